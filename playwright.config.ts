@@ -1,0 +1,17 @@
+import { defineConfig } from '@playwright/test'
+import { chromiumPath } from './scripts/chromium.ts'
+
+export default defineConfig({
+  testDir: 'journeys',
+  fullyParallel: true,
+  workers: 4,
+  timeout: 45_000,
+  reporter: [['list']],
+  use: {
+    viewport: { width: 390, height: 844 },
+    deviceScaleFactor: 2,
+    locale: 'zh-CN',
+    hasTouch: true,
+    launchOptions: { executablePath: chromiumPath() },
+  },
+})

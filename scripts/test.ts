@@ -1,0 +1,35 @@
+// Every test: modules in Node, components and whole journeys in a real browser.
+import { spawnSync } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { chromium } from '@playwright/test'
+import { chromiumPath } from './chromium.ts'
+
+const run = (command: string, ...args: string[]) =>
+  spawnSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32' }).status ?? 1
+
+function ensureBrowser() {
+  const ready = () => chromiumPath() !== undefined || existsSync(chromium.executablePath())
+  if (ready()) return true
+  console.log('No Chromium found: installing one for the tests.')
+  if (run('npx', 'playwright', 'install', 'chromium') === 0 && ready()) return true
+  const isRoot = process.getuid?.() === 0
+  if (isRoot && existsSync('/usr/bin/apt-get')) {
+    run('apt-get', 'update', '-q')
+    run('apt-get', 'install', '-qy', '--no-install-recommends', 'chromium', 'fonts-noto-cjk')
+  }
+  return ready()
+}
+
+if (!ensureBrowser()) {
+  console.error('The tests need Chromium: install it, or name its program in the setting CHROMIUM.')
+  process.exit(1)
+}
+
+for (const [command, ...args] of [
+  ['vitest', 'run'],
+  ['vite', 'build', '--logLevel', 'warn'],
+  ['playwright', 'test'],
+] as const) {
+  const status = run('npx', '--no-install', command, ...args)
+  if (status !== 0) process.exit(status)
+}

@@ -1,0 +1,54 @@
+import type { Clock } from './clock.ts'
+
+interface Timer {
+  at: number
+  every?: number
+  action: () => void
+}
+
+/** A clock that stands still until a test moves it. */
+export class ManualClock implements Clock {
+  #timers: Timer[] = []
+
+  constructor(private time = Date.UTC(2026, 11, 1, 9)) {}
+
+  now = () => this.time
+
+  after = (ms: number, action: () => void) => this.#add({ at: this.time + Math.max(0, ms), action })
+
+  every = (ms: number, action: () => void) => this.#add({ at: this.time + ms, every: ms, action })
+
+  /** Moves time on, running what falls due in its order and letting promises settle in between. */
+  async advance(ms: number) {
+    const end = this.time + ms
+    await settled()
+    for (let next = this.#next(end); next; next = this.#next(end)) {
+      this.time = next.at
+      if (next.every) next.at += next.every
+      else this.#timers = this.#timers.filter((timer) => timer !== next)
+      next.action()
+      await settled()
+    }
+    this.time = end
+  }
+
+  get pending() {
+    return this.#timers.length
+  }
+
+  #add(timer: Timer) {
+    this.#timers.push(timer)
+    return () => {
+      this.#timers = this.#timers.filter((other) => other !== timer)
+    }
+  }
+
+  #next(end: number) {
+    return this.#timers
+      .filter((timer) => timer.at <= end)
+      .reduce<Timer | undefined>((first, timer) => (first && first.at <= timer.at ? first : timer), undefined)
+  }
+}
+
+/** Lets every promise that can settle do so, those behind the platform's cryptography included. */
+export const settled = () => new Promise<void>((resolve) => setTimeout(resolve))

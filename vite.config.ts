@@ -1,0 +1,19 @@
+import react from '@vitejs/plugin-react'
+import { defineConfig } from 'vite'
+import { bootPage } from './scripts/bootPage.ts'
+
+export default defineConfig({
+  base: './',
+  plugins: [react({ compiler: true }), bootPage()],
+  build: {
+    target: ['chrome107', 'safari16'],
+    assetsInlineLimit: 0,
+    rolldownOptions: {
+      output: {
+        entryFileNames: 'assets/[name]-[hash].js',
+        chunkFileNames: 'assets/[name]-[hash].js',
+        assetFileNames: 'assets/[name]-[hash][extname]',
+      },
+    },
+  },
+})
