@@ -1,0 +1,3 @@
+import '#ui/theme/themes.css'
+import '#ui/theme/scales.css'
+import '#ui/theme/base.css'

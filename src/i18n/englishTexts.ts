@@ -1,0 +1,86 @@
+type Texts = Record<string, string>
+
+const load = (table: () => Promise<{ default: Texts }>) => table
+
+/** One table for each area of the app; what the first screens need comes first. */
+const first = {
+  signIn: load(() => import('./english/signIn.ts')),
+  account: load(() => import('./english/account.ts')),
+  providerSignIn: load(() => import('./english/providerSignIn.ts')),
+  shell: load(() => import('./english/shell.ts')),
+  relay: load(() => import('./english/relay.ts')),
+  records: load(() => import('./english/records.ts')),
+}
+
+const later = {
+  calls: load(() => import('./english/calls.ts')),
+  colleagues: load(() => import('./english/colleagues.ts')),
+  composer: load(() => import('./english/composer.ts')),
+  computers: load(() => import('./english/computers.ts')),
+  conversation: load(() => import('./english/conversation.ts')),
+  credits: load(() => import('./english/credits.ts')),
+  files: load(() => import('./english/files.ts')),
+  hosts: load(() => import('./english/hosts.ts')),
+  mail: load(() => import('./english/mail.ts')),
+  me: load(() => import('./english/me.ts')),
+  members: load(() => import('./english/members.ts')),
+  messaging: load(() => import('./english/messaging.ts')),
+  miniapps: load(() => import('./english/miniapps.ts')),
+  notebook: load(() => import('./english/notebook.ts')),
+  office: load(() => import('./english/office.ts')),
+  remote: load(() => import('./english/remote.ts')),
+  transcript: load(() => import('./english/transcript.ts')),
+  voice: load(() => import('./english/voice.ts')),
+  workbench: load(() => import('./english/workbench.ts')),
+}
+
+const tables = { ...first, ...later }
+export type EnglishTable = keyof typeof tables
+
+/** The English texts that have arrived so far. A table that can't be fetched is asked for again next time. */
+export class EnglishTexts {
+  readonly #all = new Map<string, string>()
+  readonly #byTable = new Map<EnglishTable, ReadonlyMap<string, string>>()
+  #first: Promise<void> | undefined
+  #later: Promise<void> | undefined
+
+  constructor(private readonly onArrival: () => void) {}
+
+  get = (chinese: string, table?: EnglishTable) =>
+    table ? this.#byTable.get(table)?.get(chinese) : this.#all.get(chinese)
+
+  /** The texts of the first screens; the rest starts to arrive after them. */
+  async loadFirst() {
+    this.#first ??= this.#load(first).catch(() => {
+      this.#first = undefined
+    })
+    await this.#first
+    void this.#loadLater()
+  }
+
+  async loadAll() {
+    await this.loadFirst()
+    await this.#loadLater()
+  }
+
+  #loadLater() {
+    this.#later ??= this.#load(later).catch(() => {
+      this.#later = undefined
+    })
+    return this.#later
+  }
+
+  async #load(group: Partial<typeof tables>) {
+    const arrived = await Promise.all(
+      Object.entries(group).map(
+        async ([name, table]) => [name as EnglishTable, (await table()).default] as const,
+      ),
+    )
+    for (const [name, texts] of arrived) {
+      const rows = new Map(Object.entries(texts))
+      this.#byTable.set(name, rows)
+      for (const [chinese, english] of rows) this.#all.set(chinese, english)
+    }
+    this.onArrival()
+  }
+}

@@ -1,0 +1,96 @@
+import { useSyncExternalStore } from 'react'
+import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import type { Translate } from '#shared/text/translate.ts'
+import { type EnglishTable, EnglishTexts } from './englishTexts.ts'
+
+export type Locale = 'zh' | 'en'
+
+/** Both names are shown as they stand, whatever the language. */
+export const languageOptions = [
+  { id: 'zh', label: '中文', native: '简体中文' },
+  { id: 'en', label: 'English', native: 'English' },
+] as const satisfies readonly { id: Locale; label: string; native: string }[]
+
+const storageKey = 'tovra.locale'
+
+/** The stored choice, else Chinese for whoever's phone speaks any Chinese, else English. */
+export function initialLocale(store: KeyValueStore, preferred: string | undefined): Locale {
+  const stored = store.get(storageKey)
+  if (stored === 'zh' || stored === 'en') return stored
+  return preferred?.toLowerCase().startsWith('zh') ? 'zh' : 'en'
+}
+
+let locale = initialLocale(keyValue, globalThis.navigator?.language)
+let translate: Translate
+const listeners = new Set<() => void>()
+const textListeners = new Set<() => void>()
+const english = new EnglishTexts(() => renewTexts())
+
+export const currentLocale = () => locale
+
+export function setLocale(next: Locale) {
+  if (next === locale) return
+  locale = next
+  keyValue.set(storageKey, next)
+  markDocument()
+  renewTexts()
+  for (const listener of listeners) listener()
+  if (next === 'en') void english.loadAll()
+}
+
+const subscribe = (listener: () => void) => {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+const subscribeToTexts = (listener: () => void) => {
+  textListeners.add(listener)
+  return () => textListeners.delete(listener)
+}
+
+export const useLocale = (): Locale => useSyncExternalStore(subscribe, currentLocale, currentLocale)
+
+/** The text in the user's language; a text without English stays Chinese. */
+export const tr: Translate = (chinese) => translate(chinese)
+
+/** `tr` for components: a change of language gives a new function and with it a redraw. */
+export const useTr = (): Translate =>
+  useSyncExternalStore(
+    subscribeToTexts,
+    () => translate,
+    () => translate,
+  )
+
+export type PlaceholderValues = Readonly<Record<string, unknown>>
+
+/** Puts the values into "{name}"; a name without a value stays as it is. */
+export const fillPlaceholders = (text: string, values: PlaceholderValues) =>
+  text.replace(/\{(\w+)\}/g, (whole, name: string) =>
+    Object.hasOwn(values, name) ? String(values[name]) : whole,
+  )
+
+const translatorOf =
+  (table: EnglishTable) =>
+  (chinese: string, values: PlaceholderValues = {}, language: Locale = locale) =>
+    fillPlaceholders((language === 'en' ? english.get(chinese, table) : undefined) ?? chinese, values)
+
+export const trAccount = translatorOf('account')
+export const trProviderSignIn = translatorOf('providerSignIn')
+
+/** Resolves when the texts of the first screens can be drawn; the others follow on their own. */
+export const textsReady = () => (locale === 'en' ? english.loadFirst() : Promise.resolve())
+
+/** Fetches the English texts ahead of a choice, so that choosing English shows at once. */
+export const prepareEnglish = () => english.loadAll()
+
+function renewTexts() {
+  translate = locale === 'en' ? (chinese) => english.get(chinese) ?? chinese : (chinese) => chinese
+  for (const listener of textListeners) listener()
+}
+
+function markDocument() {
+  if (globalThis.document) document.documentElement.lang = locale === 'zh' ? 'zh-CN' : 'en'
+}
+
+markDocument()
+renewTexts()
