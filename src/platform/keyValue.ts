@@ -32,8 +32,8 @@ export function keyValueOver(storage: () => Storage): KeyValueStore {
 export const keyValue = keyValueOver(() => localStorage)
 
 /** Calls back for each change that another window of the app makes; a cleared store gives no key. */
-export function watchKeyValue(onChange: (key: string | undefined) => void) {
-  const listener = (event: StorageEvent) => onChange(event.key ?? undefined)
+export function watchKeyValue(onChange: (key: string | undefined, value: string | undefined) => void) {
+  const listener = (event: StorageEvent) => onChange(event.key ?? undefined, event.newValue ?? undefined)
   window.addEventListener('storage', listener)
   return () => window.removeEventListener('storage', listener)
 }

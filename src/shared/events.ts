@@ -1,0 +1,82 @@
+/**
+ * Window events by which screens and stores that hold no reference to one another talk. A listener runs
+ * inside the dispatch; an event that nobody hears is lost, so senders that need delivery also keep a slot.
+ * `undefined` stands for an event without detail.
+ */
+export interface AppEvents {
+  'tovra:agent-avatar-changed': string
+  'tovra:assistant-onboarding': { account: string; host: string; state: unknown }
+  'tovra:attendance-notice': Record<string, unknown>
+  'tovra:attendance-open': { org: string; day: string; recipient?: string; kind?: string }
+  'tovra:attention-open': { host: string; id: string }
+  'tovra:attention-refresh': undefined
+  'tovra:avatar-changed': string
+  'tovra:cloud-directory-changed': undefined
+  'tovra:cloud-preview-changed': undefined
+  'tovra:identity-required': {
+    code: 'phone_binding_required'
+    message: string
+    action: string
+    source: 'account' | 'oa' | 'im' | 'chat'
+  }
+  'tovra:im-media-loaded': undefined
+  'tovra:im-open': ImOpenRequest
+  'tovra:im-shown': undefined
+  'tovra:ios-push-route': undefined
+  'tovra:ipad-keyboard': undefined
+  'tovra:me-shown': undefined
+  'tovra:message-edit-menu': undefined
+  'tovra:miniapp-revoked': Record<string, unknown>
+  'tovra:miniapp-room': Record<string, unknown>
+  'tovra:native-back': undefined
+  'tovra:oa-route-draft': {
+    sessionId: string
+    from: string
+    to: string
+    hadAttachments: boolean
+    failed?: boolean
+  }
+  'tovra:open-workbench-hub': undefined
+  'tovra:private-activity-refresh': undefined
+  'tovra:send-mode': undefined
+  'tovra-auto-read-changed': boolean
+  'tovra-im-auto-read-changed': boolean
+  'tovra-group-result:open': unknown
+  'tovra-miniapp:open': { appId: string; title: string; description: string; params: unknown }
+  'tovra-next-message-preference': { account: string; enabled?: boolean; pending: boolean }
+  'tovra-recent-models': undefined
+}
+
+/** A conversation id, "view:" and a view's name, or a record that says more. */
+export type ImOpenRequest =
+  | string
+  | { view: 'chats' | 'contacts' | 'moments' }
+  | { account: string; conv: string; seq: number }
+  | {
+      account: string
+      conv: string
+      title: string
+      openWorkbench: true
+      workbenchId: string
+      returnToWorkbenchHub: boolean
+    }
+
+type Plain = { [Name in keyof AppEvents]: AppEvents[Name] extends undefined ? Name : never }[keyof AppEvents]
+
+/** Tells everyone who listens, before it returns; false when a listener cancelled the event. */
+export function emit<Name extends keyof AppEvents>(
+  name: Name,
+  ...[detail]: Name extends Plain ? [] : [detail: AppEvents[Name]]
+): boolean {
+  return window.dispatchEvent(new CustomEvent(name, { detail, cancelable: true }))
+}
+
+/** Calls back with the detail of each such event; the answer stops it. */
+export function listen<Name extends keyof AppEvents>(
+  name: Name,
+  listener: (detail: AppEvents[Name], event: Event) => void,
+) {
+  const handler = (event: Event) => listener((event as CustomEvent<AppEvents[Name]>).detail, event)
+  window.addEventListener(name, handler)
+  return () => window.removeEventListener(name, handler)
+}

@@ -1,0 +1,51 @@
+import { useEffect } from 'react'
+import { isAndroid, isNativeApp } from '#platform/native.ts'
+import { nativeMiniAppScreenPlugin } from '#platform/plugins/miniAppScreen.ts'
+import { isLightColor } from './cssColor.ts'
+
+const chrome = { glass: false, chatBottom: false }
+let queue: Promise<unknown> = Promise.resolve()
+
+/** One after another, so that the last colour asked for is the one that stays. */
+function enqueue(update: () => Promise<unknown>) {
+  if (isNativeApp) queue = queue.then(update).catch(() => {})
+}
+
+/** Lets the system's status bar follow the colour behind it. */
+export const applyStatusBarColor = (color: string) =>
+  enqueue(async () => {
+    const { StatusBar, Style } = await import('@capacitor/status-bar')
+    const darkIcons = isLightColor(color)
+    await StatusBar.setStyle({ style: darkIcons ? Style.Light : Style.Dark })
+    if (!isAndroid || (await setHeaderChrome(color, darkIcons))) return
+    await StatusBar.setBackgroundColor({ color })
+  })
+
+async function setHeaderChrome(color: string, darkIcons: boolean) {
+  const plugin = nativeMiniAppScreenPlugin()
+  if (!plugin?.setHeaderChrome) return false
+  try {
+    await plugin.setHeaderChrome({ color, ...chrome, darkIcons })
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Tells Android's header what lies under it: a frosted page header, a bar at the bottom. */
+export function setStatusBarChrome(glass: boolean, color: string, chatBottom = false) {
+  Object.assign(chrome, { glass, chatBottom })
+  applyStatusBarColor(color)
+}
+
+/** Hides the system's status bar while a full-screen viewer is open. */
+export function useHiddenStatusBar(pageColor: () => string, enabled = true) {
+  useEffect(() => {
+    if (!enabled) return
+    enqueue(async () => (await import('@capacitor/status-bar')).StatusBar.hide())
+    return () => {
+      enqueue(async () => (await import('@capacitor/status-bar')).StatusBar.show())
+      applyStatusBarColor(pageColor())
+    }
+  }, [enabled])
+}
