@@ -33,7 +33,9 @@ export const keyValue = keyValueOver(() => localStorage)
 
 /** Calls back for each change that another window of the app makes; a cleared store gives no key. */
 export function watchKeyValue(onChange: (key: string | undefined, value: string | undefined) => void) {
-  const listener = (event: StorageEvent) => onChange(event.key ?? undefined, event.newValue ?? undefined)
+  const listener = (event: StorageEvent) => {
+    if (event.storageArea === localStorage) onChange(event.key ?? undefined, event.newValue ?? undefined)
+  }
   window.addEventListener('storage', listener)
   return () => window.removeEventListener('storage', listener)
 }

@@ -22,7 +22,10 @@ export interface MiniAppScreenPlugin {
     chatBottom: boolean
     darkIcons: boolean
   }): Promise<unknown>
-  addListener(event: 'screenChanged', listener: (state: ScreenLeaseState) => void): Promise<PluginListenerHandle>
+  addListener(
+    event: 'screenChanged',
+    listener: (state: ScreenLeaseState) => void,
+  ): Promise<PluginListenerHandle>
 }
 
 let handle: MiniAppScreenPlugin | undefined

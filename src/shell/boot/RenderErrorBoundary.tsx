@@ -1,5 +1,5 @@
 import { Component, type ReactNode } from 'react'
-import { tr } from '#i18n/locale.ts'
+import { useTr } from '#i18n/locale.ts'
 import { errorSourceLocation } from './errorSource.ts'
 import styles from './RenderErrorBoundary.module.css'
 
@@ -14,14 +14,18 @@ export class RenderErrorBoundary extends Component<{ children: ReactNode }, { fa
   }
 
   override render() {
-    if (!this.state.failed) return this.props.children
-    return (
-      <div role="alert" className={styles.page}>
-        <p>{tr('页面暂时无法显示')}</p>
-        <button type="button" className={styles.reload} onClick={() => location.reload()}>
-          {tr('重新加载页面')}
-        </button>
-      </div>
-    )
+    return this.state.failed ? <FailureView /> : this.props.children
   }
+}
+
+function FailureView() {
+  const tr = useTr()
+  return (
+    <div role="alert" className={styles.page}>
+      <p>{tr('页面暂时无法显示')}</p>
+      <button type="button" className={styles.reload} onClick={() => location.reload()}>
+        {tr('重新加载页面')}
+      </button>
+    </div>
+  )
 }

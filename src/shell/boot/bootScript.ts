@@ -34,7 +34,7 @@ export function bootScript({ storageKey, fallback, legacy, colors }: BootTheme) 
   try {
     const stored = localStorage.getItem(storageKey) ?? ''
     if (legacy.includes(stored)) localStorage.setItem(storageKey, fallback)
-    else if (Object.prototype.hasOwnProperty.call(colors, stored)) theme = stored
+    else if (Object.hasOwn(colors, stored)) theme = stored
   } catch {
     // Without storage the page starts in its own theme.
   }

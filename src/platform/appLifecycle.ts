@@ -1,0 +1,39 @@
+import { isAndroid, isNativeApp } from './native.ts'
+
+/** The module, not the plug-in itself: a promise takes a plug-in's proxy for another promise. */
+const app = () => import('@capacitor/app')
+
+/** Stops a native listener, also one whose registration is still under way. */
+const stoppable = (registration: Promise<{ remove(): Promise<void> }>) => () => {
+  void registration.then((listener) => listener.remove()).catch(() => {})
+}
+
+/** Calls back each time the app comes to the front or leaves it. */
+export function onAppActiveChange(listener: (active: boolean) => void) {
+  if (isNativeApp) {
+    return stoppable(
+      app().then(({ App }) => App.addListener('appStateChange', ({ isActive }) => listener(isActive))),
+    )
+  }
+  const changed = () => listener(document.visibilityState === 'visible')
+  document.addEventListener('visibilitychange', changed)
+  return () => document.removeEventListener('visibilitychange', changed)
+}
+
+/** Calls back for Android's Back button; the app stays open whatever the listener does. */
+export function onHardwareBack(listener: () => void) {
+  if (!isAndroid) return () => {}
+  return stoppable(app().then(({ App }) => App.addListener('backButton', listener)))
+}
+
+export const minimizeApp = async () => (await app()).App.minimizeApp()
+
+/** Calls back with each address that opens the app, the one that started it included. */
+export function onAppUrlOpen(listener: (url: string) => void) {
+  if (!isNativeApp) return () => {}
+  void app()
+    .then(({ App }) => App.getLaunchUrl())
+    .then((launch) => launch?.url && listener(launch.url))
+    .catch(() => {})
+  return stoppable(app().then(({ App }) => App.addListener('appUrlOpen', ({ url }) => listener(url))))
+}

@@ -1,0 +1,3 @@
+/** A plain object with fields, as JSON gives it: neither null nor a list. */
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)

@@ -1,0 +1,244 @@
+import { type StoredSession, storedSession } from '#account/storedSession.ts'
+import { base64ToBytes, bytesToBase64 } from '#shared/text/base64.ts'
+import { signOutGeneration } from './generations.ts'
+import type { SessionServices, SignInResult } from './sessionServices.ts'
+
+const refreshSpacing = 3_600_000
+const passwordChangedText = '密码已在其他设备修改，请重新登录'
+
+/** What the session shell shows in place of the app. */
+export interface SignInRequest {
+  showSignIn: boolean
+  notice: string | undefined
+}
+
+/**
+ * Brings back the stored sign-in at the start, signs in again when the relay drops it, refreshes the token
+ * and notices a password that was changed elsewhere. After every wait it looks whether the user has moved on.
+ */
+export class SessionKeeper {
+  #request: SignInRequest = { showSignIn: false, notice: undefined }
+  readonly #listeners = new Set<() => void>()
+  #restoreTried = false
+  #refreshedAt = Number.NEGATIVE_INFINITY
+  #signedInAgain = false
+  #passwordChangeHandled = false
+
+  constructor(
+    private readonly services: SessionServices,
+    private readonly stored: StoredSession = storedSession,
+  ) {}
+
+  snapshot = () => this.#request
+
+  subscribe = (listener: () => void) => {
+    this.#listeners.add(listener)
+    return () => this.#listeners.delete(listener)
+  }
+
+  /** Restores the stored sign-in; once for each start of the app, unless it failed for want of a network. */
+  async restore() {
+    const { ctl } = this.services
+    if (this.#restoreTried) return
+    this.#restoreTried = true
+    if (!this.stored.remember || ctl.status !== 'disconnected') return
+
+    const before = { ...this.#entries(), generation: signOutGeneration() }
+    const wanted = () => {
+      const now = this.#entries()
+      return (
+        signOutGeneration() === before.generation &&
+        ctl.status === 'disconnected' &&
+        this.stored.remember &&
+        now.user === before.user &&
+        now.password === before.password &&
+        (before.password !== undefined || (now.key === before.key && now.token === before.token))
+      )
+    }
+    try {
+      if (before.user && before.password)
+        await this.#restoreByPassword({ ...before, user: before.user, password: before.password }, wanted)
+      else if (before.user && before.key && before.token)
+        await this.#restoreByToken(before.user, before.key, before.token, wanted)
+    } catch (error) {
+      if (!before.password || !wanted()) return
+      this.#restoreTried = false
+      this.#askToSignIn(String(error))
+    }
+  }
+
+  /** Takes the controller's status, each time it is reported. */
+  async statusChanged(status: string) {
+    const { ctl } = this.services
+    if (ctl.authProblem === 'password_changed') return this.#passwordChanged()
+    this.#passwordChangeHandled = false
+    if (status === 'online' || status === 'pending') {
+      this.#signedInAgain = false
+      this.#show({ showSignIn: false, notice: undefined })
+      await this.#refreshToken()
+    } else if (status === 'disconnected' && !this.#signedInAgain) {
+      this.#signedInAgain = true
+      await this.#signInAgain()
+    }
+  }
+
+  #entries() {
+    const { user, password, e2eKey: key, token } = this.stored
+    return { user, password, key, token }
+  }
+
+  async #restoreByToken(user: string, key: string, token: string, wanted: () => boolean) {
+    const imported = await this.services.importE2eKey(base64ToBytes(key))
+    if (wanted()) this.#connect(this.#url(), token, user, imported, key)
+  }
+
+  async #restoreByPassword(
+    before: { user: string; password: string; key: string | undefined; token: string | undefined },
+    wanted: () => boolean,
+  ) {
+    const storedUrl = this.#url()
+    const url = this.stored.node
+      ? storedUrl
+      : await this.services.pickFastestRelay(storedUrl).catch(() => storedUrl)
+    if (!wanted()) return
+    if (url !== this.stored.url) this.stored.url = url
+
+    const { token } = this.stored
+    if (token && (await this.#connectWithStoredToken(url, token, before, wanted))) return
+
+    await this.services.ensureStorefrontForHints(url)
+    const result = await this.#login(url, before.user, before.password)
+    if (!wanted()) return
+    if (!result.token) {
+      if (result.status === 401) this.#askToSignIn(this.#failureNotice(result))
+      else this.#restoreTried = false
+      return
+    }
+    const bytes = await this.services.fetchAccountKey(url, result.token)
+    const key = await this.services.importE2eKey(bytes)
+    if (!wanted() || this.stored.token) return
+    this.#keep(result.token, bytesToBase64(bytes))
+    this.#connect(url, result.token, before.user, key, bytesToBase64(bytes))
+  }
+
+  /** True when nothing is left to do: connected, given up or told the user; false when a sign-in must follow. */
+  async #connectWithStoredToken(
+    url: string,
+    token: string,
+    before: { user: string; key: string | undefined; token: string | undefined },
+    wanted: () => boolean,
+  ): Promise<boolean> {
+    const storedKey = token === before.token ? before.key : undefined
+    const current = () => wanted() && this.stored.token === token
+    try {
+      const bytes = storedKey ? base64ToBytes(storedKey) : await this.services.fetchAccountKey(url, token)
+      if (bytes.length !== 32) throw new Error('无效的账号通道密钥')
+      const key = await this.services.importE2eKey(bytes)
+      if (!current()) return true
+      const text = storedKey ?? bytesToBase64(bytes)
+      if (!before.key) this.stored.e2eKey = text
+      this.#connect(url, token, before.user, key, text)
+      return true
+    } catch (error) {
+      if (!current()) return true
+      const refused = this.services.refusedKey(error)
+      if (!refused) throw error
+      if (refused.passwordChanged) {
+        this.services.logout(true)
+        this.#askToSignIn(this.#failureNotice({ status: 401 }))
+        return true
+      }
+      this.stored.token = undefined
+      return false
+    }
+  }
+
+  async #signInAgain() {
+    const { user, password } = this.stored
+    if (!this.stored.remember || !user || !password) return
+    const url = this.#url()
+    const generation = signOutGeneration()
+    const wanted = () =>
+      signOutGeneration() === generation &&
+      this.stored.remember &&
+      this.stored.user === user &&
+      this.stored.password === password
+    try {
+      const result = await this.#login(url, user, password)
+      if (!wanted()) return
+      if (!result.token) return this.#askToSignIn(this.#failureNotice(result))
+      const bytes = await this.services.fetchAccountKey(url, result.token)
+      const key = await this.services.importE2eKey(bytes)
+      if (!wanted()) return
+      this.#keep(result.token, bytesToBase64(bytes))
+      this.#connect(url, result.token, user, key, bytesToBase64(bytes))
+    } catch (error) {
+      if (wanted()) this.#askToSignIn(String(error))
+    }
+  }
+
+  async #refreshToken() {
+    const { ctl, now } = this.services
+    if (now() - this.#refreshedAt < refreshSpacing) return
+    this.#refreshedAt = now()
+    const auth = ctl.httpAuth()
+    if (!auth) return
+    const reply = await this.services.refreshToken(auth).catch(() => undefined)
+    if (!reply || ctl.httpAuth()?.token !== auth.token) return
+    if (reply.status === 401 && reply.code === 'password_changed') {
+      ctl.authProblem = 'password_changed'
+      this.#passwordChanged()
+    } else if (reply.token) {
+      ctl.setToken(reply.token)
+      if (this.stored.remember) this.stored.token = reply.token
+      if (reply.token !== auth.token) this.#notify()
+    }
+  }
+
+  #passwordChanged() {
+    if (this.#passwordChangeHandled) return
+    this.#passwordChangeHandled = true
+    this.#signedInAgain = true
+    this.#askToSignIn(this.#failureNotice({ code: 'password_changed' }))
+    this.services.logout(true)
+  }
+
+  /** The sentence for a refused sign-in; a refused password is forgotten. */
+  #failureNotice({ code, status, error }: SignInResult) {
+    const changed = this.services.ctl.authProblem === 'password_changed' || code === 'password_changed'
+    if (!changed && status !== 401) return error
+    this.stored.forgetStoredCredentials()
+    return passwordChangedText
+  }
+
+  #login(url: string, user: string, password: string) {
+    return this.services.ctl.login(url, user, password, false, this.services.loginOptions(url))
+  }
+
+  #connect(url: string, token: string, user: string, key: CryptoKey, keyText: string) {
+    this.services.ctl.connectWithKey(url, token, user, key, this.stored.loadDeviceId(), keyText)
+  }
+
+  #keep(token: string, key: string) {
+    this.stored.e2eKey = key
+    this.stored.token = token
+  }
+
+  #url() {
+    return this.stored.url ?? this.services.defaultRelayUrl()
+  }
+
+  #askToSignIn(notice: string | undefined) {
+    this.#show({ showSignIn: true, notice })
+  }
+
+  #show(request: SignInRequest) {
+    if (request.showSignIn === this.#request.showSignIn && request.notice === this.#request.notice) return
+    this.#request = request
+    this.#notify()
+  }
+
+  #notify() {
+    for (const listener of this.#listeners) listener()
+  }
+}

@@ -1,0 +1,52 @@
+export interface SignInResult {
+  token?: string
+  username?: string
+  status?: number
+  error?: string
+  code?: string
+}
+
+/** What keeping a session needs of the app-wide controller. */
+export interface SessionController {
+  readonly status: string
+  authProblem: 'password_changed' | undefined
+  httpAuth(): { base: string; token: string } | null
+  setToken(token: string): void
+  login(
+    url: string,
+    user: string,
+    password: string,
+    register: boolean,
+    options: object,
+  ): Promise<SignInResult>
+  connectWithKey(
+    url: string,
+    token: string,
+    user: string,
+    key: CryptoKey,
+    deviceId: string,
+    keyText: string,
+  ): void
+}
+
+export interface TokenReply {
+  status: number
+  token?: string
+  code?: string
+}
+
+/** Everything that keeping a session reaches outside itself. */
+export interface SessionServices {
+  ctl: SessionController
+  now(): number
+  defaultRelayUrl(): string
+  pickFastestRelay(fallback: string): Promise<string>
+  fetchAccountKey(url: string, token: string): Promise<Uint8Array>
+  importE2eKey(bytes: Uint8Array): Promise<CryptoKey>
+  /** Tells a key that the relay refused for its token from every other failure. */
+  refusedKey(error: unknown): { passwordChanged: boolean } | undefined
+  ensureStorefrontForHints(url: string): Promise<void>
+  loginOptions(url: string): object
+  refreshToken(auth: { base: string; token: string }): Promise<TokenReply>
+  logout(keepServer: boolean): void
+}
