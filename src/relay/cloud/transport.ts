@@ -1,6 +1,7 @@
 import { randomId } from '#platform/randomId.ts'
 import { type CloudIdentity, parseCloudIdentity } from '#shared/hosts/cloudIdentity.ts'
 import { isRecord } from '#shared/records.ts'
+import type { HostCommand } from '../frames.ts'
 import { abortableDelay, followSignals } from './abortable.ts'
 import { type CloudModuleFlags, deltaModuleFlags, moduleFlags } from './moduleFlags.ts'
 import { normalizeCloudCommand } from './normalize.ts'
@@ -52,7 +53,9 @@ export class CloudRpcTransport {
     this.identity = Object.freeze({ ...identity })
   }
 
-  normalize = (command: CloudCommand) => normalizeCloudCommand(command, this.modules)
+  normalize({ id, method, params }: HostCommand): CloudCommand {
+    return normalizeCloudCommand({ id, method, params: { ...params } }, this.modules)
+  }
 
   close() {
     this.#lifetime.abort(new Error('云 Nimbra 连接已关闭'))
@@ -155,7 +158,12 @@ export class CloudRpcTransport {
       const { cloudCalls: _, ...rest } = info
       reply.result = rest
     }
-    const { cloudCalls: _, cloudWorkspaceSessionsDelta: __, sessionsFullDisplayDelta: ___, ...others } = this.modules
+    const {
+      cloudCalls: _,
+      cloudWorkspaceSessionsDelta: __,
+      sessionsFullDisplayDelta: ___,
+      ...others
+    } = this.modules
     this.modules = { ...others, ...(calls && { cloudCalls: 1 }), ...(known && deltaModuleFlags(info)) }
   }
 
