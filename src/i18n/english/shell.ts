@@ -163,4 +163,6 @@ export default {
   '森野绿': 'Woodland Green',
   '晴空蓝': 'Clear Sky Blue',
   '青芽绿': 'Fresh Sprout Green',
+  '打开通知': 'Turn on notifications',
+  '系统关闭了通知，任务完成、有人找你或助理等你确认时，手机不会提醒。': 'The system blocks notifications, so your phone stays silent when a task finishes, someone writes or your assistant waits for you.',
 }

@@ -1,0 +1,24 @@
+import '#ui/theme/themes.css'
+import '#ui/theme/scales.css'
+import '#ui/theme/base.css'
+import { StrictMode } from 'react'
+import { createRoot } from 'react-dom/client'
+import { textsReady } from '#i18n/locale.ts'
+import { credentialStore } from '#platform/credentialStore.ts'
+import { nativePlatform } from '#platform/native.ts'
+import { AppRoot } from './AppRoot.tsx'
+import { RenderErrorBoundary } from './boot/RenderErrorBoundary.tsx'
+
+if (nativePlatform) document.documentElement.classList.add(`${nativePlatform}-native`)
+
+const root = document.getElementById('root')
+if (root) {
+  await Promise.all([credentialStore.load(), textsReady()])
+  createRoot(root).render(
+    <StrictMode>
+      <RenderErrorBoundary>
+        <AppRoot />
+      </RenderErrorBoundary>
+    </StrictMode>,
+  )
+}

@@ -1,0 +1,21 @@
+import type { ReactNode } from 'react'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import styles from './PromptSheet.module.css'
+
+interface Props {
+  title: string
+  description: string
+  hint?: ReactNode
+  dismiss: () => void
+  /** Buttons, one below the other. */
+  children: ReactNode
+}
+
+/** A sheet that asks for something once, at the start of the app. */
+export const PromptSheet = ({ title, description, hint, dismiss, children }: Props) => (
+  <Sheet title={title} close={dismiss}>
+    <p className={styles.description}>{description}</p>
+    {hint && <p className={styles.hint}>{hint}</p>}
+    <div className={styles.buttons}>{children}</div>
+  </Sheet>
+)

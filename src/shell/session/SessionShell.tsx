@@ -1,0 +1,92 @@
+import { lazy, Suspense, useEffect, useReducer } from 'react'
+import { LoginScreen } from '#account/login/LoginScreen.tsx'
+import { storedSession } from '#account/storedSession.ts'
+import { useTr } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { AddToHomeScreenPrompt } from '../prompts/AddToHomeScreenPrompt.tsx'
+import { appSession } from './appSession.ts'
+import { CenterNotice } from './CenterNotice.tsx'
+import { OutageBanner } from './OutageBanner.tsx'
+import { sessionView } from './sessionView.ts'
+import { useAppMachinery } from './useAppMachinery.ts'
+import { useLoginConfigs } from './useLoginConfigs.ts'
+import { useSessionFacts } from './useSessionFacts.ts'
+
+const SignedInApp = lazy(() => import('./SignedInApp.tsx'))
+
+const noticeTexts = {
+  restoring: '正在恢复登录…',
+  connecting: '正在连接中继…',
+  lost: '连接已断开',
+} as const
+
+/** Keeps the session for as long as the app runs and shows what its state calls for. */
+export function SessionShell() {
+  const tr = useTr()
+  const session = appSession()
+  const { ctl, keeper } = session
+  const facts = useSessionFacts(session)
+  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  const loginConfig = useLoginConfigs(ctl, facts.status)
+  useAppMachinery(ctl, facts.status)
+
+  useEffect(() => {
+    ctl.onChange = redraw
+    return () => {
+      ctl.onChange = undefined
+    }
+  }, [ctl])
+  useEffect(() => {
+    if (facts.status === 'pending') void ctl.fetchHosted()
+  }, [ctl, facts.status])
+  useEffect(() => {
+    const stop = ctl.onStatus((status) => void keeper.statusChanged(status))
+    void keeper.restore()
+    return stop
+  }, [ctl, keeper])
+
+  const view = sessionView(facts)
+  if (view.kind === 'sign-in') {
+    return (
+      <div className="app">
+        <LoginScreen
+          ctl={ctl}
+          denied={view.denied}
+          notice={facts.notice}
+          overlay={<AddToHomeScreenPrompt />}
+        />
+      </div>
+    )
+  }
+  if (view.kind === 'notice') {
+    const lost = view.notice === 'lost'
+    return (
+      <CenterNotice
+        text={tr(noticeTexts[view.notice])}
+        busy={!lost}
+        {...(lost && {
+          note: tr('与中继的连接中断了。'),
+          action: <Button onClick={() => ctl.close()}>{tr('返回登录')}</Button>,
+        })}
+      />
+    )
+  }
+  return (
+    <div className="app">
+      {view.banner && <OutageBanner offline={view.banner === 'offline'} />}
+      <Suspense fallback={<CenterNotice text="" busy />}>
+        <SignedInApp
+          key={accountKey(ctl)}
+          ctl={ctl}
+          connected={facts.status === 'online' || facts.status === 'pending'}
+          loginConfig={loginConfig}
+        />
+      </Suspense>
+    </div>
+  )
+}
+
+/** Another account, user or relay starts with fresh screens. */
+const accountKey = (ctl: MultiNodeController) =>
+  JSON.stringify([ctl.account, ctl.username || storedSession.user, ctl.httpAuth()?.base])

@@ -1,0 +1,31 @@
+import { AiConsentHost } from '#account/consent/AiConsentHost.tsx'
+import { PrivacyGuide } from '#account/consent/PrivacyGuide.tsx'
+import { QuickLoginPrompt } from '#account/login/QuickLoginPrompt.tsx'
+import { IdentityGate } from '#account/security/IdentityGate.tsx'
+import type { LoginConfigResult } from '#relay/loginConfig.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { BackgroundPermissionPrompt } from '../prompts/BackgroundPermissionPrompt.tsx'
+import { NotificationPermissionPrompt } from '../prompts/NotificationPermissionPrompt.tsx'
+import { MainTabShell } from '../tabs/MainTabShell.tsx'
+import { logout } from './logout.ts'
+
+interface Props {
+  ctl: MultiNodeController
+  connected: boolean
+  loginConfig: LoginConfigResult | undefined
+}
+
+/** The app of a signed-in person, with the questions that the account may have to answer first. */
+export default function SignedInApp({ ctl, connected, loginConfig }: Props) {
+  return (
+    <>
+      <MainTabShell ctl={ctl} />
+      <BackgroundPermissionPrompt />
+      <NotificationPermissionPrompt />
+      <IdentityGate ctl={ctl} onSignOut={() => logout(ctl)} />
+      <QuickLoginPrompt ctl={ctl} />
+      <PrivacyGuide ctl={ctl} connected={connected} config={loginConfig} />
+      <AiConsentHost ctl={ctl} connected={connected} />
+    </>
+  )
+}

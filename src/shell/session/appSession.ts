@@ -1,0 +1,65 @@
+import { defaultRelayUrl } from '#account/defaultRelayUrl.ts'
+import { storedSession } from '#account/storedSession.ts'
+import { isIos } from '#platform/native.ts'
+import { AccountKeyError, fetchAccountKey } from '#relay/accountKey.ts'
+import { importE2eKey } from '#relay/cipher.ts'
+import {
+  clientHintsHeader,
+  clientHintsLoginOptions,
+  ensureStorefrontForHints,
+  installClientHints,
+} from '#relay/clientHints.ts'
+import { MultiNodeController } from '#relay/multiNodeController.ts'
+import { pickFastestRelay } from '#relay/probe.ts'
+import { aiConsentStore } from '#shared/account/aiConsent.ts'
+import { isRecord } from '#shared/records.ts'
+import { logout } from './logout.ts'
+import { SessionKeeper } from './SessionKeeper.ts'
+
+/** The app's one controller and its session: made with the first screen and never replaced. */
+export interface AppSession {
+  ctl: MultiNodeController
+  keeper: SessionKeeper
+}
+
+let session: AppSession | undefined
+
+export function appSession(): AppSession {
+  session ??= createSession()
+  return session
+}
+
+function createSession(): AppSession {
+  const ctl = new MultiNodeController({ aiGate: () => aiConsentStore.ensure('first-use') })
+  // Stored content is kept by user, so iOS can draw it before any connection exists.
+  if (isIos && storedSession.rememberedSignInExists) ctl.username = storedSession.user ?? ''
+  installClientHints(ctl)
+  const keeper = new SessionKeeper({
+    ctl,
+    now: Date.now,
+    defaultRelayUrl,
+    pickFastestRelay,
+    fetchAccountKey,
+    importE2eKey,
+    refusedKey: (error) => (error instanceof AccountKeyError && error.status === 401 ? error : undefined),
+    ensureStorefrontForHints,
+    loginOptions: clientHintsLoginOptions,
+    refreshToken,
+    logout: (keepServer) => logout(ctl, keepServer),
+  })
+  return { ctl, keeper }
+}
+
+async function refreshToken({ base, token }: { base: string; token: string }) {
+  const reply = await fetch(`${base}/token/refresh`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${token}`, ...clientHintsHeader(base) },
+  })
+  const body: unknown = await reply.json().catch(() => undefined)
+  const { token: renewed, code } = isRecord(body) ? body : {}
+  return {
+    status: reply.status,
+    ...(reply.ok && typeof renewed === 'string' && renewed && { token: renewed }),
+    ...(typeof code === 'string' && { code }),
+  }
+}
