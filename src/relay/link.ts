@@ -1,4 +1,6 @@
-import type { HostRow } from './frames.ts'
+import type { AccountIdentity, AccountSecurity } from '#shared/account/identity.ts'
+import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
+import type { HostCommand, HostRow } from './frames.ts'
 
 /** Where a controller is connected: the relay's address as it was given, the token, this phone's id. */
 export interface Connection {
@@ -12,6 +14,15 @@ export interface HttpAuth {
   token: string
 }
 
+/** What the user is asked to agree to before anything reaches a model. */
+export type AiUse = 'run' | 'queue' | 'insert' | 'deliver' | 'transcribe' | 'claude'
+
+/** A cloud assistant that takes commands over HTTP. A replaced one is another object. */
+export interface CloudTarget {
+  readonly identity: CloudIdentity
+  normalize(command: HostCommand): HostCommand
+}
+
 /**
  * What the parts of a controller see of each other. The `Controller` is one; a part names the members that it
  * needs (`Pick<ControllerLink, 'command' | 'accountName'>`), so that its tests hand in just those.
@@ -19,20 +30,115 @@ export interface HttpAuth {
 export interface ControllerLink {
   readonly conn: Connection | undefined
   readonly key: CryptoKey | undefined
+  /** The user's name as signed in with, trimmed and in lower case. */
+  username: string
   /** The relay's id of the account, else the user name: what caches and guards compare. */
   accountName(): string
+  /** The account's credits, 0 until they are known. */
+  balance: number
+  identity: AccountIdentity | undefined
+  authMethods: AccountSecurity | undefined
   readonly hosts: readonly HostRow[]
   /** The selected computer. */
-  readonly host: string | undefined
+  host: string | undefined
   httpAuth(): HttpAuth | null
   hintHeaders(): Record<string, string>
   /** Tells the owner that something of the controller's state changed. */
   changed(): void
+  readonly cloudTargets: ReadonlyMap<string, CloudTarget>
   isCloudTarget(host: string): boolean
+  /** Raised by each reset of the hosted catalogue: an answer that was asked for before it is dropped. */
+  readonly hostedEpoch: number
   linkDown(): boolean
   targetHost(): string
   resolveTarget(host?: string): string
   guardSelf(host: string): string
+  isSelfDevice(host: string): boolean
+  /** The id of a new command. */
+  nextId(): string
+  /** Settles once AI may be used this way; fails when the user declines. */
+  aiGate(use: AiUse): Promise<unknown>
   command(method: string, params?: object, timeoutMs?: number, host?: string): Promise<unknown>
-  commandBinary(method: string, params: object, bytes: Uint8Array, timeoutMs?: number, host?: string): Promise<unknown>
+  commandBinary(
+    method: string,
+    params: object,
+    bytes: Uint8Array,
+    timeoutMs?: number,
+    host?: string,
+  ): Promise<unknown>
+}
+
+/** Through which the members that stand for one host method go. */
+export type HostMethodLink = Pick<
+  ControllerLink,
+  | 'accountName'
+  | 'aiGate'
+  | 'cloudTargets'
+  | 'command'
+  | 'commandBinary'
+  | 'guardSelf'
+  | 'host'
+  | 'resolveTarget'
+  | 'targetHost'
+>
+
+/** Which session a model belongs to; the selected computer when no host is named. */
+export interface SessionModelScope {
+  host?: string
+  world?: 'code' | 'workspace'
+  sessionId: string
+  /** Used for cloud hosts only. */
+  colleagueId?: string
+}
+
+/** The catalogue of the account's models, as the connection, the dispatcher and commands use it. */
+export interface HostedCataloguePart {
+  readonly hostedEpoch: number
+  clearHostedCatalog(): void
+  scheduleHostedFetch(): void
+  /** Forgets the fetch that waits for its turn. */
+  cancelHostedFetch(): void
+  fetchHosted(): Promise<void>
+  workspaceOfferings(reply: unknown, epoch: number): unknown
+}
+
+export interface SessionModelsPart {
+  observeSessionModel(
+    scope: SessionModelScope,
+    reply: object,
+    options?: { notice?: boolean; cached?: boolean; generation?: number },
+  ): void
+  sessionModelGeneration(scope: SessionModelScope): number
+  waitForModelSaves(scope?: SessionModelScope): Promise<void>
+  /** Settles with the save of the computer's default model that is under way, if any. */
+  waitForDefaultModelSave(host: string): Promise<void>
+  /** Takes the default model that a computer's "__config__" notice names. */
+  observeDefaultModel(host: string, model: { providerId?: string; model: string }): void
+}
+
+export interface ProjectWorkspacesPart {
+  observe(host: string, reply: unknown): boolean
+  refresh(): Promise<void>
+}
+
+export interface HostSettingsPart {
+  /** With `dropWrites` the saves of the old connection are forgotten too. */
+  resetPermissionModeScope(dropWrites?: boolean): void
+  waitForPermissionModeSave(host: string): Promise<void>
+  resetChatModel(): void
+  /** Takes the settings of the selected computer's "__config__" notice. */
+  observeConfig(config: Record<string, unknown>): void
+}
+
+/** The cloud assistants that this controller reaches over HTTP. */
+export interface CloudPart {
+  readonly cloudTargets: ReadonlyMap<string, CloudTarget>
+  cloudRequest(
+    host: string,
+    command: HostCommand,
+    timeoutMs: number,
+    onEvent?: (event: unknown) => void,
+    bytes?: Uint8Array,
+  ): Promise<unknown>
+  clearCloudSession(): void
 }

@@ -1,0 +1,374 @@
+import type { AccountIdentity, AccountSecurity } from '#shared/account/identity.ts'
+import { normalizeAccount } from '#shared/account/names.ts'
+import { type ClientHints, requestHintsHeader } from '#shared/account/requestHints.ts'
+import { bytesToBase64 } from '#shared/text/base64.ts'
+import { fetchAccountKey } from './accountKey.ts'
+import { type ControllerAdapters, type FriendRemoteLink, withDefaults } from './adapters.ts'
+import { relaySocketBase, relaySocketUrl } from './addresses.ts'
+import { importE2eKey } from './cipher.ts'
+import { CloudTargets } from './cloud/targets.ts'
+import { HostCommands } from './commands.ts'
+import { RelayConnection, type RelayStatus } from './connection.ts'
+import { controllerListeners, type DispatchLink, FrameDispatch } from './dispatch.ts'
+import * as endpoints from './endpoints.ts'
+import { RelayLinkError } from './errors.ts'
+import { commandId, type HostMessage, type HostRow, type OutgoingFrame } from './frames.ts'
+import { HostNoticeDispatch, type SelectedHostEvents } from './hostMessages.ts'
+import { ImSends } from './imSends.ts'
+import type { AiUse, Connection, ControllerLink } from './link.ts'
+import { quietly } from './listeners.ts'
+import { type LoginOptions, login } from './login.ts'
+import { type ControllerParts, DelegatingController } from './members.ts'
+import { HostNotices, type RunNotice } from './notices.ts'
+import { PendingCommands } from './pending.ts'
+import { createStateParts } from './stateParts.ts'
+import { HostStreams } from './streams.ts'
+import { HostTargets } from './targets.ts'
+import { TaskLists } from './taskLists.ts'
+
+const hostNameMaxLength = 64
+
+/**
+ * The client of one relay: it signs in, keeps the socket, knows the user's computers and reaches them encrypted
+ * end to end. What it does with all of this is told by its parts.
+ */
+export class Controller extends DelegatingController implements ControllerLink {
+  conn: Connection | undefined
+  /** Encrypts everything between this phone and the user's computers. */
+  key: CryptoKey | undefined
+  username = ''
+  /** The relay's id of the account, empty until the relay has told it. */
+  account = ''
+  balance = 0
+  identity: AccountIdentity | undefined
+  authMethods: AccountSecurity | undefined
+  /** The relay refused the sign-in because the password was changed elsewhere. */
+  authProblem: 'password_changed' | undefined
+
+  hosts: readonly HostRow[] = []
+  /** The list of computers came over the present socket. */
+  hostsSeen = false
+
+  /** Callbacks of the owner. Those about a computer tell of the selected one. */
+  onChange: (() => void) | undefined
+  onRunNotify: ((notice: RunNotice) => void) | undefined
+  onBgTasksChanged: (() => void) | undefined
+  onQueueChanged: ((event: unknown) => void) | undefined
+  onWsFrame: ((frame: unknown) => void) | undefined
+  onTcpFrame: ((frame: unknown) => void) | undefined
+
+  readonly #listeners = controllerListeners()
+  readonly onAttention = this.#listeners.attention.add
+  readonly onBgTasks = this.#listeners.bgTasks.add
+  readonly onColleagues = this.#listeners.colleagues.add
+  readonly onConfigChanged = this.#listeners.config.add
+  readonly onDocs = this.#listeners.docs.add
+  readonly onDrive = this.#listeners.drive.add
+  readonly onIm = this.#listeners.im.add
+  readonly onLinkRestored = this.#listeners.linkRestored.add
+  readonly onMiniApp = this.#listeners.miniApp.add
+  readonly onMiniAppRoom = this.#listeners.miniAppRoom.add
+  readonly onNotebookChanged = this.#listeners.notebook.add
+  readonly onOa = this.#listeners.oa.add
+  readonly onRemoteAssistanceState = this.#listeners.remoteAssistance.add
+  readonly onRun = this.#listeners.run.add
+  readonly onSessionsChanged = this.#listeners.sessions.add
+  readonly onStatus = this.#listeners.status.add
+  readonly onTables = this.#listeners.tables.add
+
+  readonly adapters: ControllerAdapters
+  readonly parts: ControllerParts
+  readonly pending: PendingCommands
+  readonly #dispatch: FrameDispatch
+  readonly #friendRemote: FriendRemoteLink | undefined
+  #connectEpoch = 0
+  #selectedHost: string | undefined
+  #hintsProvider: (() => ClientHints) | undefined
+  #mailDirectory: { identity: string; directory: object } | undefined
+
+  constructor(adapters: Partial<ControllerAdapters> = {}) {
+    super()
+    this.adapters = withDefaults(adapters)
+    const { clock } = this.adapters
+    const state = {
+      ...createStateParts(this, this.adapters),
+      cloud: new CloudTargets(this, this.adapters.fetch),
+    }
+    const connection = new RelayConnection(this.adapters, {
+      address: () => this.conn && relaySocketUrl(this.conn),
+      frame: (frame) => this.#dispatch.onMessage(frame),
+      opening: () => this.#socketOpening(),
+      lost: () => this.#failPending('连接已断开'),
+      status: (status, previous) => this.#statusChanged(status, previous),
+    })
+    this.pending = new PendingCommands((frame) => connection.evictQueued(frame), clock)
+    const targets = new HostTargets(this)
+    const notices = new HostNotices(this, clock)
+    const commands = new HostCommands(this, state, this.pending)
+    const streams = new HostStreams(this, state, commands)
+    const imSends = new ImSends(connection, clock)
+    const tasks = new TaskLists(this)
+    this.parts = { ...state, commands, connection, imSends, notices, streams, targets, tasks }
+    const hostNotices = new HostNoticeDispatch(this.parts, () => this.host, this.#selectedHostEvents())
+    this.#dispatch = new FrameDispatch(this.#dispatchLink(), {
+      ...this.parts,
+      hostNotices,
+      listeners: this.#listeners,
+      pending: this.pending,
+    })
+    this.#friendRemote = this.adapters.friendRemote?.({
+      send: (frame) => {
+        if (!connection.sendNow(frame)) throw new Error('远程协助连接已断开')
+      },
+      onEnd: (sessionId) => this.#tellFriendRemoteEnd(sessionId),
+    })
+    this.onLinkRestored(() => void state.projects.refresh())
+  }
+
+  /** Signs in, or registers, without touching the connection; whatever goes wrong stands in the result. */
+  login(url: string, username: string, password: string, register: boolean, options: LoginOptions = {}) {
+    const request = { ...options, url, username, password, register }
+    return login(request, this.hintHeaders(options.hints), this.adapters.fetch)
+  }
+
+  setClientHints(provider: (() => ClientHints) | undefined) {
+    this.#hintsProvider = provider
+  }
+
+  hintHeaders(hints?: ClientHints): Record<string, string> {
+    if (hints) return requestHintsHeader(hints)
+    try {
+      return requestHintsHeader(this.#hintsProvider?.())
+    } catch {
+      return {}
+    }
+  }
+
+  /** Fetches the account's key and connects; the answer is the key as text, for the next start of the app. */
+  async connect(url: string, token: string, username: string, _password: string, deviceId: string) {
+    const epoch = ++this.#connectEpoch
+    const raw = await fetchAccountKey(url, token, this.adapters.fetch, this.adapters.clock)
+    const key = await importE2eKey(raw)
+    if (epoch !== this.#connectEpoch) throw new Error('登录状态已变更')
+    this.connectWithKey(url, token, username, key, deviceId)
+    return bytesToBase64(raw)
+  }
+
+  connectWithKey(url: string, token: string, username: string, key: CryptoKey, deviceId: string) {
+    const name = normalizeAccount(username)
+    this.#connectEpoch++
+    this.parts.settings.resetPermissionModeScope(true)
+    this.parts.hosted.clearHostedCatalog()
+    const { conn } = this
+    if (conn && (conn.url !== url || conn.token !== token || this.username !== name)) {
+      this.parts.cloud.clearCloudSession()
+    }
+    if (this.username && this.username !== name) {
+      this.#forgetAccount()
+      this.parts.connection.forgetOutbox()
+      this.#failPending('连接已断开')
+    }
+    this.key = key
+    this.username = name
+    this.conn = { url, token, deviceId }
+    this.authProblem = undefined
+    this.parts.connection.start()
+  }
+
+  /** The open socket stays; the next one and every request use the new token. */
+  setToken(token: string) {
+    if (!this.conn || this.conn.token === token) return
+    this.parts.cloud.clearCloudSession()
+    this.conn = { ...this.conn, token }
+  }
+
+  switchRelay(url: string) {
+    if (!this.conn || relaySocketBase(url) === relaySocketBase(this.conn.url)) return
+    this.parts.settings.resetPermissionModeScope(true)
+    this.parts.cloud.clearCloudSession()
+    this.conn = { ...this.conn, url }
+    this.parts.hosted.clearHostedCatalog()
+    this.hosts = []
+    this.host = undefined
+    this.parts.connection.restart()
+  }
+
+  /** Looks after the link when the app comes back to the foreground. */
+  reconnect() {
+    this.parts.connection.resume()
+  }
+
+  /** Gives every run its full time again, after the app was suspended. */
+  rearmRuns() {
+    this.pending.rearm()
+  }
+
+  /** Signs out. Listeners and watchers stay for the next sign-in. */
+  close() {
+    this.#connectEpoch++
+    this.#friendRemote?.close()
+    this.parts.settings.resetPermissionModeScope(true)
+    this.parts.cloud.clearCloudSession()
+    this.parts.notices.stopNoticeRenewal()
+    this.parts.notices.forgetSubscriptions()
+    this.parts.hosted.cancelHostedFetch()
+    this.conn = undefined
+    this.hosts = []
+    this.hostsSeen = false
+    this.host = undefined
+    this.parts.hosted.clearHostedCatalog()
+    this.#forgetAccount()
+    this.parts.connection.close()
+    this.#failPending('连接已关闭')
+  }
+
+  /** What was learnt of one user must not be shown to the next. */
+  #forgetAccount() {
+    this.account = ''
+    this.balance = 0
+    this.identity = undefined
+    this.authMethods = undefined
+    this.#mailDirectory = undefined
+  }
+
+  #dispatchLink = (): DispatchLink => ({
+    key: () => this.conn && this.key,
+    accountKnown: (account) => {
+      this.account = account
+    },
+    hostsChanged: (hosts) => {
+      this.hosts = this.hasSelfIds() ? hosts.filter(({ device }) => !this.isSelfDevice(device)) : hosts
+      this.hostsSeen = true
+      this.parts.connection.greeted()
+      this.parts.notices.reconcileNoticeSubscriptions()
+      this.parts.hosted.scheduleHostedFetch()
+    },
+    modelsChanged: () => void this.parts.hosted.fetchHosted(),
+    signInRefused: (passwordChanged) => {
+      this.parts.cloud.clearCloudSession()
+      if (passwordChanged) this.authProblem = 'password_changed'
+      this.parts.connection.end()
+    },
+    friendRemote: (frame) => void this.#friendRemote?.handle(frame),
+  })
+
+  #selectedHostEvents = (): SelectedHostEvents => ({
+    run: (notice) => {
+      quietly(() => this.onRunNotify?.(notice))
+      this.#listeners.run.tell(notice)
+    },
+    bgTasks: () => {
+      quietly(() => this.onBgTasksChanged?.())
+      this.#listeners.bgTasks.tell()
+    },
+    queue: (event) => this.onQueueChanged?.(event),
+    sessions: (notice) => this.#listeners.sessions.tell(notice),
+    config: () => this.#listeners.config.tell(),
+    ws: (frame) => this.onWsFrame?.(frame),
+    tcp: (frame) => this.onTcpFrame?.(frame),
+  })
+
+  #socketOpening() {
+    this.#friendRemote?.close()
+    this.hostsSeen = false
+    this.parts.notices.forgetSubscriptions()
+    this.parts.notices.startNoticeRenewal()
+  }
+
+  #failPending(reason: string) {
+    this.#friendRemote?.close()
+    this.pending.fail(
+      (host) => !this.isCloudTarget(host),
+      () => new RelayLinkError(reason),
+    )
+    this.parts.imSends.failImPending()
+  }
+
+  #statusChanged(status: RelayStatus, previous: RelayStatus) {
+    this.changed()
+    this.#listeners.status.tell(status)
+    if (status === 'online' && previous !== 'online') this.#listeners.linkRestored.tell()
+  }
+
+  /** The selected computer. */
+  get host() {
+    return this.#selectedHost
+  }
+
+  set host(device: string | undefined) {
+    if (device === this.#selectedHost) return
+    this.#selectedHost = device
+    this.parts.picks.hostChanged()
+  }
+
+  renameHost(device: string, name: string) {
+    const shown = name.trim().slice(0, hostNameMaxLength)
+    if (!shown) return
+    this.send({ t: 'rename-host', device, name: shown })
+    this.hosts = this.hosts.map((row) => (row.device === device ? { ...row, name: shown } : row))
+    this.changed()
+  }
+
+  forgetHost(device: string) {
+    this.send({ t: 'forget-host', device })
+    this.hosts = this.hosts.filter((row) => row.device !== device)
+    if (this.host === device) this.host = undefined
+    this.changed()
+  }
+
+  /** Hands the command to the friend's computer over its own encrypted link. */
+  async friendRemoteCommand(sessionId: string, method: string, params: object = {}) {
+    if (!this.#friendRemote) throw new Error('远程协助连接已断开')
+    return this.#friendRemote.command(sessionId, method, params)
+  }
+
+  endFriendRemote(sessionId: string) {
+    this.#tellFriendRemoteEnd(sessionId)
+    this.#friendRemote?.close(sessionId)
+  }
+
+  #tellFriendRemoteEnd(sessionId: string) {
+    quietly(() => this.parts.connection.sendNow({ t: 'friend-remote-end', sessionId }))
+  }
+
+  httpAuth = () => (this.conn ? endpoints.httpAuth(this.conn) : null)
+  relayHost = () => (this.conn ? endpoints.relayHost(this.conn) : null)
+  voiceCallUrl = () => (this.conn ? endpoints.voiceCallUrl(this.conn) : null)
+  backgroundSocketUrl = () => this.conn && endpoints.backgroundSocketUrl(this.conn)
+  backgroundApiAuth = () => this.conn && endpoints.backgroundApiAuth(this.conn)
+
+  get relayUrl() {
+    return this.conn?.url
+  }
+
+  /** The account's list of mail accounts, while signed in. */
+  get mailAccountDirectory() {
+    const { conn, key, adapters, username } = this
+    if (!conn || !key || !adapters.mailAccountDirectory) return undefined
+    const identity = JSON.stringify([conn.url, username])
+    if (this.#mailDirectory?.identity !== identity) {
+      const account = { httpAuth: this.httpAuth, key: () => this.key }
+      this.#mailDirectory = { identity, directory: adapters.mailAccountDirectory(account) }
+    }
+    return this.#mailDirectory.directory
+  }
+
+  /** Takes a message of a cloud assistant, which comes by another way than the socket. */
+  processResponse = (host: string, message: HostMessage) => this.#dispatch.processResponse(host, message)
+
+  accountName = () => this.account || this.username
+  aiGate = (use: AiUse) => this.adapters.aiGate(use)
+  changed = () => this.onChange?.()
+  isCloudTarget = (host: string) => this.cloudTargets.has(host)
+  linkDown = () => !this.parts.connection.isOpen || this.status !== 'online'
+  nextId = () => commandId(this.conn?.deviceId, this.adapters.clock.now(), this.adapters.random())
+  send = (frame: OutgoingFrame) => this.parts.connection.send(frame)
+
+  get hostedEpoch() {
+    return this.parts.hosted.hostedEpoch
+  }
+
+  get socket() {
+    return this.parts.connection.socket
+  }
+}

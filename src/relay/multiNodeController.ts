@@ -1,0 +1,475 @@
+import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { normalizeAccount } from '#shared/account/names.ts'
+import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
+import { bytesToBase64 } from '#shared/text/base64.ts'
+import { fetchAccountKey } from './accountKey.ts'
+import type { ControllerAdapters } from './adapters.ts'
+import { httpToWsUrl } from './addresses.ts'
+import { Changes } from './changes.ts'
+import { importE2eKey } from './cipher.ts'
+import type { CloudRpcTransport } from './cloud/transport.ts'
+import type { RelayStatus } from './connection.ts'
+import { Controller } from './controller.ts'
+import type { HttpAuth } from './link.ts'
+import type { LoginOptions } from './login.ts'
+import { CloudClients } from './nodes/cloudClients.ts'
+import { combineStatus, indexHosts, mergeHosts } from './nodes/combine.ts'
+import { type Attach, ForwardingController, type Unsubscribe } from './nodes/forwarding.ts'
+import { callScope, cloudScope, moduleScope } from './nodes/scopes.ts'
+import { pickFastestRelay } from './probe.ts'
+import { type RelayNodeId, relayNodes } from './relayNodes.ts'
+
+const preferenceKey = 'tovra.node'
+const isCloudHost = (device: string | undefined) => device?.startsWith('cloud-') === true
+const nodeIdOf = (value: string | undefined) => relayNodes.find((node) => node.id === value)?.id
+
+interface Registration {
+  attach: Attach
+  offs: Map<Controller, Unsubscribe>
+}
+
+/** What changes in the life of the app-wide controller; its scoped views share it. */
+interface NodeState {
+  primaryId: RelayNodeId
+  preference: RelayNodeId | undefined
+  hostNode: ReadonlyMap<string, RelayNodeId>
+  selectedHost: string | undefined
+  /** The generation of the selected cloud host when it was selected. */
+  selectedGeneration: number | undefined
+  connectEpoch: number
+  keyText: string | undefined
+  onChange: (() => void) | undefined
+}
+
+/**
+ * The one controller that every screen gets as `ctl`: all relay regions and cloud assistants behind one face.
+ * It lives as long as the app and serves one sign-in after the other.
+ */
+export class MultiNodeController extends ForwardingController {
+  readonly children: ReadonlyMap<RelayNodeId, Controller>
+  readonly cloud: CloudClients
+  readonly state: NodeState
+  readonly registrations: Registration[] = []
+  readonly primaryListeners = new Set<(node: RelayNodeId) => void>()
+  readonly assistanceRoutes = new Map<string, Controller>()
+
+  /** The identity that a scoped view is bound to; none here. */
+  readonly boundCloud: CloudIdentity | undefined = undefined
+  readonly boundCloudCurrent: boolean = true
+
+  constructor(
+    private readonly adapters: Partial<ControllerAdapters> = {},
+    private readonly store: KeyValueStore = keyValue,
+  ) {
+    super()
+    const preference = nodeIdOf(store.get(preferenceKey))
+    this.state = {
+      primaryId: preference ?? 'cn',
+      preference,
+      hostNode: new Map(),
+      selectedHost: undefined,
+      selectedGeneration: undefined,
+      connectEpoch: 0,
+      keyText: undefined,
+      onChange: undefined,
+    }
+    this.cloud = new CloudClients(this)
+    this.children = new Map(relayNodes.map((node) => [node.id, this.spawn()]))
+  }
+
+  // Roads
+
+  regions = () => [...this.children.values()]
+
+  all = () => [...this.regions(), ...this.cloud.controllers()]
+
+  get primary(): Controller {
+    return this.children.get(this.state.primaryId) ?? this.regions()[0]!
+  }
+
+  get selectedHost() {
+    return this.state.selectedHost
+  }
+
+  /** The controller that reaches the device; without one, that of the primary region. */
+  owner(device?: string): Controller {
+    if (!device) return this.primary
+    const cloud = this.cloud.ownerOf(device)
+    if (cloud) return cloud
+    return this.children.get(this.state.hostNode.get(device) ?? this.state.primaryId) ?? this.primary
+  }
+
+  /** The same, with the selected host when none is given. */
+  target(device?: string): Controller {
+    return this.owner(device ?? this.selectedHost)
+  }
+
+  /** A new controller that tells its changes here and is heard by everyone who listens to all. */
+  spawn(): Controller {
+    const controller = new Controller(this.adapters)
+    controller.onChange = () => {
+      this.state.hostNode = indexHosts(this.children ?? [])
+      this.changed()
+    }
+    for (const { attach, offs } of this.registrations) offs.set(controller, attach(controller))
+    return controller
+  }
+
+  detach(controller: Controller) {
+    for (const { offs } of this.registrations) {
+      offs.get(controller)?.()
+      offs.delete(controller)
+    }
+  }
+
+  fanIn(attach: Attach): Unsubscribe {
+    const registration: Registration = { attach, offs: new Map() }
+    for (const controller of this.all()) registration.offs.set(controller, attach(controller))
+    this.registrations.push(registration)
+    return () => {
+      for (const off of registration.offs.values()) off()
+      registration.offs.clear()
+      const at = this.registrations.indexOf(registration)
+      if (at >= 0) this.registrations.splice(at, 1)
+    }
+  }
+
+  primaryOnly(attach: Attach): Unsubscribe {
+    let off = attach(this.primary)
+    const unfollow = this.onPrimaryChanged(() => {
+      off()
+      off = attach(this.primary)
+    })
+    return () => {
+      unfollow()
+      off()
+    }
+  }
+
+  /** Followed by components through `useController`. */
+  readonly changes = new Changes()
+
+  changed = () => {
+    this.state.onChange?.()
+    this.changes.tell()
+  }
+
+  get onChange() {
+    return this.state.onChange
+  }
+
+  set onChange(callback: (() => void) | undefined) {
+    this.state.onChange = callback
+  }
+
+  // Signing in and out
+
+  login(url: string, username: string, password: string, register: boolean, options?: LoginOptions) {
+    const controller = this.children.get(this.nodeIdForUrl(url)) ?? this.primary
+    return controller.login(url, username, password, register, options)
+  }
+
+  /** Fetches the account's key and connects every region; the answer is the key as text. */
+  async connect(url: string, token: string, username: string, _password: string, deviceId: string) {
+    const epoch = ++this.state.connectEpoch
+    const raw = await fetchAccountKey(url, token, this.adapters.fetch)
+    const key = await importE2eKey(raw)
+    if (epoch !== this.state.connectEpoch) throw new Error('登录状态已变更')
+    const keyText = bytesToBase64(raw)
+    this.connectWithKey(url, token, username, key, deviceId, keyText)
+    return keyText
+  }
+
+  connectWithKey(
+    url: string,
+    token: string,
+    username: string,
+    key: CryptoKey,
+    deviceId: string,
+    keyText?: string,
+  ) {
+    this.state.connectEpoch++
+    this.authProblem = undefined
+    this.state.keyText = keyText
+    this.setPrimary(this.state.preference ?? this.nodeIdForUrl(url))
+    for (const node of relayNodes) {
+      this.children.get(node.id)?.connectWithKey(node.ws, token, username, key, deviceId)
+    }
+  }
+
+  close() {
+    this.cloud.close()
+    for (const controller of this.regions()) controller.close()
+    this.assistanceRoutes.clear()
+    this.state.selectedHost = undefined
+    this.state.keyText = undefined
+    this.state.hostNode = new Map()
+    this.state.connectEpoch++
+  }
+
+  get e2eKeyB64() {
+    return this.state.keyText
+  }
+
+  // Regions
+
+  get primaryNode() {
+    return this.state.primaryId
+  }
+
+  get preferredNode() {
+    return this.state.preference
+  }
+
+  nodeOf = (device: string) => this.state.hostNode.get(device)
+
+  nodeIdForUrl(url: string): RelayNodeId {
+    const address = httpToWsUrl(url)
+    return relayNodes.find((node) => httpToWsUrl(node.ws) === address)?.id ?? this.state.primaryId
+  }
+
+  nodeStatuses = () =>
+    relayNodes.map(({ id }) => {
+      const controller = this.children.get(id)!
+      return {
+        id,
+        status: controller.status,
+        hosts: controller.hosts.length,
+        primary: id === this.state.primaryId,
+      }
+    })
+
+  onPrimaryChanged(listener: (node: RelayNodeId) => void): Unsubscribe {
+    this.primaryListeners.add(listener)
+    return () => this.primaryListeners.delete(listener)
+  }
+
+  setPrimary(node: RelayNodeId) {
+    if (!this.children.has(node) || node === this.state.primaryId) return
+    this.state.primaryId = node
+    for (const listener of [...this.primaryListeners]) listener(node)
+    this.changed()
+  }
+
+  switchRelay(url: string) {
+    this.state.preference = this.nodeIdForUrl(url)
+    this.setPrimary(this.state.preference)
+  }
+
+  /** Remembers the user's region; without one the fastest serves. */
+  async setPreferredNode(node?: RelayNodeId) {
+    this.state.preference = node
+    if (node) {
+      this.store.set(preferenceKey, node)
+      return this.setPrimary(node)
+    }
+    this.store.remove(preferenceKey)
+    const present = relayNodes.find(({ id }) => id === this.state.primaryId) ?? relayNodes[0]!
+    const fastest = await pickFastestRelay(present.ws).catch(() => undefined)
+    if (fastest) this.setPrimary(this.nodeIdForUrl(fastest))
+  }
+
+  // Computers
+
+  get hosts() {
+    return mergeHosts(this.all().map((controller) => controller.hosts))
+  }
+
+  get hostsSeen() {
+    const online = this.regions().filter((controller) => controller.status === 'online')
+    return online.length ? online.every((controller) => controller.hostsSeen) : this.primary.hostsSeen
+  }
+
+  /** The selected host; a cloud host that was replaced since is none. */
+  get host(): string | undefined {
+    const { selectedHost, selectedGeneration } = this.state
+    if (!selectedHost || !isCloudHost(selectedHost)) return selectedHost
+    return this.moduleIdentity(selectedHost)?.generation === selectedGeneration ? selectedHost : undefined
+  }
+
+  set host(device: string | undefined) {
+    this.state.selectedGeneration =
+      device && isCloudHost(device) ? this.moduleIdentity(device)?.generation : undefined
+    this.state.selectedHost = device
+    const owner = device ? this.owner(device) : undefined
+    for (const controller of this.regions()) controller.host = controller === owner ? device : undefined
+  }
+
+  selectHost(device: string) {
+    if (isCloudHost(device) && !this.moduleHosts.some((row) => row.device === device && row.online)) {
+      throw new Error('云 Nimbra 不能作为电脑选择')
+    }
+    this.host = device
+    return this.owner(device).selectHost(device)
+  }
+
+  /** A computer's list of skills to install comes from the relay that has this very computer online. */
+  async command(method: string, params?: object, timeoutMs?: number, host?: string): Promise<unknown> {
+    if (method !== 'skills.storeCatalog' || !host || isCloudHost(host)) {
+      return this.target(host).command(method, params, timeoutMs, host)
+    }
+    const controller = this.children.get(this.state.hostNode.get(host) as RelayNodeId)
+    const online = controller?.hosts.some((row) => row.device === host && row.online)
+    if (!controller || !online) throw new Error('所选电脑已离线，请连接后重试。')
+    return controller.command(method, params, timeoutMs, host)
+  }
+
+  async setChatModel(model: string, host = this.host): Promise<boolean> {
+    if (!host || host !== this.host) return false
+    try {
+      return await this.target(host).setChatModel(model, host)
+    } catch {
+      return false
+    }
+  }
+
+  async waitForModelSaves(scope?: Parameters<Controller['waitForModelSaves']>[0]) {
+    if (scope) return this.target(scope.host).waitForModelSaves(scope)
+    await Promise.all(this.all().map((controller) => controller.waitForModelSaves()))
+  }
+
+  // A friend's computer
+
+  friendRemoteCommand(sessionId: string, method: string, params?: object) {
+    return assistanceRoute(this, sessionId).friendRemoteCommand(sessionId, method, params)
+  }
+
+  endFriendRemote(sessionId: string) {
+    assistanceRoute(this, sessionId).endFriendRemote(sessionId)
+  }
+
+  // The account
+
+  get status(): RelayStatus {
+    return combineStatus(this.regions(), this.primary)
+  }
+
+  get imStatus(): RelayStatus {
+    return this.primary.status
+  }
+
+  /** Calls back with the status of all regions together, whenever it differs from what it last told. */
+  onStatus(listener: (status: RelayStatus) => void): Unsubscribe {
+    let told: RelayStatus | undefined
+    return this.fanIn((controller) =>
+      controller.onStatus(() => {
+        const { status } = this
+        if (status === told) return
+        told = status
+        listener(status)
+      }),
+    )
+  }
+
+  /** Calls back with every report of the primary region, and once when another becomes the primary. */
+  onImStatus(listener: (status: RelayStatus) => void): Unsubscribe {
+    const off = this.primaryOnly((controller) => controller.onStatus(listener))
+    const unfollow = this.onPrimaryChanged(() => listener(this.primary.status))
+    return () => {
+      unfollow()
+      off()
+    }
+  }
+
+  onAttentionConnection(listener: () => void) {
+    return this.onLinkRestored(listener)
+  }
+
+  /** Where open requests of agents are asked for: each relay once. */
+  attentionSources(): HttpAuth[] {
+    const sources = new Map<string, HttpAuth>()
+    for (const controller of this.all()) {
+      const auth = controller.httpAuth()
+      if (auth && !sources.has(auth.base)) sources.set(auth.base, auth)
+    }
+    return [...sources.values()]
+  }
+
+  get account(): string {
+    return firstOf(this, 'account') ?? ''
+  }
+  set account(account: string) {
+    this.primary.account = account
+  }
+
+  get username(): string {
+    const known = this.primary.username || this.all().find((controller) => controller.username)?.username
+    return normalizeAccount(known)
+  }
+  set username(username: string) {
+    for (const controller of this.all()) controller.username = username
+  }
+
+  get identity() {
+    return firstOf(this, 'identity')
+  }
+  set identity(identity: Controller['identity']) {
+    this.primary.identity = identity
+  }
+
+  get authMethods() {
+    return firstOf(this, 'authMethods')
+  }
+  set authMethods(methods: Controller['authMethods']) {
+    this.primary.authMethods = methods
+  }
+
+  get authProblem() {
+    return this.regions().find((controller) => controller.authProblem)?.authProblem
+  }
+  set authProblem(problem: Controller['authProblem']) {
+    for (const controller of this.all()) controller.authProblem = problem
+  }
+
+  // Cloud assistants
+
+  cloudModuleHosts = () => this.cloud.cloudModuleHosts()
+
+  get moduleHosts() {
+    return this.cloud.moduleHosts
+  }
+
+  moduleIdentity = (hostDeviceId: string) => this.cloud.moduleIdentity(hostDeviceId)
+
+  clearModuleClient() {
+    this.cloud.clearModuleClient()
+  }
+
+  registerCloudTarget(identity: CloudIdentity, transport: CloudRpcTransport) {
+    this.cloud.registerCloudTarget(identity, transport)
+  }
+
+  removeCloudTarget(hostDeviceId: string) {
+    this.cloud.removeCloudTarget(hostDeviceId)
+  }
+
+  get cloudAssistTargets() {
+    return this.cloud.cloudAssistTargets
+  }
+
+  /** The controller itself; a scoped view answers with the one it was made from. */
+  get skillDirectory(): MultiNodeController {
+    return this
+  }
+
+  cloudScope = (identity: CloudIdentity) => cloudScope(this.skillDirectory, identity)
+
+  moduleScope = (identity: CloudIdentity, world: 'code' | 'workspace') =>
+    moduleScope(this.skillDirectory, identity, world)
+
+  codeScope = (identity: CloudIdentity) => this.moduleScope(identity, 'code')
+
+  callScope = (identity: CloudIdentity, world: 'code' | 'workspace') =>
+    callScope(this.skillDirectory, identity, world)
+}
+
+/** The primary region's value, else that of the first region that has one. */
+const firstOf = <Name extends 'account' | 'identity' | 'authMethods'>(ctl: MultiNodeController, name: Name) =>
+  ctl.primary[name] || ctl.regions().find((controller) => controller[name])?.[name]
+
+/** Help for a friend stays with the region that it began on. */
+function assistanceRoute({ assistanceRoutes, primary }: MultiNodeController, sessionId: string) {
+  const route = assistanceRoutes.get(sessionId) ?? primary
+  assistanceRoutes.set(sessionId, route)
+  return route
+}

@@ -1,0 +1,205 @@
+import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
+import type { CloudHostRow } from '../cloud/discovery.ts'
+import type { CloudRpcTransport } from '../cloud/transport.ts'
+import type { Controller } from '../controller.ts'
+import type { HttpAuth } from '../link.ts'
+
+/** What cloud clients need of the app-wide controller. */
+export interface CloudClientsOwner {
+  readonly state: { selectedHost: string | undefined }
+  readonly account: string
+  readonly username: string
+  httpAuth(): HttpAuth | null
+  spawn(): Controller
+  detach(controller: Controller): void
+  changed(): void
+}
+
+type Fields = Record<string, unknown>
+
+/** Puts another function before a member, for callers outside and inside the controller alike. */
+function wrap<Name extends 'command' | 'commandBinary' | 'runOn' | 'subscribeOn'>(
+  controller: Controller,
+  name: Name,
+  around: (original: Controller[Name]) => Controller[Name],
+) {
+  const original = controller[name].bind(controller) as Controller[Name]
+  Object.defineProperty(controller, name, { value: around(original) })
+}
+
+const inWorld = <World extends string>(world: World, params: object | undefined) => ({
+  world,
+  ...defined(params),
+})
+
+const defined = (params: Fields | object = {}) =>
+  Object.fromEntries(Object.entries(params).filter(([, value]) => value !== undefined))
+
+/**
+ * The controllers of cloud assistants: one for those that offer modules, which finds them itself, and one for
+ * each assistant that a screen registers. Neither opens a socket.
+ */
+export class CloudClients {
+  readonly #assistants = new Map<string, Controller>()
+  #modules: Controller | undefined
+  #modulesOwner = ''
+  #rows: readonly CloudHostRow[] = []
+
+  constructor(private readonly owner: CloudClientsOwner) {}
+
+  /** Equal as long as account, relay and token are; empty while signed out. */
+  ownerKey(): string {
+    const auth = this.owner.httpAuth()
+    return auth?.token ? JSON.stringify([this.owner.account, auth.base, auth.token]) : ''
+  }
+
+  controllers = () => [...this.#assistants.values(), ...(this.#modules ? [this.#modules] : [])]
+
+  get moduleClient() {
+    return this.#modules
+  }
+
+  assistant = (host: string) => this.#assistants.get(host)
+
+  /** The controller of a cloud host, or undefined for a computer. */
+  ownerOf(device: string): Controller | undefined {
+    if (this.#modules && this.#rows.some((row) => row.device === device)) {
+      const reachable = this.moduleHosts.some((row) => row.device === device && row.online)
+      if (!reachable || !this.moduleIdentity(device)) throw new Error('云 Nimbra 已离线')
+      return this.#modules
+    }
+    const assistant = this.#assistants.get(device)
+    if (!assistant && device.startsWith('cloud-')) throw new Error('云 Nimbra 尚未注册')
+    return assistant
+  }
+
+  // Assistants with modules
+
+  async cloudModuleHosts(): Promise<readonly CloudHostRow[]> {
+    const key = this.ownerKey()
+    if (key !== this.#modulesOwner) this.clearModuleClient()
+    if (!key) return []
+    this.#modules ??= this.#createModuleClient(key)
+    const client = this.#modules
+    const current = () => this.#modules === client && this.ownerKey() === key
+    try {
+      const rows = await client.cloudModuleHosts()
+      if (!current()) return []
+      this.#rows = rows
+      return this.moduleHosts
+    } catch (error) {
+      if (current()) this.#rows = this.#rows.map((row) => ({ ...row, online: false }))
+      throw error
+    }
+  }
+
+  /** The assistants found last; one whose connection was lost or replaced since is offline. */
+  get moduleHosts(): readonly CloudHostRow[] {
+    if (!this.#isCurrent()) return []
+    return this.#rows.map((row) => {
+      const lost = row.online && this.moduleIdentity(row.device)?.generation !== row.cloudGeneration
+      return lost ? { ...row, online: false } : row
+    })
+  }
+
+  moduleIdentity(host: string): CloudIdentity | undefined {
+    if (!this.#isCurrent()) return undefined
+    return this.#modules?.cloudAssistTargets.find((identity) => identity.hostDeviceId === host)
+  }
+
+  clearModuleClient() {
+    const client = this.#modules
+    this.#modules = undefined
+    this.#modulesOwner = ''
+    this.#rows = []
+    if (this.owner.state.selectedHost?.startsWith('cloud-')) this.owner.state.selectedHost = undefined
+    if (!client) return
+    this.owner.detach(client)
+    client.close()
+  }
+
+  #isCurrent = () => this.#modules !== undefined && this.ownerKey() === this.#modulesOwner
+
+  #createModuleClient(key: string) {
+    const client = this.owner.spawn()
+    this.#modulesOwner = key
+    client.status = 'online'
+    client.account = this.owner.account
+    client.httpAuth = () => (this.ownerKey() === key ? this.owner.httpAuth() : null)
+    wrap(
+      client,
+      'command',
+      (command) => (method, params, timeoutMs, host) =>
+        command(method, inWorld('code', params), timeoutMs, host),
+    )
+    wrap(
+      client,
+      'commandBinary',
+      (command) => (method, params, bytes, timeoutMs, host) =>
+        command(method, inWorld('code', params), bytes, timeoutMs, host),
+    )
+    wrap(client, 'runOn', (run) => (host, params, onEvent) => run(host, inWorld('code', params), onEvent))
+    wrap(
+      client,
+      'subscribeOn',
+      (subscribe) => (host, sessionId, onEvent, options) =>
+        subscribe(host, sessionId, onEvent, inWorld('code', options)),
+    )
+    return client
+  }
+
+  // Assistants that a screen registers
+
+  registerCloudTarget(identity: CloudIdentity, transport: CloudRpcTransport) {
+    const host = identity.hostDeviceId
+    const registered = this.#assistants.get(host)?.cloudAssistTargets[0]
+    const replaced =
+      registered &&
+      (registered.workspaceId !== identity.workspaceId || registered.generation !== identity.generation)
+    if (replaced) this.removeCloudTarget(host)
+    const client = this.#assistants.get(host) ?? this.#createAssistant(host)
+    client.account = this.owner.account
+    client.username = this.owner.username
+    client.status = 'online'
+    client.hostsSeen = true
+    client.hosts = [{ device: host, name: '云 Nimbra', platform: 'linux', online: true }]
+    this.#assistants.set(host, client)
+    client.registerCloudTarget(identity, transport)
+    client.host = host
+  }
+
+  removeCloudTarget(host: string) {
+    const client = this.#assistants.get(host)
+    if (!client) return
+    this.#assistants.delete(host)
+    client.removeCloudTarget(host)
+    this.owner.detach(client)
+    this.owner.changed()
+  }
+
+  get cloudAssistTargets(): CloudIdentity[] {
+    return [...this.#assistants.values()].flatMap((client) => client.cloudAssistTargets)
+  }
+
+  close() {
+    this.clearModuleClient()
+    for (const host of [...this.#assistants.keys()]) this.removeCloudTarget(host)
+  }
+
+  #createAssistant(host: string) {
+    const client = this.owner.spawn()
+    wrap(
+      client,
+      'command',
+      (command) => (method, params, timeoutMs, given) =>
+        command(method, inWorld('workspace', params), timeoutMs, given ?? host),
+    )
+    wrap(
+      client,
+      'commandBinary',
+      (command) => (method, params, bytes, timeoutMs, given) =>
+        command(method, inWorld('workspace', params), bytes, timeoutMs, given ?? host),
+    )
+    return client
+  }
+}

@@ -1,0 +1,29 @@
+import type { ControllerAdapters } from './adapters.ts'
+import { HostedCatalogue } from './hostedCatalogue.ts'
+import { HostSettings } from './hostSettings.ts'
+import type { ControllerLink } from './link.ts'
+import { ModelPicks } from './modelPicks.ts'
+import { ProjectWorkspaces } from './projectWorkspaces.ts'
+import { RelayReads } from './relayReads.ts'
+import { SessionModels } from './sessionModels.ts'
+import { Speech } from './speech.ts'
+
+export type StateParts = ReturnType<typeof createStateParts>
+
+/** The parts of a controller that keep what the account has and how its hosts are set. */
+export function createStateParts(link: ControllerLink, adapters: ControllerAdapters) {
+  const speech = new Speech(link, adapters)
+  const settings = new HostSettings(link, speech)
+  const hosted = new HostedCatalogue(link, adapters, {
+    cleared: () => settings.forgetChatModels(),
+    renewed: () => picks.ensurePick(),
+  })
+  const sessionModels = new SessionModels(link, {
+    hosted: () => hosted.hostedModels,
+    local: () => picks.localModels,
+  })
+  const picks: ModelPicks = new ModelPicks(link, { hosted, sessionModels, settings })
+  const projects = new ProjectWorkspaces(link)
+  const reads = new RelayReads(link, adapters)
+  return { hosted, picks, projects, reads, sessionModels, settings, speech }
+}
