@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { fileEntryName, lastFolderName, normalizeRelativePath } from './paths.ts'
+
+test.each([
+  ['a\\b/c.txt', 'a/b/c.txt'],
+  ['资料/..a', '资料/..a'],
+  [`${'a'.repeat(4096)}`, 'a'.repeat(4096)],
+  [`${'a'.repeat(4097)}`, undefined],
+  ['/a', undefined],
+  ['\\a', undefined],
+  ['C:\\a', undefined],
+  ['c:a', undefined],
+  ['a/../b', undefined],
+  ['./a', undefined],
+  ['a//b', undefined],
+  ['a/ /b', undefined],
+  ['a/', undefined],
+  ['a\nb', undefined],
+  ['a\u007fb', undefined],
+  ['', undefined],
+  [7, undefined],
+])('%j leads to %s', (path, normalized) => expect(normalizeRelativePath(path)).toBe(normalized))
+
+test('a file of a folder shows the end of its path, when that can be trusted', () => {
+  expect(fileEntryName({ relativePath: 'a\\b.md', filename: 'x.md' })).toBe('b.md')
+  expect(fileEntryName({ relativePath: '../b.md', filename: 'x.md' })).toBe('x.md')
+  expect(fileEntryName({ filename: 'x.md' })).toBe('x.md')
+})
+
+test.each([
+  ['/home/me/项目/', '项目'],
+  ['C:\\Users\\me ', 'me'],
+  ['C:\\', undefined],
+  ['/', undefined],
+  ['', undefined],
+  [undefined, undefined],
+])('the last folder of %j is %s', (path, name) => expect(lastFolderName(path)).toBe(name))

@@ -1,0 +1,22 @@
+import { hasControlCharacter } from '../text/controlCharacters.ts'
+
+const maxLength = 4096
+
+/** A relative path with "/" between its parts, or nothing when it could lead elsewhere. */
+export function normalizeRelativePath(path: unknown): string | undefined {
+  if (typeof path !== 'string' || path.length > maxLength || hasControlCharacter(path)) return
+  const normalized = path.replaceAll('\\', '/')
+  if (/^[a-z]:/i.test(normalized)) return
+  const leads = (part: string) => part.trim() !== '' && part !== '.' && part !== '..'
+  return normalized.split('/').every(leads) ? normalized : undefined
+}
+
+/** The name under which a file of a folder is shown. */
+export const fileEntryName = ({ relativePath, filename }: { relativePath?: unknown; filename: string }) =>
+  normalizeRelativePath(relativePath)?.split('/').at(-1) ?? filename
+
+/** The name of the folder at the end of a path of any computer; a bare drive has none. */
+export function lastFolderName(path: string | undefined): string | undefined {
+  const name = path?.trim().split(/[/\\]/).findLast(Boolean)?.trim()
+  return name && !/^[a-z]:$/i.test(name) ? name : undefined
+}

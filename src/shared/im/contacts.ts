@@ -1,0 +1,116 @@
+import { normalizeAccount, sameAccount } from '../account/names.ts'
+import {
+  isOrgDirectoryPartial,
+  type OrgEntry,
+  type OrgIdentity,
+  orgMateAccounts,
+} from '../office/orgDirectory.ts'
+
+interface ContactNames {
+  /** My own name for the contact. */
+  remark?: string
+  realName?: string
+  nickname?: string
+}
+
+/** Stands for the name of an account that no longer exists. */
+export const deletedAccountLabel = '(已注销)'
+
+export const isDeletedAccountLabel = (name: string) => name.trim() === deletedAccountLabel
+
+export const contactDisplayName = (
+  account: string,
+  { remark, realName, nickname }: ContactNames = {},
+): string => remark || realName || nickname || account
+
+/** Department and job title, else the account id where the label doesn't say it already. */
+export function contactSubtitle(
+  account: string,
+  label: string,
+  identity?: Pick<OrgIdentity, 'deptName' | 'jobTitle'>,
+): string {
+  const position = [identity?.deptName, identity?.jobTitle].filter(Boolean).join(' · ')
+  return position || (account === label ? '' : account)
+}
+
+export const isBotContact = ({
+  flag,
+  kind,
+  username,
+  myBots,
+}: {
+  flag?: boolean
+  kind?: string
+  username: string
+  /** Normalised. */
+  myBots: ReadonlySet<string>
+}): boolean => flag === true || kind === 'bot' || myBots.has(normalizeAccount(username))
+
+/** Whether someone belongs to my organisations; nothing where that can't be said or means nothing. */
+export function contactRelation({
+  username,
+  me,
+  isBot,
+  orgs,
+  mates,
+}: {
+  username: string
+  me: string
+  isBot?: boolean
+  orgs: readonly OrgEntry[]
+  mates: ReadonlySet<string>
+}): 'internal' | 'external' | undefined {
+  const account = normalizeAccount(username)
+  if (!account || sameAccount(account, me) || isBot || isDeletedAccountLabel(account)) return
+  if (orgs.length === 0 || isOrgDirectoryPartial(orgs)) return
+  return mates.has(account) ? 'internal' : 'external'
+}
+
+export function profileRelation(
+  profile: { self?: boolean; kind?: string; orgs?: readonly unknown[] } | null | undefined,
+  viewerHasOrg: boolean,
+): 'internal' | 'external' | undefined {
+  if (!profile || profile.self || profile.kind === 'bot') return
+  if (profile.orgs?.length) return 'internal'
+  return viewerHasOrg ? 'external' : undefined
+}
+
+/** Whether the other side of a direct chat is somebody's bot, or a person who could become a friend. */
+export function strangerKind({
+  peer,
+  me,
+  peerIsMyBot,
+  peerIsBot,
+  blocked,
+  friends,
+  orgs,
+  mates,
+}: {
+  peer: string
+  me: string
+  peerIsMyBot?: boolean
+  peerIsBot?: boolean
+  blocked?: boolean
+  /** Missing while not loaded. */
+  friends?: readonly string[]
+  orgs?: readonly OrgEntry[]
+  mates: ReadonlySet<string>
+}): 'othersBot' | 'friend' | undefined {
+  const account = normalizeAccount(peer)
+  if (!account || sameAccount(account, me) || peerIsMyBot || isDeletedAccountLabel(account) || blocked) return
+  if (!friends || friends.some((friend) => sameAccount(friend, account))) return
+  if (peerIsBot) return 'othersBot'
+  return orgs && !isOrgDirectoryPartial(orgs) && !mates.has(account) ? 'friend' : undefined
+}
+
+/** Whom I can add to a group: my friends, then the people of my organisations. */
+export function memberCandidates(
+  me: string,
+  friendAccounts: readonly string[],
+  orgs: readonly OrgEntry[],
+  exclude: readonly string[] = [],
+): string[] {
+  const left = new Set(['', ...[me, ...exclude].map(normalizeAccount)])
+  const candidates = new Set([...friendAccounts.map(normalizeAccount), ...orgMateAccounts(orgs)])
+  return [...candidates].filter((account) => !left.has(account))
+}

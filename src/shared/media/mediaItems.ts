@@ -1,0 +1,80 @@
+import { definedFields } from '../definedFields.ts'
+import { isRecord } from '../records.ts'
+import { firstCodePoints } from '../text/codePoints.ts'
+
+/** Describes a picture, a sound or a video of a message without carrying it. */
+export interface MediaItem {
+  kind: string
+  /** Id of a chat file; "." and ".." are possible and must not get into a path. */
+  fileId?: string
+  url?: string
+  name?: string
+}
+
+export interface MediaSource {
+  source?: string
+  path?: string
+  url?: string
+  name?: string
+}
+
+/** One line without control characters, cut to the limit. */
+export const cleanName = (name: string, max: number) =>
+  firstCodePoints(name.replace(/(?![\u0080-\u009f])\p{Cc}/gu, ' ').trim(), max)
+
+const lastSegment = (path: string) => path.split(/[?#]/, 1)[0]!.split(/[/\\]/).findLast(Boolean) ?? ''
+
+function webUrl(text: string): string | undefined {
+  if (text.length > 1000) return undefined
+  try {
+    return /^https?:$/.test(new URL(text).protocol) ? text : undefined
+  } catch {
+    return undefined
+  }
+}
+
+export function mediaSourceItem(kind: string, { source, path, url, name }: MediaSource): MediaItem {
+  const reference = (source ?? path ?? '').trim()
+  const chatFile = /^(?:im|imfile):([A-Za-z0-9._-]{1,120})(?:\s+(.*))?$/s.exec(reference)
+  const link = url?.trim() || (/^https?:\/\//i.test(reference) ? reference : '')
+  const validUrl = webUrl(link)
+  const referenceName = chatFile
+    ? (chatFile[2] ?? '').trim()
+    : reference.startsWith('data:')
+      ? ''
+      : lastSegment(reference)
+  const shownName = lastSegment(name?.trim() ?? '') || referenceName || lastSegment(validUrl ?? '')
+  return definedFields({
+    kind,
+    fileId: chatFile?.[1],
+    url: validUrl,
+    name: cleanName(shownName, 200) || undefined,
+  })
+}
+
+/** A message part with media, as far as it is read here. */
+export interface MediaBlock extends MediaSource {
+  type: string
+  hidden?: boolean
+  images?: readonly (MediaSource & { hidden?: boolean })[]
+  details?: unknown
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
+
+/** The media of a reply in the order of its parts. */
+export const messageMediaItems = (blocks: readonly MediaBlock[]): MediaItem[] =>
+  blocks.flatMap((block) => {
+    const { type, source, name } = block
+    if (type === 'image') return block.hidden ? [] : [mediaSourceItem('image', { source, name })]
+    if (type === 'audio') return [mediaSourceItem('audio', { source, name })]
+    return type === 'tool_result' ? toolMedia(block) : []
+  })
+
+function toolMedia({ images = [], details }: MediaBlock): MediaItem[] {
+  const shown = images.filter((image) => !image.hidden)
+  const pictures = shown.map(({ source, name }) => mediaSourceItem('image', { source, name }))
+  if (!isRecord(details) || details.kind !== 'media' || details.mediaType !== 'video') return pictures
+  const video = { path: textOf(details.path), url: textOf(details.url), name: textOf(details.name) }
+  return [...pictures, mediaSourceItem('video', video)]
+}

@@ -1,0 +1,13 @@
+/** The start of a text, at most so many code points long. */
+export function firstCodePoints(text: string, max: number): string {
+  if (text.length <= max) return text
+  let end = 0
+  for (let left = max; left > 0 && end < text.length; left--) end += text.codePointAt(end)! > 0xffff ? 2 : 1
+  return text.slice(0, end)
+}
+
+/** The text, or its first code points and "…" when it has more. */
+export function clipCodePoints(text: string, max: number): string {
+  const start = firstCodePoints(text, max)
+  return start === text ? text : `${start}…`
+}

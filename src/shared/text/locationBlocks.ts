@@ -1,0 +1,92 @@
+import { definedFields } from '../definedFields.ts'
+import { parseJson } from '../json.ts'
+import { isNumberBetween, isRecord } from '../records.ts'
+import { firstCodePoints } from './codePoints.ts'
+import { oneLine } from './whitespace.ts'
+
+const infoText = 'tovra-location'
+const bodyLimit = 4096
+
+export interface MapLocation {
+  coordinateSystem: 'WGS-84'
+  lat: number
+  lng: number
+  name?: string
+  address?: string
+  /** Key of the stored map picture; "." and ".." are possible and must not get into a path. */
+  thumb?: string
+}
+
+export type LocationSegment = { type: 'text'; text: string } | { type: 'location'; location: MapLocation }
+
+const rounded = (degrees: number) => Math.round(degrees * 1e6) / 1e6
+
+/** One clean line of a name or an address. */
+export function clipLocationText(value: unknown, max: number): string | undefined {
+  if (typeof value !== 'string') return undefined
+  const line = oneLine(value.replace(/(?![\u0080-\u009f])\p{Cc}/gu, ' '))
+  return firstCodePoints(line, max) || undefined
+}
+
+export function validateLocation(value: unknown): MapLocation | undefined {
+  if (!isRecord(value) || !isNumberBetween(value.lat, -90, 90) || !isNumberBetween(value.lng, -180, 180)) {
+    return undefined
+  }
+  const { coordinateSystem = 'WGS-84', lat, lng, name, address, thumb } = value
+  if (coordinateSystem !== 'WGS-84') return undefined
+  return definedFields({
+    coordinateSystem: 'WGS-84',
+    lat: rounded(lat),
+    lng: rounded(lng),
+    name: clipLocationText(name, 60),
+    address: clipLocationText(address, 120),
+    thumb: typeof thumb === 'string' && /^[A-Za-z0-9._-]{1,200}$/.test(thumb) ? thumb : undefined,
+  })
+}
+
+export function locationBlockText(location: unknown): string {
+  const valid = validateLocation(location)
+  if (!valid) throw new Error('Invalid location coordinates or coordinate system')
+  return `\`\`\`${infoText}\n${JSON.stringify(valid)}\n\`\`\``
+}
+
+/** Splits a text at the locations in it. A location inside another code block stays code. */
+export function parseLocationSegments(text: string): LocationSegment[] {
+  const segments: LocationSegment[] = []
+  let textStart = 0
+  for (const { start, info, body, end } of fencedBlocks(text)) {
+    const isLocation = info.trim() === infoText && body.length <= bodyLimit
+    const location = isLocation ? validateLocation(parseJson(body)) : undefined
+    if (!location) continue
+    if (textStart < start) segments.push({ type: 'text', text: text.slice(textStart, start) })
+    segments.push({ type: 'location', location })
+    textStart = end
+  }
+  if (textStart < text.length) segments.push({ type: 'text', text: text.slice(textStart) })
+  return segments
+}
+
+/** The closed code blocks of a text; one that is never closed ends the search. */
+function* fencedBlocks(text: string) {
+  let open: { start: number; fence: string; info: string; bodyStart: number } | undefined
+  for (let start = 0; start < text.length; ) {
+    const end = text.indexOf('\n', start) + 1 || text.length
+    const [, fence, info = ''] = /^ {0,3}(`{3,}|~{3,})(.*)$/s.exec(text.slice(start, end)) ?? []
+    if (!open) {
+      if (fence) open = { start, fence, info, bodyStart: end }
+    } else if (fence?.startsWith(open.fence) && /^[ \t]*(?:\r?\n)?$/.test(info)) {
+      yield { ...open, body: text.slice(open.bodyStart, start), end }
+      open = undefined
+    }
+    start = end
+  }
+}
+
+/** The text without its locations, and these. */
+export function extractLocations(text: string): { body: string; locations: MapLocation[] } {
+  const segments = parseLocationSegments(text)
+  return {
+    body: segments.map((segment) => (segment.type === 'text' ? segment.text : '')).join(''),
+    locations: segments.flatMap((segment) => (segment.type === 'location' ? [segment.location] : [])),
+  }
+}

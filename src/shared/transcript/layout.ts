@@ -1,0 +1,118 @@
+import { parseCallQuestionReport, parseCallResultReport } from '../calls/callReports.ts'
+import { parseCallTaskPrompt } from '../calls/taskPrompts.ts'
+import { parseTaskReport } from '../tasks/taskReports.ts'
+import { isBlank } from '../text/whitespace.ts'
+import { callMarkerKind } from './callMarkers.ts'
+import { parseInboundEnvelope } from './envelopes.ts'
+import { isGroupWakeText, parseWorkbenchOrigin } from './groupTurns.ts'
+import {
+  isBackgroundNotice,
+  isContinuationSummary,
+  isHiddenTextPart,
+  isSuppressedTextPart,
+} from './machineText.ts'
+import { partsOf, type TranscriptMessage, type TranscriptPart, textOf } from './messages.ts'
+import { mergeEmptyReasoning } from './reasoning.ts'
+import { stopReasonOf } from './runStops.ts'
+import { hasTranscriptionNote } from './transcriptionNotes.ts'
+
+/** Tools whose calls are cards of their own and never fold into a group of operations. */
+export const inlineCardTools: ReadonlySet<string> = new Set([
+  'show_image',
+  'generate_image',
+  'show_widget',
+  'generate_video',
+  'miniapp_status',
+  'message_colleague',
+  'outbound_call',
+  'outbound_call_say',
+  'outbound_call_answer',
+  'outbound_call_cancel',
+])
+
+export const isInlineCardTool = (name: string | undefined) => name !== undefined && inlineCardTools.has(name)
+
+/** How a message takes part in the list. */
+export interface MessageLayout {
+  /** It has a row of its own. */
+  inline: boolean
+  /** So many of its tool calls join a group of operations. */
+  ops: number
+  /** It has tool cards that go into that group. */
+  cards: boolean
+}
+
+const isVisibleText = (part: TranscriptPart) => !isBlank(textOf(part)) && !isSuppressedTextPart(part)
+
+export function isInlineUserMessage(message: TranscriptMessage): boolean {
+  const parts = partsOf(message)
+  const hasAudio = parts.some(({ type }) => type === 'audio')
+  return (
+    (parts[0]?.type === 'text' && isMarkedTurn(message, textOf(parts[0]))) ||
+    parts.some((part) => {
+      if (part.type === 'text') {
+        const isDictated = !hasAudio && !isHiddenTextPart(part) && hasTranscriptionNote(textOf(part))
+        return isDictated || isVisibleText(part)
+      }
+      if (part.type === 'image') return !part.hidden
+      return ['audio', 'reasoning', 'tool_use', 'tool_result'].includes(part.type)
+    })
+  )
+}
+
+/** Turns that are drawn as a note or a card, whoever wrote them. */
+function isMarkedTurn(message: TranscriptMessage, text: string): boolean {
+  const stop = stopReasonOf(message)
+  const isFromGroup = message.id?.startsWith('group:')
+  return (
+    stop === 'user-stop' ||
+    stop === 'disconnect' ||
+    isContinuationSummary(text) ||
+    parseCallResultReport(text) !== undefined ||
+    parseCallQuestionReport(text) !== undefined ||
+    callMarkerKind(text) === 'tool' ||
+    parseCallTaskPrompt(text) !== undefined ||
+    isBackgroundNotice(text) ||
+    parseInboundEnvelope(text) !== undefined ||
+    (isFromGroup === true && (parseWorkbenchOrigin(text) !== undefined || isGroupWakeText(text)))
+  )
+}
+
+export function messageLayout(message: TranscriptMessage): MessageLayout {
+  if (message.role === 'user') return { inline: isInlineUserMessage(message), ops: 0, cards: false }
+  if (message.role === 'tool') return toolLayout(partsOf(message))
+  if (message.role !== 'assistant') return { inline: true, ops: 0, cards: false }
+  const parts = mergeEmptyReasoning(partsOf(message))
+  const calls = parts.filter(({ type }) => type === 'tool_use')
+  const ops = calls.filter(({ name }) => !isInlineCardTool(name)).length
+  const cards =
+    ops > 0 || parts.some(({ type, toolName }) => type === 'tool_result' && !isInlineCardTool(toolName))
+  const isReasoningOnly = ops === 0 && parts.some(({ type }) => type === 'reasoning')
+  const hasReport = parseTaskReport(message.phoneTaskResult) !== undefined
+  return { inline: hasReport || isReasoningOnly || parts.some(isInlineAssistantPart), ops, cards }
+}
+
+const isInlineResult = ({ type, toolName }: TranscriptPart) =>
+  type === 'tool_result' && isInlineCardTool(toolName)
+
+function toolLayout(parts: readonly TranscriptPart[]): MessageLayout {
+  const inline = parts.some(isInlineResult)
+  return { inline, ops: 0, cards: !inline || !parts.every(isInlineResult) }
+}
+
+function isInlineAssistantPart(part: TranscriptPart): boolean {
+  switch (part.type) {
+    case 'tool_use':
+      return isInlineCardTool(part.name)
+    case 'tool_result':
+      return isInlineResult(part)
+    case 'reasoning':
+      return false
+    case 'text':
+      return isVisibleText(part)
+    case 'image':
+      return !part.hidden
+    default:
+      return true
+  }
+}
