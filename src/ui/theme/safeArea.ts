@@ -44,7 +44,8 @@ export function readSafeAreaInsets(): SafeAreaInsets {
   }
 }
 
-export const usableWidth = (width: number, insets: SafeAreaInsets) => Math.max(0, width - insets.left - insets.right)
+export const usableWidth = (width: number, insets: SafeAreaInsets) =>
+  Math.max(0, width - insets.left - insets.right)
 
 /** The window's size and insets; the record stays the same one until something of it changes. */
 export class WindowSizeStore {

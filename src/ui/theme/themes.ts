@@ -1,7 +1,14 @@
 import { useSyncExternalStore } from 'react'
 import { keyValue, watchKeyValue } from '#platform/keyValue.ts'
 import { applyStatusBarColor } from './statusBar.ts'
-import { defaultTheme, legacyThemes, type ThemeId, themeColorOf, themes, themeStorageKey } from './themeTable.ts'
+import {
+  defaultTheme,
+  legacyThemes,
+  type ThemeId,
+  themeColorOf,
+  themeStorageKey,
+  themes,
+} from './themeTable.ts'
 
 const isThemeId = (id: string | undefined): id is ThemeId => themes.some((theme) => theme.id === id)
 const isLegacy = (id: string | undefined) => legacyThemes.some((legacy) => legacy === id)
@@ -72,4 +79,4 @@ export const watchLegacyTheme = () =>
     if (isLegacy(stored) || stored === defaultTheme) setTheme(defaultTheme)
   })
 
-applyTheme(theme)
+if (globalThis.document) applyTheme(theme)

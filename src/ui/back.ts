@@ -1,0 +1,84 @@
+import {
+  createContext,
+  useContext,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useSyncExternalStore,
+} from 'react'
+
+/** Answers true when it took the Back request. */
+export type BackHandler = () => boolean
+
+const stack: BackHandler[] = []
+
+/** Puts a handler on top of the app's stack; the answer takes it off again. */
+export function pushBackHandler(handler: BackHandler) {
+  stack.push(handler)
+  return () => {
+    const at = stack.lastIndexOf(handler)
+    if (at >= 0) stack.splice(at, 1)
+  }
+}
+
+/** Asks the handlers, newest first, until one takes the request; false when none does. */
+export const dispatchBack = () => [...stack].reverse().some((handler) => handler())
+
+/** Whether the pane around a component is the one on screen. */
+export const PaneActiveContext = createContext(true)
+
+/** Answers Back from mount to unmount, while the pane around it is shown. */
+export function useBackHandler(handler: BackHandler) {
+  useBackHandlerWhen(true, handler)
+}
+
+/** Answers Back while `enabled`; each time that turns true the handler comes to lie on top. */
+export function useBackHandlerWhen(enabled: boolean, handler: BackHandler) {
+  const paneActive = useContext(PaneActiveContext)
+  const answer = useEffectEvent(() => paneActive && handler())
+  useEffect(() => {
+    if (enabled) return pushBackHandler(() => answer())
+  }, [enabled])
+}
+
+/** How many screens of one kind are open; listeners hear only of the first and the last. */
+class OpenCount {
+  #count = 0
+  readonly #listeners = new Set<() => void>()
+
+  any = () => this.#count > 0
+
+  subscribe = (listener: () => void) => {
+    this.#listeners.add(listener)
+    return () => this.#listeners.delete(listener)
+  }
+
+  open() {
+    this.#change(1)
+    return () => this.#change(-1)
+  }
+
+  #change(step: number) {
+    const before = this.any()
+    this.#count += step
+    if (this.any() !== before) for (const listener of this.#listeners) listener()
+  }
+}
+
+const subscreens = new OpenCount()
+const overlays = new OpenCount()
+
+/** Counts the caller as a nested screen while `open`. */
+export function useSubscreenOpen(open: boolean) {
+  useLayoutEffect(() => (open ? subscreens.open() : undefined), [open])
+}
+
+export const useAnySubscreenOpen = () => useSyncExternalStore(subscreens.subscribe, subscreens.any)
+
+/** Counts the caller as an open overlay while `active` and its pane is shown. */
+export function useOverlayOpen(active = true) {
+  const open = useContext(PaneActiveContext) && active
+  useLayoutEffect(() => (open ? overlays.open() : undefined), [open])
+}
+
+export const useAnyOverlayOpen = () => useSyncExternalStore(overlays.subscribe, overlays.any)

@@ -1,0 +1,73 @@
+import { afterEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { dispatchBack } from './back.ts'
+import { confirmDialog, confirmDialogOpen } from './confirmDialog.tsx'
+
+setLocale('zh')
+
+const dialog = page.getByRole('alertdialog')
+const cancel = dialog.getByRole('button', { name: '取消' })
+
+afterEach(async () => {
+  dispatchBack()
+  await expect.element(dialog).not.toBeInTheDocument()
+})
+
+test.each([
+  ['confirming', true, () => dialog.getByRole('button', { name: '确定' }).click()],
+  ['cancelling', false, () => cancel.click()],
+  ['Escape', false, () => userEvent.keyboard('{Escape}')],
+  ['Back', false, async () => void expect(dispatchBack()).toBe(true)],
+  ['a tap beside the card', false, () => userEvent.click(document.body, { position: { x: 10, y: 10 } })],
+])('%s settles %s', async (_, answer, act) => {
+  const asked = confirmDialog({ message: '删除？' })
+  await expect.element(dialog).toBeVisible()
+  await act()
+  await expect(asked).resolves.toBe(answer)
+})
+
+test('a tap on the words settles nothing; a second question is refused until the first is answered', async () => {
+  const first = confirmDialog({ title: '删除会话', message: '第一\n第二' })
+  await expect(confirmDialog({ message: '又一个' })).resolves.toBe(false)
+  await dialog.getByText('第一').click()
+  expect(confirmDialogOpen).toBe(true)
+  await cancel.click()
+  await expect(first).resolves.toBe(false)
+  expect(confirmDialogOpen).toBe(false)
+
+  const next = confirmDialog({ message: '再问一次', confirmText: '好' })
+  await dialog.getByRole('button', { name: '好' }).click()
+  await expect(next).resolves.toBe(true)
+})
+
+test('the focus moves to the harmless button, stays inside, and returns', async () => {
+  const screen = await render(
+    <>
+      <button type="button">打开</button>
+      <button type="button">别的</button>
+    </>,
+  )
+  const opener = screen.getByRole('button', { name: '打开' })
+  opener.element().focus()
+  const asked = confirmDialog({ message: '删除？', danger: true })
+  const confirm = dialog.getByRole('button', { name: '确定' })
+  await expect.element(cancel).toHaveFocus()
+  await userEvent.keyboard('{Tab}')
+  await expect.element(confirm).toHaveFocus()
+  await userEvent.keyboard('{Tab}')
+  await expect.element(cancel).toHaveFocus()
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}')
+  await expect.element(confirm).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await asked
+  await expect.element(opener).toHaveFocus()
+})
+
+test('a notice has one button, and dismissing it still counts as no', async () => {
+  const told = confirmDialog({ message: '已是最新版本', hideCancel: true })
+  await expect.element(dialog.getByRole('button')).toHaveTextContent('确定')
+  await userEvent.keyboard('{Escape}')
+  await expect(told).resolves.toBe(false)
+})

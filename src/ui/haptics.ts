@@ -1,0 +1,47 @@
+import { useEffect } from 'react'
+import { isNativeApp } from '#platform/native.ts'
+import { hapticOverlaySelector, isOverlayHidden, isOverlayVisible, watchOverlays } from './screen/overlays.ts'
+
+/** One light tap of the phone, unless it is no longer wanted by the time the plug-in is there. */
+async function lightImpact(stillWanted = () => true) {
+  if (!isNativeApp) return
+  try {
+    const { Haptics, ImpactStyle } = await import('@capacitor/haptics')
+    if (stillWanted()) await Haptics.impact({ style: ImpactStyle.Light })
+  } catch {
+    // A phone without haptics.
+  }
+}
+
+/** Gives one light tap when the component appears. */
+export function useOpenHaptic() {
+  useEffect(() => void lightImpact(), [])
+}
+
+/** Picks the overlays that have appeared since the last look, the topmost one of them. */
+export function newOverlays() {
+  const announced = new WeakSet<Element>()
+  return (overlays: readonly Element[]) => {
+    for (const overlay of overlays) if (isOverlayHidden(overlay)) announced.delete(overlay)
+    const fresh = overlays.filter((overlay) => !announced.has(overlay) && isOverlayVisible(overlay))
+    for (const overlay of fresh) announced.add(overlay)
+    return fresh.at(-1)
+  }
+}
+
+/** Gives one light tap each time a sheet or dialog opens, anywhere in the app. */
+export function useOverlayHaptics() {
+  useEffect(() => {
+    if (!isNativeApp) return
+    let running = true
+    const appeared = newOverlays()
+    const stop = watchOverlays(hapticOverlaySelector, (overlays) => {
+      const overlay = appeared(overlays)
+      if (overlay) void lightImpact(() => running && overlay.isConnected && isOverlayVisible(overlay))
+    })
+    return () => {
+      running = false
+      stop()
+    }
+  }, [])
+}

@@ -1,0 +1,92 @@
+import { useState } from 'react'
+import { Icon } from '../Icon.tsx'
+import type { IconName } from '../iconPaths.ts'
+import { useTheme } from '../theme/themes.ts'
+import styles from './Avatar.module.css'
+import { avatarColorStyle } from './avatarColorStyle.ts'
+
+const graphemes = new Intl.Segmenter()
+
+const firstLetter = (name: string) =>
+  graphemes.segment(name.trim())[Symbol.iterator]().next().value?.segment.toUpperCase() ?? '?'
+
+interface Props {
+  name: string
+  /** What the colour goes by, where names change: the account. */
+  account?: string
+  size?: number
+  /** People have round faces; AI colleagues, assistants, bots and groups squared ones. */
+  squared?: boolean
+  picture?: string
+  /** An emoji in place of the letter. */
+  sign?: string
+}
+
+/** A decoration: the name stands beside it. */
+export function Avatar({ name, account = name, size = 48, squared, picture, sign }: Props) {
+  const [theme] = useTheme()
+  const [broken, setBroken] = useState<string>()
+  const shown = picture !== broken ? picture : undefined
+  const box = { width: size, height: size, fontSize: Math.round(size * 0.42) }
+  return (
+    <span
+      className={styles.face}
+      data-squared={squared || undefined}
+      style={shown ? box : { ...box, ...avatarColorStyle(account, theme) }}
+      aria-hidden="true"
+    >
+      {shown ? (
+        <img
+          className={styles.picture}
+          src={shown}
+          alt=""
+          decoding="async"
+          draggable={false}
+          onError={() => setBroken(shown)}
+        />
+      ) : (
+        (sign ?? firstLetter(name))
+      )}
+    </span>
+  )
+}
+
+/** Up to four members of a group in one squared face. */
+export function GroupFace({
+  members,
+  size = 48,
+}: {
+  members: readonly { name: string; account?: string }[]
+  size?: number
+}) {
+  const [theme] = useTheme()
+  return (
+    <span
+      className={styles.group}
+      style={{ width: size, height: size, fontSize: Math.round(size * 0.23) }}
+      aria-hidden="true"
+    >
+      {members.slice(0, 4).map(({ name, account = name }) => (
+        <span key={account} className={styles.member} style={avatarColorStyle(account, theme)}>
+          {firstLetter(name)}
+        </span>
+      ))}
+    </span>
+  )
+}
+
+/** The tile of a computer, a bot or a helper; with `online` it has a dot in its corner. */
+export const IconFace = ({
+  icon,
+  size = 48,
+  online,
+}: {
+  icon: IconName
+  size?: number
+  online?: boolean
+}) => (
+  <span className={styles.tile} style={{ width: size, height: size }} aria-hidden="true">
+    <Icon name={icon} size={Math.round(size * 0.45)} full />
+    {online !== undefined && <span className={styles.state} data-online={online || undefined} />}
+  </span>
+)

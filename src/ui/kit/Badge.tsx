@@ -1,0 +1,22 @@
+import styles from './Badge.module.css'
+
+interface Props {
+  /** Nothing is drawn for 0; more than 99 shows as "99+". */
+  count: number
+  /** For chats that are muted. */
+  quiet?: boolean
+  /** At the corner of an icon it is smaller, on a tab it has a ring around it. */
+  on?: 'row' | 'button' | 'tab'
+}
+
+export const Badge = ({ count, quiet, on = 'row' }: Props) =>
+  count > 0 && (
+    <span className={styles.badge} data-quiet={quiet || undefined} data-on={on}>
+      {count > 99 ? '99+' : count}
+    </span>
+  )
+
+/** Something new that has no number. */
+export const BadgeDot = ({ label }: { label: string }) => (
+  <span className={styles.dot} role="img" aria-label={label} />
+)

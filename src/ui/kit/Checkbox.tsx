@@ -1,0 +1,33 @@
+import type { ReactNode } from 'react'
+import { Icon } from '../Icon.tsx'
+import styles from './Checkbox.module.css'
+
+interface Props {
+  checked: boolean
+  onChange: (checked: boolean) => void
+  disabled?: boolean
+  /** For choosing several rows of a list. */
+  round?: boolean
+}
+
+/** The words beside the box are part of it: a press on them counts, except on their links. */
+type Named = { children: ReactNode; label?: never } | { label: string; children?: never }
+
+export function Checkbox({ checked, onChange, disabled, round, label, children }: Props & Named) {
+  return (
+    <label className={styles.checkbox}>
+      <input
+        type="checkbox"
+        className={styles.input}
+        checked={checked}
+        disabled={disabled}
+        aria-label={label}
+        onChange={(event) => onChange(event.target.checked)}
+      />
+      <span className={styles.box} data-round={round || undefined}>
+        {checked && <Icon name="check" size={14} full />}
+      </span>
+      {children && <span className={styles.text}>{children}</span>}
+    </label>
+  )
+}

@@ -1,0 +1,116 @@
+import { type ComponentProps, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { useBackHandler } from '../back.ts'
+import { Icon } from '../Icon.tsx'
+import type { IconName } from '../iconPaths.ts'
+import { layerAt } from '../layer.ts'
+import { useModalFocus } from '../modalFocus.ts'
+import { useTapBeside } from '../tapBeside.ts'
+import { readSafeAreaInsets } from '../theme/safeArea.ts'
+import { Badge } from './Badge.tsx'
+import { IconButton } from './IconButton.tsx'
+import styles from './Menu.module.css'
+import { placeMenu } from './placeMenu.ts'
+
+/** Labels come translated. */
+export interface MenuItem {
+  label: string
+  icon?: IconName
+  count?: number
+  danger?: boolean
+  disabled?: boolean
+  onSelect: () => void
+}
+
+interface MenuProps {
+  /** Names the menu for assistive technology. */
+  label: string
+  items: readonly MenuItem[]
+  /** What was pressed; the menu opens beside it. */
+  anchor: Element
+  close: () => void
+}
+
+/** A few actions beside the thing they concern. Mounted it is open. */
+export function Menu({ label, items, anchor, close }: MenuProps) {
+  const menu = useRef<HTMLDivElement>(null)
+  const first = useRef<HTMLButtonElement>(null)
+  useBackHandler(() => {
+    close()
+    return true
+  })
+  useLayoutEffect(() => {
+    const box = menu.current!
+    const { left, top } = placeMenu(
+      anchor.getBoundingClientRect(),
+      { width: box.offsetWidth, height: box.offsetHeight },
+      { width: innerWidth, height: innerHeight, insets: readSafeAreaInsets() },
+    )
+    box.style.left = `${left}px`
+    box.style.top = `${top}px`
+    box.parentElement!.style.zIndex = String(Math.max(20, layerAt(anchor)))
+  }, [anchor, items.length])
+  useModalFocus(menu, close, first)
+  const tapBeside = useTapBeside(close)
+
+  const move = (event: KeyboardEvent<HTMLDivElement>) => {
+    const entries = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="menuitem"]:not(:disabled)')]
+    const at = entries.indexOf(document.activeElement as HTMLElement)
+    const next = { ArrowDown: at + 1, ArrowUp: at - 1, Home: 0, End: -1 }[event.key]
+    if (next === undefined) return
+    event.preventDefault()
+    entries.at(next % entries.length)?.focus()
+  }
+
+  return createPortal(
+    <div className={styles.around} {...tapBeside}>
+      <div ref={menu} role="menu" aria-label={label} tabIndex={-1} className={styles.menu} onKeyDown={move}>
+        {items.map((item, index) => (
+          <button
+            key={item.label}
+            ref={index === 0 ? first : undefined}
+            type="button"
+            role="menuitem"
+            className={styles.item}
+            data-danger={item.danger || undefined}
+            disabled={item.disabled}
+            onClick={() => {
+              close()
+              item.onSelect()
+            }}
+          >
+            {item.icon && <Icon name={item.icon} size={18} full />}
+            <span className={styles.label}>{item.label}</span>
+            <Badge count={item.count ?? 0} />
+          </button>
+        ))}
+      </div>
+    </div>,
+    document.body,
+  )
+}
+
+type MenuButtonProps = Pick<
+  ComponentProps<typeof IconButton>,
+  'icon' | 'label' | 'tone' | 'count' | 'disabled'
+> & {
+  items: readonly MenuItem[]
+}
+
+/** An icon button that opens a menu. */
+export function MenuButton({ items, ...button }: MenuButtonProps) {
+  const [anchor, setAnchor] = useState<Element>()
+  return (
+    <>
+      <IconButton
+        {...button}
+        aria-haspopup="menu"
+        aria-expanded={anchor !== undefined}
+        onClick={(event) => setAnchor(event.currentTarget)}
+      />
+      {anchor && (
+        <Menu label={button.label} items={items} anchor={anchor} close={() => setAnchor(undefined)} />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,35 @@
+import { type ReactNode, useContext, useEffect, useLayoutEffect, useRef } from 'react'
+import { PaneActiveContext } from '../back.ts'
+import { trackTopChrome } from '../pageChrome.ts'
+
+const heightVariable = '--pane-header-height'
+
+/** The header element of a page. The element around it knows its height; Android's status bar suits it. */
+export function PaneHeader({ className = '', children }: { className?: string; children: ReactNode }) {
+  const header = useRef<HTMLElement>(null)
+  const paneActive = useContext(PaneActiveContext)
+
+  useEffect(() => {
+    if (paneActive && header.current) return trackTopChrome(header.current)
+  }, [paneActive])
+
+  useLayoutEffect(() => {
+    const element = header.current
+    const page = element?.parentElement
+    if (!element || !page) return
+    const publish = () => page.style.setProperty(heightVariable, `${element.offsetHeight}px`)
+    const sizes = new ResizeObserver(publish)
+    sizes.observe(element)
+    publish()
+    return () => {
+      sizes.disconnect()
+      page.style.removeProperty(heightVariable)
+    }
+  }, [])
+
+  return (
+    <header ref={header} className={`pane-frost ${className}`}>
+      {children}
+    </header>
+  )
+}

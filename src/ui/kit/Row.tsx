@@ -1,0 +1,87 @@
+import type { ReactNode } from 'react'
+import { Icon } from '../Icon.tsx'
+import type { IconName } from '../iconPaths.ts'
+import styles from './Row.module.css'
+
+interface Look {
+  icon?: IconName
+  /** A face or tile in place of the icon. */
+  leading?: ReactNode
+  title: ReactNode
+  /** The second line. */
+  note?: ReactNode
+  /** What is set or known, at the right end. */
+  value?: ReactNode
+  /** For a row that destroys something. */
+  danger?: boolean
+  /** A button of its own behind the row, such as one that opens a menu. */
+  action?: ReactNode
+}
+
+/** A row does one thing: it is pressed, it switches the control at its end, or it only tells. */
+type Use =
+  | {
+      onClick: () => void
+      disabled?: boolean
+      /** Where the press leads: to a page (the usual), out of the app, or nowhere. */
+      leads?: 'on' | 'out' | 'nowhere'
+      /** For a list of which one is chosen. */
+      selected?: boolean
+      control?: never
+    }
+  | { control: ReactNode; onClick?: never }
+  | { control?: never; onClick?: never }
+
+/** Stands in a `Card`; the lines between rows draw themselves. */
+export function Row(props: Look & Use) {
+  const { icon, leading, title, note, value, danger, action } = props
+  const content = (
+    <>
+      {leading ? (
+        <span className={styles.leading}>{leading}</span>
+      ) : (
+        icon && <Icon name={icon} size={18} full />
+      )}
+      <span className={styles.main}>
+        <span className={styles.text}>
+          <span className={styles.title}>{title}</span>
+          {note && <span className={styles.note}>{note}</span>}
+        </span>
+        {value && <span className={styles.value}>{value}</span>}
+        <RowEnd {...props} />
+      </span>
+    </>
+  )
+  return (
+    <div className={styles.row} data-danger={danger || undefined}>
+      {props.onClick ? (
+        <button
+          type="button"
+          className={styles.content}
+          disabled={props.disabled}
+          aria-pressed={props.selected}
+          onClick={props.onClick}
+        >
+          {content}
+        </button>
+      ) : props.control ? (
+        // biome-ignore lint/a11y/noLabelWithoutControl: the control is handed in.
+        <label className={styles.content}>{content}</label>
+      ) : (
+        <div className={styles.content}>{content}</div>
+      )}
+      {action && <span className={styles.action}>{action}</span>}
+    </div>
+  )
+}
+
+function RowEnd(use: Use) {
+  if (use.control) return use.control
+  if (!use.onClick || use.leads === 'nowhere') return null
+  if (use.selected !== undefined) return use.selected && <Icon name="check" size={18} />
+  return use.leads === 'out' ? (
+    <Icon name="external" size={14} full />
+  ) : (
+    <Icon name="chevronRight" size={16} />
+  )
+}

@@ -1,0 +1,38 @@
+import { type ReactNode, useId } from 'react'
+import { Icon } from '../Icon.tsx'
+import styles from './Section.module.css'
+
+interface Props {
+  title?: ReactNode
+  /** A few words at the right end of the head. */
+  note?: ReactNode
+  /** With `onToggle` the head folds the section; `open` says whether it is unfolded. */
+  open?: boolean
+  onToggle?: () => void
+  children: ReactNode
+}
+
+/** A head and the card below it. */
+export function Section({ title, note, open = true, onToggle, children }: Props) {
+  const id = useId()
+  return (
+    <section className={styles.section} aria-labelledby={title ? id : undefined}>
+      {title && (
+        <div className={styles.head}>
+          <h2 id={id} className={styles.title}>
+            {onToggle ? (
+              <button type="button" className={styles.toggle} aria-expanded={open} onClick={onToggle}>
+                <Icon name={open ? 'chevronUp' : 'chevronDown'} size={14} />
+                {title}
+              </button>
+            ) : (
+              title
+            )}
+          </h2>
+          {note && <span className={styles.note}>{note}</span>}
+        </div>
+      )}
+      {open && children}
+    </section>
+  )
+}

@@ -1,0 +1,32 @@
+import { useId } from 'react'
+import styles from './Segments.module.css'
+
+interface Props<Value extends string> {
+  /** Names the choice for assistive technology. */
+  label: string
+  options: readonly { value: Value; label: string; disabled?: boolean }[]
+  value: Value
+  onChange: (value: Value) => void
+}
+
+/** One of two to five short choices, all in sight. */
+export function Segments<Value extends string>({ label, options, value, onChange }: Props<Value>) {
+  const name = useId()
+  return (
+    <div role="radiogroup" aria-label={label} className={styles.track}>
+      {options.map((option) => (
+        <label key={option.value} className={styles.segment}>
+          <input
+            type="radio"
+            className={styles.input}
+            name={name}
+            checked={option.value === value}
+            disabled={option.disabled}
+            onChange={() => onChange(option.value)}
+          />
+          <span className={styles.knob}>{option.label}</span>
+        </label>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,90 @@
+import { type ComponentProps, type ReactNode, useId } from 'react'
+import styles from './Field.module.css'
+import { FieldNote } from './Field.tsx'
+
+interface Common {
+  label: string
+  /** Keeps the label from sight where the placeholder says as much. */
+  labelHidden?: boolean
+  value: string
+  onChange: (value: string) => void
+  hint?: ReactNode
+  error?: string
+}
+
+interface TextFieldProps
+  extends Common,
+    Omit<ComponentProps<'input'>, 'className' | 'style' | 'size' | keyof Common> {
+  /** Stands before what is typed, such as a country code. */
+  before?: ReactNode
+  /** A unit or a button at the end. */
+  after?: ReactNode
+}
+
+export function TextField(props: TextFieldProps) {
+  const { label, labelHidden, value, onChange, hint, error, before, after, ...rest } = props
+  const id = useId()
+  return (
+    <div className={styles.field}>
+      {!labelHidden && (
+        <label htmlFor={id} className={styles.label}>
+          {label}
+        </label>
+      )}
+      <div className={styles.box}>
+        {before && <span className={styles.before}>{before}</span>}
+        <input
+          type="text"
+          {...rest}
+          {...described(id, props)}
+          className={styles.input}
+          value={value}
+          onChange={(event) => onChange(event.target.value)}
+        />
+        {after && <span className={styles.after}>{after}</span>}
+      </div>
+      <FieldNote id={`${id}note`} hint={hint} error={error} />
+    </div>
+  )
+}
+
+interface TextAreaProps
+  extends Common,
+    Omit<ComponentProps<'textarea'>, 'className' | 'style' | keyof Common> {
+  /** Lines shown while there is less text; the field grows with it. */
+  rows?: number
+}
+
+export function TextArea(props: TextAreaProps) {
+  const { label, labelHidden, value, onChange, hint, error, rows = 2, ...rest } = props
+  const id = useId()
+  return (
+    <div className={styles.field}>
+      {!labelHidden && (
+        <label htmlFor={id} className={styles.label}>
+          {label}
+        </label>
+      )}
+      <div className={styles.box}>
+        <div className={styles.lines} data-text={value}>
+          <textarea
+            {...rest}
+            {...described(id, props)}
+            className={styles.input}
+            rows={rows}
+            value={value}
+            onChange={(event) => onChange(event.target.value)}
+          />
+        </div>
+      </div>
+      <FieldNote id={`${id}note`} hint={hint} error={error} />
+    </div>
+  )
+}
+
+const described = (id: string, { label, labelHidden, hint, error }: Common) => ({
+  id,
+  'aria-label': labelHidden ? label : undefined,
+  'aria-invalid': error ? true : undefined,
+  'aria-describedby': error || hint ? `${id}note` : undefined,
+})

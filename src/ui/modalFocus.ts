@@ -1,0 +1,61 @@
+import { type RefObject, useEffectEvent, useLayoutEffect } from 'react'
+
+const controls = [
+  'a[href]',
+  'button:not(:disabled)',
+  'input:not(:disabled, [type="radio"]:not(:checked))',
+  'textarea:not(:disabled)',
+  'select:not(:disabled)',
+  '[contenteditable]:not([contenteditable="false"])',
+  '[tabindex]',
+].join()
+
+const tabStops = (container: HTMLElement) =>
+  [...container.querySelectorAll<HTMLElement>(controls)].filter(
+    (element) => element.tabIndex >= 0 && element.getClientRects().length > 0,
+  )
+
+/**
+ * Gives an open dialog the keyboard: the focus moves in (to `first`, else the dialog itself), Tab stays inside,
+ * Escape closes, and afterwards the focus is where it was.
+ */
+export function useModalFocus(
+  dialog: RefObject<HTMLElement | null>,
+  close: () => void,
+  first?: RefObject<HTMLElement | null>,
+) {
+  const leave = useEffectEvent(close)
+  useLayoutEffect(() => {
+    const container = dialog.current
+    if (!container) return
+    const before = document.activeElement
+    const initial = first?.current ?? container
+    initial.focus({ preventScroll: true })
+
+    const pressed = (event: KeyboardEvent) => {
+      if (event.isComposing || event.defaultPrevented) return
+      if (event.key === 'Escape') {
+        event.preventDefault()
+        leave()
+      }
+      if (event.key === 'Tab') keepTabInside(event, container)
+    }
+    container.addEventListener('keydown', pressed)
+    return () => {
+      container.removeEventListener('keydown', pressed)
+      const inside = container.contains(document.activeElement) || document.activeElement === document.body
+      if (inside && before instanceof HTMLElement) before.focus({ preventScroll: true })
+    }
+  }, [])
+}
+
+function keepTabInside(event: KeyboardEvent, container: HTMLElement) {
+  const stops = tabStops(container)
+  const end = event.shiftKey ? stops[0] : stops.at(-1)
+  const atEnd =
+    document.activeElement === end || (event.shiftKey && !stops.includes(event.target as HTMLElement))
+  if (end && !atEnd) return
+  event.preventDefault()
+  const next = event.shiftKey ? stops.at(-1) : stops[0]
+  next?.focus()
+}

@@ -1,0 +1,65 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { trackBottomChrome, trackTopChrome } from './pageChrome.ts'
+import { setStatusBarChrome } from './theme/statusBar.ts'
+
+vi.mock('#platform/native.ts', async (original) => ({
+  ...(await original<typeof import('#platform/native.ts')>()),
+  isAndroid: true,
+}))
+vi.mock('./theme/statusBar.ts', () => ({ setStatusBarChrome: vi.fn(), applyStatusBarColor: vi.fn() }))
+
+const undo: ((() => void) | undefined)[] = []
+afterEach(() => {
+  for (const stop of undo.splice(0)) stop?.()
+})
+beforeEach(() => vi.mocked(setStatusBarChrome).mockClear())
+
+const bars = () => vi.mocked(setStatusBarChrome).mock.calls.map(([glass, , bottom]) => [glass, bottom])
+
+test('the system bars follow what stands at the edges of the screen', async () => {
+  const screen = await render(
+    <div style={{ position: 'fixed', inset: 0 }}>
+      <header style={{ position: 'absolute', inset: '0 0 auto', height: 52 }} />
+      <nav className="tabbar" style={{ position: 'absolute', inset: 'auto 0 0', height: 56 }} />
+      <main />
+    </div>,
+  )
+  const find = (name: string) => screen.container.querySelector<HTMLElement>(name)!
+  undo.push(trackTopChrome(find('header')), trackBottomChrome(find('nav')))
+  await expect.poll(bars).toEqual([[true, true]])
+
+  const sheet = Object.assign(document.createElement('div'), { className: 'model-backdrop' })
+  sheet.style.cssText = 'position:fixed;inset:0'
+  document.body.append(sheet)
+  find('header').style.top = '8px'
+  await expect.poll(bars).toEqual([
+    [true, true],
+    [false, true],
+  ])
+  sheet.className = 'page'
+  await expect.poll(() => bars().at(-1)).toEqual([false, false])
+  sheet.remove()
+  await expect.poll(() => bars().at(-1)).toEqual([false, true])
+})
+
+test('a modal dialog in the middle leaves them as they are', async () => {
+  const screen = await render(
+    <>
+      <button type="button" style={{ position: 'fixed', inset: 'auto 0 0', height: 44 }}>
+        新建对话
+      </button>
+      <dialog className="wb-space-dialog" style={{ height: 300 }} />
+    </>,
+  )
+  const button = screen.getByRole('button').element() as HTMLElement
+  const dialog = screen.container.querySelector('dialog')!
+  undo.push(trackBottomChrome(button))
+  await expect.poll(() => bars().at(-1)).toEqual([false, true])
+  dialog.showModal()
+  button.hidden = true
+  await new Promise((resolve) => setTimeout(resolve, 60))
+  expect(bars().at(-1)).toEqual([false, true])
+  dialog.close()
+  await expect.poll(() => bars().at(-1)).toEqual([false, false])
+})

@@ -1,0 +1,48 @@
+import type { CSSProperties, ReactNode } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import type { SplitLeft } from './splitWidth.ts'
+import './splitHome.css'
+
+/** The bar between two columns: dragged, moved by the arrow keys, reset by a double click. */
+export function SplitHandle({ split }: { split: SplitLeft }) {
+  const tr = useTr()
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a rule can't be moved.
+    <div
+      role="separator"
+      tabIndex={0}
+      className="im-split-handle"
+      aria-orientation="vertical"
+      aria-label={tr('拖动调整列表宽度')}
+      aria-valuenow={Math.round(split.width)}
+      aria-valuemin={split.min}
+      aria-valuemax={split.max}
+      onPointerDown={split.onPointerDown}
+      onKeyDown={split.onKeyDown}
+      onDoubleClick={split.reset}
+    />
+  )
+}
+
+interface Props {
+  split: SplitLeft
+  /** The list column. */
+  list: ReactNode
+  /** The detail column, a `SplitDetailPane`. */
+  children: ReactNode
+}
+
+/** A list and its detail side by side. */
+export function SplitHome({ split, list, children }: Props) {
+  return (
+    <div
+      className="im-split-home"
+      data-resizing={split.dragging || undefined}
+      style={{ '--im-left-w': `${split.width}px` } as CSSProperties}
+    >
+      <div className="im-split-left">{list}</div>
+      <SplitHandle split={split} />
+      {children}
+    </div>
+  )
+}

@@ -1,0 +1,122 @@
+import { type ReactNode, useContext } from 'react'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { listen } from '#shared/events.ts'
+import { PaneActiveContext } from '../back.ts'
+import { KeepAlivePane } from './KeepAlivePane.tsx'
+import { SplitDetailPane } from './SplitDetailPane.tsx'
+import { SplitHome } from './SplitHome.tsx'
+import { useSplitLeftWidth } from './splitWidth.ts'
+import { useWideLayout } from './wideLayout.ts'
+
+const Activity = () => <output>{String(useContext(PaneActiveContext))}</output>
+
+test('a pane keeps its content while hidden, and says when it is shown again', async () => {
+  const shown = vi.fn()
+  const stop = listen('tovra:im-shown', shown)
+  const pane = (active: boolean) => (
+    <KeepAlivePane active={active} onShowEventName="tovra:im-shown">
+      <input aria-label="草稿" />
+      <Activity />
+    </KeepAlivePane>
+  )
+  const screen = await render(pane(true))
+  const container = screen.container.querySelector('.keep-pane')!
+  expect(container.className).toBe('keep-pane keep-just-shown')
+  await screen.getByLabelText('草稿').fill('周报')
+  await expect.poll(() => container.className).toBe('keep-pane')
+
+  await screen.rerender(pane(false))
+  expect(container.checkVisibility()).toBe(false)
+  expect(container.textContent).toBe('false')
+  expect(shown).not.toHaveBeenCalled()
+
+  await screen.rerender(pane(true))
+  await expect.element(screen.getByLabelText('草稿')).toHaveValue('周报')
+  expect(shown).toHaveBeenCalledOnce()
+  stop()
+})
+
+test('a pane inside a hidden one is not active', async () => {
+  const screen = await render(
+    <KeepAlivePane active={false}>
+      <KeepAlivePane active motion="none">
+        <Activity />
+      </KeepAlivePane>
+    </KeepAlivePane>,
+  )
+  expect(screen.container.textContent).toBe('false')
+  expect(screen.container.querySelector('.keep-static')?.className).toBe('keep-pane keep-static')
+})
+
+const entries = () => document.getAnimations().filter(({ id }) => id === 'wide-detail-enter')
+
+test('the detail column moves when it shows something else, unless a layout in it does', async () => {
+  const detail = (selection: string, depth: number, children?: ReactNode) => (
+    <SplitDetailPane selection={selection} depth={depth}>
+      {children}
+    </SplitDetailPane>
+  )
+  const screen = await render(detail('a', 1))
+  expect(entries()).toHaveLength(0)
+  await screen.rerender(detail('b', 2))
+  await screen.rerender(detail('b', 1))
+  const [entry, ...others] = entries()
+  expect(others).toHaveLength(0)
+  expect((entry!.effect as KeyframeEffect).getKeyframes()[0]?.transform).toBe('translateX(-12px)')
+  await entry!.finished
+
+  const nested = (
+    <div className="keep-pane">
+      <div className="im-split-home" />
+    </div>
+  )
+  await screen.rerender(detail('c', 1, nested))
+  expect(entries()).toHaveLength(0)
+})
+
+function TwoColumns() {
+  const split = useSplitLeftWidth()
+  return (
+    <SplitHome split={split} list={<p>列表</p>}>
+      <SplitDetailPane selection="a" depth={0}>
+        {useWideLayout() ? '两栏' : '一栏'}
+      </SplitDetailPane>
+    </SplitHome>
+  )
+}
+
+test('the handle is dragged, moved by keys and reset by a double click', async () => {
+  await page.viewport(1024, 768)
+  const screen = await render(<TwoColumns />)
+  const handle = screen.getByRole('separator')
+  const width = () => screen.getByText('列表').element().parentElement!.getBoundingClientRect().width
+  expect(width()).toBe(380)
+  expect(screen.container.textContent).toContain('两栏')
+
+  const element = handle.element() as HTMLElement
+  element.setPointerCapture = () => {}
+  const pointer = (type: string, clientX: number, pointerId = 1) =>
+    element.dispatchEvent(new PointerEvent(type, { clientX, pointerId, bubbles: true }))
+  pointer('pointerdown', 380)
+  pointer('pointermove', 700, 2)
+  pointer('pointermove', 410)
+  await expect.poll(width).toBe(410)
+  expect(localStorage.getItem('tovra.im.splitLeft')).toBeNull()
+  pointer('pointerup', 410)
+  expect(localStorage.getItem('tovra.im.splitLeft')).toBe('410')
+  pointer('pointermove', 500)
+
+  element.focus()
+  await userEvent.keyboard('{ArrowLeft}')
+  await expect.poll(width).toBe(394)
+  await expect.element(handle).toHaveAttribute('aria-valuenow', '394')
+
+  await handle.dblClick()
+  await expect.poll(width).toBe(380)
+  expect(localStorage.getItem('tovra.im.splitLeft')).toBeNull()
+
+  await page.viewport(390, 844)
+  await expect.element(screen.getByText('一栏')).toBeVisible()
+})

@@ -1,0 +1,97 @@
+import { type KeyboardEvent, type PointerEvent, useState, useSyncExternalStore } from 'react'
+import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { readSafeAreaInsets, usableWidth, useWindowSize } from '../theme/safeArea.ts'
+
+export const splitLeftKey = 'tovra.im.splitLeft'
+export const splitLeftDefault = 380
+const narrowest = 300
+const keyboardStep = 16
+
+/** Leaves the detail column the larger part, and never less than 324 px while there is room for both. */
+const widest = (usable: number) => Math.max(narrowest, Math.floor(Math.min(usable * 0.55, usable - 324)))
+
+export const clampSplitLeft = (width: number, usable: number) =>
+  Math.min(widest(usable), Math.max(narrowest, width))
+
+export const shownSplitLeft = (chosen: number | undefined, usable: number) =>
+  clampSplitLeft(chosen ?? (usable >= 720 ? splitLeftDefault : narrowest), usable)
+
+/** The width that the user gave the list column; one for all screens with two columns. */
+export class SplitLeftWidth {
+  #chosen: number | undefined
+  readonly #listeners = new Set<() => void>()
+
+  constructor(private readonly store: KeyValueStore) {
+    const stored = Number(store.get(splitLeftKey))
+    if (Number.isFinite(stored) && stored > 0) this.#chosen = stored
+  }
+
+  snapshot = () => this.#chosen
+
+  subscribe = (listener: () => void) => {
+    this.#listeners.add(listener)
+    return () => this.#listeners.delete(listener)
+  }
+
+  choose(width: number | undefined) {
+    this.#chosen = width
+    const rounded = Math.round(width ?? splitLeftDefault)
+    if (rounded === splitLeftDefault) this.store.remove(splitLeftKey)
+    else this.store.set(splitLeftKey, String(rounded))
+    for (const listener of this.#listeners) listener()
+  }
+}
+
+const splitLeft = new SplitLeftWidth(keyValue)
+
+const usableNow = () => usableWidth(window.innerWidth, readSafeAreaInsets())
+
+/** The width of the list column and what its handle does; `SplitHome` puts both to use. */
+export function useSplitLeftWidth() {
+  const { width: windowWidth, insets } = useWindowSize()
+  const usable = windowWidth ? usableWidth(windowWidth, insets) : 1024
+  const chosen = useSyncExternalStore(splitLeft.subscribe, splitLeft.snapshot, splitLeft.snapshot)
+  const [drag, setDrag] = useState<{ width?: number }>()
+  const width = shownSplitLeft(drag?.width ?? chosen, usable)
+
+  function onPointerDown({ currentTarget: handle, pointerId, clientX: startX }: PointerEvent<HTMLElement>) {
+    if (drag) return
+    const ended = new AbortController()
+    let dragged: number | undefined
+    const onMove = (event: globalThis.PointerEvent) => {
+      if (event.pointerId !== pointerId) return
+      dragged = clampSplitLeft(width + event.clientX - startX, usableNow())
+      setDrag({ width: dragged })
+    }
+    const onEnd = (event: globalThis.PointerEvent) => {
+      if (event.pointerId !== pointerId) return
+      ended.abort()
+      if (dragged !== undefined) splitLeft.choose(dragged)
+      setDrag(undefined)
+    }
+    handle.setPointerCapture(pointerId)
+    handle.addEventListener('pointermove', onMove, { signal: ended.signal })
+    handle.addEventListener('pointerup', onEnd, { signal: ended.signal })
+    handle.addEventListener('pointercancel', onEnd, { signal: ended.signal })
+    setDrag({})
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    const step = { ArrowLeft: -keyboardStep, ArrowRight: keyboardStep }[event.key]
+    if (!step) return
+    event.preventDefault()
+    splitLeft.choose(clampSplitLeft(width + step, usable))
+  }
+
+  return {
+    width,
+    min: narrowest,
+    max: widest(usable),
+    dragging: drag !== undefined,
+    onPointerDown,
+    onKeyDown,
+    reset: () => splitLeft.choose(undefined),
+  }
+}
+
+export type SplitLeft = ReturnType<typeof useSplitLeftWidth>

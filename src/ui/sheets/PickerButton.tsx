@@ -1,0 +1,27 @@
+import { Icon } from '../Icon.tsx'
+import type { IconName } from '../iconPaths.ts'
+import styles from './PickerButton.module.css'
+
+interface Props {
+  icon: IconName
+  /** What is chosen; without it the placeholder shows. */
+  text: string
+  placeholder: string
+  label?: string
+  className?: string
+  onClick: () => void
+}
+
+/** The part of a form that shows a choice and opens its sheet. */
+export const PickerButton = ({ icon, text, placeholder, label, className = '', onClick }: Props) => (
+  <button
+    type="button"
+    className={`${styles.button} ${className}`}
+    aria-label={label}
+    aria-haspopup="dialog"
+    onClick={onClick}
+  >
+    <span className={text ? styles.text : styles.placeholder}>{text || placeholder}</span>
+    <Icon name={icon} size={13} full={icon !== 'chevronDown'} />
+  </button>
+)

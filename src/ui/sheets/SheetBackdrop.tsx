@@ -1,0 +1,47 @@
+import { type ReactNode, useContext, useLayoutEffect, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { PaneActiveContext, useOverlayOpen } from '../back.ts'
+import { layerAt } from '../layer.ts'
+import { useModalFocus } from '../modalFocus.ts'
+import { useTapBeside } from '../tapBeside.ts'
+import styles from './SheetBackdrop.module.css'
+
+interface Props {
+  /** Called for a tap beside the sheet, and for Escape. */
+  close: () => void
+  /** Without it the sheet lies above whatever opened it. */
+  zIndex?: number
+  children: ReactNode
+}
+
+/** Dims the screen and holds a sheet at its bottom edge. */
+export function SheetBackdrop({ close, zIndex, children }: Props) {
+  const place = useRef<HTMLSpanElement>(null)
+  const backdrop = useRef<HTMLDivElement>(null)
+  const tapBeside = useTapBeside(close)
+  const shown = useContext(PaneActiveContext)
+  useOverlayOpen()
+  useLayoutEffect(() => {
+    if (backdrop.current)
+      backdrop.current.style.zIndex = String(zIndex ?? Math.max(20, layerAt(place.current)))
+  }, [zIndex])
+  useModalFocus(backdrop, close)
+
+  return (
+    <>
+      <span ref={place} hidden />
+      {createPortal(
+        <div
+          ref={backdrop}
+          className={`model-backdrop ${styles.backdrop}`}
+          hidden={!shown}
+          tabIndex={-1}
+          {...tapBeside}
+        >
+          {children}
+        </div>,
+        document.body,
+      )}
+    </>
+  )
+}

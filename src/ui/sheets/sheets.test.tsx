@@ -1,0 +1,111 @@
+import { useState } from 'react'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { dispatchBack, PaneActiveContext, useAnyOverlayOpen } from '../back.ts'
+import { confirmDialog } from '../confirmDialog.tsx'
+import { SelectSheet } from './SelectSheet.tsx'
+import { Sheet } from './Sheet.tsx'
+
+setLocale('zh')
+
+const labels = ['Tab', 'ABC', 'cab', 'a b', '五', '六', '七', '八', '九']
+const sheet = page.getByRole('dialog')
+
+function Choice({ count = 9, onChange = () => {} }: { count?: number; onChange?: (value: string) => void }) {
+  const [value, setValue] = useState('cab')
+  const choose = (chosen: string) => {
+    setValue(chosen)
+    onChange(chosen)
+  }
+  return (
+    <SelectSheet
+      value={value}
+      onChange={choose}
+      ariaLabel="选项"
+      options={labels.slice(0, count).map((label) => ({ value: label, label, disabled: label === '五' }))}
+    />
+  )
+}
+
+const button = page.getByRole('button', { name: '选项' })
+
+test('an option is found by its letters, chosen and shown on the button', async () => {
+  const onChange = vi.fn()
+  await render(<Choice onChange={onChange} />)
+  await button.click()
+  await expect.element(sheet.getByRole('button', { name: 'cab' })).toHaveAttribute('aria-current', 'true')
+  await sheet.getByRole('searchbox').fill(' AB ')
+  await expect.element(sheet.getByText('a b')).not.toBeInTheDocument()
+  await sheet.getByRole('button', { name: 'Tab' }).click()
+  expect(onChange).toHaveBeenCalledExactlyOnceWith('Tab')
+  await expect.element(sheet).not.toBeInTheDocument()
+  await expect.element(button).toHaveTextContent('Tab')
+  await expect.element(button).toHaveFocus()
+})
+
+test('eight options need no search; a search without result says so', async () => {
+  const { rerender } = await render(<Choice count={8} />)
+  await button.click()
+  await expect.element(sheet.getByRole('searchbox')).not.toBeInTheDocument()
+  await rerender(<Choice count={9} />)
+  await sheet.getByRole('searchbox').fill('zzz')
+  await expect.element(sheet.getByText('没有匹配项')).toBeVisible()
+})
+
+test.each([
+  ['the close button', () => sheet.getByRole('button', { name: '关闭' }).click()],
+  ['Escape', () => userEvent.keyboard('{Escape}')],
+  ['Back', async () => void dispatchBack()],
+  ['a tap beside it', () => userEvent.click(document.body, { position: { x: 10, y: 10 } })],
+])('%s closes the sheet and changes nothing', async (_, act) => {
+  const onChange = vi.fn()
+  await render(<Choice onChange={onChange} />)
+  await button.click()
+  await sheet.getByRole('button', { name: '五' }).click({ force: true })
+  await expect.element(sheet).toBeVisible()
+  await act()
+  await expect.element(sheet).not.toBeInTheDocument()
+  expect(onChange).not.toHaveBeenCalled()
+})
+
+test('Back answers the question over a sheet first, then closes the sheet', async () => {
+  await render(<Choice />)
+  await button.click()
+  const asked = confirmDialog({ message: '放弃？' })
+  await expect.element(page.getByRole('alertdialog')).toBeVisible()
+  dispatchBack()
+  await expect(asked).resolves.toBe(false)
+  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument()
+  await expect.element(sheet).toBeVisible()
+  dispatchBack()
+  await expect.element(sheet).not.toBeInTheDocument()
+})
+
+function Overlays() {
+  return <p>{useAnyOverlayOpen() ? '有面板' : '没有面板'}</p>
+}
+
+test('a sheet lies above the page that opened it, and hides with its pane', async () => {
+  const screens = (shown: boolean) => (
+    <>
+      <Overlays />
+      <div style={{ position: 'fixed', inset: 0, zIndex: 55, transform: 'none' }}>
+        <PaneActiveContext value={shown}>
+          <Sheet title="成员" close={() => {}}>
+            内容
+          </Sheet>
+        </PaneActiveContext>
+      </div>
+    </>
+  )
+  const { rerender } = await render(screens(true))
+  await expect.element(page.getByText('内容')).toBeVisible()
+  const { top, left } = page.getByText('内容').element().getBoundingClientRect()
+  expect(document.elementFromPoint(left + 20, top + 5)?.closest('[role="dialog"]')).toBeTruthy()
+  await expect.element(page.getByText('有面板')).toBeInTheDocument()
+  await rerender(screens(false))
+  await expect.element(page.getByText('内容')).not.toBeVisible()
+  await expect.element(page.getByText('没有面板')).toBeInTheDocument()
+})

@@ -1,0 +1,63 @@
+import { isEditableElement } from '../editable.ts'
+import { TailKeeper, type Thread } from './tailKeeper.ts'
+
+type Options = Omit<Thread, 'measure' | 'scrollTo' | 'now'> & {
+  viewport?: VisualViewport | null
+  /** The scrolling thread. */
+  container: HTMLElement
+  composer: HTMLElement
+}
+
+/** Keeps a thread where it is while the composer below it grows and the keyboard moves; the answer ends it. */
+export function followComposerKeyboard({ viewport, container, composer, ...thread }: Options) {
+  const keeper = new TailKeeper({
+    ...thread,
+    now: () => performance.now(),
+    measure: () => ({
+      top: container.scrollTop,
+      height: container.clientHeight,
+      width: container.clientWidth,
+      content: container.scrollHeight,
+    }),
+    scrollTo: (top) => {
+      container.scrollTop = top
+    },
+  })
+
+  let frame = 0
+  const soon = () => {
+    frame ||= requestAnimationFrame(() => {
+      frame = 0
+      keeper.resized()
+    })
+  }
+  const entered = ({ target }: Event) => {
+    if (!(target instanceof HTMLElement) || !isEditableElement(target) || target.matches(':disabled')) return
+    keeper.composerEntered()
+    soon()
+  }
+
+  const ended = new AbortController()
+  const quiet = { passive: true, signal: ended.signal }
+  const ahead = { ...quiet, capture: true }
+  composer.addEventListener('focusin', entered, quiet)
+  composer.addEventListener('pointerdown', entered, quiet)
+  container.addEventListener('pointerdown', () => keeper.userMoves('pointer'), quiet)
+  container.addEventListener('touchstart', () => keeper.userMoves('touch'), quiet)
+  container.addEventListener('touchmove', () => keeper.userMoves('touch'), quiet)
+  container.addEventListener('wheel', () => keeper.userMoves('wheel'), quiet)
+  container.addEventListener('scroll', () => keeper.scrolled(), quiet)
+  document.addEventListener('pointerup', () => keeper.released('pointer'), ahead)
+  document.addEventListener('pointercancel', () => keeper.released('pointer'), ahead)
+  document.addEventListener('touchend', () => keeper.released('touch'), ahead)
+  document.addEventListener('touchcancel', () => keeper.released('touch'), ahead)
+  viewport?.addEventListener('resize', soon, quiet)
+  const sizes = globalThis.ResizeObserver && new ResizeObserver(soon)
+  sizes?.observe(container)
+
+  return () => {
+    ended.abort()
+    sizes?.disconnect()
+    cancelAnimationFrame(frame)
+  }
+}

@@ -1,0 +1,127 @@
+import { useState } from 'react'
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { AiNoteProbe, ComposerFooter } from './ComposerFooter.tsx'
+import { useComposerUnderlay } from './composerUnderlay.ts'
+import { followComposerKeyboard } from './followComposerKeyboard.ts'
+import { observeChildResizes } from './observeChildResizes.ts'
+
+const root = document.documentElement
+const nextFrames = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))
+
+function Chat({ height = 320, drawer = 260 }) {
+  const dock = useComposerUnderlay(true)
+  return (
+    <div className="agent-chat">
+      <div className="agent-chat-dock" style={{ height, marginBottom: 10 }}>
+        <div ref={dock} />
+        <div className="im-sticker-drawer" style={{ height: drawer }} />
+        <ComposerFooter>内容由 AI 生成</ComposerFooter>
+      </div>
+    </div>
+  )
+}
+
+test('the thread reaches under the dock, a sticker drawer left out', async () => {
+  const screen = await render(<Chat />)
+  const { style } = screen.container.querySelector<HTMLElement>('.agent-chat')!
+  const underlay = () => style.getPropertyValue('--chat-underlay')
+  expect(underlay()).toBe('70px')
+  expect(root.style.getPropertyValue('--nav-footer-height')).toBe('24px')
+  await screen.rerender(<Chat height={400} />)
+  await expect.poll(underlay).toBe('150px')
+})
+
+function Selecting() {
+  const [selecting, setSelecting] = useState(false)
+  const dock = useComposerUnderlay()
+  return (
+    <div className="im-thread-page">
+      <button type="button" onClick={() => setSelecting(true)}>
+        多选
+      </button>
+      {!selecting && <div ref={dock} className="im-composer" style={{ height: 52 }} />}
+    </div>
+  )
+}
+
+test('without a dock nothing reaches under it', async () => {
+  const screen = await render(<Selecting />)
+  const { style } = screen.container.querySelector<HTMLElement>('.im-thread-page')!
+  expect(style.getPropertyValue('--chat-underlay')).toBe('52px')
+  await screen.getByRole('button').click()
+  await expect.poll(() => style.getPropertyValue('--chat-underlay')).toBe('')
+})
+
+test('the tab bar learns how high the note on AI stands, also when it wraps', async () => {
+  await page.viewport(390, 844)
+  const probe = (text: string) => (
+    <AiNoteProbe>
+      <span>{text}</span>
+    </AiNoteProbe>
+  )
+  const noteHeight = () => root.style.getPropertyValue('--nav-note-height')
+  const screen = await render(probe('内容由 AI 生成'))
+  expect(noteHeight()).toBe('24px')
+  root.style.setProperty('--nav-footer-height', '30px')
+  await screen.rerender(probe('replies are AI-generated '.repeat(6)))
+  await expect.poll(noteHeight).toBe('48px')
+  expect(root.style.getPropertyValue('--nav-footer-height')).toBe('30px')
+
+  await page.viewport(700, 844)
+  await expect.poll(() => root.style.getPropertyValue('--nav-footer-height')).toBe('')
+  await screen.unmount()
+  expect(noteHeight()).toBe('')
+  await page.viewport(390, 844)
+})
+
+test('children that come later are watched, removed ones are not', async () => {
+  const screen = await render(<div />)
+  const container = screen.container.firstElementChild as HTMLElement
+  const resized = vi.fn()
+  const stop = observeChildResizes(container, resized)
+  const picture = document.createElement('img')
+  container.append(picture)
+  await nextFrames()
+  resized.mockClear()
+  picture.style.cssText = 'display:block;height:200px'
+  await expect.poll(() => resized.mock.calls.length).toBe(1)
+  picture.remove()
+  await nextFrames()
+  const calls = resized.mock.calls.length
+  picture.style.height = '300px'
+  document.body.append(picture)
+  await nextFrames()
+  expect(resized.mock.calls.length).toBe(calls)
+  picture.remove()
+  stop()
+})
+
+test('a thread keeps its tail in sight when its composer grows', async () => {
+  const screen = await render(
+    <div style={{ display: 'flex', flexDirection: 'column', height: 400 }}>
+      <div data-testid="thread" style={{ flex: 1, overflowY: 'auto', overflowAnchor: 'none' }}>
+        <div style={{ height: 2000 }} />
+      </div>
+      <textarea aria-label="发消息" style={{ height: 50 }} />
+    </div>,
+  )
+  const container = screen.getByTestId('thread').element() as HTMLElement
+  const composer = screen.getByLabelText('发消息').element() as HTMLElement
+  const tail = () => container.scrollHeight - container.clientHeight - container.scrollTop
+  container.scrollTop = 2000
+  const stop = followComposerKeyboard({
+    container,
+    composer,
+    shouldFollow: () => true,
+    followTail: () => {
+      container.scrollTop = container.scrollHeight
+    },
+  })
+  await nextFrames()
+  composer.style.height = '200px'
+  expect(tail()).toBeGreaterThan(100)
+  await expect.poll(tail).toBeLessThan(1)
+  stop()
+})

@@ -1,0 +1,49 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { setLocale } from '#i18n/locale.ts'
+import { copyAndToast, showToast } from './toast.ts'
+
+const shown = () => [...document.querySelectorAll('[role="status"]')]
+const texts = () => shown().map((toast) => toast.textContent)
+
+beforeEach(() => {
+  setLocale('zh')
+  vi.useFakeTimers()
+})
+
+afterEach(() => {
+  vi.runAllTimers()
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+test('toasts lie on top of each other and go one by one', () => {
+  showToast('一')
+  vi.advanceTimersByTime(1000)
+  showToast('二')
+  expect(texts()).toEqual(['一', '二'])
+  const [first, second] = shown().map((toast) => toast.getBoundingClientRect())
+  expect(second?.bottom).toBe(first?.bottom)
+  expect(innerHeight - first!.bottom).toBe(90)
+  vi.advanceTimersByTime(1200)
+  expect(texts()).toEqual(['二'])
+  vi.advanceTimersByTime(1000)
+  expect(texts()).toEqual([])
+})
+
+test('a long text stays on one line within the screen', () => {
+  showToast('很长的提示'.repeat(30))
+  const { width, height } = shown()[0]!.getBoundingClientRect()
+  expect(height).toBe(40)
+  expect(width).toBeLessThanOrEqual(innerWidth * 0.86)
+})
+
+test('copying is confirmed only when it worked', async () => {
+  const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  await copyAndToast('text')
+  expect(write).toHaveBeenCalledWith('text')
+  expect(texts()).toEqual(['已复制'])
+  vi.runAllTimers()
+  write.mockRejectedValue(new DOMException('', 'NotAllowedError'))
+  await copyAndToast('text')
+  expect(texts()).toEqual([])
+})

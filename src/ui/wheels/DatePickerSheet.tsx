@@ -1,0 +1,77 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { formatFieldValue, parseDateTime } from '#shared/office/fieldValues.ts'
+import { PickerButton } from '../sheets/PickerButton.tsx'
+import { dateTimeValue, formatDayKey, pickerDateList } from './dates.ts'
+import { PickerSheet } from './PickerSheet.tsx'
+import { TimeWheels } from './TimeWheels.tsx'
+import { WheelColumn } from './WheelColumn.tsx'
+
+interface Props {
+  /** A day key, a date-and-time value, or the empty text. */
+  value: string
+  onChange: (value: string) => void
+  withTime?: boolean
+  className?: string
+  title?: string
+}
+
+/** A date in a form, or a date and time. */
+export function DatePickerSheet({ value, onChange, withTime = false, className, title }: Props) {
+  const tr = useTr()
+  const [open, setOpen] = useState(false)
+  const invitation = withTime ? tr('选择日期时间') : tr('选择日期')
+  return (
+    <>
+      <PickerButton
+        icon="clock"
+        text={value && formatFieldValue(withTime ? 'datetime' : 'date', value)}
+        placeholder={invitation}
+        className={className}
+        onClick={() => setOpen(true)}
+      />
+      {open && (
+        <DateSheet
+          value={value}
+          onChange={onChange}
+          withTime={withTime}
+          title={title ?? invitation}
+          close={() => setOpen(false)}
+        />
+      )}
+    </>
+  )
+}
+
+interface SheetProps {
+  value: string
+  onChange: (value: string) => void
+  withTime: boolean
+  title: string
+  close: () => void
+}
+
+function DateSheet({ value, onChange, withTime, title, close }: SheetProps) {
+  const tr = useTr()
+  const start = parseDateTime(value)
+  const [day, setDay] = useState(() => start?.date ?? formatDayKey(new Date()))
+  const [hour, setHour] = useState(start?.time ? Number(start.time.slice(0, 2)) : 9)
+  const [minute, setMinute] = useState(start?.time ? Number(start.time.slice(3, 5)) : 0)
+  const days = pickerDateList(tr, start?.date)
+  return (
+    <PickerSheet
+      title={title}
+      close={close}
+      confirm={() => onChange(dateTimeValue(day, hour, minute, withTime))}
+    >
+      <WheelColumn
+        wide
+        label={tr('选择日期')}
+        items={days}
+        index={days.findIndex(({ key }) => key === day)}
+        onPick={(row) => setDay(days[row]!.key)}
+      />
+      {withTime && <TimeWheels hour={hour} minute={minute} onHour={setHour} onMinute={setMinute} />}
+    </PickerSheet>
+  )
+}

@@ -1,0 +1,42 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { PickerButton } from '../sheets/PickerButton.tsx'
+import { formatTime } from './dates.ts'
+import { PickerSheet } from './PickerSheet.tsx'
+import { TimeWheels } from './TimeWheels.tsx'
+
+interface Props {
+  /** HH:MM, or the empty text. */
+  value: string
+  onChange: (value: string) => void
+  className?: string
+}
+
+/** A time of day in a form. */
+export function TimePickerSheet({ value, onChange, className }: Props) {
+  const tr = useTr()
+  const [open, setOpen] = useState(false)
+  return (
+    <>
+      <PickerButton
+        icon="clock"
+        text={value}
+        placeholder={tr('选择时间')}
+        className={className}
+        onClick={() => setOpen(true)}
+      />
+      {open && <TimeSheet value={value} onChange={onChange} close={() => setOpen(false)} />}
+    </>
+  )
+}
+
+function TimeSheet({ value, onChange, close }: Omit<Props, 'className'> & { close: () => void }) {
+  const tr = useTr()
+  const [hour, setHour] = useState(Number(value.slice(0, 2)) || 0)
+  const [minute, setMinute] = useState(Number(value.slice(3, 5)) || 0)
+  return (
+    <PickerSheet title={tr('选择时间')} close={close} confirm={() => onChange(formatTime(hour, minute))}>
+      <TimeWheels hour={hour} minute={minute} onHour={setHour} onMinute={setMinute} />
+    </PickerSheet>
+  )
+}
