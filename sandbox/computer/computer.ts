@@ -1,0 +1,55 @@
+import type { Account } from '../account.ts'
+import { Areas } from '../areas.ts'
+import type { Clock } from '../clock.ts'
+
+export interface ComputerTraits {
+  device: string
+  name: string
+  version: string
+  platform: 'darwin' | 'win32' | 'linux'
+  client?: 'desktop' | 'cli'
+  online?: boolean
+  /** Knows only what the first release knew, and answers "Unknown method: …" to the rest. */
+  old?: boolean
+}
+
+/** One simulated computer of an account. Its methods keep their state in `area`. */
+export class Computer {
+  readonly device: string
+  readonly version: string
+  readonly platform: 'darwin' | 'win32' | 'linux'
+  readonly client: 'desktop' | 'cli'
+  readonly old: boolean
+  name: string
+  online: boolean
+  /** Until when somebody listens to this computer's notices. */
+  noticesUntil = 0
+  readonly #areas = new Areas()
+  /** `computer.area('queue', () => new Map())`: the state of one methods file. */
+  readonly area = this.#areas.area
+
+  constructor(
+    traits: ComputerTraits,
+    readonly account: Account,
+    readonly clock: Clock,
+    private readonly send: (message: Record<string, unknown>) => void,
+  ) {
+    this.device = traits.device
+    this.name = traits.name
+    this.version = traits.version
+    this.platform = traits.platform
+    this.client = traits.client ?? 'desktop'
+    this.online = traits.online ?? true
+    this.old = traits.old ?? false
+  }
+
+  /** Tells every phone that listens: `computer.notify('__run__', { kind: 'start', … })`. */
+  notify(id: string, event: Record<string, unknown>) {
+    if (this.clock.now() < this.noticesUntil) this.send({ id, event })
+  }
+
+  get homeDir() {
+    if (this.platform === 'win32') return 'C:\\Users\\demo'
+    return this.platform === 'darwin' ? '/Users/demo' : '/home/demo'
+  }
+}

@@ -1,0 +1,99 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { getRequestListener } from '@hono/node-server'
+import { type Context, Hono, type MiddlewareHandler } from 'hono'
+import { cors } from 'hono/cors'
+import { Clock } from './clock.ts'
+import { control, demo } from './control.ts'
+import { controlPage } from './controlPage.ts'
+import { endpoints } from './http/all.ts'
+import { serve } from './http/endpoint.ts'
+import { regions } from './relay/relay.ts'
+import { acceptPhones } from './relay/sockets.ts'
+import { ShapeError } from './shape.ts'
+import { builtSite, sourceSite } from './site.ts'
+import { World } from './world.ts'
+
+export interface SandboxOptions {
+  /** A free one when it is left out. */
+  port?: number
+  /** Which app is served beside the relay: the built one, the sources with hot reload, or none. */
+  app?: 'dist' | 'dev' | 'none'
+  /** How many times faster than life the relay and the computers take their time. */
+  speed?: number
+}
+
+export type Sandbox = Awaited<ReturnType<typeof startSandbox>>
+
+/** Starts a relay with a demo account and its simulated computers. */
+export async function startSandbox({ port = 0, app = 'none', speed = 1 }: SandboxOptions = {}) {
+  const world = new World(new Clock(speed))
+  const demoAccount = world.addAccount(demo.username, demo.password)
+  demoAccount.phone = { number: '+8613800138000' }
+
+  const hono = new Hono()
+  const server = createServer(getRequestListener(hono.fetch))
+  const sockets = acceptPhones(server, world, (request) =>
+    (request.headers['sec-websocket-protocol'] ?? '').startsWith('vite-'),
+  )
+  const dev = app === 'dev' ? await sourceSite(server) : undefined
+  addRoutes(hono, world, dev?.site ?? (app === 'dist' ? builtSite() : undefined))
+
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(port, 'localhost', resolve)
+  })
+
+  return {
+    url: `http://localhost:${(server.address() as AddressInfo).port}`,
+    world,
+    demo,
+    /** Carries out one order of `control.ts`: `control({ action: 'online', device, online: false })`. */
+    control: (order: { action: string } & Record<string, unknown>) => control(world, order),
+    faults: (account?: string) => world.faults.list(account),
+    async close() {
+      await dev?.vite.close()
+      for (const socket of sockets.clients) socket.terminate()
+      server.closeAllConnections()
+      await new Promise((resolve) => server.close(resolve))
+    },
+  }
+}
+
+function addRoutes(hono: Hono, world: World, site: MiddlewareHandler | undefined) {
+  hono.use(
+    cors({
+      origin: '*',
+      allowHeaders: ['authorization', 'content-type', 'accept-language', 'x-tovra-hints'],
+      allowMethods: ['GET', 'POST', 'PATCH', 'PUT', 'DELETE'],
+    }),
+  )
+  hono.get('/sandbox', (context) => context.html(controlPage))
+  hono.get('/sandbox/faults', (context) => context.json(world.faults.list(context.req.query('account'))))
+  hono.delete('/sandbox/faults', (context) => {
+    world.faults.clear(context.req.query('account'))
+    return context.json({})
+  })
+  hono.post('/sandbox/control', async (context) => {
+    try {
+      return context.json((control(world, await context.req.json()) ?? {}) as object)
+    } catch (error) {
+      if (!(error instanceof ShapeError)) throw error
+      return context.json({ error: error.message }, 400)
+    }
+  })
+
+  for (const [name, endpoint] of Object.entries(endpoints)) {
+    const [method = '', path = ''] = name.split(' ')
+    for (const base of ['', ...regions.map((region) => `/${region}`)])
+      hono.on(method, `${base}${path}`, (context) => serve(context, world, name, endpoint))
+  }
+  if (site) hono.use(site)
+  hono.notFound((context) => refuse(context, world))
+}
+
+function refuse(context: Context, world: World) {
+  const { method, path } = context.req
+  if (path !== '/favicon.ico') world.faults.note(`${method} ${path}`, 'unknown path')
+  return context.json({ error: 'Not found' }, 404)
+}
