@@ -165,4 +165,7 @@ export default {
   '青芽绿': 'Fresh Sprout Green',
   '打开通知': 'Turn on notifications',
   '系统关闭了通知，任务完成、有人找你或助理等你确认时，手机不会提醒。': 'The system blocks notifications, so your phone stays silent when a task finishes, someone writes or your assistant waits for you.',
+  '选择年份': 'Pick a year',
+  '选择小时': 'Pick an hour',
+  '选择分钟': 'Pick a minute',
 }

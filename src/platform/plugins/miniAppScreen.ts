@@ -1,20 +1,37 @@
 import type { PluginListenerHandle } from '@capacitor/core'
 import { nativePlugin } from '../native.ts'
 
+export type ScreenOrientationName = 'portrait' | 'landscape'
+
 export interface ScreenLeaseRequest {
-  orientation: string
+  orientation: ScreenOrientationName
   runId: string
   hideSystemStatus?: boolean
 }
 
-/** What the shell tells of the screen while a mini-app holds it. */
-export type ScreenLeaseState = Record<string, unknown>
+/** What the shell tells of the screen; `null` stands for a thing that the device has but not now. */
+export interface ScreenLeaseState {
+  /** The shell controls the screen. */
+  supported: boolean
+  orientation: ScreenOrientationName
+  insets: { top: number; right: number; bottom: number; left: number }
+  viewport?: { width: number; height: number }
+  /** Where the navigation of a device with two displays stands. */
+  rail?: { side?: 'left' | 'right' | null } | null
+  /** Handed on to the remote desktop as it is. */
+  occlusions?: unknown
+  duoDisplay?: 'outer' | 'inner' | null
+  reason?: string
+  /** The lease that the state belongs to. */
+  runId?: string
+}
 
 export interface MiniAppScreenPlugin {
   acquire(request: ScreenLeaseRequest): Promise<ScreenLeaseState>
   release(lease: { runId: string }): Promise<unknown>
+  /** Fails once the lease is gone. */
   ping(lease: { runId: string }): Promise<unknown>
-  getState(): Promise<ScreenLeaseState>
+  getState(): Promise<ScreenLeaseState | undefined>
   /** Android only: colours the header and says what lies under it. */
   setHeaderChrome(chrome: {
     color: string

@@ -1,5 +1,6 @@
 import { defaultRelayUrl } from '#account/defaultRelayUrl.ts'
 import { storedSession } from '#account/storedSession.ts'
+import { currentLocale, tr } from '#i18n/locale.ts'
 import { isIos } from '#platform/native.ts'
 import { AccountKeyError, fetchAccountKey } from '#relay/accountKey.ts'
 import { importE2eKey } from '#relay/cipher.ts'
@@ -11,6 +12,7 @@ import {
 } from '#relay/clientHints.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
 import { pickFastestRelay } from '#relay/probe.ts'
+import { setRequestLanguage } from '#relay/requestLanguage.ts'
 import { aiConsentStore } from '#shared/account/aiConsent.ts'
 import { isRecord } from '#shared/records.ts'
 import { logout } from './logout.ts'
@@ -34,6 +36,7 @@ function createSession(): AppSession {
   // Stored content is kept by user, so iOS can draw it before any connection exists.
   if (isIos && storedSession.rememberedSignInExists) ctl.username = storedSession.user ?? ''
   installClientHints(ctl)
+  setRequestLanguage({ locale: currentLocale, tr })
   const keeper = new SessionKeeper({
     ctl,
     now: Date.now,
