@@ -64,7 +64,10 @@ export class CloudWorkspace {
       version: '3.2.0',
       platform: 'linux',
     } as const
-    this.#computer = new Computer(traits, account, world.clock, (notice) => this.#notices.add(notice))
+    this.#computer = new Computer(traits, account, world.clock, {
+      send: (notice) => this.#notices.add(notice),
+      listChanged: () => {},
+    })
     this.#computer.noticesUntil = Number.POSITIVE_INFINITY
   }
 

@@ -54,18 +54,13 @@ const actions: Record<string, Action> = {
   ),
 
   /** Takes a computer off the line or back on it. */
-  online: action(object({ ...which, online: flag }), (order, world) => {
-    const computer = computerOf(world, order.account, order.device)
-    computer.online = order.online
-    if (!order.online) computer.noticesUntil = 0
-    world.relay.sendHosts(computer.account)
-  }),
+  online: action(object({ ...which, online: flag }), (order, world) =>
+    computerOf(world, order.account, order.device).change({ online: order.online }),
+  ),
 
-  rename: action(object({ ...which, name: text }), (order, world) => {
-    const computer = computerOf(world, order.account, order.device)
-    computer.name = order.name
-    world.relay.sendHosts(computer.account)
-  }),
+  rename: action(object({ ...which, name: text }), (order, world) =>
+    computerOf(world, order.account, order.device).change({ name: order.name }),
+  ),
 
   /** Breaks the phones' sockets off, and new ones for so many milliseconds. */
   cut: action(object({ ...whose, ms: optional(count) }), (order, world) =>

@@ -14,7 +14,7 @@ try {
   Computers, network and messages are played at ${url}/sandbox
 `)
 } catch (error) {
-  const isTaken = (error as NodeJS.ErrnoException).code === 'EADDRINUSE'
-  console.error(isTaken ? `Port ${port} is taken: set PORT to another one.` : error)
-  process.exitCode = 1
+  const { code, message } = error as NodeJS.ErrnoException
+  console.error(code === 'EADDRINUSE' ? `Port ${port} is taken: set PORT to another one.` : message)
+  process.exit(1)
 }

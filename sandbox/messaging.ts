@@ -1,18 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { Account } from './account.ts'
-import {
-  anyText,
-  anything,
-  listOf,
-  number,
-  object,
-  oneOf,
-  optional,
-  type Reader,
-  record,
-  ShapeError,
-  text,
-} from './shape.ts'
+import { anyText, anything, listOf, object, oneOf, optional, record, ShapeError, text } from './shape.ts'
 import type { World } from './world.ts'
 
 interface Message {
@@ -145,7 +133,3 @@ export function conversationRow(chat: Conversation) {
     ...(last && { last }),
   }
 }
-
-/** A whole number in a query string. */
-export const digits: Reader<number> = (value, name) =>
-  number(/^\d+$/.test(String(value)) ? Number(value) : value, name)

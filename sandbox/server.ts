@@ -8,10 +8,11 @@ import { control, demo } from './control.ts'
 import { controlPage } from './controlPage.ts'
 import { endpoints } from './http/all.ts'
 import { serve } from './http/endpoint.ts'
+import { receiveMessage } from './messaging.ts'
 import { regions } from './relay/relay.ts'
 import { acceptPhones } from './relay/sockets.ts'
 import { ShapeError } from './shape.ts'
-import { builtSite, sourceSite } from './site.ts'
+import { builtSite, sourcePages, watchSources } from './site.ts'
 import { World } from './world.ts'
 
 export interface SandboxOptions {
@@ -28,16 +29,21 @@ export type Sandbox = Awaited<ReturnType<typeof startSandbox>>
 /** Starts a relay with a demo account and its simulated computers. */
 export async function startSandbox({ port = 0, app = 'none', speed = 1 }: SandboxOptions = {}) {
   const world = new World(new Clock(speed))
-  const demoAccount = world.addAccount(demo.username, demo.password)
-  demoAccount.phone = { number: '+8613800138000' }
+  addDemoAccount(world)
 
-  const hono = new Hono()
-  const server = createServer(getRequestListener(hono.fetch))
+  const server = createServer()
   const sockets = acceptPhones(server, world, (request) =>
     (request.headers['sec-websocket-protocol'] ?? '').startsWith('vite-'),
   )
-  const dev = app === 'dev' ? await sourceSite(server) : undefined
-  addRoutes(hono, world, dev?.site ?? (app === 'dist' ? builtSite() : undefined))
+  const vite = app === 'dev' ? await watchSources(server) : undefined
+  const relay = getRequestListener(
+    routes(world, vite ? sourcePages(vite) : app === 'dist' && builtSite()).fetch,
+  )
+  server.on('request', (request, response) => {
+    const answer = () => void relay(request, response)
+    if (vite && !request.url?.startsWith('/sandbox')) vite.middlewares(request, response, answer)
+    else answer()
+  })
 
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
@@ -52,7 +58,7 @@ export async function startSandbox({ port = 0, app = 'none', speed = 1 }: Sandbo
     control: (order: { action: string } & Record<string, unknown>) => control(world, order),
     faults: (account?: string) => world.faults.list(account),
     async close() {
-      await dev?.vite.close()
+      await vite?.close()
       for (const socket of sockets.clients) socket.terminate()
       server.closeAllConnections()
       await new Promise((resolve) => server.close(resolve))
@@ -60,7 +66,15 @@ export async function startSandbox({ port = 0, app = 'none', speed = 1 }: Sandbo
   }
 }
 
-function addRoutes(hono: Hono, world: World, site: MiddlewareHandler | undefined) {
+function addDemoAccount(world: World) {
+  const account = world.addAccount(demo.username, demo.password)
+  account.phone = { number: '+8613800138000' }
+  receiveMessage(world, account, 'chen', 'Slides are in the shared folder.')
+  receiveMessage(world, account, 'lin', '周五的会改到三点，方便吗？')
+}
+
+function routes(world: World, site: MiddlewareHandler | false) {
+  const hono = new Hono()
   hono.use(
     cors({
       origin: '*',
@@ -89,7 +103,7 @@ function addRoutes(hono: Hono, world: World, site: MiddlewareHandler | undefined
       hono.on(method, `${base}${path}`, (context) => serve(context, world, name, endpoint))
   }
   if (site) hono.use(site)
-  hono.notFound((context) => refuse(context, world))
+  return hono.notFound((context) => refuse(context, world))
 }
 
 function refuse(context: Context, world: World) {

@@ -33,6 +33,10 @@ export const number: Reader<number> = (value, name) =>
 export const count: Reader<number> = (value, name) =>
   Number.isSafeInteger(value) && Number(value) >= 0 ? Number(value) : fail(name, 'a whole number from 0')
 
+/** A whole number in a query string. */
+export const digits: Reader<number> = (value, name) =>
+  typeof value === 'string' && /^\d{1,15}$/.test(value) ? Number(value) : fail(name, 'a whole number')
+
 export const anything: Reader<unknown> = (value) => value
 
 export const record: Reader<Record<string, unknown>> = (value, name) =>

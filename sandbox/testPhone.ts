@@ -1,5 +1,5 @@
 import { WebSocket } from 'ws'
-import { seal, unseal } from './cipher.ts'
+import { type Sealed, seal, unseal } from './cipher.ts'
 import type { Frame } from './relay/phone.ts'
 import type { RegionId } from './relay/relay.ts'
 import type { Sandbox } from './server.ts'
@@ -10,6 +10,8 @@ type Message = Record<string, unknown>
 export class TestPhone {
   readonly frames: Frame[] = []
   readonly #waiting = new Set<() => void>()
+  readonly #messages: HostMessage[] = []
+  #read = 0
   #commands = 0
   isClosed = false
 
@@ -35,7 +37,12 @@ export class TestPhone {
     const { key } = await (await fetch(`${url}/${region}/account/e2e-key`, { headers })).json()
     const phone = TestPhone.open(url, String(token), Buffer.from(key, 'base64'), region)
     await phone.until(() => phone.frames.length >= 2)
-    return Object.assign(phone, { account: account.username, password: account.password, token: String(token), headers })
+    return Object.assign(phone, {
+      account: account.username,
+      password: account.password,
+      token: String(token),
+      headers,
+    })
   }
 
   static open(url: string, token: string, key: Buffer = Buffer.alloc(32), region: RegionId = 'cn') {
@@ -72,10 +79,12 @@ export class TestPhone {
   }
 
   /** Everything that computers said so far. */
-  get messages() {
-    return this.frames
-      .filter(({ t }) => t === 'from-host')
-      .map(({ host, payload }) => ({ host, ...unseal(this.key, String(payload)) }))
+  get messages(): readonly HostMessage[] {
+    for (const frame of this.frames.slice(this.#read))
+      if (frame.t === 'from-host')
+        this.#messages.push({ host: String(frame.host), ...unseal(this.key, String(frame.payload)) })
+    this.#read = this.frames.length
+    return this.#messages
   }
 
   /** Sends a command and waits for its end. `events` fills while it runs. */
@@ -94,12 +103,18 @@ export class TestPhone {
 
   /** The events of the notices with this id, in their order. */
   notices(id: string) {
-    return this.messages.filter(({ message }) => message.id === id).map(({ message }) => message.event as Message)
+    return this.messages
+      .filter(({ message }) => message.id === id)
+      .map(({ message }) => message.event as Message)
   }
 
   close() {
     this.socket.close()
   }
+}
+
+interface HostMessage extends Sealed {
+  host: string
 }
 
 interface CommandOptions {

@@ -43,9 +43,10 @@ export class World {
   }
 
   addComputer(account: Account, traits: ComputerTraits) {
-    const computer = new Computer(traits, account, this.clock, (message) =>
-      this.relay.fromHost(computer, message),
-    )
+    const computer: Computer = new Computer(traits, account, this.clock, {
+      send: (message) => this.relay.fromHost(computer, message),
+      listChanged: () => this.relay.sendHosts(account),
+    })
     account.computers.push(computer)
     return computer
   }

@@ -13,13 +13,20 @@ export interface ComputerTraits {
   old?: boolean
 }
 
+interface Link {
+  /** Sends a message to the account's phones. */
+  send(message: Record<string, unknown>): void
+  /** Tells them what the list of computers says now. */
+  listChanged(): void
+}
+
 /** One simulated computer of an account. Its methods keep their state in `area`. */
 export class Computer {
   readonly device: string
-  readonly version: string
   readonly platform: 'darwin' | 'win32' | 'linux'
   readonly client: 'desktop' | 'cli'
   readonly old: boolean
+  version: string
   name: string
   online: boolean
   /** Until when somebody listens to this computer's notices. */
@@ -32,7 +39,7 @@ export class Computer {
     traits: ComputerTraits,
     readonly account: Account,
     readonly clock: Clock,
-    private readonly send: (message: Record<string, unknown>) => void,
+    private readonly link: Link,
   ) {
     this.device = traits.device
     this.name = traits.name
@@ -45,7 +52,23 @@ export class Computer {
 
   /** Tells every phone that listens: `computer.notify('__run__', { kind: 'start', … })`. */
   notify(id: string, event: Record<string, unknown>) {
-    if (this.clock.now() < this.noticesUntil) this.send({ id, event })
+    if (this.clock.now() < this.noticesUntil) this.link.send({ id, event })
+  }
+
+  /** Changes what the list of computers says of this one. Going offline ends its notices. */
+  change(traits: Partial<Pick<Computer, 'name' | 'online' | 'version'>>) {
+    Object.assign(this, traits)
+    if (!this.online) this.noticesUntil = 0
+    this.link.listChanged()
+  }
+
+  /** An assistant that runs at the relay's instead of on somebody's desk. */
+  get isCloud() {
+    return this.device.startsWith('cloud-')
+  }
+
+  get rootDir() {
+    return this.platform === 'win32' ? 'C:\\' : '/'
   }
 
   get homeDir() {

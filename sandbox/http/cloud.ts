@@ -1,6 +1,5 @@
 import { type CloudWorkspace, claimWorkspace, workspacesOf } from '../cloud.ts'
-import { digits } from '../messaging.ts'
-import { count, object, oneOf, optional, record, text } from '../shape.ts'
+import { count, digits, object, oneOf, optional, record, text } from '../shape.ts'
 import { Decline, type Endpoints, type SignedInVisit, signedIn } from './endpoint.ts'
 
 export const cloudEndpoints: Endpoints = {

@@ -1,10 +1,14 @@
+import { colleaguesOf } from '../assistant/colleagues.ts'
 import { anything, flag, listOf, object, oneOf, text } from '../shape.ts'
 import { type Endpoints, signedIn } from './endpoint.ts'
 
 const suggestions = { suggestion: null, reason: 'none' }
 
 export const colleagueEndpoints: Endpoints = {
-  'GET /app/colleagues': signedIn({}, () => ({ colleagues: [], groups: [] })),
+  'GET /app/colleagues': signedIn({}, ({ account }) => {
+    const computer = account.computers.find(({ old }) => !old)
+    return { colleagues: computer ? colleaguesOf(computer) : [], groups: [] }
+  }),
 
   'GET /app/colleagues/oa/session': signedIn({ query: object({ metadata: oneOf('1') }) }, ({ account }) => ({
     colleague: {

@@ -1,13 +1,12 @@
 import {
   type Conversation,
   conversationRow,
-  digits,
   findConversation,
   listConversations,
   sendArgs,
   sendMessage,
 } from '../messaging.ts'
-import { anyText, count, flag, object, oneOf, optional, text } from '../shape.ts'
+import { anyText, count, digits, flag, object, oneOf, optional, text } from '../shape.ts'
 import { Decline, type Endpoints, type SignedInVisit, signedIn } from './endpoint.ts'
 
 const contacts = ['lin', 'chen']
@@ -67,6 +66,7 @@ export const messagingEndpoints: Endpoints = {
   'GET /app/im/bots': signedIn({}, () => ({ bots: [] })),
   'GET /app/im/blocks': signedIn({}, () => ({ blocks: [] })),
   'GET /app/im/moments/badge': signedIn({}, () => ({ unseen: 0, latestAt: 0, notices: 0 })),
+  'POST /app/im/moments/seen': signedIn({ body: object({ at: count }) }, () => ({ ok: true })),
   'GET /app/im/results/notifications': signedIn({ query: object({ since: digits }) }, () => ({
     notifications: [],
   })),

@@ -1,7 +1,6 @@
 import { object, oneOf } from '../shape.ts'
+import { newestVersion } from '../versions.ts'
 import { type Endpoints, open, signedIn } from './endpoint.ts'
-
-export const newestVersion = '3.2.1'
 
 export const versionEndpoints: Endpoints = {
   'GET /app/version': open({ query: object({ platform: oneOf('android') }) }, ({ origin }) => ({

@@ -31,12 +31,10 @@ const kinds: Record<string, FrameKind> = {
     )
   }),
 
-  'rename-host': kind(object({ device: text, name: text }), ({ device, name }, { account }, world) => {
+  'rename-host': kind(object({ device: text, name: text }), ({ device, name }, { account }) => {
     if (name !== name.trim() || name.length > 64)
       throw new ShapeError('name must be trimmed, of at most 64 characters')
-    const computer = account.computers.find((candidate) => candidate.device === device)
-    if (computer) computer.name = name
-    world.relay.sendHosts(account)
+    account.computers.find((computer) => computer.device === device)?.change({ name })
   }),
 
   'forget-host': kind(object({ device: text }), ({ device }, { account }, world) => {

@@ -3,6 +3,7 @@ import { type Clock, systemClock } from '#platform/clock.ts'
 import { nativePlatform } from '#platform/native.ts'
 import { type StoreKitPlugin, storeKitPlugin } from '#platform/plugins/storeKit.ts'
 import { type ClientHints, collectHints, requestHintsHeader } from '#shared/account/requestHints.ts'
+import { isRecord } from '#shared/records.ts'
 import { errorMessage } from './errors.ts'
 
 export type Storefront =
@@ -78,8 +79,7 @@ export class DeviceHints {
     try {
       countryCode = (await store?.storefront())?.countryCode
     } catch (error) {
-      const { code } = error as { code?: unknown }
-      const detail = [code, errorMessage(error)].filter(Boolean).join(': ')
+      const detail = [isRecord(error) && error.code, errorMessage(error)].filter(Boolean).join(': ')
       return { cause: 'failed', detail: detail.slice(0, 200) }
     }
     if (countryCode == null || countryCode === '') return { cause: 'empty' }

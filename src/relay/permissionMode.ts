@@ -1,7 +1,7 @@
 import { errorMessage, isLinkDownError } from './errors.ts'
 import type { ControllerLink } from './link.ts'
 
-/** The assistant runs its tools without asking, unless a tool is dangerous. There is no other mode. */
+/** The only mode there is; a host still has to be told and to confirm it. */
 export const permissionMode = 'global-auto'
 
 export interface PermissionModeFailure {

@@ -29,7 +29,7 @@ export function useModalFocus(
     const container = dialog.current
     if (!container) return
     const before = document.activeElement
-    const initial = first?.current ?? container
+    const initial = first?.current ?? container.querySelector<HTMLElement>('[role="dialog"]') ?? container
     initial.focus({ preventScroll: true })
 
     const pressed = (event: KeyboardEvent) => {
@@ -51,11 +51,9 @@ export function useModalFocus(
 
 function keepTabInside(event: KeyboardEvent, container: HTMLElement) {
   const stops = tabStops(container)
-  const end = event.shiftKey ? stops[0] : stops.at(-1)
-  const atEnd =
-    document.activeElement === end || (event.shiftKey && !stops.includes(event.target as HTMLElement))
-  if (end && !atEnd) return
+  const at = stops.indexOf(document.activeElement as HTMLElement)
+  const leaving = event.shiftKey ? at <= 0 : at === stops.length - 1
+  if (!leaving) return
   event.preventDefault()
-  const next = event.shiftKey ? stops.at(-1) : stops[0]
-  next?.focus()
+  stops.at(event.shiftKey ? -1 : 0)?.focus()
 }

@@ -12,10 +12,10 @@ export async function saveToNotebookWithToast(
 ) {
   try {
     const auth = ctl.httpAuth()
-    if (!auth) throw new Error(tr('请先登录'))
+    if (!auth) throw new Error('请先登录')
     await saveTextToNotebook({ baseUrl: auth.base, token: auth.token }, tag, text)
     showToast(tr('已保存到笔记本'))
   } catch (failure) {
-    showToast(errorMessageOf(failure) || tr('保存失败'))
+    showToast(tr(errorMessageOf(failure) || '保存失败'))
   }
 }

@@ -1,16 +1,14 @@
 import { oneOf, optional, params, text } from '../../shape.ts'
+import { newestVersion } from '../../versions.ts'
 import type { Computer } from '../computer.ts'
-import { type Methods, Refusal } from '../method.ts'
+import type { Methods } from '../method.ts'
 
 const noticeTtlMs = 30 * 60_000
-const newestVersion = '3.2.1'
 export const world = optional(oneOf('code', 'workspace'))
 
 const cloudFlags = {
   cloudCode: 1,
-  cloudColleagues: 1,
   cloudCodeSkills: 1,
-  cloudCalls: 1,
   cloudWorkspaceSessionsDelta: 1,
   sessionsFullDisplayDelta: 1,
 }
@@ -44,12 +42,12 @@ export const systemMethods: Methods = {
     const { action } = params(call, { action: oneOf('update', 'restart', 'update-restart') })
     const { computer } = call
     await computer.clock.wait(1200)
-    if (busy(computer)) throw new Refusal('还有任务在运行，稍后再试')
-    const isNewest = computer.version === newestVersion
-    const update = action !== 'restart' && {
-      update: { message: isNewest ? `已是最新版本 ${newestVersion}` : `已更新到 ${newestVersion}` },
-    }
-    return { message: 'ok', ...update, restarted: action !== 'update', skipped: [], errors: [] }
+    if (action === 'restart') return { restarted: restart(computer), skipped: [], errors: [] }
+    const message =
+      computer.version === newestVersion ? `已是最新版本 ${newestVersion}` : `已更新到 ${newestVersion}`
+    if (action === 'update') computer.change({ version: newestVersion })
+    const restarted = action === 'update' ? [] : restart(computer, newestVersion)
+    return { update: { message }, restarted, skipped: [], errors: [] }
   },
 
   'share.create': (call) => {
@@ -58,4 +56,13 @@ export const systemMethods: Methods = {
   },
 }
 
-const busy = (_: Computer) => false
+/** The computer answers first; then it is away for a moment. */
+function restart(computer: Computer, version = computer.version) {
+  const { clock } = computer
+  void clock
+    .wait(500)
+    .then(() => computer.change({ online: false }))
+    .then(() => clock.wait(3000))
+    .then(() => computer.change({ online: true, version }))
+  return ['Pemberlo']
+}

@@ -168,4 +168,8 @@ export default {
   '选择年份': 'Pick a year',
   '选择小时': 'Pick an hour',
   '选择分钟': 'Pick a minute',
+  '没有可保存的文字': 'No text to save',
+  '内容过长，请选择一段文字再保存': 'Too long. Select part of the text and save again.',
+  '无效的笔记保存回执': 'The notebook sent an invalid receipt',
+  '笔记保存超时，请在笔记本中查看同步结果': 'Saving timed out. Check the notebook for the result.',
 }

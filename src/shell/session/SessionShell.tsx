@@ -1,8 +1,9 @@
-import { lazy, Suspense, useEffect, useReducer } from 'react'
+import { lazy, Suspense, useEffect } from 'react'
 import { LoginScreen } from '#account/login/LoginScreen.tsx'
 import { storedSession } from '#account/storedSession.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { AddToHomeScreenPrompt } from '../prompts/AddToHomeScreenPrompt.tsx'
 import { appSession } from './appSession.ts'
@@ -27,16 +28,10 @@ export function SessionShell() {
   const session = appSession()
   const { ctl, keeper } = session
   const facts = useSessionFacts(session)
-  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  const account = useController(ctl, accountKey)
   const loginConfig = useLoginConfigs(ctl, facts.status)
   useAppMachinery(ctl, facts.status)
 
-  useEffect(() => {
-    ctl.onChange = redraw
-    return () => {
-      ctl.onChange = undefined
-    }
-  }, [ctl])
   useEffect(() => {
     if (facts.status === 'pending') void ctl.fetchHosted()
   }, [ctl, facts.status])
@@ -77,7 +72,7 @@ export function SessionShell() {
       {view.banner && <OutageBanner offline={view.banner === 'offline'} />}
       <Suspense fallback={<CenterNotice text="" busy />}>
         <SignedInApp
-          key={accountKey(ctl)}
+          key={account}
           ctl={ctl}
           connected={facts.status === 'online' || facts.status === 'pending'}
           loginConfig={loginConfig}

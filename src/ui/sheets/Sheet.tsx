@@ -32,6 +32,7 @@ export function Sheet({ title, label, close, zIndex, actions, children }: Props)
         aria-modal="true"
         aria-label={label}
         aria-labelledby={title === undefined ? undefined : id}
+        tabIndex={-1}
         className={styles.sheet}
       >
         <div className={styles.grabber} />

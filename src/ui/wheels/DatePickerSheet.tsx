@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { formatFieldValue, parseDateTime } from '#shared/office/fieldValues.ts'
+import { formatFieldValue, parseDateTime } from '#shared/office/fieldDates.ts'
 import { PickerButton } from '../sheets/PickerButton.tsx'
 import { dateTimeValue, formatDayKey, pickerDateList } from './dates.ts'
 import { PickerSheet } from './PickerSheet.tsx'

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { dispatchBack, useBackHandler } from '../back.ts'
+import { DatePickerSheet } from './DatePickerSheet.tsx'
 import { DueTimeSheet } from './DueTimeSheet.tsx'
 import { dateTimeValue, formatDayKey } from './dates.ts'
 import { MonthPickerSheet } from './MonthPickerSheet.tsx'
@@ -80,6 +81,18 @@ test('a far year has a row of its own, and a month can be cleared', async () => 
   await page.getByRole('button').click()
   await page.getByRole('button', { name: '不限' }).click()
   expect(onChange).toHaveBeenLastCalledWith('')
+})
+
+test.each([
+  ['a date field drops the time of its value', { value: '2026-06-13T17:30' }, '2026-06-13'],
+  ['an empty field starts today at nine', { value: '', withTime: true }, `${formatDayKey(new Date())}T09:00`],
+  ['a day years ago is kept', { value: '2011-02-03T04:05', withTime: true }, '2011-02-03T04:05'],
+])('%s', async (_, field, confirmed) => {
+  const onChange = vi.fn()
+  await render(<DatePickerSheet {...field} onChange={onChange} />)
+  await page.getByRole('button').click()
+  await confirm.click()
+  expect(onChange).toHaveBeenCalledExactlyOnceWith(confirmed)
 })
 
 function Due({

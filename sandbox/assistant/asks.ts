@@ -1,0 +1,131 @@
+import { randomUUID } from 'node:crypto'
+import type { Computer } from '../computer/computer.ts'
+import type { RunEvent } from './run.ts'
+import type { Session } from './session.ts'
+
+export interface QuestionAnswer {
+  selected: string[]
+  freeText?: string
+  images?: unknown[]
+}
+
+export interface Decision {
+  behavior: 'allow' | 'deny'
+  scope: 'once' | 'session' | 'always'
+}
+
+type Kind = 'permission' | 'question'
+type AnswerTo = { permission: Decision; question: QuestionAnswer }
+
+/** What a phone's list of waiting requests shows. */
+interface Item {
+  id: string
+  v: 1
+  revision: number
+  kind: Kind
+  state: 'pending' | 'resolved' | 'interrupted' | 'cancelled'
+  at: number
+  world: string
+  sessionId: string
+  runId: string
+  label?: string
+}
+
+interface Ask {
+  item: Item
+  request: object
+  settle(answer: never): void
+}
+
+/** Everything that the assistant waits for a person to decide, in all conversations. */
+export class Asks {
+  readonly #asks = new Map<string, Ask>()
+
+  constructor(private readonly computer: Computer) {}
+
+  /** Opens a request and waits for its answer, from whichever screen it comes. */
+  async ask<K extends Kind>(kind: K, request: object, session: Session): Promise<AnswerTo[K]> {
+    const run = session.run!
+    const id = randomUUID()
+    const answer = new Promise<AnswerTo[K]>((settle) => {
+      const item: Item = {
+        id,
+        v: 1,
+        revision: 0,
+        kind,
+        state: 'pending',
+        at: this.computer.clock.now(),
+        world: session.world,
+        sessionId: session.id,
+        runId: run.id,
+        ...(session.title && { label: session.title }),
+      }
+      this.#asks.set(id, { item, request, settle })
+    })
+    this.#change(id, 'pending')
+    run.emit(askEvent(this.#asks.get(id)!))
+    try {
+      return await run.unlessStopped(answer)
+    } finally {
+      run.emit({ type: 'ask-answered', [kind === 'permission' ? 'permissionId' : 'questionId']: id })
+    }
+  }
+
+  /** Hands over an answer; false when nobody waits for it any more. */
+  answer(id: string, kind: Kind, answer: Decision | QuestionAnswer) {
+    const ask = this.#asks.get(id)
+    if (ask?.item.state !== 'pending' || ask.item.kind !== kind) return false
+    this.#change(id, 'resolved')
+    ask.settle(answer as never)
+    return true
+  }
+
+  /** A new message of the user takes the place of an answer. */
+  skipQuestions({ run }: Session) {
+    for (const { item } of this.#asks.values())
+      if (item.runId === run?.id && item.kind === 'question')
+        this.answer(item.id, 'question', { selected: [] })
+  }
+
+  interrupt(runId: string) {
+    for (const { item } of this.#asks.values())
+      if (item.runId === runId && item.state === 'pending') this.#change(item.id, 'interrupted')
+  }
+
+  /** Takes the notice of an interrupted task off the list. */
+  dismiss(id: string) {
+    if (this.#asks.get(id)?.item.state !== 'interrupted') return false
+    this.#change(id, 'cancelled')
+    return true
+  }
+
+  get(id: string) {
+    return this.#asks.get(id)
+  }
+
+  /** What a person still has to look at, newest first. */
+  get items() {
+    return [...this.#asks.values()]
+      .map(({ item }) => item)
+      .filter(({ state }) => state === 'pending' || state === 'interrupted')
+      .sort((a, b) => b.at - a.at)
+  }
+
+  /** The requests of a turn that are open, for somebody who joins it. */
+  openIn(runId: string) {
+    return [...this.#asks.values()]
+      .filter(({ item }) => item.runId === runId && item.state === 'pending')
+      .map(askEvent)
+  }
+
+  #change(id: string, state: Item['state']) {
+    const ask = this.#asks.get(id)!
+    ask.item = { ...ask.item, state, revision: ask.item.revision + 1 }
+    this.computer.notify('__attention__', { ...ask.item, host: this.computer.device })
+  }
+}
+
+const askEvent = ({ item, request }: Ask): RunEvent =>
+  item.kind === 'permission'
+    ? { type: 'permission-ask', permissionId: item.id, request }
+    : { type: 'question-ask', questionId: item.id, request }

@@ -1,0 +1,203 @@
+import { randomUUID } from 'node:crypto'
+import type { SessionMessage } from '#agent/render/messages.ts'
+import type { Computer } from '../computer/computer.ts'
+import { Asks } from './asks.ts'
+import { BackgroundTasks } from './backgroundTasks.ts'
+import { startingSessions } from './history/sessions.ts'
+import type { QueuedMessage } from './messageQueue.ts'
+import { Run, Stopped } from './run.ts'
+import { Session, type SessionTraits, type SessionWorld } from './session.ts'
+import { Turn } from './turn.ts'
+
+const readingMs = 250
+const titleCharacters = 24
+
+/** Where a history was cut back, and for which turn. */
+export interface HistoryReset {
+  revision: number
+  runId: string
+  cutIndex: number
+  messageId?: string
+}
+
+/** How the assistant answers a message. */
+export type Answer = (turn: Turn, text: string) => Promise<void>
+
+/** The assistant of one computer, with all of its conversations. */
+export class Assistant {
+  readonly asks: Asks
+  readonly tasks: BackgroundTasks
+  /** Tools that the user allowed for good. */
+  readonly allowedTools = new Set<string>()
+  readonly #sessions = new Map<string, Session>()
+
+  constructor(
+    readonly computer: Computer,
+    private readonly answer: Answer,
+  ) {
+    this.asks = new Asks(computer)
+    this.tasks = new BackgroundTasks(this)
+    for (const traits of startingSessions(computer)) this.open(traits)
+  }
+
+  get sessions() {
+    return [...this.#sessions.values()]
+  }
+
+  find(id: string) {
+    return this.#sessions.get(id)
+  }
+
+  open(traits: SessionTraits) {
+    const session = new Session(this.computer, traits)
+    this.#sessions.set(session.id, session)
+    return session
+  }
+
+  /** The conversation with this id; a first message opens it. */
+  findOrOpen(id: string, world: SessionWorld, cwd = this.computer.homeDir) {
+    return this.find(id) ?? this.open({ id, world, cwd, title: '' })
+  }
+
+  remove(session: Session) {
+    session.run?.stop()
+    this.#sessions.delete(session.id)
+    this.computer.notify('__sessions__', { world: session.world, sessionId: session.id })
+  }
+
+  /** Puts the conversation aside, where it can still be read, and begins a new one in its place. */
+  async startNewChat(session: Session) {
+    await this.stop(session, true)
+    const { world, title, cwd, messages } = session
+    if (messages.length > 0) this.open({ id: `wsar-${randomUUID()}`, world, title, cwd, messages: [...messages] })
+    session.startOver()
+    const { revision } = session
+    this.changed(session, { historyReset: { revision, runId: randomUUID(), cutIndex: 0 } })
+  }
+
+  /** Announces that phones should read a conversation again. */
+  changed({ world, id, title, revision }: Session, more: { historyReset?: HistoryReset } = {}) {
+    this.computer.notify('__sessions__', { world, sessionId: id, title, revision, ...more })
+  }
+
+  queueChanged(session: Session) {
+    this.computer.notify('__queue__', { sessionId: session.id })
+  }
+
+  messageOf({ id, text, images, audio }: QueuedMessage): SessionMessage {
+    return {
+      id,
+      role: 'user',
+      content: [...(text ? [{ type: 'text' as const, text }] : []), ...images, ...(audio ? [audio] : [])],
+      createdAt: this.computer.clock.now(),
+      deliveryConsumed: true,
+    }
+  }
+
+  /** Begins a turn with a message of the user. It goes on whether or not anybody follows it. */
+  start(
+    session: Session,
+    message: SessionMessage,
+    runId: string = randomUUID(),
+    historyReset?: HistoryReset,
+  ) {
+    const run = new Run(runId)
+    session.run = run
+    session.queue.resume()
+    session.append(message)
+    const reset = historyReset && { historyReset }
+    this.computer.notify('__run__', { kind: 'start', runId, sessionId: session.id, ...reset })
+    this.changed(session, reset)
+    void this.#play(session, run, message)
+    return run
+  }
+
+  /** Stops the turn that runs; what waits stays where it is, or goes on at once. */
+  async stop(session: Session, holdQueue: boolean) {
+    if (holdQueue && session.queue.items.length > 0) {
+      session.queue.pause()
+      this.queueChanged(session)
+    }
+    const { run } = session
+    run?.stop()
+    await run?.ended
+  }
+
+  /** Gives the next waiting message its turn, unless the queue is held. */
+  drain(session: Session) {
+    if (session.run || session.queue.isPaused) return
+    const next = session.queue.next()
+    if (!next) return
+    this.start(session, this.messageOf(next))
+    this.queueChanged(session)
+  }
+
+  async #play(session: Session, run: Run, prompt: SessionMessage) {
+    const text = textOf(prompt)
+    const turn = new Turn(this, session, run, isChinese(text))
+    try {
+      await turn.wait(readingMs)
+      turn.emit({ type: 'delivery-consumed', message: { id: prompt.id } })
+      turn.unanswered.push(text)
+      while (turn.unanswered.length > 0) {
+        await this.answer(turn, turn.unanswered.shift()!)
+        turn.finish()
+      }
+      turn.emit({ type: 'done' })
+    } catch (error) {
+      if (error instanceof Stopped) this.#stopped(turn, run, prompt)
+      else this.#failed(turn, prompt, error instanceof Error ? error.message : String(error))
+    }
+    session.run = undefined
+    if (!session.title) session.title = titleOf(text)
+    run.end()
+    this.computer.notify('__run__', { kind: 'end', runId: run.id, sessionId: session.id })
+    this.changed(session)
+    this.drain(session)
+  }
+
+  #stopped(turn: Turn, run: Run, prompt: SessionMessage) {
+    const { session } = turn
+    turn.breakOff()
+    session.change(prompt.id, { runOutcome: { aborted: true } })
+    session.append({
+      id: randomUUID(),
+      role: 'user',
+      content: [{ type: 'text', text: '[中断记录] 用户手动停止了这一轮。' }],
+      createdAt: this.computer.clock.now(),
+      runStop: { reason: 'user-stop' },
+    })
+    this.asks.interrupt(run.id)
+    turn.emit({ type: 'aborted' })
+  }
+
+  #failed(turn: Turn, prompt: SessionMessage, reason: string) {
+    const { session } = turn
+    turn.breakOff(`⚠️ ${reason}`)
+    session.change(prompt.id, { runOutcome: { error: reason } })
+    if (session.queue.items.length > 0) {
+      session.queue.pause(reason)
+      this.queueChanged(session)
+    }
+    turn.emit({ type: 'error', message: reason })
+    turn.emit({ type: 'done' })
+  }
+}
+
+const textOf = ({ content }: SessionMessage) =>
+  content
+    .flatMap((part) => {
+      if (part.type === 'text') return [part.text]
+      return part.type === 'audio' ? [part.transcription?.text ?? ''] : []
+    })
+    .join('\n')
+
+/** Texts without a letter of either kind count as Chinese. */
+const isChinese = (text: string) => /\p{Script=Han}/u.test(text) || !/[a-z]/i.test(text)
+
+const titleOf = (text: string) => {
+  const characters = [...text.replace(/\s+/g, ' ').trim()]
+  return characters.length > titleCharacters
+    ? `${characters.slice(0, titleCharacters).join('')}…`
+    : characters.join('')
+}

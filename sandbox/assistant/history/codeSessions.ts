@@ -1,0 +1,143 @@
+import type { Computer } from '../../computer/computer.ts'
+import { filesOf } from '../../computer/files.ts'
+import type { SessionTraits } from '../session.ts'
+import { Past } from './past.ts'
+import { cookBook } from './recipes.ts'
+
+const minute = 60_000
+const day = 1440 * minute
+const archivedMessages = 90
+
+const searchBefore = `export function search(notes, words) {
+  return notes.filter((note) => note.text.includes(words))
+}
+`
+
+const searchAfter = `import { normalize } from './normalize.js'
+
+/** Notes that hold every word, the newest first. */
+export function search(notes, query) {
+  const words = normalize(query).split(' ').filter(Boolean)
+  if (words.length === 0) return []
+  return notes
+    .filter((note) => words.every((word) => normalize(note.text).includes(word)))
+    .sort((a, b) => b.at - a.at)
+}
+`
+
+/** A module that existed before, so that its diff is worth opening. */
+const storeOf = (limit: number) =>
+  Array.from(
+    { length: 40 },
+    (_, i) => `export const note${i + 1} = { id: ${i + 1}, title: 'Note ${i + 1}', limit: ${i === 20 ? limit : 100} }`,
+  ).join('\n')
+
+function notesSearch(computer: Computer, now: number): SessionTraits {
+  const files = filesOf(computer)
+  const cwd = files.inHome('projects/notes-app')
+  const past = new Past('notes-search', now - 200 * minute)
+  const todos = ['规范化大小写和空格', '多个词都要命中', '按时间倒序', '补测试'].map((content, i) => ({
+    id: String(i + 1),
+    content,
+    status: 'completed' as const,
+  }))
+  past
+    .user('笔记搜索只认整句话，输两个词就搜不到了，修一下')
+    .tools(
+      [
+        ['read_file', { path: files.join(cwd, 'src', 'search.js') }, searchBefore],
+        ['grep', { pattern: 'search\\(', path: cwd }, 'src/main.js:12:  render(search(notes, input.value))'],
+      ],
+      {
+        type: 'reasoning',
+        text: '现在是整串 includes，两个词之间隔了别的字就不匹配。\n\n应该拆成词，每个词都要命中；大小写和全角空格也要统一。顺序目前是写入顺序，搜索结果按时间倒序更合理。\n\n'.repeat(12).trim(),
+      },
+      '先看现在的实现和用到它的地方。',
+    )
+    .tools([['todo_write', { todos }, { content: '4/4', details: { kind: 'todos', todos } }]])
+    .tools([
+      [
+        'edit_file',
+        { path: files.join(cwd, 'src', 'search.js') },
+        {
+          content: 'Edited src/search.js',
+          details: {
+            kind: 'diff',
+            path: files.join(cwd, 'src', 'search.js'),
+            oldText: searchBefore,
+            newText: searchAfter,
+            additions: 9,
+            deletions: 2,
+          },
+        },
+      ],
+      [
+        'edit_file',
+        { path: files.join(cwd, 'src', 'store.js') },
+        {
+          content: 'Edited src/store.js',
+          details: {
+            kind: 'diff',
+            path: files.join(cwd, 'src', 'store.js'),
+            oldText: storeOf(100),
+            newText: storeOf(500),
+            additions: 1,
+            deletions: 1,
+          },
+        },
+      ],
+    ])
+    .tools([
+      [
+        'bash',
+        { command: 'npm test -- --reporter=verbose' },
+        Array.from({ length: 320 }, (_, i) => `✔ search case ${i + 1}: finds all words in any order (${(i % 9) + 1} ms)`).join('\n'),
+      ],
+    ])
+    .reply(
+      '修好了。现在输入 `会议 预算` 会找到两个词都出现的笔记，顺序无所谓：\n\n- 大小写、全角空格统一处理\n- 结果按时间倒序\n- 空输入直接返回空列表\n\n320 个测试全部通过。',
+    )
+    .later(25)
+    .user('搜索结果页先挂着，我晚上看')
+    .reply('好，`npm start` 会一直开着，看完告诉我，我再关掉。')
+  return { id: 'notes-search', world: 'code', title: '修复笔记搜索', cwd, messages: past.messages, todos, pinnedAt: now - day }
+}
+
+function websiteHero(computer: Computer, now: number): SessionTraits {
+  const cwd = filesOf(computer).inHome('projects/website')
+  const past = new Past('website-hero', now - 26 * 60 * minute)
+  past
+    .user('The headline on the home page is cut off on small phones. Can you fix it without changing the desktop look?')
+    .tools([['grep', { pattern: 'h1', path: cwd }, 'index.html:3:<h1>Hello</h1>']], "I'll look at the markup first.")
+    .reply(
+      'It had a fixed size. I let it follow the width of the screen:\n\n```css\nh1 {\n  font-size: clamp(1.75rem, 6vw, 3.5rem);\n  text-wrap: balance;\n}\n```\n\nFrom 900 px up it looks as before; on a phone of 360 px the longest line now has 8 px to spare.',
+    )
+    .user('Perfect. And the button below it?')
+    .reply('The button was fine: 48 px high, with its whole label visible at 320 px.')
+  return { id: 'website-hero', world: 'code', title: 'Home page headline on small phones', cwd, messages: past.messages }
+}
+
+function translation(computer: Computer, now: number): SessionTraits {
+  const all = cookBook(now - 6.3 * day)
+  const archive = all.slice(0, archivedMessages).map(({ id, createdAt = 0, role, content }) => ({
+    id,
+    ts: createdAt,
+    role,
+    text: content.flatMap((part) => (part.type === 'text' ? [part.text] : [])).join('\n'),
+    content,
+  }))
+  return {
+    id: 'recipe-units',
+    world: 'code',
+    title: '菜谱翻译：单位换算',
+    cwd: filesOf(computer).inHome('Documents'),
+    messages: all.slice(archivedMessages),
+    archive,
+  }
+}
+
+export const codeSessions = (computer: Computer, now: number): SessionTraits[] => [
+  notesSearch(computer, now),
+  websiteHero(computer, now),
+  translation(computer, now),
+]

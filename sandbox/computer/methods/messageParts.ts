@@ -1,0 +1,35 @@
+import type { AudioPart, ImagePart } from '#agent/render/messages.ts'
+import { anyText, listOf, number, object, oneOf, optional, text } from '../../shape.ts'
+import type { Computer } from '../computer.ts'
+import { type imageRef, readImage } from './images.ts'
+
+/** An image as it comes with a message. */
+export const imagePart = object({
+  type: oneOf('image'),
+  mediaType: text,
+  dataBase64: anyText,
+  source: optional(text),
+  name: optional(text),
+}) satisfies (value: unknown, name: string) => ImagePart
+
+export const audioPart = object({
+  type: oneOf('audio'),
+  mediaType: text,
+  source: text,
+  durationMs: optional(number),
+  waveform: optional(listOf(number)),
+  name: optional(text),
+  transcription: optional(
+    object({
+      status: oneOf('pending', 'running', 'completed', 'failed'),
+      text: optional(anyText),
+      error: optional(text),
+    }),
+  ),
+}) satisfies (value: unknown, name: string) => AudioPart
+
+/** An image that was uploaded before its message. */
+export function storedImage(computer: Computer, ref: ReturnType<typeof imageRef>): ImagePart {
+  const dataBase64 = readImage(computer, ref).toString('base64')
+  return { type: 'image', mediaType: ref.mediaType, dataBase64, ...(ref.name && { name: ref.name }) }
+}

@@ -1,0 +1,61 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { type Sandbox, startSandbox } from '../../sandbox/server.ts'
+import { Controller } from './controller.ts'
+import { isLinkDownError } from './errors.ts'
+
+let sandbox: Sandbox
+
+beforeAll(async () => {
+  sandbox = await startSandbox({ speed: 50 })
+})
+
+afterAll(() => sandbox.close())
+
+test('a phone signs in, works with its computer, loses the link and goes on', async () => {
+  const { username, password } = sandbox.control({ action: 'account' }) as Record<string, string>
+  const url = `${sandbox.url}/cn`
+  const ctl = new Controller({ WebSocket })
+  const restored = () => new Promise<void>((resolve) => ctl.onLinkRestored(resolve))
+
+  expect(await ctl.login(url, username!, 'wrong', false)).toMatchObject({ status: 401 })
+  const { token } = await ctl.login(url, username!, password!, false)
+  const online = restored()
+  await ctl.connect(url, token!, username!, password!, 'm-journey')
+  await online
+  expect(ctl.hosts.map(({ device }) => device)).toContain('pc-studio')
+  ctl.selectHost('pc-studio')
+  await vi.waitFor(() => expect(ctl.hostedModels.length).toBeGreaterThan(0))
+
+  const configs: unknown[] = []
+  ctl.watchHost('pc-studio', { config: (config) => configs.push(config) })
+  await vi.waitFor(async () => {
+    await ctl.command('config.setReasoningEffort', { reasoningEffort: 'deep' })
+    expect(configs).toContainEqual({ reasoningEffort: 'deep' })
+  })
+
+  const photo = new Blob([new Uint8Array(1_500_000).map((_, at) => at * 31)])
+  const target = { sessionId: 'workspace-main', world: 'workspace' } as const
+  const images = [{ blob: photo, mediaType: 'image/png', clientId: 'photo' }]
+  const [ref] = await ctl.uploadImages(images, target, { requestId: 'photos-1' })
+  const piece = await ctl.readImageAttachment(ref!, target, 1_000_000, 4)
+  expect(Buffer.from(piece.dataBase64, 'base64')).toEqual(
+    Buffer.from(await photo.slice(1_000_000, 1_000_004).arrayBuffer()),
+  )
+
+  const events: unknown[] = []
+  const run = ctl.run({ ...target, text: 'hello' }, (event) => events.push(event))
+  await run
+  expect(events.length).toBeGreaterThan(0)
+
+  const back = restored()
+  const interrupted = ctl.run({ ...target, text: 'hello again' }, () =>
+    sandbox.control({ action: 'cut', account: username }),
+  )
+  await expect(interrupted).rejects.toSatisfy(isLinkDownError)
+  await back
+  expect(await ctl.command('system.info')).toMatchObject({ homeDir: '/Users/demo' })
+
+  ctl.close()
+  expect(sandbox.faults(username)).toEqual([])
+}, 20_000)

@@ -1,0 +1,47 @@
+const chinaOffset = 8 * 3_600_000
+const written =
+  /^(\d{4})-(\d\d)-(\d\d)(?:[T ](\d\d):(\d\d)(?::(\d\d)(?:\.(\d{1,3}))?)?(?:(Z)|([+-])(\d\d):(\d\d))?)?$/
+
+export interface ParsedDateTime {
+  /** YYYY-MM-DD in China time, as are all of a form's dates. */
+  date: string
+  /** HH:mm, when the value had a time. */
+  time?: string
+  epoch: number
+}
+
+/** Reads a form's date or date and time; a value that names no zone is China time. */
+export function parseDateTime(value: unknown): ParsedDateTime | undefined {
+  const parts = typeof value === 'string' ? written.exec(value) : null
+  if (!parts) return undefined
+  const [year, month, day, hour, minute, second] = parts.slice(1, 7).map((part) => Number(part ?? 0)) as [
+    number,
+    number,
+    number,
+    number,
+    number,
+    number,
+  ]
+  const [fraction = '', utc, sign, zoneHour, zoneMinute] = parts.slice(7)
+  const daysInMonth = new Date(Date.UTC(year, month, 0)).getUTCDate()
+  if (year < 100 || month < 1 || month > 12 || day < 1 || day > daysInMonth) return undefined
+  if (hour > 23 || minute > 59 || second > 59) return undefined
+  if (Number(zoneHour ?? 0) > 23 || Number(zoneMinute ?? 0) > 59) return undefined
+
+  const zone = (Number(zoneHour) * 60 + Number(zoneMinute)) * 60_000
+  const offset = utc ? 0 : sign ? (sign === '-' ? -zone : zone) : chinaOffset
+  const milliseconds = Number(fraction.padEnd(3, '0'))
+  const epoch = Date.UTC(year, month - 1, day, hour, minute, second, milliseconds) - offset
+  const inChina = new Date(epoch + chinaOffset)
+  if (inChina.getUTCFullYear() < 100 || inChina.getUTCFullYear() > 9999) return undefined
+  const text = inChina.toISOString()
+  const date = text.slice(0, 10)
+  return parts[4] === undefined ? { date, epoch } : { date, time: text.slice(11, 16), epoch }
+}
+
+/** What a form shows for a field's value. */
+export function formatFieldValue(kind: string, value: unknown) {
+  const parsed = kind === 'date' || kind === 'datetime' ? parseDateTime(value) : undefined
+  if (!parsed) return String(value)
+  return parsed.time ? `${parsed.date} ${parsed.time}` : parsed.date
+}
