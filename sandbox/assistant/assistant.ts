@@ -1,16 +1,21 @@
 import { randomUUID } from 'node:crypto'
 import type { SessionMessage } from '#agent/render/messages.ts'
 import type { Computer } from '../computer/computer.ts'
+import { Refusal } from '../computer/method.ts'
 import { Asks } from './asks.ts'
 import { BackgroundTasks } from './backgroundTasks.ts'
 import { startingSessions } from './history/sessions.ts'
 import type { QueuedMessage } from './messageQueue.ts'
 import { Run, Stopped } from './run.ts'
 import { Session, type SessionTraits, type SessionWorld } from './session.ts'
-import { Turn } from './turn.ts'
+import { contextTokens, Turn } from './turn.ts'
 
 const readingMs = 250
 const titleCharacters = 24
+const shortHistory = 8
+const compactingMs = 2500
+const summary =
+  'This session is being continued from an earlier conversation that ran out of context. The user and the assistant went through the tasks above; all of them are done.'
 
 /** Where a history was cut back, and for which turn. */
 export interface HistoryReset {
@@ -18,6 +23,12 @@ export interface HistoryReset {
   runId: string
   cutIndex: number
   messageId?: string
+}
+
+interface TurnOptions {
+  runId?: string
+  /** Where the history is cut back before the message: an earlier one was written anew. */
+  cutIndex?: number
 }
 
 /** How the assistant answers a message. */
@@ -69,10 +80,30 @@ export class Assistant {
   async startNewChat(session: Session) {
     await this.stop(session, true)
     const { world, title, cwd, messages } = session
-    if (messages.length > 0) this.open({ id: `wsar-${randomUUID()}`, world, title, cwd, messages: [...messages] })
+    if (messages.length > 0)
+      this.open({ id: `wsar-${randomUUID()}`, world, title, cwd, messages: [...messages] })
     session.startOver()
     const { revision } = session
     this.changed(session, { historyReset: { revision, runId: randomUUID(), cutIndex: 0 } })
+  }
+
+  /** Sums up what was said, so that the model has less to read; none when there is little to sum up. */
+  async compact(session: Session) {
+    if (session.run) throw new Refusal('还有一轮在运行，停下来再压缩')
+    const tokensBefore = contextTokens(session)
+    if (session.messages.length < shortHistory) return null
+    await this.computer.clock.wait(compactingMs)
+    session.append({
+      id: randomUUID(),
+      role: 'user',
+      content: [{ type: 'text', text: summary }],
+      createdAt: this.computer.clock.now(),
+    })
+    const { id } = session.messages.at(-1)!
+    const compaction = { tokensBefore, tokensAfter: contextTokens(session) }
+    session.change(id, { compaction })
+    this.changed(session)
+    return compaction
   }
 
   /** Announces that phones should read a conversation again. */
@@ -107,7 +138,7 @@ export class Assistant {
     session.append(message)
     const reset = historyReset && { historyReset }
     this.computer.notify('__run__', { kind: 'start', runId, sessionId: session.id, ...reset })
-    this.changed(session, reset)
+    this.changed(session, { ...reset })
     void this.#play(session, run, message)
     return run
   }
@@ -182,6 +213,12 @@ export class Assistant {
     turn.emit({ type: 'error', message: reason })
     turn.emit({ type: 'done' })
   }
+}
+
+function cut(session: Session, cutIndex: number, runId: string): HistoryReset {
+  const messageId = session.messages[cutIndex]?.id
+  session.cutAt(cutIndex)
+  return { revision: session.revision, runId, cutIndex, ...(messageId && { messageId }) }
 }
 
 const textOf = ({ content }: SessionMessage) =>

@@ -110,7 +110,8 @@ export class BackgroundTasks {
   clearFinished(scope: { world?: string; sessionId?: string }) {
     for (const task of this.list.rows) {
       const isMeant =
-        (!scope.sessionId || task.sessionId === scope.sessionId) && (!scope.world || task.world === scope.world)
+        (!scope.sessionId || task.sessionId === scope.sessionId) &&
+        (!scope.world || task.world === scope.world)
       if (isMeant && !isActive(task)) this.list.remove(task.id)
     }
     this.#computer.notify('__bgtasks__', {})
@@ -180,7 +181,9 @@ function advanced(task: BackgroundTask, plan: TeamPlan, step: number, at: number
       log: `${member.log}${line}\n`,
     }
   })
-  const lines = plan.members.flatMap(({ label, steps }) => (steps[step] ? [`[${label}] ${steps[step]}\n`] : []))
+  const lines = plan.members.flatMap(({ label, steps }) =>
+    steps[step] ? [`[${label}] ${steps[step]}\n`] : [],
+  )
   return {
     ...task,
     members,

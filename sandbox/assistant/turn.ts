@@ -268,6 +268,11 @@ const callEvents = ({ id, name, input }: ToolUsePart): RunEvent[] => [
   { type: 'tool-call', block: { id, name, input } },
 ]
 
-/** About what a model would have to read of this conversation. */
-export const contextTokens = ({ messages }: Session) =>
-  instructionTokens + Math.ceil(JSON.stringify(messages.map(({ content }) => content)).length / 3)
+/** About what a model has to read of this conversation: all since it was summed up. */
+export function contextTokens({ messages }: Session) {
+  const summary = messages.findLastIndex(({ content }) =>
+    content.some((part) => part.type === 'text' && part.text.startsWith('This session is being continued')),
+  )
+  const read = messages.slice(Math.max(0, summary)).map(({ content }) => content)
+  return instructionTokens + Math.ceil(JSON.stringify(read).length / 3)
+}

@@ -1,6 +1,6 @@
 import type { Context } from 'hono'
 import type { Account } from '../account.ts'
-import { object, type Reader, ShapeError } from '../shape.ts'
+import { object, type Reader, record, ShapeError } from '../shape.ts'
 import type { World } from '../world.ts'
 
 /** A request to the relay's HTTP API, read and checked. */
@@ -75,13 +75,16 @@ export async function serve(
 ): Promise<Response> {
   let account: Account | undefined
   const { req } = context
-  const say = (zh: string, en: string) => ((req.header('accept-language') ?? '').startsWith('en') ? en : zh)
+  let language = req.header('accept-language') ?? ''
+  const say = (zh: string, en: string) => (language.startsWith('en') ? en : zh)
   try {
     const hints = readHints(req.header('x-tovra-hints'))
+    const sent = await readBody(context)
+    if (typeof sent.lang === 'string') language = sent.lang
     const token = /^Bearer (\S+)$/.exec(req.header('authorization') ?? '')?.[1] ?? ''
     if (endpoint.needsToken) account = ownerOf(token, world, name, say)
     const query = (endpoint.shapes.query ?? nothing)(req.query(), 'query')
-    const body = (endpoint.shapes.body ?? nothing)(await readBody(context), 'body')
+    const body = (endpoint.shapes.body ?? nothing)(sent, 'body')
     if (account?.bindRequired && name.includes(' /app/') && req.method !== 'GET')
       throw new Decline(451, say('请先绑定手机号', 'Link a phone number first'), 'phone_binding_required', {
         action: '/account',
@@ -101,16 +104,15 @@ export async function serve(
   }
 }
 
-async function readBody({ req }: Context): Promise<unknown> {
-  const type = req.header('content-type') ?? ''
-  if (type && !type.startsWith('application/json')) return new Uint8Array(await req.arrayBuffer())
+async function readBody({ req }: Context): Promise<Record<string, unknown>> {
   const text = await req.text()
   if (!text) return {}
-  if (!type) throw new ShapeError('a body needs its content-type')
+  if (!req.header('content-type')?.startsWith('application/json'))
+    throw new ShapeError('a body must be sent as application/json')
   try {
-    return JSON.parse(text)
+    return record(JSON.parse(text), 'body')
   } catch {
-    throw new ShapeError('body is not JSON')
+    throw new ShapeError('body is not a JSON object')
   }
 }
 

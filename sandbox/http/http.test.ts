@@ -62,7 +62,7 @@ test('a refused sign-in says why, in the language asked for', async () => {
     status: 401,
     body: { error: '账号或密码不对', code: 'bad_credentials' },
   })
-  const english = await ask('POST', '/login', wrong, { 'accept-language': 'en' })
+  const english = await ask('POST', '/login', { ...wrong, lang: 'en' }, { 'accept-language': 'zh-CN' })
   expect(english.body.error).toBe('Wrong username or password')
   const outdated = await ask('POST', '/login', { ...wrong, consentVersion: '2020-01-01' })
   expect(outdated.body.code).toBe('consent_outdated')

@@ -29,7 +29,8 @@ export function search(notes, query) {
 const storeOf = (limit: number) =>
   Array.from(
     { length: 40 },
-    (_, i) => `export const note${i + 1} = { id: ${i + 1}, title: 'Note ${i + 1}', limit: ${i === 20 ? limit : 100} }`,
+    (_, i) =>
+      `export const note${i + 1} = { id: ${i + 1}, title: 'Note ${i + 1}', limit: ${i === 20 ? limit : 100} }`,
   ).join('\n')
 
 function notesSearch(computer: Computer, now: number): SessionTraits {
@@ -50,7 +51,9 @@ function notesSearch(computer: Computer, now: number): SessionTraits {
       ],
       {
         type: 'reasoning',
-        text: '现在是整串 includes，两个词之间隔了别的字就不匹配。\n\n应该拆成词，每个词都要命中；大小写和全角空格也要统一。顺序目前是写入顺序，搜索结果按时间倒序更合理。\n\n'.repeat(12).trim(),
+        text: '现在是整串 includes，两个词之间隔了别的字就不匹配。\n\n应该拆成词，每个词都要命中；大小写和全角空格也要统一。顺序目前是写入顺序，搜索结果按时间倒序更合理。\n\n'
+          .repeat(12)
+          .trim(),
       },
       '先看现在的实现和用到它的地方。',
     )
@@ -91,7 +94,10 @@ function notesSearch(computer: Computer, now: number): SessionTraits {
       [
         'bash',
         { command: 'npm test -- --reporter=verbose' },
-        Array.from({ length: 320 }, (_, i) => `✔ search case ${i + 1}: finds all words in any order (${(i % 9) + 1} ms)`).join('\n'),
+        Array.from(
+          { length: 320 },
+          (_, i) => `✔ search case ${i + 1}: finds all words in any order (${(i % 9) + 1} ms)`,
+        ).join('\n'),
       ],
     ])
     .reply(
@@ -100,21 +106,40 @@ function notesSearch(computer: Computer, now: number): SessionTraits {
     .later(25)
     .user('搜索结果页先挂着，我晚上看')
     .reply('好，`npm start` 会一直开着，看完告诉我，我再关掉。')
-  return { id: 'notes-search', world: 'code', title: '修复笔记搜索', cwd, messages: past.messages, todos, pinnedAt: now - day }
+  return {
+    id: 'notes-search',
+    world: 'code',
+    title: '修复笔记搜索',
+    cwd,
+    messages: past.messages,
+    todos,
+    pinnedAt: now - day,
+  }
 }
 
 function websiteHero(computer: Computer, now: number): SessionTraits {
   const cwd = filesOf(computer).inHome('projects/website')
   const past = new Past('website-hero', now - 26 * 60 * minute)
   past
-    .user('The headline on the home page is cut off on small phones. Can you fix it without changing the desktop look?')
-    .tools([['grep', { pattern: 'h1', path: cwd }, 'index.html:3:<h1>Hello</h1>']], "I'll look at the markup first.")
+    .user(
+      'The headline on the home page is cut off on small phones. Can you fix it without changing the desktop look?',
+    )
+    .tools(
+      [['grep', { pattern: 'h1', path: cwd }, 'index.html:3:<h1>Hello</h1>']],
+      "I'll look at the markup first.",
+    )
     .reply(
       'It had a fixed size. I let it follow the width of the screen:\n\n```css\nh1 {\n  font-size: clamp(1.75rem, 6vw, 3.5rem);\n  text-wrap: balance;\n}\n```\n\nFrom 900 px up it looks as before; on a phone of 360 px the longest line now has 8 px to spare.',
     )
     .user('Perfect. And the button below it?')
     .reply('The button was fine: 48 px high, with its whole label visible at 320 px.')
-  return { id: 'website-hero', world: 'code', title: 'Home page headline on small phones', cwd, messages: past.messages }
+  return {
+    id: 'website-hero',
+    world: 'code',
+    title: 'Home page headline on small phones',
+    cwd,
+    messages: past.messages,
+  }
 }
 
 function translation(computer: Computer, now: number): SessionTraits {

@@ -18,7 +18,14 @@ export function colleagueSessions(computer: Computer, now: number): SessionTrait
     .user(colleagueRequest('小满', '登录页改完了，能帮忙在 320 像素宽的屏幕上走一遍吗？', '7f3a'))
     .reply('走完了：输入框、按钮、错误提示都完整可见，只有隐私链接离底边太近，建议多留 8 像素。')
   return [
-    { id: 'colleague-mia', colleagueId: 'col-mia', world: 'code', title: '小满', cwd, messages: mia.messages },
+    {
+      id: 'colleague-mia',
+      colleagueId: 'col-mia',
+      world: 'code',
+      title: '小满',
+      cwd,
+      messages: mia.messages,
+    },
     { id: 'colleague-leo', colleagueId: 'col-leo', world: 'code', title: 'Leo', cwd, messages: leo.messages },
   ]
 }

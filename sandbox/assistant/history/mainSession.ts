@@ -32,7 +32,13 @@ export function mainSession(computer: Computer, now: number): SessionTraits {
     .user(withAttachments('看看这两个月的开销，哪里能省？', { files: [budget] }))
     .tools([['read_file', { path: budget }, 'month,rent,food\nJan,3200,1480\nFeb,3200,1350\n']])
     .reply('房租没变，吃饭二月少了 **130 元**。再往下省，先看外卖：一月有 11 单，二月 8 单。')
-    .user(quoting('你', '再往下省，先看外卖：一月有 11 单，二月 8 单。', '那就定个目标，三月不超过 5 单，月底提醒我'))
+    .user(
+      quoting(
+        '你',
+        '再往下省，先看外卖：一月有 11 单，二月 8 单。',
+        '那就定个目标，三月不超过 5 单，月底提醒我',
+      ),
+    )
     .reply('记下了：三月外卖不超过 **5 单**，31 号晚上提醒你对一下账。')
 
   past
@@ -53,18 +59,14 @@ export function mainSession(computer: Computer, now: number): SessionTraits {
     .reply(
       `周六多云，18 到 25°C，下雨的可能性只有 10%，不用改期。集合地点在这里：\n\n${location(30.25866, 120.15102, '断桥残雪', '杭州市西湖区北山街')}\n\n垃圾袋还没有人认领，你可以带上。`,
     )
-    .user(`我从这里出发，几点走合适？\n\n${location(30.24612, 120.16921, '龙翔桥地铁站', '杭州市上城区延安路')}`)
+    .user(
+      `我从这里出发，几点走合适？\n\n${location(30.24612, 120.16921, '龙翔桥地铁站', '杭州市上城区延安路')}`,
+    )
     .reply('走路大约 20 分钟，**7:35** 出发就来得及。')
 
   past
     .later(500)
-    .user(
-      queuedTogether(
-        '周报里把「离线重连」写到第一条',
-        '顺便找一张山的照片当封面',
-        '都弄好以后发我看看',
-      ),
-    )
+    .user(queuedTogether('周报里把「离线重连」写到第一条', '顺便找一张山的照片当封面', '都弄好以后发我看看'))
     .reply(
       `三件事都做好了：\n\n1. 「离线重连」已经是第一条\n2. 封面用了傍晚的那张山\n3. 成品在下面\n\nMEDIA:${hills}\n\nMEDIA:${report}`,
     )
@@ -103,5 +105,11 @@ export function mainSession(computer: Computer, now: number): SessionTraits {
     content: [{ type: 'text', text: greeting(true) }],
     createdAt: now,
   })
-  return { id: mainSessionId, world: 'workspace', title: '助理', cwd: computer.homeDir, messages: past.messages }
+  return {
+    id: mainSessionId,
+    world: 'workspace',
+    title: '助理',
+    cwd: computer.homeDir,
+    messages: past.messages,
+  }
 }

@@ -3,7 +3,10 @@
 const fileHeading = '[附件文件 · 用 read_file 读取]'
 const videoHeading = '[附件视频 · 用 watch_video 看,带上你想知道什么]'
 
-export const withAttachments = (text: string, { files = [], videos = [] }: { files?: string[]; videos?: string[] }) =>
+export const withAttachments = (
+  text: string,
+  { files = [], videos = [] }: { files?: string[]; videos?: string[] },
+) =>
   [
     text,
     files.length > 0 && [fileHeading, ...files].join('\n'),
@@ -12,7 +15,8 @@ export const withAttachments = (text: string, { files = [], videos = [] }: { fil
     .filter(Boolean)
     .join('\n\n')
 
-export const quoting = (speaker: '我' | '你', quoted: string, text: string) => `[引用] ${speaker}:${quoted}\n---\n${text}`
+export const quoting = (speaker: '我' | '你', quoted: string, text: string) =>
+  `[引用] ${speaker}:${quoted}\n---\n${text}`
 
 interface Forward {
   by: string

@@ -10,7 +10,11 @@ const minute = 60_000
 const tokensPerSecond = 62
 
 type Text = string | SessionMessagePart
-type Call = [name: string, input: Record<string, unknown>, result: string | Omit<ToolResult, 'toolUseId' | 'toolName'>]
+type Call = [
+  name: string,
+  input: Record<string, unknown>,
+  result: string | Omit<ToolResult, 'toolUseId' | 'toolName'>,
+]
 
 const partOf = (text: Text): SessionMessagePart => (typeof text === 'string' ? { type: 'text', text } : text)
 

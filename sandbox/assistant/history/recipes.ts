@@ -42,12 +42,22 @@ export function cookBook(startedAt: number) {
     ingredients.forEach(([name, grams, hint], i) => {
       const ounces = (grams * cups) / 28.35
       past.later(i === 0 ? 600 : 9)
-      past.user([`${written} 杯${name}是多少克？`, `${name}，${written} 杯`, `那 ${written} 杯${name}呢？`][(round + i) % 3]!)
-      past.reply(`**${Math.round(grams * cups)} 克**（约 ${ounces.toFixed(1)} 盎司）。${(round + i) % 4 === 0 ? `${hint}。` : ''}`)
+      past.user(
+        [`${written} 杯${name}是多少克？`, `${name}，${written} 杯`, `那 ${written} 杯${name}呢？`][
+          (round + i) % 3
+        ]!,
+      )
+      past.reply(
+        `**${Math.round(grams * cups)} 克**（约 ${ounces.toFixed(1)} 盎司）。${(round + i) % 4 === 0 ? `${hint}。` : ''}`,
+      )
     })
   })
   past.later(30).user('这一章翻完了，把常用的整理成表吧')
-  const rows = ingredients.map(([name, grams]) => `| ${name} | ${grams} | ${Math.round(grams / 2)} | ${Math.round(grams / 16)} |`)
-  past.reply(`| 材料 | 1 杯 | ½ 杯 | 1 汤匙 |\n|---|---:|---:|---:|\n${rows.join('\n')}\n\n单位都是克。一杯是 16 汤匙。`)
+  const rows = ingredients.map(
+    ([name, grams]) => `| ${name} | ${grams} | ${Math.round(grams / 2)} | ${Math.round(grams / 16)} |`,
+  )
+  past.reply(
+    `| 材料 | 1 杯 | ½ 杯 | 1 汤匙 |\n|---|---:|---:|---:|\n${rows.join('\n')}\n\n单位都是克。一杯是 16 汤匙。`,
+  )
   return past.messages
 }

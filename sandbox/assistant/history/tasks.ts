@@ -4,7 +4,10 @@ import type { BackgroundTask } from '../backgroundTasks.ts'
 const minute = 60_000
 
 const backupError = (password: string) => {
-  const lines = Array.from({ length: 120 }, (_, i) => `copy ${i + 1}/240  album/2026-${String((i % 12) + 1).padStart(2, '0')}.zip  retrying`)
+  const lines = Array.from(
+    { length: 120 },
+    (_, i) => `copy ${i + 1}/240  album/2026-${String((i % 12) + 1).padStart(2, '0')}.zip  retrying`,
+  )
   return [
     'rsync: connection to nas.local refused',
     `mount -o username=backup,password=${password}`,

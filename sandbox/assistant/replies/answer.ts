@@ -16,8 +16,12 @@ export const answer: Answer = async (turn, text) => {
   if (isTaskReport.test(wanted)) await takeReport(turn, wanted)
   else if (isReview.test(wanted)) await review(turn)
   else if (demo) await demo.play(turn, wanted)
-  else if (/^(你好|您好|嗨|帮助|hi\b|hello|hey\b|help)/i.test(wanted)) await turn.say(greeting(turn.isChinese))
-  else if (/谢|thank/i.test(wanted)) await turn.say(turn.text('不客气。还有什么要一起看的吗？', "You're welcome. Anything else we should look at?"))
+  else if (/^(你好|您好|嗨|帮助|hi\b|hello|hey\b|help)/i.test(wanted))
+    await turn.say(greeting(turn.isChinese))
+  else if (/谢|thank/i.test(wanted))
+    await turn.say(
+      turn.text('不客气。还有什么要一起看的吗？', "You're welcome. Anything else we should look at?"),
+    )
   else if (/^(继续|continue)/i.test(wanted)) await goOn(turn)
   else await reflect(turn, wanted)
 }
@@ -28,7 +32,12 @@ const takeReport = (turn: Turn, report: string) =>
 async function review(turn: Turn) {
   await turn.use(
     { name: 'bash', input: { command: 'git status --short' }, result: ' M src/notes.js' },
-    { name: 'bash', input: { command: 'git diff' }, result: "-  return notes.find((note) => note.name == name)\n+  return notes.find((note) => note.name === name)" },
+    {
+      name: 'bash',
+      input: { command: 'git diff' },
+      result:
+        '-  return notes.find((note) => note.name == name)\n+  return notes.find((note) => note.name === name)',
+    },
   )
   await turn.say(
     '### Low\n\n- `src/notes.js:3`: `name` may be `undefined` when the route has no parameter; the search then finds nothing and says nothing. Return early with a message.\n\nNo critical, high or medium findings. **Verdict: good to commit.**',
@@ -36,13 +45,23 @@ async function review(turn: Turn) {
 }
 
 const goOn = (turn: Turn) =>
-  turn.say(turn.text('好，接着刚才的做。上一步已经存好了，没有丢东西。', 'Right, on from where we stopped. The last step was saved; nothing is lost.'))
+  turn.say(
+    turn.text(
+      '好，接着刚才的做。上一步已经存好了，没有丢东西。',
+      'Right, on from where we stopped. The last step was saved; nothing is lost.',
+    ),
+  )
 
 /** For everything that it has no answer to, which it says. */
 async function reflect(turn: Turn, text: string) {
   const [first = ''] = text.split('\n')
   const topic = first.length > 30 ? `${first.slice(0, 30)}…` : first
-  await turn.think(turn.text('这句话不在我会演示的内容里，照实说，再给几个方向。', 'I have nothing prepared for this. I will say so and offer a few directions.'))
+  await turn.think(
+    turn.text(
+      '这句话不在我会演示的内容里，照实说，再给几个方向。',
+      'I have nothing prepared for this. I will say so and offer a few directions.',
+    ),
+  )
   await turn.say(
     turn.text(
       `收到：「${topic}」。\n\n我是沙盒里的模拟助理，没有真的模型，所以答不了具体的问题。不过消息会照常保存、同步和排队。\n\n可以试试 **表格**、**工具** 或 **权限**，说「帮助」能看到全部。`,

@@ -27,13 +27,30 @@ export async function deliberate(turn: Turn) {
 
   turn.emit({ type: 'fusion-start', models, maxRounds })
   for (const [i] of models.entries())
-    await speak(i, 0, i === 0 ? turn.text('先给结论，再列依据。', 'The conclusion first, then the reasons.') : turn.text('先确认用户要的是哪一种结果。', 'First make sure which result is wanted.'))
+    await speak(
+      i,
+      0,
+      i === 0
+        ? turn.text('先给结论，再列依据。', 'The conclusion first, then the reasons.')
+        : turn.text('先确认用户要的是哪一种结果。', 'First make sure which result is wanted.'),
+    )
   turn.emit({ type: 'fusion-round', round: 1 })
   for (const [i] of models.entries())
-    await speak(i, 1, turn.text('两种可以合起来：先答，再问一句。', 'Both fit together: answer, then ask one thing.'), 'agree')
-  const consensus = turn.text('先直接回答，最后确认一个关键前提。', 'Answer directly and confirm one premise at the end.')
+    await speak(
+      i,
+      1,
+      turn.text('两种可以合起来：先答，再问一句。', 'Both fit together: answer, then ask one thing.'),
+      'agree',
+    )
+  const consensus = turn.text(
+    '先直接回答，最后确认一个关键前提。',
+    'Answer directly and confirm one premise at the end.',
+  )
   await speak(0, maxRounds + 1, consensus)
   const end = { status: 'consensus', consensus, rounds: 1 }
   turn.emit({ type: 'fusion-end', ...end })
-  session.deliberations.push({ revision: session.touch(), stored: { createdAt, models, maxRounds, turns, consults: [], ...end } })
+  session.deliberations.push({
+    revision: session.touch(),
+    stored: { createdAt, models, maxRounds, turns, consults: [], ...end },
+  })
 }

@@ -68,26 +68,63 @@ Put these four on the wall and look at them before you add something. Do less, d
 
 async function fail(turn: Turn) {
   await turn.say(turn.text('我先查一下最新的数据，', 'Let me look up the latest numbers,'))
-  throw new Error(turn.text('上游模型暂时没有响应（503），请稍后再试', "The model's provider doesn't answer right now (503). Try again in a moment"))
+  throw new Error(
+    turn.text(
+      '上游模型暂时没有响应（503），请稍后再试',
+      "The model's provider doesn't answer right now (503). Try again in a moment",
+    ),
+  )
 }
 
 async function beSlow(turn: Turn) {
   await turn.hesitate(9000)
   await turn.say(turn.text('让你久等了。还有一个慢的步骤：', 'Thank you for waiting. One more slow step:'))
-  await turn.use({ name: 'bash', input: { command: 'sleep 20 && echo ready' }, takesMs: 20_000, result: 'ready' })
+  await turn.use({
+    name: 'bash',
+    input: { command: 'sleep 20 && echo ready' },
+    takesMs: 20_000,
+    result: 'ready',
+  })
   await turn.say(turn.text('好了，一共花了大约半分钟。', 'There. That took about half a minute.'))
 }
 
 /** An output too long to be shown whole. */
 async function printMuch(turn: Turn) {
-  const lines = Array.from({ length: 500 }, (_, i) => `${String(i + 1).padStart(4, '0')}  GET /notes/${(i * 37) % 900}  200  ${5 + (i % 40)} ms`)
-  await turn.use({ name: 'bash', input: { command: 'cat access.log' }, result: lines.join('\n').padEnd(25_000, '.') })
-  await turn.say(turn.text('日志一共 25,000 个字符，中间省略了一段。', 'The log has 25,000 characters; its middle is left out.'))
+  const lines = Array.from(
+    { length: 500 },
+    (_, i) => `${String(i + 1).padStart(4, '0')}  GET /notes/${(i * 37) % 900}  200  ${5 + (i % 40)} ms`,
+  )
+  await turn.use({
+    name: 'bash',
+    input: { command: 'cat access.log' },
+    result: lines.join('\n').padEnd(25_000, '.'),
+  })
+  await turn.say(
+    turn.text(
+      '日志一共 25,000 个字符，中间省略了一段。',
+      'The log has 25,000 characters; its middle is left out.',
+    ),
+  )
 }
 
 export const strainDemos: Demo[] = [
-  { words: /长文|\blong\b|essay/i, zh: ['长文', '写上一分钟'], en: ['long', 'a minute of writing'], play: (turn) => turn.say(turn.text(essayZh, essayEn)) },
-  { words: /日志|\blogs?\b/i, zh: ['日志', '很长的输出'], en: ['log', 'a very long output'], play: printMuch },
+  {
+    words: /长文|\blong\b|essay/i,
+    zh: ['长文', '写上一分钟'],
+    en: ['long', 'a minute of writing'],
+    play: (turn) => turn.say(turn.text(essayZh, essayEn)),
+  },
+  {
+    words: /日志|\blogs?\b/i,
+    zh: ['日志', '很长的输出'],
+    en: ['log', 'a very long output'],
+    play: printMuch,
+  },
   { words: /慢|\bslow/i, zh: ['慢', '半分钟才做完'], en: ['slow', 'half a minute of waiting'], play: beSlow },
-  { words: /出错|报错|错误|\berror|\bfail/i, zh: ['出错', '中途断掉的回答'], en: ['error', 'an answer that breaks off'], play: fail },
+  {
+    words: /出错|报错|错误|\berror|\bfail/i,
+    zh: ['出错', '中途断掉的回答'],
+    en: ['error', 'an answer that breaks off'],
+    play: fail,
+  },
 ]

@@ -184,10 +184,34 @@ const textDemo = (words: RegExp, zh: Demo['zh'], en: Demo['en'], textZh: string,
 })
 
 export const textDemos: Demo[] = [
-  textDemo(/排版|格式|\bformat/i, ['排版', '标题、列表、引用'], ['format', 'headings, lists, a quote'], formattedZh, formattedEn),
+  textDemo(
+    /排版|格式|\bformat/i,
+    ['排版', '标题、列表、引用'],
+    ['format', 'headings, lists, a quote'],
+    formattedZh,
+    formattedEn,
+  ),
   textDemo(/代码|\bcode\b/i, ['代码', '带高亮的代码块'], ['code', 'blocks of code'], codeZh, codeEn),
   textDemo(/表格|\btable\b/i, ['表格', '一张对比表'], ['table', 'a comparison'], tableZh, tableEn),
-  textDemo(/公式|formula|\bmath\b/i, ['公式', '行内和整行的公式'], ['formula', 'in a line and on its own'], formulaZh, formulaEn),
-  textDemo(/流程图|图表|diagram|chart/i, ['流程图', '一张图'], ['diagram', 'a flow chart'], diagramZh, diagramEn),
-  textDemo(/地点|位置|\bplace\b|location/i, ['地点', '一张位置卡片'], ['place', 'a card with a location'], placeZh, placeEn),
+  textDemo(
+    /公式|formula|\bmath\b/i,
+    ['公式', '行内和整行的公式'],
+    ['formula', 'in a line and on its own'],
+    formulaZh,
+    formulaEn,
+  ),
+  textDemo(
+    /流程图|图表|diagram|chart/i,
+    ['流程图', '一张图'],
+    ['diagram', 'a flow chart'],
+    diagramZh,
+    diagramEn,
+  ),
+  textDemo(
+    /地点|位置|\bplace\b|location/i,
+    ['地点', '一张位置卡片'],
+    ['place', 'a card with a location'],
+    placeZh,
+    placeEn,
+  ),
 ]

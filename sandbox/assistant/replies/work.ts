@@ -35,17 +35,23 @@ async function think(turn: Turn) {
 async function useTools(turn: Turn) {
   const files = filesOf(turn.assistant.computer)
   const path = files.inHome(notesFile)
-  await turn.say(turn.text('我先看看这个项目现在是什么样子。', "Let me look at the project's present state first."))
+  await turn.say(
+    turn.text('我先看看这个项目现在是什么样子。', "Let me look at the project's present state first."),
+  )
   await turn.use(
     { name: 'read_file', input: { path }, result: files.has(path) ? files.read(path).toString() : '' },
     {
       name: 'grep',
       input: { pattern: 'open\\(', path: files.inHome('projects/notes-app') },
-      result: "src/main.js:3:console.log(await open('today'))\nsrc/notes.js:1:export async function open(name) {",
+      result:
+        "src/main.js:3:console.log(await open('today'))\nsrc/notes.js:1:export async function open(name) {",
     },
   )
   await turn.think(
-    turn.text('只有一处调用，改起来很安全。跑一遍测试确认。', 'Only one caller, so a change is safe. The tests will tell.'),
+    turn.text(
+      '只有一处调用，改起来很安全。跑一遍测试确认。',
+      'Only one caller, so a change is safe. The tests will tell.',
+    ),
   )
   await turn.use({
     name: 'bash',
@@ -75,11 +81,18 @@ const comparisons = [
 async function edit(turn: Turn) {
   const files = filesOf(turn.assistant.computer)
   const path = files.inHome(notesFile)
-  const oldText = files.has(path) ? files.read(path).toString() : `notes.find((note) => ${comparisons[0]!.code})\n`
+  const oldText = files.has(path)
+    ? files.read(path).toString()
+    : `notes.find((note) => ${comparisons[0]!.code})\n`
   const present = comparisons.findLastIndex(({ code }) => oldText.includes(code))
   const next = comparisons[present + 1] ?? comparisons[1]!
   const newText = oldText.replace(comparisons[Math.max(0, present)]!.code, next.code)
-  await turn.say(turn.text('改 `src/notes.js` 里的比较方式，然后跑测试。', 'I will change the comparison in `src/notes.js` and run the tests.'))
+  await turn.say(
+    turn.text(
+      '改 `src/notes.js` 里的比较方式，然后跑测试。',
+      'I will change the comparison in `src/notes.js` and run the tests.',
+    ),
+  )
   await turn.use({
     name: 'edit_file',
     input: { path, old_string: comparisons[Math.max(0, present)]!.code, new_string: next.code },
@@ -92,15 +105,18 @@ async function edit(turn: Turn) {
     },
   })
   await turn.use({ name: 'bash', input: { command: 'npm test' }, prints: testLines, takesMs: 3000 })
-  await turn.say(
-    turn.text(`改好了：${next.zh}。4 个测试都通过。`, `Changed. ${next.en}. All 4 tests pass.`),
-  )
+  await turn.say(turn.text(`改好了：${next.zh}。4 个测试都通过。`, `Changed. ${next.en}. All 4 tests pass.`))
 }
 
 async function plan(turn: Turn) {
   const steps = turn.isChinese
     ? ['找出读得慢的接口', '给搜索结果加缓存', '跑一遍压测', '写下前后对比']
-    : ['Find the slow endpoint', 'Cache the search results', 'Run the load test', 'Write down before and after']
+    : [
+        'Find the slow endpoint',
+        'Cache the search results',
+        'Run the load test',
+        'Write down before and after',
+      ]
   const todosAt = (done: number): TodoItem[] =>
     steps.map((content, i) => ({
       id: String(i + 1),
@@ -117,9 +133,16 @@ async function plan(turn: Turn) {
       result: { content: `${done}/${steps.length}`, details: { kind: 'todos', todos } },
     })
   }
-  await turn.say(turn.text('这件事分四步走，做完一步勾一步。', 'This takes four steps; I tick them off as I go.'))
+  await turn.say(
+    turn.text('这件事分四步走，做完一步勾一步。', 'This takes four steps; I tick them off as I go.'),
+  )
   await update(0)
-  for (const [i, command] of ['npm run profile', 'git diff --stat', 'npm run load', 'cat report.md'].entries()) {
+  for (const [i, command] of [
+    'npm run profile',
+    'git diff --stat',
+    'npm run load',
+    'cat report.md',
+  ].entries()) {
     await turn.use({ name: 'bash', input: { command }, takesMs: 2200, result: 'ok' })
     await update(i + 1)
   }
@@ -135,7 +158,12 @@ async function permission(turn: Turn) {
   const { computer } = turn.assistant
   const folder = filesOf(computer).inHome('projects/website/dist')
   const command = `rm -rf ${folder}`
-  await turn.say(turn.text('旧的构建结果占了 1.2 GB，我想把它删掉。', 'The old build takes 1.2 GB. I would like to delete it.'))
+  await turn.say(
+    turn.text(
+      '旧的构建结果占了 1.2 GB，我想把它删掉。',
+      'The old build takes 1.2 GB. I would like to delete it.',
+    ),
+  )
   const [result] = await turn.use({
     name: 'bash',
     input: { command },
@@ -143,18 +171,26 @@ async function permission(turn: Turn) {
     result: async () => {
       const allowed = await turn.mayUse('bash', {
         title: turn.text('删除文件夹', 'Delete a folder'),
-        description: turn.text('会永久删除这个文件夹里的 214 个文件。', 'This removes the 214 files in it for good.'),
+        description: turn.text(
+          '会永久删除这个文件夹里的 214 个文件。',
+          'This removes the 214 files in it for good.',
+        ),
         command,
         paths: [folder],
         risk: 'high',
       })
-      return allowed ? 'removed 214 files' : { content: turn.text('用户拒绝了', 'The user said no'), isError: true }
+      return allowed
+        ? 'removed 214 files'
+        : { content: turn.text('用户拒绝了', 'The user said no'), isError: true }
     },
   })
   const isRemoved = result?.startsWith('removed')
   await turn.say(
     isRemoved
-      ? turn.text('删掉了，腾出 **1.2 GB**。需要时 `npm run build` 会重新生成。', 'Deleted; **1.2 GB** are free again. `npm run build` brings it back.')
+      ? turn.text(
+          '删掉了，腾出 **1.2 GB**。需要时 `npm run build` 会重新生成。',
+          'Deleted; **1.2 GB** are free again. `npm run build` brings it back.',
+        )
       : turn.text('好，那就留着，什么都没有动。', 'All right, it stays. Nothing was changed.'),
   )
 }
@@ -173,9 +209,21 @@ async function question(turn: Turn, text: string) {
         { value: 'tests', label: turn.text('补测试', 'More tests') },
       ]
     : [
-        { value: 'calm', label: turn.text('把想法放下来', 'Put your thoughts down'), description: turn.text('安静、克制', 'calm') },
-        { value: 'fast', label: turn.text('记下来，只要一秒', 'Noted in a second'), description: turn.text('强调快', 'about speed') },
-        { value: 'search', label: turn.text('写过的，都找得到', 'Find all you ever wrote'), description: turn.text('强调搜索', 'about search') },
+        {
+          value: 'calm',
+          label: turn.text('把想法放下来', 'Put your thoughts down'),
+          description: turn.text('安静、克制', 'calm'),
+        },
+        {
+          value: 'fast',
+          label: turn.text('记下来，只要一秒', 'Noted in a second'),
+          description: turn.text('强调快', 'about speed'),
+        },
+        {
+          value: 'search',
+          label: turn.text('写过的，都找得到', 'Find all you ever wrote'),
+          description: turn.text('强调搜索', 'about search'),
+        },
       ]
   await turn.say(turn.text('有一处要你来定：', 'One thing is yours to decide:'))
   const [answer] = await turn.use({
@@ -183,21 +231,34 @@ async function question(turn: Turn, text: string) {
     input: { prompt },
     takesMs: 200,
     result: async () => {
-      const { selected, freeText } = await turn.ask({ question: prompt, options, multiSelect: several, allowFreeText: true })
+      const { selected, freeText } = await turn.ask({
+        question: prompt,
+        options,
+        multiSelect: several,
+        allowFreeText: true,
+      })
       const labels = selected.map((value) => options.find((option) => option.value === value)?.label ?? value)
       return [...labels, ...(freeText ? [freeText] : [])].join(turn.text('、', ', '))
     },
   })
   await turn.say(
     answer
-      ? turn.text(`好，就用「${answer}」。我已经记进项目说明里了。`, `Good, “${answer}” it is. I noted it in the project's description.`)
+      ? turn.text(
+          `好，就用「${answer}」。我已经记进项目说明里了。`,
+          `Good, “${answer}” it is. I noted it in the project's description.`,
+        )
       : turn.text('你跳过了，那我先保持原样。', 'You skipped it, so I leave everything as it is.'),
   )
 }
 
 async function background(turn: Turn) {
   const { tasks } = turn.assistant
-  await turn.say(turn.text('这件事要一会儿，我让三个子智能体在后台做，你可以接着聊。', 'This takes a while. Three agents do it in the background, and we can go on talking.'))
+  await turn.say(
+    turn.text(
+      '这件事要一会儿，我让三个子智能体在后台做，你可以接着聊。',
+      'This takes a while. Three agents do it in the background, and we can go on talking.',
+    ),
+  )
   await turn.use({
     name: 'spawn_team',
     input: {
@@ -212,16 +273,36 @@ async function background(turn: Turn) {
         label: turn.text('整理 notes-app 的文档', 'Tidy up the docs of notes-app'),
         phase: turn.text('阅读和改写', 'Reading and rewriting'),
         members: [
-          { label: 'reader', agentType: 'explore', steps: ['README.md', 'src/main.js', 'src/notes.js', 'package.json'] },
-          { label: 'writer', agentType: 'general', steps: ['outline', 'install', 'usage', 'search', 'storage', 'faq', 'links'] },
-          { label: 'checker', agentType: 'verify', steps: ['spelling', 'links: 12 ok', 'code samples', 'headings', 'done'] },
+          {
+            label: 'reader',
+            agentType: 'explore',
+            steps: ['README.md', 'src/main.js', 'src/notes.js', 'package.json'],
+          },
+          {
+            label: 'writer',
+            agentType: 'general',
+            steps: ['outline', 'install', 'usage', 'search', 'storage', 'faq', 'links'],
+          },
+          {
+            label: 'checker',
+            agentType: 'verify',
+            steps: ['spelling', 'links: 12 ok', 'code samples', 'headings', 'done'],
+          },
         ],
-        report: turn.text('改写了 6 个章节，修好 2 个失效链接。', 'Rewrote 6 chapters and mended 2 dead links.'),
+        report: turn.text(
+          '改写了 6 个章节，修好 2 个失效链接。',
+          'Rewrote 6 chapters and mended 2 dead links.',
+        ),
       })
       return `Started ${id}`
     },
   })
-  await turn.say(turn.text('已经开始了。做完我会在这里告诉你，进度在「任务」里看。', 'They are at work. I will tell you here when they are done; “Task” shows how far they are.'))
+  await turn.say(
+    turn.text(
+      '已经开始了。做完我会在这里告诉你，进度在「任务」里看。',
+      'They are at work. I will tell you here when they are done; “Task” shows how far they are.',
+    ),
+  )
 }
 
 async function showPicture(turn: Turn) {
@@ -247,19 +328,67 @@ async function showWidget(turn: Turn) {
     name: 'show_widget',
     input: { title },
     takesMs: 1500,
-    result: { content: title, details: { kind: 'widget', title, html: lanternWidget(turn.text('亮度', 'Brightness')) } },
+    result: {
+      content: title,
+      details: { kind: 'widget', title, html: lanternWidget(turn.text('亮度', 'Brightness')) },
+    },
   })
   await turn.say(turn.text('拖一下滑块，灯会跟着变亮。', 'Move the slider and the lamp gets brighter.'))
 }
 
 export const workDemos: Demo[] = [
-  { words: /思考|^think/i, zh: ['思考', '先想，再回答'], en: ['think', 'thoughts before the answer'], play: think },
-  { words: /改文件|修改|\bedit\b|\bdiff\b/i, zh: ['改文件', '一处真的修改'], en: ['edit', 'a real change to a file'], play: edit },
-  { words: /工具|\btools?\b/i, zh: ['工具', '读文件、搜索、跑测试'], en: ['tools', 'reading, searching, testing'], play: useTools },
-  { words: /计划|\bplan\b/i, zh: ['计划', '一步步打勾'], en: ['plan', 'steps that get ticked off'], play: plan },
-  { words: /权限|允许|permission/i, zh: ['权限', '先问你再动手'], en: ['permission', 'I ask before I act'], play: permission },
-  { words: /提问|多选|question|multiple/i, zh: ['提问', '给你几个选项（或「多选」）'], en: ['question', 'a choice for you (or “multiple”)'], play: question },
-  { words: /后台|background/i, zh: ['后台', '几个子智能体一起做'], en: ['background', 'agents that work on their own'], play: background },
-  { words: /图片|照片|picture|photo/i, zh: ['图片', '电脑上的一张图'], en: ['picture', 'an image of your computer'], play: showPicture },
-  { words: /卡片|widget/i, zh: ['卡片', '能动手的小页面'], en: ['widget', 'a small page to play with'], play: showWidget },
+  {
+    words: /思考|^think/i,
+    zh: ['思考', '先想，再回答'],
+    en: ['think', 'thoughts before the answer'],
+    play: think,
+  },
+  {
+    words: /改文件|修改|\bedit\b|\bdiff\b/i,
+    zh: ['改文件', '一处真的修改'],
+    en: ['edit', 'a real change to a file'],
+    play: edit,
+  },
+  {
+    words: /工具|\btools?\b/i,
+    zh: ['工具', '读文件、搜索、跑测试'],
+    en: ['tools', 'reading, searching, testing'],
+    play: useTools,
+  },
+  {
+    words: /计划|\bplan\b/i,
+    zh: ['计划', '一步步打勾'],
+    en: ['plan', 'steps that get ticked off'],
+    play: plan,
+  },
+  {
+    words: /权限|允许|permission/i,
+    zh: ['权限', '先问你再动手'],
+    en: ['permission', 'I ask before I act'],
+    play: permission,
+  },
+  {
+    words: /提问|多选|question|multiple/i,
+    zh: ['提问', '给你几个选项（或「多选」）'],
+    en: ['question', 'a choice for you (or “multiple”)'],
+    play: question,
+  },
+  {
+    words: /后台|background/i,
+    zh: ['后台', '几个子智能体一起做'],
+    en: ['background', 'agents that work on their own'],
+    play: background,
+  },
+  {
+    words: /图片|照片|picture|photo/i,
+    zh: ['图片', '电脑上的一张图'],
+    en: ['picture', 'an image of your computer'],
+    play: showPicture,
+  },
+  {
+    words: /卡片|widget/i,
+    zh: ['卡片', '能动手的小页面'],
+    en: ['widget', 'a small page to play with'],
+    play: showWidget,
+  },
 ]

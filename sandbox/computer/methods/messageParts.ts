@@ -1,6 +1,7 @@
 import type { AudioPart, ImagePart } from '#agent/render/messages.ts'
 import { anyText, listOf, number, object, oneOf, optional, text } from '../../shape.ts'
 import type { Computer } from '../computer.ts'
+import { filesOf } from '../files.ts'
 import { type imageRef, readImage } from './images.ts'
 
 /** An image as it comes with a message. */
@@ -28,8 +29,16 @@ export const audioPart = object({
   ),
 }) satisfies (value: unknown, name: string) => AudioPart
 
-/** An image that was uploaded before its message. */
+/** An image that was uploaded before its message: kept as a file, which phones read when they show it. */
 export function storedImage(computer: Computer, ref: ReturnType<typeof imageRef>): ImagePart {
-  const dataBase64 = readImage(computer, ref).toString('base64')
-  return { type: 'image', mediaType: ref.mediaType, dataBase64, ...(ref.name && { name: ref.name }) }
+  const files = filesOf(computer)
+  const source = files.inHome(`.pemberlo/images/${ref.id}.${ref.mediaType.replace('image/', '')}`)
+  files.write(source, readImage(computer, ref))
+  return {
+    type: 'image',
+    mediaType: ref.mediaType,
+    dataBase64: '',
+    source,
+    ...(ref.name && { name: ref.name }),
+  }
 }

@@ -112,7 +112,10 @@ export const sessionMethods: Methods = {
     const total = archive.length
     const { offset = 0, before = total, limit } = request
     if (!request.outline)
-      return { items: archive.slice(offset, offset + limit).map((item, i) => ({ ...item, index: offset + i })), total }
+      return {
+        items: archive.slice(offset, offset + limit).map((item, i) => ({ ...item, index: offset + i })),
+        total,
+      }
     const earlier = turnsOf(archive.slice(0, before))
     const turns = earlier.slice(-limit)
     return { turns, total, nextBefore: turns[0]?.i ?? 0, hasMore: earlier.length > turns.length }

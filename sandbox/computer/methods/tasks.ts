@@ -1,5 +1,5 @@
-import { taskRow } from '../../assistant/backgroundTasks.ts'
 import { assistantOf } from '../../assistant/assistantOf.ts'
+import { taskRow } from '../../assistant/backgroundTasks.ts'
 import { count, object, oneOf, optional, params, text } from '../../shape.ts'
 import type { Methods } from '../method.ts'
 import { world } from './system.ts'

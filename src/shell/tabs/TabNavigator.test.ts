@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { ManualClock } from '#platform/manualClock.ts'
+import { Changes } from '#relay/changes.ts'
+import type { HostRow } from '#relay/frames.ts'
+import { TabNavigator } from './TabNavigator.ts'
+
+const row = (device: string, online = true): HostRow => ({ device, name: device, online })
+
+function setUp(hosts: HostRow[], stored: Record<string, string> = {}) {
+  const changes = new Changes()
+  const ctl = {
+    hosts,
+    host: undefined as string | undefined,
+    changes,
+    selectHost(device: string) {
+      ctl.host = device
+      changes.tell()
+    },
+  }
+  const store = memoryKeyValue(stored)
+  const clock = new ManualClock()
+  const navigator = new TabNavigator(ctl, store, clock)
+  navigator.start()
+  const list = (...rows: HostRow[]) => {
+    ctl.hosts = rows
+    changes.tell()
+  }
+  return { ctl, store, clock, navigator, list, open: () => navigator.snapshot().assistant?.device }
+}
+
+test.each([
+  ['workspace', 'workspace'],
+  ['me', 'me'],
+  ['claude', 'code'],
+  ['', 'code'],
+])('a stored tab "%s" starts with %s', (stored, tab) =>
+  expect(setUp([], { 'tovra.lastTab': stored }).navigator.snapshot().tab).toBe(tab),
+)
+
+test.each([
+  ['the chosen one, even offline', 'nas', 'nas'],
+  ['else the first that is online', 'gone', 'pc'],
+])('the assistant tab opens %s', (_, chosen, device) => {
+  const hosts = [row('nas', false), row('pc'), row('mac')]
+  const { navigator, ctl, store, open } = setUp(hosts, { 'tovra.assistantDefault': chosen })
+  navigator.selectTab('workspace')
+  expect([open(), ctl.host, store.get('tovra.lastTab')]).toEqual([device, device, 'workspace'])
+})
+
+test('a computer that turns up later opens by itself, unless the user went to the list', () => {
+  const { navigator, list, open } = setUp([], { 'tovra.lastTab': 'workspace' })
+  list(row('mac'))
+  expect(open()).toBe('mac')
+  navigator.goBack()
+  list(row('mac'), row('pc'))
+  expect(open()).toBeUndefined()
+})
+
+test('back and forth between the conversation and the list', () => {
+  const { navigator, ctl, store, open } = setUp([row('mac'), row('pc')])
+  navigator.chooseAssistant(row('pc'))
+  expect([open(), ctl.host, store.get('tovra.assistantDefault')]).toEqual(['pc', 'pc', 'pc'])
+  navigator.goBack()
+  expect([open(), ctl.host]).toEqual([undefined, undefined])
+  expect(navigator.returnToLastAssistant()).toBe(true)
+  expect([open(), ctl.host]).toEqual(['pc', 'pc'])
+  expect(navigator.returnToLastAssistant()).toBe(false)
+})
+
+test('a computer may be away for a moment, not for longer', async () => {
+  const { navigator, clock, list, open } = setUp([row('mac')])
+  navigator.selectTab('workspace')
+  list(row('mac', false))
+  await clock.advance(11_000)
+  list(row('mac'))
+  await clock.advance(11_000)
+  expect([open(), clock.pending]).toEqual(['mac', 0])
+
+  list(row('mac', false))
+  await clock.advance(11_999)
+  expect(open()).toBe('mac')
+  await clock.advance(1)
+  expect([open(), clock.pending]).toEqual([undefined, 0])
+})
+
+test('a computer that left the list takes its conversation along', () => {
+  const { navigator, ctl, list, open } = setUp([row('mac'), row('pc')])
+  navigator.selectTab('workspace')
+  list(row('pc'))
+  expect([open(), ctl.host]).toEqual([undefined, undefined])
+})

@@ -1,0 +1,129 @@
+import { type Clock, systemClock } from '#platform/clock.ts'
+import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import type { Changes } from '#relay/changes.ts'
+import type { HostRow } from '#relay/frames.ts'
+import { defaultAssistantKey, hostStanding, offlineGraceMs, pickDefaultAssistant } from './assistants.ts'
+import { type MainTabId, parseStoredTab } from './mainTabs.ts'
+import { firstNavigation, isReturnVisible, type Navigation, navigate, type Step } from './navigation.ts'
+
+const lastTabKey = 'tovra.lastTab'
+
+/** What moving about needs of the controller. */
+export interface Computers {
+  readonly hosts: readonly HostRow[]
+  host: string | undefined
+  selectHost(device: string): void
+  readonly changes: Pick<Changes, 'subscribe'>
+}
+
+/** Moves the user through the app and keeps the controller's selected computer in step. */
+export class TabNavigator {
+  #now: Navigation
+  readonly #listeners = new Set<() => void>()
+  #offlineSince: number | undefined
+  #cancelLoss = () => {}
+
+  constructor(
+    private readonly ctl: Computers,
+    private readonly store: KeyValueStore = keyValue,
+    private readonly clock: Clock = systemClock,
+  ) {
+    this.#now = firstNavigation(parseStoredTab(store.get(lastTabKey)))
+  }
+
+  snapshot = () => this.#now
+
+  subscribe = (listener: () => void) => {
+    this.#listeners.add(listener)
+    return () => this.#listeners.delete(listener)
+  }
+
+  /** Follows the list of computers; the answer ends it. */
+  start() {
+    const unfollow = this.ctl.changes.subscribe(this.#settle)
+    this.#settle()
+    return () => {
+      unfollow()
+      this.#forgetLoss()
+    }
+  }
+
+  selectTab(tab: MainTabId) {
+    if (tab !== 'workspace') return this.#go({ type: 'tab', tab })
+    const assistant = this.#defaultAssistant()
+    if (assistant) this.ctl.selectHost(assistant.device)
+    this.#go({ type: 'tab', tab, ...(assistant && { assistant }) })
+  }
+
+  /** Opens the conversation with a computer's assistant, the main one unless a session is named. */
+  openAssistant(host: HostRow, session?: string) {
+    this.ctl.selectHost(host.device)
+    this.#go({ type: 'assistant', host, ...(session && { session }) })
+  }
+
+  /** The same by the user's choice, which the tab remembers. */
+  chooseAssistant(host: HostRow) {
+    this.store.set(defaultAssistantKey, host.device)
+    this.openAssistant(host)
+  }
+
+  showMainConversation() {
+    this.#go({ type: 'main-conversation' })
+  }
+
+  goBack() {
+    this.ctl.host = undefined
+    this.#go({ type: 'back' })
+  }
+
+  /** From the list of assistants back into the conversation; false where there is none to return to. */
+  returnToLastAssistant() {
+    const { returnTo } = this.#now
+    if (!returnTo || !isReturnVisible(this.#now)) return false
+    this.ctl.selectHost(returnTo.device)
+    this.#go({ type: 'return' })
+    return true
+  }
+
+  #go(step: Step) {
+    const before = this.#now
+    this.#now = navigate(before, step)
+    if (this.#now.tab !== before.tab) this.store.set(lastTabKey, this.#now.tab)
+    if (this.#now.assistant !== before.assistant) this.#forgetLoss()
+    for (const listener of this.#listeners) listener()
+    this.#settle()
+  }
+
+  #defaultAssistant = () => pickDefaultAssistant(this.ctl.hosts, this.store.get(defaultAssistantKey))
+
+  /** Opens the assistant that the tab waits for, and leaves one whose computer is gone. */
+  #settle = () => {
+    const { tab, assistant, autoOpen } = this.#now
+    if (tab !== 'workspace') return this.#forgetLoss()
+    if (assistant) return this.#checkHost(assistant.device)
+    const host = autoOpen ? this.#defaultAssistant() : undefined
+    if (!host) return
+    this.ctl.selectHost(host.device)
+    this.#go({ type: 'found', host })
+  }
+
+  #checkHost(device: string) {
+    const now = this.clock.now()
+    const offlineSince = this.#offlineSince
+    const standing = hostStanding(device, this.ctl.hosts, { now, ...(offlineSince && { offlineSince }) })
+    if (standing === 'online') return this.#forgetLoss()
+    if (standing === 'lost') {
+      this.ctl.host = undefined
+      return this.#go({ type: 'lost' })
+    }
+    if (offlineSince !== undefined) return
+    this.#offlineSince = standing.offlineSince
+    this.#cancelLoss = this.clock.after(offlineGraceMs, this.#settle)
+  }
+
+  #forgetLoss() {
+    this.#offlineSince = undefined
+    this.#cancelLoss()
+    this.#cancelLoss = () => {}
+  }
+}

@@ -1,0 +1,30 @@
+export type MainTabId = 'code' | 'workspace' | 'colleagues' | 'im' | 'me'
+
+export interface MainTab {
+  id: MainTabId
+  /** Translated when it is drawn. */
+  label: string
+  /** Lines on a grid of 24. */
+  icon: readonly string[]
+}
+
+/** The tabs that the app has, in the order of the bar. A new one also needs its pane in `MainTabShell`. */
+export const mainTabs: readonly MainTab[] = [
+  { id: 'code', label: '代码', icon: ['m8 6.5-5.5 5.5L8 17.5', 'm16 6.5 5.5 5.5L16 17.5'] },
+  {
+    id: 'workspace',
+    label: '助理',
+    icon: ['M12 3c.7 4.7 3.3 7.3 9 9-5.7 1.7-8.3 4.3-9 9-.7-4.7-3.3-7.3-9-9 5.7-1.7 8.3-4.3 9-9Z'],
+  },
+  {
+    id: 'me',
+    label: '我的',
+    icon: ['M7.8 8a4.2 4.2 0 1 0 8.4 0 4.2 4.2 0 1 0-8.4 0', 'M4 20.5c.4-4.3 3.5-6.7 8-6.7s7.6 2.4 8 6.7'],
+  },
+]
+
+export const hasTab = (id: MainTabId) => mainTabs.some((tab) => tab.id === id)
+
+/** The tab that was shown last; whatever else is stored gives the computers. */
+export const parseStoredTab = (stored: string | undefined): MainTabId =>
+  mainTabs.find(({ id }) => id === stored)?.id ?? 'code'

@@ -1,0 +1,124 @@
+import type { HostRow } from '#relay/frames.ts'
+import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
+import type { PaneMotion } from '#ui/panes/paneEntry.ts'
+import type { MainTabId } from './mainTabs.ts'
+
+/** Where the signed-in user is. */
+export interface Navigation {
+  tab: MainTabId
+  /** Tabs that were shown: their screens stay as they were left. */
+  visited: readonly MainTabId[]
+  /** The computer whose assistant is open on the assistant tab; its conversation stays while other tabs show. */
+  assistant?: HostRow
+  /** A conversation with it other than the main one. */
+  session?: string
+  /** The assistant that Back returns to from the list. */
+  returnTo?: HostRow
+  /** The assistant tab opens the default assistant as soon as there is one. */
+  autoOpen: boolean
+  /** How what this step shows comes in. */
+  motion: PaneMotion
+}
+
+export type Step =
+  /** A tab was chosen; the assistant tab opens the default assistant. */
+  | { type: 'tab'; tab: MainTabId; assistant?: HostRow }
+  | { type: 'assistant'; host: HostRow; session?: string }
+  /** The default assistant has turned up for the open tab. */
+  | { type: 'found'; host: HostRow }
+  | { type: 'main-conversation' }
+  | { type: 'back' }
+  | { type: 'return' }
+  /** The computer of the open conversation is gone. */
+  | { type: 'lost' }
+
+export const firstNavigation = (tab: MainTabId): Navigation => ({
+  tab,
+  visited: [tab],
+  autoOpen: true,
+  motion: 'fade',
+})
+
+export function navigate(before: Navigation, step: Step): Navigation {
+  const next = { ...before, ...changes(before, step) }
+  const visited = before.visited.includes(next.tab) ? before.visited : [...before.visited, next.tab]
+  return { ...next, visited, motion: step.type === 'found' ? 'fade' : motionBetween(before, next) }
+}
+
+function changes(nav: Navigation, step: Step): Partial<Navigation> {
+  switch (step.type) {
+    case 'tab': {
+      const left = { tab: step.tab, returnTo: undefined }
+      if (step.tab !== 'workspace') return left
+      return {
+        ...left,
+        ...(step.assistant ? opened(step.assistant, sessionWith(nav, step.assistant)) : closed(true)),
+      }
+    }
+    case 'assistant':
+      return { tab: 'workspace', returnTo: undefined, ...opened(step.host, step.session) }
+    case 'found':
+      return opened(step.host)
+    case 'main-conversation':
+      return { session: undefined }
+    case 'back':
+      return nav.tab === 'workspace' ? { returnTo: nav.assistant, ...closed(false) } : {}
+    case 'return':
+      return nav.returnTo ? { returnTo: undefined, ...opened(nav.returnTo) } : {}
+    case 'lost':
+      return closed(false)
+  }
+}
+
+const opened = (assistant: HostRow, session?: string): Partial<Navigation> => ({
+  assistant,
+  session: session === mainWorkspaceSessionId ? undefined : session,
+  autoOpen: false,
+})
+
+const closed = (autoOpen: boolean): Partial<Navigation> => ({
+  assistant: undefined,
+  session: undefined,
+  autoOpen,
+})
+
+const sessionWith = ({ assistant, session }: Navigation, { device }: HostRow) =>
+  assistant?.device === device ? session : undefined
+
+/** Inside a tab one goes forth and back; between tabs nothing moves. */
+function motionBetween(before: Navigation, next: Navigation): PaneMotion {
+  if (before.tab !== next.tab) return 'fade'
+  if (next.assistant) return next.assistant.device === before.assistant?.device ? 'fade' : 'push'
+  return before.assistant ? 'pop' : 'fade'
+}
+
+/** The list of assistants was reached by going back, so Back leads to the conversation again. */
+export const isReturnVisible = ({ tab, assistant, returnTo }: Navigation) =>
+  tab === 'workspace' && !assistant && returnTo !== undefined
+
+/** Something lies over the tab's first level. */
+export const isSubscreenOpen = (nav: Navigation) =>
+  isReturnVisible(nav) || (nav.tab === 'workspace' && nav.session !== undefined)
+
+export type TabBarPlace =
+  /** Under the composer of the conversation. */
+  | 'conversation'
+  /** In the account tab, which has two columns of its own. */
+  | 'me'
+  /** Floating over the lists. */
+  | 'list'
+
+interface Surroundings {
+  wide: boolean
+  /** The navigation stands in a rail at the side. */
+  rail: boolean
+}
+
+/** The one place where the tab bar stands, if any. */
+export function tabBarPlace(nav: Navigation, { wide, rail }: Surroundings): TabBarPlace | undefined {
+  if (rail || isReturnVisible(nav)) return undefined
+  if (nav.tab === 'me' && wide) return 'me'
+  if (nav.tab !== 'workspace' || !nav.assistant) return 'list'
+  if (nav.session) return undefined
+  return wide ? 'list' : 'conversation'
+}
