@@ -1,13 +1,16 @@
 import { randomUUID } from 'node:crypto'
+import { isDeepStrictEqual } from 'node:util'
 import type { SessionMessage } from '#agent/render/messages.ts'
 import type { Computer } from '../computer/computer.ts'
 import { Refusal } from '../computer/method.ts'
 import { Asks } from './asks.ts'
 import { BackgroundTasks } from './backgroundTasks.ts'
+import { welcomeId } from './history/mainSession.ts'
 import { startingSessions } from './history/sessions.ts'
 import type { QueuedMessage } from './messageQueue.ts'
+import { greeting } from './replies/greeting.ts'
 import { Run, Stopped } from './run.ts'
-import { Session, type SessionTraits, type SessionWorld } from './session.ts'
+import { mainSessionId, Session, type SessionTraits, type SessionWorld } from './session.ts'
 import { contextTokens, Turn } from './turn.ts'
 
 const readingMs = 250
@@ -71,7 +74,7 @@ export class Assistant {
   }
 
   remove(session: Session) {
-    session.run?.stop()
+    void this.stop(session, true)
     this.#sessions.delete(session.id)
     this.computer.notify('__sessions__', { world: session.world, sessionId: session.id })
   }
@@ -106,6 +109,16 @@ export class Assistant {
     return compaction
   }
 
+  /** The welcome speaks the language of the phone that reads it first. */
+  welcome(isChinese: boolean) {
+    const session = this.find(mainSessionId)
+    const message = session?.messages.find(({ id }) => id === welcomeId)
+    const content = [{ type: 'text' as const, text: greeting(isChinese) }]
+    if (!session || !message || isDeepStrictEqual(message.content, content)) return
+    session.change(welcomeId, { content })
+    this.changed(session)
+  }
+
   /** Announces that phones should read a conversation again. */
   changed({ world, id, title, revision }: Session, more: { historyReset?: HistoryReset } = {}) {
     this.computer.notify('__sessions__', { world, sessionId: id, title, revision, ...more })
@@ -126,17 +139,15 @@ export class Assistant {
   }
 
   /** Begins a turn with a message of the user. It goes on whether or not anybody follows it. */
-  start(
-    session: Session,
-    message: SessionMessage,
-    runId: string = randomUUID(),
-    historyReset?: HistoryReset,
-  ) {
+  start(session: Session, message: SessionMessage, { runId = randomUUID(), cutIndex }: TurnOptions = {}) {
     const run = new Run(runId)
     session.run = run
-    session.queue.resume()
+    if (session.queue.isPaused) {
+      session.queue.resume()
+      this.queueChanged(session)
+    }
+    const reset = cutIndex !== undefined && { historyReset: cut(session, cutIndex, runId) }
     session.append(message)
-    const reset = historyReset && { historyReset }
     this.computer.notify('__run__', { kind: 'start', runId, sessionId: session.id, ...reset })
     this.changed(session, { ...reset })
     void this.#play(session, run, message)

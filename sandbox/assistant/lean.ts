@@ -1,7 +1,7 @@
 import type { SessionMessage, SessionMessagePart, ToolResult } from '#agent/render/messages.ts'
 
 /** Bodies up to this size travel with their message; larger ones wait until somebody opens them. */
-const lightBytes = 1500
+const lightBytes = 1024
 const shownCharacters = 400
 
 /** Tools whose results are cards of their own, drawn from their details. */

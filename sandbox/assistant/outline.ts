@@ -9,9 +9,9 @@ const isMachineText = /^\s*(\[(中断记录|后台任务|\d+ 个后台任务)|Th
 /** The words that the user added around a quote, a forwarded message or attached files. */
 const ownWords = (text: string) =>
   text
-    .replace(/^\[引用\] [^]*?\n---\n?/, '')
-    .replace(/^【IM 转发】[^]*\n"""\n(?:[^\n]* 附言:)?/, '')
-    .replace(/\n*\[附件(文件|视频) · [^]*$/, '')
+    .replace(/^\[引用\] [\s\S]*?\n---\n?/, '')
+    .replace(/^【IM 转发】[\s\S]*\n"""\n(?:[^\n]* 附言:)?/, '')
+    .replace(/\n*\[附件(文件|视频) · [\s\S]*$/, '')
     .replace(/^\[语音转写 — .*\]\n/, '')
 
 /** One line for a user's message; none for a message that nobody wrote. */

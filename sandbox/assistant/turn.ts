@@ -33,6 +33,7 @@ interface Draft {
   id: string
   startedAt: number
   firstAt?: number
+  lastAt?: number
   tokens: number
   parts: SessionMessagePart[]
 }
@@ -41,8 +42,8 @@ interface Draft {
 export class Turn {
   /** The message being written. */
   #draft?: Draft
-  /** Tools that were called and have no result yet. */
-  #working: ToolUsePart[] = []
+  /** The tools of the present step, and the results that came so far. */
+  #calls: ToolUsePart[] = []
   #results: ToolResultPart[] = []
   #owedMs = 0
   /** Messages that the user sent meanwhile and that want an answer before the turn ends. */
@@ -92,7 +93,7 @@ export class Turn {
     }
     const uses = parts.filter((part) => part.type === 'tool_use')
     this.#close()
-    this.#working = uses
+    this.#calls = uses
     this.#results = []
     for (const [i, call] of calls.entries()) await this.#work(uses[i]!, call)
     const results = this.#settleTools()
@@ -132,7 +133,7 @@ export class Turn {
     }
     if (this.#draft && this.#draft.parts.length > 0) this.session.append(this.#written(this.#draft))
     this.#draft = undefined
-    for (const { id, name } of this.#working)
+    for (const { id, name } of this.#calls.slice(this.#results.length))
       this.#results.push({
         type: 'tool_result',
         toolUseId: id,
@@ -150,7 +151,8 @@ export class Turn {
     if (part !== last) draft.parts.push(part)
     for (const token of tokensOf(text)) {
       await this.#pace(draft.tokens)
-      draft.firstAt ??= this.#now()
+      draft.lastAt = this.#now()
+      draft.firstAt ??= draft.lastAt
       draft.tokens++
       part.text += token
       this.emit({ type: `${type}-delta`, text: token })
@@ -181,14 +183,13 @@ export class Turn {
       ...fields,
       content: prints.join('') + fields.content,
     }
-    this.#working = this.#working.filter((other) => other !== use)
     this.#results.push({ type: 'tool_result', ...whole })
     this.emit({ type: 'tool-result', result: whole })
   }
 
   #settleTools() {
     const results = this.#results
-    this.#working = []
+    this.#calls = []
     this.#results = []
     if (results.length > 0)
       this.session.append({ id: randomUUID(), role: 'tool', content: results, createdAt: this.#now() })
@@ -217,7 +218,7 @@ export class Turn {
     this.emit({ type: 'message-stop', message })
   }
 
-  #written({ id, startedAt, firstAt, tokens, parts }: Draft): SessionMessage {
+  #written({ id, startedAt, firstAt, lastAt, tokens, parts }: Draft): SessionMessage {
     return {
       id,
       role: 'assistant',
@@ -225,7 +226,7 @@ export class Turn {
       createdAt: startedAt,
       model: this.session.model.model,
       usage: { inputTokens: contextTokens(this.session), outputTokens: tokens },
-      ...(firstAt && { outputTiming: { firstAt, lastAt: this.#now() } }),
+      ...(firstAt && lastAt && { outputTiming: { firstAt, lastAt } }),
     }
   }
 
@@ -255,7 +256,9 @@ export class Turn {
         if (part.type === 'tool_use') events.push(...callEvents(part))
       }
     }
-    return [...events, ...this.#working.flatMap(callEvents), ...this.assistant.asks.openIn(this.run.id)]
+    events.push(...this.#calls.flatMap(callEvents))
+    for (const { type: _, ...result } of this.#results) events.push({ type: 'tool-result', result })
+    return [...events, ...this.assistant.asks.openIn(this.run.id)]
   }
 
   #now() {

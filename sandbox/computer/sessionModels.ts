@@ -28,10 +28,13 @@ export function chooseCodeModel(computer: Computer, sessionId: string, choice: S
   codeModels(computer).set(sessionId, choice)
 }
 
+/** Beyond what an earlier run of the sandbox reached: phones refuse what looks older than their own copy. */
+const firstRevision = Math.floor(Date.now() / 1000)
+
 /** The counter that all changes of one session share: its messages, its title, its model, its project. */
 const revisionsOf = (computer: Computer) => computer.area('revisions', () => new Map<string, number>())
 
-export const revisionOf = (computer: Computer, sessionId: string) => revisionsOf(computer).get(sessionId) ?? 0
+export const revisionOf = (computer: Computer, sessionId: string) => revisionsOf(computer).get(sessionId) ?? firstRevision
 
 export function raiseRevision(computer: Computer, sessionId: string) {
   const revision = revisionOf(computer, sessionId) + 1

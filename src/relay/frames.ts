@@ -10,6 +10,8 @@ export interface HostRow {
   /** "darwin", "win32", "linux" and others. */
   platform?: string
   client?: 'desktop' | 'cli'
+  /** How it keeps its data; "file" is the makeshift. */
+  storage?: 'sqlite' | 'file'
 }
 
 /** A frame as the relay sends it: `t` names its type, the rest is read by whoever takes that type. */
@@ -151,7 +153,7 @@ export function readHostRows(value: unknown): HostRow[] {
   return value.flatMap((row: unknown): HostRow[] => {
     const device = isRecord(row) && text(row.device)
     if (!device) return []
-    const { version, platform, client } = row
+    const { version, platform, client, storage } = row
     return [
       {
         device,
@@ -160,6 +162,7 @@ export function readHostRows(value: unknown): HostRow[] {
         ...(text(version) && { version: text(version) }),
         ...(text(platform) && { platform: text(platform) }),
         ...((client === 'desktop' || client === 'cli') && { client }),
+        ...((storage === 'sqlite' || storage === 'file') && { storage }),
       },
     ]
   })

@@ -43,16 +43,14 @@ test('a phone signs in, works with its computer, loses the link and goes on', as
     Buffer.from(await photo.slice(1_000_000, 1_000_004).arrayBuffer()),
   )
 
+  const request = (runId: string) => ({ ...target, runId, prompt: 'hello', permissionMode: 'global-auto' })
   const events: unknown[] = []
-  const run = ctl.run({ ...target, text: 'hello' }, (event) => events.push(event))
-  await run
-  expect(events.length).toBeGreaterThan(0)
+  await ctl.run(request('run-1'), (event) => events.push(event))
+  expect(events.length).toBeGreaterThan(1)
 
   const back = restored()
-  const interrupted = ctl.run({ ...target, text: 'hello again' }, () =>
-    sandbox.control({ action: 'cut', account: username }),
-  )
-  await expect(interrupted).rejects.toSatisfy(isLinkDownError)
+  const cut = () => sandbox.control({ action: 'cut', account: username })
+  await expect(ctl.run(request('run-2'), cut)).rejects.toSatisfy(isLinkDownError)
   await back
   expect(await ctl.command('system.info')).toMatchObject({ homeDir: '/Users/demo' })
 

@@ -80,12 +80,10 @@ export function mainSession(computer: Computer, now: number): SessionTraits {
     .user(withAttachments('这段视频里走廊的灯是不是在闪？', { videos: ['im:f-7c1e40 门店走廊.mp4'] }))
     .reply('是，第 4 秒和第 9 秒各闪了一下，都是靠近电梯的那盏。换灯管前先看看启辉器。')
     .user(
-      forwarded({
-        by,
-        origin: '私聊「小林」',
-        sender: '小林',
-        body: '[文件] 装修合同.pdf',
-      }) + `\n\n[附件文件 · 用 read_file 读取]\nimfile:f-91ab02 装修合同.pdf`,
+      withAttachments(
+        forwarded({ by, origin: '私聊「小林」', sender: '小林', body: '[文件] 装修合同.pdf' }),
+        { files: ['imfile:f-91ab02 装修合同.pdf'] },
+      ),
     )
     .reply('合同我看了，付款节点写得清楚，只有一处要留意：**延期违约金没有上限**，建议补一句。')
 

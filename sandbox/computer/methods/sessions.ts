@@ -14,6 +14,7 @@ import {
   optional,
   params,
   type Reader,
+  record,
   ShapeError,
   text,
 } from '../../shape.ts'

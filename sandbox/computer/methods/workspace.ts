@@ -1,3 +1,4 @@
+import { assistantOf } from '../../assistant/assistantOf.ts'
 import { hostedModels, offeringOf } from '../../models.ts'
 import { oneOf, params } from '../../shape.ts'
 import type { Computer } from '../computer.ts'
@@ -47,8 +48,10 @@ export const workspaceMethods: Methods = {
   },
 
   'workspace.onboarding.get': (call) => {
-    params(call, { locale: oneOf('zh', 'en') })
-    return onboarding(call.computer)
+    const { locale } = params(call, { locale: oneOf('zh', 'en') })
+    const state = onboarding(call.computer)
+    if (state.status === 'unread') assistantOf(call.computer).welcome(locale === 'zh')
+    return state
   },
 
   'workspace.onboarding.seen': (call) => {

@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest'
-import { accountBindings, classifyAccountId, formatMainlandPhone, profileAccountKey } from './accountIds.ts'
+import {
+  accountBindings,
+  classifyAccountId,
+  formatMainlandPhone,
+  profileAccountKey,
+  stripAgentPrefix,
+} from './accountIds.ts'
 
 test.each([
   ['138-0013 8000', 'phone', '+8613800138000'],
@@ -21,6 +27,7 @@ test.each([
 ])('%j is shown as %j', (value, shown) => expect(formatMainlandPhone(value)).toBe(shown))
 
 test('a profile names its account', () => {
+  expect(['agent:小蓝', 'agent', 'li:agent:'].map(stripAgentPrefix)).toEqual(['小蓝', 'agent', 'li:agent:'])
   expect(profileAccountKey({ username: ' Li ' }, 'x')).toBe('li')
   expect(profileAccountKey({}, ' X ')).toBe('x')
   expect(profileAccountKey(undefined, undefined)).toBe('')

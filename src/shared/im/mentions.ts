@@ -69,13 +69,13 @@ const goesOn = /^(?:\w|[.:-]\w)/
 export function findMentions(text: string, people: readonly Person[]): Mention[] {
   if (!text.includes('@')) return []
   const index = personNameIndex(people)
-  const lengths = [...new Set(index.keys().map((key) => key.length))].sort((a, b) => b - a)
+  const lengths = lengthsByInitial(index.keys())
   const mentions: Mention[] = []
   let from = 0
   for (let at = text.indexOf('@'); at >= 0; at = text.indexOf('@', from)) {
     from = at + 1
     if (at > 0 && /[\w@.+-]/.test(text[at - 1]!)) continue
-    for (const length of lengths) {
+    for (const length of lengths.get(text.charAt(from).toLowerCase().charAt(0)) ?? []) {
       const end = at + 1 + length
       const name = text.slice(at + 1, end)
       const key = name.toLowerCase()
@@ -87,6 +87,17 @@ export function findMentions(text: string, people: readonly Person[]): Mention[]
     }
   }
   return mentions
+}
+
+/** How long the keys are that begin with a character, longest first. */
+function lengthsByInitial(keys: readonly string[]) {
+  const lengths = new Map<string, number[]>()
+  for (const key of [...keys].sort((a, b) => b.length - a.length)) {
+    const known = lengths.get(key.charAt(0)) ?? []
+    if (known.at(-1) !== key.length) known.push(key.length)
+    lengths.set(key.charAt(0), known)
+  }
+  return lengths
 }
 
 /** The accounts that a text mentions, each once. */

@@ -1,3 +1,5 @@
+import { firstCodePoints } from './clean.ts'
+
 /** Counts what people take for characters in plain text: a surrogate pair counts once. */
 export function countCodePoints(text: string): number {
   let count = 0
@@ -10,15 +12,10 @@ const segmenter = new Intl.Segmenter(undefined, { granularity: 'grapheme' })
 /** The text cut to so many code points, without tearing an emoji or an accented letter apart. */
 export function truncateCodePoints(text: unknown, max: number): string {
   if (typeof text !== 'string') return ''
-  if (text.length <= max) return text
-  let kept = ''
-  let room = max
-  for (const { segment } of segmenter.segment(text)) {
-    room -= countCodePoints(segment)
-    if (room < 0) break
-    kept += segment
-  }
-  return kept
+  const end = firstCodePoints(text, max).length
+  if (end === text.length) return text
+  // Walking through the clusters would take quadratic time.
+  return text.slice(0, segmenter.segment(text.slice(0, end + 2)).containing(end)?.index)
 }
 
 /** How much of a limit the trimmed text uses up. */

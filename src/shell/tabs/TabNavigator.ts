@@ -51,13 +51,11 @@ export class TabNavigator {
   selectTab(tab: MainTabId) {
     if (tab !== 'workspace') return this.#go({ type: 'tab', tab })
     const assistant = this.#defaultAssistant()
-    if (assistant) this.ctl.selectHost(assistant.device)
     this.#go({ type: 'tab', tab, ...(assistant && { assistant }) })
   }
 
   /** Opens the conversation with a computer's assistant, the main one unless a session is named. */
   openAssistant(host: HostRow, session?: string) {
-    this.ctl.selectHost(host.device)
     this.#go({ type: 'assistant', host, ...(session && { session }) })
   }
 
@@ -67,31 +65,41 @@ export class TabNavigator {
     this.openAssistant(host)
   }
 
+  showAssistants() {
+    this.#go({ type: 'assistants' })
+  }
+
   showMainConversation() {
     this.#go({ type: 'main-conversation' })
   }
 
   goBack() {
-    this.ctl.host = undefined
     this.#go({ type: 'back' })
   }
 
   /** From the list of assistants back into the conversation; false where there is none to return to. */
   returnToLastAssistant() {
-    const { returnTo } = this.#now
-    if (!returnTo || !isReturnVisible(this.#now)) return false
-    this.ctl.selectHost(returnTo.device)
+    if (!isReturnVisible(this.#now)) return false
     this.#go({ type: 'return' })
     return true
   }
 
   #go(step: Step) {
     const before = this.#now
-    this.#now = navigate(before, step)
-    if (this.#now.tab !== before.tab) this.store.set(lastTabKey, this.#now.tab)
-    if (this.#now.assistant !== before.assistant) this.#forgetLoss()
+    const next = navigate(before, step)
+    this.#now = next
+    if (next.tab !== before.tab) this.store.set(lastTabKey, next.tab)
+    if (next.assistant !== before.assistant) this.#forgetLoss()
+    if (next.tab === 'workspace') this.#select(next.assistant?.device)
     for (const listener of this.#listeners) listener()
     this.#settle()
+  }
+
+  /** Before anything is drawn: a conversation takes the computer that is selected when it opens. */
+  #select(device: string | undefined) {
+    if (device === this.ctl.host) return
+    if (device) this.ctl.selectHost(device)
+    else this.ctl.host = undefined
   }
 
   #defaultAssistant = () => pickDefaultAssistant(this.ctl.hosts, this.store.get(defaultAssistantKey))
@@ -101,10 +109,8 @@ export class TabNavigator {
     const { tab, assistant, autoOpen } = this.#now
     if (tab !== 'workspace') return this.#forgetLoss()
     if (assistant) return this.#checkHost(assistant.device)
-    const host = autoOpen ? this.#defaultAssistant() : undefined
-    if (!host) return
-    this.ctl.selectHost(host.device)
-    this.#go({ type: 'found', host })
+    const host = autoOpen && this.#defaultAssistant()
+    if (host) this.#go({ type: 'found', host })
   }
 
   #checkHost(device: string) {
@@ -112,10 +118,7 @@ export class TabNavigator {
     const offlineSince = this.#offlineSince
     const standing = hostStanding(device, this.ctl.hosts, { now, ...(offlineSince && { offlineSince }) })
     if (standing === 'online') return this.#forgetLoss()
-    if (standing === 'lost') {
-      this.ctl.host = undefined
-      return this.#go({ type: 'lost' })
-    }
+    if (standing === 'lost') return this.#go({ type: 'lost' })
     if (offlineSince !== undefined) return
     this.#offlineSince = standing.offlineSince
     this.#cancelLoss = this.clock.after(offlineGraceMs, this.#settle)

@@ -78,12 +78,7 @@ test.each<[string, Navigation, Step, Partial<Navigation>]>([
     { assistant: mac, returnTo: undefined },
   ],
   ['a tab forgets what Back returns to', listed, { type: 'tab', tab: 'code' }, { returnTo: undefined }],
-  [
-    'a lost computer leaves the list',
-    talking,
-    { type: 'lost' },
-    { assistant: undefined, returnTo: undefined },
-  ],
+  ['a lost computer leaves the list', talking, { type: 'lost' }, { assistant: undefined, motion: 'pop' }],
 ])('%s', (_, before, step, after) => expect(navigate(before, step)).toMatchObject(after))
 
 const narrow = { wide: false, rail: false }
@@ -107,4 +102,4 @@ test.each([
   ['another conversation', elsewhere, true],
   ['the list after going back', listed, true],
   ['another tab over it', { ...elsewhere, tab: 'me' as const }, false],
-])('%s counts as a nested screen: %s', (_, nav, open) => expect(isSubscreenOpen(nav)).toBe(open))
+])('%s counts as a nested screen, or not', (_, nav, open) => expect(isSubscreenOpen(nav)).toBe(open))

@@ -26,6 +26,8 @@ export type Step =
   | { type: 'assistant'; host: HostRow; session?: string }
   /** The default assistant has turned up for the open tab. */
   | { type: 'found'; host: HostRow }
+  /** The list of assistants, whichever was open. */
+  | { type: 'assistants' }
   | { type: 'main-conversation' }
   | { type: 'back' }
   | { type: 'return' }
@@ -59,6 +61,8 @@ function changes(nav: Navigation, step: Step): Partial<Navigation> {
       return { tab: 'workspace', returnTo: undefined, ...opened(step.host, step.session) }
     case 'found':
       return opened(step.host)
+    case 'assistants':
+      return { tab: 'workspace', returnTo: undefined, ...closed(false) }
     case 'main-conversation':
       return { session: undefined }
     case 'back':

@@ -1,0 +1,5 @@
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+
+export function QuickLoginPrompt(_: { ctl: MultiNodeController }) {
+  return null
+}

@@ -1,0 +1,34 @@
+import { createContext } from 'react'
+import type { ControllerLink } from '#relay/link.ts'
+import type { HostFileLink } from './markdown/hostFileLink.ts'
+import type { SessionMessagePart } from './messages.ts'
+
+/** Fetches what the computer left out of a transcript. */
+export interface LeanBlockSource {
+  /** The account, the computer, the world and the conversation, joined with "|". */
+  key: string
+  fetch(messageId: string, index: number): Promise<SessionMessagePart>
+}
+
+/** The files of the computer on which the conversation runs. */
+export interface HostDocuments {
+  openDocument(link: HostFileLink): void
+}
+
+/** Which groups of operations are open, by the id of their first call. */
+export interface OpsCollapseState {
+  opened: ReadonlySet<string>
+  toggle(operationId: string): void
+}
+
+/** What has become of a message that was delivered into a running turn. */
+export type ReceiptState = 'sent' | 'read' | 'withdrawn'
+
+/** The screen of a conversation provides these around its messages; without them, what needs them is left out. */
+export const ChatCtlContext = createContext<Pick<ControllerLink, 'httpAuth'> | undefined>(undefined)
+export const LeanBlockContext = createContext<LeanBlockSource | undefined>(undefined)
+export const HostDocumentContext = createContext<HostDocuments | undefined>(undefined)
+export const OpsCollapseStateContext = createContext<OpsCollapseState | undefined>(undefined)
+
+/** Set by the message itself for the line below its last bubble. */
+export const ReceiptStateContext = createContext<ReceiptState | undefined>(undefined)

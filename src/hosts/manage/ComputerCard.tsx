@@ -1,0 +1,129 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import type { HostRow } from '#relay/frames.ts'
+import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
+import { IconFace } from '#ui/kit/Avatar.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { Menu, type MenuItem } from '#ui/kit/Menu.tsx'
+import { Tag } from '#ui/kit/Tag.tsx'
+import styles from './ComputerCard.module.css'
+import { canUpdateDesktop, hostName, hostVersionLabel, platformLabel, storageLabel } from './computers.ts'
+import { MaintenanceDialog } from './MaintenanceDialog.tsx'
+import type { MaintenanceAction, MaintenanceResult } from './maintenance.ts'
+import { RenameComputerDialog } from './RenameComputerDialog.tsx'
+
+interface Props {
+  host: HostRow
+  /** It is the one in use. */
+  current?: boolean
+  /** The relay region that sees it. */
+  node?: string
+  onSelect: () => void
+  onRename: (name: string) => void
+  onForget: () => void
+  onMaintain?: (action: MaintenanceAction) => Promise<MaintenanceResult>
+}
+
+/** One computer in a `Card`: a press opens it, its menu looks after it. */
+export function ComputerCard({ host, current, node, onSelect, ...care }: Props) {
+  const tr = useTr()
+  const { device, client, online, platform, storage } = host
+  const isCloud = isCloudHostId(device)
+  const state = isCloud
+    ? `${tr('云端工作空间')} · ${tr(online ? '已领取' : '离线')}`
+    : `${tr(platformLabel(platform))} · ${tr(online ? '在线' : '离线')}`
+  const stored = storageLabel(host)
+  return (
+    <div className={styles.card} data-offline={!online || undefined} data-current={current || undefined}>
+      <button
+        type="button"
+        className={styles.open}
+        disabled={!online}
+        aria-current={current || undefined}
+        onClick={onSelect}
+      >
+        <IconFace
+          icon={isCloud ? 'cloud' : client === 'cli' ? 'server' : 'laptop'}
+          size={40}
+          online={online}
+        />
+        <span className={styles.text}>
+          <span className={styles.first}>
+            <b className={styles.name}>{hostName(host, tr)}</b>
+            {node && <Tag>{node}</Tag>}
+            {current && <Tag tone="ai">{tr('当前')}</Tag>}
+          </span>
+          <span className={styles.state}>
+            {state}
+            <small>{hostVersionLabel(host, tr)}</small>
+            {stored && <small data-warn={storage === 'file' || undefined}>{tr(stored)}</small>}
+          </span>
+        </span>
+      </button>
+      {!isCloud && <ComputerMenu host={host} {...care} />}
+    </div>
+  )
+}
+
+type MenuProps = Pick<Props, 'host' | 'onRename' | 'onForget' | 'onMaintain'>
+
+function ComputerMenu({ host, onRename, onForget, onMaintain }: MenuProps) {
+  const tr = useTr()
+  const [menu, setMenu] = useState<{ anchor: Element; removing?: boolean }>()
+  const [dialog, setDialog] = useState<'rename' | 'maintain'>()
+  const close = () => setMenu(undefined)
+  const name = hostName(host, tr)
+  const label = `${tr('电脑操作')} · ${name}`
+
+  const actions: MenuItem[] = [{ label: tr('改名'), icon: 'pencil', onSelect: () => setDialog('rename') }]
+  if (onMaintain && canUpdateDesktop(host)) {
+    actions.push({ label: tr('更新 / 重启'), icon: 'refresh', onSelect: () => setDialog('maintain') })
+  }
+  if (!host.online) {
+    const ask = () => menu && setMenu({ ...menu, removing: true })
+    actions.push({ label: tr('移除'), icon: 'trash', danger: true, onSelect: ask })
+  }
+  const question: MenuItem[] = [
+    { label: tr('确认移除'), icon: 'trash', danger: true, onSelect: onForget },
+    { label: tr('取消'), onSelect: () => menu && setMenu({ anchor: menu.anchor }) },
+  ]
+
+  return (
+    <>
+      <IconButton
+        icon="dots"
+        tone="faint"
+        label={label}
+        aria-haspopup="menu"
+        aria-expanded={menu !== undefined}
+        onClick={(event) => setMenu({ anchor: event.currentTarget })}
+      />
+      {menu && (
+        <Menu
+          key={String(menu.removing)}
+          label={label}
+          items={menu.removing ? question : actions}
+          anchor={menu.anchor}
+          close={close}
+        />
+      )}
+      {dialog === 'rename' && (
+        <RenameComputerDialog
+          currentName={host.name}
+          onSave={onRename}
+          onClose={() => setDialog(undefined)}
+        />
+      )}
+      {dialog === 'maintain' && onMaintain && (
+        <MaintenanceDialog
+          hostName={name}
+          version={host.version}
+          kind={host.client}
+          platform={host.platform}
+          onRun={onMaintain}
+          onClose={() => setDialog(undefined)}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,60 @@
+import { useRef, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { TextField } from '#ui/kit/TextField.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+
+interface Props {
+  currentName: string
+  onSave: (name: string) => void
+  onClose: () => void
+}
+
+export function RenameComputerDialog({ currentName, onSave, onClose }: Props) {
+  const tr = useTr()
+  const [name, setName] = useState(currentName)
+  const opened = useRef(false)
+  const wanted = name.trim()
+  const save = () => {
+    if (!wanted) return
+    onSave(wanted)
+    onClose()
+  }
+  const selectAll = (input: HTMLInputElement | null) => {
+    if (!input || opened.current) return
+    opened.current = true
+    input.focus()
+    input.select()
+  }
+  return (
+    <Sheet
+      title={tr('修改电脑名')}
+      close={onClose}
+      actions={
+        <>
+          <Button size="tall" onClick={onClose}>
+            {tr('取消')}
+          </Button>
+          <Button size="tall" kind="primary" disabled={!wanted} onClick={save}>
+            {tr('保存')}
+          </Button>
+        </>
+      }
+    >
+      <TextField
+        ref={selectAll}
+        label={tr('修改电脑名')}
+        labelHidden
+        value={name}
+        onChange={setName}
+        placeholder={tr('给这台电脑起个名字')}
+        maxLength={40}
+        autoComplete="off"
+        enterKeyHint="done"
+        onKeyDown={(event) => {
+          if (event.key === 'Enter' && !event.nativeEvent.isComposing) save()
+        }}
+      />
+    </Sheet>
+  )
+}

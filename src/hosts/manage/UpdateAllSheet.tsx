@@ -1,0 +1,133 @@
+import { useEffect, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import type { HostRow } from '#relay/frames.ts'
+import type { DesktopVersions } from '#relay/relayReads.ts'
+import { isVersionNewer } from '#shared/hosts/versions.ts'
+import { IconFace } from '#ui/kit/Avatar.tsx'
+import { Button } from '#ui/kit/Button.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { Row } from '#ui/kit/Row.tsx'
+import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { type DesktopUpdateRow, desktopUpdateRows } from './desktopUpdates.ts'
+import { type MaintenanceResult, maintenanceFailure, type Outcome, updateOutcome } from './maintenance.ts'
+import styles from './UpdateAllSheet.module.css'
+
+const systems = { mac: 'macOS', windows: 'Windows', cli: 'CLI' } as const
+const states = { latest: '已是最新', unknown: '版本未知', pending: '待更新' } as const
+
+interface Props {
+  hosts: readonly HostRow[]
+  fetchVersions: () => Promise<DesktopVersions | null>
+  run: (device: string) => Promise<MaintenanceResult>
+  onClose: () => void
+}
+
+/** Updates every computer that isn't known to run the newest version. */
+export function UpdateAllSheet({ hosts, fetchVersions, run, onClose }: Props) {
+  const tr = useTr()
+  const [versions, setVersions] = useState<DesktopVersions | null>()
+  /** What was sent, with the answers as they come in. */
+  const [sent, setSent] = useState<ReadonlyMap<string, Outcome | undefined>>()
+  useEffect(() => {
+    let wanted = true
+    void fetchVersions()
+      .catch(() => null)
+      .then((fetched) => wanted && setVersions(fetched))
+    return () => {
+      wanted = false
+    }
+  }, [])
+
+  const loading = versions === undefined
+  const rows = desktopUpdateRows(hosts, versions ?? null, isVersionNewer)
+  const due = rows.filter(({ state }) => state !== 'latest')
+  const total = sent?.size ?? due.length
+  const answered = [...(sent?.values() ?? [])].filter(Boolean).length
+  const inFlight = sent !== undefined && answered < total
+  const newest = versions?.mac?.version || versions?.windows?.version || versions?.cli?.version
+
+  const go = () => {
+    setSent(new Map(due.map(({ device }) => [device, undefined])))
+    for (const { device } of due) {
+      void run(device)
+        .then(
+          (result) => updateOutcome(result, tr),
+          (error: unknown) => maintenanceFailure(error, tr),
+        )
+        .then((outcome) => setSent((before) => new Map(before).set(device, outcome)))
+    }
+  }
+
+  const progress = sent ? `${tr('已发出')} ${answered}/${total}` : `${total} ${tr('台待更新')}`
+  const summary = newest ? `${progress} · ${tr('最新')} v${newest}` : progress
+  const goLabel = inFlight
+    ? `${tr('更新中…')} ${answered}/${total}`
+    : sent
+      ? tr('已全部发出')
+      : `${tr('更新并重启')} ${total} ${tr('台')}`
+
+  return (
+    <Sheet
+      title={tr('更新所有电脑')}
+      close={onClose}
+      actions={
+        <>
+          <Button size="tall" onClick={onClose}>
+            {tr(inFlight ? '后台继续,关闭' : sent ? '关闭' : '取消')}
+          </Button>
+          <Button
+            size="tall"
+            kind="primary"
+            disabled={loading || !due.length || sent !== undefined}
+            onClick={go}
+          >
+            {goLabel}
+          </Button>
+        </>
+      }
+    >
+      <p className={styles.summary} role="status">
+        {loading ? tr('正在查最新版本…') : summary}
+      </p>
+      {loading ? (
+        <ConversationSkeleton />
+      ) : (
+        <div className={styles.rows}>
+          {!rows.length && <p className={styles.none}>{tr('没有在线且可远程维护的电脑')}</p>}
+          {rows.map((row) => (
+            <Row
+              key={row.device}
+              leading={<IconFace icon={row.platformKey === 'cli' ? 'server' : 'laptop'} size={40} />}
+              title={row.name}
+              note={versionLine(row)}
+              value={<State row={row} sent={sent} />}
+            />
+          ))}
+        </div>
+      )}
+      {due.length > 0 && !loading && (
+        <Notice tone="warning">
+          {due.some(({ platformKey }) => platformKey === 'windows') &&
+            tr('Windows 电脑装更新约 1 分钟:先退出、后台静默安装、装完自动重开,期间别在电脑上手动打开它。')}
+          {tr('有任务在跑的电脑会自己拒掉,稍后单独再点。')}
+        </Notice>
+      )}
+    </Sheet>
+  )
+}
+
+const versionLine = ({ platformKey, from, to, state }: DesktopUpdateRow) =>
+  `${systems[platformKey]} · ${from ? `v${from}` : '?'}${state === 'pending' ? ` → v${to}` : ''}`
+
+function State({ row, sent }: { row: DesktopUpdateRow; sent?: ReadonlyMap<string, Outcome | undefined> }) {
+  const tr = useTr()
+  const outcome = sent?.get(row.device)
+  if (outcome)
+    return (
+      <span data-failed={!outcome.ok || undefined} className={styles.state}>
+        {outcome.text}
+      </span>
+    )
+  return tr(sent?.has(row.device) ? '更新中…' : states[row.state])
+}

@@ -1,0 +1,28 @@
+import type { HostRow } from '#relay/frames.ts'
+import { isPhoneSessionId } from '#shared/hosts/sessionIds.ts'
+import { openAttendanceFromPush, openAttentionRoute, requestImOpen } from '#shared/pendingRoutes.ts'
+import { hasTab } from '../tabs/mainTabs.ts'
+import type { TabNavigator } from '../tabs/TabNavigator.ts'
+import { readPlace } from './places.ts'
+
+interface Surroundings {
+  ctl: { readonly account: string; readonly hosts: readonly HostRow[] }
+  navigator: Pick<TabNavigator, 'openAssistant' | 'selectTab' | 'showAssistants'>
+}
+
+/** Shows the place that a notification names; one that the app doesn't have changes nothing. */
+export function openRoute(route: string, { ctl, navigator }: Surroundings) {
+  if (openAttendanceFromPush(route) || openAttentionRoute(route)) return
+  const place = readPlace(route)
+  if (!place || !hasTab(place.tab)) return
+  if (place.tab === 'im') {
+    navigator.selectTab('im')
+    requestImOpen(ctl.account, place.open)
+  } else if (place.tab === 'code') {
+    navigator.selectTab('code')
+  } else if (!isPhoneSessionId(place.session)) {
+    const host = ctl.hosts.find(({ device }) => device === place.host)
+    if (host) navigator.openAssistant(host, place.session)
+    else navigator.showAssistants()
+  }
+}

@@ -1,0 +1,125 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ManualClock, settled } from '#platform/manualClock.ts'
+import { clearPendingIosPushRoute, pendingIosPushRoute, queueIosPushRoute } from '#shared/pendingRoutes.ts'
+import { openLaunchIntent } from './launchIntent.ts'
+import { openRoute } from './openRoute.ts'
+import { PushRoutes } from './PushRoutes.ts'
+import { readPlace } from './places.ts'
+
+beforeEach(() => vi.stubGlobal('window', { dispatchEvent: () => true }))
+afterEach(() => {
+  vi.unstubAllGlobals()
+  const pending = pendingIosPushRoute()
+  if (pending) clearPendingIosPushRoute(pending)
+})
+
+test.each([
+  ['im:contacts', { tab: 'im', open: 'view:contacts' }],
+  ['im:g:42', { tab: 'im', open: 'g:42' }],
+  ['workspace:mac%3A1:workspace-main', { tab: 'workspace', host: 'mac:1', session: 'workspace-main' }],
+  ['code:mac:s%201', { tab: 'code', host: 'mac', session: 's 1' }],
+  ['code:mac:', undefined],
+  ['workspace:%:s', undefined],
+  ['pet:mac:s', undefined],
+])('%s names %o', (route, place) => expect(readPlace(route)).toEqual(place))
+
+const mac = { device: 'mac', name: '书房', online: true }
+
+test.each([
+  ['workspace:mac:wsar-1', 'openAssistant', [mac, 'wsar-1']],
+  ['workspace:gone:workspace-main', 'showAssistants', []],
+  ['workspace:mac:wsphone-1', undefined, []],
+  ['code:mac:s1', 'selectTab', ['code']],
+  ['im:d:1', undefined, []],
+  ['oa', undefined, []],
+] as const)('%s leads to %s', (route, action, args) => {
+  const navigator = { openAssistant: vi.fn(), selectTab: vi.fn(), showAssistants: vi.fn() }
+  openRoute(route, { ctl: { account: 'ann', hosts: [mac] }, navigator })
+  const calls = Object.entries(navigator).flatMap(([name, { mock }]) =>
+    mock.calls.map((call) => [name, call]),
+  )
+  expect(calls).toEqual(action ? [[action, args]] : [])
+})
+
+function setUp() {
+  const clock = new ManualClock()
+  const it = { token: 't1' as string | undefined, recipient: 'u1', hosts: ['mac'], fails: false }
+  const opened: string[] = []
+  const routes = new PushRoutes({
+    clock,
+    token: () => it.token,
+    isCurrentRecipient: async (recipient) => recipient === it.recipient,
+    isHostKnown: (device) => it.hosts.includes(device),
+    open: (route) => {
+      if (it.fails) throw new Error('not yet')
+      opened.push(route)
+    },
+  })
+  return { it, clock, routes, opened }
+}
+
+test('a notification waits until someone is signed in, and for its own account', async () => {
+  const { it, routes, opened } = setUp()
+  queueIosPushRoute('im:d:1', 'u2')
+  it.token = undefined
+  await routes.drain()
+  it.token = 't1'
+  await routes.drain()
+  expect(opened).toEqual([])
+
+  it.recipient = 'u2'
+  await routes.drain()
+  await routes.drain()
+  expect(opened).toEqual(['im:d:1'])
+})
+
+test.each([
+  ['is listed after 3 s', 3000, 3000],
+  ['never comes', undefined, 10_000],
+])('a computer that %s', async (_, listedAfter, openedAfter) => {
+  const { it, clock, routes, opened } = setUp()
+  queueIosPushRoute('code:pc:s1')
+  await routes.drain()
+  if (listedAfter) clock.after(listedAfter - 100, () => it.hosts.push('pc'))
+  await clock.advance(openedAfter - 1)
+  expect(opened).toEqual([])
+  await clock.advance(1)
+  expect(opened).toEqual(['code:pc:s1'])
+  expect(clock.pending).toBe(0)
+})
+
+test('of two notifications the later one opens', async () => {
+  const { routes, opened } = setUp()
+  queueIosPushRoute('im:d:1', 'u1')
+  const first = routes.drain()
+  queueIosPushRoute('im:d:2')
+  await first
+  await settled()
+  expect(opened).toEqual(['im:d:2'])
+})
+
+test('a shell that is gone opens nothing more', async () => {
+  const { clock, routes, opened } = setUp()
+  queueIosPushRoute('code:pc:s1')
+  await routes.drain()
+  routes.end()
+  await clock.advance(20_000)
+  expect([opened, clock.pending]).toEqual([[], 0])
+  expect(pendingIosPushRoute()).toBeDefined()
+})
+
+test.each([
+  ['workspace:mac:s1', undefined, 'waits'],
+  ['im:d:1', undefined, 'opens'],
+  ['im:d:1', 'u1', 'waits'],
+  ['oa:o1:a1', 'u1', 'opens'],
+  ['oa:o1:a1', 'u2', 'is ignored'],
+])('the notification %s for %s that started the app %s', async (route, recipient, outcome) => {
+  const open = vi.fn()
+  const isCurrentRecipient = async (id: unknown) => id === 'u1'
+  await openLaunchIntent({ route, ...(recipient && { recipient }) }, { isCurrentRecipient, open })
+  expect(open).toHaveBeenCalledTimes(outcome === 'opens' ? 1 : 0)
+  expect(pendingIosPushRoute()).toEqual(
+    outcome === 'waits' ? { route, ...(recipient && { recipient }) } : undefined,
+  )
+})

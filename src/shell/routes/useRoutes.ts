@@ -1,0 +1,42 @@
+import { useEffect } from 'react'
+import { onAppActiveChange } from '#platform/appLifecycle.ts'
+import { systemClock } from '#platform/clock.ts'
+import { readLaunchIntent } from '#platform/plugins/backgroundService.ts'
+import { isCurrentRecipient } from '#relay/currentRecipient.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { listen } from '#shared/events.ts'
+import type { TabNavigator } from '../tabs/TabNavigator.ts'
+import { openLaunchIntent } from './launchIntent.ts'
+import { openRoute } from './openRoute.ts'
+import { PushRoutes } from './PushRoutes.ts'
+
+/** Follows notifications to the places that they name, for as long as the shell is mounted. */
+export function useRoutes(ctl: MultiNodeController, navigator: TabNavigator) {
+  useEffect(() => {
+    const services = {
+      clock: systemClock,
+      token: () => ctl.httpAuth()?.token,
+      isCurrentRecipient: (recipient: unknown) => isCurrentRecipient(ctl, recipient),
+      isHostKnown: (device: string) => ctl.hosts.some((host) => host.device === device),
+      open: (route: string) => openRoute(route, { ctl, navigator }),
+    }
+    const pushRoutes = new PushRoutes(services)
+    const drain = () => void pushRoutes.drain()
+    const readIntent = async () => {
+      const intent = await readLaunchIntent()
+      if (intent) await openLaunchIntent(intent, services)
+    }
+    const stops = [
+      listen('tovra:ios-push-route', drain),
+      ctl.onStatus(drain),
+      ctl.onImStatus(drain),
+      onAppActiveChange((active) => active && void readIntent()),
+    ]
+    drain()
+    void readIntent()
+    return () => {
+      pushRoutes.end()
+      for (const stop of stops) stop()
+    }
+  }, [ctl, navigator])
+}
