@@ -34,7 +34,8 @@ const firstRevision = Math.floor(Date.now() / 1000)
 /** The counter that all changes of one session share: its messages, its title, its model, its project. */
 const revisionsOf = (computer: Computer) => computer.area('revisions', () => new Map<string, number>())
 
-export const revisionOf = (computer: Computer, sessionId: string) => revisionsOf(computer).get(sessionId) ?? firstRevision
+export const revisionOf = (computer: Computer, sessionId: string) =>
+  revisionsOf(computer).get(sessionId) ?? firstRevision
 
 export function raiseRevision(computer: Computer, sessionId: string) {
   const revision = revisionOf(computer, sessionId) + 1

@@ -23,13 +23,6 @@ interface Choice {
 
 const choices: readonly Choice[] = [
   {
-    action: 'update-restart',
-    icon: 'sparkles',
-    desktop: '更新并重启',
-    cli: '更新并重启',
-    busy: ['处理中…', '处理中…'],
-  },
-  {
     action: 'update',
     icon: 'download',
     desktop: '仅下载更新',
@@ -42,6 +35,13 @@ const choices: readonly Choice[] = [
     desktop: '重启 Pemberlo(短暂掉线)',
     cli: '重启服务(短暂掉线)',
     busy: ['重启中…', '重启中…'],
+  },
+  {
+    action: 'update-restart',
+    icon: 'sparkles',
+    desktop: '更新并重启',
+    cli: '更新并重启',
+    busy: ['处理中…', '处理中…'],
   },
 ]
 

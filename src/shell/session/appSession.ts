@@ -5,6 +5,7 @@ import { isIos } from '#platform/native.ts'
 import { AccountKeyError, fetchAccountKey } from '#relay/accountKey.ts'
 import { importE2eKey } from '#relay/cipher.ts'
 import {
+  clientHintsAccepted,
   clientHintsHeader,
   clientHintsLoginOptions,
   ensureStorefrontForHints,
@@ -13,7 +14,9 @@ import {
 import { MultiNodeController } from '#relay/multiNodeController.ts'
 import { pickFastestRelay } from '#relay/probe.ts'
 import { setRequestLanguage } from '#relay/requestLanguage.ts'
-import { aiConsentStore } from '#shared/account/aiConsent.ts'
+import { accountRequest } from '#relay/requests.ts'
+import { aiConsentStore, setConsentController } from '#shared/account/aiConsent.ts'
+import { aiConsentTimeoutMs, aiConsentTransport } from '#shared/account/aiConsentState.ts'
 import { isRecord } from '#shared/records.ts'
 import { logout } from './logout.ts'
 import { SessionKeeper } from './SessionKeeper.ts'
@@ -37,6 +40,16 @@ function createSession(): AppSession {
   if (isIos && storedSession.rememberedSignInExists) ctl.username = storedSession.user ?? ''
   installClientHints(ctl)
   setRequestLanguage({ locale: currentLocale, tr })
+  setConsentController({
+    account: () => ctl.username || undefined,
+    transport() {
+      const auth = ctl.httpAuth()
+      if (!auth) return undefined
+      const options = { timeoutMs: aiConsentTimeoutMs, hints: clientHintsAccepted(auth.base) }
+      return aiConsentTransport((method, path, body) => accountRequest(ctl, method, path, body, options))
+    },
+    lang: currentLocale,
+  })
   const keeper = new SessionKeeper({
     ctl,
     now: Date.now,

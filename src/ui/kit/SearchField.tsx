@@ -7,15 +7,21 @@ import styles from './SearchField.module.css'
 interface Props {
   value: string
   onChange: (value: string) => void
+  /** Told the text to search for, which half a word of an input method is not. */
+  onApply?: (value: string) => void
   /** Says what is searched; also the field's name. */
   placeholder: string
 }
 
-export function SearchField({ value, onChange, placeholder }: Props) {
+export function SearchField({ value, onChange, onApply, placeholder }: Props) {
   const tr = useTr()
   const input = useRef<HTMLInputElement>(null)
+  const change = (text: string, composing: boolean) => {
+    onChange(text)
+    if (!composing) onApply?.(text)
+  }
   const clear = () => {
-    onChange('')
+    change('', false)
     input.current?.focus()
   }
   return (
@@ -30,7 +36,14 @@ export function SearchField({ value, onChange, placeholder }: Props) {
         aria-label={placeholder}
         enterKeyHint="search"
         autoComplete="off"
-        onChange={(event) => onChange(event.target.value)}
+        autoCapitalize="off"
+        autoCorrect="off"
+        spellCheck={false}
+        onChange={(event) => change(event.target.value, (event.nativeEvent as InputEvent).isComposing)}
+        onCompositionEnd={(event) => change(event.currentTarget.value, false)}
+        onKeyDown={(event) => {
+          if (event.key === 'Enter' && !event.nativeEvent.isComposing) event.currentTarget.blur()
+        }}
       />
       {value && <IconButton icon="close" size={14} tone="dim" label={tr('清除搜索')} onClick={clear} />}
     </div>

@@ -1,0 +1,23 @@
+import { wsToHttpUrl } from '#relay/addresses.ts'
+import type { AccountIdentity } from '#shared/account/identity.ts'
+import { loginPageUrl } from '#shared/account/loginPages.ts'
+
+export type LegalPage = 'terms' | 'privacy' | 'support' | 'personal-info' | 'third-parties'
+
+const regions = { mainland: 'mainland', overseas: 'other' } as const
+
+/** A legal page on the relay's web server, in the form that holds for the account's regime. */
+export function legalPageUrl(
+  base: string,
+  page: LegalPage,
+  regime: AccountIdentity['regime'] | undefined,
+  lang: string,
+): string {
+  const region = regime ? regions[regime] : undefined
+  if (page !== 'personal-info' && page !== 'third-parties') return loginPageUrl(base, page, lang, region)
+  const url = new URL(loginPageUrl(wsToHttpUrl(base), 'privacy', lang, region))
+  url.pathname = `/privacy/${page}`
+  return url.href
+}
+
+export const openExternal = (url: string) => void window.open(url, '_blank', 'noopener')

@@ -1,0 +1,140 @@
+import type { KeyValueStore } from '#platform/keyValue.ts'
+import { randomId } from '#platform/randomId.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { type CloudIdentity, isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
+import { hostScopeKey } from '#shared/hosts/hostScope.ts'
+import { isPhoneSessionId, mainWorkspaceSessionId, type World } from '#shared/hosts/sessionIds.ts'
+
+/** What a conversation needs of the app-wide controller. */
+export type ChatController = Pick<
+  MultiNodeController,
+  | 'account'
+  | 'acknowledgeSessionModelError'
+  | 'balance'
+  | 'boundCloud'
+  | 'boundCloudCurrent'
+  | 'cloudAssistTargets'
+  | 'command'
+  | 'deliverUserMessage'
+  | 'deliveryStatus'
+  | 'fetchHosted'
+  | 'fetchLocalModels'
+  | 'getDefaultModel'
+  | 'getSessionModel'
+  | 'host'
+  | 'hostedModels'
+  | 'hosts'
+  | 'localModels'
+  | 'moduleHosts'
+  | 'moduleIdentity'
+  | 'observeSessionModel'
+  | 'onConfigChanged'
+  | 'onLinkRestored'
+  | 'onSessionModelsChanged'
+  | 'onStatus'
+  | 'projectWorkspaceState'
+  | 'runOn'
+  | 'selectSessionModel'
+  | 'sessionModelError'
+  | 'sessionModelPending'
+  | 'skillsList'
+  | 'status'
+  | 'subscribeOn'
+  | 'username'
+  | 'watchHost'
+>
+
+export interface ConversationPlace {
+  /** The session's id. */
+  id: string
+  world?: World
+  /** The controller's selected host when none is named. */
+  host?: string
+}
+
+/**
+ * The account that is signed in. The relay tells it only once the phone is connected; until then it is the one
+ * that it told last time, so that what was kept for it is found offline too.
+ */
+export function knownAccount({ account, username }: Pick<ChatController, 'account' | 'username'>, storage: KeyValueStore) {
+  const key = `tovra.account.${username}`
+  if (!account) return (username && storage.get(key)) || ''
+  if (username && storage.get(key) !== account) storage.set(key, account)
+  return account
+}
+
+/** Which conversation this is, where it lives and under which keys the phone keeps what belongs to it. */
+export class ConversationBinding {
+  readonly host: string | undefined
+  readonly world: World
+  readonly id: string
+  readonly account: string
+  /** A session in which the assistant controls a phone. */
+  readonly isPhone: boolean
+  /** The main conversation with a computer's assistant. */
+  readonly isMain: boolean
+  readonly isCloudHost: boolean
+  readonly cloudIdentity: CloudIdentity | undefined
+  /** Tells a replaced cloud assistant from the one before it. */
+  readonly hostScope: string
+  readonly draftKey: string
+  readonly queueKey: string
+  readonly imageDraftKey: string
+  readonly pendingKey: string
+  readonly cacheKey: string
+  /** Goes with commands whose answer depends on the world. */
+  readonly worldParams: { world?: World }
+  readonly modelScope: { host?: string; world: World; sessionId: string }
+
+  constructor(
+    readonly ctl: ChatController,
+    { id, world = 'code', host = ctl.host }: ConversationPlace,
+    storage: KeyValueStore,
+  ) {
+    this.host = host
+    this.world = world
+    this.id = id
+    this.account = knownAccount(ctl, storage)
+    const isWorkspace = world === 'workspace'
+    this.isPhone = isWorkspace && isPhoneSessionId(id)
+    this.isMain = isWorkspace && id === mainWorkspaceSessionId
+    this.isCloudHost = isCloudHostId(host)
+    this.cloudIdentity = cloudIdentityOf(ctl, host, world)
+    this.hostScope = hostScopeKey(ctl, host, world) ?? (host ? randomId() : 'host')
+    const place = `${world}.${this.#storageScope()}.${id}`
+    this.draftKey = `tovra.chat.draft.${place}`
+    this.queueKey = `tovra.chat.queue.${place}`
+    this.imageDraftKey = `tovra.chat.pending.${place}`
+    this.pendingKey = `${this.queueKey}.inserts.${encodeURIComponent(this.account || 'unknown')}`
+    this.cacheKey = [this.account, this.hostScope, world, id].join('|')
+    this.worldParams = isWorkspace || this.isCloudHost ? { world } : {}
+    this.modelScope = { ...(host && { host }), world, sessionId: id }
+  }
+
+  /** One command to the computer of this conversation, whatever is selected elsewhere. */
+  command = (method: string, params: object = {}, timeoutMs?: number) =>
+    this.ctl.command(method, params, timeoutMs, this.host)
+
+  get model() {
+    return this.ctl.getSessionModel(this.modelScope)
+  }
+
+  /** The state of the session's project folders, where it can have some. */
+  get project() {
+    const { host, id: sessionId, world } = this
+    return host && world !== 'workspace' ? this.ctl.projectWorkspaceState({ host, sessionId }) : undefined
+  }
+
+  #storageScope() {
+    const { cloudIdentity: identity, host } = this
+    if (identity) return [this.account, identity.workspaceId, identity.generation, host].join('.')
+    return this.isCloudHost ? this.hostScope : (host ?? 'host')
+  }
+}
+
+function cloudIdentityOf(ctl: ChatController, host: string | undefined, world: World) {
+  if (!host) return undefined
+  if (ctl.boundCloud?.hostDeviceId === host) return ctl.boundCloud
+  const ofModule = world === 'code' ? ctl.moduleIdentity(host) : undefined
+  return ofModule ?? ctl.cloudAssistTargets.find((target) => target.hostDeviceId === host)
+}

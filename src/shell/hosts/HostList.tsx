@@ -1,0 +1,149 @@
+import { useContext, useRef, useState } from 'react'
+import { ComputerCard } from '#hosts/manage/ComputerCard.tsx'
+import { canUpdateDesktop, groupHostsForList, type HostGroups } from '#hosts/manage/computers.ts'
+import { readMaintenanceResult } from '#hosts/manage/maintenance.ts'
+import { UpdateAllSheet } from '#hosts/manage/UpdateAllSheet.tsx'
+import { fillPlaceholders, useLocale, useTr } from '#i18n/locale.ts'
+import type { HostRow } from '#relay/frames.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { relayNodes } from '#relay/relayNodes.ts'
+import { useController } from '#relay/useController.ts'
+import type { World } from '#shared/hosts/sessionIds.ts'
+import { PaneActiveContext } from '#ui/back.ts'
+import { Card } from '#ui/kit/Card.tsx'
+import { MenuButton } from '#ui/kit/Menu.tsx'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { SearchField } from '#ui/kit/SearchField.tsx'
+import { Section } from '#ui/kit/Section.tsx'
+import { toggleCompactHeader } from '#ui/kit/toggleCompactHeader.ts'
+import { useScrollMemory } from '#ui/useScrollMemory.ts'
+import styles from './HostList.module.css'
+import { HostListNote } from './HostListNote.tsx'
+import { HostListState } from './HostListState.tsx'
+import { searchHosts } from './hostSearch.ts'
+
+const onlineGroups = [
+  ['cloud', '云 Nimbra'],
+  ['computers', '我的电脑'],
+  ['otherHosts', '其他主机'],
+] as const satisfies readonly [keyof HostGroups, string][]
+
+interface Props {
+  ctl: MultiNodeController
+  /** The computers themselves, or their assistants. */
+  world: World
+  /** The computer that is marked as the one in use. */
+  current?: string
+  /** Leads back into the conversation that the user came from. */
+  onBack?: () => void
+  onSelect: (host: HostRow) => void
+}
+
+/** The user's computers, to be searched, looked after and opened. */
+export function HostList({ ctl, world, current, onBack, onSelect }: Props) {
+  const tr = useTr()
+  const locale = useLocale()
+  const hosts = useController(ctl, ({ hosts }) => hosts)
+  const hostsSeen = useController(ctl, ({ hostsSeen }) => hostsSeen)
+  const [typed, setTyped] = useState('')
+  const [query, setQuery] = useState('')
+  const [showsOffline, setShowsOffline] = useState(false)
+  const [updating, setUpdating] = useState(false)
+  const scroller = useRef<HTMLDivElement>(null)
+  const active = useContext(PaneActiveContext)
+  const memoryKey = JSON.stringify(['tovra.mobile.scroll', ctl.account, 'computers', world, query])
+  const { onScroll } = useScrollMemory(scroller, active, memoryKey)
+
+  const nodeOf = (device: string) => relayNodes.find(({ id }) => id === ctl.nodeOf(device))?.[locale]
+  const matched = searchHosts(hosts, query, nodeOf, tr)
+  const groups = groupHostsForList(matched)
+  const anyOnline = onlineGroups.some(([group]) => groups[group].length)
+  const isSearching = query.trim() !== ''
+  const maintain = (action: string, device: string) =>
+    ctl.hostMaintenance(action, device).then(readMaintenanceResult)
+
+  const cards = (rows: readonly HostRow[]) => (
+    <Card>
+      {rows.map((host) => (
+        <ComputerCard
+          key={host.device}
+          host={host}
+          current={host.device === current}
+          node={nodeOf(host.device)}
+          onSelect={() => onSelect(host)}
+          onRename={(name) => ctl.renameHost(host.device, name)}
+          onForget={() => ctl.forgetHost(host.device)}
+          onMaintain={(action) => maintain(action, host.device)}
+        />
+      ))}
+    </Card>
+  )
+
+  const code = world === 'code'
+  const menu = [{ label: tr('全部更新'), icon: 'refresh' as const, onSelect: () => setUpdating(true) }]
+  const header = {
+    note: <HostListNote ctl={ctl} hosts={code ? hosts : []} />,
+    actions: code && hosts.some(canUpdateDesktop) && (
+      <MenuButton icon="more" label={tr('更多')} items={menu} />
+    ),
+  }
+
+  return (
+    <div
+      ref={scroller}
+      className={styles.list}
+      data-code-host-scroll={code || undefined}
+      onScroll={(event) => {
+        toggleCompactHeader(event.currentTarget)
+        onScroll()
+      }}
+    >
+      {onBack ? (
+        <PageHeader title={tr('我的助理')} onBack={onBack} {...header} />
+      ) : (
+        <PageHeader large title={tr(code ? '我的工作空间' : '我的助理')} {...header} />
+      )}
+      {(!hostsSeen || hosts.length > 0) && (
+        <div className={styles.search}>
+          <SearchField
+            value={typed}
+            onChange={setTyped}
+            onApply={setQuery}
+            placeholder={tr('搜索电脑、服务器或节点')}
+          />
+        </div>
+      )}
+      {!matched.length && <HostListState ctl={ctl} isSearching={isSearching && hosts.length > 0} />}
+      {onlineGroups.map(
+        ([group, title]) =>
+          groups[group].length > 0 && (
+            <Section
+              key={group}
+              title={tr(title)}
+              note={fillPlaceholders(tr('{n} 台'), { n: groups[group].length })}
+            >
+              {cards(groups[group])}
+            </Section>
+          ),
+      )}
+      {groups.offline.length > 0 && (
+        <Section
+          title={`${tr('离线设备')} · ${groups.offline.length}`}
+          note={!anyOnline && tr('点击 ⋮ 管理电脑')}
+          open={showsOffline || isSearching}
+          onToggle={() => setShowsOffline(!showsOffline)}
+        >
+          {cards(groups.offline)}
+        </Section>
+      )}
+      {updating && (
+        <UpdateAllSheet
+          hosts={hosts}
+          fetchVersions={() => ctl.fetchAppVersions()}
+          run={(device) => maintain('update-restart', device)}
+          onClose={() => setUpdating(false)}
+        />
+      )}
+    </div>
+  )
+}
