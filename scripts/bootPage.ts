@@ -15,7 +15,10 @@ export function bootPage(): Plugin {
     transformIndexHtml: {
       order: 'pre',
       handler: (html) =>
-        html.replace('<!-- boot script -->', () => `<script>(${bootScript})(${JSON.stringify(settings)})</script>`),
+        html.replace(
+          '<!-- boot script -->',
+          () => `<script>(${bootScript})(${JSON.stringify(settings)})</script>`,
+        ),
     },
   }
 }

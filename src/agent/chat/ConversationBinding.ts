@@ -100,7 +100,7 @@ export class ConversationBinding {
     this.isMain = isWorkspace && id === mainWorkspaceSessionId
     this.isCloudHost = isCloudHostId(host)
     this.cloudIdentity = cloudIdentityOf(ctl, host, world)
-    this.hostScope = hostScopeKey(ctl, host, world) ?? (host ? randomId() : 'host')
+    this.hostScope = hostScopeKey(ctl, host, world) ?? randomId()
     const place = `${world}.${this.#storageScope()}.${id}`
     this.draftKey = `tovra.chat.draft.${place}`
     this.queueKey = `tovra.chat.queue.${place}`

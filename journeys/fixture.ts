@@ -1,0 +1,53 @@
+import { test as base, expect, type Page } from '@playwright/test'
+import { type Sandbox, startSandbox } from '../sandbox/server.ts'
+
+interface Account {
+  username: string
+  password: string
+}
+
+interface Fixtures {
+  /** An account with computers of its own; what the app did wrong on the wire fails the test at its end. */
+  account: Account
+  /** The app on that account's sign-in screen, on a phone that was never used. */
+  app: Page
+  /** The same, signed in with the password. */
+  signedIn: Page
+}
+
+export const test = base.extend<Fixtures, { sandbox: Sandbox }>({
+  sandbox: [
+    // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of the fixtures from it
+    async ({}, use) => {
+      const sandbox = await startSandbox({ app: 'dist', speed: 4 })
+      await use(sandbox)
+      await sandbox.close()
+    },
+    { scope: 'worker' },
+  ],
+  account: async ({ sandbox }, use) => {
+    const account = (await sandbox.control({ action: 'account' })) as Account
+    await use(account)
+    expect(sandbox.faults(account.username)).toEqual([])
+  },
+  app: async ({ page, sandbox }, use) => {
+    await page.addInitScript(() => localStorage.setItem('tovra.a2hs.v1', '1'))
+    await page.goto(sandbox.url)
+    await use(page)
+  },
+  signedIn: async ({ app, account }, use) => {
+    await signIn(app, account)
+    await use(app)
+  },
+})
+
+export { expect }
+
+export async function signIn(page: Page, { username, password }: Account) {
+  await page.getByRole('tab', { name: '账号密码' }).click()
+  await page.getByLabel('账号', { exact: true }).fill(username)
+  await page.getByLabel('密码', { exact: true }).fill(password)
+  await page.getByRole('checkbox', { name: /我已阅读并同意/ }).check()
+  await page.getByRole('button', { name: '登录并连接' }).click()
+  await expect(page.getByRole('navigation')).toBeVisible()
+}

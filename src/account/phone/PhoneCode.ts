@@ -1,0 +1,155 @@
+import type { Clock } from '#platform/clock.ts'
+import { randomId } from '#platform/randomId.ts'
+import { type AuthFailure, type PhoneChallenge, wasUnanswered } from '../authReplies.ts'
+import type { CodeDelivery } from '../authRequests.ts'
+import { FormStore } from '../FormStore.ts'
+import { groupedCnMobile, maskedCnMobile, normalizeCnMobile, phoneInputMaxLength } from './cnMobile.ts'
+import { codeAfterEdit } from './codeInput.ts'
+import { smsPendingStates, smsPollMs } from './smsStatus.ts'
+
+/** Where codes come from and what a right one leads to. */
+export interface PhoneCodeRoad<Proof> {
+  /** What else has to be filled in before a code is sent. */
+  missing?(): string | undefined
+  /** Whether the user agrees to the terms; asks if need be. */
+  agree(): Promise<boolean>
+  send(phone: string, requestId: string): Promise<{ ok: true; challenge: PhoneChallenge } | AuthFailure>
+  status(challenge: string): Promise<{ ok: true; delivery: CodeDelivery } | AuthFailure>
+  verify(challenge: string, code: string): Promise<{ ok: true; result: Proof } | AuthFailure>
+  /** Learns of a refusal; true when the user needn't read it. */
+  refused?(failure: AuthFailure): boolean
+  proven(result: Proof): Promise<void> | void
+}
+
+export interface PhoneCodeState {
+  phone: string
+  code: string
+  sent?: PhoneChallenge & { phone: string }
+  /** Until another code may be sent. */
+  secondsLeft: number
+  step?: 'send' | 'verify'
+  error: string
+}
+
+/** Proves a mobile number with a code sent by SMS. */
+export class PhoneCode<Proof> extends FormStore<PhoneCodeState> {
+  #lastSend: { phone: string; requestId: string; answered: boolean } | undefined
+  #closed = false
+  #stopWaiting = () => {}
+  #stopWatching = () => {}
+
+  constructor(
+    private readonly road: PhoneCodeRoad<Proof>,
+    private readonly clock: Clock,
+  ) {
+    super({ phone: '', code: '', secondsLeft: 0, error: '' })
+  }
+
+  /** Runs from the form's first sight to its last; the answer ends it. */
+  open = () => {
+    this.#closed = false
+    return () => {
+      this.#closed = true
+      this.#stopWaiting()
+      this.#stopWatching()
+    }
+  }
+
+  setPhone = (phone: string) => this.set({ phone: phone.slice(0, phoneInputMaxLength), error: '' })
+
+  groupPhone = () => this.set({ phone: groupedCnMobile(this.snapshot().phone) })
+
+  setCode = (input: string) => this.set({ code: codeAfterEdit(input, this.snapshot().code), error: '' })
+
+  /** Forgets the number's code, for another number. */
+  startOver() {
+    this.#stopWatching()
+    this.set({ sent: undefined, code: '', error: '' })
+  }
+
+  /** True when a code is on its way. */
+  send = async (): Promise<boolean> => {
+    const isIdle = () => !this.snapshot().step && this.snapshot().secondsLeft === 0
+    if (!isIdle()) return false
+    const phone = normalizeCnMobile(this.snapshot().phone)
+    const error = phone ? (this.road.missing?.() ?? '') : '请输入 11 位中国大陆手机号'
+    this.set({ error })
+    if (!phone || error || !(await this.road.agree()) || !isIdle()) return false
+
+    this.set({ step: 'send' })
+    const request = this.#requestFor(phone)
+    const reply = await this.road.send(phone, request.requestId)
+    if (this.#closed) return false
+    request.answered = reply.ok || !wasUnanswered(reply)
+    this.set({ step: undefined })
+    if (!reply.ok) {
+      if (reply.resendAt) this.#waitUntil(reply.resendAt)
+      this.#refused(reply)
+      return false
+    }
+    const { challenge } = reply
+    this.set({
+      sent: { ...challenge, phone, maskedPhone: challenge.maskedPhone || maskedCnMobile(phone) },
+      code: '',
+    })
+    this.#waitUntil(challenge.resendAt)
+    this.#watchDelivery()
+    return true
+  }
+
+  /** True when the code was right. */
+  verify = async (): Promise<boolean> => {
+    const { step, sent, code } = this.snapshot()
+    if (step) return false
+    const error = this.#missingForProof()
+    this.set({ error })
+    if (error || !sent || !(await this.road.agree()) || this.snapshot().step) return false
+
+    this.set({ step: 'verify' })
+    const reply = await this.road.verify(sent.challenge, code)
+    if (this.#closed) return false
+    if (reply.ok) await this.road.proven(reply.result)
+    else this.#refused(reply)
+    this.set({ step: undefined })
+    return reply.ok
+  }
+
+  #missingForProof() {
+    const { sent, phone, code } = this.snapshot()
+    if (!sent) return '请先获取验证码'
+    if (normalizeCnMobile(phone) !== sent.phone) return '号码改过了，请重新获取验证码'
+    return code ? '' : '请输入短信里的验证码'
+  }
+
+  /** A request whose answer got lost is repeated as the same one, so that no second message is sent. */
+  #requestFor(phone: string) {
+    const last = this.#lastSend
+    if (last?.phone === phone && !last.answered) return last
+    this.#lastSend = { phone, requestId: randomId(), answered: false }
+    return this.#lastSend
+  }
+
+  #refused(failure: AuthFailure) {
+    if (!this.road.refused?.(failure)) this.set({ error: failure.error })
+  }
+
+  #waitUntil(resendAt: number) {
+    this.#stopWaiting()
+    const left = Math.max(0, resendAt - this.clock.now())
+    this.set({ secondsLeft: Math.ceil(left / 1000) })
+    if (left > 0) this.#stopWaiting = this.clock.after(left % 1000 || 1000, () => this.#waitUntil(resendAt))
+  }
+
+  #watchDelivery() {
+    this.#stopWatching()
+    const { sent } = this.snapshot()
+    if (!sent || !smsPendingStates.has(sent.status) || sent.expiresAt <= this.clock.now()) return
+    this.#stopWatching = this.clock.after(smsPollMs, async () => {
+      const reply = await this.road.status(sent.challenge)
+      const current = this.snapshot().sent
+      if (this.#closed || current?.challenge !== sent.challenge) return
+      this.set({ sent: { ...current, ...(reply.ok ? reply.delivery : { status: '' }) } })
+      this.#watchDelivery()
+    })
+  }
+}
