@@ -1,7 +1,10 @@
-/** Holds a view that only its own methods change; its identity stays until something changes. */
+import { Listeners } from '#relay/listeners.ts'
+
+/** Holds a view that only its owner's methods change. The view keeps its identity until something differs. */
 export abstract class Store<View extends object> {
   #view: View
-  readonly #listeners = new Set<() => void>()
+  readonly #listeners = new Listeners()
+  readonly subscribe = this.#listeners.add
 
   constructor(view: View) {
     this.#view = view
@@ -9,17 +12,10 @@ export abstract class Store<View extends object> {
 
   snapshot = () => this.#view
 
-  subscribe = (listener: () => void) => {
-    this.#listeners.add(listener)
-    return () => {
-      this.#listeners.delete(listener)
-    }
-  }
-
   protected change(changes: Partial<View>) {
     const names = Object.keys(changes) as (keyof View)[]
     if (names.every((name) => Object.is(changes[name], this.#view[name]))) return
     this.#view = { ...this.#view, ...changes }
-    for (const listener of [...this.#listeners]) listener()
+    this.#listeners.tell()
   }
 }

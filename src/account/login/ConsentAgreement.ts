@@ -1,0 +1,33 @@
+import { createElement } from 'react'
+import { tr } from '#i18n/locale.ts'
+import { confirmDialog } from '#ui/confirmDialog.tsx'
+import { FormStore } from '../FormStore.ts'
+import { LegalLinksText, type OpenLegal } from './LegalLinksText.tsx'
+
+const askInDialog = (openLegal: OpenLegal) =>
+  confirmDialog({
+    title: tr('请先阅读并同意'),
+    message: createElement(LegalLinksText, { lead: 'ask', openLegal }),
+    confirmText: tr('同意并继续'),
+    cancelText: tr('取消'),
+  })
+
+/** Whether the user has agreed to the terms that a sign-in needs. */
+export class ConsentAgreement extends FormStore<{ agreed: boolean }> {
+  constructor(
+    readonly openLegal: OpenLegal,
+    private readonly ask = askInDialog,
+  ) {
+    super({ agreed: false })
+  }
+
+  setAgreed = (agreed: boolean) => this.set({ agreed })
+
+  reset = () => this.set({ agreed: false })
+
+  /** Asks whoever hasn't ticked the box. */
+  ensure = async (): Promise<boolean> => {
+    if (!this.snapshot().agreed && (await this.ask(this.openLegal))) this.set({ agreed: true })
+    return this.snapshot().agreed
+  }
+}

@@ -1,0 +1,210 @@
+import type { SessionMessage } from '#agent/render/messages.ts'
+import { anchoredShownCount, mergeWindowPrefix, ResetFence, WindowFence } from './fences.ts'
+import type { ChatWindow, TranscriptWindow } from './model.ts'
+import { Store } from './Store.ts'
+import type { CachedTranscript } from './transcriptCache.ts'
+
+export const transcriptPageSize = 40
+
+export const emptyWindow: ChatWindow = { messages: [], msgOffset: 0, userTurnsBefore: 0 }
+
+export interface TranscriptView extends ChatWindow {
+  /** The session as it was last read, none before that. */
+  record?: TranscriptWindow
+  /** How many of the last messages are drawn. */
+  shownCount: number
+  /** There is something to draw, even if it is an empty conversation. */
+  loaded: boolean
+}
+
+/** What the phone shows of a turn before the computer has it in the transcript. */
+export interface Proposal {
+  messages: readonly SessionMessage[]
+  /** The message that the user wrote anew: it and all after it are out of sight. */
+  replaces?: string
+}
+
+interface ShownProposal extends Proposal {
+  /** The next answer of the computer says how it really went. */
+  isSettled: boolean
+}
+
+export interface ApplyOptions {
+  /** The loaded messages go, instead of staying in front of the new ones. */
+  replace?: boolean
+  /** The phone's own copy, which no request stands behind. */
+  isCopy?: boolean
+}
+
+/**
+ * The transcript as the computer last confirmed it, and on top of it what the user just sent. Only what is
+ * confirmed is kept, compared and written to the phone's copy.
+ */
+export class TranscriptStore extends Store<TranscriptView> {
+  readonly windows = new WindowFence()
+  readonly resets = new ResetFence()
+  /** Since the conversation was opened, the computer has told how it stands. */
+  hasAnswer = false
+  /** The user reads further up, so the first shown message has to stay. */
+  isReaderAway = false
+  #window: ChatWindow
+  #record: TranscriptWindow | undefined
+  #proposals: readonly ShownProposal[] = []
+
+  constructor(
+    private readonly sessionId: string,
+    cached?: CachedTranscript,
+  ) {
+    const window = cached?.window ?? emptyWindow
+    super({
+      ...window,
+      ...(cached && { record: cached.record }),
+      shownCount: cached?.shownCount ?? transcriptPageSize,
+      loaded: Boolean(cached),
+    })
+    this.#window = window
+    this.#record = cached?.record
+  }
+
+  /** The confirmed messages. */
+  get window() {
+    return this.#window
+  }
+
+  /** The last record with all of the messages that are loaded; none before the first. */
+  get record(): TranscriptWindow | undefined {
+    return this.#record && { ...this.#record, ...this.#window }
+  }
+
+  get revision() {
+    return this.#record?.revision
+  }
+
+  /** Takes what the computer sent, unless something newer is known; answers whether it did. */
+  apply(record: TranscriptWindow, generation: number, { replace = false, isCopy = false }: ApplyOptions = {}) {
+    const { revision = 0, messages = [], msgOffset = 0, userTurnsBefore = 0 } = record
+    if (!this.resets.accepts(record.revision)) return false
+    if (!isCopy && !this.windows.accept({ generation, revision })) return false
+
+    const loaded = this.#window
+    const incoming = { messages, msgOffset, userTurnsBefore }
+    const before = this.#record?.storageGeneration
+    const isRebuilt = Boolean(before && record.storageGeneration && before !== record.storageGeneration)
+    const window = replace || isRebuilt ? incoming : mergeWindowPrefix(loaded, incoming)
+    if (window === incoming && !replace && loaded.messages.length > 0 && loaded.msgOffset < msgOffset) {
+      const cause = isRebuilt ? 'storage-generation' : 'unverified-tail'
+      logWindow(`window replaced session=${this.sessionId.slice(0, 8)} cause=${cause}`, loaded, record)
+    }
+    this.resets.invalidate()
+    this.#record = record
+    this.#window = window
+    if (!isCopy) this.#proposals = this.#proposals.filter(({ isSettled }) => !isSettled)
+    const keepsFirst = !this.hasAnswer || this.isReaderAway
+    const { messages: shown, shownCount } = this.snapshot()
+    this.#show({
+      record,
+      loaded: true,
+      shownCount: anchoredShownCount(shown, shownCount, window.messages, keepsFirst),
+    })
+    if (!isCopy) this.hasAnswer = true
+    return true
+  }
+
+  /** The computer said that nothing has changed. */
+  confirm() {
+    this.hasAnswer = true
+    this.#propose(this.#proposals.filter(({ isSettled }) => !isSettled))
+  }
+
+  /** Nothing is known, but the wait for it is over. */
+  markLoaded() {
+    this.change({ loaded: true })
+  }
+
+  /** The messages that a cut has left. */
+  reset(window: ChatWindow) {
+    this.hasAnswer = true
+    this.#window = window
+    this.#record = this.#record && { ...this.#record, revision: undefined }
+    this.#show()
+  }
+
+  /** The computer has no such session any more. */
+  forget() {
+    this.hasAnswer = true
+    this.#window = emptyWindow
+    this.#record = undefined
+    this.#proposals = []
+    this.#show({ record: undefined })
+  }
+
+  /** Puts an older page in front of what is loaded. */
+  prepend(page: ChatWindow, shownCount: (messages: readonly SessionMessage[]) => number) {
+    this.resets.invalidate()
+    this.#window = { ...page, messages: [...page.messages, ...this.#window.messages] }
+    this.#show({ shownCount: shownCount(this.#window.messages) })
+  }
+
+  reveal(shownCount: number) {
+    this.change({ shownCount })
+  }
+
+  /** Shows what the user sent, until the computer has it. */
+  propose(proposal: Proposal) {
+    this.#propose([...this.#proposals.filter(({ isSettled }) => !isSettled), { ...proposal, isSettled: false }])
+  }
+
+  /** The turn is over: the next answer of the computer takes the place of what was shown. */
+  settle(messageId: string) {
+    this.#propose(
+      this.#proposals.map((proposal) => (holds(proposal, messageId) ? { ...proposal, isSettled: true } : proposal)),
+    )
+  }
+
+  /** The message was not sent after all, or goes another way. */
+  withdraw(messageId: string) {
+    this.#propose(this.#proposals.filter((proposal) => !holds(proposal, messageId)))
+  }
+
+  /** Lets the stream of a turn change the messages it speaks of; the same list stands for no change. */
+  revise(revision: (messages: readonly SessionMessage[]) => readonly SessionMessage[]) {
+    const messages = revision(this.#window.messages)
+    if (messages !== this.#window.messages) this.#window = { ...this.#window, messages }
+    this.#proposals = this.#proposals.map((proposal) => {
+      const revised = revision(proposal.messages)
+      return revised === proposal.messages ? proposal : { ...proposal, messages: revised }
+    })
+    this.#show()
+  }
+
+  has = (messageId: string) => this.snapshot().messages.some(({ id }) => id === messageId)
+
+  #propose(proposals: readonly ShownProposal[]) {
+    if (proposals.length === 0 && this.#proposals.length === 0) return
+    this.#proposals = proposals
+    this.#show()
+  }
+
+  #show(changes: Partial<TranscriptView> = {}) {
+    this.change({ ...this.#window, messages: withProposals(this.#window.messages, this.#proposals), ...changes })
+  }
+}
+
+const holds = ({ messages }: Proposal, messageId: string) => messages.some(({ id }) => id === messageId)
+
+function withProposals(confirmed: readonly SessionMessage[], proposals: readonly Proposal[]) {
+  return proposals.reduce((messages, { messages: proposed, replaces }) => {
+    const cutAt = messages.findIndex(({ id }) => id === replaces)
+    const kept = cutAt < 0 ? messages : messages.slice(0, cutAt)
+    const missing = proposed.filter(({ id }) => !kept.some((message) => message.id === id))
+    return missing.length > 0 || kept !== messages ? [...kept, ...missing] : messages
+  }, confirmed)
+}
+
+/** A line about a window that took the place of another, with where each begins and how long it is. */
+export function logWindow(text: string, loaded: ChatWindow, record: TranscriptWindow) {
+  const { messages = [], msgOffset = 0, msgTotal = '?' } = record
+  console.info(
+    `[chat-sync] ${text} loaded=${loaded.msgOffset}+${loaded.messages.length} incoming=${msgOffset}+${messages.length} total=${msgTotal}`,
+  )
+}
