@@ -1,6 +1,6 @@
 import { parseCallResultReport } from '#shared/calls/callReports.ts'
 import { parseCallTaskPrompt } from '#shared/calls/taskPrompts.ts'
-import { checkSessionTitle } from '#shared/hosts/sessionTitles.ts'
+import { sessionTitleLength } from '#shared/hosts/sessionTitles.ts'
 import { renderGroupNotice } from '#shared/im/groupNotices.ts'
 import { redactMailCredentials, stripMailCredentialMarkers } from '#shared/mail/credentialRedaction.ts'
 import { redactedErrorText } from '#shared/tasks/errorCleaning.ts'
@@ -21,34 +21,78 @@ import { rewriteUserText, userTextOf } from '#shared/transcript/userText.ts'
 
 /** How long the text rules take on hostile input. Twice the text must not take much more than twice the time. */
 
-const privateSession = 'private-im:bench'
+const forwardOpening = '【IM 转发】a 从 IM 转来一条消息 —— 来自 b,发送者:c:\n"""\n'
+const batchOpening =
+  '[上一轮运行期间共排队了 3 条消息 —— 按顺序逐条处理,一条都不要漏,全部处理完再统一收尾。]\n\n1. '
+const attachmentOpening = '[附件文件 · 用 read_file 读取]\n'
+const userTexts = [forwardOpening, batchOpening, attachmentOpening, '[引用] 我:']
 
-const rules: Record<string, (text: string) => unknown> = {
-  cutAtTranscriptionNote,
-  ellipsizeFileName: (text) => ellipsizeFileName(text),
-  errorText: redactedErrorText,
-  errorLines: (text) => translateTaskErrorLines(text, (line) => line),
-  extractLinkUrls: (text) => extractLinkUrls(text, Number.POSITIVE_INFINITY),
-  mediaLines: (text) => mediaLines(text),
-  assistantLayout: (text) => messageLayout({ role: 'assistant', content: [{ type: 'text', text }] }),
-  userLayout: (text) => messageLayout({ role: 'user', content: [{ type: 'text', text }] }),
-  parseCallResultReport,
-  parseCallTaskPrompt,
-  parseInboundEnvelope,
-  parseLocationSegments,
-  plainTextSummary: (text) => plainTextSummary(text),
-  privateMessage: (text) =>
-    readableMessageWithFiles(`${privateImPrefix}\n${text}`, (kind) => kind, privateSession),
-  readableMessage: (text) => readableMessageWithFiles(text, (kind) => kind),
-  redactMailCredentials: (text) => redactMailCredentials(`me@example.org ${text}`),
-  renderGroupNotice: (text) => renderGroupNotice(text, (account) => account),
-  rewriteUserText: (text) => rewriteUserText(text, 'new'),
-  sessionTitle: checkSessionTitle,
-  stripMailCredentialMarkers,
-  stripMediaLines,
-  transcriptPreviewText: (text) => transcriptPreviewText(text),
-  unwrapAnswerJson,
-  userTextOf,
+interface Rule {
+  run(text: string): unknown
+  /** Beginnings that lead the rule past its first look. */
+  openings?: readonly string[]
+}
+
+const sameLabel = (kind: string) => kind
+
+const rules: Record<string, Rule> = {
+  cutAtTranscriptionNote: { run: cutAtTranscriptionNote, openings: ['a\n\n'] },
+  ellipsizeFileName: { run: (text) => ellipsizeFileName(text) },
+  extractLinkUrls: {
+    run: (text) => extractLinkUrls(text, Number.POSITIVE_INFINITY),
+    openings: ['**http://a.b/', '(http://a.b/', 'http://'],
+  },
+  mediaLines: { run: (text) => mediaLines(text), openings: ['MEDIA:', '**MEDIA:'] },
+  'messageLayout, assistant': {
+    run: (text) => messageLayout({ role: 'assistant', content: [{ type: 'text', text }] }),
+    openings: ['⚠️ 已中断:同一个调用('],
+  },
+  'messageLayout, user': {
+    run: (text) => messageLayout({ role: 'user', content: [{ type: 'text', text }] }),
+    openings: ['[Image ', '[手机持续任务 '],
+  },
+  parseCallResultReport: {
+    run: parseCallResultReport,
+    openings: ['[Phone call result — dial ', '[Phone call result — dial a]\n'],
+  },
+  parseCallTaskPrompt: { run: parseCallTaskPrompt, openings: ['# 本次电话任务\n'] },
+  parseInboundEnvelope: {
+    run: parseInboundEnvelope,
+    openings: ['【群聊 · a】\n', '【同事请求】来自 a\n', '【同事消息 · 来自 a】', '【委派回执'],
+  },
+  parseLocationSegments: { run: parseLocationSegments, openings: ['```tovra-location\n'] },
+  plainTextSummary: { run: (text) => plainTextSummary(text), openings: ['[a](', '**a '] },
+  readableMessageWithFiles: {
+    run: (text) => readableMessageWithFiles(text, sameLabel),
+    openings: userTexts,
+  },
+  'readableMessageWithFiles, private': {
+    run: (text) => readableMessageWithFiles(`${privateImPrefix}\n${text}`, sameLabel, 'private-im:1'),
+    openings: [
+      '【IM引用】\n',
+      '【引用 a】[file]',
+      '【引用 a】[file] a.b',
+      '【IM 消息 1/2】\n',
+      attachmentOpening,
+    ],
+  },
+  redactedErrorText: { run: redactedErrorText, openings: ['password', 'cookie: ', 'a:'] },
+  redactMailCredentials: {
+    run: redactMailCredentials,
+    openings: ['me@example.org ', 'me@example.org 授权码'],
+  },
+  renderGroupNotice: {
+    run: (text) => renderGroupNotice(text, (account) => account),
+    openings: ['a 创建了群聊「', 'a 把电子同事「'],
+  },
+  rewriteUserText: { run: (text) => rewriteUserText(text, 'new'), openings: userTexts },
+  sessionTitleLength: { run: sessionTitleLength },
+  stripMailCredentialMarkers: { run: stripMailCredentialMarkers, openings: ['[mail-credential:a]'] },
+  stripMediaLines: { run: stripMediaLines },
+  transcriptPreviewText: { run: (text) => transcriptPreviewText(text), openings: userTexts },
+  translateTaskErrorLines: { run: (text) => translateTaskErrorLines(text, (line) => line) },
+  unwrapAnswerJson: { run: unwrapAnswerJson, openings: ['{"answer":"'] },
+  userTextOf: { run: userTextOf, openings: userTexts },
 }
 
 /** Pieces that are repeated to the length wanted; "#" counts up. */
@@ -142,63 +186,45 @@ const pieces = [
   '」拉进了群聊 —— @ 就能让它回复（只有 a',
 ]
 
-/** Beginnings that lead a rule past its first look. */
-const openings = [
-  '',
-  'a 创建了群聊「',
-  'a 把电子同事「',
-  '【IM 转发】a 从 IM 转来一条消息 —— 来自 b,发送者:c:\n"""\n',
-  '【IM 转发】',
-  '[上一轮运行期间共排队了 3 条消息 —— 按顺序逐条处理,一条都不要漏,全部处理完再统一收尾。]\n\n1. ',
-  '【IM引用】\n',
-  '【引用 a】[file] a.b',
-  '【IM 消息 1/2】\n',
-  '【群聊 · a】\n',
-  '【同事请求】来自 a\n',
-  '【同事消息 · 来自 a】',
-  '# 本次电话任务\n',
-  '[Phone call result — dial a]\n',
-  '[附件文件 · 用 read_file 读取]\n',
-  '{"answer":"',
-  '授权码',
-  'cookie: ',
-]
-
 const textOf = (opening: string, piece: string, length: number) => {
-  const repeated =
-    piece.includes('#') && piece !== '#' ? numbered(piece, length) : piece.repeat(length / piece.length)
+  const isNumbered = piece.includes('#') && piece !== '#'
+  const repeated = isNumbered ? numbered(piece, length) : piece.repeat(length / piece.length)
   return (opening + repeated).slice(0, length)
 }
 
 function numbered(piece: string, length: number) {
-  let text = ''
-  for (let count = 100; text.length < length; count++) text += piece.replaceAll('#', String(count))
-  return text
+  const parts: string[] = []
+  for (let count = 100, size = 0; size < length; count++) {
+    parts.push(piece.replaceAll('#', String(count)))
+    size += parts.at(-1)!.length
+  }
+  return parts.join('')
 }
 
-function time(rule: (text: string) => unknown, text: string) {
+function time(run: Rule['run'], text: string) {
   const start = performance.now()
-  rule(text)
+  run(text)
   return performance.now() - start
 }
 
-const rows = Object.entries(rules).map(([rule, run]) => {
-  let worst = { rule, 'starts with': '', repeats: '', '100 kB': 0, '200 kB': 0 }
-  for (const opening of openings) {
-    for (const piece of pieces) {
-      const [short, long] = [100_000, 200_000].map((length) => time(run, textOf(opening, piece, length)))
-      if (long! > worst['200 kB']) {
-        worst = { rule, 'starts with': opening, repeats: piece, '100 kB': short!, '200 kB': long! }
-      }
-    }
-  }
-  const shown = (text: string) => JSON.stringify(text.slice(0, 20))
+/** The least of several runs, which the garbage collector spoils least. */
+const steadyTime = (run: Rule['run'], text: string) =>
+  Math.min(...Array.from({ length: 5 }, () => time(run, text)))
+
+const shown = (text: string) => JSON.stringify(text).slice(0, 24)
+
+const rows = Object.entries(rules).map(([rule, { run, openings = [] }]) => {
+  const inputs = ['', ...openings].flatMap((opening) => pieces.map((piece) => ({ opening, piece })))
+  const times = inputs.map(({ opening, piece }) => time(run, textOf(opening, piece, 100_000)))
+  const slowest = inputs[times.indexOf(Math.max(...times))]!
+  const [short, long] = [100_000, 200_000].map((length) =>
+    steadyTime(run, textOf(slowest.opening, slowest.piece, length)),
+  )
   return {
-    ...worst,
-    'starts with': shown(worst['starts with']),
-    repeats: shown(worst.repeats),
-    '100 kB': `${worst['100 kB'].toFixed(1)} ms`,
-    '200 kB': `${worst['200 kB'].toFixed(1)} ms`,
+    rule,
+    'slowest input': `${shown(slowest.opening)} ${shown(slowest.piece)} …`,
+    '100 kB': `${short!.toFixed(1)} ms`,
+    '200 kB': `${long!.toFixed(1)} ms`,
   }
 })
 console.table(rows)

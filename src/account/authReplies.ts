@@ -38,13 +38,16 @@ export interface PhoneChallenge {
 const codeValidMs = 10 * 60_000
 const resendWaitMs = 60_000
 
+/** One of the texts that end in "{cause}", in the user's language. */
+export const withCause = (text: string, cause: string) => tr(text).replace('{cause}', () => cause)
+
 /** No answer arrived, so the relay may have done what was asked: the next try must be recognisable. */
 export const wasUnanswered = ({ code }: Pick<AuthFailure, 'code'>) => code === 'network' || code === 'timeout'
 
 export const badResponse = (status: number, detail: string): AuthFailure => ({
   ok: false,
   code: 'bad_response',
-  error: tr('服务器的回复看不懂：{cause}').replace('{cause}', () => `HTTP ${status} (${detail})`),
+  error: withCause('服务器的回复看不懂：{cause}', `HTTP ${status} (${detail})`),
   status,
 })
 

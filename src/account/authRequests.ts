@@ -1,10 +1,11 @@
 import { currentLocale } from '#i18n/locale.ts'
 import { wsToHttpUrl } from '#relay/addresses.ts'
 import { clientHintsAccepted } from '#relay/clientHints.ts'
+import type { LoginConfigResult } from '#relay/loginConfig.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { accountRequest } from '#relay/requests.ts'
 import { isConsentVersion } from '#shared/account/identity.ts'
-import { defaultSignInConfig, type SignInConfig, signInPresentation } from '#shared/account/loginConfig.ts'
+import { defaultSignInConfig, signInPresentation } from '#shared/account/loginConfig.ts'
 import {
   type AuthenticatedResult,
   type AuthFailure,
@@ -152,11 +153,13 @@ export async function resetPassword(
 }
 
 /** What the connected relay offers for signing in; the default when it doesn't answer. */
-export async function fetchSignInOptions(ctl: Pick<MultiNodeController, 'httpAuth'>): Promise<SignInConfig> {
+export async function fetchSignInOptions(
+  ctl: Pick<MultiNodeController, 'httpAuth'>,
+): Promise<LoginConfigResult> {
   const reply = await accountRequest(ctl, 'GET', '/auth/login/config', undefined, {
     anonymous: true,
     hints: true,
     timeoutMs: 8000,
   })
-  return reply.ok ? signInPresentation(reply.body) : defaultSignInConfig
+  return reply.ok ? signInPresentation(reply.body) : { ...defaultSignInConfig, error: reply.error }
 }

@@ -28,6 +28,8 @@ export function onHardwareBack(listener: () => void) {
 
 export const minimizeApp = async () => (await app()).App.minimizeApp()
 
+export const exitApp = async () => (await app()).App.exitApp().catch(() => {})
+
 /** Calls back with each address that opens the app, the one that started it included. */
 export function onAppUrlOpen(listener: (url: string) => void) {
   if (!isNativeApp) return () => {}

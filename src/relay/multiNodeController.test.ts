@@ -97,6 +97,22 @@ describe('regions', () => {
     expect([heard, store.get('tovra.node')]).toEqual([['a', 'd'], 'intl'])
   })
 
+  test('a region chosen while the fastest is still looked for stays chosen', async () => {
+    let answer = () => {}
+    const intlAnswers = new Promise<Response>((resolve) => {
+      answer = () => resolve(Response.json({}))
+    })
+    vi.stubGlobal('fetch', (url: string) =>
+      url.startsWith('https://intl') ? intlAnswers : Promise.reject(new TypeError('lost')),
+    )
+    const automatic = ctl.setPreferredNode()
+    await ctl.setPreferredNode('cn')
+    answer()
+    await automatic
+    vi.unstubAllGlobals()
+    expect(ctl.primaryNode).toBe('cn')
+  })
+
   test('signing out leaves listeners and the chosen region for the next sign-in', async () => {
     await ctl.setPreferredNode('intl')
     const runs: unknown[] = []

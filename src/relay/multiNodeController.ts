@@ -259,6 +259,7 @@ export class MultiNodeController extends ForwardingController {
   /** Remembers the user's region; without one the fastest serves. */
   async setPreferredNode(node?: RelayNodeId) {
     this.state.preference = node
+    this.changes.tell()
     if (node) {
       this.store.set(preferenceKey, node)
       return this.setPrimary(node)
@@ -266,7 +267,7 @@ export class MultiNodeController extends ForwardingController {
     this.store.remove(preferenceKey)
     const present = relayNodes.find(({ id }) => id === this.state.primaryId) ?? relayNodes[0]!
     const fastest = await pickFastestRelay(present.ws).catch(() => undefined)
-    if (fastest) this.setPrimary(this.nodeIdForUrl(fastest))
+    if (fastest && !this.state.preference) this.setPrimary(this.nodeIdForUrl(fastest))
   }
 
   // Computers

@@ -1,10 +1,13 @@
-import { useEffect, useState } from 'react'
-import { LaunchConsentGate } from '#account/consent/LaunchConsentGate.tsx'
+import { lazy, Suspense, useEffect, useState } from 'react'
 import { defaultRelayUrl } from '#account/defaultRelayUrl.ts'
 import { storedSession } from '#account/storedSession.ts'
 import { watchLegacyTheme } from '#ui/theme/themes.ts'
 import { needsLaunchConsent } from './boot/launchConsent.ts'
 import { SessionShell } from './session/SessionShell.tsx'
+
+const LaunchConsentGate = lazy(async () => ({
+  default: (await import('#account/consent/LaunchConsentGate.tsx')).LaunchConsentGate,
+}))
 
 /** The app behind the consent that a first start in the phone's shell asks for. */
 export function AppRoot() {
@@ -13,7 +16,12 @@ export function AppRoot() {
   if (agreed) return <SessionShell />
   return (
     <div className="app">
-      <LaunchConsentGate relayUrl={storedSession.url ?? defaultRelayUrl()} onAgree={() => setAgreed(true)} />
+      <Suspense>
+        <LaunchConsentGate
+          relayUrl={storedSession.url ?? defaultRelayUrl()}
+          onAgree={() => setAgreed(true)}
+        />
+      </Suspense>
     </div>
   )
 }

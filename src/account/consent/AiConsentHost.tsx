@@ -1,15 +1,68 @@
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
+import { currentLocale } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { registerConsentPrompt } from '#shared/account/aiConsent.ts'
-import { confirmDialog } from '#ui/confirmDialog.tsx'
+import { accountKeyOf } from '#relay/requests.ts'
+import { useController } from '#relay/useController.ts'
+import type { AiConsentPrompt } from '#shared/account/AiConsentStore.ts'
+import { aiConsentStore, registerConsentPrompt } from '#shared/account/aiConsent.ts'
+import { legalPageUrl, openExternal } from '../legalPages.ts'
+import { AiConsentDeclinedToast } from './AiConsentDeclinedToast.tsx'
+import { AiConsentSheet } from './AiConsentSheet.tsx'
+import { bindAiConsentController } from './aiConsent.ts'
 
-export function AiConsentHost(_: { ctl: MultiNodeController; connected: boolean }) {
+interface Question {
+  prompt: AiConsentPrompt
+  resolve: (agreed: boolean) => void
+}
+
+/** Asks whether AI may be used, whenever something of the app first needs to know. */
+export function AiConsentHost({ ctl, connected }: { ctl: MultiNodeController; connected: boolean }) {
+  const account = useController(ctl, accountKeyOf)
+  const [question, setQuestion] = useState<Question>()
+  const [declined, setDeclined] = useState(false)
+
+  useEffect(() => bindAiConsentController(ctl), [ctl])
   useEffect(
     () =>
-      registerConsentPrompt(({ title, body, agree, notNow }) =>
-        confirmDialog({ title, message: body, confirmText: agree, cancelText: notNow }),
-      ),
+      registerConsentPrompt((prompt) => {
+        setDeclined(false)
+        return new Promise((resolve) => setQuestion({ prompt, resolve }))
+      }),
     [],
   )
-  return null
+  useEffect(() => {
+    if (!connected || !account) return
+    aiConsentStore.reset()
+    void aiConsentStore.refresh()
+  }, [connected, account])
+
+  const base = ctl.httpAuth()?.base
+  if (question) {
+    return (
+      <AiConsentSheet
+        prompt={question.prompt}
+        onAnswer={(agreed) => {
+          setQuestion(undefined)
+          setDeclined(!agreed)
+          question.resolve(agreed)
+        }}
+        onPrivacy={
+          base
+            ? () => openExternal(legalPageUrl(base, 'privacy', ctl.identity?.regime, currentLocale()))
+            : undefined
+        }
+      />
+    )
+  }
+  return (
+    declined && (
+      <AiConsentDeclinedToast
+        onClose={() => setDeclined(false)}
+        onAgree={() => {
+          setDeclined(false)
+          aiConsentStore.ensure('first-use', { fresh: true }).catch(() => {})
+        }}
+      />
+    )
+  )
 }

@@ -1,7 +1,39 @@
-import { useTr } from '#i18n/locale.ts'
-import { Button } from '#ui/kit/Button.tsx'
+import { useState } from 'react'
+import { currentLocale } from '#i18n/locale.ts'
+import { legalConsentVersion } from '#shared/account/identity.ts'
+import { useBackHandler } from '#ui/back.ts'
+import { legalPageUrl, openExternal } from '../legalPages.ts'
+import { Brand } from '../login/Brand.tsx'
+import styles from './LaunchConsentGate.module.css'
+import { PrivacyGuideCard } from './PrivacyGuideCard.tsx'
+import { storeConsentVersion } from './privacyConsent.ts'
 
-export function LaunchConsentGate({ onAgree }: { relayUrl: string; onAgree: () => void }) {
-  const tr = useTr()
-  return <Button onClick={onAgree}>{tr('同意')}</Button>
+interface Props {
+  relayUrl: string
+  onAgree: () => void
+}
+
+/** Stands before everything else until the user has agreed to what the app does with personal data. */
+export function LaunchConsentGate({ relayUrl, onAgree }: Props) {
+  const [view, setView] = useState<'guide' | 'declined'>('guide')
+  useBackHandler(() => {
+    setView('guide')
+    return true
+  })
+  return (
+    <main className={styles.page}>
+      <Brand />
+      <PrivacyGuideCard
+        key={view}
+        view={view}
+        onOpen={(page) => openExternal(legalPageUrl(relayUrl, page, undefined, currentLocale()))}
+        onAgree={() => {
+          storeConsentVersion(legalConsentVersion, 'offline')
+          onAgree()
+        }}
+        onDisagree={() => setView('declined')}
+        onReview={() => setView('guide')}
+      />
+    </main>
+  )
 }

@@ -1,64 +1,146 @@
-import { type ReactNode, useState } from 'react'
+import { lazy, type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { recordClientHintsDecision } from '#relay/clientHints.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { pickFastestRelay } from '#relay/probe.ts'
-import { normalizeAccount } from '#shared/account/names.ts'
-import { Button } from '#ui/kit/Button.tsx'
+import { geoAttribution } from '#shared/account/loginConfig.ts'
+import { useBackHandlerWhen } from '#ui/back.ts'
+import { useIosKeyboardScroll } from '#ui/keyboard/focusedField.ts'
+import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
-import { TextField } from '#ui/kit/TextField.tsx'
+import { Spinner } from '#ui/kit/Spinner.tsx'
 import { defaultRelayUrl } from '../defaultRelayUrl.ts'
 import { storedSession } from '../storedSession.ts'
+import { Brand } from './Brand.tsx'
+import { FormError } from './FormError.tsx'
+import { prepareFurtherSteps, ResetPasswordForm } from './furtherSteps.ts'
+import styles from './LoginScreen.module.css'
+import { MainWays } from './MainWays.tsx'
+import { SignIn } from './SignIn.ts'
+import { SmsCodePanel } from './SmsCodePanel.tsx'
+import forms from './signInForms.module.css'
+import { useLoginConfig } from './useLoginConfig.ts'
+
+// Only after a sign-in with Apple.
+const LinkCompletionPanel = lazy(async () => ({
+  default: (await import('./LinkCompletionPanel.tsx')).LinkCompletionPanel,
+}))
 
 interface Props {
   ctl: MultiNodeController
+  /** A computer has turned this phone away. */
   denied: boolean
-  notice: string | undefined
+  notice?: string
   overlay?: ReactNode
 }
 
-export function LoginScreen({ ctl, notice, overlay }: Props) {
+/** Signing in and up. It never navigates: the shell shows the app as soon as the controller connects. */
+export function LoginScreen({ ctl, denied, notice, overlay }: Props) {
   const tr = useTr()
-  const [username, setUsername] = useState(storedSession.user ?? '')
-  const [password, setPassword] = useState('')
-  const [error, setError] = useState<string>()
-  const signIn = async () => {
-    try {
-      const url = await pickFastestRelay(storedSession.url ?? defaultRelayUrl())
-      const reply = await ctl.login(url, normalizeAccount(username), password, false)
-      if (!reply.token) return setError(reply.error)
-      const name = normalizeAccount(username)
-      const key = await ctl.connect(url, reply.token, name, password, storedSession.loadDeviceId())
-      storedSession.url = url
-      storedSession.user = name
-      storedSession.token = reply.token
-      storedSession.e2eKey = key
-      storedSession.remember = true
-    } catch (problem) {
-      setError(String(problem))
-    }
-  }
+  const [relayUrl] = useState(() => storedSession.url ?? defaultRelayUrl())
+  const { config, ready, loader } = useLoginConfig(relayUrl)
+  const [signIn] = useState(() => new SignIn({ ctl, relayUrl, options: loader }))
+  const { page, registering } = useSyncExternalStore(signIn.subscribe, signIn.snapshot)
+  useEffect(() => signIn.open(), [signIn])
+  useEffect(() => void prepareFurtherSteps(), [])
+  useEffect(() => {
+    if (ready) recordClientHintsDecision(ctl, relayUrl, config)
+  }, [ctl, relayUrl, ready, config])
+  useEffect(() => signIn.agreement.reset(), [signIn, config.presentation])
+  useIosKeyboardScroll(`.${styles.screen}`)
+  useBackHandlerWhen(page.kind !== 'main', () => {
+    signIn.show({ kind: 'main' })
+    return true
+  })
+
+  const refusal = denied ? '电脑端拒绝了此设备的连接请求。' : ''
   return (
-    <form
-      style={{ padding: 24 }}
-      onSubmit={(event) => {
-        event.preventDefault()
-        void signIn()
-      }}
-    >
+    <>
       {overlay}
-      {notice && <Notice>{notice}</Notice>}
-      <TextField label={tr('账号')} value={username} onChange={setUsername} autoComplete="username" />
-      <TextField
-        label={tr('密码')}
-        type="password"
-        value={password}
-        onChange={setPassword}
-        autoComplete="current-password"
-        {...(error && { error })}
-      />
-      <Button type="submit" kind="primary" wide>
-        {tr('登录并连接')}
-      </Button>
-    </form>
+      <main className={styles.screen}>
+        <div className={styles.column}>
+          <Brand />
+          {notice && (
+            <div className={styles.notice}>
+              <Notice tone="warning">{tr(notice)}</Notice>
+            </div>
+          )}
+          {ready && config.source === 'unavailable' && (
+            <p className={styles.unavailable} role="status">
+              {tr('暂时连不上服务器，先显示账号密码和手机号登录')}
+              {config.error && `（${config.error}）`}
+            </p>
+          )}
+          <Suspense fallback={<Spinner size={24} />}>
+            <SignInPage signIn={signIn} options={config} refusal={<FormError text={refusal} />} />
+          </Suspense>
+          <footer className={styles.footer}>
+            {tr('用与桌面端相同的账号密码。手机与电脑之间的数据经中继转发时是加密传输的。')}
+            {!registering && tr('同一账号的设备会自动配对，不用在电脑上点任何确认。')}
+            {ready && config.showAttribution && (
+              <a href={geoAttribution.url} target="_blank" rel="noreferrer">
+                {geoAttribution.text}
+              </a>
+            )}
+          </footer>
+        </div>
+      </main>
+    </>
   )
+}
+
+interface PageProps {
+  signIn: SignIn
+  options: Parameters<typeof MainWays>[0]['options']
+  refusal: ReactNode
+}
+
+function SignInPage({ signIn, options, refusal }: PageProps) {
+  const tr = useTr()
+  const state = useSyncExternalStore(signIn.subscribe, signIn.snapshot)
+  const { page, error, phoneNotice, prefill } = state
+  const busy = state.busy || state.provider !== undefined
+  const remember = { value: state.remember, onChange: signIn.setRemember }
+  const toMain = () => signIn.show({ kind: 'main' })
+  switch (page.kind) {
+    case 'main':
+      return <MainWays signIn={signIn} options={options} refusal={refusal} />
+    case 'phone':
+      return (
+        <>
+          <div className={styles.head}>
+            <IconButton icon="chevronLeft" label={tr('返回')} onClick={toMain} />
+            <h2 className={forms.title}>
+              {tr(page.intent === 'reset' ? '忘记密码' : '使用手机号继续（+86）')}
+            </h2>
+          </div>
+          {page.intent === 'reset' && (
+            <p className={forms.lead}>{tr('用手机号验证码登录后，直接设置新密码。')}</p>
+          )}
+          <FormError text={error} />
+          <SmsCodePanel
+            intent={page.intent}
+            host={signIn.host()}
+            notice={phoneNotice}
+            prefill={prefill}
+            remember={remember}
+            busy={busy}
+          />
+        </>
+      )
+    case 'complete':
+      return (
+        <>
+          <FormError text={error} />
+          <LinkCompletionPanel
+            apple={page}
+            host={signIn.host()}
+            remember={remember}
+            busy={busy}
+            onCancel={toMain}
+          />
+        </>
+      )
+    case 'reset-password':
+      return <ResetPasswordForm signIn={signIn} username={page.username} />
+  }
 }

@@ -1,4 +1,5 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
+import type { LoginConfigResult } from '#relay/loginConfig.ts'
 import { clearLegacyLoginKeys } from '#shared/account/legacyLoginKeys.ts'
 import { defaultSignInConfig } from '#shared/account/loginConfig.ts'
 import { LoginConfigLoader } from './LoginConfigLoader.ts'
@@ -13,7 +14,7 @@ export function useLoginConfig(relayUrl: string) {
   useEffect(() => void loader.open(relayUrl), [loader, relayUrl])
 
   const ready = state.ready && state.url === relayUrl
-  const config = ready ? state.config : defaultSignInConfig
+  const config: LoginConfigResult = ready ? state.config : defaultSignInConfig
   const legalRegion: 'mainland' | 'other' = config.presentation === 'overseas' ? 'other' : 'mainland'
-  return { config, ready, ...(ready && { legalRegion }), reload: loader.reload }
+  return { config, ready, ...(ready && { legalRegion }), reload: loader.reload, loader }
 }

@@ -29,6 +29,8 @@ export interface PhoneCodeState {
   secondsLeft: number
   step?: 'send' | 'verify'
   error: string
+  /** The field that the error is about; without one it's about the whole form. */
+  wrong?: 'phone' | 'code'
 }
 
 /** Proves a mobile number with a code sent by SMS. */
@@ -55,16 +57,23 @@ export class PhoneCode<Proof> extends FormStore<PhoneCodeState> {
     }
   }
 
-  setPhone = (phone: string) => this.set({ phone: phone.slice(0, phoneInputMaxLength), error: '' })
+  setPhone = (phone: string) => {
+    this.#tell('')
+    this.set({ phone: phone.slice(0, phoneInputMaxLength) })
+  }
 
   groupPhone = () => this.set({ phone: groupedCnMobile(this.snapshot().phone) })
 
-  setCode = (input: string) => this.set({ code: codeAfterEdit(input, this.snapshot().code), error: '' })
+  setCode = (input: string) => {
+    this.#tell('')
+    this.set({ code: codeAfterEdit(input, this.snapshot().code) })
+  }
 
   /** Forgets the number's code, for another number. */
   startOver() {
     this.#stopWatching()
-    this.set({ sent: undefined, code: '', error: '' })
+    this.#tell('')
+    this.set({ sent: undefined, code: '' })
   }
 
   /** True when a code is on its way. */
@@ -72,9 +81,10 @@ export class PhoneCode<Proof> extends FormStore<PhoneCodeState> {
     const isIdle = () => !this.snapshot().step && this.snapshot().secondsLeft === 0
     if (!isIdle()) return false
     const phone = normalizeCnMobile(this.snapshot().phone)
-    const error = phone ? (this.road.missing?.() ?? '') : '请输入 11 位中国大陆手机号'
-    this.set({ error })
-    if (!phone || error || !(await this.road.agree()) || !isIdle()) return false
+    const missing = this.road.missing?.() ?? ''
+    if (phone) this.#tell(missing)
+    else this.#tell('请输入 11 位中国大陆手机号', 'phone')
+    if (!phone || missing || !(await this.road.agree()) || !isIdle()) return false
 
     this.set({ step: 'send' })
     const request = this.#requestFor(phone)
@@ -101,15 +111,15 @@ export class PhoneCode<Proof> extends FormStore<PhoneCodeState> {
   verify = async (): Promise<boolean> => {
     const { step, sent, code } = this.snapshot()
     if (step) return false
-    const error = this.#missingForProof()
-    this.set({ error })
-    if (error || !sent || !(await this.road.agree()) || this.snapshot().step) return false
+    const missing = this.#missingForProof()
+    this.#tell(missing, 'code')
+    if (missing || !sent || !(await this.road.agree()) || this.snapshot().step) return false
 
     this.set({ step: 'verify' })
     const reply = await this.road.verify(sent.challenge, code)
     if (this.#closed) return false
     if (reply.ok) await this.road.proven(reply.result)
-    else this.#refused(reply)
+    else this.#refused(reply, 'code')
     this.set({ step: undefined })
     return reply.ok
   }
@@ -129,8 +139,13 @@ export class PhoneCode<Proof> extends FormStore<PhoneCodeState> {
     return this.#lastSend
   }
 
-  #refused(failure: AuthFailure) {
-    if (!this.road.refused?.(failure)) this.set({ error: failure.error })
+  #refused(failure: AuthFailure, wrong?: 'code') {
+    if (this.road.refused?.(failure)) return
+    this.#tell(failure.error, wasUnanswered(failure) ? undefined : wrong)
+  }
+
+  #tell(error: string, wrong?: 'phone' | 'code') {
+    this.set({ error, wrong: error ? wrong : undefined })
   }
 
   #waitUntil(resendAt: number) {

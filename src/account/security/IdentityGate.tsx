@@ -1,5 +1,95 @@
+import { useEffect, useRef, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useBackHandler, useOverlayOpen } from '#ui/back.ts'
+import { confirmDialogOpen } from '#ui/confirmDialog.tsx'
+import { useIosKeyboardScroll } from '#ui/keyboard/focusedField.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { useModalFocus } from '#ui/modalFocus.ts'
+import { AccountDeletionForm } from './AccountDeletionForm.tsx'
+import styles from './IdentityGate.module.css'
+import { PhoneBindingForm } from './PhoneBindingForm.tsx'
+import { useIdentityGate } from './useIdentityGate.ts'
 
-export function IdentityGate(_: { ctl: MultiNodeController; onSignOut: () => void }) {
-  return null
+interface Props {
+  ctl: MultiNodeController
+  onSignOut: () => void
+}
+
+/** Covers the app while the account must bind a phone number. Nothing but that, or leaving, opens it. */
+export function IdentityGate({ ctl, onSignOut }: Props) {
+  const gate = useIdentityGate(ctl)
+  return gate.open && <Gate ctl={ctl} gate={gate} onSignOut={onSignOut} />
+}
+
+function Gate({ ctl, gate, onSignOut }: Props & { gate: ReturnType<typeof useIdentityGate> }) {
+  const tr = useTr()
+  const dialog = useRef<HTMLDivElement>(null)
+  const [view, setView] = useState<'bind' | 'delete'>('bind')
+  const { identity, reason, subAccount, bound } = gate
+  useOverlayOpen()
+  useModalFocus(dialog, () => {})
+  useIosKeyboardScroll(`.${styles.gate}`)
+  useBackHandler(() => {
+    setView('bind')
+    return true
+  })
+  useEffect(() => {
+    const swallow = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || confirmDialogOpen) return
+      event.preventDefault()
+      event.stopPropagation()
+    }
+    document.addEventListener('keydown', swallow, true)
+    return () => document.removeEventListener('keydown', swallow, true)
+  }, [])
+
+  return (
+    <div
+      ref={dialog}
+      role="dialog"
+      aria-modal="true"
+      aria-labelledby="identity-gate"
+      tabIndex={-1}
+      className={styles.gate}
+    >
+      <div className={styles.column}>
+        <h1 id="identity-gate" className={styles.title}>
+          {tr(view === 'delete' ? '注销账号' : subAccount ? '请验证你自己的手机号' : '验证一次手机号')}
+        </h1>
+        {view === 'bind' ? (
+          <>
+            <p className={styles.reason}>
+              {reason || tr('根据法规，中国大陆用户需要绑定手机号后才能使用 AI 和发消息。')}
+            </p>
+            {subAccount && <p className={styles.reason}>{tr('每位成员用自己的手机号验证一次。')}</p>}
+            <PhoneBindingForm
+              ctl={ctl}
+              purpose="bind"
+              regime={identity?.regime}
+              consentVersion={identity?.consent?.current}
+              onDone={(result) => void bound(result.identity)}
+            />
+          </>
+        ) : (
+          <AccountDeletionForm
+            ctl={ctl}
+            titled={false}
+            onCancel={() => setView('bind')}
+            onDeleted={onSignOut}
+            onRelogin={onSignOut}
+          />
+        )}
+        <footer className={styles.footer}>
+          <Button kind="text" size="small" onClick={onSignOut}>
+            {tr('退出登录')}
+          </Button>
+          ·
+          <Button kind="text" size="small" onClick={() => setView('delete')}>
+            {tr('注销账号')}
+          </Button>
+        </footer>
+      </div>
+    </div>
+  )
 }

@@ -4,6 +4,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { type CloudIdentity, isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { hostScopeKey } from '#shared/hosts/hostScope.ts'
 import { isPhoneSessionId, mainWorkspaceSessionId, type World } from '#shared/hosts/sessionIds.ts'
+import { transcriptCacheKey } from './transcriptCache.ts'
 
 /** What a conversation needs of the app-wide controller. */
 export type ChatController = Pick<
@@ -39,6 +40,7 @@ export type ChatController = Pick<
   | 'sessionModelPending'
   | 'skillsList'
   | 'status'
+  | 'subscribe'
   | 'subscribeOn'
   | 'username'
   | 'watchHost'
@@ -56,7 +58,10 @@ export interface ConversationPlace {
  * The account that is signed in. The relay tells it only once the phone is connected; until then it is the one
  * that it told last time, so that what was kept for it is found offline too.
  */
-export function knownAccount({ account, username }: Pick<ChatController, 'account' | 'username'>, storage: KeyValueStore) {
+export function knownAccount(
+  { account, username }: Pick<ChatController, 'account' | 'username'>,
+  storage: KeyValueStore,
+) {
   const key = `tovra.account.${username}`
   if (!account) return (username && storage.get(key)) || ''
   if (username && storage.get(key) !== account) storage.set(key, account)
@@ -106,7 +111,7 @@ export class ConversationBinding {
     this.queueKey = `tovra.chat.queue.${place}`
     this.imageDraftKey = `tovra.chat.pending.${place}`
     this.pendingKey = `${this.queueKey}.inserts.${encodeURIComponent(this.account || 'unknown')}`
-    this.cacheKey = [this.account, this.hostScope, world, id].join('|')
+    this.cacheKey = transcriptCacheKey(this.account, this.hostScope, world, id)
     this.worldParams = isWorkspace || this.isCloudHost ? { world } : {}
     this.modelScope = { ...(host && { host }), world, sessionId: id }
   }

@@ -1,6 +1,7 @@
-import type { SessionMessage } from '#agent/render/messages.ts'
+import { type SessionMessage, visibleText } from '#agent/render/messages.ts'
 import { anchoredShownCount, mergeWindowPrefix, ResetFence, WindowFence } from './fences.ts'
 import type { ChatWindow, TranscriptWindow } from './model.ts'
+import { extendShownTail } from './paging.ts'
 import { Store } from './Store.ts'
 import type { CachedTranscript } from './transcriptCache.ts'
 
@@ -25,6 +26,8 @@ export interface Proposal {
 }
 
 interface ShownProposal extends Proposal {
+  /** Confirmed when the user sent it; only what comes after them can be it. */
+  knownIds: ReadonlySet<string>
   /** The next answer of the computer says how it really went. */
   isSettled: boolean
 }
@@ -76,12 +79,22 @@ export class TranscriptStore extends Store<TranscriptView> {
     return this.#record && { ...this.#record, ...this.#window }
   }
 
+  /** The confirmed messages without those that the user is writing anew. */
+  get windowWithoutReplaced(): ChatWindow {
+    const messages = this.#proposals.reduce(beforeReplaced, this.#window.messages)
+    return messages === this.#window.messages ? this.#window : { ...this.#window, messages }
+  }
+
   get revision() {
     return this.#record?.revision
   }
 
   /** Takes what the computer sent, unless something newer is known; answers whether it did. */
-  apply(record: TranscriptWindow, generation: number, { replace = false, isCopy = false }: ApplyOptions = {}) {
+  apply(
+    record: TranscriptWindow,
+    generation: number,
+    { replace = false, isCopy = false }: ApplyOptions = {},
+  ) {
     const { revision = 0, messages = [], msgOffset = 0, userTurnsBefore = 0 } = record
     if (!this.resets.accepts(record.revision)) return false
     if (!isCopy && !this.windows.accept({ generation, revision })) return false
@@ -98,7 +111,11 @@ export class TranscriptStore extends Store<TranscriptView> {
     this.resets.invalidate()
     this.#record = record
     this.#window = window
-    if (!isCopy) this.#proposals = this.#proposals.filter(({ isSettled }) => !isSettled)
+    if (!isCopy) {
+      this.#proposals = this.#proposals.filter(
+        (proposal) => !proposal.isSettled && !isRecorded(proposal, window.messages),
+      )
+    }
     const keepsFirst = !this.hasAnswer || this.isReaderAway
     const { messages: shown, shownCount } = this.snapshot()
     this.#show({
@@ -114,6 +131,13 @@ export class TranscriptStore extends Store<TranscriptView> {
   confirm() {
     this.hasAnswer = true
     this.#propose(this.#proposals.filter(({ isSettled }) => !isSettled))
+  }
+
+  /** The computer gave the session another name. */
+  rename(title: string) {
+    if (!this.#record) return
+    this.#record = { ...this.#record, title }
+    this.change({ record: this.#record })
   }
 
   /** Nothing is known, but the wait for it is over. */
@@ -138,11 +162,12 @@ export class TranscriptStore extends Store<TranscriptView> {
     this.#show({ record: undefined })
   }
 
-  /** Puts an older page in front of what is loaded. */
-  prepend(page: ChatWindow, shownCount: (messages: readonly SessionMessage[]) => number) {
+  /** Puts an older page in front of what is loaded, and shows so many messages more. */
+  prepend(page: ChatWindow, more: number) {
     this.resets.invalidate()
     this.#window = { ...page, messages: [...page.messages, ...this.#window.messages] }
-    this.#show({ shownCount: shownCount(this.#window.messages) })
+    const messages = withProposals(this.#window.messages, this.#proposals)
+    this.#show({ shownCount: extendShownTail(messages, this.snapshot().shownCount, more) })
   }
 
   reveal(shownCount: number) {
@@ -151,13 +176,23 @@ export class TranscriptStore extends Store<TranscriptView> {
 
   /** Shows what the user sent, until the computer has it. */
   propose(proposal: Proposal) {
-    this.#propose([...this.#proposals.filter(({ isSettled }) => !isSettled), { ...proposal, isSettled: false }])
+    const knownIds = new Set(this.#window.messages.map(({ id }) => id))
+    const others = this.#proposals.filter(({ isSettled }) => !isSettled)
+    this.#propose([...others, { ...proposal, knownIds, isSettled: false }])
+  }
+
+  /** Whether the computer wrote down what was proposed, be it under an id of its own. */
+  isRecorded(messageId: string, messages: readonly SessionMessage[]) {
+    const proposal = this.#proposals.find((candidate) => holds(candidate, messageId))
+    return proposal !== undefined && isRecorded(proposal, messages)
   }
 
   /** The turn is over: the next answer of the computer takes the place of what was shown. */
   settle(messageId: string) {
     this.#propose(
-      this.#proposals.map((proposal) => (holds(proposal, messageId) ? { ...proposal, isSettled: true } : proposal)),
+      this.#proposals.map((proposal) =>
+        holds(proposal, messageId) ? { ...proposal, isSettled: true } : proposal,
+      ),
     )
   }
 
@@ -169,11 +204,14 @@ export class TranscriptStore extends Store<TranscriptView> {
   /** Lets the stream of a turn change the messages it speaks of; the same list stands for no change. */
   revise(revision: (messages: readonly SessionMessage[]) => readonly SessionMessage[]) {
     const messages = revision(this.#window.messages)
-    if (messages !== this.#window.messages) this.#window = { ...this.#window, messages }
-    this.#proposals = this.#proposals.map((proposal) => {
+    const proposals = this.#proposals.map((proposal) => {
       const revised = revision(proposal.messages)
       return revised === proposal.messages ? proposal : { ...proposal, messages: revised }
     })
+    const isSame = proposals.every((proposal, i) => proposal === this.#proposals[i])
+    if (messages === this.#window.messages && isSame) return
+    this.#window = { ...this.#window, messages }
+    this.#proposals = proposals
     this.#show()
   }
 
@@ -186,17 +224,35 @@ export class TranscriptStore extends Store<TranscriptView> {
   }
 
   #show(changes: Partial<TranscriptView> = {}) {
-    this.change({ ...this.#window, messages: withProposals(this.#window.messages, this.#proposals), ...changes })
+    this.change({
+      ...this.#window,
+      messages: withProposals(this.#window.messages, this.#proposals),
+      ...changes,
+    })
   }
 }
 
 const holds = ({ messages }: Proposal, messageId: string) => messages.some(({ id }) => id === messageId)
 
+function isRecorded({ messages: proposed, knownIds }: ShownProposal, messages: readonly SessionMessage[]) {
+  const news = messages.slice(messages.findLastIndex(({ id }) => knownIds.has(id)) + 1)
+  return proposed.some((sent) =>
+    news.some(
+      (message) =>
+        message.id === sent.id || (message.role === 'user' && visibleText(message) === visibleText(sent)),
+    ),
+  )
+}
+
+function beforeReplaced(messages: readonly SessionMessage[], { replaces }: Proposal) {
+  const place = replaces ? messages.findIndex(({ id }) => id === replaces) : -1
+  return place < 0 ? messages : messages.slice(0, place)
+}
+
 function withProposals(confirmed: readonly SessionMessage[], proposals: readonly Proposal[]) {
-  return proposals.reduce((messages, { messages: proposed, replaces }) => {
-    const cutAt = messages.findIndex(({ id }) => id === replaces)
-    const kept = cutAt < 0 ? messages : messages.slice(0, cutAt)
-    const missing = proposed.filter(({ id }) => !kept.some((message) => message.id === id))
+  return proposals.reduce((messages, proposal) => {
+    const kept = beforeReplaced(messages, proposal)
+    const missing = proposal.messages.filter(({ id }) => !kept.some((message) => message.id === id))
     return missing.length > 0 || kept !== messages ? [...kept, ...missing] : messages
   }, confirmed)
 }

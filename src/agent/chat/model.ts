@@ -1,5 +1,11 @@
-import type { AudioPart, ImagePart, SessionMessage, SessionMessagePart, TodoItem } from '#agent/render/messages.ts'
 import type { FusionRun, LiveRun } from '#agent/render/liveRun.ts'
+import type {
+  AudioPart,
+  ImagePart,
+  SessionMessage,
+  SessionMessagePart,
+  TodoItem,
+} from '#agent/render/messages.ts'
 import type { ImageRef } from '#shared/media/imageRef.ts'
 
 /** The part of a transcript that the phone holds, without gaps. */
@@ -175,6 +181,17 @@ export interface QuestionAnswer {
 
 /** What the assistant waits for. */
 export interface OpenAsks {
-  permission?: { permissionId: string; request: PermissionRequest }
-  question?: { questionId: string; request: QuestionRequest }
+  permission?: {
+    permissionId: string
+    request: PermissionRequest
+    /** Why the last answer didn't reach the computer. */
+    error?: string
+  }
+  question?: {
+    questionId: string
+    request: QuestionRequest
+    error?: string
+    /** The answer that didn't arrive. */
+    answer?: QuestionAnswer
+  }
 }

@@ -3,44 +3,45 @@ export class Outdated extends Error {
   override name = 'Outdated'
 }
 
-export type Waiting = <T>(promise: PromiseLike<T>) => Promise<T>
+/** A piece of work that may lose its meaning while it waits. */
+export class Task {
+  constructor(readonly isWanted: () => boolean) {}
 
-/**
- * How a task waits that may lose its meaning meanwhile: once `isWanted` says no, nothing that comes back is
- * handed on, neither result nor failure.
- */
-export const whileWanted =
-  (isWanted: () => boolean): Waiting =>
-  async (promise) => {
+  /** The promise's outcome; once the task isn't wanted any more, neither result nor failure is handed on. */
+  async wait<T>(promise: PromiseLike<T>): Promise<T> {
     const [outcome] = await Promise.allSettled([promise])
-    if (!isWanted()) throw new Outdated()
+    this.check()
     if (outcome.status === 'rejected') throw outcome.reason
     return outcome.value
   }
 
-/** Runs a task of such waits; one that came too late simply ends. */
-export async function unlessOutdated<T>(task: () => Promise<T>): Promise<T | undefined> {
+  check() {
+    if (!this.isWanted()) throw new Outdated()
+  }
+}
+
+/** Runs such work; what came too late simply ends. */
+export async function unlessOutdated<T>(work: () => Promise<T>): Promise<T | undefined> {
   try {
-    return await task()
+    return await work()
   } catch (error) {
     if (error instanceof Outdated) return undefined
     throw error
   }
 }
 
-/** The promise's value, or the fallback when it fails or takes longer. */
-export function within<T, F>(
-  promise: PromiseLike<T>,
-  ms: number,
-  clock: { after(ms: number, action: () => void): () => void },
-  fallback: F,
-): Promise<T | F> {
+interface Timer {
+  after(ms: number, action: () => void): () => void
+}
+
+/** The promise's value, or nothing when it fails or takes longer. */
+export function within<T>(promise: PromiseLike<T>, ms: number, clock: Timer): Promise<T | undefined> {
   return new Promise((resolve) => {
-    const cancel = clock.after(ms, () => resolve(fallback))
-    const settle = (value: T | F) => {
+    const cancel = clock.after(ms, () => resolve(undefined))
+    const settle = (value?: T) => {
       cancel()
       resolve(value)
     }
-    promise.then(settle, () => settle(fallback))
+    promise.then(settle, () => settle())
   })
 }

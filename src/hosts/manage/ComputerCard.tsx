@@ -7,7 +7,7 @@ import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Menu, type MenuItem } from '#ui/kit/Menu.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import styles from './ComputerCard.module.css'
-import { canUpdateDesktop, hostName, hostVersionLabel, platformLabel, storageLabel } from './computers.ts'
+import { canUpdateDesktop, hostName, hostVersionLabel, platformLabel } from './computers.ts'
 import { MaintenanceDialog } from './MaintenanceDialog.tsx'
 import type { MaintenanceAction, MaintenanceResult } from './maintenance.ts'
 import { RenameComputerDialog } from './RenameComputerDialog.tsx'
@@ -32,7 +32,6 @@ export function ComputerCard({ host, current, node, onSelect, ...care }: Props) 
   const state = isCloud
     ? `${tr('云端工作空间')} · ${tr(online ? '已领取' : '离线')}`
     : `${tr(platformLabel(platform))} · ${tr(online ? '在线' : '离线')}`
-  const stored = storageLabel(host)
   return (
     <div className={styles.card} data-offline={!online || undefined} data-current={current || undefined}>
       <button
@@ -51,12 +50,15 @@ export function ComputerCard({ host, current, node, onSelect, ...care }: Props) 
           <span className={styles.first}>
             <b className={styles.name}>{hostName(host, tr)}</b>
             {node && <Tag>{node}</Tag>}
-            {current && <Tag tone="ai">{tr('当前')}</Tag>}
+            {current && <Tag>{tr('当前')}</Tag>}
           </span>
           <span className={styles.state}>
             {state}
-            <small>{hostVersionLabel(host, tr)}</small>
-            {stored && <small data-warn={storage === 'file' || undefined}>{tr(stored)}</small>}
+            <span className={styles.build}>
+              <span>{hostVersionLabel(host, tr)}</span>
+              {storage === 'sqlite' && <span>SQLite</span>}
+            </span>
+            {storage === 'file' && <span className={styles.warning}>{tr('文件存储(降级)')}</span>}
           </span>
         </span>
       </button>

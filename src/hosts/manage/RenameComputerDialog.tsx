@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
@@ -13,18 +13,16 @@ interface Props {
 export function RenameComputerDialog({ currentName, onSave, onClose }: Props) {
   const tr = useTr()
   const [name, setName] = useState(currentName)
-  const opened = useRef(false)
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    field.current?.focus()
+    field.current?.select()
+  }, [])
   const wanted = name.trim()
   const save = () => {
     if (!wanted) return
     onSave(wanted)
     onClose()
-  }
-  const selectAll = (input: HTMLInputElement | null) => {
-    if (!input || opened.current) return
-    opened.current = true
-    input.focus()
-    input.select()
   }
   return (
     <Sheet
@@ -42,7 +40,7 @@ export function RenameComputerDialog({ currentName, onSave, onClose }: Props) {
       }
     >
       <TextField
-        ref={selectAll}
+        ref={field}
         label={tr('修改电脑名')}
         labelHidden
         value={name}

@@ -1,4 +1,5 @@
 import { type CloudIdentity, parseCloudIdentity } from '#shared/hosts/cloudIdentity.ts'
+import { parseJson } from '#shared/json.ts'
 import { isRecord } from '#shared/records.ts'
 import type { HostRow } from '../frames.ts'
 import type { HttpAuth } from '../link.ts'
@@ -8,6 +9,7 @@ import { CloudRpcTransport } from './transport.ts'
 import { type CloudRequest, NetworkFailure } from './wire.ts'
 
 const timeoutMs = 15_000
+const unreachable = () => new Error('暂时无法连接云 Nimbra')
 
 /** A cloud assistant as a row among the computers, with what it offers. */
 export interface CloudHostRow extends HostRow, CloudModuleFlags {
@@ -38,7 +40,10 @@ export class CloudDiscovery {
     if (!auth?.token) return []
     const guard = this.#guard(auth)
     const request = this.#requestFor(auth, guard)
-    const reply = await request('/cloud/workspaces', 'GET', undefined, AbortSignal.timeout(timeoutMs))
+    const limit = AbortSignal.timeout(timeoutMs)
+    const reply = await request('/cloud/workspaces', 'GET', undefined, limit).catch((error) => {
+      throw limit.aborted ? unreachable() : error
+    })
     guard()
     const listed = this.#listed(reply)
     this.#prune(listed)
@@ -57,7 +62,7 @@ export class CloudDiscovery {
       const known = this.#rows.get(host)
       if (known) found.push({ ...known, online: false })
     }
-    if (!found.length && failed) throw new Error('暂时无法连接云 Nimbra')
+    if (!found.length && failed) throw unreachable()
     return found
   }
 
@@ -75,7 +80,7 @@ export class CloudDiscovery {
   #requestFor({ base, token }: HttpAuth, guard: () => void): CloudRequest {
     return async (path, method, body, signal) => {
       guard()
-      const reply = await this.#fetch(base.replace(/\/+$/, '') + path, {
+      const { ok, status, text } = await this.#fetch(base.replace(/\/+$/, '') + path, {
         method,
         headers: { authorization: `Bearer ${token}`, ...(body && { 'content-type': 'application/json' }) },
         redirect: 'error',
@@ -83,18 +88,17 @@ export class CloudDiscovery {
         ...(body && { body }),
       })
       guard()
-      const { status } = reply
       if (status === 401 || (status === 403 && path === '/cloud/workspaces')) this.targets.clearCloudSession()
-      if (!reply.ok) throw new Error(`云 Nimbra HTTP ${status}`)
-      const json: unknown = await reply.json()
-      guard()
-      return json
+      if (!ok) throw new Error(`云 Nimbra HTTP ${status}`)
+      return parseJson(text)
     }
   }
 
+  /** A reply that breaks off counts as none. */
   async #fetch(url: string, init: RequestInit) {
     try {
-      return await this.send(url, init)
+      const reply = await this.send(url, init)
+      return { ok: reply.ok, status: reply.status, text: await reply.text() }
     } catch (error) {
       if (init.signal?.aborted) throw error
       throw new NetworkFailure('无法连接中继服务', { cause: error })

@@ -2,6 +2,7 @@ import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
 import { RelayLinkError } from '../errors.ts'
 import type { HostCommand, HostMessage } from '../frames.ts'
 import type { CloudPart, HttpAuth } from '../link.ts'
+import { quietly } from '../listeners.ts'
 import type { PendingCommands } from '../pending.ts'
 import { CloudDiscovery, type CloudHostRow } from './discovery.ts'
 import type { CloudRpcTransport } from './transport.ts'
@@ -51,7 +52,7 @@ export class CloudTargets implements CloudPart {
     const registered = () => this.cloudTargets.get(hostDeviceId) === transport
     void transport
       .notices((notice) => {
-        if (registered()) this.owner.processResponse(hostDeviceId, notice)
+        if (registered()) quietly(() => this.owner.processResponse(hostDeviceId, notice))
       })
       .catch(() => {
         if (registered()) this.removeCloudTarget(hostDeviceId)
@@ -92,7 +93,7 @@ export class CloudTargets implements CloudPart {
         .execute(
           normalized,
           (reply) => {
-            if (this.cloudTargets.get(host) === transport) processResponse(host, reply)
+            if (this.cloudTargets.get(host) === transport) quietly(() => processResponse(host, reply))
           },
           bytes,
           call.signal,

@@ -1,5 +1,5 @@
 import { isRecord } from '../records.ts'
-import { countCodePoints } from '../text/measure.ts'
+import { countGraphemes } from '../text/graphemes.ts'
 import { hostSupportsSessionRename, supportsSessionRename } from './versions.ts'
 
 /** The longest title in characters as a reader counts them. */
@@ -40,19 +40,6 @@ function cleanTitle(input: string): string {
   const start = chars.findIndex((char) => !isInvisible(char) && !modifies(char))
   const end = chars.findLastIndex((char) => !isInvisible(char))
   return start < 0 ? '' : chars.slice(start, end + 1).join('')
-}
-
-let segmenter: Intl.Segmenter | undefined
-
-function countGraphemes(text: string): number {
-  try {
-    segmenter ??= new Intl.Segmenter(undefined, { granularity: 'grapheme' })
-  } catch {
-    return countCodePoints(text)
-  }
-  let count = 0
-  for (const _ of segmenter.segment(text)) count++
-  return count
 }
 
 export type TitleCheck =

@@ -98,7 +98,7 @@ export function extractLinkUrls(text: string, max = 3): string[] {
     const run = text.slice(start, runEnds[kind])
     const url =
       kind === 'bare' ? bareUrl(text, start, run) : isAngled ? run : run.slice(0, unmatchedParenthesis(run))
-    if (!urls.has(url) && isHttpUrl(url)) urls.add(url)
+    if (url.length > match[0].length && !urls.has(url) && isHttpUrl(url)) urls.add(url)
     scheme.lastIndex = start + Math.max(url.length, match[0].length)
   }
   return [...urls]

@@ -10,6 +10,8 @@ export interface TranscriptPart {
   native?: string
   signature?: unknown
   redactedData?: unknown
+  /** Stands in for what the computer left out. */
+  lean?: unknown
 }
 
 /** The fields of a stored message that the classification reads. */

@@ -1,7 +1,13 @@
 import type { TranscriptPart } from './messages.ts'
 
-const isEmptyNativeReasoning = ({ type, native, text, signature, redactedData }: TranscriptPart) =>
-  type === 'reasoning' && native === 'reasoning_content' && text === '' && !signature && !redactedData
+/** A part whose text the computer left out is not an empty one. */
+const isEmptyNativeReasoning = (part: TranscriptPart) =>
+  part.type === 'reasoning' &&
+  part.native === 'reasoning_content' &&
+  part.text === '' &&
+  !part.signature &&
+  !part.redactedData &&
+  !part.lean
 
 /** Drops reasoning without content and joins the texts that it split. */
 export function mergeEmptyReasoning<Part extends TranscriptPart>(parts: readonly Part[]): readonly Part[] {

@@ -2,12 +2,11 @@ import { useContext, useRef, useState } from 'react'
 import { ComputerCard } from '#hosts/manage/ComputerCard.tsx'
 import { canUpdateDesktop, groupHostsForList, type HostGroups } from '#hosts/manage/computers.ts'
 import { readMaintenanceResult } from '#hosts/manage/maintenance.ts'
+import { regionLabel } from '#hosts/manage/relayRegions.ts'
 import { UpdateAllSheet } from '#hosts/manage/UpdateAllSheet.tsx'
 import { fillPlaceholders, useLocale, useTr } from '#i18n/locale.ts'
 import type { HostRow } from '#relay/frames.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { relayNodes } from '#relay/relayNodes.ts'
-import { useController } from '#relay/useController.ts'
 import type { World } from '#shared/hosts/sessionIds.ts'
 import { PaneActiveContext } from '#ui/back.ts'
 import { Card } from '#ui/kit/Card.tsx'
@@ -16,11 +15,13 @@ import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { toggleCompactHeader } from '#ui/kit/toggleCompactHeader.ts'
+import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { useScrollMemory } from '#ui/useScrollMemory.ts'
 import styles from './HostList.module.css'
 import { HostListNote } from './HostListNote.tsx'
 import { HostListState } from './HostListState.tsx'
 import { searchHosts } from './hostSearch.ts'
+import { useHosts, useHostsSeen } from './useHosts.ts'
 
 const onlineGroups = [
   ['cloud', '云 Nimbra'],
@@ -43,18 +44,22 @@ interface Props {
 export function HostList({ ctl, world, current, onBack, onSelect }: Props) {
   const tr = useTr()
   const locale = useLocale()
-  const hosts = useController(ctl, ({ hosts }) => hosts)
-  const hostsSeen = useController(ctl, ({ hostsSeen }) => hostsSeen)
+  const hosts = useHosts(ctl)
+  const hostsSeen = useHostsSeen(ctl)
   const [typed, setTyped] = useState('')
   const [query, setQuery] = useState('')
   const [showsOffline, setShowsOffline] = useState(false)
   const [updating, setUpdating] = useState(false)
   const scroller = useRef<HTMLDivElement>(null)
   const active = useContext(PaneActiveContext)
+  const wide = useWideLayout()
   const memoryKey = JSON.stringify(['tovra.mobile.scroll', ctl.account, 'computers', world, query])
   const { onScroll } = useScrollMemory(scroller, active, memoryKey)
 
-  const nodeOf = (device: string) => relayNodes.find(({ id }) => id === ctl.nodeOf(device))?.[locale]
+  const nodeOf = (device: string) => {
+    const region = ctl.nodeOf(device)
+    return region && regionLabel(region, locale)
+  }
   const matched = searchHosts(hosts, query, nodeOf, tr)
   const groups = groupHostsForList(matched)
   const anyOnline = onlineGroups.some(([group]) => groups[group].length)
@@ -93,6 +98,8 @@ export function HostList({ ctl, world, current, onBack, onSelect }: Props) {
       ref={scroller}
       className={styles.list}
       data-code-host-scroll={code || undefined}
+      data-nested={onBack !== undefined || undefined}
+      data-solid-headers={wide || undefined}
       onScroll={(event) => {
         toggleCompactHeader(event.currentTarget)
         onScroll()
@@ -104,14 +111,12 @@ export function HostList({ ctl, world, current, onBack, onSelect }: Props) {
         <PageHeader large title={tr(code ? '我的工作空间' : '我的助理')} {...header} />
       )}
       {(!hostsSeen || hosts.length > 0) && (
-        <div className={styles.search}>
-          <SearchField
-            value={typed}
-            onChange={setTyped}
-            onApply={setQuery}
-            placeholder={tr('搜索电脑、服务器或节点')}
-          />
-        </div>
+        <SearchField
+          value={typed}
+          onChange={setTyped}
+          onApply={setQuery}
+          placeholder={tr('搜索电脑、服务器或节点')}
+        />
       )}
       {!matched.length && <HostListState ctl={ctl} isSearching={isSearching && hosts.length > 0} />}
       {onlineGroups.map(

@@ -1,35 +1,27 @@
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { useController } from '#relay/useController.ts'
 import { EmptyState, ErrorState } from '#ui/kit/EmptyState.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { hasTab } from '../tabs/mainTabs.ts'
-import styles from './HostList.module.css'
+import { useHostsMissing, useHostsSeen } from './useHosts.ts'
 
 /** What stands in place of the computers while there are none to show. */
 export function HostListState({ ctl, isSearching }: { ctl: MultiNodeController; isSearching: boolean }) {
   const tr = useTr()
-  const hostsSeen = useController(ctl, (ctl) => ctl.hostsSeen)
-  const status = useController(ctl, (ctl) => ctl.status)
+  const hostsSeen = useHostsSeen(ctl)
+  const hostsMissing = useHostsMissing(ctl)
   if (isSearching) {
     const hint = tr('这里搜的是上面这份电脑列表，包括名称、系统和节点。换个词试试。')
-    return <EmptyState scene="code" text={<Lines lines={[tr('没有匹配的电脑'), hint]} />} />
+    return <EmptyState scene="code" text={`${tr('没有匹配的电脑')}\n${hint}`} />
   }
-  if (!hostsSeen && status === 'offline') {
+  if (hostsMissing) {
     return <ErrorState scene="code" message={tr('与中继的连接中断了。')} onRetry={() => ctl.reconnect()} />
   }
   if (!hostsSeen) return <ConversationSkeleton />
   const lines = [
     tr('暂无在线设备。'),
     tr('在电脑端用同一账号登录并保持在线，设备会自动出现在这里。'),
-    hasTab('im') && tr('收发聊天消息不需要电脑，可直接使用“聊天”页。'),
+    ...(hasTab('im') ? [tr('收发聊天消息不需要电脑，可直接使用“聊天”页。')] : []),
   ]
-  return <EmptyState scene="code" text={<Lines lines={lines.filter((line) => line !== false)} />} />
+  return <EmptyState scene="code" text={lines.join('\n')} />
 }
-
-const Lines = ({ lines }: { lines: readonly string[] }) =>
-  lines.map((line) => (
-    <span key={line} className={styles.line}>
-      {line}
-    </span>
-  ))

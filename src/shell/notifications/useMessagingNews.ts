@@ -1,7 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { tr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { useController } from '#relay/useController.ts'
 import { sessionKeyOf } from '../session/generations.ts'
 import { hasTab } from '../tabs/mainTabs.ts'
 import { createMessagingCounts, followMessaging } from './messaging.ts'
@@ -9,7 +8,7 @@ import { createMessagingCounts, followMessaging } from './messaging.ts'
 /** What is new in the messaging, counted for as long as the app has a tab for it. */
 export function useMessagingNews(ctl: MultiNodeController) {
   const [counts] = useState(() => createMessagingCounts(ctl, tr))
-  const session = useController(ctl, sessionKeyOf)
+  const session = useSyncExternalStore(ctl.changes.subscribe, () => sessionKeyOf(ctl))
   useEffect(() => {
     if (hasTab('im')) return followMessaging(ctl, counts, tr)
   }, [ctl, counts, session])

@@ -1,6 +1,7 @@
 import { AiConsentHost } from '#account/consent/AiConsentHost.tsx'
 import { PrivacyGuide } from '#account/consent/PrivacyGuide.tsx'
 import { QuickLoginPrompt } from '#account/login/QuickLoginPrompt.tsx'
+import '#account/me/fontScale.ts'
 import { IdentityGate } from '#account/security/IdentityGate.tsx'
 import type { LoginConfigResult } from '#relay/loginConfig.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'

@@ -28,7 +28,7 @@ export class TabNavigator {
     private readonly store: KeyValueStore = keyValue,
     private readonly clock: Clock = systemClock,
   ) {
-    this.#now = firstNavigation(parseStoredTab(store.get(lastTabKey)))
+    this.#now = firstNavigation(parseStoredTab(store.get(lastTabKey)), store.get(defaultAssistantKey))
   }
 
   snapshot = () => this.#now
@@ -62,7 +62,7 @@ export class TabNavigator {
   /** The same by the user's choice, which the tab remembers. */
   chooseAssistant(host: HostRow) {
     this.store.set(defaultAssistantKey, host.device)
-    this.openAssistant(host)
+    this.#go({ type: 'assistant', host, chosen: true })
   }
 
   showAssistants() {
@@ -102,7 +102,7 @@ export class TabNavigator {
     else this.ctl.host = undefined
   }
 
-  #defaultAssistant = () => pickDefaultAssistant(this.ctl.hosts, this.store.get(defaultAssistantKey))
+  #defaultAssistant = () => pickDefaultAssistant(this.ctl.hosts, this.#now.chosen)
 
   /** Opens the assistant that the tab waits for, and leaves one whose computer is gone. */
   #settle = () => {

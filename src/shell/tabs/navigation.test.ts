@@ -93,7 +93,6 @@ test.each<[string, Navigation, Parameters<typeof tabBarPlace>[1], ReturnType<typ
   ['beside the conversation in two columns', talking, wide, 'list'],
   ['not beside another conversation', elsewhere, wide, undefined],
   ['over the account page', firstNavigation('me'), narrow, 'list'],
-  ['in its first column of two', firstNavigation('me'), wide, 'me'],
   ['nowhere when a rail takes its part', talking, { wide: false, rail: true }, undefined],
 ])('the tab bar stands %s', (_, nav, around, place) => expect(tabBarPlace(nav, around)).toBe(place))
 

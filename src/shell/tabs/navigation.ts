@@ -8,6 +8,8 @@ export interface Navigation {
   tab: MainTabId
   /** Tabs that were shown: their screens stay as they were left. */
   visited: readonly MainTabId[]
+  /** The computer whose assistant the user chose last. */
+  chosen?: string
   /** The computer whose assistant is open on the assistant tab; its conversation stays while other tabs show. */
   assistant?: HostRow
   /** A conversation with it other than the main one. */
@@ -23,7 +25,7 @@ export interface Navigation {
 export type Step =
   /** A tab was chosen; the assistant tab opens the default assistant. */
   | { type: 'tab'; tab: MainTabId; assistant?: HostRow }
-  | { type: 'assistant'; host: HostRow; session?: string }
+  | { type: 'assistant'; host: HostRow; session?: string; chosen?: boolean }
   /** The default assistant has turned up for the open tab. */
   | { type: 'found'; host: HostRow }
   /** The list of assistants, whichever was open. */
@@ -34,8 +36,9 @@ export type Step =
   /** The computer of the open conversation is gone. */
   | { type: 'lost' }
 
-export const firstNavigation = (tab: MainTabId): Navigation => ({
+export const firstNavigation = (tab: MainTabId, chosen?: string): Navigation => ({
   tab,
+  ...(chosen && { chosen }),
   visited: [tab],
   autoOpen: true,
   motion: 'fade',
@@ -58,7 +61,12 @@ function changes(nav: Navigation, step: Step): Partial<Navigation> {
       }
     }
     case 'assistant':
-      return { tab: 'workspace', returnTo: undefined, ...opened(step.host, step.session) }
+      return {
+        tab: 'workspace',
+        returnTo: undefined,
+        ...(step.chosen && { chosen: step.host.device }),
+        ...opened(step.host, step.session),
+      }
     case 'found':
       return opened(step.host)
     case 'assistants':
@@ -107,9 +115,7 @@ export const isSubscreenOpen = (nav: Navigation) =>
 export type TabBarPlace =
   /** Under the composer of the conversation. */
   | 'conversation'
-  /** In the account tab, which has two columns of its own. */
-  | 'me'
-  /** Floating over the lists. */
+  /** Floating over the list, or over the first of two columns. */
   | 'list'
 
 interface Surroundings {
@@ -121,7 +127,6 @@ interface Surroundings {
 /** The one place where the tab bar stands, if any. */
 export function tabBarPlace(nav: Navigation, { wide, rail }: Surroundings): TabBarPlace | undefined {
   if (rail || isReturnVisible(nav)) return undefined
-  if (nav.tab === 'me' && wide) return 'me'
   if (nav.tab !== 'workspace' || !nav.assistant) return 'list'
   if (nav.session) return undefined
   return wide ? 'list' : 'conversation'

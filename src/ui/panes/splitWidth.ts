@@ -19,6 +19,8 @@ export const shownSplitLeft = (chosen: number | undefined, usable: number) =>
 /** The width that the user gave the list column; one for all screens with two columns. */
 export class SplitLeftWidth {
   #chosen: number | undefined
+  /** Where the handle is while it is dragged; every screen follows it. */
+  #dragged: number | undefined
   readonly #listeners = new Set<() => void>()
 
   constructor(private readonly store: KeyValueStore) {
@@ -26,18 +28,28 @@ export class SplitLeftWidth {
     if (Number.isFinite(stored) && stored > 0) this.#chosen = stored
   }
 
-  snapshot = () => this.#chosen
+  snapshot = () => this.#dragged ?? this.#chosen
 
   subscribe = (listener: () => void) => {
     this.#listeners.add(listener)
     return () => this.#listeners.delete(listener)
   }
 
+  drag(width: number) {
+    this.#dragged = width
+    this.#tell()
+  }
+
   choose(width: number | undefined) {
+    this.#dragged = undefined
     this.#chosen = width
     const rounded = Math.round(width ?? splitLeftDefault)
     if (rounded === splitLeftDefault) this.store.remove(splitLeftKey)
     else this.store.set(splitLeftKey, String(rounded))
+    this.#tell()
+  }
+
+  #tell() {
     for (const listener of this.#listeners) listener()
   }
 }
@@ -51,29 +63,29 @@ export function useSplitLeftWidth() {
   const { width: windowWidth, insets } = useWindowSize()
   const usable = windowWidth ? usableWidth(windowWidth, insets) : 1024
   const chosen = useSyncExternalStore(splitLeft.subscribe, splitLeft.snapshot, splitLeft.snapshot)
-  const [drag, setDrag] = useState<{ width?: number }>()
-  const width = shownSplitLeft(drag?.width ?? chosen, usable)
+  const [dragging, setDragging] = useState(false)
+  const width = shownSplitLeft(chosen, usable)
 
   function onPointerDown({ currentTarget: handle, pointerId, clientX: startX }: PointerEvent<HTMLElement>) {
-    if (drag) return
+    if (dragging) return
     const ended = new AbortController()
     let dragged: number | undefined
     const onMove = (event: globalThis.PointerEvent) => {
       if (event.pointerId !== pointerId) return
       dragged = clampSplitLeft(width + event.clientX - startX, usableNow())
-      setDrag({ width: dragged })
+      splitLeft.drag(dragged)
     }
     const onEnd = (event: globalThis.PointerEvent) => {
       if (event.pointerId !== pointerId) return
       ended.abort()
       if (dragged !== undefined) splitLeft.choose(dragged)
-      setDrag(undefined)
+      setDragging(false)
     }
     handle.setPointerCapture(pointerId)
     handle.addEventListener('pointermove', onMove, { signal: ended.signal })
     handle.addEventListener('pointerup', onEnd, { signal: ended.signal })
     handle.addEventListener('pointercancel', onEnd, { signal: ended.signal })
-    setDrag({})
+    setDragging(true)
   }
 
   function onKeyDown(event: KeyboardEvent) {
@@ -87,7 +99,7 @@ export function useSplitLeftWidth() {
     width,
     min: narrowest,
     max: widest(usable),
-    dragging: drag !== undefined,
+    dragging,
     onPointerDown,
     onKeyDown,
     reset: () => splitLeft.choose(undefined),

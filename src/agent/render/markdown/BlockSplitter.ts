@@ -1,4 +1,4 @@
-const blocksPerGroup = 12
+const blocksPerGroup = 4
 
 const fence = /^\s*(`{3,}(?=[^`]*$)|~{3,})\s*(.*)$/
 const mathFence = /^\s*(\${2,})\s*$/
@@ -6,6 +6,9 @@ const listItem = /^ {0,3}(?:[-*+]|\d{1,9}[.)])(?:\s|$)/
 const footnote = /^ {0,3}\[\^[^\]]+\]:/
 /** The beginning of a line that may still become a list item. */
 const halfListItem = /^ {0,3}(?:[-*+]|\d{1,9}[.)]?)?$/
+
+/** A copy of its own: a slice would keep the whole text of its moment in memory. */
+const detached = (slice: string) => ` ${slice}`.slice(1)
 
 /**
  * Cuts a growing Markdown text into blocks that can be drawn on their own. What is finished stays the same string in
@@ -36,7 +39,8 @@ export class BlockSplitter {
       this.#lineStart = end + 1
     }
     const rest = text.slice(this.#blockStart)
-    return rest.trim() ? [...this.#groups, [...this.#open, rest]] : [...this.#groups, this.#open]
+    const last = rest.trim() ? [...this.#open, rest] : [...this.#open]
+    return last.length ? [...this.#groups, last] : this.#groups
   }
 
   #restart() {
@@ -89,7 +93,7 @@ export class BlockSplitter {
   }
 
   #finishBlock(end: number) {
-    this.#open.push(this.#text.slice(this.#blockStart, end))
+    this.#open.push(detached(this.#text.slice(this.#blockStart, end)))
     this.#blockStart = end
     this.#startBlock()
     if (this.#open.length < blocksPerGroup) return

@@ -14,9 +14,8 @@ const candidates = /itms-services:\/\/[^\s<>"'\u4e00-\u9fff（）【】《》「
 export function itmsServicesUrl(text: string): string | null {
   const isWritten = /^itms-services:\/\/\?/i.test(text) && !/%(?![\da-f]{2})|\s/i.test(text)
   if (!isWritten || hasControlCharacter(text)) return null
-  const url = URL.parse?.(text) ?? parseUrl(text)
-  if (!url || url.protocol !== 'itms-services:' || url.host || url.hash) return null
-  if (url.pathname && url.pathname !== '/') return null
+  const url = parseUrl(text)
+  if (url?.protocol !== 'itms-services:' || url.host || url.pathname || url.hash) return null
   const query = [...url.searchParams]
   const manifest = url.searchParams.get('url')
   const isDownload = query.length === 2 && url.searchParams.get('action') === 'download-manifest'

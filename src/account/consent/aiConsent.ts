@@ -1,0 +1,43 @@
+import { useSyncExternalStore } from 'react'
+import { currentLocale } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { accountKeyOf, accountRequest } from '#relay/requests.ts'
+import type { AiConsentSnapshot } from '#shared/account/AiConsentStore.ts'
+import { isAiConsentDeclined } from '#shared/account/AiConsentStore.ts'
+import { aiConsentStore, setConsentController } from '#shared/account/aiConsent.ts'
+import { aiConsentTimeoutMs, aiConsentTransport } from '#shared/account/aiConsentState.ts'
+import { aiConsentTextTable } from '#shared/account/aiConsentTexts.ts'
+
+/** Lets the store know who is signed in and reach the relay. */
+export function bindAiConsentController(ctl: MultiNodeController) {
+  const transport = aiConsentTransport((method, path, body) =>
+    accountRequest(ctl, method, path, body, { timeoutMs: aiConsentTimeoutMs }),
+  )
+  setConsentController({
+    account: () => accountKeyOf(ctl),
+    transport: () => (ctl.httpAuth() ? transport : undefined),
+    lang: currentLocale,
+  })
+}
+
+/** Whether the user agrees to the use of AI; asks whoever hasn't answered yet. */
+export async function ensureAiConsent(): Promise<boolean> {
+  try {
+    await aiConsentStore.ensure('first-use')
+    return true
+  } catch (error) {
+    if (isAiConsentDeclined(error)) return false
+    throw error
+  }
+}
+
+export const aiConsentAccepted = () => aiConsentStore.snapshot().accepted
+
+export const useAiConsent = () => useSyncExternalStore(aiConsentStore.subscribe, aiConsentStore.snapshot)
+
+export const aiConsentTexts = () => aiConsentTextTable(currentLocale())
+
+const labels = { zh: ['未同意', '已同意'], en: ['Not agreed', 'Agreed'] } as const
+
+export const aiConsentLabel = ({ accepted }: Pick<AiConsentSnapshot, 'accepted'>, locale = currentLocale()) =>
+  labels[locale][accepted ? 1 : 0]

@@ -1,0 +1,29 @@
+import { useTr } from '#i18n/locale.ts'
+import { AccountField } from './AccountField.tsx'
+import type { AccountDraft } from './accountDraft.ts'
+import { PasswordField } from './PasswordField.tsx'
+
+interface Props {
+  draft: AccountDraft
+  edit: (change: Partial<AccountDraft>) => void
+  /** Only the password is left to enter. */
+  focusPassword?: boolean
+}
+
+export function ExistingAccountFields({ draft, edit, focusPassword }: Props) {
+  const tr = useTr()
+  return (
+    <>
+      <AccountField value={draft.username} onChange={(username) => edit({ username })} />
+      <PasswordField
+        label={tr('密码')}
+        name="password"
+        autoComplete="current-password"
+        enterKeyHint="go"
+        value={draft.password}
+        onChange={(password) => edit({ password })}
+        autoFocus={focusPassword}
+      />
+    </>
+  )
+}

@@ -1,0 +1,105 @@
+import { wasUnanswered } from '../authReplies.ts'
+import { completeLink } from '../authRequests.ts'
+import { FormStore } from '../FormStore.ts'
+import { type AccountDraft, CompletionId, draftError, draftOf, isConfirmed } from './accountDraft.ts'
+import type { SmsSignInHost } from './SmsSignIn.ts'
+
+interface State {
+  registering: boolean
+  draft: AccountDraft
+  /** The phone number has to be proven before the account is made. */
+  provingPhone: boolean
+  phoneNotice: string
+  /** The proven number. */
+  phonePending?: string
+  busy: boolean
+  error: string
+  /** The terms have changed since the sign-in with Apple. */
+  asksTerms: boolean
+}
+
+/** Gives an Apple ID its account: a new one, or one that exists. */
+export class LinkCompletion extends FormStore<State> {
+  /** For the proof of a phone number on the way. */
+  readonly phoneHost: SmsSignInHost
+  readonly #completion = new CompletionId()
+  #closed = false
+
+  constructor(
+    private readonly apple: { ticket: string; needsPhone: boolean; consentVersion?: string },
+    private readonly host: SmsSignInHost,
+  ) {
+    super({
+      registering: true,
+      draft: draftOf(),
+      provingPhone: apple.needsPhone,
+      phoneNotice: '',
+      busy: false,
+      error: '',
+      asksTerms: false,
+    })
+    this.phoneHost = {
+      ...host,
+      consentOutdated: this.#consentOutdated,
+      pending: (phonePending) => {
+        this.set({ phonePending, provingPhone: false })
+        const { draft } = this.snapshot()
+        if (draft.username && isConfirmed(draft)) void this.submit()
+      },
+    }
+  }
+
+  open = () => {
+    this.#closed = false
+    return () => {
+      this.#closed = true
+    }
+  }
+
+  edit = (change: Partial<AccountDraft>) =>
+    this.set({ draft: { ...this.snapshot().draft, ...change }, error: '' })
+
+  setRegistering = (registering: boolean) =>
+    this.set({ registering, draft: { ...this.snapshot().draft, confirmation: '' }, error: '' })
+
+  submit = async () => {
+    const { registering, draft, busy, asksTerms, phonePending } = this.snapshot()
+    if (busy) return
+    const error = draftError(draft, registering)
+    this.set({ error })
+    if (error) return
+    const phone = registering ? phonePending : undefined
+    if (registering && this.apple.needsPhone && !phone) return this.set({ provingPhone: true })
+    if (asksTerms && !(await this.host.agreement.ensure())) return
+
+    this.set({ busy: true })
+    const { ticket } = this.apple
+    const { username, password } = draft
+    const mode = registering ? 'register' : 'login'
+    const completionId = this.#completion.of(mode, username, phone ?? '')
+    const reply = await completeLink(this.host.base, {
+      ticket,
+      mode,
+      username,
+      password,
+      consentVersion: asksTerms ? await this.host.consentVersion() : this.apple.consentVersion,
+      ...(phone && { phone: { phonePending: phone, completionId } }),
+    })
+    if (this.#closed) return
+    if (reply.ok) {
+      await this.host.completed(reply.result, { username: reply.result.username, password })
+    } else {
+      if (!wasUnanswered(reply)) this.#completion.forget()
+      if (reply.code === 'consent_outdated') this.#consentOutdated()
+      if (registering && reply.code === 'phone_required_for_signup') {
+        this.set({ provingPhone: true, phoneNotice: reply.error })
+      } else this.set({ error: reply.error })
+    }
+    this.set({ busy: false })
+  }
+
+  #consentOutdated = () => {
+    this.set({ asksTerms: true })
+    this.host.consentOutdated()
+  }
+}

@@ -1,0 +1,298 @@
+import { currentLocale } from '#i18n/locale.ts'
+import { type Clock, systemClock } from '#platform/clock.ts'
+import type { LoginConfigResult } from '#relay/loginConfig.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { loginPageUrl } from '#shared/account/loginPages.ts'
+import { normalizeAccount } from '#shared/account/names.ts'
+import type { AuthenticatedResult } from '../authReplies.ts'
+import { resetPassword } from '../authRequests.ts'
+import { FormStore } from '../FormStore.ts'
+import { finishTokenSignIn } from '../finishTokenSignIn.ts'
+import { openExternal } from '../legalPages.ts'
+import { type StoredSession, storedSession } from '../storedSession.ts'
+import { type AccountDraft, draftOf, isConfirmed } from './accountDraft.ts'
+import { ConsentAgreement } from './ConsentAgreement.ts'
+import type { LoginConfigLoader } from './LoginConfigLoader.ts'
+import { passwordSignIn } from './passwordSignIn.ts'
+import type { Credentials, SmsIntent, SmsSignInHost } from './SmsSignIn.ts'
+import type { Provider } from './signInProviders.ts'
+
+export type SignInTab = 'phone' | 'password'
+
+export type SignInPage =
+  | { kind: 'main' }
+  | { kind: 'phone'; intent: SmsIntent }
+  /** An Apple ID that has no account yet. */
+  | { kind: 'complete'; ticket: string; needsPhone: boolean; consentVersion?: string }
+  | { kind: 'reset-password'; token: string; username: string }
+
+export interface SignInState {
+  page: SignInPage
+  tab: SignInTab
+  draft: AccountDraft
+  newPassword: string
+  remember: boolean
+  registering: boolean
+  busy: boolean
+  /** Whose sign-in is under way. */
+  provider?: Provider
+  error: string
+  /** The account was recognised, but only its password opens what is encrypted. */
+  needsPassword: boolean
+  /** Why the phone number comes first, and what was typed before that turned out. */
+  phoneNotice: string
+  prefill?: Credentials
+}
+
+interface Surroundings {
+  ctl: MultiNodeController
+  relayUrl: string
+  options: Pick<LoginConfigLoader, 'snapshot' | 'reload'>
+  stored?: StoredSession
+  clock?: Clock
+}
+
+const shortestPassword = 8
+
+/** Everything that the sign-in screen does. Success shows in the controller, which starts to connect. */
+export class SignIn extends FormStore<SignInState> {
+  readonly relayUrl: string
+  readonly agreement: ConsentAgreement
+  readonly #ctl: MultiNodeController
+  readonly #options: Pick<LoginConfigLoader, 'snapshot' | 'reload'>
+  readonly #stored: StoredSession
+  readonly #clock: Clock
+  #reloaded: Promise<LoginConfigResult> | undefined
+  #closed = false
+
+  constructor({ ctl, relayUrl, options, stored = storedSession, clock = systemClock }: Surroundings) {
+    const { user, rememberPasswordChecked: remember } = stored
+    super({
+      page: { kind: 'main' },
+      tab: user ? 'password' : 'phone',
+      draft: { ...draftOf({ username: user, password: remember ? stored.password : '' }), confirmation: '' },
+      newPassword: '',
+      remember,
+      registering: false,
+      busy: false,
+      error: '',
+      needsPassword: false,
+      phoneNotice: '',
+    })
+    this.relayUrl = relayUrl
+    this.#ctl = ctl
+    this.#options = options
+    this.#stored = stored
+    this.#clock = clock
+    this.agreement = new ConsentAgreement((page) => openExternal(this.legalPageUrl(page)))
+  }
+
+  /** For the forms that go through a phone number or another service. */
+  host = (): SmsSignInHost => ({
+    base: this.relayUrl,
+    agreement: this.agreement,
+    consentVersion: this.consentVersion,
+    consentOutdated: this.consentOutdated,
+    signedIn: this.signedIn,
+    completed: this.completed,
+    reset: this.mayReset,
+  })
+
+  open = () => {
+    this.#closed = false
+    return () => {
+      this.#closed = true
+    }
+  }
+
+  legalPageUrl(page: 'terms' | 'privacy') {
+    const { ready, config } = this.#options.snapshot()
+    const region = config.presentation === 'overseas' ? 'other' : 'mainland'
+    return loginPageUrl(this.relayUrl, page, currentLocale(), ready ? region : undefined)
+  }
+
+  isPhoneFirst = ({ presentation, methods } = this.#options.snapshot().config) =>
+    presentation !== 'overseas' && methods.phone
+
+  // What the user enters and chooses
+
+  edit = (change: Partial<AccountDraft>) => {
+    const draft = { ...this.snapshot().draft, ...change }
+    const { password, user } = this.#stored
+    const isOfOther = change.username !== undefined && draft.username !== user && draft.password === password
+    this.set({ draft: isOfOther ? { ...draft, password: '' } : draft })
+  }
+
+  editNewPassword = (newPassword: string) => this.set({ newPassword, error: '' })
+
+  /** What was remembered goes at once, not with the next sign-in. */
+  setRemember = (remember: boolean) => {
+    this.set({ remember })
+    if (remember) return
+    this.#stored.password = undefined
+    this.#stored.remember = false
+    this.#stored.rememberPassword = false
+  }
+
+  show = (page: SignInPage) => {
+    this.agreement.reset()
+    this.set({ page, error: '' })
+  }
+
+  showTab = (tab: SignInTab, phoneNotice = '', prefill?: Credentials) => {
+    this.agreement.reset()
+    this.set({ tab, error: '', phoneNotice, prefill })
+  }
+
+  setRegistering = (registering: boolean) => {
+    this.agreement.reset()
+    this.set({ registering, draft: { ...this.snapshot().draft, confirmation: '' }, error: '' })
+  }
+
+  // The terms
+
+  /** The version that the user agrees to; none where the relay asks for none. */
+  consentVersion = async (): Promise<string | undefined> => {
+    const { config, ready } = this.#options.snapshot()
+    const options = this.#reloaded ? await this.#reloaded : ready ? config : undefined
+    if (options && (options.consentVersion || options.source !== 'unavailable')) return options.consentVersion
+    this.#reloaded = this.#options.reload()
+    return (await this.#reloaded).consentVersion
+  }
+
+  consentOutdated = () => {
+    this.agreement.reset()
+    this.#reloaded = this.#options.reload()
+  }
+
+  // Ways in
+
+  submit = async () => {
+    const { draft, registering } = this.snapshot()
+    if (this.#isBusy() || !canSubmit(this.snapshot()) || !(await this.agreement.ensure())) return
+    await this.#signIn(draft, registering, true)
+  }
+
+  /** Takes a sign-in without password: by SMS, Apple or Google. */
+  signedIn = async (result: Pick<AuthenticatedResult, 'token' | 'username' | 'escrow'>) => {
+    const { user, password } = this.#stored
+    const username = normalizeAccount(result.username)
+    this.set({ registering: false, draft: { ...this.snapshot().draft, username } })
+    const finished = await finishTokenSignIn({
+      identity: result,
+      url: this.relayUrl,
+      controller: this.#ctl,
+      deviceId: this.#stored.loadDeviceId(),
+      storage: this.#stored,
+    })
+    if (this.#closed || finished.ok) return
+    if (!finished.needPassword) return this.set({ error: finished.error || '登录失败' })
+    if (user === username && password && (await this.#signIn({ username, password }))) return
+    if (!this.#closed) this.#backToPassword({ username, password: '' }, { needsPassword: true })
+  }
+
+  /** Signs in to an account that was just made or linked, or whose password is new. */
+  completed = async (_: AuthenticatedResult | undefined, credentials: Credentials) => {
+    const username = normalizeAccount(credentials.username)
+    const { password } = credentials
+    if ((await this.#signIn({ username, password })) || this.#closed) return
+    const { error } = this.snapshot()
+    this.#backToPassword({ username, password }, { error })
+  }
+
+  /** The number of a forgotten password was proven. */
+  mayReset = ({ token, username }: AuthenticatedResult) => {
+    this.show({ kind: 'reset-password', token, username })
+    this.set({ newPassword: '' })
+  }
+
+  setNewPassword = async () => {
+    const { page, newPassword: password } = this.snapshot()
+    if (this.#isBusy() || page.kind !== 'reset-password') return
+    if (password.length < shortestPassword) return this.set({ error: '密码至少 8 位' })
+    this.set({ busy: true, error: '' })
+    const reply = await resetPassword(this.relayUrl, page.token, password)
+    if (this.#closed) return
+    this.set({ busy: false })
+    if (!reply.ok) return this.set({ error: reply.error })
+    await this.completed(undefined, { username: page.username, password })
+  }
+
+  signInWith = async (provider: Provider) => {
+    if (this.#isBusy() || !(await this.agreement.ensure()) || this.#isBusy()) return
+    this.set({ provider, error: '', needsPassword: false })
+    try {
+      await (provider === 'apple' ? this.#signInWithApple() : this.#signInWithGoogle())
+    } catch {
+      this.set({ error: '登录失败' })
+    }
+    this.set({ provider: undefined })
+  }
+
+  async #signInWithApple() {
+    const consentVersion = await this.consentVersion()
+    const { signInWithApple } = await import('../providers/apple.ts')
+    const result = await signInWithApple(this.relayUrl, { consentVersion, lang: currentLocale() })
+    if (this.#closed || result.kind === 'cancelled') return
+    if (result.kind === 'authenticated') return this.signedIn(result)
+    if (result.kind === 'link-required') {
+      const { ticket, needsPhone } = result
+      return this.show({ kind: 'complete', ticket, needsPhone, consentVersion })
+    }
+    if (result.code === 'consent_outdated') this.consentOutdated()
+    this.set({ error: result.message })
+  }
+
+  async #signInWithGoogle() {
+    const consent = await this.consentVersion()
+    const { signInWithGoogle } = await import('../providers/google.ts')
+    const result = await signInWithGoogle(this.relayUrl, {
+      consent,
+      locale: currentLocale(),
+      requireAttempt: this.#options.snapshot().config.consentVersion !== undefined,
+    })
+    if (this.#closed || result.cancelled) return
+    const { token, username, error } = result
+    if (token && username) return this.signedIn({ token, username })
+    this.set({ error: error || '登录失败' })
+  }
+
+  /** True when the controller is connecting. With `agreed` the terms of this screen go along. */
+  async #signIn({ username, password }: Credentials, register = false, agreed = false): Promise<boolean> {
+    this.set({ busy: true, error: '' })
+    const { relayUrl } = this
+    const { remember } = this.snapshot()
+    const consent = agreed ? { version: await this.consentVersion() } : undefined
+    const outcome = await passwordSignIn(
+      { relayUrl, username, password, register, remember, consent },
+      { ctl: this.#ctl, stored: this.#stored, clock: this.#clock, wanted: () => !this.#closed },
+    )
+    if (!outcome || this.#closed) return outcome?.ok === true
+    this.set({ busy: false })
+    if (outcome.ok) return true
+    if (register && outcome.code === 'phone_required_for_signup') {
+      this.#provePhoneFirst(outcome.error, { username, password })
+      return false
+    }
+    if (outcome.code === 'consent_outdated') this.consentOutdated()
+    this.set({ error: outcome.error || '登录失败' })
+    return false
+  }
+
+  #provePhoneFirst(notice: string, credentials: Credentials) {
+    if (!this.isPhoneFirst()) this.show({ kind: 'phone', intent: 'signin' })
+    this.showTab('phone', notice, credentials)
+  }
+
+  #backToPassword(credentials: Credentials, told: Partial<SignInState>) {
+    this.show({ kind: 'main' })
+    this.showTab('password')
+    this.set({ draft: { ...credentials, confirmation: '' }, registering: false, ...told })
+  }
+
+  #isBusy = () => this.snapshot().busy || this.snapshot().provider !== undefined
+}
+
+/** The form is filled in so far that the relay can be asked. */
+export const canSubmit = ({ draft, registering }: Pick<SignInState, 'draft' | 'registering'>) =>
+  draft.username !== '' && draft.password !== '' && (!registering || isConfirmed(draft))

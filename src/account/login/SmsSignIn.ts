@@ -1,0 +1,155 @@
+import type { Clock } from '#platform/clock.ts'
+import { type AuthenticatedResult, wasUnanswered } from '../authReplies.ts'
+import {
+  completePhoneSignUp,
+  fetchPhoneCodeStatus,
+  sendPhoneCode,
+  type VerifiedPhone,
+  verifyPhoneCode,
+} from '../authRequests.ts'
+import { FormStore } from '../FormStore.ts'
+import { PhoneCode } from '../phone/PhoneCode.ts'
+import { type AccountDraft, CompletionId, draftError, draftOf } from './accountDraft.ts'
+import type { ConsentAgreement } from './ConsentAgreement.ts'
+
+/** What is wanted of a proven number: a sign-in, a new password, or the proof itself for an account to come. */
+export type SmsIntent = 'signin' | 'reset' | 'pending'
+
+export interface Credentials {
+  username: string
+  password: string
+}
+
+/** The screen around the form; it knows the relay and takes what the form comes to. */
+export interface SmsSignInHost {
+  base: string
+  agreement: ConsentAgreement
+  consentVersion(): Promise<string | undefined>
+  consentOutdated(): void
+  signedIn(result: AuthenticatedResult): Promise<void>
+  /** An account was made for the number, or linked to it. */
+  completed(result: AuthenticatedResult, credentials: Credentials): Promise<void>
+  reset?(result: AuthenticatedResult): void
+  pending?(pending: string): void
+}
+
+type Step =
+  | { kind: 'code' | 'not-linked' }
+  | { kind: 'choose' | 'register' | 'link' /** The proven number. */; pending: string }
+
+interface State {
+  step: Step
+  draft: AccountDraft
+  completing: boolean
+  error: string
+  info: string
+  /** The terms stand in the form and must be agreed to. */
+  asksTerms: boolean
+}
+
+export class SmsSignIn extends FormStore<State> {
+  readonly code: PhoneCode<VerifiedPhone>
+  readonly #completion = new CompletionId()
+  #closed = false
+
+  constructor(
+    readonly intent: SmsIntent,
+    private readonly host: SmsSignInHost,
+    clock: Clock,
+    { prefill, asksTerms = true }: { prefill?: Credentials; asksTerms?: boolean } = {},
+  ) {
+    super({
+      step: { kind: 'code' },
+      draft: draftOf(prefill),
+      completing: false,
+      error: '',
+      info: '',
+      asksTerms,
+    })
+    const { base } = host
+    this.code = new PhoneCode<VerifiedPhone>(
+      {
+        agree: async () => !this.snapshot().asksTerms || (await host.agreement.ensure()),
+        send: async (phone, requestId) =>
+          sendPhoneCode(base, {
+            phone: `+86${phone}`,
+            requestId,
+            consentVersion: await host.consentVersion(),
+          }),
+        status: (challenge) => fetchPhoneCodeStatus(base, challenge),
+        verify: (challenge, code) =>
+          verifyPhoneCode(base, { challenge, code, surface: intent === 'pending' ? 'link' : 'phone' }),
+        refused: ({ code }) => {
+          if (code === 'consent_outdated') {
+            this.set({ asksTerms: true })
+            host.consentOutdated()
+          }
+          return false
+        },
+        proven: (result) => this.#proven(result),
+      },
+      clock,
+    )
+  }
+
+  open = () => {
+    this.#closed = false
+    const close = this.code.open()
+    return () => {
+      this.#closed = true
+      close()
+    }
+  }
+
+  edit = (change: Partial<AccountDraft>) =>
+    this.set({ draft: { ...this.snapshot().draft, ...change }, error: '' })
+
+  useAnotherNumber = () => {
+    this.code.startOver()
+    this.set({ step: { kind: 'code' } })
+  }
+
+  /** What to do with a proven number that has no account. */
+  choose = (kind: 'choose' | 'register' | 'link') => {
+    const { step } = this.snapshot()
+    if ('pending' in step) this.set({ step: { kind, pending: step.pending }, error: '' })
+  }
+
+  complete = async () => {
+    const { step, draft, completing } = this.snapshot()
+    if (completing || (step.kind !== 'register' && step.kind !== 'link')) return
+    const { kind: mode, pending } = step
+    const { username, password } = draft
+    const error = draftError(draft, mode === 'register')
+    this.set({ error })
+    if (error) return
+
+    this.set({ completing: true })
+    const completionId = this.#completion.of(mode, pending, username)
+    const request = { mode, pending, username, password, completionId }
+    const reply = await completePhoneSignUp(this.host.base, request)
+    if (this.#closed) return
+    if (reply.ok) {
+      const { result } = reply
+      await this.host.completed(result, { username: result.username, password })
+    } else {
+      if (!wasUnanswered(reply)) this.#completion.forget()
+      this.set({ error: reply.error })
+    }
+    this.set({ completing: false })
+  }
+
+  async #proven(result: VerifiedPhone) {
+    const { intent, host } = this
+    if (result.kind === 'authenticated') {
+      if (intent === 'reset') return host.reset?.(result)
+      this.set({ info: '这个手机号已有账号，已为你登录' })
+      return host.signedIn(result)
+    }
+    const { pending } = result
+    if (intent === 'pending') return host.pending?.(pending)
+    if (intent === 'reset') return this.set({ step: { kind: 'not-linked' } })
+    this.#completion.forget()
+    this.set({ step: { kind: 'choose', pending } })
+  }
+}

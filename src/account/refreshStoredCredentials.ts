@@ -1,0 +1,30 @@
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { type StoredSession, storedSession } from './storedSession.ts'
+
+interface NewPassword {
+  username: string
+  password: string
+  /** The relay may answer a new password with a new token. */
+  token?: string
+}
+
+/** Keeps this phone signed in after its user has changed the password. Fails when it can't reconnect. */
+export async function refreshStoredCredentials(
+  ctl: Pick<MultiNodeController, 'httpAuth' | 'relayUrl' | 'connect'>,
+  { username, password, token }: NewPassword,
+  stored: StoredSession = storedSession,
+) {
+  const { remember } = stored
+  if (remember || stored.password) stored.password = password
+  if (!token) return
+  if (token === ctl.httpAuth()?.token) {
+    if (remember) stored.token = token
+    return
+  }
+  stored.e2eKey = undefined
+  if (remember) stored.token = token
+  const url = stored.url ?? ctl.relayUrl
+  if (!url) throw new Error('不知道该连哪台服务器，请重新登录')
+  const key = await ctl.connect(url, token, username, password, stored.loadDeviceId())
+  if (remember && stored.token === token) stored.e2eKey = key
+}

@@ -1,0 +1,92 @@
+import type { Clock } from '#platform/clock.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { accountRequest } from '#relay/requests.ts'
+import { type AccountIdentity, parseAccountIdentity } from '#shared/account/identity.ts'
+import { type AuthFailure, parseChallenge, withCause } from '../authReplies.ts'
+import { consentField, fetchSignInOptions, readDelivery } from '../authRequests.ts'
+import { FormStore } from '../FormStore.ts'
+import type { ConsentAgreement } from '../login/ConsentAgreement.ts'
+import { PhoneCode } from '../phone/PhoneCode.ts'
+
+export interface PhoneBindingResult {
+  /** `verified`: the number is the user's, yet no way to sign in. */
+  kind: 'bound' | 'verified' | 'changed' | 'already-bound'
+  phoneMasked?: string
+  identity?: AccountIdentity
+}
+
+interface Surroundings {
+  ctl: Pick<MultiNodeController, 'httpAuth'>
+  purpose: 'bind' | 'change'
+  agreement: ConsentAgreement
+  /** The terms that binding agrees to; asked of the relay when it's missing. */
+  consentVersion?: string
+  onDone(result: PhoneBindingResult): void
+}
+
+const verifyTimeoutMs = 30_000
+
+/** Binds a mobile number to the signed-in account, or replaces the one that is bound. */
+export class PhoneBinding extends FormStore<{ password: string }> {
+  readonly code: PhoneCode<Record<string, unknown>>
+
+  constructor({ ctl, purpose, agreement, consentVersion, onDone }: Surroundings, clock: Clock) {
+    super({ password: '' })
+    const binds = purpose === 'bind'
+    const post = (path: string, body: object, options = {}) =>
+      accountRequest(ctl, 'POST', path, body, { hints: true, ...options })
+
+    this.code = new PhoneCode(
+      {
+        missing: () => (binds || this.snapshot().password ? undefined : '请先输入当前登录密码'),
+        agree: async () => !binds || (await agreement.ensure()),
+        async send(phone, requestId) {
+          const version = binds ? (consentVersion ?? (await readConsentVersion(ctl))) : undefined
+          if (typeof version === 'object') return version
+          const reply = await post('/account/phone/send', {
+            phone: `+86${phone}`,
+            requestId,
+            purpose,
+            ...consentField(version),
+          })
+          return reply.ok ? parseChallenge(reply.status, reply.body, clock.now()) : reply
+        },
+        async status(challenge) {
+          const reply = await post('/auth/phone/status', { challenge }, { anonymous: true })
+          return reply.ok ? { ok: true, delivery: readDelivery(reply.body) } : reply
+        },
+        verify: async (challenge, code) => {
+          const options = { timeoutMs: verifyTimeoutMs }
+          const reply = binds
+            ? await post('/account/phone/verify', { challenge, code }, options)
+            : await post('/account/phone/change', { challenge, code, ...this.snapshot() }, options)
+          return reply.ok ? { ok: true, result: reply.body } : reply
+        },
+        refused({ code, body }) {
+          if (!binds || code !== 'phone_already_bound') return false
+          onDone({ kind: 'already-bound', ...maskedOf(body) })
+          return true
+        },
+        proven(body) {
+          if (!binds) return onDone({ kind: 'changed', ...maskedOf(body) })
+          const identity = parseAccountIdentity(body.identity)
+          const kind = body.verifiedOnly === true ? 'verified' : 'bound'
+          onDone({ kind, ...maskedOf(body), ...(identity && { identity }) })
+        },
+      },
+      clock,
+    )
+  }
+
+  setPassword = (password: string) => this.set({ password })
+}
+
+const maskedOf = ({ phoneMasked }: Record<string, unknown> = {}) =>
+  typeof phoneMasked === 'string' ? { phoneMasked } : {}
+
+async function readConsentVersion(ctl: Surroundings['ctl']): Promise<string | AuthFailure> {
+  const { consentVersion, error: cause = 'no consentVersion' } = await fetchSignInOptions(ctl)
+  if (consentVersion) return consentVersion
+  const error = withCause('拿不到当前的协议版本，请稍后重试：{cause}', cause)
+  return { ok: false, code: 'network', error }
+}

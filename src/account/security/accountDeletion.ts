@@ -1,0 +1,73 @@
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { type AccountResult, accountRequest } from '#relay/requests.ts'
+import type { AccountSecurity } from '#shared/account/identity.ts'
+import { signInMethodRecentlyAddedCode } from '#shared/account/refusals.ts'
+import { badResponse } from '../authReplies.ts'
+import { FormStore } from '../FormStore.ts'
+
+export type ReauthMode = 'password' | 'fresh'
+
+/** How the owner proves to be the owner: by the password or, without one, by having just signed in. */
+export const reauthModeOf = (security: AccountSecurity | undefined): ReauthMode =>
+  security?.hasPassword === false ? 'fresh' : 'password'
+
+/** Whether signing in again helps against that refusal. */
+export const needsReauth = (result: AccountResult) =>
+  !result.ok && result.code === 'reauth_required' && result.body?.reason !== signInMethodRecentlyAddedCode
+
+export const deleteOwnAccount = (
+  ctl: Pick<MultiNodeController, 'httpAuth'>,
+  mode: ReauthMode,
+  currentPassword: string,
+) =>
+  accountRequest(
+    ctl,
+    'POST',
+    '/account/delete-self',
+    mode === 'password' ? { currentPassword } : { fresh: true },
+    { timeoutMs: 15_000 },
+  )
+
+interface State {
+  confirmation: string
+  password: string
+  busy: boolean
+  error: string
+  offersSignIn: boolean
+}
+
+/** Deletes the signed-in account for good, once its owner has typed its name and proven to be the owner. */
+export class AccountDeletion extends FormStore<State> {
+  constructor(
+    private readonly ctl: Pick<MultiNodeController, 'httpAuth' | 'username' | 'account' | 'authMethods'>,
+    private readonly onDeleted: () => void,
+  ) {
+    super({ confirmation: '', password: '', busy: false, error: '', offersSignIn: false })
+  }
+
+  get username() {
+    return (this.ctl.username || this.ctl.account).trim()
+  }
+
+  get mode() {
+    return reauthModeOf(this.ctl.authMethods)
+  }
+
+  edit = (change: Partial<Pick<State, 'confirmation' | 'password'>>) => this.set(change)
+
+  canDelete = ({ confirmation, password, busy } = this.snapshot()) =>
+    !busy &&
+    this.username !== '' &&
+    confirmation.trim().toLowerCase() === this.username.toLowerCase() &&
+    (this.mode === 'fresh' || password !== '')
+
+  submit = async () => {
+    if (!this.canDelete()) return
+    this.set({ busy: true, error: '', offersSignIn: false })
+    const result = await deleteOwnAccount(this.ctl, this.mode, this.snapshot().password)
+    this.set({ busy: false })
+    if (!result.ok) this.set({ error: result.error, offersSignIn: needsReauth(result) })
+    else if (result.body.ok !== true) this.set({ error: badResponse(result.status, 'no ok').error })
+    else this.onDeleted()
+  }
+}

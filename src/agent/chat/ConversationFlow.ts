@@ -1,0 +1,125 @@
+import type { Clock } from '#platform/clock.ts'
+import type { ConversationBinding } from './ConversationBinding.ts'
+import type { HistoryPager } from './HistoryPager.ts'
+import type { HistorySync, HostRun } from './HistorySync.ts'
+import type { LocalQueue } from './LocalQueue.ts'
+import { nextStep, type Step } from './nextStep.ts'
+import type { PendingInserts } from './PendingInserts.ts'
+import type { RunStore } from './RunStore.ts'
+import type { Sender } from './Sender.ts'
+
+export interface FlowParts {
+  binding: ConversationBinding
+  run: RunStore
+  sync: HistorySync
+  pager: Pick<HistoryPager, 'refreshArchive'>
+  sender: Pick<Sender, 'drain' | 'redeliver'>
+  localQueue: LocalQueue
+  pending: PendingInserts
+  clock: Clock
+  isOpen: () => boolean
+}
+
+/** Remembers what is due and takes one step after the other, as `nextStep` says. */
+export class ConversationFlow {
+  #isHistoryDue = false
+  #areDeliveriesDue = false
+  #isQueueDue = false
+  #runToFollow: HostRun | undefined
+  /** The catch-up under way; a newer one takes its place. */
+  #catchUp: symbol | undefined
+
+  #isQueueResting = false
+
+  constructor(private readonly parts: FlowParts) {}
+
+  due({ history = false, deliveries = false, queue = false }) {
+    this.#isHistoryDue ||= history
+    this.#areDeliveriesDue ||= deliveries
+    this.#isQueueDue ||= queue
+    this.#advance()
+  }
+
+  /** Begins nothing from the queue for a while. */
+  restQueue(ms: number) {
+    this.#isQueueResting = true
+    this.parts.clock.after(ms, () => {
+      this.#isQueueResting = false
+      this.due({ queue: true })
+    })
+  }
+
+  #advance() {
+    for (let step = this.#next(); step !== 'wait'; step = this.#next()) void this.#take(step)
+  }
+
+  #next() {
+    const { binding, run, sync, localQueue, isOpen } = this.parts
+    const { entries, held } = localQueue.snapshot()
+    return nextStep({
+      isOpen: isOpen(),
+      isOnline: binding.isCloudHost || binding.ctl.status === 'online',
+      run: run.phase,
+      hasRunToFollow: this.#runToFollow !== undefined,
+      isHistoryDue: this.#isHistoryDue,
+      isHistoryKnown: this.#catchUp === undefined && !sync.snapshot().failed,
+      areDeliveriesDue: this.#areDeliveriesDue,
+      isQueueDue: this.#isQueueDue && !this.#isQueueResting && !held && entries.length > 0,
+    })
+  }
+
+  async #take(step: Exclude<Step, 'wait'>) {
+    const { sync, sender } = this.parts
+    switch (step) {
+      case 'redeliver':
+        this.#areDeliveriesDue = false
+        if (await sender.redeliver()) this.due({ history: true })
+        break
+      case 'refresh':
+        this.#isHistoryDue = false
+        await sync.refresh()
+        break
+      case 'catch-up':
+        this.#isHistoryDue = false
+        await this.#catchUpWithHost()
+        break
+      case 'follow':
+        await this.#follow()
+        break
+      case 'drain':
+        this.#isQueueDue = false
+        await sender.drain()
+    }
+  }
+
+  async #catchUpWithHost() {
+    const { run, sync, pager, pending } = this.parts
+    const number = Symbol('catch-up')
+    this.#catchUp = number
+    this.#runToFollow = undefined
+    const wasRunning = run.running
+    const hadFailed = sync.snapshot().failed
+    const status = await sync.catchUp()
+    if (this.#catchUp !== number) return
+    this.#catchUp = undefined
+    if (status?.inProgress && !run.stopped.has(status.runId)) this.#runToFollow = status
+    const answersAgain = hadFailed && !sync.snapshot().failed
+    this.due({
+      queue: wasRunning && !run.running,
+      deliveries: answersAgain && pending.undelivered.length > 0,
+    })
+    await pager.refreshArchive()
+  }
+
+  async #follow() {
+    const { run, sync } = this.parts
+    const found = this.#runToFollow
+    this.#runToFollow = undefined
+    if (!found) return
+    const outcome = await sync.follow(found)
+    this.due({
+      history: outcome === 'goesOn' || (outcome === 'lost' && !run.running),
+      queue: outcome === 'ended',
+    })
+  }
+}

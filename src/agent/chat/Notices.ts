@@ -1,0 +1,41 @@
+import type { Clock } from '#platform/clock.ts'
+import { Store } from './Store.ts'
+
+export interface NoticesView {
+  /** A line above the composer; it stays until another takes its place. */
+  composer?: string
+  /** A short note above the composer; it goes by itself or at a tap. */
+  screen?: string
+  /** What is wrong with the conversation's runs; it goes with the next one or at a tap. */
+  run?: string
+}
+
+const shortNoteMs = 4000
+
+/** What the conversation has to say to its reader, ready translated. */
+export class Notices extends Store<NoticesView> {
+  #cancel = () => {}
+
+  constructor(private readonly clock: Clock) {
+    super({})
+  }
+
+  composer(text?: string) {
+    this.change({ composer: text })
+  }
+
+  /** Without a finite time the note stays until the next one. */
+  screen(text: string | undefined, ms = shortNoteMs) {
+    this.#cancel()
+    this.change({ screen: text })
+    if (text && Number.isFinite(ms)) this.#cancel = this.clock.after(ms, () => this.screen(undefined))
+  }
+
+  run(text?: string) {
+    this.change({ run: text })
+  }
+
+  dispose() {
+    this.#cancel()
+  }
+}

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { SpeedBadge } from './SpeedBadge.tsx'
+import type { SpeedReading } from './speedMeter.ts'
+
+test('waits with the user, then follows the speed until it is paused', async () => {
+  let reading: SpeedReading = { generating: false, waiting: true, waitingSince: Date.now() - 61_000 }
+  const speed = { read: () => reading }
+  const screen = await render(<SpeedBadge speed={speed} />)
+  await expect.element(screen.getByText(/等模型回复 · 已等 1:0\d/)).toBeVisible()
+
+  reading = { generating: true, tokensPerSecond: 41.6, source: 'live' }
+  await expect.element(screen.getByTitle('输出速度')).toHaveTextContent('42 tok/s')
+
+  await screen.rerender(<SpeedBadge speed={speed} paused />)
+  reading = { generating: false }
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  await expect.element(screen.getByTitle('输出速度')).toBeVisible()
+  await screen.rerender(<SpeedBadge speed={speed} />)
+  await expect.element(screen.getByTitle('输出速度')).not.toBeInTheDocument()
+})

@@ -1,0 +1,33 @@
+import type { DraftView } from './ComposerDraft.ts'
+
+export interface RouteState {
+  /** Nothing may be sent: the conversation is closed, moved away or being restored. */
+  isBlocked: boolean
+  running: boolean
+  /** What the conversation does by itself when it is typed. */
+  commands: readonly string[]
+}
+
+export type Route =
+  | { kind: 'nowhere' }
+  | { kind: 'command'; command: string }
+  /** Begins a turn. */
+  | { kind: 'turn' }
+  /** Goes to the turn that runs. */
+  | { kind: 'delivery' }
+
+const stopWords = ['/stop', '/cancel', '/停止']
+
+/** Where the draft goes when the user sends it. */
+export function chooseRoute(
+  { text, quote, attachments }: DraftView,
+  { isBlocked, running, commands }: RouteState,
+): Route {
+  if (isBlocked) return { kind: 'nowhere' }
+  const typed = text.trim()
+  if (stopWords.includes(typed.toLowerCase())) return { kind: 'command', command: '/stop' }
+  if (!typed && !quote && attachments.length === 0) return { kind: 'nowhere' }
+  const isCommand = commands.includes(typed) && attachments.length === 0 && !running
+  if (isCommand) return { kind: 'command', command: typed }
+  return { kind: running ? 'delivery' : 'turn' }
+}

@@ -1,0 +1,213 @@
+import { expect, test } from 'vitest'
+import { visibleText } from '#agent/render/messages.ts'
+import { HostReplyError } from '#relay/errors.ts'
+import type { ConversationCoordinator } from './ConversationCoordinator.ts'
+import { said, TestPhone } from './testComputer.ts'
+
+const shown = ({ transcript }: ConversationCoordinator) => transcript.snapshot().messages.map(visibleText)
+const output = ({ run }: ConversationCoordinator) =>
+  run.snapshot().live?.blocks.map((block) => ('text' in block ? block.text : block.kind))
+
+const answering = (id: string, text: string) => [
+  { type: 'message-start', messageId: id },
+  { type: 'text-delta', text },
+]
+
+test('a conversation is read, asked and answered', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'earlier'))
+  const chat = await phone.open()
+  expect(shown(chat)).toEqual(['earlier'])
+  expect(chat.sync.snapshot()).toEqual({ syncing: false, failed: false, retrying: false })
+
+  chat.draft.write(' hello ')
+  void chat.send()
+  await clock.advance(0)
+  expect(shown(chat)).toEqual(['earlier', 'hello'])
+  expect(chat.draft.snapshot().text).toBe('')
+  const [run] = computer.runs
+  expect(run?.params).toMatchObject({ sessionId: 's1', prompt: 'hello', inputSource: 'typed', lean: 1 })
+
+  run?.emit(...answering('a1', 'Hi '), { type: 'text-delta', text: 'there' })
+  await clock.advance(16)
+  expect(output(chat)).toEqual(['Hi there'])
+
+  const id = String(run?.params.clientMessageId)
+  computer.write(said(id, 'hello'), said('a1', 'Hi there', 'assistant'))
+  run?.emit({ type: 'done' })
+  run?.end()
+  await clock.advance(0)
+  expect(shown(chat)).toEqual(['earlier', 'hello', 'Hi there'])
+  expect(chat.run.snapshot()).toEqual({ running: false, live: undefined, retained: [], asks: {} })
+  expect(chat.pending.snapshot().items).toEqual([])
+})
+
+test('what is sent without a link arrives once, when the link is back', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = await phone.open()
+  computer.cutLink()
+  chat.draft.write('hello')
+  void chat.send()
+  await clock.advance(100)
+  expect(chat.pending.snapshot().items).toMatchObject([{ text: 'hello', state: 'unknown' }])
+  expect(chat.run.running).toBe(false)
+
+  computer.restoreLink()
+  await clock.advance(100)
+  expect(computer.delivered.map(({ text }) => text)).toEqual(['hello'])
+  expect(chat.pending.snapshot().items).toMatchObject([{ text: 'hello', state: 'sent' }])
+})
+
+test('what arrived before the link went is not sent again', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = await phone.open()
+  chat.draft.write('hello')
+  void chat.send()
+  await clock.advance(0)
+  computer.write(said(String(computer.runs[0]?.params.clientMessageId), 'hello'))
+  computer.cutLink()
+  await clock.advance(100)
+  computer.restoreLink()
+  await clock.advance(100)
+  expect(computer.delivered).toEqual([])
+  expect(chat.pending.snapshot().items).toEqual([])
+  expect(shown(chat)).toEqual(['hello'])
+})
+
+test('a message outlives an app that is closed before the computer answers', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const first = await phone.open()
+  first.draft.write('hello')
+  void first.send()
+  await clock.advance(0)
+  first.close()
+  const lost = computer.runs.splice(0)
+  expect(lost).toHaveLength(1)
+
+  const second = await phone.open()
+  await clock.advance(100)
+  expect(computer.delivered.map(({ text }) => text)).toEqual(['hello'])
+  expect(second.draft.snapshot().text).toBe('')
+})
+
+test('a refused message comes back to the composer and leaves no trace', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'earlier'))
+  const chat = await phone.open()
+  chat.draft.write('hello')
+  void chat.send()
+  await clock.advance(0)
+  computer.runs[0]?.fail(new HostReplyError('no such model'))
+  await clock.advance(0)
+  expect(chat.draft.snapshot().text).toBe('hello')
+  expect(shown(chat)).toEqual(['earlier'])
+  expect(chat.notices.snapshot().run).toBe('no such model')
+  expect(chat.pending.snapshot().items).toEqual([])
+  expect((await phone.mirror.readSession('s1'))?.messages?.map(({ id }) => id)).toEqual(['m1'])
+})
+
+test('a refused message waits in the queue when the user wrote on meanwhile', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = await phone.open()
+  chat.draft.write('hello')
+  void chat.send()
+  await clock.advance(0)
+  chat.draft.write('something else')
+  computer.runs[0]?.fail(new HostReplyError('busy'))
+  await clock.advance(0)
+  expect(chat.draft.snapshot().text).toBe('something else')
+  expect(chat.localQueue.snapshot()).toMatchObject({ held: true, entries: [{ text: 'hello' }] })
+  expect(computer.runs).toEqual([])
+})
+
+test('a run goes on in sight after the link was away', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = await phone.open()
+  chat.draft.write('hello')
+  void chat.send()
+  await clock.advance(0)
+  const { clientMessageId, runId } = computer.runs[0]!.params
+  computer.runId = String(runId)
+  computer.write(said(String(clientMessageId), 'hello'))
+  computer.runs[0]?.emit(...answering('a1', 'One, '))
+  await clock.advance(16)
+  computer.cutLink()
+  await clock.advance(100)
+  expect(chat.notices.snapshot().run).toBe('连接已断开')
+  expect(chat.run.snapshot().retained[0]?.live.blocks).toMatchObject([{ text: 'One, \n\n⚠️ 连接已断开' }])
+  expect(chat.draft.snapshot().text).toBe('')
+
+  computer.restoreLink()
+  await clock.advance(100)
+  expect(output(chat)).toEqual(['One, '])
+  expect(chat.run.snapshot().retained).toEqual([])
+  const [stream] = computer.subscriptions
+  stream?.emit({ type: 'turn-retry', discardedMessageId: 'a1' }, ...answering('a1', 'One, two'))
+  await clock.advance(16)
+  expect(output(chat)).toEqual(['One, two'])
+  expect(chat.notices.snapshot().run).toBeUndefined()
+  expect(shown(chat)).toEqual(['hello'])
+
+  computer.write(said('a1', 'One, two', 'assistant'))
+  computer.runId = undefined
+  stream?.end()
+  await clock.advance(1000)
+  expect(shown(chat)).toEqual(['hello', 'One, two'])
+  expect(chat.run.snapshot()).toMatchObject({ running: false, live: undefined, retained: [] })
+})
+
+test('a run that ended while the link was away gives way to the history', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  computer.subscriptions[0]?.emit(...answering('a1', 'half'))
+  await clock.advance(16)
+  computer.cutLink()
+  await clock.advance(100)
+  computer.runId = undefined
+  computer.write(said('m1', 'hello'), said('a1', 'half and whole', 'assistant'))
+  computer.restoreLink()
+  await clock.advance(100)
+  expect(shown(chat)).toEqual(['hello', 'half and whole'])
+  expect(chat.run.snapshot()).toMatchObject({ running: false, live: undefined, retained: [] })
+})
+
+test('a conversation that is opened again in mid-run shows what it had', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const first = await phone.open()
+  computer.subscriptions[0]?.emit(...answering('a1', 'half'))
+  await clock.advance(16)
+  first.close()
+  computer.subscriptions.splice(0)
+  const second = await phone.open()
+  expect(output(second)).toEqual(['half'])
+  expect(second.run.running).toBe(true)
+})
+
+test('a stop that fails brings the run back into sight', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  computer.answers['agent.abort'] = () => {
+    throw new Error('电脑端无响应（可能离线）')
+  }
+  const chat = await phone.open()
+  computer.subscriptions[0]?.emit(...answering('a1', 'half'))
+  await clock.advance(16)
+  void chat.stop()
+  expect(chat.run.snapshot()).toMatchObject({ running: false, live: undefined, retained: [{ runId: 'r1' }] })
+  await clock.advance(100)
+  expect(chat.notices.snapshot().screen).toBe('电脑端无响应（可能离线）')
+  expect(chat.run.snapshot()).toMatchObject({ running: true, retained: [] })
+  expect(output(chat)).toEqual(['half'])
+})

@@ -1,0 +1,19 @@
+import { useTr } from '#i18n/locale.ts'
+import { type MenuItem, MenuButton } from '#ui/kit/Menu.tsx'
+import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { useStore } from '../useStore.ts'
+
+interface Props {
+  chat: ConversationCoordinator
+  onNewChat?: () => void
+  onNewTopic: () => void
+}
+
+export function MoreMenu({ chat, onNewChat, onNewTopic }: Props) {
+  const tr = useTr()
+  const isColleague = useStore(chat.transcript, ({ record }) => Boolean(record?.colleague || record?.colleagueId))
+  const items: MenuItem[] = []
+  if (isColleague) items.push({ label: tr('开始新话题'), icon: 'squarePencil', onSelect: onNewTopic })
+  else if (onNewChat) items.push({ label: tr('新对话'), icon: 'squarePencil', onSelect: onNewChat })
+  return items.length > 0 && <MenuButton icon="more" label={tr('更多')} items={items} />
+}

@@ -1,0 +1,28 @@
+import { useTr } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
+import { Chip } from '#ui/kit/Chip.tsx'
+import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import styles from './SessionControls.module.css'
+
+interface Props {
+  ctl: MultiNodeController
+  chat: ConversationCoordinator
+  onChooseModel: () => void
+}
+
+/** What the session works with. */
+export function SessionControls({ ctl, chat, onChooseModel }: Props) {
+  const tr = useTr()
+  const hasModels = useController(ctl, (ctl) => ctl.hostedModels.length > 0 || ctl.localModels.length > 0)
+  const model = useController(ctl, () => chat.binding.model)
+  if (!hasModels) return null
+  const title = model ? (model.official ? tr('官方·') : '') + model.label : tr('选择模型')
+  return (
+    <div className={styles.strip}>
+      <Chip chevron aria-haspopup="dialog" title={title} onClick={onChooseModel}>
+        <span className={styles.words}>{model?.label ?? tr('读取模型…')}</span>
+      </Chip>
+    </div>
+  )
+}

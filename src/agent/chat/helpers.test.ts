@@ -1,0 +1,186 @@
+import { describe, expect, test, vi } from 'vitest'
+import type { SessionMessage } from '#agent/render/messages.ts'
+import { LocationDraft } from './LocationDraft.ts'
+import { mapToolArgLabel, mapToolResultSummary } from './mapTools.ts'
+import { renameHostSession } from './renameHostSession.ts'
+import { createScrollFollowController } from './scrollFollow.ts'
+import { spliceUserInserted } from './spliceUserInserted.ts'
+
+describe('a message sent into a running turn', () => {
+  const said = (id: string, text = id, hidden = false): SessionMessage => ({
+    id,
+    role: 'user',
+    content: [{ type: 'text', text, hidden }],
+  })
+  const messages = [said('a'), said('b')]
+  test.each([
+    ['goes before the message that the computer names', said('x'), 'b', 'a', 'axb'],
+    ['else before the one that this phone knows of', said('x'), 'gone', 'a', 'xab'],
+    ['changes nothing when neither is loaded', said('x'), 'gone', undefined, undefined],
+    ['changes nothing when it is there', said('a'), 'b', 'a', undefined],
+    ['changes nothing when nobody sees it', said('x', 'x', true), 'b', 'a', undefined],
+    ['changes nothing without a place', said('x'), undefined, 'a', undefined],
+  ])('%s', (_, message, before, fallback, ids) => {
+    const spliced = spliceUserInserted(messages, { type: 'user-inserted', message, before }, fallback)
+    expect(spliced?.map(({ id }) => id).join('')).toBe(ids)
+  })
+})
+
+describe('renaming a session', () => {
+  test('asks its computer and takes the title that it keeps', async () => {
+    const command = vi.fn(async (method: string) =>
+      method === 'system.info' ? { sessionRename: 1 } : { title: 'Kept' },
+    )
+    expect(await renameHostSession(command, { online: true }, 's', 'Wish')).toBe('Kept')
+    expect(command).toHaveBeenLastCalledWith('sessions.rename', { sessionId: 's', title: 'Wish' })
+  })
+
+  test.each([
+    ['is away', { online: false }, {}, '那台电脑不在线，连上后再改名'],
+    ['is too old', { online: true }, {}, '对方电脑版本太旧，升级后才能改名'],
+    ['answers nonsense', { online: true }, { sessionRename: 1 }, '那台电脑回了一份看不懂的改名结果'],
+  ])('fails when the computer %s', async (_, host, reply, message) => {
+    await expect(renameHostSession(async () => reply, host, 's', 'Wish')).rejects.toThrow(message)
+  })
+})
+
+test.each([
+  ['map_geocode', { city: '杭州', address: '西湖' }, '杭州 · 西湖'],
+  ['map_search', { keywords: '咖啡', near: '西湖', city: '杭州' }, '咖啡 · 西湖 附近'],
+  ['map_route', { from: 'A', to: 'B' }, 'A → B · 驾车'],
+  ['map_reverse', { lat: 30.25, lng: '120.1' }, '30.25000, 120.10000'],
+  ['map_reverse', { lat: 30.25 }, ''],
+  ['map_place', { id: 'x'.repeat(41) }, `${'x'.repeat(40)}…`],
+  ['constructor', { id: 'x' }, ''],
+])('%s asked %j reads "%s"', (tool, args, label) => expect(mapToolArgLabel(tool, args)).toBe(label))
+
+test.each([
+  ['map_route', { straightM: 1500 }, '直线 1.5 公里'],
+  [
+    'map_route',
+    { mode: 'walking', distanceM: 800, durationS: 20, steps: [{}] },
+    '步行 · 800 米 · 1 分钟 · 1 段',
+  ],
+  [
+    'map_route',
+    { mode: 'driving', distanceM: 120_400, durationS: 3660, tolls: 30 },
+    '驾车 · 120 公里 · 1 小时 1 分 · 过路费 ¥30',
+  ],
+  ['map_route', { distanceM: 1, durationS: 3600 }, '1 米 · 1 小时'],
+  ['map_search', { pois: [{ name: 'A', distance: 50 }, { name: 'B' }] }, '2 个结果:A(50 米) / B'],
+  ['map_search', {}, '没找到地点'],
+  ['map_suggest', { tips: [{ name: 'A', district: 'D' }, { name: 'B' }] }, 'A(D) / B'],
+  [
+    'map_district',
+    { name: '杭州', adcode: '3301', children: [{ name: '西湖' }] },
+    '杭州 3301 · 下辖 1 个:西湖',
+  ],
+  ['map_ip', {}, '定位不到'],
+  [
+    'map_weather',
+    {
+      city: '杭州',
+      live: { weather: '晴', temperature: '21', humidity: '40', wind: '东风' },
+      forecast: [{}, { day: '雨', low: 9, high: 15 }],
+    },
+    '杭州 · 晴 21° · 湿度 40% · 东风 · 明天 雨 9~15°',
+  ],
+  ['map_traffic', { status: 'slow', description: '西湖' }, '缓行 · 西湖'],
+  ['map_convert', { lat: 1, lng: 2 }, 'WGS-84 1.000000, 2.000000'],
+])('%s found %j: "%s"', (tool, result, text) =>
+  expect(mapToolResultSummary(tool, JSON.stringify(result))).toEqual({ text, error: false }),
+)
+
+test('what a map tool says without a record is cut to one line', () => {
+  expect(mapToolResultSummary('map_ip', `Error:  ${'x'.repeat(121)}`)).toEqual({
+    text: `${'x'.repeat(120)}…`,
+    error: true,
+  })
+  expect(mapToolResultSummary('map_ip', 'plain')).toEqual({ text: 'plain', error: false })
+  expect(mapToolResultSummary('map_ip', ' ')).toBeUndefined()
+  expect(mapToolResultSummary('bash', 'plain')).toBeUndefined()
+})
+
+describe('the list follows the newest output', () => {
+  function list() {
+    const container = { scrollTop: 700, scrollHeight: 1000, clientHeight: 300 } as HTMLElement
+    let frame: (() => void) | undefined
+    const hooks = {
+      container: () => container,
+      isFollowing: () => true,
+      canResume: () => true,
+      setTouching: vi.fn(),
+      clearGesture: vi.fn(),
+      markGesture: vi.fn(),
+      followTail: vi.fn(),
+      nextFrame(action: () => void) {
+        frame = action
+        return () => {
+          frame = undefined
+        }
+      },
+    }
+    return { container, hooks, control: createScrollFollowController(hooks), draw: () => frame?.() }
+  }
+
+  test('until a finger moves towards older messages', () => {
+    const { container, hooks, control } = list()
+    control.start(100)
+    control.move(container, 100)
+    expect(hooks.markGesture).not.toHaveBeenCalled()
+    control.move(container, 120)
+    expect(hooks.markGesture).toHaveBeenLastCalledWith(true)
+    control.move(container, 90)
+    expect(hooks.markGesture).toHaveBeenLastCalledWith(false)
+    control.wheel(container, -3, true)
+    expect(hooks.markGesture).toHaveBeenCalledTimes(2)
+    control.wheel(container, -3)
+    expect(hooks.markGesture).toHaveBeenLastCalledWith(true)
+  })
+
+  test.each([
+    ['again after output came during the touch', 50, true],
+    ['without a jump when nothing came', 0, false],
+  ])('%s', (_, growth, jumps) => {
+    const { container, hooks, control, draw } = list()
+    control.start(100)
+    Object.assign(container, { scrollHeight: 1000 + growth })
+    control.end()
+    draw()
+    expect(hooks.followTail).toHaveBeenCalledTimes(jumps ? 1 : 0)
+  })
+
+  test('not when another touch began', () => {
+    const { container, hooks, control, draw } = list()
+    control.start(100)
+    Object.assign(container, { scrollHeight: 1100 })
+    control.end()
+    control.start(100)
+    draw()
+    expect(hooks.followTail).not.toHaveBeenCalled()
+  })
+})
+
+describe('a location for the next message', () => {
+  const location = { coordinateSystem: 'WGS-84', lat: 30, lng: 120 } as const
+
+  test('goes with the text, in its conversation only', () => {
+    const draft = new LocationDraft()
+    draft.pick('a', location)
+    expect(draft.append('a', 'Here')).toMatch(/^Here\n\n```tovra-location\n/)
+    expect(draft.append('a', '')).toMatch(/^```tovra-location\n/)
+    expect(draft.append('b', 'Here')).toBe('Here')
+  })
+
+  test('comes back after a failed sending, unless the user has chosen again', () => {
+    const draft = new LocationDraft()
+    draft.pick('a', location)
+    const sent = draft.clear('a')
+    expect(draft.locationFor('a')).toBeUndefined()
+    expect(draft.restore('b', sent)).toBe(false)
+    expect(draft.restore('a', sent)).toBe(true)
+    expect(draft.locationFor('a')).toEqual(location)
+    expect(draft.restore('a', sent)).toBe(false)
+    expect(new LocationDraft().clear('a')).toBeUndefined()
+  })
+})

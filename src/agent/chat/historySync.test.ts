@@ -1,0 +1,139 @@
+import { expect, test } from 'vitest'
+import { visibleText } from '#agent/render/messages.ts'
+import type { ConversationCoordinator } from './ConversationCoordinator.ts'
+import { said, TestPhone } from './testComputer.ts'
+
+const shown = ({ transcript }: ConversationCoordinator) => transcript.snapshot().messages.map(visibleText)
+
+test('the answer to the latest question counts, however late the others come', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = await phone.open()
+  computer.write(said('m1', 'one'))
+  const release = computer.hold()
+  computer.notify('run', { kind: 'start' })
+  await clock.advance(10)
+  computer.write(said('m2', 'two'))
+  const releaseSecond = computer.hold()
+  computer.notify('run', { kind: 'end' })
+  await clock.advance(10)
+  await releaseSecond()
+  await clock.advance(10)
+  expect(shown(chat)).toEqual(['one', 'two'])
+  await release()
+  await clock.advance(10)
+  expect(shown(chat)).toEqual(['one', 'two'])
+})
+
+test('a cut of the transcript keeps out what was read before it', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'one'), said('m2', 'two'), said('m3', 'three'))
+  const chat = await phone.open()
+  computer.write(said('m4', 'four'))
+  const release = computer.hold()
+  computer.notify('run', { kind: 'start' })
+  await clock.advance(10)
+
+  const stopHolding = computer.hold()
+  computer.messages = computer.messages.slice(0, 1)
+  computer.revision++
+  const cut = { revision: computer.revision, runId: 'r9', cutIndex: 1, messageId: 'm2' }
+  computer.notify('sessions', { historyReset: cut })
+  expect(shown(chat)).toEqual(['one'])
+  await release()
+  await clock.advance(10)
+  expect(shown(chat)).toEqual(['one'])
+  computer.write(said('m5', 'anew'))
+  await stopHolding()
+  computer.notify('sessions')
+  await clock.advance(100)
+  expect(shown(chat)).toEqual(['one', 'anew'])
+})
+
+test('a computer that is off leaves the transcript readable, and is asked again and again', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'one'))
+  ;(await phone.open()).close()
+  const usual = computer.answers['sessions.get']
+  computer.answers['sessions.get'] = () => {
+    throw new Error('电脑端无响应（可能离线）')
+  }
+  const chat = await phone.open()
+  expect(shown(chat)).toEqual(['one'])
+  expect(chat.sync.snapshot()).toMatchObject({ failed: true, syncing: false })
+  delete computer.answers['sessions.get']
+  expect(usual).toBeUndefined()
+  computer.write(said('m2', 'two'))
+  await clock.advance(5000)
+  expect(chat.sync.snapshot().failed).toBe(false)
+  expect(shown(chat)).toEqual(['one', 'two'])
+})
+
+test.each([
+  ['that the computer no longer has is forgotten', false, []],
+  ['stays while the computer works on it', true, ['one']],
+])('a session %s', async (_, isWorking, left) => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'one'))
+  const chat = await phone.open()
+  computer.answers['sessions.get'] = () => null
+  if (isWorking) computer.runId = 'r1'
+  computer.notify('sessions')
+  await clock.advance(100)
+  expect(shown(chat)).toEqual(left)
+  expect((await phone.mirror.readSession('s1'))?.messages?.length ?? 0).toBe(left.length)
+})
+
+test('a message is written anew: what came after it goes, and comes back when the computer refuses', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'one'), said('a1', 'answer', 'assistant'), said('m2', 'two'))
+  const chat = await phone.open()
+  void chat.editAndResend('m1', 'one, better')
+  await clock.advance(0)
+  expect(shown(chat)).toEqual(['one, better'])
+  expect(computer.runs[0]?.params).toMatchObject({ editFromMessageId: 'm1', editFromUserTurn: 0 })
+  expect(computer.runs[0]?.params).not.toHaveProperty('clientMessageId')
+  computer.runs[0]?.fail(new Error('busy'))
+  await clock.advance(0)
+  expect(shown(chat)).toEqual(['one', 'answer', 'two'])
+  expect(chat.draft.snapshot().text).toBe('one, better')
+
+  void chat.editAndResend('m1', 'one, better')
+  await clock.advance(0)
+  const runId = computer.runs[0]?.params.runId
+  computer.messages = []
+  computer.write(said('m9', 'one, better'))
+  computer.notify('sessions', {
+    historyReset: { revision: computer.revision, runId, cutIndex: 0, messageId: 'm1' },
+  })
+  await clock.advance(10)
+  expect(shown(chat)).toEqual(['one, better'])
+  expect(chat.run.running).toBe(true)
+})
+
+test('an answer that is lost on its way brings the request back', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  const ask = {
+    type: 'question-ask',
+    questionId: 'q1',
+    request: { question: 'Which?', options: [{ label: 'A' }] },
+  }
+  computer.subscriptions[0]?.emit(ask)
+  expect(chat.run.snapshot().asks.question?.request.options).toEqual([{ value: 'A', label: 'A' }])
+  const answer = { selected: ['A'], freeText: 'long words' }
+  await chat.answerQuestion(answer)
+  expect(chat.run.snapshot().asks.question).toMatchObject({ questionId: 'q1', answer })
+
+  computer.answers['agent.answer'] = () => undefined
+  await chat.answerQuestion(answer)
+  await clock.advance(0)
+  expect(chat.run.snapshot().asks).toEqual({})
+  expect(computer.asked('agent.answer').at(-1)).toMatchObject({ questionId: 'q1', ...answer })
+})

@@ -1,0 +1,53 @@
+import { LiveRunView } from '#agent/render/LiveRunView.tsx'
+import { TranscriptMessage } from '#agent/render/TranscriptMessage.tsx'
+import type { Quote } from '#shared/transcript/quotes.ts'
+import type { ChatItem, OperationsItem } from './grouping.ts'
+import { OperationsGroup } from './OperationsGroup.tsx'
+
+interface Props {
+  item: ChatItem | OperationsItem
+  running: boolean
+  /** The messages that the list shows. */
+  messageIds: ReadonlySet<string>
+  onEdit: (messageId: string, text: string) => void
+  onQuote: (quote: Quote) => void
+  /** Only while the assistant can go on with a reply that broke off. */
+  onContinue?: () => Promise<unknown>
+}
+
+export function ChatRow({ item, ...props }: Props) {
+  const { running, messageIds } = props
+  switch (item.kind) {
+    case 'operations':
+      return (
+        <OperationsGroup operationId={item.operationId} count={item.count}>
+          {item.items.map((inner) => (
+            <ChatRow key={inner.key} item={inner} {...props} />
+          ))}
+        </OperationsGroup>
+      )
+    case 'message':
+      return (
+        <TranscriptMessage
+          message={item.message}
+          mi={item.mi}
+          part={item.part}
+          running={running}
+          canEdit={!running}
+          onEditResend={props.onEdit}
+          onQuote={props.onQuote}
+          onContinueAfterUpstreamError={props.onContinue}
+        />
+      )
+    case 'run':
+      return <LiveRunView live={item.live} running={item.running} renderedMessageIds={messageIds} />
+    case 'fusion':
+      return (
+        <LiveRunView
+          live={{ blocks: [{ kind: 'fusion', fusion: item.fusion }] }}
+          running={false}
+          renderedMessageIds={messageIds}
+        />
+      )
+  }
+}

@@ -1,0 +1,86 @@
+import { startTransition, useEffect, useState } from 'react'
+import type { Quote } from '#shared/transcript/quotes.ts'
+import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
+import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { SpeedBadge } from '../SpeedBadge.tsx'
+import { useStore } from '../useStore.ts'
+import { ArchiveRows } from './ArchiveRows.tsx'
+import { assembleChatRows } from './assembleChatRows.ts'
+import { ChatRow } from './ChatRow.tsx'
+import { groupRows } from './grouping.ts'
+import { LoadEarlierButton } from './LoadEarlierButton.tsx'
+import styles from './MessageList.module.css'
+import { SyncState } from './SyncState.tsx'
+import { WaitingMessages } from './WaitingMessages.tsx'
+
+/** So many messages fill a phone's screen; the others follow once they are seen. */
+const firstPaintMessageCap = 6
+
+interface Props {
+  chat: ConversationCoordinator
+  paused?: boolean
+  /** The assistant can't be reached to go on with a broken reply. */
+  restoring?: boolean
+  onQuote: (quote: Quote) => void
+}
+
+/** The conversation from its oldest loaded message to what still waits to be sent. */
+export function MessageList({ chat, paused, restoring, onQuote }: Props) {
+  const { messages, loaded } = useStore(chat.transcript)
+  const { running, live } = useStore(chat.run)
+  const isWaiting = !loaded && messages.length === 0 && !live
+  return (
+    <>
+      {isWaiting && <ConversationSkeleton transcript />}
+      <SyncState chat={chat} />
+      <LoadEarlierButton chat={chat} />
+      <ArchiveRows chat={chat} />
+      <Rows chat={chat} restoring={restoring} onQuote={onQuote} />
+      {running && live && (
+        <div className={styles.speed}>
+          <SpeedBadge speed={chat.speed} paused={paused} />
+        </div>
+      )}
+      <WaitingMessages chat={chat} />
+    </>
+  )
+}
+
+function Rows({ chat, restoring, onQuote }: Omit<Props, 'paused'>) {
+  const { messages, msgOffset, shownCount, record } = useStore(chat.transcript)
+  const { running, runId, live, retained } = useStore(chat.run)
+  const isWhole = useAfterFirstPaint()
+  const rows = assembleChatRows({
+    messages,
+    msgOffset,
+    shownCount: isWhole ? shownCount : Math.min(shownCount, firstPaintMessageCap),
+    fusionRuns: record?.fusionRuns,
+    live,
+    runId,
+    retained,
+  })
+  const ids = rows.flatMap((row) => (row.kind === 'msg' ? row.msg.id : []))
+  const mayGoOn = !running && !restoring
+  const onEdit = (messageId: string, text: string) => void chat.editAndResend(messageId, text)
+  const onContinue = () => chat.continueAfterError()
+  return groupRows(rows, running).map((item) => (
+    <ChatRow
+      key={item.key}
+      item={item}
+      running={running}
+      messageIds={ids}
+      onEdit={onEdit}
+      onQuote={onQuote}
+      onContinue={mayGoOn ? onContinue : undefined}
+    />
+  ))
+}
+
+function useAfterFirstPaint() {
+  const [isAfter, setIsAfter] = useState(false)
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => startTransition(() => setIsAfter(true)))
+    return () => cancelAnimationFrame(frame)
+  }, [])
+  return isAfter
+}

@@ -1,0 +1,28 @@
+import { useTr } from '#i18n/locale.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { Spinner } from '#ui/kit/Spinner.tsx'
+import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { useStore } from '../useStore.ts'
+import styles from './MessageList.module.css'
+
+/** Tells that the computer couldn't be asked for the newest messages. */
+export function SyncState({ chat }: { chat: ConversationCoordinator }) {
+  const tr = useTr()
+  const { syncing, failed, retrying } = useStore(chat.sync)
+  if (retrying && syncing) {
+    return (
+      <p role="status" className={styles.note}>
+        <Spinner /> {tr('正在同步最新消息…')}
+      </p>
+    )
+  }
+  return (
+    failed && (
+      <div className={styles.middle}>
+        <Button size="small" icon="refresh" onClick={() => chat.retrySync()}>
+          {tr('未同步 · 重试')}
+        </Button>
+      </div>
+    )
+  )
+}

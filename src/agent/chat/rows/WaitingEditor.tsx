@@ -1,0 +1,41 @@
+import { useTr } from '#i18n/locale.ts'
+import { parseQuotedText } from '#shared/transcript/quotes.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import styles from './WaitingMessages.module.css'
+
+interface Props {
+  text: string
+  draft: string
+  imageCount: number
+  onDraft: (draft: string) => void
+  onSave: () => void
+  onCancel: () => void
+}
+
+/** Changes the words of a message that waits; its quote and images stay. */
+export function WaitingEditor({ text, draft, imageCount, onDraft, onSave, onCancel }: Props) {
+  const tr = useTr()
+  const { quote } = parseQuotedText(text)
+  return (
+    <div className={styles.editor}>
+      {quote && <p className={styles.quote}>{quote.text}</p>}
+      <textarea
+        ref={(field) => field?.focus()}
+        aria-label={tr('编辑')}
+        className={styles.field}
+        value={draft}
+        onChange={(event) => onDraft(event.currentTarget.value)}
+      />
+      <div className={styles.state}>
+        {tr('排队中')}
+        {imageCount > 0 && ` · 📷 ×${imageCount}${tr('(图片保留)')}`}
+        <Button size="small" onClick={onCancel}>
+          {tr('取消')}
+        </Button>
+        <Button size="small" kind="primary" disabled={!draft.trim() && imageCount === 0} onClick={onSave}>
+          {tr('保存')}
+        </Button>
+      </div>
+    </div>
+  )
+}

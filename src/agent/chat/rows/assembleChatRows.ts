@@ -1,0 +1,166 @@
+import type { LiveRun } from '#agent/render/liveRun.ts'
+import type { SessionMessage } from '#agent/render/messages.ts'
+import { isCarriedMessage } from '#shared/transcript/userTurns.ts'
+import type { RetainedRun, StoredFusionRun } from '../model.ts'
+import { type FoldedRun, foldAgainstHistory, type KeyedBlock, keyedBlocks } from './foldAgainstHistory.ts'
+
+export interface MessageRow {
+  kind: 'msg'
+  msg: SessionMessage
+  /** Its place in the whole transcript. */
+  mi?: number
+}
+
+/** A stretch of what a turn has produced. */
+export interface RunRow {
+  kind: 'live' | 'retained'
+  runId: string
+  blocks: readonly KeyedBlock[]
+  /** With the end of the turn: the turn itself, for its status. */
+  run?: LiveRun
+}
+
+export type ChatListRow = MessageRow | RunRow | { kind: 'fusion'; run: StoredFusionRun }
+
+export interface ChatListState {
+  messages: readonly SessionMessage[]
+  msgOffset: number
+  /** How many of the last messages are drawn. */
+  shownCount: number
+  fusionRuns?: readonly StoredFusionRun[]
+  retained: readonly RetainedRun[]
+  live?: LiveRun
+  /** The run that `live` is of. */
+  runId: string
+}
+
+/** The rows of a conversation, oldest first. What both the history and a run have is in one of them only. */
+export function assembleChatRows(state: ChatListState): ChatListRow[] {
+  const { live, runId, retained, fusionRuns = [] } = state
+  const messages = withPaused(state.messages, live?.pausedMessage)
+  const cut = Math.max(0, messages.length - state.shownCount)
+  const folded = live && foldAgainstHistory(live, runId, messages)
+  const history = historyRows(messages.slice(cut), state.msgOffset + cut, drawnByRuns(retained, folded))
+  const rows = placeRetained(withFusions(history, messages.slice(cut), fusionRuns), retained)
+  return folded ? interleave(rows, state, folded) : rows
+}
+
+const withPaused = (messages: readonly SessionMessage[], paused: SessionMessage | undefined) =>
+  paused && !messages.some(({ id }) => id === paused.id) ? [...messages, paused] : messages
+
+/** What the runs show, so that the history leaves it out. */
+interface DrawnByRuns {
+  messageIds: ReadonlySet<string>
+  retainedTools: ReadonlySet<string>
+  liveTools: ReadonlySet<string>
+  ahead: FoldedRun['ahead']
+}
+
+const toolIds = (blocks: readonly KeyedBlock[]) =>
+  blocks.flatMap(({ block }) => (block.kind === 'tool' ? block.tool.id : []))
+
+const drawnByRuns = (retained: readonly RetainedRun[], folded: FoldedRun | undefined): DrawnByRuns => ({
+  messageIds: new Set(retained.flatMap(({ live }) => live.messageIds ?? [])),
+  retainedTools: new Set(retained.flatMap(({ runId, live }) => toolIds(keyedBlocks(runId, live.blocks)))),
+  liveTools: new Set(toolIds(folded?.blocks ?? [])),
+  ahead: folded?.ahead ?? new Map(),
+})
+
+function historyRows(messages: readonly SessionMessage[], firstIndex: number, drawn: DrawnByRuns) {
+  const { messageIds, retainedTools, liveTools, ahead } = drawn
+  return messages.flatMap((stored, at): MessageRow[] => {
+    const isRetained =
+      messageIds.has(stored.id) ||
+      (stored.role === 'tool' &&
+        stored.content.length > 0 &&
+        stored.content.every((part) => part.type === 'tool_result' && retainedTools.has(part.toolUseId)))
+    const msg = withoutTools(ahead.get(stored.id) ?? stored, liveTools)
+    const isDrawn = !isCarriedMessage(stored) && !isRetained && msg.content.length > 0
+    return isDrawn ? [{ kind: 'msg', msg, mi: firstIndex + at }] : []
+  })
+}
+
+/** The same message when it has none of the tools. */
+function withoutTools(message: SessionMessage, tools: ReadonlySet<string>): SessionMessage {
+  const content = message.content.filter(
+    (part) =>
+      !(part.type === 'tool_use' && tools.has(part.id)) &&
+      !(part.type === 'tool_result' && tools.has(part.toolUseId)),
+  )
+  return content.length < message.content.length ? { ...message, content } : message
+}
+
+/** Puts each deliberation before the first message that came after it. */
+function withFusions(
+  rows: readonly MessageRow[],
+  shown: readonly SessionMessage[],
+  fusionRuns: readonly StoredFusionRun[],
+): ChatListRow[] {
+  const own = shown.filter((message) => !isCarriedMessage(message))
+  const from = Math.min(...own.map(({ createdAt = 0 }) => createdAt))
+  const waiting = fusionRuns
+    .filter(({ createdAt }) => createdAt >= from)
+    .sort((a, b) => a.createdAt - b.createdAt)
+  const placed = rows.flatMap((row): ChatListRow[] => {
+    const { createdAt = Number.NEGATIVE_INFINITY } = row.msg
+    const later = waiting.findIndex((run) => run.createdAt > createdAt)
+    const earlier = waiting.splice(0, later < 0 ? waiting.length : later)
+    return [...earlier.map((run) => ({ kind: 'fusion' as const, run })), row]
+  })
+  return [...placed, ...waiting.map((run) => ({ kind: 'fusion' as const, run }))]
+}
+
+/** Puts each run that the history lacks after the message it followed, or else where its time is. */
+function placeRetained(rows: readonly ChatListRow[], retained: readonly RetainedRun[]): ChatListRow[] {
+  const placed = [...rows]
+  const lastAfter = new Map<string, ChatListRow>()
+  for (const run of retained) {
+    const { afterMessageId = '', at } = run
+    const anchor = lastAfter.get(afterMessageId) ?? placed.find((row) => messageIdOf(row) === afterMessageId)
+    const later = placed.findIndex((row) => row.kind === 'msg' && (row.msg.createdAt ?? 0) > at)
+    const own = retainedRows(run, placed)
+    placed.splice(anchor ? placed.indexOf(anchor) + 1 : later < 0 ? placed.length : later, 0, ...own)
+    if (anchor) lastAfter.set(afterMessageId, own.at(-1)!)
+  }
+  return placed
+}
+
+const messageIdOf = (row: ChatListRow) => (row.kind === 'msg' ? row.msg.id : undefined)
+
+/** A run that gave up ends with a message, which then holds part of the run's text. */
+function retainedRows({ runId, live }: RetainedRun, rows: readonly ChatListRow[]): ChatListRow[] {
+  const { pausedMessage: paused } = live
+  const blocks = keyedBlocks(runId, live.blocks)
+  if (!paused) return [{ kind: 'retained', runId, blocks, run: live }]
+  const isInPaused = ({ block }: KeyedBlock) =>
+    (block.kind === 'text' || block.kind === 'reasoning') &&
+    block.messageId === paused.id &&
+    paused.content.some((part) => part.type === block.kind && part.text.startsWith(block.text))
+  const row: RunRow = {
+    kind: 'retained',
+    runId,
+    blocks: blocks.filter((block) => !isInPaused(block)),
+    run: live,
+  }
+  return rows.some((other) => messageIdOf(other) === paused.id) ? [row] : [row, { kind: 'msg', msg: paused }]
+}
+
+/** Lets the run go on around the messages that the user sent in the middle of it. */
+function interleave(
+  rows: readonly ChatListRow[],
+  { live, runId }: ChatListState,
+  { blocks }: FoldedRun,
+): ChatListRow[] {
+  let next = 0
+  const before = rows.flatMap((row): ChatListRow[] => {
+    const at = blocks.findIndex(({ block }, i) => i >= next && isSentAs(block, messageIdOf(row)))
+    if (at < 0) return [row]
+    const stretch = blocks.slice(next, at)
+    next = at + 1
+    return stretch.length > 0 ? [{ kind: 'live', runId, blocks: stretch }, row] : [row]
+  })
+  return [...before, { kind: 'live', runId, blocks: blocks.slice(next), run: live }]
+}
+
+const isSentAs = (block: KeyedBlock['block'], messageId: string | undefined) =>
+  (block.kind === 'user' || block.kind === 'note') && block.id === messageId

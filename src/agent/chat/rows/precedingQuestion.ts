@@ -1,0 +1,43 @@
+import type { SessionMessage } from '#agent/render/messages.ts'
+import { isBlank, joinParagraphs } from '#shared/text/whitespace.ts'
+import type { KindLabel } from '#shared/transcript/chatFile.ts'
+import { parsePrivateImMessage } from '#shared/transcript/privateChat.ts'
+import { parseQueuedBatch } from '#shared/transcript/queuedBatch.ts'
+import { parseQuotedText } from '#shared/transcript/quotes.ts'
+import { readableMessageWithFiles } from '#shared/transcript/readableText.ts'
+import { cutAtTranscriptionNote, stripTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
+import { userVisibleTexts } from '#shared/transcript/userTurns.ts'
+import type { ChatListRow } from './assembleChatRows.ts'
+
+/** What the user asked before the message, for a picture of question and answer. */
+export function precedingQuestion(rows: readonly ChatListRow[], messageId: string, kindLabel: KindLabel) {
+  const at = rows.findIndex((row) => row.kind === 'msg' && row.msg.id === messageId)
+  for (const row of rows.slice(0, Math.max(0, at)).reverse()) {
+    if (row.kind !== 'msg') continue
+    const text = questionText(row.msg, kindLabel)
+    if (text) return { text, id: row.msg.id }
+  }
+  return undefined
+}
+
+export const questionText = (message: SessionMessage, kindLabel: KindLabel) =>
+  userVisibleTexts(message)
+    .map((text) => questionIn(text, message.id, kindLabel))
+    .join(' ')
+    .trim()
+
+function questionIn(text: string, messageId: string, kindLabel: KindLabel) {
+  if (parsePrivateImMessage(text, messageId)) return text
+  const { quote, body } = parseQuotedText(text)
+  const batch = parseQueuedBatch(body)
+  if (!batch) return orQuote(cutAtTranscriptionNote(body), quote)
+  return joinParagraphs(
+    batch.items.map((item) => {
+      const { quote, body } = parseQuotedText(item)
+      return orQuote(readableMessageWithFiles(stripTranscriptionNote(body), kindLabel), quote)
+    }),
+  )
+}
+
+const orQuote = (text: string, quote: { text: string } | undefined) =>
+  isBlank(text) ? (quote?.text ?? '') : text

@@ -1,0 +1,72 @@
+import type { LiveRun } from '#agent/render/liveRun.ts'
+import type { SessionMessage } from '#agent/render/messages.ts'
+import { isQueueHeld, type QueueDrainState } from '#shared/hosts/queueDrain.ts'
+import { isEmptyOutputRetry, isRetryExhaustedNotice } from '#shared/transcript/emptyOutput.ts'
+import { stripQuote } from '#shared/transcript/quotes.ts'
+import { stripTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
+import { userTextOf } from '#shared/transcript/userText.ts'
+import type { HostQueueItem, PendingUserMessage } from '../model.ts'
+
+interface Shown {
+  messages: readonly SessionMessage[]
+  live?: LiveRun
+}
+
+/** Messages that the transcript and the run show already, by their ids. */
+export const shownIds = ({ messages, live }: Shown): ReadonlySet<string> =>
+  new Set([
+    ...messages.map(({ id }) => id),
+    ...(live?.blocks ?? []).flatMap((block) => (block.kind === 'user' || block.kind === 'note' ? block.id : [])),
+  ])
+
+/** What is on its way, and what waits on the computer: each message once. */
+export function unshown(
+  pending: readonly PendingUserMessage[],
+  queued: readonly HostQueueItem[],
+  shown: ReadonlySet<string>,
+) {
+  const ids = new Set(pending.map(({ id }) => id))
+  return {
+    pending: pending.filter(({ id }) => !shown.has(id)),
+    queued: queued.filter(({ id }) => !shown.has(id) && !ids.has(id)),
+  }
+}
+
+/** What the user typed of a message that waits. */
+export const typedText = (text: string) => stripTranscriptionNote(userTextOf(stripQuote(text)))
+
+interface QueueState {
+  running: boolean
+  runNotice?: string
+  lastMessage?: SessionMessage
+  localHeld: boolean
+  localCount: number
+  hostCount: number
+  host?: QueueDrainState
+}
+
+export interface QueueHold {
+  /** Notices from the background that wait too. */
+  heldWakes?: number
+  /** What went wrong with the last turn. */
+  reason?: string
+}
+
+/** Why nothing goes on until the user says so; nothing while the queue moves by itself. */
+export function queueHold({ running, runNotice, lastMessage, ...queue }: QueueState): QueueHold | undefined {
+  if (running) return undefined
+  const { host, localCount, hostCount } = queue
+  const isSaidAbove = (text: string | undefined) => isRetryExhaustedNotice(lastMessage, text)
+  const isOnlyRetry =
+    lastMessage !== undefined &&
+    isEmptyOutputRetry(lastMessage) &&
+    localCount + hostCount === 0 &&
+    !host?.heldWakes &&
+    (!host?.pauseReason || isSaidAbove(host.pauseReason))
+  const isHeld = isQueueHeld(queue)
+  const hasNotice = Boolean(runNotice) && !isSaidAbove(runNotice)
+  if (!hasNotice && (!isHeld || isOnlyRetry)) return undefined
+  const isPaused = host?.drainPaused === true
+  const reason = isPaused && !isSaidAbove(host.pauseReason) ? host.pauseReason : undefined
+  return { ...(isPaused && host.heldWakes && { heldWakes: host.heldWakes }), ...(reason && { reason }) }
+}

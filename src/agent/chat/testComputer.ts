@@ -1,0 +1,278 @@
+import { vi } from 'vitest'
+import type { SessionMessage } from '#agent/render/messages.ts'
+import { type KeyValueStore, memoryKeyValue } from '#platform/keyValue.ts'
+import { ManualClock, settled } from '#platform/manualClock.ts'
+import { HostReplyError, RelayLinkError } from '#relay/errors.ts'
+import type { HostWatchHandlers } from '#relay/notices.ts'
+import { wireHash } from '#shared/sync/wireHash.ts'
+import type { ChatController } from './ConversationBinding.ts'
+import { ConversationCoordinator, type ConversationOptions } from './ConversationCoordinator.ts'
+import type { MirrorBackend } from './mirror/MirrorBackend.ts'
+import { SessionMirror } from './mirror/SessionMirror.ts'
+import type { OutboxStorage } from './outboxStorage.ts'
+import { transcriptWindowCache } from './transcriptCache.ts'
+
+type Params = Record<string, unknown>
+type Answer = (params: Params) => unknown
+
+export const said = (id: string, text: string, role: SessionMessage['role'] = 'user'): SessionMessage => ({
+  id,
+  role,
+  content: [{ type: 'text', text }],
+})
+
+/** A stream that the phone has open: a turn that it began, or one that it follows. */
+export interface OpenStream {
+  params: Params
+  emit(...events: object[]): void
+  end(): void
+  fail(error: Error): void
+}
+
+/** A computer with one conversation that does exactly what a test tells it, and the phone's way to it. */
+export class TestComputer {
+  messages: SessionMessage[] = []
+  revision = 1
+  generation = 'g1'
+  /** The run that the computer reports. */
+  runId: string | undefined
+  readonly calls: { method: string; params: Params }[] = []
+  /** Answers in place of the usual ones. */
+  readonly answers: Record<string, Answer> = {}
+  readonly runs: OpenStream[] = []
+  readonly subscriptions: OpenStream[] = []
+  readonly delivered: { id: string; text: string }[] = []
+  #isLinked = true
+  #watchers: HostWatchHandlers[] = []
+  #restored: (() => void)[] = []
+  #held: (() => void)[] | undefined
+
+  /** The whole transcript changes, and the phone hears of it. */
+  write(...messages: SessionMessage[]) {
+    this.messages = [...this.messages, ...messages]
+    this.revision++
+  }
+
+  notify(kind: 'sessions' | 'run' | 'queue', notice: Params = {}) {
+    const whole = { world: 'code', sessionId: 's1', ...notice }
+    for (const handlers of this.#watchers) handlers[kind]?.(whole as never)
+  }
+
+  cutLink() {
+    this.#isLinked = false
+    for (const stream of [...this.runs, ...this.subscriptions]) stream.fail(new RelayLinkError('连接已断开'))
+  }
+
+  restoreLink() {
+    this.#isLinked = true
+    for (const listener of this.#restored) listener()
+  }
+
+  /** Keeps answers back until the returned function is called. */
+  hold() {
+    const held: (() => void)[] = []
+    this.#held = held
+    return async () => {
+      if (this.#held === held) this.#held = undefined
+      for (const release of held) release()
+      await settled()
+    }
+  }
+
+  asked = (method: string) => this.calls.filter((call) => call.method === method).map(({ params }) => params)
+
+  readonly #usual: Record<string, Answer> = {
+    'sessions.get': (params) => this.#session(params),
+    'sessions.archive': () => ({ items: [], total: 0 }),
+    'agent.status': () => (this.runId ? { inProgress: true, runId: this.runId } : { inProgress: false }),
+    'agent.abort': () => {
+      this.runId = undefined
+      return { drainPaused: false, drainVersion: 1, heldByStop: true }
+    },
+    'queue.list': () => [],
+    'agent.deliveryStatus': ({ id }) => ({ state: this.#knows(id) ? 'inserted' : 'unknown' }),
+    'agent.deliverUserMessage': ({ id, text }) => {
+      if (!this.#knows(id)) this.delivered.push({ id: String(id), text: String(text) })
+      return { id, state: 'inserted', offered: true }
+    },
+  }
+
+  #knows = (id: unknown) => [...this.messages, ...this.delivered].some((message) => message.id === id)
+
+  #session({ before, limit, tail, sync }: Params) {
+    const { messages, revision, generation } = this
+    const end = Math.min(Number(before ?? messages.length), messages.length)
+    const start = Math.max(0, end - Number(limit ?? tail ?? end))
+    const cursor = sync as { r?: number } | undefined
+    if (cursor?.r === revision) return { id: 's1', revision, sync: { mode: 'unchanged' } }
+    return {
+      id: 's1',
+      revision,
+      storageGeneration: generation,
+      cwd: '/home/demo',
+      messages: messages.slice(start, end).map((message) => ({ ...message, wireHash: wireHash(message.id) })),
+      msgOffset: start,
+      msgTotal: messages.length,
+      userTurnsBefore: messages.slice(0, start).filter(({ role }) => role === 'user').length,
+      ...(before !== undefined && messages[end] && { boundaryMessageId: messages[end].id }),
+      ...(sync !== undefined && { sync: { mode: 'reset', reason: 'behind' } }),
+    }
+  }
+
+  async #command(method: string, params: Params = {}) {
+    this.calls.push({ method, params })
+    const answer = this.answers[method] ?? this.#usual[method]
+    if (!this.#isLinked) throw new RelayLinkError('连接已断开')
+    if (!answer) throw new HostReplyError(`Unknown method: ${method}`)
+    const result = await answer(params)
+    const held = this.#held
+    if (held) await new Promise<void>((release) => held.push(release))
+    return structuredClone(result)
+  }
+
+  #stream(streams: OpenStream[], params: Params, onEvent: (event: unknown) => void) {
+    return new Promise<void>((resolve, reject) => {
+      if (!this.#isLinked) return reject(new RelayLinkError('连接已断开'))
+      const close = () => void streams.splice(streams.indexOf(stream), 1)
+      const stream: OpenStream = {
+        params,
+        emit: (...events) => {
+          for (const event of events) onEvent(structuredClone(event))
+        },
+        end: () => {
+          close()
+          resolve()
+        },
+        fail: (error) => {
+          close()
+          reject(error)
+        },
+      }
+      streams.push(stream)
+    })
+  }
+
+  /** The controller that the conversation gets. */
+  readonly ctl = this.#controller()
+
+  #controller() {
+    const command = (method: string, params?: object) => this.#command(method, params as Params)
+    const isLinked = () => this.#isLinked
+    const unsubscribe = () => {}
+    const ctl = {
+      account: 'demo',
+      username: 'demo',
+      host: 'pc',
+      hosts: [{ device: 'pc', name: 'Studio', online: true, version: '9.0.0' }],
+      get status() {
+        return isLinked() ? 'online' : 'offline'
+      },
+      balance: 10,
+      hostedModels: [],
+      cloudAssistTargets: [],
+      moduleHosts: [],
+      boundCloud: undefined,
+      moduleIdentity: () => undefined,
+      command,
+      runOn: (_: string, params: object, onEvent: (event: unknown) => void) =>
+        this.#stream(this.runs, params as Params, onEvent),
+      subscribeOn: (_: string, sessionId: string, onEvent: (event: unknown) => void) =>
+        this.#stream(this.subscriptions, { sessionId }, onEvent),
+      deliveryStatus: async (_: string, id: string) =>
+        ((await command('agent.deliveryStatus', { id })) as Params).state,
+      deliverUserMessage: (_: string, text: string, id: string) =>
+        command('agent.deliverUserMessage', { text, id }),
+      watchHost: (_: string, handlers: HostWatchHandlers) => {
+        this.#watchers.push(handlers)
+        return () => void this.#watchers.splice(this.#watchers.indexOf(handlers), 1)
+      },
+      onLinkRestored: (listener: () => void) => {
+        this.#restored.push(listener)
+        return () => void this.#restored.splice(this.#restored.indexOf(listener), 1)
+      },
+      onSessionModelsChanged: () => unsubscribe,
+      getSessionModel: () => undefined,
+      getDefaultModel: () => undefined,
+      observeSessionModel: () => {},
+      acknowledgeSessionModelError: () => {},
+      projectWorkspaceState: () => ({ phase: 'idle' }),
+      skillsList: async () => null,
+    }
+    return ctl as unknown as ChatController & typeof ctl
+  }
+}
+
+class MemoryBackend implements MirrorBackend {
+  readonly #rows = new Map<string, { revision: number; payload: string }>()
+
+  async head(kind: string, id: string) {
+    return this.#rows.get(`${kind} ${id}`)
+  }
+
+  async getGuarded(kind: string, id: string) {
+    return this.#rows.get(`${kind} ${id}`)
+  }
+
+  async put(kind: string, id: string, revision: number, payload: string) {
+    this.#rows.set(`${kind} ${id}`, { revision, payload })
+  }
+
+  async remove(kind: string, id: string) {
+    this.#rows.delete(`${kind} ${id}`)
+  }
+
+  async removeByPrefix(kind: string, prefix: string) {
+    for (const key of this.#rows.keys()) if (key.startsWith(`${kind} ${prefix}`)) this.#rows.delete(key)
+  }
+
+  async clearLive(id: string) {
+    this.#rows.delete(`live ${id}`)
+  }
+}
+
+export const memoryOutbox = (store: KeyValueStore = memoryKeyValue()): OutboxStorage => ({
+  get: async (key) => store.get(key),
+  set: async (key, value) => void store.set(key, value),
+  remove: async (key) => store.remove(key),
+})
+
+/** The phone, which keeps what it stores from one opening of the conversation to the next. */
+export class TestPhone {
+  readonly clock = new ManualClock()
+  readonly storage = memoryKeyValue()
+  readonly outbox = memoryOutbox()
+  readonly mirror = new SessionMirror(
+    { account: 'demo', host: 'pc', world: 'code' },
+    new MemoryBackend(),
+    () => this.clock.now(),
+  )
+  consent = true
+  #ids = 0
+
+  constructor(readonly computer = new TestComputer()) {
+    transcriptWindowCache.delete('demo|pc|code|s1')
+    vi.spyOn(console, 'info').mockImplementation(() => {})
+    vi.spyOn(console, 'warn').mockImplementation(() => {})
+  }
+
+  async open(options: Partial<ConversationOptions> = {}) {
+    const { clock, storage, outbox, mirror } = this
+    const conversation = new ConversationCoordinator(
+      this.computer.ctl,
+      { id: 's1', ...options },
+      {
+        clock,
+        storage,
+        outbox,
+        mirror,
+        newId: () => `id-${++this.#ids}`,
+        nextFrame: (action) => clock.after(16, action),
+        consents: async () => this.consent,
+        onAppActive: () => () => {},
+      },
+    )
+    const close = conversation.start()
+    await clock.advance(100)
+    return Object.assign(conversation, { close })
+  }
+}

@@ -1,0 +1,78 @@
+import { type TouchEvent, useEffect, useRef, useState } from 'react'
+import { useBackHandler } from '#ui/back.ts'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import type { DiagramLabels } from './DiagramFigure.tsx'
+import styles from './diagram.module.css'
+import type { RenderedDiagram } from './renderDiagram.ts'
+import { canGrow, canShrink, clampZoom, distance, zoomStep } from './zoom.ts'
+
+interface Props {
+  picture: RenderedDiagram
+  labels: DiagramLabels
+  onClose: () => void
+}
+
+/** A diagram on the whole screen, to be zoomed with buttons or two fingers. */
+export function DiagramDialog({ picture, labels, onClose }: Props) {
+  const dialog = useRef<HTMLDialogElement>(null)
+  const pinch = useRef<{ distance: number; zoom: number }>(undefined)
+  const [zoom, setZoom] = useState(1)
+  const change = (by: number) => setZoom((current) => clampZoom(current + by))
+
+  useEffect(() => dialog.current?.showModal(), [])
+  useBackHandler(() => {
+    onClose()
+    return true
+  })
+
+  const startPinch = ({ touches }: TouchEvent) => {
+    if (touches.length === 2) pinch.current = { distance: distance(touches[0]!, touches[1]!), zoom }
+  }
+  const movePinch = ({ touches }: TouchEvent) => {
+    const start = pinch.current
+    if (!start || touches.length !== 2) return
+    setZoom(clampZoom((start.zoom * distance(touches[0]!, touches[1]!)) / start.distance))
+  }
+  const endPinch = () => {
+    pinch.current = undefined
+  }
+
+  return (
+    <dialog ref={dialog} className={styles.dialog} aria-label={labels.diagram} onClose={onClose}>
+      <header className={styles.bar}>
+        <h2>{labels.diagram}</h2>
+        <IconButton
+          icon="minus"
+          label={`${labels.zoom} −`}
+          disabled={!canShrink(zoom)}
+          onClick={() => change(-zoomStep)}
+        />
+        <output className={styles.zoom}>{Math.round(zoom * 100)}%</output>
+        <IconButton
+          icon="plus"
+          label={`${labels.zoom} +`}
+          disabled={!canGrow(zoom)}
+          onClick={() => change(zoomStep)}
+        />
+        <IconButton icon="close" label={labels.close} onClick={onClose} />
+      </header>
+      <section
+        className={styles.canvas}
+        aria-label={labels.diagram}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: a keyboard has to reach what scrolls
+        tabIndex={0}
+        onTouchStart={startPinch}
+        onTouchMove={movePinch}
+        onTouchEnd={endPinch}
+        onTouchCancel={endPinch}
+      >
+        <img
+          src={picture.url}
+          width={Math.ceil(picture.width * zoom)}
+          alt={labels.diagram}
+          draggable={false}
+        />
+      </section>
+    </dialog>
+  )
+}

@@ -1,0 +1,104 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { Icon } from '#ui/Icon.tsx'
+import { Spinner } from '#ui/kit/Spinner.tsx'
+import { currentThemeColors, useTheme } from '#ui/theme/themes.ts'
+import { DiagramDialog } from './DiagramDialog.tsx'
+import styles from './diagram.module.css'
+import { type RenderedDiagram, renderDiagram } from './renderDiagram.ts'
+
+export interface DiagramLabels {
+  diagram: string
+  expand: string
+  close: string
+  zoom: string
+  failed: string
+  loading: string
+}
+
+interface Props {
+  source: string
+  labels: DiagramLabels
+  /** Shown while there is no picture. */
+  fallback: ReactNode
+}
+
+/** The picture of a diagram. Each source and each theme has its own, so a change starts anew. */
+export function DiagramFigure(props: Props) {
+  const [theme] = useTheme()
+  return <Diagram key={`${theme} ${props.source}`} {...props} />
+}
+
+function Diagram({ source, labels, fallback }: Props) {
+  const [picture, setPicture] = useState<RenderedDiagram | 'failed'>()
+  const [isOpen, setIsOpen] = useState(false)
+
+  useEffect(() => {
+    let isCurrent = true
+    let url: string | undefined
+    void drawInTheme(source).then(
+      (drawn) => {
+        if (!isCurrent) return URL.revokeObjectURL(drawn.url)
+        url = drawn.url
+        setPicture(drawn)
+      },
+      () => isCurrent && setPicture('failed'),
+    )
+    return () => {
+      isCurrent = false
+      if (url) URL.revokeObjectURL(url)
+    }
+  }, [source])
+
+  if (!picture || picture === 'failed') {
+    return (
+      <>
+        <p className={styles.status} role="status">
+          {!picture && <Spinner />}
+          {picture ? labels.failed : labels.loading}
+        </p>
+        {fallback}
+      </>
+    )
+  }
+  const { url, width } = picture
+  return (
+    <figure className={styles.figure}>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a keyboard has to reach what scrolls */}
+      <section className={styles.picture} aria-label={labels.diagram} tabIndex={0}>
+        <img src={url} width={Math.ceil(width)} alt={labels.diagram} draggable={false} />
+      </section>
+      <button
+        type="button"
+        className={styles.expand}
+        title={labels.expand}
+        aria-label={labels.expand}
+        onClick={() => setIsOpen(true)}
+      >
+        <Icon name="search" size={18} full />
+      </button>
+      {isOpen && <DiagramDialog picture={picture} labels={labels} onClose={() => setIsOpen(false)} />}
+    </figure>
+  )
+}
+
+function drawInTheme(source: string) {
+  const { accent, background, border, surface, text, textDim } = currentThemeColors()
+  return renderDiagram(source, {
+    fontFamily: 'sans-serif',
+    background: surface,
+    mainBkg: background,
+    primaryColor: background,
+    primaryTextColor: text,
+    primaryBorderColor: textDim,
+    nodeBorder: textDim,
+    clusterBkg: surface,
+    clusterBorder: border,
+    lineColor: textDim,
+    textColor: text,
+    titleColor: text,
+    edgeLabelBackground: surface,
+    noteBkgColor: surface,
+    noteTextColor: text,
+    noteBorderColor: accent,
+  })
+}

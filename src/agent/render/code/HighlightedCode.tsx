@@ -1,0 +1,38 @@
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import styles from './code.module.css'
+import { highlighter } from './highlighter.ts'
+
+const waitMs = 60
+const msPerChar = 1 / 10
+
+/** Code that gets its colours when there is time for it. While it grows, its newest lines are still plain. */
+export function HighlightedCode({ code, language }: { code: string; language: string }) {
+  const highlight = useSyncExternalStore(highlighter.subscribe, highlighter.snapshot)
+  const latest = useRef(code)
+  const [colored, setColored] = useState({ code: '', html: '' })
+  const isBehind = highlight !== undefined && colored.code !== code
+
+  useEffect(() => {
+    latest.current = code
+  })
+  useEffect(() => {
+    if (!highlight || !isBehind) return
+    const timer = setTimeout(
+      () => {
+        const html = highlight(latest.current, language)
+        if (html !== undefined) setColored({ code: latest.current, html })
+      },
+      waitMs + colored.code.length * msPerChar,
+    )
+    return () => clearTimeout(timer)
+  }, [highlight, isBehind, colored, language])
+
+  if (!colored.code || !code.startsWith(colored.code)) return <code>{code}</code>
+  return (
+    <code className={styles.colored}>
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: the highlighter escapes the code */}
+      <span dangerouslySetInnerHTML={{ __html: colored.html }} />
+      {code.slice(colored.code.length)}
+    </code>
+  )
+}

@@ -1,0 +1,60 @@
+import type { MermaidConfig } from 'mermaid'
+
+export const diagramSourceMaxChars = 12_000
+
+const widestDiagram = 40_000
+const knownKinds =
+  /^\s*(?:flowchart|graph|sequenceDiagram|stateDiagram(?:-v2)?|classDiagram(?:-v2)?|erDiagram|gantt|pie|journey|mindmap|timeline)\b/i
+/** A directive could switch off what the settings below forbid. */
+const directive = /%%\s*\{/
+
+export interface RenderedDiagram {
+  url: string
+  width: number
+}
+
+let kit: Promise<typeof import('mermaid')> | undefined
+let diagramRenderCounter = 0
+
+/** Fetched for the first diagram; a failed fetch is tried again by the next one. */
+const loadKit = () => {
+  kit ??= import('mermaid')
+  kit.catch(() => {
+    kit = undefined
+  })
+  return kit
+}
+
+/** Draws a diagram as a picture. The page shows it as an image only, never as markup. */
+export async function renderDiagram(
+  source: string,
+  colors: MermaidConfig['themeVariables'] = {},
+): Promise<RenderedDiagram> {
+  if (source.length > diagramSourceMaxChars || !knownKinds.test(source) || directive.test(source)) {
+    throw new Error('Unsupported diagram')
+  }
+  const { initialize, render } = await loadKit()
+  initialize({
+    startOnLoad: false,
+    securityLevel: 'strict',
+    suppressErrorRendering: true,
+    maxTextSize: diagramSourceMaxChars,
+    maxEdges: 150,
+    flowchart: { useMaxWidth: false },
+    theme: 'base',
+    themeVariables: colors,
+  })
+  diagramRenderCounter++
+  const { svg } = await render(`tovra-mermaid-${diagramRenderCounter}`, source)
+  const width = diagramWidth(svg)
+  return { url: URL.createObjectURL(new Blob([svg], { type: 'image/svg+xml' })), width }
+}
+
+/** Throws for what is no picture or no sensible one. */
+export function diagramWidth(svg: string): number {
+  const root = new DOMParser().parseFromString(svg, 'image/svg+xml').documentElement
+  if (root.localName !== 'svg') throw new Error('Invalid diagram image')
+  const width = Number(root.getAttribute('viewBox')?.trim().split(/\s+/)[2])
+  if (!(width > 0 && width <= widestDiagram)) throw new Error('Invalid diagram width')
+  return width
+}

@@ -1,0 +1,17 @@
+import { useSyncExternalStore } from 'react'
+import styles from './markdown.module.css'
+import { typesetter } from './typesetter.ts'
+
+/** A formula; its source stands in its place until the typesetter has arrived. */
+export function Formula({ source, isBlock = false }: { source: string; isBlock?: boolean }) {
+  const typeset = useSyncExternalStore(typesetter.subscribe, typesetter.snapshot)
+  if (!typeset) return <code className={isBlock ? styles.waitingFormula : undefined}>{source}</code>
+  const html = { __html: typeset(source, isBlock) }
+  return isBlock ? (
+    // biome-ignore lint/security/noDangerouslySetInnerHtml: the typesetter escapes the source
+    <div className={styles.formula} dangerouslySetInnerHTML={html} />
+  ) : (
+    // biome-ignore lint/security/noDangerouslySetInnerHtml: the typesetter escapes the source
+    <span dangerouslySetInnerHTML={html} />
+  )
+}

@@ -1,0 +1,13 @@
+import type { ReactNode } from 'react'
+
+/** How one place of the app draws what isn't plain text; the rest of Markdown looks the same everywhere. */
+export interface MarkdownElements {
+  link(url: string, children: ReactNode): ReactNode
+  image(url: string, alt: string): ReactNode
+  /** `isDiagram` for a closed block that describes a picture. */
+  code(code: string, language: string | undefined, isDiagram: boolean): ReactNode
+  table(table: ReactNode): ReactNode
+  text?(text: string): ReactNode
+  hasCheckboxes: boolean
+  hasRules: boolean
+}

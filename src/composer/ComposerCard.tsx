@@ -1,0 +1,59 @@
+import type { ReactNode, Ref } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { Icon } from '#ui/Icon.tsx'
+import styles from './ComposerCard.module.css'
+import { keepFieldFocus } from './keepFieldFocus.ts'
+
+interface CardProps {
+  cardRef?: Ref<HTMLDivElement>
+  children: ReactNode
+}
+
+/** Holds the row with the field, and above it whatever goes along with the text. */
+export const ComposerCard = ({ cardRef, children }: CardProps) => (
+  <div ref={cardRef} className={`composer-card ${styles.card}`}>
+    {children}
+  </div>
+)
+
+/** The field with its buttons. */
+export const ComposerRow = ({ children }: { children: ReactNode }) => (
+  <div className={styles.row}>{children}</div>
+)
+
+interface ButtonProps {
+  disabled?: boolean
+  onPress: () => void
+}
+
+export function ComposerSendButton({ disabled, onPress }: ButtonProps) {
+  const tr = useTr()
+  return (
+    <button
+      type="button"
+      className={styles.send}
+      aria-label={tr('发送')}
+      disabled={disabled}
+      onMouseDown={keepFieldFocus}
+      onClick={onPress}
+    >
+      <Icon name="arrowUp" size={22} full />
+    </button>
+  )
+}
+
+export function ComposerStopButton({ disabled, onPress }: ButtonProps) {
+  const tr = useTr()
+  return (
+    <button
+      type="button"
+      className={styles.stop}
+      aria-label={tr('停止')}
+      disabled={disabled}
+      onMouseDown={keepFieldFocus}
+      onClick={onPress}
+    >
+      <Icon name="stop" size={16} full />
+    </button>
+  )
+}

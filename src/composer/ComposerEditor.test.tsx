@@ -1,0 +1,104 @@
+import { type ComponentType, useRef, useState } from 'react'
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { AutoGrowField } from './AutoGrowField.tsx'
+import { ComposerRow, ComposerSendButton } from './ComposerCard.tsx'
+import { ComposerEditor, type ComposerEditorProps, EditableBlock } from './ComposerEditor.tsx'
+import {
+  type ComposerField,
+  composerTextModel,
+  getComposerSelection,
+  getComposerText,
+} from './composerText.ts'
+
+const onSend = vi.fn()
+
+function Composer({ Editor, text = '' }: { Editor: ComponentType<ComposerEditorProps>; text?: string }) {
+  const field = useRef<ComposerField>(null)
+  const [value, setValue] = useState(text)
+  return (
+    <div style={{ width: 300 }}>
+      <ComposerRow>
+        <AutoGrowField value={value} textareaRef={field}>
+          <Editor
+            inputRef={field}
+            value={value}
+            placeholder="发消息"
+            enterKeyHint="enter"
+            onDraft={(element) => setValue(getComposerText(element))}
+          />
+        </AutoGrowField>
+        <ComposerSendButton onPress={() => onSend(value)} />
+      </ComposerRow>
+      <button type="button" onClick={() => setValue('')}>
+        清空
+      </button>
+    </div>
+  )
+}
+
+const editors = [
+  ['text area', ComposerEditor],
+  ['editable block', EditableBlock],
+] as const
+
+test.each(editors)('%s: several lines are typed, sent and cleared', async (_, Editor) => {
+  const screen = await render(<Composer Editor={Editor} />)
+  const field = screen.getByRole('textbox', { name: '发消息' })
+  await field.click()
+  await userEvent.keyboard('一{Enter}二{Enter}')
+  await screen.getByRole('button', { name: '发送' }).click()
+  expect(onSend).toHaveBeenLastCalledWith(expect.stringMatching(/^一\n二\n+$/))
+  expect(document.activeElement).toBe(field.element())
+
+  await userEvent.keyboard('三')
+  await screen.getByRole('button', { name: '发送' }).click()
+  expect(onSend).toHaveBeenLastCalledWith('一\n二\n三')
+  await screen.getByRole('button', { name: '清空' }).click()
+  expect(getComposerText(field.element() as HTMLElement)).toBe('')
+})
+
+test.each(editors)('%s: it grows to 140 px, then scrolls with its end in view', async (_, Editor) => {
+  const screen = await render(<Composer Editor={Editor} />)
+  const field = screen.getByRole('textbox').element() as HTMLElement
+  expect(field.offsetHeight).toBe(44)
+  field.focus()
+  await userEvent.keyboard('a{Enter}b')
+  expect(field.offsetHeight).toBe(68)
+  await userEvent.keyboard('{Enter}c{Enter}d{Enter}e{Enter}f{Enter}g')
+  expect(field.offsetHeight).toBe(140)
+  expect(field.scrollHeight - field.clientHeight - field.scrollTop).toBeLessThan(1)
+
+  field.scrollTop = 10
+  await userEvent.keyboard('{ArrowUp}{ArrowUp}{ArrowUp}')
+  const { scrollTop } = field
+  await userEvent.keyboard('x')
+  expect(field.scrollTop).toBe(scrollTop)
+})
+
+test.each([
+  ['blocks are lines', '<div>a</div><div>b</div>', 'a\nb'],
+  ['text before a block too', 'a<div>b</div>c', 'a\nb\nc'],
+  ['a break at the end adds nothing', 'a<br>', 'a'],
+  ['one between texts does', 'a<br>b', 'a\nb'],
+  ['pictures are no text', '<img alt="附件">a', 'a'],
+])('%s', (_, html, text) => {
+  const editor = document.createElement('div')
+  editor.innerHTML = html
+  expect(composerTextModel(editor).text).toBe(text)
+})
+
+test('places in the text and in the nodes belong together', () => {
+  const editor = document.createElement('div')
+  editor.contentEditable = 'true'
+  editor.innerHTML = '<div>ab</div><div><br></div><div>c</div>'
+  document.body.append(editor)
+  for (const offset of [0, 1, 2, 3, 4, 5]) {
+    composerTextModel(editor).place(offset)
+    expect(getComposerSelection(editor)).toEqual({ start: offset, end: offset })
+  }
+  document.getSelection()?.removeAllRanges()
+  expect(getComposerSelection(editor)).toEqual({ start: 5, end: 5 })
+  editor.remove()
+})

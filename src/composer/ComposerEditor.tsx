@@ -1,0 +1,82 @@
+import { type DOMAttributes, type RefObject, useEffect, useEffectEvent, useLayoutEffect } from 'react'
+import { isAndroid } from '#platform/native.ts'
+import styles from './ComposerEditor.module.css'
+import { type ComposerField, getComposerText, setComposerCaret } from './composerText.ts'
+
+type Handlers = Pick<
+  DOMAttributes<HTMLElement>,
+  'onKeyDown' | 'onPaste' | 'onFocus' | 'onBlur' | 'onCompositionStart' | 'onCompositionEnd'
+>
+
+export interface ComposerEditorProps extends Handlers {
+  inputRef: RefObject<ComposerField | null>
+  /** The draft; whoever shows the editor owns it. */
+  value: string
+  placeholder: string
+  disabled?: boolean
+  /** "send" when the Enter key sends. */
+  enterKeyHint: 'send' | 'enter'
+  /** After every edit. */
+  onDraft: (field: ComposerField) => void
+  /** After every change of the selection. */
+  onSelect?: (field: ComposerField) => void
+}
+
+/** The field that messages are typed into. */
+export const ComposerEditor = (props: ComposerEditorProps) =>
+  isAndroid ? <EditableBlock {...props} /> : <TextArea {...props} />
+
+function TextArea({ inputRef, onDraft, onSelect, ...rest }: ComposerEditorProps) {
+  return (
+    <textarea
+      {...rest}
+      ref={inputRef as RefObject<HTMLTextAreaElement | null>}
+      rows={1}
+      aria-label={rest.placeholder}
+      className={styles.field}
+      onChange={(event) => onDraft(event.currentTarget)}
+      onSelect={(event) => onSelect?.(event.currentTarget)}
+    />
+  )
+}
+
+/** Android's keyboards work better with an editable element than with a text area. */
+export function EditableBlock(props: ComposerEditorProps) {
+  const { inputRef, value, placeholder, disabled, enterKeyHint, onDraft, onSelect, ...handlers } = props
+  useLayoutEffect(() => {
+    const field = inputRef.current
+    if (!field || getComposerText(field) === value) return
+    field.textContent = value
+    if (document.activeElement === field) setComposerCaret(field, value.length)
+  })
+
+  const selected = useEffectEvent(() => {
+    const field = inputRef.current
+    if (field && document.activeElement === field) onSelect?.(field)
+  })
+  useEffect(() => {
+    const listener = () => selected()
+    document.addEventListener('selectionchange', listener)
+    return () => document.removeEventListener('selectionchange', listener)
+  }, [])
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: this stands in for a text area
+    <div
+      {...handlers}
+      ref={inputRef as RefObject<HTMLDivElement | null>}
+      role="textbox"
+      aria-multiline="true"
+      aria-label={placeholder}
+      aria-disabled={disabled || undefined}
+      tabIndex={disabled ? -1 : 0}
+      contentEditable={disabled ? false : 'plaintext-only'}
+      suppressContentEditableWarning
+      enterKeyHint={enterKeyHint}
+      data-placeholder={placeholder}
+      data-empty={value === '' || undefined}
+      className={styles.field}
+      onInput={(event) => onDraft(event.currentTarget)}
+    />
+  )
+}

@@ -1,0 +1,35 @@
+import { useState } from 'react'
+import { useLocale, useTr } from '#i18n/locale.ts'
+import { isWebBuild } from '#platform/native.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { RelayNodeSheet } from './RelayNodeSheet.tsx'
+import { regionLabel } from './relayRegions.ts'
+
+/** Shows and changes the relay region in use. A web page has none to choose: its relay is its own host. */
+export const RelayNodeSwitch = ({ ctl }: { ctl: MultiNodeController }) =>
+  isWebBuild ? null : <RelayNodeButton ctl={ctl} />
+
+export function RelayNodeButton({ ctl }: { ctl: MultiNodeController }) {
+  const tr = useTr()
+  const locale = useLocale()
+  const preferred = useController(ctl, ({ preferredNode }) => preferredNode)
+  const [open, setOpen] = useState(false)
+  const choice = preferred ? regionLabel(preferred, locale) : tr('自动')
+  return (
+    <>
+      <Button
+        size="pill"
+        icon="globe"
+        chevron
+        aria-label={`${tr('主中转节点')} · ${choice}`}
+        aria-haspopup="dialog"
+        onClick={() => setOpen(true)}
+      >
+        {choice}
+      </Button>
+      {open && <RelayNodeSheet ctl={ctl} close={() => setOpen(false)} />}
+    </>
+  )
+}

@@ -1,0 +1,85 @@
+import { expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import type { HostRow } from '#relay/frames.ts'
+import { ComputerCard } from './ComputerCard.tsx'
+import type { MaintenanceResult } from './maintenance.ts'
+import { UpdateAllSheet } from './UpdateAllSheet.tsx'
+
+const mac: HostRow = {
+  device: 'mac',
+  name: '书房',
+  online: true,
+  client: 'desktop',
+  platform: 'darwin',
+  version: '3.8',
+}
+
+function card(host: HostRow, onMaintain = vi.fn(async () => ({}))) {
+  const care = { onSelect: vi.fn(), onRename: vi.fn(), onForget: vi.fn(), onMaintain }
+  return { care, shown: render(<ComputerCard host={host} {...care} />) }
+}
+
+test('a computer is renamed, by Enter as well', async () => {
+  const { care, shown } = card(mac)
+  const screen = await shown
+  await screen.getByRole('button', { name: '电脑操作 · 书房' }).click()
+  await screen.getByRole('menuitem', { name: '改名' }).click()
+  const field = screen.getByRole('textbox')
+  await expect.element(field).toHaveFocus()
+  await field.fill('  ')
+  await expect.element(screen.getByRole('button', { name: '保存' })).toBeDisabled()
+  await field.fill(' 客厅 ')
+  field.element().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
+  await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument()
+  expect(care.onRename.mock.calls).toEqual([['客厅']])
+})
+
+test('an offline computer is removed after a question, and offers no maintenance', async () => {
+  const { care, shown } = card({ ...mac, online: false })
+  const screen = await shown
+  await expect.element(screen.getByRole('button', { name: /^书房/ })).toBeDisabled()
+  await screen.getByRole('button', { name: '电脑操作 · 书房' }).click()
+  await expect.element(screen.getByRole('menuitem', { name: '更新 / 重启' })).not.toBeInTheDocument()
+  await screen.getByRole('menuitem', { name: '移除' }).click()
+  await screen.getByRole('menuitem', { name: '取消' }).click()
+  await screen.getByRole('menuitem', { name: '移除' }).click()
+  expect(care.onForget).not.toHaveBeenCalled()
+  await screen.getByRole('menuitem', { name: '确认移除' }).click()
+  expect(care.onForget).toHaveBeenCalledOnce()
+})
+
+test('an order runs once at a time and tells its outcome', async () => {
+  let answer = (_: MaintenanceResult) => {}
+  const onMaintain = vi.fn(() => new Promise<MaintenanceResult>((resolve) => (answer = resolve)))
+  const screen = await card(mac, onMaintain).shown
+  await screen.getByRole('button', { name: '电脑操作 · 书房' }).click()
+  await screen.getByRole('menuitem', { name: '更新 / 重启' }).click()
+  await screen.getByRole('button', { name: '更新并重启' }).click()
+  await expect.element(screen.getByRole('button', { name: '仅下载更新' })).toBeDisabled()
+  expect(onMaintain.mock.calls).toEqual([['update-restart']])
+  answer({ errors: ['有任务'] })
+  await expect.element(screen.getByRole('alert')).toHaveTextContent('错误:有任务')
+  await expect.element(screen.getByRole('button', { name: '仅下载更新' })).toBeEnabled()
+})
+
+test('all computers are updated at once, each with its own answer', async () => {
+  const hosts = [
+    mac,
+    { ...mac, device: 'pc', name: '办公' },
+    { ...mac, device: 'new', name: '新', version: '4.0' },
+  ]
+  const run = vi.fn(async (device: string) => (device === 'pc' ? { errors: ['task running'] } : {}))
+  const screen = await render(
+    <UpdateAllSheet
+      hosts={hosts}
+      fetchVersions={async () => ({ mac: { version: '4.0' } })}
+      run={run}
+      onClose={vi.fn()}
+    />,
+  )
+  await expect.element(screen.getByText('2 台待更新 · 最新 v4.0')).toBeVisible()
+  await screen.getByRole('button', { name: '更新并重启 2 台' }).click()
+  await expect.element(screen.getByText('有任务在跑,稍后再点')).toBeVisible()
+  await expect.element(screen.getByRole('button', { name: '已全部发出' })).toBeDisabled()
+  expect(run.mock.calls.flat().sort()).toEqual(['mac', 'pc'])
+})

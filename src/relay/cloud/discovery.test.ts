@@ -1,0 +1,140 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { settled } from '#platform/manualClock.ts'
+import { MultiNodeController } from '../multiNodeController.ts'
+import { relayNodes } from '../relayNodes.ts'
+import { ScriptedRelay } from '../scriptedRelay.ts'
+
+const workspaceIds = [1, 2, 3].map((digit) => `0b6c2f1e-5d3a-4c7b-9e21-8f4a6d2c1b9${digit}`)
+const workspace = (place: number, more: object = {}) => {
+  const workspaceId = workspaceIds[place]!
+  return { workspaceId, hostDeviceId: `cloud-${workspaceId}`, generation: 1, state: 'ready', ...more }
+}
+const identity = (place: number, generation = 1) =>
+  ({ kind: 'cloud-nimbra', ...workspaceOf(place), generation }) as const
+const workspaceOf = (place: number) => ({
+  workspaceId: workspaceIds[place]!,
+  hostDeviceId: `cloud-${workspaceIds[place]}`,
+})
+
+interface Command {
+  id: string
+  method: string
+  params: Record<string, unknown>
+}
+
+/** What the relay lists, and what each cloud host answers; an error stands for a lost one. */
+let list: object[]
+let info: (workspaceId: string) => object | Error
+let commands: Command[]
+/** Sends a notice of the host that was found last. */
+let tell: (notice: object) => void
+let ctl: MultiNodeController
+let relay: ScriptedRelay
+
+const answers = new Map<string, () => Response>()
+
+const cloud: typeof fetch = async (input, init) => {
+  const { pathname, searchParams } = new URL(String(input))
+  if (pathname === '/cloud/workspaces') return Response.json({ workspaces: list })
+  if (pathname === '/cloud/rpc/notices') {
+    return new Promise((resolve, reject) => {
+      init?.signal?.addEventListener('abort', () => reject(init.signal?.reason))
+      if (searchParams.get('after') !== '0') return
+      tell = (response) =>
+        resolve(Response.json({ generation: 1, responses: [{ seq: 1, response }], nextSeq: 1 }))
+    })
+  }
+  if (init?.method !== 'POST') return answers.get(pathname)?.() ?? new Response(null, { status: 404 })
+  const { workspaceId, requestId, command } = JSON.parse(String(init.body))
+  commands.push(command)
+  const result = command.method === 'system.info' ? info(workspaceId) : 'done'
+  answers.set(`/cloud/rpc/${requestId}`, () => {
+    if (result instanceof Error) return new Response(null, { status: 502 })
+    const response = { id: command.id, ok: true, result }
+    return Response.json({ responses: [{ seq: 1, response }], state: 'done', done: true, nextSeq: 1 })
+  })
+  return Response.json({ rpcId: requestId, requestId })
+}
+
+const connect = (token = 't') =>
+  ctl.connectWithKey(relayNodes[0]!.ws, token, 'mia', relay.key, 'm-1', 'key text')
+const found = async () =>
+  (await ctl.cloudModuleHosts()).map(({ device, online }) => [workspaceIds.indexOf(device.slice(6)), online])
+
+beforeEach(async () => {
+  relay = await ScriptedRelay.start()
+  list = [workspace(0), workspace(1)]
+  info = () => ({ cloudCode: 1 })
+  commands = []
+  ctl = new MultiNodeController({ ...relay.adapters, fetch: cloud }, memoryKeyValue())
+  connect()
+  relay.greet()
+})
+
+test.each([
+  ['about to be deleted', { desiredState: 'deleted' }],
+  ['deleted', { state: 'deleted' }],
+  ["someone else's", { ownerAccountId: 'tom' }],
+  ['at odds with its identity', { identity: identity(1) }],
+  ['of a generation that is none', { generation: 0 }],
+])('a workspace that is %s is passed over', async (_, more) => {
+  ctl.account = 'mia'
+  list = [workspace(0, more), workspace(2, { ownerAccountId: 'mia' })]
+  expect(await found()).toEqual([[2, true]])
+})
+
+test('a host without modules is none; one that falls silent stays listed, offline', async () => {
+  info = (id) => (id === workspaceIds[1] ? { cloudWorkspaceSessionsDelta: 1 } : { cloudCode: 1 })
+  expect(await found()).toEqual([[0, true]])
+  const { hostDeviceId } = identity(0)
+  expect(ctl.owner(hostDeviceId).cloudTargets.has(hostDeviceId)).toBe(true)
+
+  info = () => new Error('silent')
+  expect(await found()).toEqual([[0, false]])
+  expect(() => ctl.owner(hostDeviceId)).toThrow('云 Nimbra 已离线')
+
+  list = [workspace(1)]
+  await expect(ctl.cloudModuleHosts()).rejects.toThrow('暂时无法连接云 Nimbra')
+})
+
+test('a view of one world sends every command there, until the workspace is replaced', async () => {
+  const scope = await ctl.callScope(identity(0), 'code')
+  await expect(scope.command('sessions.list', { world: 'workspace' })).resolves.toBe('done')
+  expect(commands.at(-1)).toMatchObject({ method: 'sessions.list', params: { world: 'code' } })
+  expect(() => scope.owner('laptop')).toThrow('云 Nimbra 不能访问电脑')
+
+  list = [workspace(0, { generation: 2 })]
+  await ctl.cloudModuleHosts()
+  await expect(scope.command('sessions.list')).rejects.toThrow('云 Nimbra 身份已变化')
+  await expect(ctl.callScope(identity(0), 'code')).rejects.toThrow('云 Nimbra 身份已变化')
+  await expect(ctl.callScope(identity(0, 2), 'code')).resolves.toHaveProperty('boundCloudCurrent', true)
+})
+
+test('everyone who asks at once gets one answer, and none after a new sign-in', async () => {
+  await Promise.all([found(), found()])
+  expect(commands.filter(({ method }) => method === 'system.info')).toHaveLength(2)
+
+  const asked = ctl.cloudModuleHosts()
+  connect('another token')
+  await expect(asked).rejects.toThrow('云 Nimbra 账号已变化')
+  expect(ctl.moduleHosts).toEqual([])
+  expect(await found()).toHaveLength(2)
+})
+
+test("a listener that fails doesn't cost the connection", async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { hostDeviceId } = identity(0)
+  const heard = vi.fn(() => {
+    throw new Error('broken')
+  })
+  list = [workspace(0)]
+  await found()
+  const client = ctl.owner(hostDeviceId)
+  client.host = hostDeviceId
+  client.onQueueChanged = heard
+  tell({ id: '__queue__', event: {} })
+  await vi.waitFor(() => expect(heard).toHaveBeenCalled())
+  await settled()
+  expect(ctl.moduleIdentity(hostDeviceId)).toEqual(identity(0))
+})

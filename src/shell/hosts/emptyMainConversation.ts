@@ -1,0 +1,13 @@
+import { type ChatController, ConversationBinding } from '#agent/chat/ConversationBinding.ts'
+import { transcriptWindowCache } from '#agent/chat/transcriptCache.ts'
+import { keyValue } from '#platform/keyValue.ts'
+import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
+
+/** Lets the main conversation with a computer's assistant start anew; the computer sets the old one aside. */
+export function emptyMainConversation(ctl: ChatController, host: string) {
+  const place = { id: mainWorkspaceSessionId, world: 'workspace', host } as const
+  const conversation = new ConversationBinding(ctl, place, keyValue)
+  transcriptWindowCache.delete(conversation.cacheKey)
+  const { id, world } = place
+  void conversation.command('sessions.delete', { world, id }).catch(() => {})
+}

@@ -1,0 +1,101 @@
+import { type ReactNode, Suspense, useContext } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { PaneActiveContext } from '#ui/back.ts'
+import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
+import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
+import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
+import { SplitParallelContext } from '#ui/panes/SplitParallelContext.ts'
+import type { SplitLeft } from '#ui/panes/splitWidth.ts'
+import { HostList } from '../hosts/HostList.tsx'
+import { useHosts, useHostsMissing, useHostsSeen } from '../hosts/useHosts.ts'
+import { isReturnVisible, type Navigation } from './navigation.ts'
+import { AssistantMainChat } from './screens.ts'
+import { TabColumns } from './TabColumns.tsx'
+import type { TabNavigator } from './TabNavigator.ts'
+
+interface Props {
+  ctl: MultiNodeController
+  navigator: TabNavigator
+  nav: Navigation
+  wide: boolean
+  split: SplitLeft
+  /** The tab bar, while it belongs under the composer. */
+  bottom?: ReactNode
+}
+
+/** The assistants of the user's computers, and the conversation with one of them. */
+export function AssistantTab({ ctl, navigator, nav, wide, split, bottom }: Props) {
+  const { assistant, session, motion } = nav
+  const device = assistant?.device
+  const hosts = useHosts(ctl)
+  const hostsSeen = useHostsSeen(ctl)
+  const hostsMissing = useHostsMissing(ctl)
+  const shown = useContext(PaneActiveContext)
+  /** The default assistant opens in a moment. */
+  const isOpening = nav.autoOpen && (hosts.length > 0 || (!hostsSeen && !hostsMissing))
+
+  const list =
+    isOpening && !wide ? (
+      <ConversationSkeleton transcript />
+    ) : (
+      <HostList
+        ctl={ctl}
+        world="workspace"
+        current={wide ? device : nav.chosen}
+        onBack={isReturnVisible(nav) ? () => navigator.returnToLastAssistant() : undefined}
+        onSelect={(host) => {
+          if (host.device !== device || session) navigator.chooseAssistant(host)
+        }}
+      />
+    )
+  return (
+    <TabColumns
+      wide={wide}
+      split={split}
+      list={list}
+      open={assistant !== undefined}
+      motion={motion}
+      selection={JSON.stringify([device, session])}
+      depth={assistant ? (session ? 2 : 1) : 0}
+    >
+      {assistant ? (
+        <SplitParallelContext value={wide}>
+          <KeepAlivePane key={device} active motion={wide ? 'none' : motion}>
+            <Suspense fallback={<Opening bottom={bottom} />}>
+              <AssistantMainChat
+                ctl={ctl}
+                host={hosts.find((host) => host.device === device) ?? assistant}
+                sessionId={session}
+                assistantHosts={hosts}
+                paused={!shown}
+                bottom={bottom}
+                onBack={() => navigator.goBack()}
+                onBackToMain={() => navigator.showMainConversation()}
+                onSwitchHost={(host) => navigator.chooseAssistant(host)}
+              />
+            </Suspense>
+          </KeepAlivePane>
+        </SplitParallelContext>
+      ) : (
+        wide && <NothingOpen isOpening={isOpening} />
+      )}
+    </TabColumns>
+  )
+}
+
+const Opening = ({ bottom }: { bottom: ReactNode }) => (
+  <>
+    <ConversationSkeleton transcript />
+    {bottom}
+  </>
+)
+
+function NothingOpen({ isOpening }: { isOpening: boolean }) {
+  const tr = useTr()
+  return isOpening ? (
+    <ConversationSkeleton transcript />
+  ) : (
+    <SplitEmptyPane scene="message" title={tr('选择助理')} />
+  )
+}

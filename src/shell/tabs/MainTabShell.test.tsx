@@ -1,0 +1,161 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import type { HostRow } from '#relay/frames.ts'
+import { MultiNodeController } from '#relay/multiNodeController.ts'
+import { dispatchBack, useOverlayOpen } from '#ui/back.ts'
+import { MainTabShell } from './MainTabShell.tsx'
+
+vi.mock('./screens.ts', () => ({ AssistantMainChat: Chat, MeTab: Me, prepareScreens: () => {} }))
+
+const mounted = vi.fn()
+
+interface ChatProps {
+  host: HostRow
+  sessionId?: string
+  paused: boolean
+  bottom: ReactNode
+  onBack: () => void
+}
+
+function Chat({ host, paused, bottom, onBack }: ChatProps) {
+  const [draft, setDraft] = useState('')
+  const [sheet, setSheet] = useState(false)
+  useOverlayOpen(sheet)
+  useEffect(() => mounted(host.device), [host.device])
+  return (
+    <section aria-label={`与${host.name}对话`} data-paused={paused}>
+      <textarea aria-label="草稿" value={draft} onChange={(event) => setDraft(event.target.value)} />
+      <button type="button" onClick={() => setSheet(!sheet)}>
+        面板
+      </button>
+      <button type="button" onClick={onBack}>
+        全部助理
+      </button>
+      <div className="agent-chat-dock">{bottom}</div>
+    </section>
+  )
+}
+
+function Me() {
+  return <h1>账号</h1>
+}
+
+const computers: HostRow[] = [
+  {
+    device: 'mac',
+    name: '书房台式机',
+    online: true,
+    client: 'desktop',
+    platform: 'darwin',
+    version: '3.8.2',
+  },
+  { device: 'pc', name: '办公笔记本', online: true, client: 'desktop', platform: 'win32' },
+  { device: 'nas', name: '仓库', online: false, client: 'cli', platform: 'linux' },
+]
+
+function signedIn(hosts = computers) {
+  const ctl = new MultiNodeController()
+  const region = ctl.primary
+  region.hosts = hosts
+  region.hostsSeen = true
+  region.status = 'online'
+  return ctl
+}
+
+const show = (ctl = signedIn()) =>
+  render(
+    <div className="app" style={{ position: 'fixed', inset: 0 }}>
+      <MainTabShell ctl={ctl} />
+    </div>,
+  )
+
+beforeEach(async () => {
+  localStorage.clear()
+  mounted.mockClear()
+  await page.viewport(390, 844)
+})
+afterEach(() => localStorage.clear())
+
+const bar = () =>
+  [...document.querySelectorAll('.tabbar')].filter((element) =>
+    element.checkVisibility({ visibilityProperty: true }),
+  )
+
+test('a computer opens the conversation with its assistant, which the tabs leave as it is', async () => {
+  const ctl = signedIn()
+  const screen = await show(ctl)
+  await expect.element(screen.getByRole('heading', { name: '我的工作空间' })).toBeVisible()
+  await screen.getByRole('button', { name: /^办公笔记本/ }).click()
+
+  const chat = screen.getByRole('region', { name: '与办公笔记本对话' })
+  await expect.element(chat).toBeVisible()
+  expect(ctl.host).toBe('pc')
+  expect(bar().map((element) => element.parentElement?.className)).toEqual(['agent-chat-dock'])
+  await screen.getByLabelText('草稿').fill('周报')
+
+  await screen.getByRole('button', { name: '我的', exact: true }).click()
+  await expect.element(screen.getByRole('heading', { name: '账号' })).toBeVisible()
+  expect(document.querySelector('section[data-paused]')?.getAttribute('data-paused')).toBe('true')
+  expect(bar()).toHaveLength(1)
+
+  await screen.getByRole('button', { name: '助理', exact: true }).click()
+  await expect.element(screen.getByLabelText('草稿')).toHaveValue('周报')
+  expect(mounted.mock.calls).toEqual([['pc']])
+  expect(localStorage.getItem('tovra.lastTab')).toBe('workspace')
+})
+
+test('Back leads from the list of assistants into the conversation again', async () => {
+  localStorage.setItem('tovra.lastTab', 'workspace')
+  const screen = await show()
+  await screen.getByRole('button', { name: '全部助理' }).click()
+  await expect.element(screen.getByRole('heading', { name: '我的助理' })).toBeVisible()
+  expect(bar()).toHaveLength(0)
+  expect(dispatchBack()).toBe(true)
+  await expect.element(screen.getByRole('region', { name: '与书房台式机对话' })).toBeVisible()
+  expect(dispatchBack()).toBe(false)
+})
+
+test('a sheet hides the tab bar, and the composer above it stays in place', async () => {
+  localStorage.setItem('tovra.lastTab', 'workspace')
+  const screen = await show()
+  const dock = () => document.querySelector('.agent-chat-dock')!.getBoundingClientRect().height
+  await expect.element(screen.getByLabelText('草稿')).toBeVisible()
+  const before = dock()
+  await screen.getByRole('button', { name: '面板' }).click()
+  await expect.poll(bar).toHaveLength(0)
+  expect(dock()).toBe(before)
+})
+
+test('in two columns list and conversation stand side by side, and outlive the change', async () => {
+  localStorage.setItem('tovra.lastTab', 'workspace')
+  const screen = await show()
+  await screen.getByLabelText('草稿').fill('周报')
+  await page.viewport(1024, 768)
+  await expect.element(screen.getByRole('heading', { name: '我的助理' })).toBeVisible()
+  await expect.element(screen.getByLabelText('草稿')).toHaveValue('周报')
+
+  await screen.getByRole('button', { name: /^书房台式机/ }).click()
+  expect(mounted.mock.calls).toEqual([['mac']])
+  await screen.getByRole('button', { name: /^办公笔记本/ }).click()
+  await expect.element(screen.getByRole('region', { name: '与办公笔记本对话' })).toBeVisible()
+  expect(bar()[0]!.getBoundingClientRect().right).toBeLessThan(380)
+
+  await screen.getByRole('button', { name: '代码', exact: true }).click()
+  await expect.element(screen.getByText('选一台电脑')).toBeVisible()
+})
+
+test('computers are grouped, counted and found', async () => {
+  const screen = await show()
+  await expect.element(screen.getByText('2 台', { exact: true })).toBeVisible()
+  await expect.element(screen.getByText('仓库')).not.toBeInTheDocument()
+  await screen.getByRole('searchbox').fill('Lin ux')
+  await expect.element(screen.getByText('仓库')).toBeVisible()
+  await expect.element(screen.getByText('书房台式机')).not.toBeInTheDocument()
+  await screen.getByRole('searchbox').fill('没有的')
+  await expect.element(screen.getByText(/没有匹配的电脑/)).toBeVisible()
+  await screen.getByRole('button', { name: '清除搜索' }).click()
+  await screen.getByRole('button', { name: '离线设备 · 1' }).click()
+  await expect.element(screen.getByText('仓库')).toBeVisible()
+})

@@ -1,0 +1,130 @@
+import { type CSSProperties, Suspense, useEffect, useState, useSyncExternalStore } from 'react'
+import { AiContentNote } from '#account/consent/AiContentNote.tsx'
+import { useTr } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { requestImOpen } from '#shared/pendingRoutes.ts'
+import { useBackHandler, useSubscreenOpen } from '#ui/back.ts'
+import { Badge } from '#ui/kit/Badge.tsx'
+import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
+import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
+import { useSplitLeftWidth } from '#ui/panes/splitWidth.ts'
+import { useWideLayout } from '#ui/panes/wideLayout.ts'
+import { useDuoRailSide } from '#ui/screen/duoDisplay.ts'
+import { AiNoteProbe } from '#ui/thread/ComposerFooter.tsx'
+import { HostList } from '../hosts/HostList.tsx'
+import { useMessagingNews } from '../notifications/useMessagingNews.ts'
+import { useRoutes } from '../routes/useRoutes.ts'
+import { logout } from '../session/logout.ts'
+import { AssistantTab } from './AssistantTab.tsx'
+import { BottomTabBar } from './BottomTabBar.tsx'
+import { DuoRail } from './DuoRail.tsx'
+import styles from './MainTabShell.module.css'
+import { type MainTabId, mainTabs } from './mainTabs.ts'
+import { isSubscreenOpen, tabBarPlace } from './navigation.ts'
+import { MeTab, prepareScreens } from './screens.ts'
+import { TabButton } from './TabButton.tsx'
+import { TabColumns } from './TabColumns.tsx'
+import { TabNavigator } from './TabNavigator.ts'
+import { useNativeTabs } from './useNativeTabs.ts'
+
+/** The signed-in app: its tabs, each kept as it was left. */
+export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
+  const tr = useTr()
+  const [navigator] = useState(() => new TabNavigator(ctl))
+  const nav = useSyncExternalStore(navigator.subscribe, navigator.snapshot)
+  const [origin] = useState({ tab: nav.tab })
+  const wide = useWideLayout()
+  const split = useSplitLeftWidth()
+  const rail = useDuoRailSide()
+  const { news } = useMessagingNews(ctl)
+  useRoutes(ctl, navigator)
+  useEffect(() => navigator.start(), [navigator])
+  useEffect(() => void prepareScreens(), [])
+  useBackHandler(() => navigator.returnToLastAssistant())
+  useSubscreenOpen(isSubscreenOpen(nav))
+
+  const select = (tab: MainTabId) => {
+    navigator.selectTab(tab)
+    if (tab === 'im' && news.view) requestImOpen(ctl.account, `view:${news.view}`)
+  }
+  const native = useNativeTabs({
+    side: rail,
+    selected: nav.tab,
+    chats: news.count,
+    onTab: select,
+    onBack: () => navigator.goBack(),
+  })
+
+  const buttons = mainTabs.map((tab) => (
+    <TabButton
+      key={tab.id}
+      tab={tab}
+      selected={tab.id === nav.tab}
+      badge={tab.id === 'im' && <Badge count={news.count} on="tab" />}
+      onSelect={() => select(tab.id)}
+    />
+  ))
+  const place = tabBarPlace(nav, { wide, rail: rail !== undefined })
+  const barAt = (wanted: typeof place) =>
+    place === wanted && (
+      <BottomTabBar selected={nav.tab} origin={origin} label={tr('主导航')}>
+        {buttons}
+      </BottomTabBar>
+    )
+  const visited = (tab: MainTabId) => nav.visited.includes(tab)
+
+  return (
+    <div
+      className={styles.shell}
+      data-wide={wide || undefined}
+      data-rail={rail}
+      style={{ '--im-left-w': `${split.width}px` } as CSSProperties}
+    >
+      {!rail && (
+        <AiNoteProbe>
+          <AiContentNote />
+        </AiNoteProbe>
+      )}
+      <div className={styles.panes}>
+        {visited('code') && (
+          <KeepAlivePane active={nav.tab === 'code'}>
+            <TabColumns
+              wide={wide}
+              split={split}
+              open={false}
+              list={<HostList ctl={ctl} world="code" onSelect={(host) => navigator.chooseAssistant(host)} />}
+            >
+              {wide && <SplitEmptyPane scene="code" title={tr('选一台电脑')} />}
+            </TabColumns>
+          </KeepAlivePane>
+        )}
+        {visited('workspace') && (
+          <KeepAlivePane active={nav.tab === 'workspace'}>
+            <AssistantTab
+              ctl={ctl}
+              navigator={navigator}
+              nav={nav}
+              wide={wide}
+              split={split}
+              bottom={barAt('conversation')}
+            />
+          </KeepAlivePane>
+        )}
+        {visited('me') && (
+          <KeepAlivePane active={nav.tab === 'me'} onShowEventName="tovra:me-shown">
+            <Suspense>
+              <MeTab ctl={ctl} onSignOut={() => logout(ctl)} />
+            </Suspense>
+          </KeepAlivePane>
+        )}
+        {place === 'list' && <div className={styles.fade} />}
+        {barAt('list')}
+      </div>
+      {rail && !native && (
+        <DuoRail side={rail} onBack={() => navigator.goBack()}>
+          {buttons}
+        </DuoRail>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,45 @@
+import { useSyncExternalStore } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { dispatchBack, useAnySubscreenOpen } from '#ui/back.ts'
+import { getKeyboardState, subscribeKeyboardState } from '#ui/keyboard.ts'
+import type { RailSide } from '#ui/screen/duoDisplay.ts'
+import { useDuoNavigation } from '#ui/screen/duoNavigation.ts'
+import { useTheme } from '#ui/theme/themes.ts'
+import { type MainTabId, mainTabs } from './mainTabs.ts'
+
+interface Navigation {
+  side: RailSide | undefined
+  selected: MainTabId
+  /** What is new in the chats. */
+  chats: number
+  onTab: (tab: MainTabId) => void
+  onBack: () => void
+}
+
+/** Shows the tabs in the native bar of devices that have one; false where the app draws them itself. */
+export function useNativeTabs({ side, selected, chats, onTab, onBack }: Navigation) {
+  'use no memo'
+  const tr = useTr()
+  useTheme()
+  const keyboardOpen = useSyncExternalStore(subscribeKeyboardState, () => getKeyboardState().open)
+  return useDuoNavigation({
+    side,
+    selected,
+    visible: !keyboardOpen,
+    backVisible: useAnySubscreenOpen(),
+    backTitle: tr('返回'),
+    accent: getComputedStyle(document.documentElement).getPropertyValue('--accent').trim(),
+    tabs: mainTabs.map(({ id, label }) => ({
+      id,
+      title: tr(label),
+      ...(id === 'im' && chats > 0 && { badge: chats > 99 ? '99+' : String(chats) }),
+    })),
+    onTab: (id) => {
+      const tab = mainTabs.find((tab) => tab.id === id)
+      if (tab) onTab(tab.id)
+    },
+    onBack: () => {
+      if (!dispatchBack()) onBack()
+    },
+  })
+}

@@ -1,0 +1,60 @@
+import type { ReactNode } from 'react'
+import { Icon } from '../Icon.tsx'
+import { CopyLinkButton } from './CopyLinkButton.tsx'
+import { hostOf } from './InlineLink.tsx'
+import styles from './links.module.css'
+
+interface Props {
+  links: readonly string[]
+  /** With it the list is folded up at first. */
+  heading?: string
+  copyLabel: string
+  copiedLabel: string
+  copy: (url: string) => Promise<boolean>
+  renderLink?: (url: string, text: string) => ReactNode
+}
+
+/** The web links of a text, one below the other. */
+export function ReferenceList({ links, heading, renderLink, ...copying }: Props) {
+  if (!links.length) return null
+  const rows = links.map((url) => (
+    <li key={url} className={styles.row}>
+      <Icon name="globe" size={16} />
+      <span className={styles.address}>
+        {renderLink?.(url, url) ?? (
+          <a href={url} target="_blank" rel="noopener noreferrer">
+            {heading ? url : <ShortAddress url={url} />}
+          </a>
+        )}
+      </span>
+      <CopyLinkButton url={url} {...copying} />
+    </li>
+  ))
+  if (!heading) return <ul>{rows}</ul>
+  return (
+    <details className={styles.list}>
+      <summary>
+        {countedHeading(heading, links.length)}
+        <Icon name="chevronRight" size={14} />
+      </summary>
+      <ul>{rows}</ul>
+    </details>
+  )
+}
+
+function ShortAddress({ url }: { url: string }) {
+  const host = hostOf(url)
+  const path = host && url.slice(url.indexOf(host) + host.length)
+  return (
+    <>
+      <b>{host ?? url}</b>
+      {path && path !== '/' && ` ${path}`}
+    </>
+  )
+}
+
+export function countedHeading(heading: string, count: number) {
+  if (heading.startsWith('参考')) return `${count} 个参考链接`
+  const words = heading.replace(/[:：]$/, '')
+  return `${count} ${words.replace(/links?$/i, count === 1 ? 'link' : 'links')}`
+}
