@@ -19,7 +19,10 @@ import { readableMessageWithFiles } from '#shared/transcript/readableText.ts'
 import { cutAtTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
 import { rewriteUserText, userTextOf } from '#shared/transcript/userText.ts'
 
-/** How long the text rules take on hostile input. Twice the text must not take much more than twice the time. */
+/** How long the text rules take on hostile input. Twice the text may take little more than twice the time. */
+const allowedGrowth = 3
+/** Below this the clock tells more than the rule. */
+const measurableMs = 10
 
 const forwardOpening = '【IM 转发】a 从 IM 转来一条消息 —— 来自 b,发送者:c:\n"""\n'
 const batchOpening =
@@ -225,6 +228,8 @@ const rows = Object.entries(rules).map(([rule, { run, openings = [] }]) => {
     'slowest input': `${shown(slowest.opening)} ${shown(slowest.piece)} …`,
     '100 kB': `${short!.toFixed(1)} ms`,
     '200 kB': `${long!.toFixed(1)} ms`,
+    'too slow': long! > measurableMs && long! / short! > allowedGrowth,
   }
 })
 console.table(rows)
+if (rows.some((row) => row['too slow'])) process.exitCode = 1

@@ -44,7 +44,7 @@ export const test = base.extend<Fixtures, { sandbox: Sandbox }>({
 export { expect }
 
 export async function signIn(page: Page, { username, password }: Account) {
-  await page.getByRole('tab', { name: '账号密码' }).click()
+  await page.getByRole('radio', { name: '账号密码' }).click()
   await page.getByLabel('账号', { exact: true }).fill(username)
   await page.getByLabel('密码', { exact: true }).fill(password)
   await page.getByRole('checkbox', { name: /我已阅读并同意/ }).check()

@@ -6,12 +6,14 @@ import { keepFieldFocus } from './keepFieldFocus.ts'
 
 interface CardProps {
   cardRef?: Ref<HTMLDivElement>
+  /** It stands on a larger card, together with something else. */
+  joined?: boolean
   children: ReactNode
 }
 
 /** Holds the row with the field, and above it whatever goes along with the text. */
-export const ComposerCard = ({ cardRef, children }: CardProps) => (
-  <div ref={cardRef} className={`composer-card ${styles.card}`}>
+export const ComposerCard = ({ cardRef, joined, children }: CardProps) => (
+  <div ref={cardRef} className={`composer-card ${styles.card}`} data-joined={joined || undefined}>
     {children}
   </div>
 )

@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
+import { looksEncrypted } from '#shared/text/cipherText.ts'
 import {
   decodeBinaryFrame,
   decryptBytes,
@@ -8,7 +9,6 @@ import {
   encryptCommand,
   encryptText,
   importE2eKey,
-  looksEncrypted,
 } from './cipher.ts'
 
 let key: CryptoKey

@@ -3,7 +3,6 @@ import { base64ToBytes, bytesToBase64 } from '#shared/text/base64.ts'
 const ivBytes = 12
 const binaryHeaderMaxBytes = 1_048_576
 const openingBrace = 0x7b
-const cipherText = /^[A-Za-z0-9+/]{16}\.[A-Za-z0-9+/]{24,}={0,2}$/
 
 const encoder = new TextEncoder()
 const decoder = new TextDecoder('utf-8', { ignoreBOM: true })
@@ -16,10 +15,6 @@ export interface DecryptedMessage {
 
 export const importE2eKey = (raw: Uint8Array<ArrayBuffer>) =>
   crypto.subtle.importKey('raw', raw, { name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt'])
-
-/** The shape of an encrypted text, by which stored records are told before any decryption. */
-export const looksEncrypted = (value: unknown): value is string =>
-  typeof value === 'string' && cipherText.test(value)
 
 export const encryptText = (key: CryptoKey, text: string) => encryptBytes(key, encoder.encode(text))
 

@@ -6,11 +6,9 @@ import { PasswordField } from './PasswordField.tsx'
 interface Props {
   draft: AccountDraft
   edit: (change: Partial<AccountDraft>) => void
-  /** Only the password is left to enter. */
-  focusPassword?: boolean
 }
 
-export function ExistingAccountFields({ draft, edit, focusPassword }: Props) {
+export function ExistingAccountFields({ draft, edit }: Props) {
   const tr = useTr()
   return (
     <>
@@ -22,7 +20,6 @@ export function ExistingAccountFields({ draft, edit, focusPassword }: Props) {
         enterKeyHint="go"
         value={draft.password}
         onChange={(password) => edit({ password })}
-        autoFocus={focusPassword}
       />
     </>
   )

@@ -1,4 +1,4 @@
-import type { KeyboardEvent, ReactNode } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
 
 const fields = 'input:not([type="checkbox"], [type="radio"], [readonly], :disabled)'
 
@@ -17,19 +17,31 @@ interface Props {
   /** Names the form for assistive technology. */
   label: string
   onSubmit: () => void
+  /** Which field gets the focus when the form takes the place of another. */
+  focus?: 'first' | 'empty'
   children: ReactNode
 }
 
-export const Form = ({ label, onSubmit, children }: Props) => (
-  <form
-    aria-label={label}
-    noValidate
-    onKeyDown={enterLeadsOn}
-    onSubmit={(event) => {
-      event.preventDefault()
-      onSubmit()
-    }}
-  >
-    {children}
-  </form>
-)
+export function Form({ label, onSubmit, focus, children }: Props) {
+  const form = useRef<HTMLFormElement>(null)
+  useEffect(() => {
+    if (!focus) return
+    const inputs = [...form.current!.querySelectorAll<HTMLInputElement>(fields)]
+    const empty = inputs.find(({ value }) => !value)
+    ;((focus === 'empty' && empty) || inputs[0])?.focus()
+  }, [focus])
+  return (
+    <form
+      ref={form}
+      aria-label={label}
+      noValidate
+      onKeyDown={enterLeadsOn}
+      onSubmit={(event) => {
+        event.preventDefault()
+        onSubmit()
+      }}
+    >
+      {children}
+    </form>
+  )
+}

@@ -56,7 +56,7 @@ export function LinkCompletionPanel({ apple, host, remember, busy, onCancel }: P
   const title = tr(registering ? '完善账号' : '登录已有账号并绑定 Apple')
   const Fields = registering ? NewAccountFields : ExistingAccountFields
   return (
-    <Form label={title} onSubmit={() => void (busy || form.submit())}>
+    <Form label={title} focus="empty" onSubmit={() => void (busy || form.submit())}>
       {registering && <p className={styles.lead}>{tr('你将创建一个新账号')}</p>}
       <h2 className={styles.title}>{title}</h2>
       <p className={styles.lead}>

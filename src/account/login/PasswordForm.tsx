@@ -23,12 +23,16 @@ export function PasswordForm({ signIn, error, links }: Props) {
   const state = useSyncExternalStore(signIn.subscribe, signIn.snapshot)
   const { draft, registering, remember, busy, provider, needsPassword } = state
   return (
-    <Form label={tr(registering ? '注册' : '登录')} onSubmit={() => void signIn.submit()}>
+    <Form
+      label={tr(registering ? '注册' : '登录')}
+      focus={needsPassword ? 'empty' : undefined}
+      onSubmit={() => void signIn.submit()}
+    >
       {registering && <h2 className={styles.title}>{tr('你将创建一个新账号')}</h2>}
       {registering ? (
         <NewAccountFields draft={draft} edit={signIn.edit} />
       ) : (
-        <ExistingAccountFields draft={draft} edit={signIn.edit} focusPassword={needsPassword} />
+        <ExistingAccountFields draft={draft} edit={signIn.edit} />
       )}
       <RememberBox value={remember} onChange={signIn.setRemember} />
       <ConsentLine value={signIn.agreement} />

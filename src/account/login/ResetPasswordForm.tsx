@@ -15,7 +15,7 @@ export function ResetPasswordForm({ signIn, username }: { signIn: SignIn; userna
   const state = useSyncExternalStore(signIn.subscribe, signIn.snapshot)
   const { newPassword, remember, busy, error } = state
   return (
-    <Form label={tr('设置新密码')} onSubmit={() => void signIn.setNewPassword()}>
+    <Form label={tr('设置新密码')} focus="empty" onSubmit={() => void signIn.setNewPassword()}>
       <h2 className={styles.title}>{tr('设置新密码')}</h2>
       <p className={styles.lead}>{tr('已用手机号验证。设置新密码后，其他设备需要用新密码重新登录一次。')}</p>
       <AccountField value={username} onChange={() => {}} readOnly />
@@ -24,7 +24,6 @@ export function ResetPasswordForm({ signIn, username }: { signIn: SignIn; userna
         name="new-password"
         autoComplete="new-password"
         enterKeyHint="go"
-        autoFocus
         value={newPassword}
         onChange={signIn.editNewPassword}
       />

@@ -56,7 +56,7 @@ export function SmsAccountSteps({ form, notice, remember, busy }: Props) {
   const working = busy || completing
   const Fields = isNew ? NewAccountFields : ExistingAccountFields
   return (
-    <Form label={title} onSubmit={() => void (busy || form.complete())}>
+    <Form label={title} focus="empty" onSubmit={() => void (busy || form.complete())}>
       {notice && <p className={styles.lead}>{tr(notice)}</p>}
       <h2 className={styles.title}>{title}</h2>
       {isNew && (

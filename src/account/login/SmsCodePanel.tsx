@@ -41,7 +41,11 @@ export function SmsCodePanel({ intent, host, consentGiven, notice, prefill, reme
   }
   const working = busy || code.step !== undefined
   return (
-    <Form label={tr('手机号验证码')} onSubmit={() => void (busy || form.code.verify())}>
+    <Form
+      label={tr('手机号验证码')}
+      focus={step.again && 'first'}
+      onSubmit={() => void (busy || form.code.verify())}
+    >
       {notice && <p className={styles.lead}>{tr(notice)}</p>}
       <PhoneCodeFields code={form.code} phoneLabel={tr('手机号')} busy={busy} />
       {asksTerms && <ConsentLine value={host.agreement} />}

@@ -34,8 +34,11 @@ export interface SmsSignInHost {
 }
 
 type Step =
-  | { kind: 'code' | 'not-linked' }
-  | { kind: 'choose' | 'register' | 'link' /** The proven number. */; pending: string }
+  /** `again`: another number didn't serve. */
+  | { kind: 'code'; again?: true }
+  | { kind: 'not-linked' }
+  /** `pending` stands for the proven number. */
+  | { kind: 'choose' | 'register' | 'link'; pending: string }
 
 interface State {
   step: Step
@@ -106,7 +109,7 @@ export class SmsSignIn extends FormStore<State> {
 
   useAnotherNumber = () => {
     this.code.startOver()
-    this.set({ step: { kind: 'code' } })
+    this.set({ step: { kind: 'code', again: true } })
   }
 
   /** What to do with a proven number that has no account. */

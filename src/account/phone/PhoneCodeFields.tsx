@@ -1,4 +1,4 @@
-import { useRef, useSyncExternalStore } from 'react'
+import { useEffect, useRef, useSyncExternalStore } from 'react'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
@@ -20,11 +20,16 @@ interface Props<Proof> {
 export function PhoneCodeFields<Proof>({ code: form, phoneLabel, placeholder, busy }: Props<Proof>) {
   const tr = useTr()
   const state = useSyncExternalStore(form.subscribe, form.snapshot)
+  const phoneInput = useRef<HTMLInputElement>(null)
   const codeInput = useRef<HTMLInputElement>(null)
   const { phone, code, sent, secondsLeft, step, error, wrong } = state
   const errorAt = (field: 'phone' | 'code') => (wrong === field && error ? tr(error) : undefined)
   const status = sent && smsStatusText(sent.status, sent.maskedPhone, tr)
   const failed = sent?.status === 'failed'
+  useEffect(() => {
+    if (wrong === 'phone') phoneInput.current?.focus()
+    if (wrong === 'code') codeInput.current?.select()
+  }, [wrong])
 
   const send = async () => {
     if (!busy && (await form.send())) codeInput.current?.focus()
@@ -37,6 +42,7 @@ export function PhoneCodeFields<Proof>({ code: form, phoneLabel, placeholder, bu
   return (
     <div className={styles.fields}>
       <TextField
+        ref={phoneInput}
         label={phoneLabel}
         type="tel"
         name="phone"

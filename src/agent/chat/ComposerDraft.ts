@@ -41,6 +41,13 @@ export class ComposerDraft extends Store<DraftView> {
     }
   }
 
+  /** Leaves the text where the same conversation on another computer finds it; false when it can't be stored. */
+  copyTo(draftKey: string) {
+    const text = redactMailCredentials(this.snapshot().text)
+    if (!text.trim()) return true
+    return this.storage.set(draftKey, text) && this.storage.set(ownerKey(draftKey), this.account)
+  }
+
   quote(quote?: Quote) {
     this.change({ quote })
   }

@@ -24,6 +24,7 @@ export type ChatController = Pick<
   | 'getSessionModel'
   | 'host'
   | 'hostedModels'
+  | 'hostedWithheld'
   | 'hosts'
   | 'localModels'
   | 'moduleHosts'
@@ -52,6 +53,8 @@ export interface ConversationPlace {
   world?: World
   /** The controller's selected host when none is named. */
   host?: string
+  /** The computer doesn't know the session yet. */
+  isNew?: boolean
 }
 
 /**
@@ -74,6 +77,7 @@ export class ConversationBinding {
   readonly world: World
   readonly id: string
   readonly account: string
+  readonly isNew: boolean
   /** A session in which the assistant controls a phone. */
   readonly isPhone: boolean
   /** The main conversation with a computer's assistant. */
@@ -93,12 +97,13 @@ export class ConversationBinding {
 
   constructor(
     readonly ctl: ChatController,
-    { id, world = 'code', host = ctl.host }: ConversationPlace,
+    { id, world = 'code', host = ctl.host, isNew = false }: ConversationPlace,
     storage: KeyValueStore,
   ) {
     this.host = host
     this.world = world
     this.id = id
+    this.isNew = isNew
     this.account = knownAccount(ctl, storage)
     const isWorkspace = world === 'workspace'
     this.isPhone = isWorkspace && isPhoneSessionId(id)
@@ -120,8 +125,18 @@ export class ConversationBinding {
   command = (method: string, params: object = {}, timeoutMs?: number) =>
     this.ctl.command(method, params, timeoutMs, this.host)
 
+  /** The session's model, or the one that a new session of the computer gets. */
   get model() {
-    return this.ctl.getSessionModel(this.modelScope)
+    const isUnchosen = this.isNew && this.world === 'code'
+    return (
+      this.ctl.getSessionModel(this.modelScope) ??
+      (isUnchosen ? this.ctl.getDefaultModel(this.host) : undefined)
+    )
+  }
+
+  /** Takes the model that a copy of the session names, until something newer is known. */
+  observeModel(record: { model?: string } | undefined) {
+    if (record?.model) this.ctl.observeSessionModel(this.modelScope, record, { cached: true })
   }
 
   /** The state of the session's project folders, where it can have some. */

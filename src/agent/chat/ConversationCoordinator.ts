@@ -1,64 +1,41 @@
+import type { LeanBlockSource } from '#agent/render/contexts.ts'
 import { tr } from '#i18n/locale.ts'
-import { onAppActiveChange } from '#platform/appLifecycle.ts'
-import { type Clock, systemClock } from '#platform/clock.ts'
-import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { isIos } from '#platform/native.ts'
-import { randomId } from '#platform/randomId.ts'
 import { Listeners } from '#relay/listeners.ts'
-import type { RunNotice, SessionNotice } from '#relay/notices.ts'
-import { isAiConsentDeclined } from '#shared/account/AiConsentStore.ts'
-import { aiConsentStore } from '#shared/account/aiConsent.ts'
-import { isRecord } from '#shared/records.ts'
+import type { AppEvents } from '#shared/events.ts'
 import type { Quote } from '#shared/transcript/quotes.ts'
-import { rewriteUserText } from '#shared/transcript/userText.ts'
 import { ArchiveStore } from './ArchiveStore.ts'
 import { ComposerDraft } from './ComposerDraft.ts'
 import { type ChatController, ConversationBinding, type ConversationPlace } from './ConversationBinding.ts'
 import { ConversationFlow } from './ConversationFlow.ts'
-import { coalesceRefresh } from './fences.ts'
+import { ConversationWatch } from './ConversationWatch.ts'
+import { FusionSettings } from './FusionSettings.ts'
 import { HistoryPager } from './HistoryPager.ts'
 import { HistorySync } from './HistorySync.ts'
 import { HostCapabilities } from './HostCapabilities.ts'
+import { HostHistory } from './HostHistory.ts'
 import { HostQueue } from './HostQueue.ts'
 import { LiveCopy } from './LiveCopy.ts'
 import { LocalQueue } from './LocalQueue.ts'
+import { leanBlockSource } from './leanBlocks.ts'
+import { ModelChoice } from './ModelChoice.ts'
 import { mirrorScope, SessionMirror } from './mirror/SessionMirror.ts'
-import type {
-  HostQueueItem,
-  PendingUserMessage,
-  PermissionDecision,
-  QuestionAnswer,
-  UserInput,
-} from './model.ts'
+import type { PendingUserMessage, PermissionDecision, QuestionAnswer, UserInput } from './model.ts'
 import { Notices } from './Notices.ts'
-import { type OutboxStorage, outboxStorage } from './outboxStorage.ts'
 import { PendingInserts } from './PendingInserts.ts'
-import { type NextFrame, RunIntake } from './RunIntake.ts'
+import { QueueActions } from './QueueActions.ts'
+import { RunIntake } from './RunIntake.ts'
 import { type RunOwner, RunStore } from './RunStore.ts'
 import { Sender } from './Sender.ts'
 import { SessionActions } from './SessionActions.ts'
 import { reviewPrompt, slashCommandsOf } from './slashCommands.ts'
 import { RunSpeedTracker } from './speedMeter.ts'
+import { appSurroundings, type ConversationSurroundings } from './surroundings.ts'
 import { TranscriptStore } from './TranscriptStore.ts'
 import { TurnRunner } from './TurnRunner.ts'
 import { transcriptWindowCache } from './transcriptCache.ts'
 
-const pollMs = 5000
 const sessionGoesAwayMs = 400
-
-/** What a conversation takes from the platform; a test drives these itself. */
-export interface ConversationSurroundings {
-  clock: Clock
-  storage: KeyValueStore
-  outbox: OutboxStorage
-  mirror?: SessionMirror
-  newId: () => string
-  nextFrame: NextFrame
-  /** Whether the user agrees to the use of AI, asking if need be. */
-  consents: () => Promise<boolean>
-  /** Calls back when the app comes to the front or leaves it. */
-  onAppActive: (listener: (isActive: boolean) => void) => () => void
-}
 
 export interface ConversationOptions extends ConversationPlace {
   /** The working folder until the computer tells it. */
@@ -91,6 +68,10 @@ export class ConversationCoordinator {
   readonly hostQueue: HostQueue
   readonly notices: Notices
   readonly capabilities: HostCapabilities
+  readonly models: ModelChoice
+  readonly fusion: FusionSettings
+  /** What the computer left out of the transcript until somebody looks. */
+  readonly leanBlocks: LeanBlockSource
   readonly actions: SessionActions
   readonly speed = new RunSpeedTracker()
 
@@ -101,17 +82,17 @@ export class ConversationCoordinator {
   readonly onScreenRequest = this.#screenRequest.add
 
   readonly #around: ConversationSurroundings
-  readonly #turns: TurnRunner
   readonly #sender: Sender
+  readonly #queues: QueueActions
   readonly #liveCopy: LiveCopy
   readonly #flow: ConversationFlow
+  readonly #watch: ConversationWatch
   readonly #initialCwd: string
-  /** Messages that the computer queued under ids of its own, by what they hold. */
-  readonly #unnamed = new Map<string, string>()
 
   #isOpen = false
   #isShown = true
   #isRestoring = false
+  #wasSlash = false
 
   constructor(
     ctl: ChatController,
@@ -137,76 +118,89 @@ export class ConversationCoordinator {
     this.hostQueue = new HostQueue(binding)
     this.notices = new Notices(clock)
     this.capabilities = new HostCapabilities(binding)
+    this.models = new ModelChoice(binding, this.transcript, this.notices)
+    this.fusion = new FusionSettings(binding, this.notices)
+    this.leanBlocks = leanBlockSource(binding, this.capabilities.takesDeltas)
     this.#liveCopy = new LiveCopy(id, this.run, mirror, clock)
 
-    const { transcript, run, archive, notices, localQueue, hostQueue, pending, draft } = this
-    const { takesDeltas } = this.capabilities
-    const liveCopy = this.#liveCopy
-    const common = { binding, transcript, run, archive, notices, localQueue, hostQueue, clock, isOpen, newId }
+    const { transcript, run, archive, notices, localQueue, hostQueue, pending, draft, capabilities } = this
+    const { takesDeltas } = capabilities
+    const stores = { transcript, run, archive, notices, localQueue, hostQueue, pending, draft, capabilities }
+    const history = new HostHistory({ binding, transcript, takesDeltas, clock })
+    const common = { ...stores, binding, history, liveCopy: this.#liveCopy, clock, isOpen, newId }
     const complain = (text: string) => notices.run(text)
-    this.sync = new HistorySync({ ...common, mirror, liveCopy, takesDeltas, intake: this.#intake, complain })
+    const news = {
+      historyDue: () => this.#flow.due({ history: true }),
+      deliveryDue: () => this.#flow.due({ deliveries: true }),
+      queueDue: () => this.#flow.due({ queue: true }),
+      hostQueueChanged: this.#refreshHostQueue,
+    }
+
+    this.sync = new HistorySync({ ...common, mirror, intake: this.#intake, complain })
     this.pager = new HistoryPager({ ...common, sync: this.sync, takesDeltas })
-    this.#turns = new TurnRunner({
+    const turns = new TurnRunner({
       ...common,
       sync: this.sync,
       cwd: () => this.cwd,
       canRecharge: isIos,
       intake: this.#intake,
       news: {
-        turnBegins: () => {
-          localQueue.hold(false)
-          notices.run()
-        },
+        turnBegins: this.#turnBegins,
         complain,
         handedOver: this.#handedOver,
         queuedUnnamed: this.#queuedUnnamed,
         sessionGoesAway: this.#sessionGoesAway,
-        wasRead: (messageId) => this.#wasRead(messageId),
+        wasRead: this.#wasRead,
         messageRead: this.#messageRead,
       },
     })
     this.#sender = new Sender({
       ...common,
-      draft,
-      pending,
-      turns: this.#turns,
+      turns,
       consents: this.#around.consents,
       news: {
+        ...news,
         sent: () => this.#sent.tell(),
-        turnEnded: () => this.#turnEnded(),
-        deliveryDue: () => this.#flow.due({ deliveries: true }),
-        delivered: () => {
-          this.#refreshHostQueue()
-          this.#flow.due({ history: true })
-        },
+        turnEnded: this.#turnEnded,
         skipsQuestion: () => void this.skipQuestion(),
       },
     })
-    this.actions = new SessionActions({
+    this.actions = new SessionActions({ ...common, news })
+    this.#queues = new QueueActions({
       ...common,
-      liveCopy,
-      news: {
-        historyDue: () => this.#flow.due({ history: true }),
-        hostQueueChanged: () => this.#refreshHostQueue(),
-        queueDue: () => this.#flow.due({ queue: true }),
-      },
+      stop: () => this.actions.stop({ holdQueue: false }),
+      say: (text) => this.#sender.say(text),
+      news,
     })
-    this.#flow = new ConversationFlow({
+    this.#flow = new ConversationFlow({ ...common, sync: this.sync, pager: this.pager, sender: this.#sender })
+    this.#watch = new ConversationWatch({
       ...common,
       sync: this.sync,
-      pager: this.pager,
-      sender: this.#sender,
-      pending,
+      models: this.models,
+      flow: this.#flow,
+      onAppActive: this.#around.onAppActive,
+      isShown: () => this.#isShown,
+      refreshHostQueue: this.#refreshHostQueue,
     })
   }
 
   /** Opens the conversation; the answer closes it. It may be opened again. */
   start(): () => void {
     this.#isOpen = true
-    const stops = this.#watch()
+    const stops = [
+      this.#watch.start(),
+      this.#liveCopy.start(),
+      this.transcript.subscribe(this.#transcriptChanged),
+      this.pending.subscribe(this.#retireShown),
+      this.archive.subscribe(this.#keepInCache),
+      this.draft.subscribe(this.#draftChanged),
+      this.#around.onDraftMove(this.#draftMoves),
+    ]
     if (!this.transcript.snapshot().loaded) this.sync.readCopy()
     this.#refreshHostQueue()
     void this.capabilities.readConfig()
+    void this.fusion.load()
+    this.#readModels()
     this.#flow.due({ history: true, deliveries: true })
     return () => {
       this.#isOpen = false
@@ -289,47 +283,12 @@ export class ConversationCoordinator {
 
   // What waits
 
-  /** Lets everything go on that waits. */
-  resumeQueue = () => this.actions.resumeQueue(() => void this.#sender.say(tr('继续')))
-
+  resumeQueue = () => this.#queues.resume()
   cancelLocalQueued = (id: string) => this.localQueue.remove(id)
-
-  /** Stops the present turn for a message that waits on this phone. */
-  async runQueuedNow(id: string) {
-    this.localQueue.moveToFront(id)
-    this.localQueue.hold(false)
-    if (this.run.running) await this.actions.stop({ holdQueue: false })
-    else this.#flow.due({ queue: true })
-  }
-
-  /** The same for one that waits on the computer. */
-  async promoteHostQueued(id: string) {
-    this.localQueue.hold(false)
-    await this.hostQueue.promote(id).catch(() => {})
-    if (this.run.running) await this.actions.stop({ holdQueue: false })
-    this.#refreshHostQueue()
-  }
-
-  async cancelHostQueued(id: string) {
-    await this.hostQueue.cancel(id).catch(() => {})
-    this.#refreshHostQueue()
-  }
-
-  /** Changes what the user wrote in a waiting message; its quote and attachments stay. */
-  async saveQueuedEdit({ id, isHost, draft }: { id: string; isHost: boolean; draft: string }) {
-    const entries = isHost ? this.hostQueue.snapshot().items : this.localQueue.snapshot().entries
-    const entry = entries.find((candidate) => candidate.id === id)
-    if (!entry) return
-    const text = rewriteUserText(entry.text, draft)
-    if (!text.trim()) return
-    if (!isHost) return this.localQueue.rewrite(id, text)
-    try {
-      await this.hostQueue.rewrite(id, text)
-      this.#refreshHostQueue()
-    } catch {
-      this.notices.screen(tr('电脑端版本过旧，暂不支持编辑排队消息'), 5000)
-    }
-  }
+  cancelHostQueued = (id: string) => this.#queues.cancelOnHost(id)
+  runQueuedNow = (id: string) => this.#queues.runNow(id)
+  promoteHostQueued = (id: string) => this.#queues.promote(id)
+  saveQueuedEdit = (edit: { id: string; isHost: boolean; draft: string }) => this.#queues.rewrite(edit)
 
   // What the screen tells
 
@@ -356,87 +315,6 @@ export class ConversationCoordinator {
   }
 
   // What happens
-
-  #watch() {
-    const { binding, transcript, pending, archive, run } = this
-    const { ctl, host } = binding
-    const { clock, onAppActive } = this.#around
-    const refresh = coalesceRefresh(async () => this.#flow.due({ history: true }), clock)
-    return [
-      this.#liveCopy.start(),
-      refresh.dispose,
-      transcript.subscribe(this.#transcriptChanged),
-      archive.subscribe(this.#keepInCache),
-      pending.subscribe(this.#transcriptChanged),
-      clock.every(pollMs, () => void this.#poll()),
-      ctl.onLinkRestored(() => {
-        if (run.phase === 'ending') run.release()
-        this.#flow.due({ history: true, deliveries: true })
-      }),
-      onAppActive((isActive) => {
-        if (isActive) this.#flow.due({ history: true, deliveries: true })
-        else this.#liveCopy.write()
-      }),
-      ...(host
-        ? [
-            ctl.watchHost(host, {
-              sessions: (notice) => this.#sessionsChanged(notice, refresh.schedule),
-              run: this.#runChanged,
-              queue: (notice) => {
-                if (isRecord(notice) && notice.sessionId === binding.id) this.#refreshHostQueue()
-              },
-              config: () => void this.capabilities.readConfig(),
-            }),
-          ]
-        : []),
-    ]
-  }
-
-  #sessionsChanged(notice: SessionNotice, refresh: () => void) {
-    const { binding, transcript, sync } = this
-    const { world = 'code', sessionId, title, historyReset, model } = notice
-    if (world !== binding.world) return
-    if (sessionId && sessionId !== binding.id) {
-      const isAboutModel = world === 'workspace' && !binding.isPhone && !model
-      // Reading any session tells the controller which model the assistant has now.
-      if (isAboutModel)
-        void binding.command('sessions.get', { id: binding.id, tail: 1, world }).catch(() => {})
-      return
-    }
-    if (world === 'code' && sessionId && typeof title === 'string' && title) transcript.rename(title)
-    if (sessionId && historyReset) sync.reset(historyReset, this.#resetSettled)
-    else refresh()
-  }
-
-  #runChanged = ({ sessionId, historyReset }: RunNotice) => {
-    if (sessionId !== this.binding.id) return
-    if (historyReset && this.binding.world === 'code') this.sync.reset(historyReset, this.#resetSettled)
-    if (this.run.phase !== 'followed') this.#flow.due({ history: true })
-  }
-
-  #resetSettled = () => {
-    if (!this.run.running) this.#flow.due({ history: true })
-  }
-
-  /** Runs that begin elsewhere are found even if no notice comes. */
-  async #poll() {
-    if (!this.#isShown || this.run.phase === 'followed' || this.run.phase === 'ending') return
-    const isUnsure = this.sync.snapshot().failed || this.run.phase === 'lost'
-    const status = isUnsure ? undefined : await this.sync.readStatus()
-    if (isUnsure || status?.inProgress) this.#flow.due({ history: true })
-  }
-
-  #transcriptChanged = () => {
-    this.pending.retireShown(this.transcript.window.messages)
-    this.#keepInCache()
-  }
-
-  #keepInCache = () => {
-    const { record, window } = this.transcript
-    const { shownCount } = this.transcript.snapshot()
-    const archiveTotal = this.archive.snapshot().total
-    if (record) transcriptWindowCache.set(this.binding.cacheKey, { record, window, shownCount, archiveTotal })
-  }
 
   #intake = (owner: RunOwner, promptId?: string) => {
     const { run, transcript, speed, hostQueue, notices } = this
@@ -465,8 +343,8 @@ export class ConversationCoordinator {
     this.#flow.due({ history: true })
   }
 
-  #queuedUnnamed = (messageId: string, { text, images = [] }: UserInput) => {
-    this.#unnamed.set(messageId, signatureOf(images.length, text))
+  #queuedUnnamed = (messageId: string, input: UserInput) => {
+    this.hostQueue.expect(messageId, input)
     this.#refreshHostQueue()
   }
 
@@ -476,23 +354,58 @@ export class ConversationCoordinator {
     this.#flow.restQueue(sessionGoesAwayMs)
   }
 
-  #turnEnded() {
-    this.#flow.due({ history: this.run.phase === 'none' && this.sync.snapshot().failed, queue: true })
+  /** Whatever held up the queue or was wrong before is over. */
+  #turnBegins = () => {
+    this.localQueue.hold(false)
+    this.notices.run()
+  }
+
+  #turnEnded = () => {
+    this.#flow.due({ history: this.sync.snapshot().failed, queue: true })
     void this.pager.refreshArchive()
   }
 
   #refreshHostQueue = () => void this.#readHostQueue()
 
   async #readHostQueue() {
-    const hasStarted = await this.hostQueue.refresh(this.pending.isRetired)
-    if (!this.#isOpen) return
-    for (const [messageId, signature] of this.#unnamed) {
-      const isListed = ({ imageCount, text }: HostQueueItem) => signatureOf(imageCount, text) === signature
-      if (!this.hostQueue.snapshot().items.some(isListed)) continue
-      this.#unnamed.delete(messageId)
-      this.transcript.withdraw(messageId)
-    }
+    const { hasStarted, listed } = await this.hostQueue.refresh(this.pending.isRetired)
+    for (const messageId of listed) this.transcript.withdraw(messageId)
     if (hasStarted) this.#flow.due({ history: true })
+  }
+
+  #retireShown = () => this.pending.retireShown(this.transcript.window.messages)
+
+  #transcriptChanged = () => {
+    this.#retireShown()
+    this.#keepInCache()
+  }
+
+  #keepInCache = () => {
+    const { record, window } = this.transcript
+    const { shownCount } = this.transcript.snapshot()
+    const archiveTotal = this.archive.snapshot().total
+    if (record) transcriptWindowCache.set(this.binding.cacheKey, { record, window, shownCount, archiveTotal })
+  }
+
+  /** The commands of skills are read anew each time somebody begins a command. */
+  #draftChanged = () => {
+    const isSlash = this.draft.snapshot().text.trimStart() === '/'
+    if (isSlash && !this.#wasSlash) void this.capabilities.readSkillCommands()
+    this.#wasSlash = isSlash
+  }
+
+  #draftMoves = (move: AppEvents['tovra:oa-route-draft']) => {
+    const { id, host, world } = this.binding
+    if (world === 'workspace' || move.sessionId !== id || move.from !== host) return
+    move.hadAttachments ||= this.draft.snapshot().attachments.length > 0
+    if (!this.draft.copyTo(`tovra.chat.draft.code.${move.to}.${id}`)) move.failed = true
+  }
+
+  #readModels() {
+    const { binding, transcript } = this
+    binding.observeModel(transcript.record)
+    void binding.ctl.fetchHosted()
+    if (binding.ctl.host === binding.host) void binding.ctl.fetchLocalModels()
   }
 
   #routeState = () => ({
@@ -500,27 +413,4 @@ export class ConversationCoordinator {
     running: this.run.running,
     commands: this.commands.map(({ cmd }) => cmd),
   })
-}
-
-const signatureOf = (images: number, text: string) => `${images} ${text}`
-
-const appSurroundings: ConversationSurroundings = {
-  clock: systemClock,
-  storage: keyValue,
-  outbox: outboxStorage,
-  newId: randomId,
-  nextFrame(action) {
-    const frame = requestAnimationFrame(action)
-    return () => cancelAnimationFrame(frame)
-  },
-  async consents() {
-    try {
-      await aiConsentStore.ensure('first-use')
-      return true
-    } catch (error) {
-      if (isAiConsentDeclined(error)) return false
-      throw error
-    }
-  },
-  onAppActive: onAppActiveChange,
 }

@@ -1,12 +1,11 @@
 import { type Clock, sleep } from '#platform/clock.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { RunCut } from '#shared/hosts/runCut.ts'
-import { isRecord } from '#shared/records.ts'
-import { applySessionSync, buildSyncCursor, sessionSyncTail } from '#shared/sync/sessionSync.ts'
 import { redactedErrorText } from '#shared/tasks/errorCleaning.ts'
 import type { ArchiveStore } from './ArchiveStore.ts'
 import type { ConversationBinding } from './ConversationBinding.ts'
 import { applyHistoryReset } from './fences.ts'
+import type { HostHistory, HostRun } from './HostHistory.ts'
 import { type LiveCopy, restoredRun } from './LiveCopy.ts'
 import type { SessionMirror } from './mirror/SessionMirror.ts'
 import type { TranscriptFetchResult, TranscriptWindow } from './model.ts'
@@ -14,7 +13,7 @@ import type { RunIntake } from './RunIntake.ts'
 import type { RunOwner, RunStore } from './RunStore.ts'
 import { readTranscript } from './readTranscript.ts'
 import { Store } from './Store.ts'
-import { logWindow, type TranscriptStore } from './TranscriptStore.ts'
+import type { TranscriptStore } from './TranscriptStore.ts'
 import { transcriptWindowCache } from './transcriptCache.ts'
 import { Outdated, Task, unlessOutdated, within } from './waits.ts'
 
@@ -31,12 +30,6 @@ export interface SyncView {
   retrying: boolean
 }
 
-/** Whether the assistant works on the session. */
-export interface HostRun {
-  inProgress: boolean
-  runId: string
-}
-
 type Phase = 'catch-up' | 'live' | 'resume' | 'finish' | 'history-reset' | 'run-finish'
 
 interface CommitOptions {
@@ -48,6 +41,7 @@ interface CommitOptions {
 
 export interface SyncParts {
   binding: ConversationBinding
+  history: HostHistory
   transcript: TranscriptStore
   run: RunStore
   archive: ArchiveStore
@@ -55,8 +49,6 @@ export interface SyncParts {
   liveCopy: LiveCopy
   clock: Clock
   isOpen: () => boolean
-  /** Whether the computer sends only what changed. */
-  takesDeltas: () => Promise<boolean>
   intake: (owner: RunOwner) => RunIntake
   /** Shows what is wrong with a run. */
   complain: (text: string) => void
@@ -64,7 +56,6 @@ export interface SyncParts {
 
 /** Keeps the transcript in step with the computer and follows the run that is under way there. */
 export class HistorySync extends Store<SyncView> {
-  #copyRead: Promise<unknown> | undefined
   #isRefreshing = false
 
   constructor(private readonly parts: SyncParts) {
@@ -73,9 +64,9 @@ export class HistorySync extends Store<SyncView> {
 
   /** Shows the phone's own copy until the computer answers. */
   readCopy() {
-    const { binding, transcript, archive, mirror, isOpen } = this.parts
+    const { binding, history, transcript, archive, mirror, isOpen } = this.parts
     const { generation } = transcript.windows
-    this.#copyRead = mirror
+    history.copyRead = mirror
       .readSession(binding.id)
       .then((copy) => {
         const record = readTranscript(copy)
@@ -86,65 +77,22 @@ export class HistorySync extends Store<SyncView> {
       })
       .catch(() => {})
       .finally(() => {
-        this.#copyRead = undefined
+        history.copyRead = undefined
       })
-  }
-
-  async fetchWindow({ baseline = false, ifRevision }: { baseline?: boolean; ifRevision?: number } = {}) {
-    const { binding, transcript, takesDeltas, clock } = this.parts
-    const request = { id: binding.id, tail: sessionSyncTail, ...binding.worldParams }
-    if (!(await takesDeltas())) {
-      const condition = ifRevision === undefined ? {} : { ifRevision }
-      return readPlain(await binding.command('sessions.get', { ...request, ...condition }))
-    }
-    const isWaitingForCopy = !baseline && transcript.window.messages.length === 0 && this.#copyRead
-    if (isWaitingForCopy) await within(isWaitingForCopy, copyReadMs, clock)
-    const cursor = baseline ? undefined : buildSyncCursor(transcript.window, transcript.record)
-    const reply = await binding.command('sessions.get', { ...request, lean: 1, sync: cursor ?? {} })
-    return this.#readDelta(reply, cursor)
-  }
-
-  #readDelta(reply: unknown, cursor: ReturnType<typeof buildSyncCursor>): TranscriptFetchResult {
-    const { binding, transcript } = this.parts
-    const whole = readTranscript(reply)
-    if (!whole) return { kind: 'missing' }
-    const synced = applySessionSync(
-      transcript.window,
-      transcript.record,
-      reply as Record<string, unknown>,
-      cursor,
-    )
-    if (!synced) return { kind: 'record', record: whole, replace: false }
-    if (synced.kind === 'unchanged') return { kind: 'unchanged', revision: whole.revision }
-    const record = readTranscript(synced.record) ?? whole
-    if (synced.mode === 'reset') {
-      const reason = synced.reason ?? '?'
-      logWindow(`reset session=${binding.id.slice(0, 8)} reason=${reason}`, transcript.window, record)
-    }
-    return { kind: 'record', record, replace: synced.replace }
-  }
-
-  /** Whether the assistant works on the session; nothing when the computer can't say. */
-  async readStatus(): Promise<HostRun | undefined> {
-    const { binding } = this.parts
-    const request = { sessionId: binding.id, ...binding.worldParams }
-    const reply = await binding.command('agent.status', request).catch(() => undefined)
-    if (!isRecord(reply) || typeof reply.inProgress !== 'boolean') return undefined
-    return { inProgress: reply.inProgress, runId: typeof reply.runId === 'string' ? reply.runId : '' }
   }
 
   /** Brings the transcript up to date while nobody follows a run; the answer is what the assistant does. */
   catchUp(): Promise<HostRun | undefined> {
-    const { transcript } = this.parts
+    const { history, transcript } = this.parts
     const generation = transcript.windows.next()
     const task = this.#task(() => transcript.windows.isCurrent(generation))
     const { revision, window } = transcript
     const condition = revision !== undefined && window.messages.length > 0 ? { ifRevision: revision } : {}
 
     return unlessOutdated(async () => {
-      const statusAsked = this.readStatus()
+      const statusAsked = history.readStatus()
       const fetched = await this.#fetch('catch-up', task, () =>
-        this.fetchWindow(condition).catch(() => this.fetchWindow(condition)),
+        history.read(condition).catch(() => history.read(condition)),
       )
       const status = await task.wait(statusAsked)
       const isIdle = status?.inProgress === false
@@ -184,12 +132,12 @@ export class HistorySync extends Store<SyncView> {
   async refresh() {
     if (this.#isRefreshing) return
     this.#isRefreshing = true
-    const { transcript, run } = this.parts
+    const { history, transcript, run } = this.parts
     const { runId } = run
     const generation = transcript.windows.next()
     const task = this.#task(() => transcript.windows.isCurrent(generation) && run.runId === runId)
     await unlessOutdated(async () => {
-      const fetched = await this.#fetch('live', task, () => this.fetchWindow())
+      const fetched = await this.#fetch('live', task, () => history.read())
       if (fetched?.kind === 'record')
         this.#commit(fetched.record, generation, { runId, replace: fetched.replace })
     })
@@ -202,7 +150,7 @@ export class HistorySync extends Store<SyncView> {
    * that somebody else took over.
    */
   async follow({ runId }: HostRun): Promise<'ended' | 'goesOn' | 'lost'> {
-    const { run, transcript, liveCopy, clock } = this.parts
+    const { history, run, transcript, liveCopy, clock } = this.parts
     const seen = run.lastSeen(runId)
     const owner = run.follow(runId, seen ? restoredRun(seen) : { blocks: [] })
     const task = this.#task(() => run.owns(owner))
@@ -211,15 +159,15 @@ export class HistorySync extends Store<SyncView> {
       if (copy) run.restore(restoredRun(copy.live), copy.eventSeq)
       await this.#listen(owner, task)
 
-      let status = await task.wait(this.readStatus())
+      let status = await task.wait(history.readStatus())
       if (!status?.inProgress) {
         await task.wait(sleep(statusAgainMs, clock))
-        status = await task.wait(this.readStatus())
+        status = await task.wait(history.readStatus())
       }
       if (status?.inProgress) {
         await task.wait(sleep(goesOnMs, clock))
         const generation = transcript.windows.next()
-        const fetched = await this.#fetch('resume', task, () => this.fetchWindow())
+        const fetched = await this.#fetch('resume', task, () => history.read())
         if (fetched?.kind === 'record')
           this.#commit(fetched.record, generation, { runId, replace: fetched.replace })
         run.release()
@@ -234,9 +182,9 @@ export class HistorySync extends Store<SyncView> {
 
   /** Takes the events of the run until they end, in one way or another. */
   async #listen(owner: RunOwner, task: Task) {
-    const { binding, complain } = this.parts
+    const { binding, history, complain } = this.parts
     const { ctl, host, id, world, cloudIdentity } = binding
-    const lean = await task.wait(this.takesLeanStreams())
+    const lean = await task.wait(history.takesLeanStreams())
     const intake = this.parts.intake(owner)
     const onEvent = (event: unknown) => void intake.take(event)
     const stream = host
@@ -250,20 +198,14 @@ export class HistorySync extends Store<SyncView> {
     task.check()
   }
 
-  /** A cloud assistant that sends whole transcripts only knows whole streams too. */
-  async takesLeanStreams() {
-    const { binding, takesDeltas } = this.parts
-    return !(binding.isCloudHost && binding.world === 'workspace') || takesDeltas()
-  }
-
   /**
    * Lets the history take the place of what a run produced; without it the output stays in sight. The answer is
    * what the computer sent.
    */
   async finish(phase: 'finish' | 'run-finish', task: Task, { endsRun = true } = {}) {
-    const { transcript, run, clock } = this.parts
+    const { history, transcript, run, clock } = this.parts
     const generation = transcript.windows.next()
-    const fetched = await this.#fetch(phase, task, () => this.fetchWindow())
+    const fetched = await this.#fetch(phase, task, () => history.read())
     const record =
       fetched?.kind === 'unchanged' ? transcript.record : fetched?.kind === 'record' && fetched.record
     const replace = fetched?.kind === 'record' && fetched.replace
@@ -274,7 +216,7 @@ export class HistorySync extends Store<SyncView> {
 
   /** Cuts the transcript where the computer cut it, and reads it anew. */
   reset(cut: RunCut, settled: () => void) {
-    const { binding, transcript, run, liveCopy, mirror } = this.parts
+    const { binding, history, transcript, run, liveCopy, mirror } = this.parts
     const supersededRun = run.isSuperseded(cut.runId)
     const isOwnEdit = run.isOwnEdit(cut.runId)
     let generation = 0
@@ -299,7 +241,7 @@ export class HistorySync extends Store<SyncView> {
       },
       fetchBaseline: async () => {
         const task = this.#task(() => transcript.windows.isCurrent(generation))
-        const fetched = await this.#fetch('history-reset', task, () => this.fetchWindow({ baseline: true }))
+        const fetched = await this.#fetch('history-reset', task, () => history.read({ baseline: true }))
         return fetched?.kind === 'record' ? fetched.record : undefined
       },
       applyBaseline: (record) => void this.#commit(record, generation, { runId: cut.runId, replace: true }),
@@ -352,7 +294,7 @@ export class HistorySync extends Store<SyncView> {
   #commit(record: TranscriptWindow, generation: number, { runId, endsRun = false, replace }: CommitOptions) {
     const { binding, transcript, run, mirror, liveCopy } = this.parts
     if (!transcript.apply(record, generation, { replace })) return false
-    if (record.model) binding.ctl.observeSessionModel(binding.modelScope, record, { cached: true })
+    binding.observeModel(record)
     if (endsRun) {
       run.clearOutput()
       liveCopy.cancel()
@@ -385,12 +327,4 @@ export class HistorySync extends Store<SyncView> {
     const { colleagueId, colleague } = this.parts.transcript.record ?? {}
     return Boolean(colleagueId || colleague)
   }
-}
-
-function readPlain(reply: unknown): TranscriptFetchResult {
-  const record = readTranscript(reply)
-  if (!record) return { kind: 'missing' }
-  return record.unchanged === true
-    ? { kind: 'unchanged', revision: record.revision }
-    : { kind: 'record', record, replace: false }
 }

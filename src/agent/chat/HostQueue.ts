@@ -7,7 +7,7 @@ import {
 import { isRecord } from '#shared/records.ts'
 import type { ConversationBinding } from './ConversationBinding.ts'
 import { isUnknownMethodError } from './hostErrors.ts'
-import type { HostQueueItem } from './model.ts'
+import type { HostQueueItem, UserInput } from './model.ts'
 import { Store } from './Store.ts'
 
 export interface HostQueueView {
@@ -16,11 +16,24 @@ export interface HostQueueView {
   drain?: QueueDrainState
 }
 
+export interface QueueNews {
+  /** Something left the queue that nobody here cancelled, and so it runs now. */
+  hasStarted: boolean
+  /** Messages of this phone that stand in the queue, whatever the computer calls them. */
+  listed: readonly string[]
+}
+
+const noNews: QueueNews = { hasStarted: false, listed: [] }
+
+const contentOf = (images: number, text: string) => `${images} ${text}`
+
 /** What waits on the computer for the session's next turn, whichever device sent it. */
 export class HostQueue extends Store<HostQueueView> {
   /** Unknown until the computer was asked. */
   isSupported: boolean | undefined
   readonly #cancelled = new Set<string>()
+  /** What this phone sent and the computer queued under an id of its own: what it holds, by the id here. */
+  readonly #unnamed = new Map<string, string>()
   #request = 0
   #newest: QueueDrainState | undefined
   /** The state at the time when a run of this phone showed signs of life. */
@@ -30,18 +43,18 @@ export class HostQueue extends Store<HostQueueView> {
     super({ items: [] })
   }
 
-  /** Reads the queue; the answer is whether something left it that nobody here cancelled, and so runs now. */
-  async refresh(isRetired: (id: string) => boolean): Promise<boolean> {
-    if (this.isSupported === false) return false
+  /** Reads the queue. */
+  async refresh(isRetired: (id: string) => boolean): Promise<QueueNews> {
+    if (this.isSupported === false) return noNews
     const request = ++this.#request
     let reply: unknown
     try {
       reply = await this.list()
     } catch (error) {
       if (isUnknownMethodError(error)) this.isSupported = false
-      return false
+      return noNews
     }
-    if (request !== this.#request) return false
+    if (request !== this.#request) return noNews
     this.isSupported = true
     const { items, state } = parseQueueList(reply)
     if (state) this.takeDrainState(state)
@@ -52,7 +65,19 @@ export class HostQueue extends Store<HostQueueView> {
     const gone = this.snapshot().items.filter(({ id }) => !rows.some((row) => row.id === id))
     const started = gone.filter(({ id }) => !this.#cancelled.delete(id))
     this.change({ items: rows })
-    return started.length > 0
+    return { hasStarted: started.length > 0, listed: this.#findUnnamed(rows) }
+  }
+
+  /** The computer queued a message of this phone under an id of its own, so only its content tells which. */
+  expect(messageId: string, { text, images = [] }: UserInput) {
+    this.#unnamed.set(messageId, contentOf(images.length, text))
+  }
+
+  #findUnnamed(rows: readonly HostQueueItem[]) {
+    const contents = new Set(rows.map(({ imageCount, text }) => contentOf(imageCount, text)))
+    const listed = [...this.#unnamed].flatMap(([id, content]) => (contents.has(content) ? [id] : []))
+    for (const id of listed) this.#unnamed.delete(id)
+    return listed
   }
 
   list = () => this.binding.command('queue.list', { ...this.#place(), withState: true })

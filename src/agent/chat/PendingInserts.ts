@@ -1,7 +1,8 @@
 import type { SessionMessage } from '#agent/render/messages.ts'
 import { validateImageRef } from '#shared/media/imageRef.ts'
+import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import type { PendingMessageState, PendingUserMessage } from './model.ts'
-import { type OutboxStorage, oneAfterAnother } from './outboxStorage.ts'
+import type { OutboxStorage } from './outboxStorage.ts'
 import { Store } from './Store.ts'
 import { parseStoredList, readStoredInput, withoutCredentials } from './userInput.ts'
 

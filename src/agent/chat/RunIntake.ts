@@ -3,9 +3,9 @@ import type { SessionMessage } from '#agent/render/messages.ts'
 import { readPermissionRequest, readQuestionRequest } from './asks.ts'
 import type { RunOwner, RunStore } from './RunStore.ts'
 import type { RunSpeedTracker } from './speedMeter.ts'
+import { spliceUserInserted } from './spliceUserInserted.ts'
 import { type AskEvent, type ConversationEvent, isRunProgressEvent, readStreamEvent } from './streamEvents.ts'
 import type { TranscriptStore } from './TranscriptStore.ts'
-import { spliceUserInserted } from './spliceUserInserted.ts'
 
 /** Runs the action with the next picture that the screen draws; the answer cancels it. */
 export type NextFrame = (action: () => void) => () => void

@@ -8,6 +8,8 @@ import { Store } from './Store.ts'
 export interface RunView {
   /** The assistant works, as far as the phone knows. */
   running: boolean
+  /** Empty while nothing runs, and for a run that the computer doesn't name. */
+  runId: string
   live?: LiveRun
   retained: readonly RetainedRun[]
   asks: OpenAsks
@@ -35,24 +37,21 @@ export class RunStore extends Store<RunView> {
   readonly #superseded = new RecentIds()
   readonly #answeredAsks = new RecentIds()
   #owner: RunOwner | undefined
-  #runId = ''
-  #live: LiveRun | undefined
   /** What a run had produced when it broke off. */
   #interrupted: { runId: string; live: LiveRun } | undefined
   /** Counts the changes of the live run. */
   eventSeq = 0
 
   constructor() {
-    super({ running: false, retained: [], asks: {} })
+    super({ running: false, runId: '', retained: [], asks: {} })
   }
 
   get running() {
     return this.snapshot().running
   }
 
-  /** Empty while nothing runs. */
   get runId() {
-    return this.#runId
+    return this.snapshot().runId
   }
 
   get phase(): RunPhase {
@@ -65,7 +64,7 @@ export class RunStore extends Store<RunView> {
 
   /** Shows a run that begins now, from this phone. */
   begin(runId: string, { isEdit = false } = {}) {
-    if (this.#runId) this.#superseded.add(this.#runId)
+    if (this.runId) this.#superseded.add(this.runId)
     this.#started.add(runId)
     if (isEdit) this.#edits.add(runId)
     return this.#attach(runId, { blocks: [] })
@@ -81,10 +80,8 @@ export class RunStore extends Store<RunView> {
   #attach(runId: string, live: LiveRun) {
     const owner: RunOwner = { runId, isStreaming: true }
     this.#owner = owner
-    this.#runId = runId
     this.#interrupted = undefined
-    this.#publish(live)
-    this.change({ running: true, asks: {} })
+    this.#publish(live, { running: true, runId, asks: {} })
     return owner
   }
 
@@ -96,7 +93,7 @@ export class RunStore extends Store<RunView> {
 
   /** Folds events in their order and shows the result once. */
   take(events: readonly AgentStreamEvent[]) {
-    const live = this.#live
+    const { live } = this.snapshot()
     if (!live || events.length === 0) return
     let changed = false
     const update = (change: (run: LiveRun) => void) => {
@@ -109,9 +106,9 @@ export class RunStore extends Store<RunView> {
 
   /** Writes under the output why the run broke off. */
   fail(reason: string) {
-    const live = this.#live
+    const { live } = this.snapshot()
     if (!live) return
-    this.#interrupted = { runId: this.#runId, live: structuredClone(live) }
+    this.#interrupted = { runId: this.runId, live: structuredClone(live) }
     if (isRetryExhaustedNotice(live.pausedMessage, reason)) return
     const text = `\n\n⚠️ ${reason}`
     const last = live.blocks.at(-1)
@@ -123,8 +120,8 @@ export class RunStore extends Store<RunView> {
   /** The output of the run as the phone saw it last, without the reason why it broke off. */
   lastSeen(runId: string) {
     if (this.#interrupted?.runId === runId) return this.#interrupted.live
-    if (this.#runId === runId) return this.#live
-    return this.snapshot().retained.find((run) => run.runId === runId)?.live
+    const { live, retained } = this.snapshot()
+    return this.runId === runId ? live : retained.find((run) => run.runId === runId)?.live
   }
 
   /** The link went away under the run: it stays in sight, and whoever finds it again takes it over. */
@@ -134,9 +131,9 @@ export class RunStore extends Store<RunView> {
 
   /** Keeps the output in sight until the history shows it. */
   retain(afterMessageId: string | undefined, at: number) {
-    const live = this.#live
+    const { live } = this.snapshot()
     if (!live || (live.blocks.length === 0 && !live.pausedMessage)) return
-    const runId = this.#runId
+    const runId = this.runId
     const kept: LiveRun = { ...structuredClone(live), phase: null }
     kept.blocks = kept.blocks.map(aborted)
     const others = this.snapshot().retained.filter((run) => run.runId !== runId)
@@ -156,30 +153,27 @@ export class RunStore extends Store<RunView> {
 
   /** The history shows everything that was produced. */
   clearOutput() {
-    this.#live = undefined
     this.change({ live: undefined, retained: [] })
   }
 
   /** Nothing runs any more. */
   end() {
     this.#owner = undefined
-    this.#runId = ''
-    this.#live = undefined
-    this.change({ running: false, live: undefined, asks: {} })
+    this.change({ running: false, runId: '', live: undefined, asks: {} })
   }
 
   /** The user stopped the run, or a cut of the transcript made it void. */
   supersede() {
-    if (this.#runId) this.#superseded.add(this.#runId)
+    if (this.runId) this.#superseded.add(this.runId)
     this.end()
   }
 
   /** A newer turn of this phone has taken the place of that run. */
   isSuperseded = (runId: string) =>
-    this.#superseded.has(runId) || (this.running && this.#runId !== runId && this.#started.has(this.#runId))
+    this.#superseded.has(runId) || (this.running && this.runId !== runId && this.#started.has(this.runId))
 
   /** That run began here with a message that the user wrote anew. */
-  isOwnEdit = (runId: string) => this.#runId === runId && this.#edits.has(runId)
+  isOwnEdit = (runId: string) => this.runId === runId && this.#edits.has(runId)
 
   ask(asks: OpenAsks) {
     this.change({ asks: { ...this.snapshot().asks, ...asks } })
@@ -214,10 +208,9 @@ export class RunStore extends Store<RunView> {
     })
   }
 
-  #publish(live: LiveRun) {
+  #publish(live: LiveRun, changes: Partial<RunView> = {}) {
     this.eventSeq++
-    this.#live = { ...live, blocks: [...live.blocks] }
-    this.change({ live: this.#live })
+    this.change({ ...changes, live: { ...live, blocks: [...live.blocks] } })
   }
 }
 

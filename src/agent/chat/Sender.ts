@@ -1,6 +1,7 @@
 import { type ImagePart, imagesOf } from '#agent/render/messages.ts'
 import { tr } from '#i18n/locale.ts'
 import type { Clock } from '#platform/clock.ts'
+import { errorMessage } from '#relay/errors.ts'
 import { isRecord } from '#shared/records.ts'
 import { formatQuotedText } from '#shared/transcript/quotes.ts'
 import { hasTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
@@ -46,7 +47,8 @@ export interface SenderParts {
     /** A message is on its way, and nobody knows whether it arrived. */
     deliveryDue(): void
     /** The computer took a message for the turn that runs. */
-    delivered(): void
+    historyDue(): void
+    hostQueueChanged(): void
     /** A message takes the place of the answer that the assistant waits for. */
     skipsQuestion(): void
   }
@@ -72,9 +74,11 @@ export class Sender {
     }
     if (!turns.areFoldersSaved()) return undefined
     this.#isSending = true
-    const hasConsent = await consents().finally(() => {
-      this.#isSending = false
+    const hasConsent = await consents().catch((error: unknown) => {
+      this.parts.notices.screen(tr(errorMessage(error)))
+      return false
     })
+    this.#isSending = false
     const route = chooseRoute(read(), state())
     if (!hasConsent || route.kind === 'nowhere' || route.kind === 'command') return undefined
 
@@ -116,7 +120,7 @@ export class Sender {
       news.deliveryDue()
       return true
     }
-    if (isStored && !this.#isHandedOver(id)) pending.retire(id)
+    if (!this.#isHandedOver(id)) pending.retire(id)
     return outcome === 'taken'
   }
 
@@ -154,7 +158,8 @@ export class Sender {
       const delivered = await deliverPendingMessage(binding, entry, { isWanted: isOpen })
       if (delivered) await pending.update(delivered)
       else pending.retire(entry.id)
-      news.delivered()
+      news.hostQueueChanged()
+      news.historyDue()
       return 'inserted'
     })
   }

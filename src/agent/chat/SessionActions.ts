@@ -17,11 +17,8 @@ import type { TranscriptStore } from './TranscriptStore.ts'
 
 const longNoteMs = 6000
 const helpMs = 10_000
-const queueNoteMs = 5000
 const compactingMs = 120_000
 const recycle = '♻️ '
-
-const cantResume = '没能让电脑接着排队，请稍后再点一次「继续」'
 
 export interface ActionParts {
   binding: ConversationBinding
@@ -35,7 +32,6 @@ export interface ActionParts {
   isOpen: () => boolean
   news: {
     historyDue(): void
-    hostQueueChanged(): void
     /** The messages that wait on this phone may go on. */
     queueDue(): void
   }
@@ -43,8 +39,6 @@ export interface ActionParts {
 
 /** What the user can do with the conversation beside writing. */
 export class SessionActions {
-  #isResuming = false
-
   constructor(private readonly parts: ActionParts) {}
 
   /** Frees the screen at once, then tells the computer; if that fails, the run comes back into sight. */
@@ -58,11 +52,11 @@ export class SessionActions {
     transcript.windows.invalidate()
     liveCopy.cancel()
     run.retain(transcript.snapshot().messages.at(-1)?.id, clock.now())
-    run.stopped.add(runId)
+    if (runId) run.stopped.add(runId)
     run.supersede()
     localQueue.hold(holdQueue)
     try {
-      const request = { runId, sessionId: binding.id, world: binding.world, holdQueue }
+      const request = { ...(runId && { runId }), sessionId: binding.id, world: binding.world, holdQueue }
       const state = parseQueueDrainState(await binding.command('agent.abort', request))
       if (!isOpen()) return
       if (state) hostQueue.takeDrainState(state)
@@ -106,47 +100,6 @@ export class SessionActions {
     } catch (error) {
       run.askAgain(id, reopened(errorMessage(error)))
     }
-  }
-
-  /** Lets everything go on that waits, whichever queue it is in. */
-  async resumeQueue(begin: () => void) {
-    const { localQueue, hostQueue, run, isOpen, notices, news } = this.parts
-    if (this.#isResuming || run.running || !isOpen()) return
-    this.#isResuming = true
-    const hasLocal = localQueue.snapshot().entries.length > 0
-    const drainLocal = () => {
-      localQueue.hold(false)
-      news.queueDue()
-    }
-    try {
-      if (hostQueue.isSupported === false && hasLocal) return drainLocal()
-      const listed = await hostQueue.list()
-      const items = Array.isArray(listed) ? listed : isRecord(listed) ? listed.items : undefined
-      if (!Array.isArray(items)) throw new Error(cantResume)
-      if (!isOpen() || run.running) return
-      if (items.length > 0 || parseQueueDrainState(listed)?.heldWakes) {
-        if (!(await hostQueue.resume())) throw new Error(cantResume)
-        localQueue.hold(false)
-        notices.run()
-        return news.hostQueueChanged()
-      }
-      const status = await this.#isWorking()
-      if (!isOpen() || run.running) return
-      if (status) news.historyDue()
-      else if (hasLocal) drainLocal()
-      else begin()
-    } catch (error) {
-      if (isOpen()) notices.screen(tr(errorMessage(error)), queueNoteMs)
-    } finally {
-      this.#isResuming = false
-    }
-  }
-
-  async #isWorking() {
-    const { binding } = this.parts
-    const reply = await binding.command('agent.status', { sessionId: binding.id, ...binding.worldParams })
-    if (!isRecord(reply) || typeof reply.inProgress !== 'boolean') throw new Error(cantResume)
-    return reply.inProgress
   }
 
   /** Puts the conversation into the archive and begins anew in the same session. */

@@ -5,6 +5,7 @@ import { errorMessage, isLinkDownError } from '#relay/errors.ts'
 import { findModel } from '#shared/models/hostedModels.ts'
 import type { ConversationBinding } from './ConversationBinding.ts'
 import type { HistorySync } from './HistorySync.ts'
+import type { HostHistory } from './HostHistory.ts'
 import type { PendingMessageState, PendingUserMessage, UserInput } from './model.ts'
 import { applyDeliveryEvent, type RunIntake } from './RunIntake.ts'
 import type { RunOwner, RunStore } from './RunStore.ts'
@@ -47,7 +48,8 @@ export interface TurnParts {
   binding: ConversationBinding
   transcript: TranscriptStore
   run: RunStore
-  sync: Pick<HistorySync, 'finish' | 'takesLeanStreams'>
+  history: Pick<HostHistory, 'takesLeanStreams'>
+  sync: Pick<HistorySync, 'finish'>
   clock: Clock
   newId: () => string
   isOpen: () => boolean
@@ -163,10 +165,10 @@ export class TurnRunner {
     { id, edit }: { id?: string; edit?: TurnOptions['edit'] },
     onEvent: (event: unknown) => void,
   ) {
-    const { binding, sync, cwd } = this.parts
+    const { binding, history, cwd } = this.parts
     const { ctl, host = '', id: sessionId, worldParams, modelScope, project, model } = binding
     ctl.acknowledgeSessionModelError(modelScope)
-    const isLean = await sync.takesLeanStreams()
+    const isLean = await history.takesLeanStreams()
     const folder = project?.snapshot ? '' : cwd()
     const source = audio ? 'audio' : inputSource
     const pictures = imageRefs?.length ? { imageRefs } : images?.length ? { images } : {}

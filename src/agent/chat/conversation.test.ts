@@ -39,7 +39,7 @@ test('a conversation is read, asked and answered', async () => {
   run?.end()
   await clock.advance(0)
   expect(shown(chat)).toEqual(['earlier', 'hello', 'Hi there'])
-  expect(chat.run.snapshot()).toEqual({ running: false, live: undefined, retained: [], asks: {} })
+  expect(chat.run.snapshot()).toMatchObject({ running: false, live: undefined, retained: [], asks: {} })
   expect(chat.pending.snapshot().items).toEqual([])
 })
 

@@ -59,6 +59,7 @@ function open(ctl: MultiNodeController, id = 'workspace-main', world: 'code' | '
       },
       consents: async () => true,
       onAppActive: () => () => {},
+      onDraftMove: () => () => {},
     },
   )
   return { chat, close: chat.start() }

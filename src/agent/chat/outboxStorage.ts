@@ -1,6 +1,7 @@
 import type { DBSchema } from 'idb'
 import { lazyDatabase } from '#platform/database.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 
 /** Keeps texts that are too many or too long for the page's small store. */
 export interface OutboxStorage {
@@ -47,15 +48,5 @@ const overKeyValue = (store: KeyValueStore): OutboxStorage => ({
   },
   remove: async (key) => store.remove(key),
 })
-
-/** Runs tasks in the order in which they were given, whatever becomes of those before. */
-export function oneAfterAnother() {
-  let last: Promise<unknown> = Promise.resolve()
-  return <T>(task: () => Promise<T>): Promise<T> => {
-    const next = last.then(task)
-    last = next.catch(() => {})
-    return next
-  }
-}
 
 export const outboxStorage = createOutboxStorage(keyValue)

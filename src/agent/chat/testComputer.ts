@@ -194,6 +194,9 @@ export class TestComputer {
       getSessionModel: () => undefined,
       getDefaultModel: () => undefined,
       observeSessionModel: () => {},
+      fetchHosted: async () => {},
+      fetchLocalModels: async () => {},
+      sessionModelError: () => undefined,
       acknowledgeSessionModelError: () => {},
       projectWorkspaceState: () => ({ phase: 'idle' }),
       skillsList: async () => null,
@@ -269,6 +272,7 @@ export class TestPhone {
         nextFrame: (action) => clock.after(16, action),
         consents: async () => this.consent,
         onAppActive: () => () => {},
+        onDraftMove: () => () => {},
       },
     )
     const close = conversation.start()

@@ -27,8 +27,10 @@ interface Props {
 export function UpdateAllSheet({ hosts, fetchVersions, run, onClose }: Props) {
   const tr = useTr()
   const [versions, setVersions] = useState<DesktopVersions | null>()
-  /** What was sent, with the answers as they come in. */
+  /** The answers to what was sent, as they come in. */
   const [sent, setSent] = useState<ReadonlyMap<string, Outcome | undefined>>()
+  /** What was listed then: a computer that restarts leaves the list for a while. */
+  const [listed, setListed] = useState<readonly DesktopUpdateRow[]>()
   useEffect(() => {
     let wanted = true
     void fetchVersions()
@@ -40,7 +42,7 @@ export function UpdateAllSheet({ hosts, fetchVersions, run, onClose }: Props) {
   }, [])
 
   const loading = versions === undefined
-  const rows = desktopUpdateRows(hosts, versions ?? null, isVersionNewer)
+  const rows = listed ?? desktopUpdateRows(hosts, versions ?? null, isVersionNewer)
   const due = rows.filter(({ state }) => state !== 'latest')
   const total = sent?.size ?? due.length
   const answered = [...(sent?.values() ?? [])].filter(Boolean).length
@@ -48,6 +50,7 @@ export function UpdateAllSheet({ hosts, fetchVersions, run, onClose }: Props) {
   const newest = versions?.mac?.version || versions?.windows?.version || versions?.cli?.version
 
   const go = () => {
+    setListed(rows)
     setSent(new Map(due.map(({ device }) => [device, undefined])))
     for (const { device } of due) {
       void run(device)
@@ -96,12 +99,11 @@ export function UpdateAllSheet({ hosts, fetchVersions, run, onClose }: Props) {
         <div className={styles.rows}>
           {!rows.length && <p className={styles.none}>{tr('没有在线且可远程维护的电脑')}</p>}
           {rows.map((row) => (
-            <Row
+            <ComputerRow
               key={row.device}
-              leading={<IconFace icon={row.platformKey === 'cli' ? 'server' : 'laptop'} size={40} />}
-              title={row.name}
-              note={versionLine(row)}
-              value={<State row={row} sent={sent} />}
+              row={row}
+              waiting={sent?.has(row.device)}
+              outcome={sent?.get(row.device)}
             />
           ))}
         </div>
@@ -120,14 +122,27 @@ export function UpdateAllSheet({ hosts, fetchVersions, run, onClose }: Props) {
 const versionLine = ({ platformKey, from, to, state }: DesktopUpdateRow) =>
   `${systems[platformKey]} · ${from ? `v${from}` : '?'}${state === 'pending' ? ` → v${to}` : ''}`
 
-function State({ row, sent }: { row: DesktopUpdateRow; sent?: ReadonlyMap<string, Outcome | undefined> }) {
+interface RowProps {
+  row: DesktopUpdateRow
+  /** The order is on its way. */
+  waiting?: boolean
+  outcome?: Outcome
+}
+
+function ComputerRow({ row, waiting, outcome }: RowProps) {
   const tr = useTr()
-  const outcome = sent?.get(row.device)
-  if (outcome)
-    return (
-      <span data-failed={!outcome.ok || undefined} className={styles.state}>
-        {outcome.text}
-      </span>
-    )
-  return tr(sent?.has(row.device) ? '更新中…' : states[row.state])
+  const failed = outcome && !outcome.ok
+  return (
+    <Row
+      leading={<IconFace icon={row.platformKey === 'cli' ? 'server' : 'laptop'} size={40} />}
+      title={row.name}
+      note={
+        <>
+          {versionLine(row)}
+          {failed && <span className={styles.failure}>{outcome.text}</span>}
+        </>
+      }
+      value={!failed && (outcome?.text ?? tr(waiting ? '更新中…' : states[row.state]))}
+    />
+  )
 }

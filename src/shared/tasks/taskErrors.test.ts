@@ -54,7 +54,7 @@ describe('credentials in an error', () => {
     ['"API-Key" : "a, b" more', `"API-Key" : ${omitted} more`],
     ["密码：'x", `密码：${omitted}`],
     ['password: too short', 'password: too short'],
-    ['token=Permission denied', `token=${omitted} denied`],
+    ['refresh token: Permission denied', 'refresh token: Permission denied'],
     [`token=${omitted}`, `token=${omitted}`],
     [`see ${omitted}.`, `see ${omitted}.`],
     [

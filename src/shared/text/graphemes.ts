@@ -14,14 +14,15 @@ export function countGraphemes(text: string): number {
   let count = 0
   // The time of a step grows with the text that is segmented, so a long one is taken in pieces.
   for (let start = 0, size = firstWindow; start < text.length; ) {
-    const piece = text.slice(start, start + size)
-    const starts = Array.from(segmenter.segment(piece), ({ index }) => index)
-    const isLast = start + size >= text.length
+    const end = start + size + (isHighSurrogate(text, start + size - 1) ? 1 : 0)
+    const starts = Array.from(segmenter.segment(text.slice(start, end)), ({ index }) => index)
+    if (end >= text.length) return count + starts.length
     // The last character of a piece may go on in the next one.
-    const whole = isLast ? starts.length : starts.length - 1
-    count += whole
-    start += isLast ? piece.length : starts[whole]!
-    size = whole ? firstWindow : size * 2
+    count += starts.length - 1
+    start += starts.at(-1)!
+    size = starts.length > 1 ? firstWindow : size * 2
   }
   return count
 }
+
+const isHighSurrogate = (text: string, at: number) => /[\ud800-\udbff]/.test(text[at] ?? '')

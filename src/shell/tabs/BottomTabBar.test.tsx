@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { BottomTabBar } from './BottomTabBar.tsx'
 import { type MainTabId, mainTabs } from './mainTabs.ts'
@@ -25,12 +25,17 @@ function Bar({ rebuilt = false }: { rebuilt?: boolean }) {
   )
 }
 
-beforeEach(() => selected.mockClear())
+const slides = vi.spyOn(Element.prototype, 'animate')
+
+beforeEach(async () => {
+  await page.viewport(390, 844)
+  selected.mockClear()
+  slides.mockClear()
+})
 
 const bar = () => document.querySelector<HTMLElement>('.tabbar')!
 const tab = (id: MainTabId) => bar().querySelector<HTMLElement>(`[data-tab="${id}"]`)!
 const glass = () => bar().querySelector<HTMLElement>('.tabbar-glass')!
-const slides = () => glass().getAnimations()
 const middle = (element: Element) => {
   const { left, top, width, height } = element.getBoundingClientRect()
   return { clientX: left + width / 2, clientY: top + height / 2 }
@@ -46,13 +51,11 @@ function pointer(type: string, at: { clientX: number; clientY: number }, pointer
 
 test.each([false, true])('the indicator slides to the chosen tab (bar rebuilt: %s)', async (rebuilt) => {
   const screen = await render(<Bar rebuilt={rebuilt} />)
-  expect([isUnder('code'), slides().length]).toEqual([true, 0])
+  expect([isUnder('code'), slides.mock.calls.length]).toEqual([true, 0])
 
   await screen.getByRole('button', { name: '我的' }).click()
-  const [slide, ...others] = slides()
-  expect(others).toHaveLength(0)
-  await slide!.finished
-  expect(isUnder('me')).toBe(true)
+  expect(slides).toHaveBeenCalledOnce()
+  await expect.poll(() => isUnder('me')).toBe(true)
   await expect.element(screen.getByRole('button', { name: '我的' })).toHaveAttribute('aria-current', 'page')
 })
 

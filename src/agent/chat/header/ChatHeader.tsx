@@ -6,6 +6,7 @@ import { lastFolderName } from '#shared/files/paths.ts'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { SplitParallelContext } from '#ui/panes/SplitParallelContext.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { useConversationHost } from '../useConversationHost.ts'
 import { useStore } from '../useStore.ts'
 import { AssistantSwitchButton } from './AssistantSwitchButton.tsx'
 import { ContextUsage } from './ContextUsage.tsx'
@@ -28,29 +29,19 @@ interface Props {
 }
 
 export function ChatHeader({ ctl, chat, restoring, notice, isSwitching, onSwitch, ...props }: Props) {
-  const tr = useTr()
   const isBesideList = useContext(SplitParallelContext)
   const { binding } = chat
   const isAssistant = binding.world === 'workspace' && !binding.isPhone
-  const isCloud = binding.cloudIdentity !== undefined
-  const host = useController(ctl, (ctl) => ctl.hosts.find(({ device }) => device === binding.host))
-  const hostName = isCloud ? tr('我的云 Nimbra') : host?.name || tr('未命名电脑')
+  const host = useConversationHost(ctl, binding)
 
   const switcher = (
-    <AssistantSwitchButton
-      name={hostName}
-      isCloud={isCloud}
-      online={host?.online !== false}
-      restoring={restoring}
-      open={isSwitching}
-      onOpen={onSwitch}
-    />
+    <AssistantSwitchButton {...host} restoring={restoring} open={isSwitching} onOpen={onSwitch} />
   )
-  const texts = useTexts(ctl, chat, hostName)
+  const texts = useTexts(ctl, chat, host.name)
   return (
     <PageHeader
-      onBack={isAssistant && (binding.isMain || isCloud) ? undefined : props.onBack}
-      {...(isAssistant ? { title: isBesideList ? hostName : switcher } : texts)}
+      onBack={isAssistant && (binding.isMain || host.isCloud) ? undefined : props.onBack}
+      {...(isAssistant ? { title: isBesideList ? host.name : switcher } : texts)}
       actions={
         <>
           <ContextUsage ctl={ctl} chat={chat} />
@@ -73,6 +64,10 @@ function useTexts(ctl: MultiNodeController, chat: ConversationCoordinator, hostN
   if (chat.binding.isPhone) return { title: tr('手机控制'), note: hostName }
   const path = folders[0]?.path ?? chat.cwd
   const note =
-    folders.length > 1 ? `${tr('项目文件夹')} · ${folders.length}` : <span title={path}>{lastFolderName(path)}</span>
+    folders.length > 1 ? (
+      `${tr('项目文件夹')} · ${folders.length}`
+    ) : (
+      <span title={path}>{lastFolderName(path)}</span>
+    )
   return { title: record?.title || tr('新对话'), note: path && note }
 }

@@ -1,5 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
-import { type MenuItem, MenuButton } from '#ui/kit/Menu.tsx'
+import { MenuButton, type MenuItem } from '#ui/kit/Menu.tsx'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { useStore } from '../useStore.ts'
 
@@ -11,7 +11,9 @@ interface Props {
 
 export function MoreMenu({ chat, onNewChat, onNewTopic }: Props) {
   const tr = useTr()
-  const isColleague = useStore(chat.transcript, ({ record }) => Boolean(record?.colleague || record?.colleagueId))
+  const isColleague = useStore(chat.transcript, ({ record }) =>
+    Boolean(record?.colleague || record?.colleagueId),
+  )
   const items: MenuItem[] = []
   if (isColleague) items.push({ label: tr('开始新话题'), icon: 'squarePencil', onSelect: onNewTopic })
   else if (onNewChat) items.push({ label: tr('新对话'), icon: 'squarePencil', onSelect: onNewChat })

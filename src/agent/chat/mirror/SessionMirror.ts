@@ -5,12 +5,12 @@ import { randomId } from '#platform/randomId.ts'
 import { Listeners } from '#relay/listeners.ts'
 import type { World } from '#shared/hosts/sessionIds.ts'
 import { parseJson } from '#shared/json.ts'
+import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { isRecord } from '#shared/records.ts'
 import type { TranscriptWindow } from '../model.ts'
 import { liveRunIdOf, type MirrorBackend, type MirrorKind, mirrorRecordCap } from './MirrorBackend.ts'
 import { SqliteMirrorBackend } from './SqliteMirrorBackend.ts'
 import { joinSession, type SessionHeader, splitSession } from './sessionChunks.ts'
-import { TaskQueue } from './TaskQueue.ts'
 import { WebMirrorBackend } from './WebMirrorBackend.ts'
 
 export interface MirrorScope {
@@ -69,7 +69,7 @@ export class SessionMirror {
   /** Hears of every write. */
   readonly writes = new Listeners()
   readonly #backend: MirrorBackend
-  readonly #sessions = new Map<string, TaskQueue>()
+  readonly #sessions = new Map<string, ReturnType<typeof oneAfterAnother>>()
   /** The chunks as they were last written, so that only what changed is written again. */
   readonly #chunks = new Map<string, ReadonlyMap<number, string>>()
   readonly #archiveTotals = new Map<string, ArchiveTotal | undefined>()
@@ -170,9 +170,9 @@ export class SessionMirror {
   clearLive = (sessionId: string, runId?: string) => this.#backend.clearLive(sessionId, runId)
 
   #inOrder<T>(sessionId: string, task: () => Promise<T>) {
-    const queue = this.#sessions.get(sessionId) ?? new TaskQueue()
-    this.#sessions.set(sessionId, queue)
-    return queue.run(task)
+    const inTurn = this.#sessions.get(sessionId) ?? oneAfterAnother()
+    this.#sessions.set(sessionId, inTurn)
+    return inTurn(task)
   }
 
   #liveEpoch = (sessionId: string) => this.#liveEpochs.get(sessionId) ?? 0

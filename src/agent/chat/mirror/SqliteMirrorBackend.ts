@@ -1,5 +1,6 @@
 import { isIos } from '#platform/native.ts'
 import { openSqlite, type SqliteDatabase, type SqlValue } from '#platform/plugins/sqlite.ts'
+import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { cleanLegacyMirror } from './legacyMirror.ts'
 import {
   liveRunIdOf,
@@ -9,7 +10,6 @@ import {
   mirrorDatabaseName,
   mirrorRecordCap,
 } from './MirrorBackend.ts'
-import { TaskQueue } from './TaskQueue.ts'
 
 const createTable = `CREATE TABLE IF NOT EXISTS mirror_records (
   scope_key TEXT NOT NULL,
@@ -52,7 +52,7 @@ function sharedDatabase() {
 }
 
 // The connection has one transaction at a time, so all scopes write in turn.
-const writes = new TaskQueue()
+const inTurn = oneAfterAnother()
 
 /** The database of the native shell. */
 export class SqliteMirrorBackend implements MirrorBackend {
@@ -95,7 +95,7 @@ export class SqliteMirrorBackend implements MirrorBackend {
   }
 
   async clearLive(sessionId: string, runId?: string) {
-    await writes.run(async () => {
+    await inTurn(async () => {
       const database = await this.open()
       await database.transaction(async () => {
         const stored = runId && (await this.getGuarded('live', sessionId, mirrorRecordCap))
@@ -110,6 +110,6 @@ export class SqliteMirrorBackend implements MirrorBackend {
   }
 
   #run(statement: string, values: readonly SqlValue[]) {
-    return writes.run(async () => (await this.open()).run(statement, values))
+    return inTurn(async () => (await this.open()).run(statement, values))
   }
 }

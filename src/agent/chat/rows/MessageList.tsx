@@ -48,7 +48,8 @@ export function MessageList({ chat, paused, restoring, onQuote }: Props) {
 
 function Rows({ chat, restoring, onQuote }: Omit<Props, 'paused'>) {
   const { messages, msgOffset, shownCount, record } = useStore(chat.transcript)
-  const { running, runId, live, retained } = useStore(chat.run)
+  const { running, live, retained } = useStore(chat.run)
+  const runId = useStore(chat.run, () => chat.run.runId)
   const isWhole = useAfterFirstPaint()
   const rows = assembleChatRows({
     messages,
@@ -59,7 +60,7 @@ function Rows({ chat, restoring, onQuote }: Omit<Props, 'paused'>) {
     runId,
     retained,
   })
-  const ids = rows.flatMap((row) => (row.kind === 'msg' ? row.msg.id : []))
+  const ids = new Set(rows.flatMap((row) => (row.kind === 'msg' ? row.msg.id : [])))
   const mayGoOn = !running && !restoring
   const onEdit = (messageId: string, text: string) => void chat.editAndResend(messageId, text)
   const onContinue = () => chat.continueAfterError()

@@ -41,7 +41,13 @@ interface ActionProps {
 }
 
 export const QueuedAction = ({ title, onPress, children }: ActionProps) => (
-  <button type="button" title={title} className={styles.action} onMouseDown={keepFieldFocus} onClick={onPress}>
+  <button
+    type="button"
+    title={title}
+    className={styles.action}
+    onMouseDown={keepFieldFocus}
+    onClick={onPress}
+  >
     {children}
   </button>
 )

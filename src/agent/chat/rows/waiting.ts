@@ -16,7 +16,9 @@ interface Shown {
 export const shownIds = ({ messages, live }: Shown): ReadonlySet<string> =>
   new Set([
     ...messages.map(({ id }) => id),
-    ...(live?.blocks ?? []).flatMap((block) => (block.kind === 'user' || block.kind === 'note' ? block.id : [])),
+    ...(live?.blocks ?? []).flatMap((block) =>
+      block.kind === 'user' || block.kind === 'note' ? block.id : [],
+    ),
   ])
 
 /** What is on its way, and what waits on the computer: each message once. */

@@ -13,111 +13,100 @@ export interface Scroller {
 }
 
 export interface PositionView {
-  /** The reader is so far from the end that a way back helps. */
-  canJump: boolean
-  /** The reader went up on purpose: new text doesn't move the thread. */
+  /** The reader went up on purpose: what comes in doesn't move the thread. */
   away: boolean
+  /** So far from the end that a button to go there helps. */
+  canJump: boolean
 }
 
 /** Where the reader is in a thread. At its end the thread follows what comes in; anywhere else it stays. */
 export class ThreadPosition extends Store<PositionView> {
-  #atBottom = true
+  #scroller: Scroller | undefined
   #last = { top: 0, content: 0, box: 0 }
   #lastGesture = Number.NEGATIVE_INFINITY
-  #touch: { height: number; wasFollowing: boolean; hasScrolled: boolean } | undefined
+  #touch: { content: number; wasFollowing: boolean; hasMoved: boolean } | undefined
   #heldDistance: number | undefined
 
-  constructor(
-    private readonly scroller: Scroller,
-    private readonly now: () => number,
-  ) {
-    super({ canJump: false, away: false })
+  constructor(private readonly now: () => number) {
+    super({ away: false, canJump: false })
+  }
+
+  attach(scroller: Scroller) {
+    this.#scroller = scroller
   }
 
   get isFollowing() {
-    return this.#atBottom || !this.snapshot().away
+    return !this.snapshot().away
   }
 
   scrollToBottom(behavior: 'auto' | 'smooth' = 'auto') {
+    const scroller = this.#scroller
     this.#lastGesture = Number.NEGATIVE_INFINITY
     this.#heldDistance = undefined
-    this.#atBottom = true
-    this.scroller.scrollTo({ top: this.scroller.scrollHeight, behavior })
-    this.change({ canJump: false, away: false })
+    scroller?.scrollTo({ top: scroller.scrollHeight, behavior })
+    this.change({ away: false, canJump: false })
   }
 
   scrolled() {
-    if (!this.scroller.clientHeight) return
-    const { scrollHeight: content, clientHeight: box } = this.scroller
-    const { top, distance } = scrollMetrics(this.scroller)
+    const scroller = this.#scroller
+    if (!scroller?.clientHeight) return
+    const { scrollHeight: content, clientHeight: box } = scroller
+    const { top, distance } = scrollMetrics(scroller)
     const last = this.#last
     this.#last = { top, content, box }
-    // Where nothing changed its size, only a hand moves the thread: on its bar, or with the keys.
+    // Where no size changed, only a hand moves the thread: on its bar, or with the keys.
     const isOnlyMoved = content === last.content && box === last.box
     const byHand = isOnlyMoved || this.now() - this.#lastGesture <= gestureMs
     const { away: wasAway, canJump } = this.snapshot()
-    const { atBottom, away } = followStateAfterScroll({
-      lastTop: last.top,
-      top,
-      distance,
-      away: wasAway,
-      byHand,
-    })
-    this.#atBottom = atBottom
+    const { away } = followStateAfterScroll({ lastTop: last.top, top, distance, away: wasAway, byHand })
     this.change({ away, canJump: shouldShowJumpToBottom(canJump, distance, away) })
   }
 
-  /** The thread has another height: its end stays in sight while the reader is there. */
+  /** What the thread holds, or its box, has another size. */
   resized() {
-    if (this.isFollowing && !this.#touch && this.scroller.clientHeight) this.scrollToBottom()
-  }
-
-  /** Messages are about to come in above; `settle` then puts the thread back to where it was. */
-  holdPlace() {
-    this.#heldDistance = this.scroller.scrollHeight - this.scroller.scrollTop
-  }
-
-  settle() {
-    if (this.#heldDistance === undefined) return
-    this.scroller.scrollTo({ top: this.scroller.scrollHeight - this.#heldDistance })
+    const scroller = this.#scroller
+    if (!scroller?.clientHeight) return
+    const held = this.#heldDistance
     this.#heldDistance = undefined
+    if (held !== undefined) scroller.scrollTo({ top: scroller.scrollHeight - held })
+    else if (this.isFollowing && !this.#touch) this.scrollToBottom()
+  }
+
+  /** Older messages are about to come in above: what is in sight stays where it is. */
+  holdPlace() {
+    const scroller = this.#scroller
+    if (scroller) this.#heldDistance = scroller.scrollHeight - scroller.scrollTop
   }
 
   touchStarted() {
     this.#lastGesture = Number.NEGATIVE_INFINITY
     this.#touch = {
-      height: this.scroller.scrollHeight,
+      content: this.#scroller?.scrollHeight ?? 0,
       wasFollowing: this.isFollowing,
-      hasScrolled: false,
+      hasMoved: false,
     }
   }
 
-  /** The finger moved the thread; `up` towards older messages. */
-  dragged(up: boolean) {
-    if (this.#touch) this.#touch.hasScrolled = true
-    this.#moved(up)
+  /** A finger or a wheel moves the thread, `towardsStart` or back. */
+  moved(towardsStart: boolean) {
+    this.#lastGesture = this.now()
+    if (this.#touch) this.#touch.hasMoved = true
+    const scroller = this.#scroller
+    if (!towardsStart || !scroller) return
+    const { top, maxTop } = scrollMetrics(scroller)
+    const isPulledBeyondEnd = scroller.scrollTop > maxTop + 0.5
+    if (top > 0 && !isPulledBeyondEnd) this.change({ away: true })
   }
 
+  /** What came in while the finger lay on the thread is shown now. */
   touchEnded() {
     const touch = this.#touch
+    const scroller = this.#scroller
     this.#touch = undefined
-    if (!touch) return
-    if (touch.hasScrolled) this.#lastGesture = this.now()
-    const hasGrown = Math.abs(this.scroller.scrollHeight - touch.height) >= snapPx
-    const mayFollow = touch.wasFollowing && hasGrown && !this.snapshot().away
-    if (mayFollow && scrollMetrics(this.scroller).distance >= snapPx) this.scrollToBottom()
-  }
-
-  wheeled(up: boolean) {
-    this.#moved(up)
-  }
-
-  #moved(up: boolean) {
-    this.#lastGesture = this.now()
-    const { top, maxTop } = scrollMetrics(this.scroller)
-    const isPulledBeyondEnd = this.scroller.scrollTop > maxTop + 0.5
-    if (!up || top <= 0 || isPulledBeyondEnd) return
-    this.#atBottom = false
-    this.change({ away: true })
+    if (!touch || !scroller) return
+    if (touch.hasMoved) this.#lastGesture = this.now()
+    const hasGrown = Math.abs(scroller.scrollHeight - touch.content) >= snapPx
+    if (!hasGrown || !touch.wasFollowing || !this.isFollowing) return
+    if (scrollMetrics(scroller).distance >= snapPx) this.scrollToBottom()
   }
 }

@@ -11,6 +11,7 @@ interface Elements {
 
 /** Tells the position what the reader's hand and the sizes around the thread do; the answer ends it. */
 export function followThread({ scroller, content, composer }: Elements, position: ThreadPosition) {
+  position.attach(scroller)
   const ended = new AbortController()
   const quiet = { passive: true, signal: ended.signal }
   let lastY: number | undefined
@@ -19,7 +20,7 @@ export function followThread({ scroller, content, composer }: Elements, position
   scroller.addEventListener(
     'wheel',
     ({ target, deltaY, ctrlKey }) => {
-      if (deltaY && !ctrlKey && !scrollsInside(target, scroller, deltaY < 0)) position.wheeled(deltaY < 0)
+      if (deltaY && !ctrlKey && !scrollsInside(target, scroller, deltaY < 0)) position.moved(deltaY < 0)
     },
     quiet,
   )
@@ -39,7 +40,7 @@ export function followThread({ scroller, content, composer }: Elements, position
       const isDown = y > (lastY ?? y)
       const hasMoved = y !== (lastY ?? y)
       lastY = y
-      if (hasMoved && !scrollsInside(target, scroller, isDown)) position.dragged(isDown)
+      if (hasMoved && !scrollsInside(target, scroller, isDown)) position.moved(isDown)
     },
     quiet,
   )
@@ -71,7 +72,8 @@ function scrollsInside(target: EventTarget | null, scroller: HTMLElement, toward
     element = element.parentElement
   ) {
     const { scrollTop, scrollHeight, clientHeight } = element
-    if (scrollHeight <= clientHeight || !/auto|scroll|overlay/.test(getComputedStyle(element).overflowY)) continue
+    if (scrollHeight <= clientHeight || !/auto|scroll|overlay/.test(getComputedStyle(element).overflowY))
+      continue
     if (towardsStart ? scrollTop > 0 : scrollHeight - clientHeight - scrollTop > 1) return true
   }
   return false

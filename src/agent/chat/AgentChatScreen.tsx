@@ -1,0 +1,134 @@
+import { type ReactNode, useContext, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { ChatCtlContext, LeanBlockContext, OpsCollapseStateContext } from '#agent/render/contexts.ts'
+import type { ComposerField } from '#composer/composerText.ts'
+import type { HostRow } from '#relay/frames.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
+import type { World } from '#shared/hosts/sessionIds.ts'
+import type { Quote } from '#shared/transcript/quotes.ts'
+import { useBackHandler } from '#ui/back.ts'
+import { SplitParallelContext } from '#ui/panes/SplitParallelContext.ts'
+import styles from './AgentChatScreen.module.css'
+import { ConversationCoordinator, type ScreenRequest } from './ConversationCoordinator.ts'
+import { ComposerDock } from './dock/ComposerDock.tsx'
+import { ChatHeader } from './header/ChatHeader.tsx'
+import { MessageList } from './rows/MessageList.tsx'
+import { AssistantSwitchSheet } from './sheets/AssistantSwitchSheet.tsx'
+import { ModelSheet } from './sheets/ModelSheet.tsx'
+import { NewTopicSheet } from './sheets/NewTopicSheet.tsx'
+import { ChatThread } from './thread/ChatThread.tsx'
+import { ThreadPosition } from './thread/ThreadPosition.ts'
+import { useConversationHost } from './useConversationHost.ts'
+import { useOpenGroups } from './useOpenGroups.ts'
+
+interface Props {
+  ctl: MultiNodeController
+  /** The session's id. */
+  id: string
+  world?: World
+  /** The working folder until the computer tells it. */
+  initialCwd?: string
+  onBack: () => void
+  /** Begins another conversation in that folder. */
+  onNewChat?: (cwd: string) => void
+  /** The tab bar, while it belongs under the composer. */
+  bottom?: ReactNode
+  /** The assistants to choose from; without them those of all computers. */
+  assistantHosts?: readonly HostRow[]
+  onSwitchHost?: (host: HostRow) => void
+  /** The assistant in the cloud is on its way back; nothing can be sent. */
+  restoring?: boolean
+  /** What the parent has to say of the connection. */
+  connectionNotice?: ReactNode
+  /** The screen is kept, but another one is shown. */
+  paused?: boolean
+}
+
+/** The conversation with an assistant on one computer, which stays the same for the life of the screen. */
+export function AgentChatScreen(props: Props) {
+  const { ctl, id, world, initialCwd, onBack, onNewChat, restoring = false, paused = false } = props
+  const [chat] = useState(() => new ConversationCoordinator(ctl, { id, world, initialCwd }))
+  const [position] = useState(() => new ThreadPosition(() => performance.now()))
+  const [sheet, setSheet] = useState<'assistants' | 'model' | 'topic'>()
+  const field = useRef<ComposerField>(null)
+  const groups = useOpenGroups()
+  const isBesideList = useContext(SplitParallelContext)
+  const hosts = useController(ctl, (ctl) => ctl.hosts)
+  const host = useConversationHost(ctl, chat.binding)
+  const close = () => setSheet(undefined)
+  const startNewChat = onNewChat && (() => onNewChat(chat.cwd))
+
+  const answer = useEffectEvent((request: ScreenRequest) =>
+    request === 'choose-model' ? setSheet('model') : startNewChat?.(),
+  )
+  useEffect(() => {
+    const stops = [
+      chat.start(),
+      chat.onScreenRequest((request) => answer(request)),
+      chat.onSent(() => position.scrollToBottom()),
+      chat.pager.onBeforePrepend(() => position.holdPlace()),
+      position.subscribe(() => chat.setReaderAway(position.snapshot().away)),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [chat, position])
+  useEffect(() => chat.setShown(!paused), [chat, paused])
+  useEffect(() => chat.setRestoring(restoring), [chat, restoring])
+  useBackHandler(() => {
+    if (chat.binding.isMain) return false
+    onBack()
+    return true
+  })
+
+  const quote = (quote: Quote) => {
+    chat.quote(quote)
+    field.current?.focus({ preventScroll: true })
+  }
+  return (
+    <ChatCtlContext value={ctl}>
+      <LeanBlockContext value={chat.leanBlocks}>
+        <OpsCollapseStateContext value={groups}>
+          <div className={`agent-chat ${styles.screen}`}>
+            <ChatHeader
+              ctl={ctl}
+              chat={chat}
+              restoring={restoring}
+              notice={props.connectionNotice}
+              isSwitching={sheet === 'assistants'}
+              onSwitch={() => setSheet('assistants')}
+              onChooseModel={() => setSheet('model')}
+              onNewTopic={() => setSheet('topic')}
+              onNewChat={startNewChat}
+              onBack={onBack}
+            />
+            <ChatThread position={position}>
+              <MessageList chat={chat} paused={paused} restoring={restoring} onQuote={quote} />
+            </ChatThread>
+            <ComposerDock
+              chat={chat}
+              field={field}
+              disabled={restoring}
+              paused={paused}
+              bottom={props.bottom}
+            />
+            {sheet === 'assistants' && !isBesideList && (
+              <AssistantSwitchSheet
+                hosts={props.assistantHosts ?? hosts}
+                current={chat.binding.host}
+                isCloud={host.isCloud}
+                onSwitch={(next) => props.onSwitchHost?.(next)}
+                onAll={onBack}
+                close={close}
+              />
+            )}
+            {sheet === 'model' && <ModelSheet ctl={ctl} chat={chat} hostName={host.name} close={close} />}
+            {sheet === 'topic' && (
+              <NewTopicSheet onStart={() => void chat.actions.startNewTopic()} close={close} />
+            )}
+          </div>
+        </OpsCollapseStateContext>
+      </LeanBlockContext>
+    </ChatCtlContext>
+  )
+}

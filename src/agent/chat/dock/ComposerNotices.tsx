@@ -1,0 +1,26 @@
+import { useTr } from '#i18n/locale.ts'
+import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { useStore } from '../useStore.ts'
+import styles from './ComposerNotices.module.css'
+
+/** What has to be said to the one who writes. A tap on the short note takes it away. */
+export function ComposerNotices({ chat }: { chat: ConversationCoordinator }) {
+  const tr = useTr()
+  const { screen, composer } = useStore(chat.notices)
+  return (
+    <>
+      {screen && (
+        <div role="status" className={styles.note}>
+          <button type="button" title={tr('关闭')} onClick={() => chat.notices.screen(undefined)}>
+            {screen}
+          </button>
+        </div>
+      )}
+      {composer && (
+        <p role="alert" className={styles.error}>
+          {composer}
+        </p>
+      )}
+    </>
+  )
+}

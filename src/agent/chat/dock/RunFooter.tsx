@@ -1,0 +1,29 @@
+import { AiContentNote } from '#account/consent/AiContentNote.tsx'
+import { useEnterSends } from '#composer/sendMode.ts'
+import { useTr } from '#i18n/locale.ts'
+import { ComposerFooter } from '#ui/thread/ComposerFooter.tsx'
+import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { useStore } from '../useStore.ts'
+import styles from './RunFooter.module.css'
+
+export function RunFooter({ chat }: { chat: ConversationCoordinator }) {
+  const tr = useTr()
+  const running = useStore(chat.run, ({ running }) => running)
+  const enterSends = useEnterSends()
+  const idle = enterSends ? tr('回车发送') : tr('随时提问')
+  return (
+    <ComposerFooter>
+      <span role="status" className={styles.state}>
+        {running && (
+          <span className={styles.wave} aria-hidden="true">
+            <i />
+            <i />
+            <i />
+          </span>
+        )}
+        {running ? tr('正在工作') : idle}
+      </span>
+      <AiContentNote />
+    </ComposerFooter>
+  )
+}

@@ -1,0 +1,72 @@
+import { platformLabel } from '#hosts/manage/computers.ts'
+import { useTr } from '#i18n/locale.ts'
+import type { HostRow } from '#relay/frames.ts'
+import { IconFace } from '#ui/kit/Avatar.tsx'
+import { Button } from '#ui/kit/Button.tsx'
+import { Row } from '#ui/kit/Row.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import styles from './sheets.module.css'
+
+interface Props {
+  hosts: readonly HostRow[]
+  /** The computer of this conversation. */
+  current?: string
+  /** It is the assistant in the cloud, which the computers don't list. */
+  isCloud: boolean
+  onSwitch: (host: HostRow) => void
+  /** To the list of all assistants and computers. */
+  onAll: () => void
+  close: () => void
+}
+
+export function AssistantSwitchSheet({ hosts, current, isCloud, onSwitch, onAll, close }: Props) {
+  const tr = useTr()
+  const others = isCloud ? hosts.filter(({ device }) => device !== current) : hosts
+  const online = hosts.filter((host) => host.online).length
+  const count = hosts.length + (isCloud ? 1 : 0)
+  const choose = (host: HostRow) => {
+    close()
+    if (host.device !== current) onSwitch(host)
+  }
+  return (
+    <Sheet
+      title={tr('切换助理')}
+      close={close}
+      actions={
+        <Button
+          size="tall"
+          onClick={() => {
+            close()
+            onAll()
+          }}
+        >
+          {tr('全部助理与电脑')}
+        </Button>
+      }
+    >
+      <p className={styles.note}>
+        {online} {tr('台在线')} · {count} {tr('位助理')}
+      </p>
+      {isCloud && (
+        <Row
+          leading={<IconFace icon="globe" size={40} />}
+          title={tr('我的云 Nimbra')}
+          note={tr('随时继续你的任务')}
+          selected
+          onClick={close}
+        />
+      )}
+      {others.map((host) => (
+        <Row
+          key={host.device}
+          leading={<IconFace icon="laptop" size={40} online={host.online} />}
+          title={host.name || tr('未命名电脑')}
+          note={`${tr(platformLabel(host.platform))} · ${host.online ? tr('在线') : tr('离线')}`}
+          selected={host.device === current}
+          disabled={!host.online && host.device !== current}
+          onClick={() => choose(host)}
+        />
+      ))}
+    </Sheet>
+  )
+}

@@ -1,0 +1,103 @@
+import { expect, test } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { loadLocalQueue, saveChatQueue } from './LocalQueue.ts'
+import { PendingInserts } from './PendingInserts.ts'
+import { readTranscript } from './readTranscript.ts'
+import { readStreamEvent } from './streamEvents.ts'
+import { memoryOutbox, said } from './testComputer.ts'
+import { TranscriptCache } from './transcriptCache.ts'
+
+const image = { type: 'image', mediaType: 'image/png', dataBase64: 'A'.repeat(900_000) } as const
+
+test('a queue that is too long for the storage keeps everything but the bytes of its images', () => {
+  const storage = memoryKeyValue()
+  const small = { id: 'a', text: 'one', images: [{ ...image, dataBase64: 'AA' }] }
+  saveChatQueue(storage, 'q', [small])
+  expect(loadLocalQueue(storage, 'q')).toEqual([small])
+  const large = { id: 'b', text: '邮箱 mia@example.org 授权码：abcdefghijklmnop', images: [image, image] }
+  saveChatQueue(storage, 'q', [small, large])
+  expect(loadLocalQueue(storage, 'q')).toMatchObject([
+    { text: 'one', images: [] },
+    { id: 'b', images: [] },
+  ])
+  expect(storage.get('q')).not.toContain('ijkl')
+  saveChatQueue(storage, 'q', [])
+  expect(storage.keys()).toEqual([])
+})
+
+test.each([['no JSON'], ['{}'], ['[{"id":1,"text":"x","images":[]},{"id":"a"},null]']])(
+  'a stored queue that reads %s is empty',
+  (text) => expect(loadLocalQueue(memoryKeyValue({ q: text }), 'q')).toEqual([]),
+)
+
+test('a message that arrived is not shown again, whatever comes late', async () => {
+  const store = memoryKeyValue({ k: JSON.stringify([{ id: 'old', text: 'earlier', state: 'sent' }]) })
+  const pending = new PendingInserts(memoryOutbox(store), 'k')
+  await pending.keep({ id: 'new', text: 'later', state: 'unknown' })
+  expect(pending.snapshot().items.map(({ id }) => id)).toEqual(['old', 'new'])
+  pending.retireShown([
+    { ...said('new', 'later'), deliveryUnread: true },
+    { ...said('old', 'earlier'), insertedMidRun: true },
+  ])
+  expect(pending.snapshot().items.map(({ id }) => id)).toEqual(['new'])
+  pending.retire('new')
+  await pending.update({ id: 'new', text: 'later', state: 'sent' })
+  await pending.keep({ id: 'new', text: 'later', state: 'sent' })
+  expect(pending.snapshot().items).toEqual([])
+  await pending.load()
+  expect(store.get('k')).toBeUndefined()
+})
+
+test('a storage that refuses says so, and shows nothing', async () => {
+  const refuse = async () => {
+    throw new Error('full')
+  }
+  const pending = new PendingInserts({ ...memoryOutbox(), set: refuse }, 'k')
+  expect(await pending.keep({ id: 'a', text: 'x' })).toBe(false)
+  expect(pending.snapshot().items).toEqual([])
+})
+
+test('the conversations used last stay in memory, each world with a share of its own', () => {
+  const cache = new TranscriptCache(1000)
+  const transcript = (text: string) => ({
+    record: { id: 's' },
+    window: { messages: [said('m', text)], msgOffset: 0, userTurnsBefore: 0 },
+    shownCount: 40,
+    archiveTotal: 0,
+  })
+  const keys = ['a|h|code|1', 'a|h|code|2', 'a|h|workspace|1', 'a|h|code|3'] as const
+  for (const key of keys.slice(0, 3)) cache.set(key, transcript('x'.repeat(300)))
+  cache.get(keys[0])
+  cache.set(keys[3], transcript('x'.repeat(300)))
+  expect(keys.map((key) => cache.get(key) !== undefined)).toEqual([true, false, true, true])
+})
+
+test('whatever a computer sends, a transcript can be drawn', () => {
+  const { messages } = readTranscript({
+    id: 's1',
+    messages: [
+      said('m1', 'one'),
+      null,
+      { id: 'm2', role: 'robot', content: 'text' },
+      { id: 3, content: [1, {}] },
+    ],
+  })!
+  expect(messages?.map(({ id, role, content }) => [id, role, content.length])).toEqual([
+    ['m1', 'user', 1],
+    ['', 'assistant', 0],
+    ['m2', 'assistant', 1],
+    ['', 'assistant', 0],
+  ])
+  expect(readTranscript(null)).toBeUndefined()
+})
+
+test.each([
+  [{ type: 'text-delta', text: 'a' }, true],
+  [{ type: 'text-delta' }, false],
+  [{ type: 'tool-call', block: { id: 't' } }, false],
+  [{ type: 'message-stop', message: { id: 'a', content: 'text' } }, false],
+  [{ type: 'constructor' }, false],
+  ['done', false],
+])('the event %j is understood: %s', (event, isUnderstood) =>
+  expect(readStreamEvent(event) !== undefined).toBe(isUnderstood),
+)

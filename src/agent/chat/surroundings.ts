@@ -1,0 +1,49 @@
+import { onAppActiveChange } from '#platform/appLifecycle.ts'
+import { type Clock, systemClock } from '#platform/clock.ts'
+import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { randomId } from '#platform/randomId.ts'
+import { isAiConsentDeclined } from '#shared/account/AiConsentStore.ts'
+import { aiConsentStore } from '#shared/account/aiConsent.ts'
+import { type AppEvents, listen } from '#shared/events.ts'
+import type { SessionMirror } from './mirror/SessionMirror.ts'
+import { type OutboxStorage, outboxStorage } from './outboxStorage.ts'
+import type { NextFrame } from './RunIntake.ts'
+
+/** What a conversation takes from the platform; a test drives these itself. */
+export interface ConversationSurroundings {
+  clock: Clock
+  storage: KeyValueStore
+  outbox: OutboxStorage
+  /** The phone's own copy of the account's conversations on this computer, when it isn't the usual one. */
+  mirror?: SessionMirror
+  newId: () => string
+  nextFrame: NextFrame
+  /** Whether the user agrees to the use of AI, asking if need be. */
+  consents: () => Promise<boolean>
+  /** Calls back when the app comes to the front or leaves it. */
+  onAppActive: (listener: (isActive: boolean) => void) => () => void
+  /** Calls back when a conversation moves to another computer and what is being written goes with it. */
+  onDraftMove: (listener: (move: AppEvents['tovra:oa-route-draft']) => void) => () => void
+}
+
+export const appSurroundings: ConversationSurroundings = {
+  clock: systemClock,
+  storage: keyValue,
+  outbox: outboxStorage,
+  newId: randomId,
+  nextFrame(action) {
+    const frame = requestAnimationFrame(action)
+    return () => cancelAnimationFrame(frame)
+  },
+  async consents() {
+    try {
+      await aiConsentStore.ensure('first-use')
+      return true
+    } catch (error) {
+      if (isAiConsentDeclined(error)) return false
+      throw error
+    }
+  },
+  onAppActive: onAppActiveChange,
+  onDraftMove: (listener) => listen('tovra:oa-route-draft', listener),
+}

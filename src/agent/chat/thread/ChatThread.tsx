@@ -1,0 +1,51 @@
+import { type ReactNode, useEffect, useRef } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { Icon } from '#ui/Icon.tsx'
+import { useStore } from '../useStore.ts'
+import styles from './ChatThread.module.css'
+import { followThread } from './followThread.ts'
+import type { ThreadPosition } from './ThreadPosition.ts'
+
+interface Props {
+  position: ThreadPosition
+  children: ReactNode
+}
+
+/** The scrolling part of a conversation; header and dock lie over its ends. */
+export function ChatThread({ position, children }: Props) {
+  const scroller = useRef<HTMLDivElement>(null)
+  const content = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const element = scroller.current!
+    const composer = element.parentElement!.querySelector<HTMLElement>('.agent-chat-dock')!
+    return followThread({ scroller: element, content: content.current!, composer }, position)
+  }, [position])
+  return (
+    <>
+      <div ref={scroller} className={styles.scroller}>
+        <div ref={content} className={styles.content}>
+          {children}
+        </div>
+      </div>
+      <JumpButton position={position} />
+    </>
+  )
+}
+
+function JumpButton({ position }: Pick<Props, 'position'>) {
+  const tr = useTr()
+  const canJump = useStore(position, ({ canJump }) => canJump)
+  return (
+    canJump && (
+      <button
+        type="button"
+        className={styles.jump}
+        aria-label={tr('回到底部')}
+        title={tr('回到底部')}
+        onClick={() => position.scrollToBottom('smooth')}
+      >
+        <Icon name="chevronDown" size={20} />
+      </button>
+    )
+  )
+}
