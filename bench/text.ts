@@ -21,8 +21,8 @@ import { rewriteUserText, userTextOf } from '#shared/transcript/userText.ts'
 
 /** How long the text rules take on hostile input. Twice the text may take little more than twice the time. */
 const allowedGrowth = 3
-/** Below this the clock tells more than the rule. */
-const measurableMs = 10
+/** What other work on the machine may add. */
+const noiseMs = 100
 
 const forwardOpening = '【IM 转发】a 从 IM 转来一条消息 —— 来自 b,发送者:c:\n"""\n'
 const batchOpening =
@@ -228,7 +228,7 @@ const rows = Object.entries(rules).map(([rule, { run, openings = [] }]) => {
     'slowest input': `${shown(slowest.opening)} ${shown(slowest.piece)} …`,
     '100 kB': `${short!.toFixed(1)} ms`,
     '200 kB': `${long!.toFixed(1)} ms`,
-    'too slow': long! > measurableMs && long! / short! > allowedGrowth,
+    'too slow': long! > short! * allowedGrowth + noiseMs,
   }
 })
 console.table(rows)

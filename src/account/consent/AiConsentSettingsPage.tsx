@@ -80,17 +80,18 @@ function Agreement() {
   const { accepted, local, server, syncIssue } = consent
   const agreedAt = local?.at ?? server?.acceptedAt
 
-  const run = async (action: () => Promise<unknown>) => {
-    if (busy) return
+  const agree = async () => {
     setBusy(true)
-    setError('')
-    await action()
+    await aiConsentStore.agree('settings')
     setBusy(false)
   }
   const withdraw = async () => {
     const { withdraw: title, withdrawConfirm: message } = texts
     if (!(await confirmDialog({ title, message, confirmText: title, danger: true }))) return
+    setBusy(true)
+    setError('')
     const result = await aiConsentStore.withdraw()
+    setBusy(false)
     if (!result.ok) setError(result.error)
   }
   return (
@@ -108,11 +109,11 @@ function Agreement() {
           </p>
         )}
         {accepted ? (
-          <Button busy={busy} onClick={() => void run(withdraw)}>
+          <Button busy={busy} onClick={() => void withdraw()}>
             {texts.withdraw}
           </Button>
         ) : (
-          <Button kind="primary" busy={busy} onClick={() => void run(() => aiConsentStore.agree('settings'))}>
+          <Button kind="primary" busy={busy} onClick={() => void agree()}>
             {texts.agree}
           </Button>
         )}

@@ -34,8 +34,10 @@ export function PasswordForm({ signIn, error, links }: Props) {
       ) : (
         <ExistingAccountFields draft={draft} edit={signIn.edit} />
       )}
-      <RememberBox value={remember} onChange={signIn.setRemember} />
-      <ConsentLine value={signIn.agreement} />
+      <div className={styles.boxes}>
+        <RememberBox value={remember} onChange={signIn.setRemember} />
+        <ConsentLine value={signIn.agreement} />
+      </div>
       <div className={styles.actions}>
         {error}
         <FormError text={state.error} />

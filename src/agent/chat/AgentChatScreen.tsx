@@ -106,6 +106,7 @@ export function AgentChatScreen(props: Props) {
               <MessageList chat={chat} paused={paused} restoring={restoring} onQuote={quote} />
             </ChatThread>
             <ComposerDock
+              ctl={ctl}
               chat={chat}
               field={field}
               disabled={restoring}

@@ -3,13 +3,16 @@ import { WebSocket } from 'ws'
 import { visibleText } from '#agent/render/messages.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
+import { assistantOf } from '../../../sandbox/assistant/assistantOf.ts'
 import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
 import { ConversationCoordinator } from './ConversationCoordinator.ts'
-import { memoryOutbox } from './testComputer.ts'
+import { earlierMessages } from './paging.ts'
+import { memoryOutbox, said } from './testComputer.ts'
 
 let sandbox: Sandbox
 
 beforeAll(async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
   sandbox = await startSandbox({ speed: 20 })
 })
 
@@ -136,6 +139,80 @@ test('a run goes on while the link is away, and the phone picks it up', async ()
   expect(all.filter((text) => text === 'are you still there?')).toHaveLength(1)
   expect(all.filter((text) => text === 'long')).toHaveLength(1)
   expect(chat.run.snapshot()).toMatchObject({ live: undefined, retained: [] })
+  close()
+  ctl.close()
+  expect(sandbox.faults(username)).toEqual([])
+}, 60_000)
+
+test('what is sent while the link is away arrives once', async () => {
+  const { ctl, username } = await signIn()
+  const { chat, close } = open(ctl)
+  await vi.waitFor(() => expect(chat.sync.snapshot().syncing).toBe(false))
+  sandbox.control({ action: 'cut', account: username, ms: 1500 })
+  await vi.waitFor(() => expect(ctl.status).not.toBe('online'))
+  chat.draft.write('hello from a tunnel')
+  void chat.send()
+  await vi.waitFor(() => expect(ctl.status).toBe('online'), { timeout: 10_000 })
+  await vi.waitFor(() => expect(texts(chat)).toContain('hello from a tunnel'), { timeout: 10_000 })
+  await idle(chat)
+  await vi.waitFor(() => expect(chat.pending.snapshot().items).toEqual([]), { timeout: 10_000 })
+  expect(texts(chat).filter((text) => text === 'hello from a tunnel')).toHaveLength(1)
+  expect(texts(chat).at(-1)).toContain('Hello!')
+  close()
+  ctl.close()
+  expect(sandbox.faults(username)).toEqual([])
+}, 60_000)
+
+test('a long session is read back to its beginning, and a message written anew', async () => {
+  const { ctl, username } = await signIn()
+  const computer = sandbox.world.accounts
+    .get(username)!
+    .computers.find(({ device }) => device === 'pc-studio')!
+  const messages = Array.from({ length: 200 }, (_, i) =>
+    said(`m${i}`, `text ${i}`, i % 2 ? 'assistant' : 'user'),
+  )
+  const archive = messages
+    .slice(0, 50)
+    .map(({ id, role, content }) => ({ id: `old-${id}`, role, content, ts: 1, text: '' }))
+  assistantOf(computer).open({ id: 'long-one', world: 'code', title: 'Long', cwd: '/tmp', messages, archive })
+  const { chat, close } = open(ctl, 'long-one', 'code')
+  await vi.waitFor(() => expect(chat.sync.snapshot().syncing).toBe(false))
+  const hasEarlier = () => earlierMessages(chat.transcript.snapshot(), chat.archive.snapshot()).hasMore
+  for (let page = 0; page < 20 && hasEarlier(); page++) await chat.loadEarlier()
+  expect(hasEarlier()).toBe(false)
+  expect(chat.pager.snapshot().error).toBeUndefined()
+  expect(texts(chat)).toEqual(messages.map(visibleText))
+  expect(chat.archive.snapshot().items).toHaveLength(50)
+
+  const users = chat.transcript.window.messages.filter(({ role }) => role === 'user')
+  const { id } = users.at(-1)!
+  void chat.editAndResend(id, 'say hello instead')
+  await vi.waitFor(() => expect(chat.run.running).toBe(true))
+  await idle(chat)
+  expect(texts(chat).slice(-3, -1)).toEqual(['text 197', 'say hello instead'])
+  expect(chat.transcript.has(id)).toBe(false)
+  expect(texts(chat).at(-1)).toContain('say hello instead')
+  close()
+  ctl.close()
+  expect(sandbox.faults(username)).toEqual([])
+}, 60_000)
+
+test('an old computer is talked to in its own way', async () => {
+  const { ctl, username } = await signIn()
+  ctl.selectHost('pc-laptop')
+  const { chat, close } = open(ctl)
+  await vi.waitFor(() =>
+    expect(chat.sync.snapshot()).toEqual({ syncing: false, failed: false, retrying: false }),
+  )
+  await say(chat, 'long')
+  await vi.waitFor(() => expect(streamed(chat).length).toBeGreaterThan(100))
+  chat.draft.write('hello')
+  await chat.send()
+  expect(chat.pending.snapshot().items).toMatchObject([{ legacy: true, state: 'sent' }])
+  await vi.waitFor(() => expect(chat.hostQueue.snapshot().items).toHaveLength(1))
+  await chat.stop()
+  expect(chat.notices.snapshot().screen).toMatch('版本旧')
+  await idle(chat)
   close()
   ctl.close()
   expect(sandbox.faults(username)).toEqual([])

@@ -22,6 +22,8 @@ interface Props {
   onRename: (name: string) => void
   onForget: () => void
   onMaintain?: (action: MaintenanceAction) => Promise<MaintenanceResult>
+  /** `null` for a computer whose screen can't be shown: the menu then says why. */
+  onRemoteDesktop?: (() => void) | null
 }
 
 /** One computer in a `Card`: a press opens it, its menu looks after it. */
@@ -67,9 +69,9 @@ export function ComputerCard({ host, current, node, onSelect, ...care }: Props) 
   )
 }
 
-type MenuProps = Pick<Props, 'host' | 'onRename' | 'onForget' | 'onMaintain'>
+type MenuProps = Pick<Props, 'host' | 'onRename' | 'onForget' | 'onMaintain' | 'onRemoteDesktop'>
 
-function ComputerMenu({ host, onRename, onForget, onMaintain }: MenuProps) {
+function ComputerMenu({ host, onRename, onForget, onMaintain, onRemoteDesktop }: MenuProps) {
   const tr = useTr()
   const [menu, setMenu] = useState<{ anchor: Element; removing?: boolean }>()
   const [dialog, setDialog] = useState<'rename' | 'maintain'>()
@@ -78,6 +80,15 @@ function ComputerMenu({ host, onRename, onForget, onMaintain }: MenuProps) {
   const label = `${tr('电脑操作')} · ${name}`
 
   const actions: MenuItem[] = [{ label: tr('改名'), icon: 'pencil', onSelect: () => setDialog('rename') }]
+  if (onRemoteDesktop !== undefined) {
+    const obstacle = !onRemoteDesktop ? '仅支持 Windows / macOS 桌面客户端' : !host.online && '电脑离线'
+    actions.unshift({
+      label: tr('远程桌面'),
+      icon: 'laptop',
+      ...(obstacle && { disabled: true, note: tr(obstacle) }),
+      onSelect: () => onRemoteDesktop?.(),
+    })
+  }
   if (onMaintain && canUpdateDesktop(host)) {
     actions.push({ label: tr('更新 / 重启'), icon: 'refresh', onSelect: () => setDialog('maintain') })
   }

@@ -3,7 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import type { HostRow } from '#relay/frames.ts'
 import type { DesktopVersions } from '#relay/relayReads.ts'
 import { isVersionNewer } from '#shared/hosts/versions.ts'
-import { IconFace } from '#ui/kit/Avatar.tsx'
+import { Avatar } from '#ui/kit/Avatar.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
@@ -16,6 +16,13 @@ import styles from './UpdateAllSheet.module.css'
 const systems = { mac: 'macOS', windows: 'Windows', cli: 'CLI' } as const
 const states = { latest: '已是最新', unknown: '版本未知', pending: '待更新' } as const
 
+interface Sent {
+  /** What was listed then: a computer that restarts leaves the list for a while. */
+  rows: readonly DesktopUpdateRow[]
+  /** Those that have come in. */
+  answers: ReadonlyMap<string, Outcome>
+}
+
 interface Props {
   hosts: readonly HostRow[]
   fetchVersions: () => Promise<DesktopVersions | null>
@@ -27,10 +34,7 @@ interface Props {
 export function UpdateAllSheet({ hosts, fetchVersions, run, onClose }: Props) {
   const tr = useTr()
   const [versions, setVersions] = useState<DesktopVersions | null>()
-  /** The answers to what was sent, as they come in. */
-  const [sent, setSent] = useState<ReadonlyMap<string, Outcome | undefined>>()
-  /** What was listed then: a computer that restarts leaves the list for a while. */
-  const [listed, setListed] = useState<readonly DesktopUpdateRow[]>()
+  const [sent, setSent] = useState<Sent>()
   useEffect(() => {
     let wanted = true
     void fetchVersions()
@@ -42,23 +46,24 @@ export function UpdateAllSheet({ hosts, fetchVersions, run, onClose }: Props) {
   }, [])
 
   const loading = versions === undefined
-  const rows = listed ?? desktopUpdateRows(hosts, versions ?? null, isVersionNewer)
+  const rows = sent?.rows ?? desktopUpdateRows(hosts, versions ?? null, isVersionNewer)
   const due = rows.filter(({ state }) => state !== 'latest')
-  const total = sent?.size ?? due.length
-  const answered = [...(sent?.values() ?? [])].filter(Boolean).length
+  const total = due.length
+  const answered = sent?.answers.size ?? 0
   const inFlight = sent !== undefined && answered < total
   const newest = versions?.mac?.version || versions?.windows?.version || versions?.cli?.version
 
   const go = () => {
-    setListed(rows)
-    setSent(new Map(due.map(({ device }) => [device, undefined])))
+    setSent({ rows, answers: new Map() })
     for (const { device } of due) {
       void run(device)
         .then(
           (result) => updateOutcome(result, tr),
           (error: unknown) => maintenanceFailure(error, tr),
         )
-        .then((outcome) => setSent((before) => new Map(before).set(device, outcome)))
+        .then((outcome) =>
+          setSent((before) => ({ rows, answers: new Map(before?.answers).set(device, outcome) })),
+        )
     }
   }
 
@@ -99,12 +104,7 @@ export function UpdateAllSheet({ hosts, fetchVersions, run, onClose }: Props) {
         <div className={styles.rows}>
           {!rows.length && <p className={styles.none}>{tr('没有在线且可远程维护的电脑')}</p>}
           {rows.map((row) => (
-            <ComputerRow
-              key={row.device}
-              row={row}
-              waiting={sent?.has(row.device)}
-              outcome={sent?.get(row.device)}
-            />
+            <UpdateRow key={row.device} row={row} sent={sent} />
           ))}
         </div>
       )}
@@ -119,30 +119,26 @@ export function UpdateAllSheet({ hosts, fetchVersions, run, onClose }: Props) {
   )
 }
 
-const versionLine = ({ platformKey, from, to, state }: DesktopUpdateRow) =>
-  `${systems[platformKey]} · ${from ? `v${from}` : '?'}${state === 'pending' ? ` → v${to}` : ''}`
-
-interface RowProps {
-  row: DesktopUpdateRow
-  /** The order is on its way. */
-  waiting?: boolean
-  outcome?: Outcome
-}
-
-function ComputerRow({ row, waiting, outcome }: RowProps) {
+function UpdateRow({ row, sent }: { row: DesktopUpdateRow; sent?: Sent }) {
   const tr = useTr()
-  const failed = outcome && !outcome.ok
+  const { device, name, platformKey, from, to, state } = row
+  const answer = sent?.answers.get(device)
+  const versions = `${from ? `v${from}` : '?'}${state === 'pending' ? ` → v${to}` : ''}`
   return (
     <Row
-      leading={<IconFace icon={row.platformKey === 'cli' ? 'server' : 'laptop'} size={40} />}
-      title={row.name}
+      leading={<Avatar name={name} account={device} size={40} squared />}
+      title={name}
       note={
         <>
-          {versionLine(row)}
-          {failed && <span className={styles.failure}>{outcome.text}</span>}
+          {systems[platformKey]} · {versions}
+          {answer && !answer.ok && <span className={styles.failure}>{answer.text}</span>}
         </>
       }
-      value={!failed && (outcome?.text ?? tr(waiting ? '更新中…' : states[row.state]))}
+      value={
+        answer
+          ? answer.ok && <span className={styles.done}>{answer.text}</span>
+          : tr(sent && state !== 'latest' ? '更新中…' : states[state])
+      }
     />
   )
 }

@@ -29,7 +29,7 @@ export function readMaintenanceResult(reply: unknown): MaintenanceResult {
     update: { message: isRecord(update) ? text(update.message) : undefined },
     restarted: texts(restarted),
     skipped: texts(skipped),
-    errors: texts(errors),
+    errors: Array.isArray(errors) ? errors.map((one) => text(one) ?? JSON.stringify(one)) : [],
   }
 }
 

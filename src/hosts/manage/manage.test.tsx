@@ -48,6 +48,18 @@ test('an offline computer is removed after a question, and offers no maintenance
   expect(care.onForget).toHaveBeenCalledOnce()
 })
 
+test.each([
+  ['has no screen to show', mac, null, '仅支持 Windows / macOS 桌面客户端'],
+  ['is offline', { ...mac, online: false }, vi.fn(), '电脑离线'],
+])('a computer that %s says so in place of its remote desktop', async (_, host, onRemoteDesktop, reason) => {
+  const care = { onSelect: vi.fn(), onRename: vi.fn(), onForget: vi.fn(), onRemoteDesktop }
+  const screen = await render(<ComputerCard host={host} {...care} />)
+  await screen.getByRole('button', { name: '电脑操作 · 书房' }).click()
+  const item = screen.getByRole('menuitem', { name: '远程桌面' })
+  await expect.element(item).toBeDisabled()
+  await expect.element(item).toHaveTextContent(reason)
+})
+
 test('an order runs once at a time and tells its outcome', async () => {
   let answer = (_: MaintenanceResult) => {}
   const onMaintain = vi.fn(() => new Promise<MaintenanceResult>((resolve) => (answer = resolve)))

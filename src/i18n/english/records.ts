@@ -135,4 +135,8 @@ export default {
   '错误详情已截断，共 {count} 字；请打开任务完整记录': 'Error details truncated, {count} characters in total; open the task\'s full record',
   '团队脚本有 {count} 个成员失败。': '{count} member(s) of the team script failed.',
   '错误记录保存失败：': 'Could not save the error record: ',
+  '原因：': 'Reason: ',
+  '交接事项': 'Handed over',
+  '尚未完成': 'Not finished yet',
+  '结果依据：': 'Based on: ',
 }

@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest'
-import { formatFieldValue, parseDateTime } from './fieldDates.ts'
+import {
+  chinaDayStart,
+  dateFieldValue,
+  fieldTimeEpoch,
+  formatFieldValue,
+  overlapMs,
+  parseClockMinutes,
+  parseDateTime,
+} from './fieldDates.ts'
 
 test.each([
   ['2024-05-06', '2024-05-06', undefined, Date.UTC(2024, 4, 5, 16)],
@@ -34,3 +42,41 @@ test.each([
 ])('a field of kind %s shows %j as %s', (kind, value, shown) =>
   expect(formatFieldValue(kind, value)).toBe(shown),
 )
+
+test.each([
+  ['2024-05-06', '2024-05-06', Date.UTC(2024, 4, 5, 16), Date.UTC(2024, 4, 6, 16)],
+  [
+    '2024-05-06 09:30:15',
+    '2024-05-06T09:30',
+    Date.UTC(2024, 4, 6, 1, 30, 15),
+    Date.UTC(2024, 4, 6, 1, 30, 15),
+  ],
+  ['soon', undefined, Number.NaN, Number.NaN],
+])('%s is kept as %s', (value, kept, start, end) => {
+  expect(dateFieldValue(value)).toBe(kept)
+  expect([fieldTimeEpoch(value), fieldTimeEpoch(value, { end: true })]).toEqual([start, end])
+})
+
+test.each([
+  ['23:59', 1439],
+  ['00:00', 0],
+  ['24:00', undefined],
+  ['7:30', undefined],
+  ['', undefined],
+  [undefined, undefined],
+])('%s is minute %s of the day', (text, minutes) => expect(parseClockMinutes(text)).toBe(minutes))
+
+test('days begin at midnight in China', () => {
+  const midnight = Date.UTC(2024, 4, 5, 16)
+  expect([midnight, midnight + 86_399_999, midnight - 1].map(chinaDayStart)).toEqual([
+    midnight,
+    midnight,
+    midnight - 86_400_000,
+  ])
+})
+
+test.each([
+  [0, 5, 3, 9, 2],
+  [0, 3, 3, 9, 0],
+  [5, 9, 0, 3, 0],
+])('%d to %d and %d to %d share %d', (a, b, c, d, shared) => expect(overlapMs(a, b, c, d)).toBe(shared))

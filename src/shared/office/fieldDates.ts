@@ -1,4 +1,6 @@
-const chinaOffset = 8 * 3_600_000
+import { beijingOffsetMs as chinaOffset } from '../calls/beijingTime.ts'
+
+const dayMs = 86_400_000
 const written =
   /^(\d{4})-(\d\d)-(\d\d)(?:[T ](\d\d):(\d\d)(?::(\d\d)(?:\.(\d{1,3}))?)?(?:(Z)|([+-])(\d\d):(\d\d))?)?$/
 
@@ -45,3 +47,30 @@ export function formatFieldValue(kind: string, value: unknown) {
   if (!parsed) return String(value)
   return parsed.time ? `${parsed.date} ${parsed.time}` : parsed.date
 }
+
+/** A field's value as forms keep it. */
+export function dateFieldValue(value: unknown) {
+  const parsed = parseDateTime(value)
+  return parsed?.time ? `${parsed.date}T${parsed.time}` : parsed?.date
+}
+
+/** The moment of a value; a date without time that ends something means the end of its day. */
+export function fieldTimeEpoch(value: unknown, { end = false } = {}) {
+  const parsed = parseDateTime(value)
+  if (!parsed) return Number.NaN
+  return end && !parsed.time ? parsed.epoch + dayMs : parsed.epoch
+}
+
+/** Minutes since midnight. */
+export function parseClockMinutes(text: unknown): number | undefined {
+  const parts = typeof text === 'string' ? /^([01]\d|2[0-3]):([0-5]\d)$/.exec(text) : null
+  return parts ? Number(parts[1]) * 60 + Number(parts[2]) : undefined
+}
+
+/** Midnight in China before the moment. */
+export const chinaDayStart = (epoch: number) =>
+  Math.floor((epoch + chinaOffset) / dayMs) * dayMs - chinaOffset
+
+/** How long two stretches of time have in common. */
+export const overlapMs = (startA: number, endA: number, startB: number, endB: number) =>
+  Math.max(0, Math.min(endA, endB) - Math.max(startA, startB))

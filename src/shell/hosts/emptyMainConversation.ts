@@ -1,4 +1,5 @@
 import { type ChatController, ConversationBinding } from '#agent/chat/ConversationBinding.ts'
+import { mirrorScope, SessionMirror } from '#agent/chat/mirror/SessionMirror.ts'
 import { transcriptWindowCache } from '#agent/chat/transcriptCache.ts'
 import { keyValue } from '#platform/keyValue.ts'
 import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
@@ -9,5 +10,7 @@ export function emptyMainConversation(ctl: ChatController, host: string) {
   const conversation = new ConversationBinding(ctl, place, keyValue)
   transcriptWindowCache.delete(conversation.cacheKey)
   const { id, world } = place
+  const mirror = SessionMirror.forScope(mirrorScope(conversation.account, conversation.hostScope, world))
+  for (const emptied of [mirror.deleteSession(id), mirror.clearLive(id)]) emptied.catch(() => {})
   void conversation.command('sessions.delete', { world, id }).catch(() => {})
 }

@@ -1,5 +1,6 @@
 import { type CSSProperties, Suspense, useEffect, useState, useSyncExternalStore } from 'react'
 import { AiContentNote } from '#account/consent/AiContentNote.tsx'
+import { useAssistantOnboardingUnread } from '#agent/onboarding/useOnboarding.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { requestImOpen } from '#shared/pendingRoutes.ts'
@@ -12,10 +13,12 @@ import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { useDuoRailSide } from '#ui/screen/duoDisplay.ts'
 import { AiNoteProbe } from '#ui/thread/ComposerFooter.tsx'
 import { HostList } from '../hosts/HostList.tsx'
+import { useHosts } from '../hosts/useHosts.ts'
 import { useMessagingNews } from '../notifications/useMessagingNews.ts'
 import { useRoutes } from '../routes/useRoutes.ts'
 import { logout } from '../session/logout.ts'
 import { AssistantTab } from './AssistantTab.tsx'
+import { pickDefaultAssistant } from './assistants.ts'
 import { BottomTabBar } from './BottomTabBar.tsx'
 import { DuoRail } from './DuoRail.tsx'
 import styles from './MainTabShell.module.css'
@@ -47,10 +50,13 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
     navigator.selectTab(tab)
     if (tab === 'im' && news.view) requestImOpen(ctl.account, `view:${news.view}`)
   }
+  const assistant = pickDefaultAssistant(useHosts(ctl), nav.chosen)
+  const isGreeted = useAssistantOnboardingUnread(ctl, assistant?.device)
+  const badges: Partial<Record<MainTabId, number>> = { workspace: Number(isGreeted), im: news.count }
   const native = useNativeTabs({
     side: rail,
     selected: nav.tab,
-    chats: news.count,
+    badges,
     onTab: select,
     onBack: () => navigator.goBack(),
   })
@@ -60,7 +66,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
       key={tab.id}
       tab={tab}
       selected={tab.id === nav.tab}
-      badge={tab.id === 'im' && <Badge count={news.count} on="tab" />}
+      badge={<Badge count={badges[tab.id] ?? 0} on="tab" />}
       onSelect={() => select(tab.id)}
     />
   ))

@@ -10,14 +10,14 @@ import { type MainTabId, mainTabs } from './mainTabs.ts'
 interface Navigation {
   side: RailSide | undefined
   selected: MainTabId
-  /** What is new in the chats. */
-  chats: number
+  /** What waits in each tab. */
+  badges: Partial<Record<MainTabId, number>>
   onTab: (tab: MainTabId) => void
   onBack: () => void
 }
 
 /** Shows the tabs in the native bar of devices that have one; false where the app draws them itself. */
-export function useNativeTabs({ side, selected, chats, onTab, onBack }: Navigation) {
+export function useNativeTabs({ side, selected, badges, onTab, onBack }: Navigation) {
   'use no memo'
   const tr = useTr()
   useTheme()
@@ -29,11 +29,10 @@ export function useNativeTabs({ side, selected, chats, onTab, onBack }: Navigati
     backVisible: useAnySubscreenOpen(),
     backTitle: tr('返回'),
     accent: getComputedStyle(document.documentElement).getPropertyValue('--accent').trim(),
-    tabs: mainTabs.map(({ id, label }) => ({
-      id,
-      title: tr(label),
-      ...(id === 'im' && chats > 0 && { badge: chats > 99 ? '99+' : String(chats) }),
-    })),
+    tabs: mainTabs.map(({ id, label }) => {
+      const count = badges[id] ?? 0
+      return { id, title: tr(label), ...(count > 0 && { badge: count > 99 ? '99+' : String(count) }) }
+    }),
     onTab: (id) => {
       const tab = mainTabs.find((tab) => tab.id === id)
       if (tab) onTab(tab.id)

@@ -10,11 +10,13 @@ import { readSafeAreaInsets } from '../theme/safeArea.ts'
 import { Badge } from './Badge.tsx'
 import { IconButton } from './IconButton.tsx'
 import styles from './Menu.module.css'
-import { placeMenu } from './placeMenu.ts'
+import { placeMenu, type View } from './placeMenu.ts'
 
 /** Labels come translated. */
 export interface MenuItem {
   label: string
+  /** A few words below the label, such as why it is disabled. */
+  note?: string
   icon?: IconName
   count?: number
   danger?: boolean
@@ -41,14 +43,23 @@ export function Menu({ label, items, anchor, close }: MenuProps) {
   })
   useLayoutEffect(() => {
     const box = menu.current!
-    const { left, top } = placeMenu(
-      anchor.getBoundingClientRect(),
-      { width: box.offsetWidth, height: box.offsetHeight },
-      { width: innerWidth, height: innerHeight, insets: readSafeAreaInsets() },
-    )
-    box.style.left = `${left}px`
-    box.style.top = `${top}px`
     box.parentElement!.style.zIndex = String(Math.max(20, layerAt(anchor)))
+    const place = () => {
+      const { left, top } = placeMenu(
+        anchor.getBoundingClientRect(),
+        { width: box.offsetWidth, height: box.offsetHeight },
+        currentView(),
+      )
+      box.style.left = `${left}px`
+      box.style.top = `${top}px`
+    }
+    place()
+    const moved = new AbortController()
+    const { signal } = moved
+    window.addEventListener('resize', place, { signal })
+    window.visualViewport?.addEventListener('resize', place, { signal })
+    window.visualViewport?.addEventListener('scroll', place, { signal })
+    return () => moved.abort()
   }, [anchor, items.length])
   useModalFocus(menu, close, first)
   const tapBeside = useTapBeside(close)
@@ -80,7 +91,10 @@ export function Menu({ label, items, anchor, close }: MenuProps) {
             }}
           >
             {item.icon && <Icon name={item.icon} size={18} full />}
-            <span className={styles.label}>{item.label}</span>
+            <span className={styles.label}>
+              <span>{item.label}</span>
+              {item.note && <small className={styles.note}>{item.note}</small>}
+            </span>
             <Badge count={item.count ?? 0} />
           </button>
         ))}
@@ -88,6 +102,11 @@ export function Menu({ label, items, anchor, close }: MenuProps) {
     </div>,
     document.body,
   )
+}
+
+function currentView(): View {
+  const { offsetLeft = 0, offsetTop = 0, width = innerWidth, height = innerHeight } = visualViewport ?? {}
+  return { left: offsetLeft, top: offsetTop, width, height, insets: readSafeAreaInsets() }
 }
 
 type MenuButtonProps = Pick<

@@ -1,7 +1,7 @@
 import type { WindowSize } from '../theme/safeArea.ts'
 
-const margin = 8
-const gap = 4
+const margin = 12
+const gap = 5
 
 interface Box {
   left: number
@@ -10,21 +10,24 @@ interface Box {
   bottom: number
 }
 
-/** Below the anchor and flush with its nearer side; above it where there is no room; always on screen. */
-export function placeMenu(anchor: Box, menu: { width: number; height: number }, screen: WindowSize) {
-  const { width, height, insets } = screen
-  const leftmost = insets.left + margin
-  const rightmost = width - insets.right - margin - menu.width
-  const onRight = anchor.left + anchor.right > width
-  const left = onRight ? anchor.right - menu.width : anchor.left
+/** The part of the page in sight; a keyboard or a zoom makes it less than the window. */
+export interface View extends WindowSize {
+  left: number
+  top: number
+}
 
-  const highest = insets.top + margin
-  const lowest = height - insets.bottom - margin - menu.height
+/** Below the anchor and flush with its right side; above it where there is no room; always in sight. */
+export function placeMenu(anchor: Box, menu: { width: number; height: number }, view: View) {
+  const { width, height, insets } = view
+  const leftmost = view.left + insets.left + margin
+  const rightmost = view.left + width - insets.right - margin - menu.width
+
+  const highest = view.top + insets.top + margin
+  const lowest = view.top + height - insets.bottom - margin - menu.height
   const below = anchor.bottom + gap
-  const above = anchor.top - gap - menu.height
-  const top = below > lowest && above >= highest ? above : below
+  const top = below > lowest ? anchor.top - gap - menu.height : below
   return {
-    left: Math.max(leftmost, Math.min(left, rightmost)),
+    left: Math.max(leftmost, Math.min(anchor.right - menu.width, rightmost)),
     top: Math.max(highest, Math.min(top, lowest)),
   }
 }

@@ -1,6 +1,7 @@
 import { type ReactNode, type RefObject, useSyncExternalStore } from 'react'
 import { ComposerCard } from '#composer/ComposerCard.tsx'
 import type { ComposerField } from '#composer/composerText.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { getKeyboardState, subscribeKeyboardState } from '#ui/keyboard.ts'
 import { useComposerUnderlay } from '#ui/thread/composerUnderlay.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
@@ -13,6 +14,7 @@ import { RunFooter } from './RunFooter.tsx'
 import { SlashMenu, useSlashMenu } from './SlashMenu.tsx'
 
 interface Props {
+  ctl: MultiNodeController
   chat: ConversationCoordinator
   field: RefObject<ComposerField | null>
   /** Nothing can be written just now. */
@@ -23,7 +25,7 @@ interface Props {
 }
 
 /** The one thing that floats at the bottom: what the assistant asks, the composer and the tabs, on one card. */
-export function ComposerDock({ chat, field, disabled, paused, bottom }: Props) {
+export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Props) {
   const underlay = useComposerUnderlay(Boolean(bottom) && !paused)
   const isKeyboardUp = useSyncExternalStore(subscribeKeyboardState, () => getKeyboardState().open)
   const hasRequest = useStore(chat.run, ({ asks }) => Boolean(asks.permission || asks.question))
@@ -37,7 +39,7 @@ export function ComposerDock({ chat, field, disabled, paused, bottom }: Props) {
         <ComposerNotices chat={chat} />
         <AssistantRequest chat={chat} />
         <ComposerCard cardRef={underlay} joined={isJoined}>
-          <MessageField chat={chat} field={field} disabled={disabled} />
+          <MessageField ctl={ctl} chat={chat} field={field} disabled={disabled} paused={paused} />
         </ComposerCard>
         {bottom}
       </div>

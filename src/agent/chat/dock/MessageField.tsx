@@ -5,28 +5,34 @@ import { ComposerEditor } from '#composer/ComposerEditor.tsx'
 import { type ComposerField, getComposerText } from '#composer/composerText.ts'
 import { isSendKey, useEnterSends } from '#composer/sendMode.ts'
 import { useTr } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { useStore } from '../useStore.ts'
 import { QuotePreview } from './QuotePreview.tsx'
+import { useSkillPackages } from './useSkillPackages.ts'
 
 /** The key code of every key press that an input method takes. */
 const composingKeyCode = 229
 
 interface Props {
+  ctl: MultiNodeController
   chat: ConversationCoordinator
   field: RefObject<ComposerField | null>
   disabled?: boolean
+  paused?: boolean
 }
 
-export function MessageField({ chat, field, disabled }: Props) {
+export function MessageField({ ctl, chat, field, disabled, paused = false }: Props) {
   const tr = useTr()
   const { text, quote, attachments } = useStore(chat.draft)
   const running = useStore(chat.run, ({ running }) => running)
   const enterSends = useEnterSends()
   const isComposing = useRef(false)
+  const skills = useSkillPackages({ ctl, chat, field, paused })
 
   const onKeyDown = (event: KeyboardEvent) => {
     const composing = isComposing.current || event.keyCode === composingKeyCode
+    if (skills.onKeyDown(event, composing)) return
     if (!isSendKey(enterSends, event.nativeEvent, composing)) return
     event.preventDefault()
     void chat.send()
@@ -35,6 +41,7 @@ export function MessageField({ chat, field, disabled }: Props) {
   const hasContent = text.trim() !== '' || attachments.length > 0
   return (
     <>
+      {skills.panel}
       {quote && <QuotePreview quote={quote} onRemove={() => chat.quote()} />}
       <ComposerRow>
         <AutoGrowField value={text} textareaRef={field}>
@@ -44,7 +51,11 @@ export function MessageField({ chat, field, disabled }: Props) {
             placeholder={running ? tr('可补充') : usual}
             disabled={disabled}
             enterKeyHint={enterSends ? 'send' : 'enter'}
-            onDraft={(element) => chat.draft.write(getComposerText(element))}
+            onDraft={(element) => {
+              chat.draft.write(getComposerText(element))
+              skills.syncSelection(element)
+            }}
+            onSelect={skills.syncSelection}
             onKeyDown={onKeyDown}
             onCompositionStart={() => {
               isComposing.current = true

@@ -1,0 +1,144 @@
+import type { Page } from '@playwright/test'
+import { smsCode } from '../sandbox/sms.ts'
+import { expect, signIn, test } from './fixture.ts'
+
+const field = (page: Page, name: string | RegExp) => page.getByRole('textbox', { name, exact: true })
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const tabs = (page: Page) => page.getByRole('navigation', { name: '主导航' })
+
+const newNumber = () => `13${Math.floor(1e8 + Math.random() * 8.9e8)}`
+
+async function provePhone(page: Page, number: string) {
+  await field(page, '手机号').fill(number)
+  await page.keyboard.press('Enter')
+  await expect(field(page, '验证码')).toBeFocused()
+  await page.keyboard.insertText(`【Pemberlo】验证码 ${smsCode}，10 分钟内有效。`)
+  await page.keyboard.press('Enter')
+}
+
+test('a wrong password keeps the form; the right one comes back after a reload', async ({ app, account }) => {
+  await app.getByRole('radio', { name: '账号密码' }).check()
+  await field(app, '账号').fill(account.username)
+  await app.keyboard.press('Enter')
+  await app.keyboard.type('wrong')
+  await app.keyboard.press('Enter')
+  await button(app, '同意并继续').click()
+  await expect(app.getByRole('alert')).toHaveText('账号或密码不对')
+  await expect(field(app, '密码')).toHaveValue('wrong')
+
+  await field(app, '密码').fill(account.password)
+  await app.getByRole('checkbox', { name: /记住密码/ }).check()
+  await field(app, '密码').press('Enter')
+  await expect(tabs(app)).toBeVisible()
+  const stored = await app.evaluate(() => JSON.stringify(Object.values(localStorage)))
+  expect(stored).not.toContain(account.password)
+  await app.reload()
+  await expect(tabs(app)).toBeVisible()
+})
+
+test('without remembering, a reload asks again and knows the name only', async ({ signedIn, account }) => {
+  await signedIn.reload()
+  await expect(field(signedIn, '账号')).toHaveValue(account.username)
+  await expect(field(signedIn, '密码')).toHaveValue('')
+})
+
+test('a new number makes an account', async ({ app }) => {
+  await app.getByRole('checkbox', { name: /我已阅读并同意/ }).check()
+  await provePhone(app, newNumber())
+  await button(app, '新建账号').click()
+  await expect(field(app, '账号')).toBeFocused()
+  await app.keyboard.type(`Mia${Date.now().toString(36)}`)
+  await app.keyboard.press('Enter')
+  await app.keyboard.type('long enough')
+  await app.keyboard.press('Enter')
+  await app.keyboard.type('long')
+  await app.keyboard.press('Enter')
+  await expect(app.getByRole('alert')).toHaveText('两次输入的密码不一致')
+  await app.keyboard.type(' enough')
+  await app.keyboard.press('Enter')
+  await expect(tabs(app)).toBeVisible()
+})
+
+test('a forgotten password is replaced', async ({ app, sandbox }) => {
+  const number = newNumber()
+  const account = sandbox.control({ action: 'account', phone: `+86${number}` }) as { username: string }
+  await app.getByRole('radio', { name: '账号密码' }).check()
+  await button(app, '忘记密码？').click()
+  await app.getByRole('checkbox', { name: /我已阅读并同意/ }).check()
+  await provePhone(app, number)
+  await expect(field(app, '账号')).toHaveValue(account.username)
+  await expect(field(app, /^新密码/)).toBeFocused()
+  await app.keyboard.type('a new secret')
+  await app.keyboard.press('Enter')
+  await expect(tabs(app)).toBeVisible()
+})
+
+test('a password that was changed elsewhere leads back to the sign-in, which says so', async ({
+  signedIn,
+  account,
+  sandbox,
+}) => {
+  sandbox.control({ action: 'password', account: account.username, password: 'changed elsewhere' })
+  await expect(signedIn.getByText('密码已在其他设备修改，请重新登录')).toBeVisible()
+  await signIn(signedIn, { ...account, password: 'changed elsewhere' })
+})
+
+test('a lost network is told, and the same form goes through once it is back', async ({ app, account }) => {
+  await app.getByRole('radio', { name: '账号密码' }).check()
+  await field(app, '账号').fill(account.username)
+  await field(app, '密码').fill(account.password)
+  await app.getByRole('checkbox', { name: /我已阅读并同意/ }).check()
+  await app.context().setOffline(true)
+  await button(app, '登录并连接').click()
+  await expect(app.getByRole('alert')).toContainText('连不上服务器')
+  await app.context().setOffline(false)
+  await button(app, '登录并连接').click()
+  await expect(tabs(app)).toBeVisible()
+})
+
+test('an account without a phone number has to bind one', async ({ app, sandbox }) => {
+  const account = sandbox.control({ action: 'account', bindRequired: true }) as {
+    username: string
+    password: string
+  }
+  await app.getByRole('radio', { name: '账号密码' }).check()
+  await field(app, '账号').fill(account.username)
+  await field(app, '密码').fill(account.password)
+  await app.getByRole('checkbox', { name: /我已阅读并同意/ }).check()
+  await button(app, '登录并连接').click()
+  const gate = app.getByRole('dialog', { name: '验证一次手机号' })
+  await app.keyboard.press('Escape')
+  await expect(gate).toBeVisible()
+  await gate.getByRole('checkbox').check()
+  await provePhone(app, newNumber())
+  await expect(gate).toBeHidden()
+  await expect(tabs(app)).toBeVisible()
+  expect(sandbox.faults(account.username)).toEqual([])
+})
+
+test('the use of AI is agreed to and withdrawn under "me"', async ({ signedIn }) => {
+  await tabs(signedIn).getByRole('button', { name: '我的' }).click()
+  await button(signedIn, /AI 服务提供方/).click()
+  await button(signedIn, '同意').click()
+  await expect(signedIn.getByText(/你已于 .* 同意/)).toBeVisible()
+  await button(signedIn, '撤回同意').click()
+  await signedIn.getByRole('alertdialog').getByRole('button', { name: '撤回同意' }).click()
+  await expect(signedIn.getByText('未同意', { exact: true })).toBeVisible()
+  await button(signedIn, '返回').click()
+  await expect(button(signedIn, /AI 服务提供方/)).toContainText('未同意')
+})
+
+test('an account is deleted for good by its owner', async ({ signedIn, account, sandbox }) => {
+  await tabs(signedIn).getByRole('button', { name: '我的' }).click()
+  await button(signedIn, '注销账号').click()
+  const last = button(signedIn, '永久注销')
+  await field(signedIn, /^确认注销请输入/).fill(account.username.toUpperCase())
+  await expect(last).toBeDisabled()
+  await field(signedIn, '当前登录密码').fill('wrong')
+  await last.click()
+  await expect(signedIn.getByRole('alert')).toHaveText('当前密码不对')
+  await field(signedIn, '当前登录密码').fill(account.password)
+  await last.click()
+  await expect(button(signedIn, '登录并连接')).toBeVisible()
+  expect(sandbox.world.accounts.has(account.username)).toBe(false)
+})

@@ -1,0 +1,194 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { setLocale } from '#i18n/locale.ts'
+import { fetchAccountKey } from '#relay/accountKey.ts'
+import { login } from '#relay/login.ts'
+import { fetchLoginConfig } from '#relay/loginConfig.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { bytesToBase64 } from '#shared/text/base64.ts'
+import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
+import { smsCode } from '../../../sandbox/sms.ts'
+import { testSession } from '../testSession.ts'
+import { LoginConfigLoader } from './LoginConfigLoader.ts'
+import { SignIn } from './SignIn.ts'
+import { SmsSignIn } from './SmsSignIn.ts'
+
+let sandbox: Sandbox
+
+beforeAll(async () => {
+  setLocale('zh')
+  sandbox = await startSandbox({ speed: 1000 })
+})
+afterAll(() => {
+  expect(sandbox.faults()).toEqual([])
+  return sandbox.close()
+})
+
+const clock = { now: Date.now, after: () => () => {}, every: () => () => {} }
+
+let lastNumber = 13_700_001_000
+const newNumber = () => String(++lastNumber)
+const makeAccount = (traits: object = {}) =>
+  sandbox.control({ action: 'account', ...traits }) as { username: string; password: string }
+
+async function setUp(entries: Record<string, string> = {}) {
+  const stored = testSession(entries)
+  const ctl = {
+    login: vi.fn((url: string, username: string, password: string, register: boolean, options: object) =>
+      login({ url, username, password, register, ...options }, {}, fetch),
+    ),
+    connect: vi.fn(async (url: string, token: string) => bytesToBase64(await fetchAccountKey(url, token))),
+    connectWithKey: vi.fn(),
+  }
+  const options = new LoginConfigLoader((url) => fetchLoginConfig(url, fetch, () => ({})))
+  await options.open(sandbox.url)
+  const signIn = new SignIn({
+    ctl: ctl as unknown as MultiNodeController,
+    relayUrl: sandbox.url,
+    options,
+    stored,
+    clock,
+  })
+  signIn.agreement.setAgreed(true)
+  return { signIn, stored, ctl }
+}
+
+async function provePhone(form: SmsSignIn, number: string) {
+  form.code.setPhone(number)
+  await form.code.send()
+  form.code.setCode(smsCode)
+  await form.code.verify()
+}
+
+beforeEach(() => {
+  sandbox.control({ action: 'terms', version: '2026-10-21' })
+})
+
+test('a wrong password is told in the relay’s words, and nothing typed is lost', async () => {
+  const { username } = makeAccount()
+  const { signIn, stored, ctl } = await setUp()
+  signIn.edit({ username, password: 'wrong' })
+  await signIn.submit()
+  expect(signIn.snapshot()).toMatchObject({
+    error: '账号或密码不对',
+    draft: { username, password: 'wrong' },
+    busy: false,
+  })
+  expect(ctl.connect).not.toHaveBeenCalled()
+  expect(stored.user).toBeUndefined()
+})
+
+test.each([true, false])('a sign-in keeps what the user wants remembered: %s', async (remember) => {
+  const { username, password } = makeAccount()
+  const { signIn, stored } = await setUp({ 'tovra.e2ekey': 'of another account' })
+  signIn.setRemember(remember)
+  signIn.edit({ username, password })
+  await signIn.submit()
+  expect(signIn.snapshot().error).toBe('')
+  expect(stored).toMatchObject({ url: sandbox.url, user: username, remember })
+  expect([stored.password, Boolean(stored.token), stored.e2eKey?.length]).toEqual(
+    remember ? [password, true, 44] : [undefined, false, undefined],
+  )
+})
+
+test('new terms are asked about again and go along with the next try', async () => {
+  const { username, password } = makeAccount()
+  const { signIn, ctl } = await setUp()
+  sandbox.control({ action: 'terms', version: '2027-01-01' })
+  signIn.edit({ username, password })
+  await signIn.submit()
+  expect(signIn.snapshot().error).toBe('用户协议已更新，请重新阅读并同意')
+  expect(signIn.agreement.snapshot().agreed).toBe(false)
+  signIn.agreement.setAgreed(true)
+  await signIn.submit()
+  expect(signIn.snapshot().error).toBe('')
+  expect(ctl.login.mock.lastCall?.[4]).toMatchObject({ consentVersion: '2027-01-01', surface: 'login' })
+})
+
+test('an account that needs its phone number first goes on there with what was typed', async () => {
+  const { signIn, ctl } = await setUp()
+  signIn.setRegistering(true)
+  signIn.agreement.setAgreed(true)
+  const username = `mia${Date.now().toString(36)}`
+  signIn.edit({ username, password: 'long enough', confirmation: 'long enough' })
+  await signIn.submit()
+  const { tab, phoneNotice, prefill, error } = signIn.snapshot()
+  expect([tab, phoneNotice, error]).toEqual(['phone', '在中国大陆注册需要先验证手机号', ''])
+
+  const form = new SmsSignIn('signin', signIn.host(), clock, { prefill })
+  signIn.agreement.setAgreed(true)
+  await provePhone(form, newNumber())
+  expect(form.snapshot().step.kind).toBe('choose')
+  form.choose('register')
+  await form.complete()
+  expect([form.snapshot().error, signIn.snapshot().error]).toEqual(['', ''])
+  expect(ctl.connect).toHaveBeenCalledWith(
+    sandbox.url,
+    expect.any(String),
+    username,
+    'long enough',
+    expect.stringMatching(/^m-/),
+  )
+})
+
+test('a number with an account signs in without its password', async () => {
+  const number = newNumber()
+  const { username } = makeAccount({ phone: `+86${number}` })
+  const { signIn, stored, ctl } = await setUp({ 'tovra.pw': 'old' })
+  await provePhone(new SmsSignIn('signin', signIn.host(), clock), number)
+  expect(ctl.connectWithKey).toHaveBeenCalledTimes(1)
+  expect(stored).toMatchObject({ user: username, remember: true, password: undefined })
+})
+
+test('where the key needs the password, the user is asked for it once', async () => {
+  const number = newNumber()
+  const { username } = makeAccount({ phone: `+86${number}`, escrow: false })
+  const { signIn, ctl } = await setUp()
+  await provePhone(new SmsSignIn('signin', signIn.host(), clock), number)
+  expect(signIn.snapshot()).toMatchObject({
+    tab: 'password',
+    needsPassword: true,
+    draft: { username, password: '' },
+  })
+  expect(ctl.connectWithKey).not.toHaveBeenCalled()
+})
+
+test('a forgotten password is replaced after the number is proven', async () => {
+  const number = newNumber()
+  const { username } = makeAccount({ phone: `+86${number}` })
+  const { signIn, ctl } = await setUp()
+  const unknown = new SmsSignIn('reset', signIn.host(), clock)
+  await provePhone(unknown, newNumber())
+  expect(unknown.snapshot().step.kind).toBe('not-linked')
+
+  await provePhone(new SmsSignIn('reset', signIn.host(), clock), number)
+  expect(signIn.snapshot().page).toMatchObject({ kind: 'reset-password', username })
+  signIn.editNewPassword('short')
+  await signIn.setNewPassword()
+  expect(signIn.snapshot().error).toBe('密码至少 8 位')
+  signIn.editNewPassword('brand new secret')
+  await signIn.setNewPassword()
+  expect(ctl.connect.mock.lastCall?.slice(2, 4)).toEqual([username, 'brand new secret'])
+})
+
+test('the remembered password goes with another name, and at once when it is unticked', async () => {
+  const { signIn, stored } = await setUp({
+    'tovra.user': 'mia',
+    'tovra.pw': 'secret',
+    'tovra.rememberPw': '1',
+  })
+  const password = () => signIn.snapshot().draft.password
+  expect(signIn.snapshot()).toMatchObject({ tab: 'password', remember: true })
+  expect(password()).toBe('secret')
+  signIn.edit({ username: 'mi' })
+  expect(password()).toBe('')
+  signIn.setRemember(false)
+  expect([stored.password, stored.rememberPasswordChecked]).toEqual([undefined, false])
+})
+
+test('a lost network keeps the form for another try', async () => {
+  const { signIn, ctl } = await setUp()
+  ctl.login.mockResolvedValue({ error: 'Failed to fetch' })
+  signIn.edit({ username: 'mia', password: 'secret' })
+  await signIn.submit()
+  expect(signIn.snapshot()).toMatchObject({ error: '连不上服务器：Failed to fetch', busy: false })
+})

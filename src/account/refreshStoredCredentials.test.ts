@@ -1,0 +1,35 @@
+import { expect, test, vi } from 'vitest'
+import { refreshStoredCredentials } from './refreshStoredCredentials.ts'
+import { testSession } from './testSession.ts'
+
+const newPassword = { username: 'mia', password: 'new' }
+
+test.each([
+  ['no new token: only the password changes', { 'tovra.remember': '1' }, {}, ['new', 'old', 'key'], 0],
+  ['the same token again', { 'tovra.remember': '1' }, { token: 'old' }, ['new', 'old', 'key'], 0],
+  ['a new token reconnects', { 'tovra.remember': '1' }, { token: 't2' }, ['new', 't2', 'new key'], 1],
+  ['nothing is kept for who isn’t remembered', {}, { token: 't2' }, ['new', 'old', undefined], 1],
+])('after a change of password, %s', async (_, remembered, reply, kept, connections) => {
+  const stored = testSession({
+    'tovra.url': 'wss://relay.test',
+    'tovra.pw': 'before',
+    'tovra.token': 'old',
+    'tovra.e2ekey': 'key',
+    ...remembered,
+  })
+  const ctl = {
+    relayUrl: '',
+    httpAuth: () => ({ base: '', token: 'old' }),
+    connect: vi.fn(async () => 'new key'),
+  }
+  await refreshStoredCredentials(ctl, { ...newPassword, ...reply }, stored)
+  expect([stored.password, stored.token, stored.e2eKey]).toEqual(kept)
+  expect(ctl.connect).toHaveBeenCalledTimes(connections)
+})
+
+test('without a relay there is nothing to reconnect to', async () => {
+  const ctl = { relayUrl: '', httpAuth: () => null, connect: vi.fn() }
+  await expect(
+    refreshStoredCredentials(ctl, { ...newPassword, token: 't2' }, testSession({})),
+  ).rejects.toThrow('不知道该连哪台服务器，请重新登录')
+})

@@ -1,0 +1,28 @@
+import type { RefObject } from 'react'
+import type { ComposerField } from '#composer/composerText.ts'
+import { useSkillPackageMenu } from '#composer/useSkillPackageMenu.tsx'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { useStore } from '../useStore.ts'
+
+interface Options {
+  ctl: MultiNodeController
+  chat: ConversationCoordinator
+  field: RefObject<ComposerField | null>
+  paused: boolean
+}
+
+/** The "@" menu with the skill packages that the conversation's assistant may use. */
+export function useSkillPackages({ ctl, chat, field, paused }: Options) {
+  const { host, world, id: sessionId, isPhone, account, hostScope } = chat.binding
+  const value = useStore(chat.draft, ({ text }) => text)
+  const colleagueId = useStore(chat.transcript, ({ record }) => record?.colleagueId)
+  return useSkillPackageMenu({
+    value,
+    onChange: (text) => chat.draft.write(text),
+    inputRef: field,
+    scopeKey: JSON.stringify([account, hostScope, sessionId, world, colleagueId]),
+    enabled: host !== undefined && !paused && !isPhone,
+    load: () => ctl.skillsListPackages({ world, sessionId, ...(colleagueId && { colleagueId }) }, host),
+  })
+}

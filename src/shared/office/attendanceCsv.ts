@@ -1,0 +1,40 @@
+import { formatBeijingMinute } from '../calls/beijingTime.ts'
+import type { Translate } from '../text/translate.ts'
+
+interface Punch {
+  at: number
+}
+
+/** A value as one quoted cell. No text can act as a formula in the program that opens the table. */
+export function attendanceCsvCell(value: string | number): string {
+  if (typeof value === 'number' && !Number.isFinite(value)) {
+    throw new RangeError('Invalid attendance CSV number')
+  }
+  const isFormula = typeof value === 'string' && /^\s*[=+@\t\r\n-]/.test(value)
+  return `"${isFormula ? "'" : ''}${String(value).replaceAll('"', '""')}"`
+}
+
+export function attendanceCsvTime(time: number): string {
+  if (!Number.isFinite(time)) throw new RangeError('Invalid attendance CSV timestamp')
+  return formatBeijingMinute(time)
+}
+
+export const punchTimeText = (punch: Punch | null | undefined) => (punch ? attendanceCsvTime(punch.at) : '')
+
+/** Something about the two punches of a day; with both there, each is named. */
+export function inOutText<P extends Punch>(
+  day: { in?: P | null; out?: P | null },
+  translate: Translate,
+  pick: (punch: P) => string | undefined,
+): string {
+  const labelled = [
+    { label: '上班', punch: day.in },
+    { label: '下班', punch: day.out },
+  ].flatMap(({ label, punch }) => {
+    const value = punch && pick(punch)
+    return value ? { label, value } : []
+  })
+  const [only] = labelled
+  if (only && labelled.length === 1) return only.value
+  return labelled.map(({ label, value }) => `${translate(label)}:${value}`).join('；')
+}
