@@ -1,3 +1,6 @@
+import { assistantOf } from './assistant/assistantOf.ts'
+import { Past } from './assistant/history/past.ts'
+import { mainSessionId } from './assistant/session.ts'
 import { claimWorkspace } from './cloud.ts'
 import { receiveMessage } from './messaging.ts'
 import { disturbanceOf, type Frame } from './relay/phone.ts'
@@ -111,6 +114,15 @@ const actions: Record<string, Action> = {
   push: action(object({ ...whose, frame: record }), (order, world) =>
     world.relay.push(accountOf(world, order.account), order.frame as Frame),
   ),
+
+  /** Puts so many exchanges in front of what a computer's assistant and the user said to each other. */
+  past: action(object({ ...which, exchanges: count }), (order, world) => {
+    const computer = computerOf(world, order.account, order.device)
+    const main = assistantOf(computer).find(mainSessionId)!
+    const past = new Past('longer', world.clock.now() - 90 * 86_400_000)
+    for (let n = 1; n <= order.exchanges; n++) past.user(`第 ${n} 问`).reply(`第 ${n} 答`)
+    main.startOver([...past.messages, ...main.messages])
+  }),
 
   credits: action(object({ ...whose, credits: count }), (order, world) => {
     const account = accountOf(world, order.account)

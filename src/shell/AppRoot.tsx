@@ -13,6 +13,9 @@ const LaunchConsentGate = lazy(async () => ({
 export function AppRoot() {
   const [agreed, setAgreed] = useState(() => !needsLaunchConsent())
   useEffect(() => watchLegacyTheme(), [])
+  useEffect(() => {
+    if (agreed) void import('#agent/chat/mirror/warmMirror.ts').then(({ warmMirror }) => warmMirror())
+  }, [agreed])
   if (agreed) return <SessionShell />
   return (
     <div className="app">

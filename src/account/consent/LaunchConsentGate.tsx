@@ -1,8 +1,8 @@
 import { useState } from 'react'
-import { currentLocale } from '#i18n/locale.ts'
+import { useLocale } from '#i18n/locale.ts'
 import { legalConsentVersion } from '#shared/account/identity.ts'
 import { useBackHandler } from '#ui/back.ts'
-import { legalPageUrl, openExternal } from '../legalPages.ts'
+import { legalPageUrl } from '../legalPages.ts'
 import { Brand } from '../login/Brand.tsx'
 import styles from './LaunchConsentGate.module.css'
 import { PrivacyGuideCard } from './PrivacyGuideCard.tsx'
@@ -15,6 +15,7 @@ interface Props {
 
 /** Stands before everything else until the user has agreed to what the app does with personal data. */
 export function LaunchConsentGate({ relayUrl, onAgree }: Props) {
+  const locale = useLocale()
   const [view, setView] = useState<'guide' | 'declined'>('guide')
   useBackHandler(() => {
     setView('guide')
@@ -26,7 +27,7 @@ export function LaunchConsentGate({ relayUrl, onAgree }: Props) {
       <PrivacyGuideCard
         key={view}
         view={view}
-        onOpen={(page) => openExternal(legalPageUrl(relayUrl, page, undefined, currentLocale()))}
+        pageUrl={(page) => legalPageUrl(relayUrl, page, undefined, locale)}
         onAgree={() => {
           storeConsentVersion(legalConsentVersion, 'offline')
           onAgree()

@@ -1,11 +1,11 @@
 import { useState, useSyncExternalStore } from 'react'
-import { currentLocale } from '#i18n/locale.ts'
+import { useLocale } from '#i18n/locale.ts'
 import { isNativeApp } from '#platform/native.ts'
 import type { LoginConfigResult } from '#relay/loginConfig.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { useBackHandler, useOverlayOpen } from '#ui/back.ts'
-import { legalPageUrl, openExternal } from '../legalPages.ts'
+import { legalPageUrl } from '../legalPages.ts'
 import { GuideAnswer } from './GuideAnswer.ts'
 import styles from './PrivacyGuide.module.css'
 import { PrivacyGuideCard } from './PrivacyGuideCard.tsx'
@@ -38,6 +38,8 @@ interface GuideProps {
 
 function Guide({ ctl, consent, answer }: GuideProps) {
   const { busy, error } = useSyncExternalStore(answer.subscribe, answer.snapshot)
+  const locale = useLocale()
+  const base = ctl.httpAuth()?.base ?? ctl.relayUrl
   useOverlayOpen()
   useBackHandler(() => true)
   return (
@@ -46,10 +48,7 @@ function Guide({ ctl, consent, answer }: GuideProps) {
         view="guide"
         busy={busy}
         error={error}
-        onOpen={(page) => {
-          const base = ctl.httpAuth()?.base ?? ctl.relayUrl
-          if (base) openExternal(legalPageUrl(base, page, ctl.identity?.regime, currentLocale()))
-        }}
+        pageUrl={(page) => (base ? legalPageUrl(base, page, ctl.identity?.regime, locale) : undefined)}
         onAgree={() => void answer.give(consent, true)}
         onDisagree={() => void answer.give(consent, false)}
       />

@@ -7,7 +7,7 @@ import { useModalFocus } from '#ui/modalFocus.ts'
 import type { LegalPage } from '../legalPages.ts'
 import styles from './PrivacyGuideCard.module.css'
 
-type OpenPage = (page: LegalPage) => void
+type PageUrl = (page: LegalPage) => string | undefined
 
 const links: readonly { page: LegalPage; label: string; before: string }[] = [
   { page: 'terms', label: '《用户协议》', before: '' },
@@ -17,7 +17,7 @@ const links: readonly { page: LegalPage; label: string; before: string }[] = [
 ]
 
 /** What the app does with personal data, and where to read all of it. */
-function PrivacyGuideBody({ onOpen }: { onOpen: OpenPage }) {
+function PrivacyGuideBody({ pageUrl }: { pageUrl: PageUrl }) {
   const tr = useTr()
   const english = useLocale() === 'en'
   return (
@@ -28,9 +28,9 @@ function PrivacyGuideBody({ onOpen }: { onOpen: OpenPage }) {
       {links.map(({ page, label, before }) => (
         <span key={page}>
           {english && before}
-          <button type="button" className={styles.link} onClick={() => onOpen(page)}>
+          <a href={pageUrl(page)} target="_blank" rel="noopener">
             {tr(label)}
-          </button>
+          </a>
         </span>
       ))}
       {english ? ' for details.' : '。'}
@@ -43,7 +43,7 @@ interface Props {
   view: 'guide' | 'declined'
   busy?: boolean
   error?: string
-  onOpen: OpenPage
+  pageUrl: PageUrl
   onAgree: () => void
   onDisagree: () => void
   /** Back to the question. */
@@ -51,7 +51,7 @@ interface Props {
 }
 
 export function PrivacyGuideCard(props: Props) {
-  const { view, busy = false, error, onOpen, onAgree, onDisagree, onReview } = props
+  const { view, busy = false, error, pageUrl, onAgree, onDisagree, onReview } = props
   const tr = useTr()
   const card = useRef<HTMLDivElement>(null)
   useModalFocus(card, () => {})
@@ -75,7 +75,7 @@ export function PrivacyGuideCard(props: Props) {
             {isIos ? tr('需要你同意后才能继续使用') : tr('不同意的话，Pemberlo 没法为你提供登录和聊天服务。')}
           </p>
         ) : (
-          <PrivacyGuideBody onOpen={onOpen} />
+          <PrivacyGuideBody pageUrl={pageUrl} />
         )}
         {error && (
           <p className={styles.error} role="alert">

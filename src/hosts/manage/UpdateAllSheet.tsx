@@ -80,7 +80,7 @@ export function UpdateAllSheet({ hosts, fetchVersions, run, onClose }: Props) {
       title={tr('更新所有电脑')}
       close={onClose}
       actions={
-        <>
+        <div className={styles.actions}>
           <Button size="tall" onClick={onClose}>
             {tr(inFlight ? '后台继续,关闭' : sent ? '关闭' : '取消')}
           </Button>
@@ -92,7 +92,7 @@ export function UpdateAllSheet({ hosts, fetchVersions, run, onClose }: Props) {
           >
             {goLabel}
           </Button>
-        </>
+        </div>
       }
     >
       <p className={styles.summary} role="status">
@@ -110,9 +110,16 @@ export function UpdateAllSheet({ hosts, fetchVersions, run, onClose }: Props) {
       )}
       {due.length > 0 && !loading && (
         <Notice tone="warning">
-          {due.some(({ platformKey }) => platformKey === 'windows') &&
-            tr('Windows 电脑装更新约 1 分钟:先退出、后台静默安装、装完自动重开,期间别在电脑上手动打开它。')}
-          {tr('有任务在跑的电脑会自己拒掉,稍后单独再点。')}
+          <div>
+            {due.some(({ platformKey }) => platformKey === 'windows') && (
+              <p>
+                {tr(
+                  'Windows 电脑装更新约 1 分钟:先退出、后台静默安装、装完自动重开,期间别在电脑上手动打开它。',
+                )}
+              </p>
+            )}
+            <p>{tr('有任务在跑的电脑会自己拒掉,稍后单独再点。')}</p>
+          </div>
         </Notice>
       )}
     </Sheet>

@@ -19,6 +19,7 @@ export interface SqlitePlugin {
     connection: DatabaseRequest & { encrypted: boolean; mode: string; version: number },
   ): Promise<unknown>
   open(request: DatabaseRequest): Promise<unknown>
+  execute(request: DatabaseRequest & { statements: string; transaction: boolean }): Promise<unknown>
   run(
     request: DatabaseRequest & { statement: string; values: readonly SqlValue[]; transaction: boolean },
   ): Promise<unknown>
@@ -31,7 +32,9 @@ export interface SqlitePlugin {
 }
 
 export interface SqliteDatabase {
-  run(statement: string, values?: readonly SqlValue[]): Promise<void>
+  /** For statements that make tables. */
+  execute(statement: string): Promise<void>
+  run(statement: string, values: readonly SqlValue[]): Promise<void>
   query(statement: string, values?: readonly SqlValue[]): Promise<SqlRow[]>
   /** All of the work happens or none; it must not overlap with other writes. */
   transaction(work: () => Promise<void>): Promise<void>
@@ -56,7 +59,10 @@ export async function openSqlite(
   }
   await plugin.open(request)
   return {
-    async run(statement, values = []) {
+    async execute(statement) {
+      await plugin.execute({ ...request, statements: statement, transaction: false })
+    },
+    async run(statement, values) {
       await plugin.run({ ...request, statement, values, transaction: false })
     },
     async query(statement, values = []) {

@@ -54,7 +54,7 @@ export function HostList({ ctl, world, current, onBack, onSelect }: Props) {
   const active = useContext(PaneActiveContext)
   const wide = useWideLayout()
   const memoryKey = JSON.stringify(['tovra.mobile.scroll', ctl.account, 'computers', world, query])
-  const { onScroll } = useScrollMemory(scroller, active, memoryKey)
+  const { onScroll } = useScrollMemory(scroller, active && hosts.length > 0, memoryKey)
 
   const nodeOf = (device: string) => {
     const region = ctl.nodeOf(device)

@@ -113,7 +113,7 @@ export class MessagingCounts {
   }
 
   /** A chat screen read something, or can't tell what changed. */
-  readMayHaveChanged = (report?: ReadReport) => {
+  onUnreadMaybeChanged = (report?: ReadReport) => {
     if (report) {
       this.#generation++
       this.#count({ chats: Math.max(0, this.#counts.chats + report.unreadDelta) })

@@ -86,7 +86,7 @@ export function followMessaging(ctl: MultiNodeController, counts: MessagingCount
     }),
     onAppActiveChange((active) => active && lookAgain()),
   ]
-  lookAgain()
+  showResults()
   return () => {
     running = false
     counts.end()

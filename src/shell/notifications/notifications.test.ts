@@ -150,7 +150,7 @@ test('what was read counts at once, and an older answer does not undo it', async
   await counts.refresh()
   const older = counts.refresh()
   it.rows = undefined
-  counts.readMayHaveChanged({ conv: 'a', seq: 9, unreadDelta: -5 })
+  counts.onUnreadMaybeChanged({ conv: 'a', seq: 9, unreadDelta: -5 })
   expect(counts.snapshot()).toEqual({ count: 0, view: undefined })
   await older
   await settled()

@@ -11,9 +11,12 @@ export function useMessagingNews(ctl: MultiNodeController) {
   const session = useSyncExternalStore(ctl.changes.subscribe, () => sessionKeyOf(ctl))
   useEffect(() => {
     if (hasTab('im')) return followMessaging(ctl, counts, tr)
-  }, [ctl, counts, session])
+  }, [ctl, counts])
+  useEffect(() => {
+    if (hasTab('im')) void counts.refresh()
+  }, [counts, session])
   return {
     news: useSyncExternalStore(counts.subscribe, counts.snapshot),
-    readMayHaveChanged: counts.readMayHaveChanged,
+    onUnreadMaybeChanged: counts.onUnreadMaybeChanged,
   }
 }

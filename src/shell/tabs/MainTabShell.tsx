@@ -51,8 +51,8 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
     if (tab === 'im' && news.view) requestImOpen(ctl.account, `view:${news.view}`)
   }
   const assistant = pickDefaultAssistant(useHosts(ctl), nav.chosen)
-  const isGreeted = useAssistantOnboardingUnread(ctl, assistant?.device)
-  const badges: Partial<Record<MainTabId, number>> = { workspace: Number(isGreeted), im: news.count }
+  const hasGreeting = useAssistantOnboardingUnread(ctl, assistant?.device)
+  const badges: Partial<Record<MainTabId, number>> = { workspace: Number(hasGreeting), im: news.count }
   const native = useNativeTabs({
     side: rail,
     selected: nav.tab,

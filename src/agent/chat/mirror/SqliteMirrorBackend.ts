@@ -29,8 +29,8 @@ const insert = `INSERT INTO mirror_records (scope_key, kind, record_id, revision
   SET revision = excluded.revision, payload = excluded.payload, updated_at = excluded.updated_at`
 
 export async function prepareMirrorDatabase(database: SqliteDatabase) {
-  await database.run(createTable)
-  await database.run(createIndex)
+  await database.execute(createTable)
+  await database.execute(createIndex)
   return database
 }
 

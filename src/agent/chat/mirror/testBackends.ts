@@ -14,6 +14,7 @@ async function memorySqlite(): Promise<SqlitePlugin> {
     checkConnectionsConsistency: async () => ({ result: false }),
     createConnection: async () => {},
     open: async () => {},
+    execute: ({ statements }) => run(statements),
     run: async ({ statement, values }) => void database.run(statement, [...values]),
     async query({ statement, values }) {
       const [result] = database.exec(statement, [...values])

@@ -40,7 +40,7 @@ interface ActionProps {
   children: ReactNode
 }
 
-export const QueuedAction = ({ title, onPress, children }: ActionProps) => (
+export const WaitingAction = ({ title, onPress, children }: ActionProps) => (
   <button
     type="button"
     title={title}

@@ -151,16 +151,18 @@ function interleave(
   { live, runId }: ChatListState,
   { blocks }: FoldedRun,
 ): ChatListRow[] {
+  const places = new Map(
+    blocks.flatMap(({ block }, at) =>
+      block.kind === 'user' || block.kind === 'note' ? [[block.id, at] as const] : [],
+    ),
+  )
   let next = 0
   const before = rows.flatMap((row): ChatListRow[] => {
-    const at = blocks.findIndex(({ block }, i) => i >= next && isSentAs(block, messageIdOf(row)))
-    if (at < 0) return [row]
+    const at = places.get(messageIdOf(row) ?? '') ?? -1
+    if (at < next) return [row]
     const stretch = blocks.slice(next, at)
     next = at + 1
     return stretch.length > 0 ? [{ kind: 'live', runId, blocks: stretch }, row] : [row]
   })
   return [...before, { kind: 'live', runId, blocks: blocks.slice(next), run: live }]
 }
-
-const isSentAs = (block: KeyedBlock['block'], messageId: string | undefined) =>
-  (block.kind === 'user' || block.kind === 'note') && block.id === messageId

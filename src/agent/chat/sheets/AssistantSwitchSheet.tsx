@@ -47,26 +47,28 @@ export function AssistantSwitchSheet({ hosts, current, isCloud, onSwitch, onAll,
       <p className={styles.note}>
         {online} {tr('台在线')} · {count} {tr('位助理')}
       </p>
-      {isCloud && (
-        <Row
-          leading={<IconFace icon="globe" size={40} />}
-          title={tr('我的云 Nimbra')}
-          note={tr('随时继续你的任务')}
-          selected
-          onClick={close}
-        />
-      )}
-      {others.map((host) => (
-        <Row
-          key={host.device}
-          leading={<IconFace icon="laptop" size={40} online={host.online} />}
-          title={host.name || tr('未命名电脑')}
-          note={`${tr(platformLabel(host.platform))} · ${host.online ? tr('在线') : tr('离线')}`}
-          selected={host.device === current}
-          disabled={!host.online && host.device !== current}
-          onClick={() => choose(host)}
-        />
-      ))}
+      <div className={styles.rows}>
+        {isCloud && (
+          <Row
+            leading={<IconFace icon="globe" size={40} />}
+            title={tr('我的云 Nimbra')}
+            note={tr('随时继续你的任务')}
+            selected
+            onClick={close}
+          />
+        )}
+        {others.map((host) => (
+          <Row
+            key={host.device}
+            leading={<IconFace icon="laptop" size={40} online={host.online} />}
+            title={host.name || tr('未命名电脑')}
+            note={`${tr(platformLabel(host.platform))} · ${host.online ? tr('在线') : tr('离线')}`}
+            selected={host.device === current}
+            disabled={!host.online && host.device !== current}
+            onClick={() => choose(host)}
+          />
+        ))}
+      </div>
     </Sheet>
   )
 }

@@ -29,7 +29,8 @@ export function ModelSheet({ ctl, chat, hostName, close }: Props) {
     chat.models.describe(hostName),
   )
   const wanted = query.trim().toLowerCase()
-  const tierOf = ({ hosted }: ModelOption) => hosted?.group && modelTierLabel(modelTierOf(hosted.group, hosted.id), locale)
+  const tierOf = ({ hosted }: ModelOption) =>
+    hosted?.group && modelTierLabel(modelTierOf(hosted.group, hosted.id), locale)
   const matches = (option: ModelOption) =>
     [option.label, option.searchText, tierOf(option)].some((text) => text?.toLowerCase().includes(wanted))
   return (
@@ -40,26 +41,28 @@ export function ModelSheet({ ctl, chat, hostName, close }: Props) {
       {options.length > sheetSearchThreshold && (
         <SearchField value={query} onChange={setQuery} placeholder={tr('搜索模型、分组')} />
       )}
-      {ghost && !wanted && (
-        <Row
-          title={ghost.label}
-          note={ghost.note}
-          value={ghost.badge && <Tag tone="warn">{ghost.badge}</Tag>}
-        />
-      )}
       {!options.some(({ hosted }) => hosted?.group) && <p className={styles.head}>{title}</p>}
-      {options.filter(matches).map((option) => (
-        <Row
-          key={option.key}
-          title={option.label}
-          note={option.detail ?? tierOf(option)}
-          selected={option.key === currentKey}
-          onClick={() => {
-            close()
-            void chat.models.choose(option.key)
-          }}
-        />
-      ))}
+      <div className={styles.rows}>
+        {ghost && !wanted && (
+          <Row
+            title={ghost.label}
+            note={ghost.note}
+            value={ghost.badge && <Tag tone="warn">{ghost.badge}</Tag>}
+          />
+        )}
+        {options.filter(matches).map((option) => (
+          <Row
+            key={option.key}
+            title={option.label}
+            note={option.detail ?? tierOf(option)}
+            selected={option.key === currentKey}
+            onClick={() => {
+              close()
+              void chat.models.choose(option.key)
+            }}
+          />
+        ))}
+      </div>
     </Sheet>
   )
 }

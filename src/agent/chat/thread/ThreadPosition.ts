@@ -57,9 +57,8 @@ export class ThreadPosition extends Store<PositionView> {
     // Where no size changed, only a hand moves the thread: on its bar, or with the keys.
     const isOnlyMoved = content === last.content && box === last.box
     const byHand = isOnlyMoved || this.now() - this.#lastGesture <= gestureMs
-    const { away: wasAway, canJump } = this.snapshot()
-    const { away } = followStateAfterScroll({ lastTop: last.top, top, distance, away: wasAway, byHand })
-    this.change({ away, canJump: shouldShowJumpToBottom(canJump, distance, away) })
+    const { away: wasAway } = this.snapshot()
+    this.#show(followStateAfterScroll({ lastTop: last.top, top, distance, away: wasAway, byHand }).away)
   }
 
   /** What the thread holds, or its box, has another size. */
@@ -70,6 +69,7 @@ export class ThreadPosition extends Store<PositionView> {
     this.#heldDistance = undefined
     if (held !== undefined) scroller.scrollTo({ top: scroller.scrollHeight - held })
     else if (this.isFollowing && !this.#touch) this.scrollToBottom()
+    this.#show()
   }
 
   /** Older messages are about to come in above: what is in sight stays where it is. */
@@ -108,5 +108,10 @@ export class ThreadPosition extends Store<PositionView> {
     const hasGrown = Math.abs(scroller.scrollHeight - touch.content) >= snapPx
     if (!hasGrown || !touch.wasFollowing || !this.isFollowing) return
     if (scrollMetrics(scroller).distance >= snapPx) this.scrollToBottom()
+  }
+
+  #show(away = this.snapshot().away) {
+    const { distance } = scrollMetrics(this.#scroller!)
+    this.change({ away, canJump: shouldShowJumpToBottom(this.snapshot().canJump, distance, away) })
   }
 }

@@ -49,7 +49,7 @@ export function followThread({ scroller, content, composer }: Elements, position
   }
 
   const sizes = new ResizeObserver(() => position.resized())
-  sizes.observe(content)
+  sizes.observe(content, { box: 'border-box' })
   const stopKeyboard = followComposerKeyboard({
     viewport: window.visualViewport,
     container: scroller,

@@ -1,0 +1,83 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { aiConsentStore } from '#shared/account/aiConsent.ts'
+import { defaultSignInConfig } from '#shared/account/loginConfig.ts'
+import { dispatchBack } from '#ui/back.ts'
+import { AiConsentHost } from './AiConsentHost.tsx'
+import { ensureAiConsent } from './aiConsent.ts'
+import { LaunchConsentGate } from './LaunchConsentGate.tsx'
+import { PrivacyGuide } from './PrivacyGuide.tsx'
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+
+function controller(traits: Partial<MultiNodeController> = {}) {
+  return {
+    changes: { subscribe: () => () => {}, snapshot: () => 0 },
+    username: 'mia',
+    account: 'mia',
+    relayUrl: 'wss://relay.test',
+    httpAuth: () => ({ base: 'https://relay.test', token: 't' }),
+    fetchHosted: vi.fn(async () => {}),
+    ...traits,
+  } as unknown as MultiNodeController
+}
+
+beforeEach(() => {
+  localStorage.clear()
+  setLocale('zh')
+})
+
+test('nothing but agreement leads past the gate of the first start', async () => {
+  const onAgree = vi.fn()
+  await render(<LaunchConsentGate relayUrl="wss://relay.test" onAgree={onAgree} />)
+  expect(dispatchBack()).toBe(true)
+  await button('不同意').click()
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('没法为你提供')
+  expect(dispatchBack()).toBe(true)
+  await button('同意').click()
+  expect(onAgree).toHaveBeenCalledTimes(1)
+  expect(localStorage.getItem('tovra.privacyGuideOffline')).toBe('2026-10-21')
+})
+
+test('the guide tells a refusal of the relay, and asks once', async () => {
+  const reply = (status: number, body: object) => vi.fn(async () => Response.json(body, { status }))
+  const asked = reply(503, { error: '稍后再试' })
+  vi.stubGlobal('fetch', asked)
+  const identity = { consent: { current: 'v2', accepted: false, prompt: true } }
+  const ctl = controller({ identity } as never)
+  const guide = (native: boolean) => (
+    <PrivacyGuide ctl={ctl} connected config={defaultSignInConfig} native={native} />
+  )
+  const { rerender } = await render(guide(false))
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  await rerender(guide(true))
+  await button('同意').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('稍后再试')
+
+  vi.stubGlobal('fetch', reply(200, { ok: true }))
+  await button('不同意').click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  expect(localStorage.getItem('tovra.privacyGuide')).toBe('v2')
+  vi.unstubAllGlobals()
+})
+
+test('whoever declines the use of AI can change their mind at once', async () => {
+  vi.stubGlobal(
+    'fetch',
+    vi.fn(async () => Response.json({}, { status: 404 })),
+  )
+  await render(<AiConsentHost ctl={controller()} connected />)
+  const answers = Promise.all([ensureAiConsent(), ensureAiConsent()])
+  await button('暂不').click()
+  await expect(answers).resolves.toEqual([false, false])
+  await expect(ensureAiConsent()).resolves.toBe(false)
+
+  await page.getByRole('status').getByRole('button', { name: '同意' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '同意' }).click()
+  await expect.poll(() => aiConsentStore.snapshot().accepted).toBe(true)
+  await expect(ensureAiConsent()).resolves.toBe(true)
+  vi.unstubAllGlobals()
+})

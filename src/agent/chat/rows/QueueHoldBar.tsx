@@ -1,0 +1,33 @@
+import { fillPlaceholders, useTr } from '#i18n/locale.ts'
+import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { useStore } from '../useStore.ts'
+import { WaitingAction } from './WaitingBubble.tsx'
+import styles from './WaitingMessages.module.css'
+import { queueHold } from './waiting.ts'
+
+/** Says that nothing goes on by itself, and lets it. */
+export function QueueHoldBar({ chat }: { chat: ConversationCoordinator }) {
+  const tr = useTr()
+  const { held: localHeld, entries } = useStore(chat.localQueue)
+  const { items, drain: host } = useStore(chat.hostQueue)
+  const hold = queueHold({
+    running: useStore(chat.run, ({ running }) => running),
+    runNotice: useStore(chat.notices, ({ run }) => run),
+    lastMessage: useStore(chat.transcript, ({ messages }) => messages.at(-1)),
+    localHeld,
+    localCount: entries.length,
+    hostCount: items.length,
+    host,
+  })
+  if (!hold) return null
+  const { heldWakes, reason } = hold
+  return (
+    <div className={styles.hold}>
+      {tr('已暂停排队')}
+      {heldWakes && ` · ${fillPlaceholders(tr('{n} 条后台通知在等'), { n: heldWakes })}`}
+      {' · '}
+      <WaitingAction onPress={() => void chat.resumeQueue()}>{tr('继续')}</WaitingAction>
+      {reason && <p>{fillPlaceholders(tr('上一轮出错：{reason}'), { reason })}</p>}
+    </div>
+  )
+}

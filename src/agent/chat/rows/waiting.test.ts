@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import type { SessionMessage } from '#agent/render/messages.ts'
+import { emptyOutputFinalText } from '#shared/transcript/emptyOutput.ts'
+import type { HostQueueItem, PendingUserMessage } from '../model.ts'
+import { queueHold, shownIds, typedText, unshown } from './waiting.ts'
+
+test('each message shows once, wherever it is known', () => {
+  const messages = [{ id: 'in-transcript' }] as SessionMessage[]
+  const live = { blocks: [{ kind: 'user' as const, id: 'in-run', text: '', unread: true }] }
+  const pending = ['in-transcript', 'in-run', 'on-its-way'].map((id) => ({ id })) as PendingUserMessage[]
+  const queued = ['in-run', 'on-its-way', 'queued'].map((id) => ({ id })) as HostQueueItem[]
+  expect(unshown(pending, queued, shownIds({ messages, live }))).toEqual({
+    pending: [{ id: 'on-its-way' }],
+    queued: [{ id: 'queued' }],
+  })
+})
+
+const paused = { drainPaused: true, drainVersion: 1, heldByStop: false }
+const exhausted = emptyOutputFinalText('empty')
+const retry = {
+  role: 'assistant',
+  continuationRetry: 'upstream-empty-response',
+  noOutputReason: 'empty',
+} as SessionMessage
+const idle = { running: false, localHeld: false, localCount: 0, hostCount: 0 }
+
+test.each([
+  ['nothing waits', {}, undefined],
+  ['the user held a message on the phone', { localHeld: true, localCount: 1 }, {}],
+  ['a hold without a message is none', { localHeld: true }, undefined],
+  [
+    'the computer holds its queue',
+    { host: { ...paused, heldWakes: 2, pauseReason: '断线' } },
+    { heldWakes: 2, reason: '断线' },
+  ],
+  ['while it works nothing is held', { running: true, host: paused }, undefined],
+  ['a run went wrong', { runNotice: '电脑没有回应' }, {}],
+  [
+    'the last message says why already',
+    { host: { ...paused, pauseReason: exhausted }, lastMessage: retry },
+    undefined,
+  ],
+  [
+    'but not that others wait',
+    { host: { ...paused, pauseReason: exhausted }, lastMessage: retry, hostCount: 1 },
+    {},
+  ],
+])('%s', (_, state, expected) => expect(queueHold({ ...idle, ...state })).toEqual(expected))
+
+test('of a waiting message shows what the user typed', () =>
+  expect(typedText('[引用] 你:三家店都对完了\n---\n再查一遍')).toBe('再查一遍'))

@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest'
+import { type Scroller, ThreadPosition } from './ThreadPosition.ts'
+
+/** A thread of 2000 px in a box of 600, read at its end; the app and the browser scroll it. */
+function thread() {
+  const box = { scrollTop: 1400, scrollHeight: 2000, clientHeight: 600 }
+  const it = { time: 10_000 }
+  const position = new ThreadPosition(() => it.time)
+  const scrollTo = (top: number) => {
+    box.scrollTop = Math.min(Math.max(0, top), box.scrollHeight - box.clientHeight)
+    position.scrolled()
+  }
+  const scroller: Scroller = Object.assign(box, { scrollTo: ({ top }: { top: number }) => scrollTo(top) })
+  position.attach(scroller)
+  position.resized()
+  const grow = (px: number) => {
+    box.scrollHeight += px
+    position.resized()
+  }
+  const toEnd = () => box.scrollHeight - box.clientHeight - box.scrollTop
+  return { it, box, position, scrollTo, grow, toEnd }
+}
+
+test('at its end the thread follows what comes in', () => {
+  const { grow, toEnd } = thread()
+  grow(300)
+  expect(toEnd()).toBe(0)
+})
+
+test.each<[string, (t: ReturnType<typeof thread>) => void]>([
+  [
+    'a wheel',
+    ({ position, scrollTo }) => {
+      position.moved(true)
+      scrollTo(1300)
+    },
+  ],
+  [
+    'a finger',
+    ({ position, scrollTo }) => {
+      position.touchStarted()
+      position.moved(true)
+      scrollTo(1300)
+      position.touchEnded()
+    },
+  ],
+  ['the scroll bar or the keys', ({ scrollTo }) => scrollTo(1300)],
+])('%s takes the reader away, until they come back to the end', (_, move) => {
+  const t = thread()
+  move(t)
+  t.grow(300)
+  expect(t.toEnd()).toBe(400)
+  expect(t.position.snapshot()).toEqual({ away: true, canJump: true })
+
+  t.position.scrollToBottom()
+  t.grow(50)
+  expect(t.toEnd()).toBe(0)
+  expect(t.position.snapshot()).toEqual({ away: false, canJump: false })
+})
+
+test('under a resting finger nothing moves; what came in shows when it is lifted', () => {
+  const { position, grow, toEnd } = thread()
+  position.touchStarted()
+  grow(100)
+  expect(toEnd()).toBe(100)
+  position.touchEnded()
+  expect(toEnd()).toBe(0)
+})
+
+test('older messages that come in above leave what is in sight where it is', () => {
+  const { box, position, scrollTo, grow, toEnd } = thread()
+  position.moved(true)
+  scrollTo(0)
+  position.holdPlace()
+  grow(1500)
+  expect([box.scrollTop, toEnd()]).toEqual([1500, 1400])
+})
+
+test('a hidden thread keeps its place', () => {
+  const { box, position, grow } = thread()
+  box.clientHeight = 0
+  box.scrollTop = 0
+  position.scrolled()
+  grow(100)
+  box.clientHeight = 600
+  position.resized()
+  expect(box.scrollTop).toBe(1500)
+})

@@ -1,0 +1,40 @@
+import { expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { InlineLink } from './InlineLink.tsx'
+import { countedHeading, ReferenceList } from './ReferenceList.tsx'
+
+test.each([
+  ['参考链接：', 2, '2 个参考链接'],
+  ['Reference link', 1, '1 Reference link'],
+  ['Reference link:', 3, '3 Reference links'],
+  ['Sources', 3, '3 Sources'],
+])('the heading "%s" of %d links reads "%s"', (heading, count, text) =>
+  expect(countedHeading(heading, count)).toBe(text),
+)
+
+test('a written-out address shows its host, a named link its name', async () => {
+  const href = 'https://docs.example.org/guide'
+  const screen = await render(<InlineLink href={href}>{href}</InlineLink>)
+  const link = screen.getByRole('link')
+  await expect.element(link).toHaveTextContent(/^docs\.example\.org$/)
+  await expect.element(link).toHaveAttribute('rel', 'noopener noreferrer')
+  await screen.rerender(<InlineLink href={href}>Guide</InlineLink>)
+  await expect.element(link).toHaveTextContent('Guide')
+  await screen.rerender(<InlineLink>Guide</InlineLink>)
+  await expect.element(link).not.toBeInTheDocument()
+})
+
+test('a link says that it was copied only when it was', async () => {
+  const copy = vi.fn().mockResolvedValueOnce(false).mockResolvedValueOnce(true)
+  const url = 'https://example.org/a?b=1'
+  const screen = await render(
+    <ReferenceList links={[url]} copy={copy} copyLabel="复制链接" copiedLabel="已复制" />,
+  )
+  await expect.element(screen.getByRole('link')).toHaveTextContent('example.org /a?b=1')
+  await screen.getByRole('button', { name: '复制链接' }).click()
+  await expect.element(screen.getByRole('button', { name: '复制链接' })).toBeVisible()
+  await screen.getByRole('button', { name: '复制链接' }).click()
+  await expect.element(screen.getByRole('button', { name: '已复制' })).toBeVisible()
+  expect(copy).toHaveBeenLastCalledWith(url)
+  await expect.element(screen.getByRole('button', { name: '复制链接' })).toBeVisible()
+})
