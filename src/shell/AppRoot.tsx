@@ -14,7 +14,7 @@ export function AppRoot() {
   const [agreed, setAgreed] = useState(() => !needsLaunchConsent())
   useEffect(() => watchLegacyTheme(), [])
   useEffect(() => {
-    if (agreed) void import('#agent/chat/mirror/warmMirror.ts').then(({ warmMirror }) => warmMirror())
+    if (agreed) void import('#agent/chat/mirror/SessionMirror.ts').then(({ warmMirror }) => warmMirror())
   }, [agreed])
   if (agreed) return <SessionShell />
   return (
