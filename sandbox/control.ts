@@ -117,11 +117,12 @@ const actions: Record<string, Action> = {
 
   /** Puts so many exchanges in front of what a computer's assistant and the user said to each other. */
   past: action(object({ ...which, exchanges: count }), (order, world) => {
-    const computer = computerOf(world, order.account, order.device)
-    const main = assistantOf(computer).find(mainSessionId)!
+    const assistant = assistantOf(computerOf(world, order.account, order.device))
+    const main = assistant.find(mainSessionId)!
     const past = new Past('longer', world.clock.now() - 90 * 86_400_000)
     for (let n = 1; n <= order.exchanges; n++) past.user(`第 ${n} 问`).reply(`第 ${n} 答`)
     main.startOver([...past.messages, ...main.messages])
+    assistant.changed(main)
   }),
 
   credits: action(object({ ...whose, credits: count }), (order, world) => {

@@ -99,8 +99,14 @@ test('a command made while the link is down goes out with the next socket', asyn
 test('signing out fails what still waits', async () => {
   const list = ctl.command('sessions.list')
   await relay.command('sessions.list')
+  const inPreparation = ctl.command('sessions.get')
+  const neverSent = expect(inPreparation).rejects.toSatisfy(isLinkDownError)
   ctl.close()
   await expect(list).rejects.toMatchObject({ message: '连接已关闭', linkDown: true })
+  await neverSent
+  ctl.connectWithKey('wss://relay.example.org', 'token', 'ann', relay.key, 'phone')
+  relay.socket.open()
+  expect(relay.socket.sent).toEqual([])
 })
 
 test('replacing an open socket fails what it still owed', async () => {

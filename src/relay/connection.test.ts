@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { RelayConnection, type RelayStatus } from './connection.ts'
 import { ScriptedRelay } from './scriptedRelay.ts'
 
@@ -73,7 +73,6 @@ test('a relay that never greets is given up after 25 seconds', async () => {
 })
 
 test('an address that no socket takes is tried again instead of staying "connecting"', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
   let failures = 1
   const { WebSocket } = relay.adapters
   const events = { address: () => 'x', frame() {}, opening() {}, lost() {}, status() {} }
@@ -124,6 +123,19 @@ test('back in the foreground, an open socket must answer within 2.5 seconds', as
   expect(connection.status).toBe('online')
   await relay.clock.advance(1)
   expect(connection.status).toBe('offline')
+})
+
+test('a dead link is left at once, although its socket takes long to end', async () => {
+  connect()
+  relay.socket.deliver({ t: 'pong' })
+  relay.socket.close = () => {}
+  connection.resume()
+  await relay.clock.advance(2500)
+  expect([connection.status, lost]).toEqual(['offline', 1])
+  await relay.clock.advance(1000)
+  expect(relay.sockets).toHaveLength(2)
+  relay.sockets[0]?.cut()
+  expect([connection.status, lost]).toEqual(['connecting', 1])
 })
 
 test.each([

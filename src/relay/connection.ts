@@ -99,7 +99,7 @@ export class RelayConnection {
 
   #listen(socket: RelaySocket) {
     const stopOpening = this.#clock.after(socketOpenTimeoutMs, () => {
-      if (socket.readyState !== open) closeQuietly(socket)
+      if (socket.readyState !== open) this.#giveUp(socket)
     })
     socket.addEventListener('open', () => {
       stopOpening()
@@ -138,6 +138,12 @@ export class RelayConnection {
     this.#awaitingPong = false
   }
 
+  /** Doesn't wait for the socket's own farewell: on a dead link the browser takes a minute over it. */
+  #giveUp(socket: RelaySocket) {
+    closeQuietly(socket)
+    if (socket === this.#socket) this.#handleClose()
+  }
+
   #handleClose() {
     this.#forgetSocket()
     this.events.lost()
@@ -158,8 +164,8 @@ export class RelayConnection {
   #reopen() {
     try {
       this.openSocket()
-    } catch (error) {
-      console.warn('relay socket not opened', error)
+    } catch {
+      // The error names the address, and with it the token: it belongs in no log.
     }
   }
 
@@ -169,7 +175,7 @@ export class RelayConnection {
     this.#stopGreeting()
     if (status === 'connecting') {
       this.#stopGreeting = this.#clock.after(greetTimeoutMs, () => {
-        if (this.#socket) closeQuietly(this.#socket)
+        if (this.#socket) this.#giveUp(this.#socket)
         else this.#retryLater()
       })
     }
@@ -192,7 +198,7 @@ export class RelayConnection {
   failed(hasCode: boolean) {
     this.#uncodedErrors++
     if (!hasCode && this.#uncodedErrors >= uncodedErrorLimit) this.end()
-    else if (this.#socket) closeQuietly(this.#socket)
+    else if (this.#socket) this.#giveUp(this.#socket)
   }
 
   #startLiveness(socket: RelaySocket) {
@@ -200,7 +206,7 @@ export class RelayConnection {
     this.#awaitingPong = false
     this.#stopLiveness = this.#clock.every(pingIntervalMs, () => {
       if (socket !== this.#socket || socket.readyState !== open) this.#stopLiveness()
-      else if (this.#awaitingPong && this.pongCapable) closeQuietly(socket)
+      else if (this.#awaitingPong && this.pongCapable) this.#giveUp(socket)
       else this.#ping(socket)
     })
   }
@@ -210,7 +216,7 @@ export class RelayConnection {
     try {
       socket.send(frameText({ t: 'ping' }))
     } catch {
-      closeQuietly(socket)
+      this.#giveUp(socket)
     }
   }
 
@@ -230,11 +236,11 @@ export class RelayConnection {
     if (this.pongCapable && !this.#awaitingPong) {
       this.#stopVerify()
       this.#stopVerify = this.#clock.after(resumePongTimeoutMs, () => {
-        if (socket === this.#socket && socket.readyState === open && this.#awaitingPong) closeQuietly(socket)
+        if (this.#awaitingPong) this.#giveUp(socket)
       })
       this.#ping(socket)
     } else if (this.#lastFrameAt && this.#clock.now() - this.#lastFrameAt > staleFrameMs) {
-      closeQuietly(socket)
+      this.#giveUp(socket)
     }
   }
 

@@ -213,6 +213,7 @@ export class Controller extends DelegatingController implements ControllerLink {
     this.parts.notices.forgetSubscriptions()
     this.parts.hosted.cancelHostedFetch()
     this.conn = undefined
+    this.key = undefined
     this.hosts = []
     this.hostsSeen = false
     this.host = undefined
@@ -232,7 +233,7 @@ export class Controller extends DelegatingController implements ControllerLink {
   }
 
   #dispatchLink = (): DispatchLink => ({
-    key: () => this.conn && this.key,
+    key: () => this.key,
     accountKnown: (account) => {
       this.account = account
     },

@@ -115,8 +115,3 @@ export const deviceHints = new DeviceHints({
   appInfo: readAppInfo,
   clock: systemClock,
 })
-
-export const clientPlatform = () => deviceHints.clientPlatform
-export const deviceHintsHeader = deviceHints.deviceHintsHeader
-export const loadBundleId = () => deviceHints.loadBundleId()
-export const loadStorefrontCountry = (timeoutMs?: number) => deviceHints.loadStorefrontCountry(timeoutMs)

@@ -61,9 +61,9 @@ export function readErrorShape(body: unknown): { message?: string; code?: string
   if (!isRecord(body)) return {}
   const nested = isRecord(body.error) ? body.error : {}
   const message = typeof body.error === 'string' ? body.error : nested.message
-  const code = body.code || nested.code
+  const code = [body.code, nested.code].find((value) => typeof value === 'string' && value)
   return {
     ...(typeof message === 'string' && message.trim() && { message }),
-    ...(typeof code === 'string' && code && { code }),
+    ...(typeof code === 'string' && { code }),
   }
 }

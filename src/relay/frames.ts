@@ -1,4 +1,4 @@
-import { isRecord } from '#shared/records.ts'
+import { filledText, isRecord } from '#shared/records.ts'
 
 /** One of the user's computers as the relay lists it. */
 export interface HostRow {
@@ -145,22 +145,20 @@ export function readFrame(data: unknown): RelayFrame | undefined {
   }
 }
 
-const text = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
-
 /** The computers of a "hosts" frame; a row that can't be addressed is left out. */
 export function readHostRows(value: unknown): HostRow[] {
   if (!Array.isArray(value)) return []
   return value.flatMap((row: unknown): HostRow[] => {
-    const device = isRecord(row) && text(row.device)
+    const device = isRecord(row) && filledText(row.device)
     if (!device) return []
     const { version, platform, client, storage } = row
     return [
       {
         device,
-        name: text(row.name) ?? device,
+        name: filledText(row.name) ?? device,
         online: row.online === true,
-        ...(text(version) && { version: text(version) }),
-        ...(text(platform) && { platform: text(platform) }),
+        ...(filledText(version) && { version: filledText(version) }),
+        ...(filledText(platform) && { platform: filledText(platform) }),
         ...((client === 'desktop' || client === 'cli') && { client }),
         ...((storage === 'sqlite' || storage === 'file') && { storage }),
       },

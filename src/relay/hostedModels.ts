@@ -5,12 +5,11 @@ import {
   normalizeModelCapabilities,
   parseModelOffering,
 } from '#shared/models/offerings.ts'
-import { isRecord } from '#shared/records.ts'
+import { filledText, isRecord } from '#shared/records.ts'
 
 type Fields = Record<string, unknown>
 type Offerings = ReadonlyMap<string, ModelOffering>
 
-const asText = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
 const asNumber = (value: unknown) => (typeof value === 'number' ? value : undefined)
 const asTrue = (value: unknown) => value === true || undefined
 const asSize = (value: unknown) => (typeof value === 'number' && value > 0 ? value : undefined)
@@ -26,10 +25,10 @@ export const readHostedModels = (entries: unknown): HostedModel[] =>
   chatModels(entries).map((entry) =>
     definedFields({
       id: entry.id,
-      label: asText(entry.label) ?? entry.id,
+      label: filledText(entry.label) ?? entry.id,
       creditsPerToken: asNumber(entry.credits_per_token),
       contextLength: asSize(entry.context_length),
-      group: asText(entry.group),
+      group: filledText(entry.group),
       recommended: typeof entry.recommended === 'boolean' ? entry.recommended : undefined,
       popular: asTrue(entry.popular),
       initialPick: asTrue(entry.initial_pick),
@@ -61,10 +60,10 @@ export function readHostView(
     const accountOffering = hidden ? undefined : offerings.get(id)
     return definedFields({
       id,
-      label: asText(entry.label) ?? id,
+      label: filledText(entry.label) ?? id,
       creditsPerToken: asNumber(entry.creditsPerToken),
       contextLength: asNumber(entry.contextLength),
-      group: asText(entry.group ?? before?.group),
+      group: filledText(entry.group ?? before?.group),
       recommended: recommended === undefined ? undefined : recommended === true,
       popular: asTrue(entry.popular),
       initialPick: (entry.initialPick ?? before?.initialPick) ? (true as const) : undefined,

@@ -64,6 +64,15 @@ test('it opens when the relay refuses, and closes when the account turns out to 
   expect(gate.snapshot().open).toBe(false)
 })
 
+test('a refusal outlasts news that have nothing to do with the account', () => {
+  stop()
+  ctl.identity = identity(false)
+  stop = gate.subscribe(() => {})
+  refuse()
+  ctl.changed()
+  expect(gate.snapshot().open).toBe(true)
+})
+
 test('it is open while the account needs a phone number, for this user only', () => {
   tell(identity(true, 'The law'))
   expect(gate.snapshot()).toMatchObject({ open: true, reason: 'The law', subAccount: false })

@@ -47,6 +47,7 @@ export class IdentityGate {
 
   subscribe = (listener: () => void) => {
     this.#listeners.add(listener)
+    this.#seenIdentity = this.ctl.identity
     const stops = [
       this.ctl.changes.subscribe(this.#controllerChanged),
       onIdentityRequired(({ message }) => this.#refused(message)),

@@ -38,6 +38,7 @@ test.each([
     { error: '密码错误', code: 'bad_password', status: 401 },
   ],
   [{ error: { message: 'no', code: 'x' } }, 401, { error: 'no', code: 'x', status: 401 }],
+  [{ error: { message: 'no', code: 'x' }, code: 7 }, 401, { error: 'no', code: 'x', status: 401 }],
   [{ error: ' ', code: '' }, 500, { error: 'HTTP 500', status: 500 }],
 ])('%j with %i', async (body, status, expected) => {
   expect(await login(credentials, {}, answering(body, status).request)).toEqual(expected)

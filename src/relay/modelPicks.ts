@@ -7,7 +7,7 @@ import {
 } from '#shared/models/hostedModels.ts'
 import { type LocalModel, readLocalModels } from '#shared/models/localModels.ts'
 import { findProviderModel, type ProviderModel } from '#shared/models/withheldModels.ts'
-import { isRecord } from '#shared/records.ts'
+import { filledText, isRecord } from '#shared/records.ts'
 import type { HostedCatalogue } from './hostedCatalogue.ts'
 import type { HostSettings } from './hostSettings.ts'
 import type { ControllerLink } from './link.ts'
@@ -33,8 +33,6 @@ interface NamedModel {
   providerId?: string
   model?: string
 }
-
-const asText = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
 
 const hostedPick = ({ id, label, contextLength }: HostedModel | ProviderModel): ModelPick => ({
   providerId: officialProviderId,
@@ -102,8 +100,8 @@ export class ModelPicks {
     takeSettings(config)
     parts.hosted.applyHostView(config._hosted)
     this.localModels = readLocalModels(config.providers)
-    const providerId = asText(config.defaultProviderId)
-    const model = asText(config.hostedModel) ?? asText(config.defaultModel)
+    const providerId = filledText(config.defaultProviderId)
+    const model = filledText(config.hostedModel) ?? filledText(config.defaultModel)
     this.#hostDefault = { ...(providerId && { providerId }), ...(model && { model }) }
     if (model) defaults.read(defaultKey, { ...this.#hostDefault, model }, defaultGeneration)
     this.ensurePick()

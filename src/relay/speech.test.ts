@@ -18,8 +18,9 @@ beforeEach(() => {
   reply = () => Response.json({ audio: 'AAEC' })
   auth = { base: 'https://relay.example.org', token: 'token' }
   const clock = new ManualClock()
+  let made = 0
   const playableUrl = {
-    create: (bytes: Uint8Array, type: string) => `${type}:${bytes.length}:${request.mock.calls.length}`,
+    create: (bytes: Uint8Array, type: string) => `${type}:${bytes.length}:${++made}`,
     revoke: (url: string) => void revoked.push(url),
   }
   const link = { httpAuth: () => auth, changed: () => {}, command }
@@ -37,6 +38,14 @@ test('a text is spoken once in each voice', async () => {
   speech.setTts({ ttsVoice: 'warm' })
   await speech.synthesizeSpeech('Hello')
   expect(sent()).toEqual({ text: 'Hello', voice: 'warm', format: 'mp3' })
+})
+
+test('of two requests for the same speech only one address is made', async () => {
+  const [first, second] = await Promise.all([
+    speech.synthesizeSpeech('Hello'),
+    speech.synthesizeSpeech('Hello'),
+  ])
+  expect(second).toBe(first)
 })
 
 test('the oldest of more than 20 texts is forgotten', async () => {

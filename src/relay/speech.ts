@@ -67,18 +67,18 @@ export class Speech {
       return isRecord(body) ? body.audio : undefined
     })
     if (typeof audio !== 'string' || !audio) throw new Error('语音合成返回为空')
-    const url = this.adapters.playableUrl.create(base64ToBytes(audio), 'audio/mpeg')
-    this.#remember(key, url)
-    return url
+    return this.#cache.get(key) ?? this.#remember(key, base64ToBytes(audio))
   }
 
-  #remember(key: string, url: string) {
+  #remember(key: string, audio: Uint8Array<ArrayBuffer>) {
     const [oldest] = this.#cache
     if (oldest && this.#cache.size >= cacheLimit) {
       this.adapters.playableUrl.revoke(oldest[1])
       this.#cache.delete(oldest[0])
     }
+    const url = this.adapters.playableUrl.create(audio, 'audio/mpeg')
     this.#cache.set(key, url)
+    return url
   }
 
   /** Takes the user's choice and lets the selected computer keep it; an empty voice is the default one. */

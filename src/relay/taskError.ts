@@ -1,21 +1,12 @@
 import { isRecord } from '#shared/records.ts'
-import { taskErrorMessage } from '#shared/tasks/taskErrors.ts'
+import { type TaskErrorPage, taskErrorMessage } from '#shared/tasks/taskErrors.ts'
 import { isHostReplyError } from './errors.ts'
 import type { HostMethodLink } from './link.ts'
 
 const pageLength = 16_000
 const unsupported = /^(unknown method|not_supported|unsupported method)([\s:：]|$)/i
 
-export interface TaskErrorPage {
-  text: string
-  /** Offsets and lengths count code points. */
-  offset: number
-  nextOffset: number | null
-  totalChars: number
-  availability: string
-}
-
-/** Reads the full error of a failed background task, page by page. */
+/** Reads the full error of a failed background task, page by page; offsets and lengths count code points. */
 export async function taskError(link: HostMethodLink, id: string, audience: string, offset = 0) {
   const host = link.targetHost()
   const account = link.accountName()

@@ -2,6 +2,9 @@
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
+/** The text, unless it is empty or none at all. */
+export const filledText = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
+
 export const hasOnlyKeys = (record: object, allowed: readonly string[]) =>
   Object.keys(record).every((key) => allowed.includes(key))
 

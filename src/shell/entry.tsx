@@ -8,11 +8,13 @@ import { credentialStore } from '#platform/credentialStore.ts'
 import { nativePlatform } from '#platform/native.ts'
 import { AppRoot } from './AppRoot.tsx'
 import { RenderErrorBoundary } from './boot/RenderErrorBoundary.tsx'
+import { speakUsersLanguage } from './boot/speakUsersLanguage.ts'
 
 if (nativePlatform) document.documentElement.classList.add(`${nativePlatform}-native`)
 
 const root = document.getElementById('root')
 if (root) {
+  speakUsersLanguage()
   await Promise.all([credentialStore.load(), textsReady()])
   createRoot(root).render(
     <StrictMode>

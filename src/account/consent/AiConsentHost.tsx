@@ -8,7 +8,6 @@ import { aiConsentStore, registerConsentPrompt } from '#shared/account/aiConsent
 import { legalPageUrl, openExternal } from '../legalPages.ts'
 import { AiConsentDeclinedToast } from './AiConsentDeclinedToast.tsx'
 import { AiConsentSheet } from './AiConsentSheet.tsx'
-import { bindAiConsentController } from './aiConsent.ts'
 
 interface Question {
   prompt: AiConsentPrompt
@@ -21,7 +20,6 @@ export function AiConsentHost({ ctl, connected }: { ctl: MultiNodeController; co
   const [question, setQuestion] = useState<Question>()
   const [declined, setDeclined] = useState(false)
 
-  useEffect(() => bindAiConsentController(ctl), [ctl])
   useEffect(
     () =>
       registerConsentPrompt((prompt) => {

@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { currentLocale } from '#i18n/locale.ts'
+import { clientHintsAccepted } from '#relay/clientHints.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { accountKeyOf, accountRequest } from '#relay/requests.ts'
 import type { AiConsentSnapshot } from '#shared/account/AiConsentStore.ts'
@@ -11,7 +12,10 @@ import { aiConsentTextTable } from '#shared/account/aiConsentTexts.ts'
 /** Lets the store know who is signed in and reach the relay. */
 export function bindAiConsentController(ctl: MultiNodeController) {
   const transport = aiConsentTransport((method, path, body) =>
-    accountRequest(ctl, method, path, body, { timeoutMs: aiConsentTimeoutMs }),
+    accountRequest(ctl, method, path, body, {
+      timeoutMs: aiConsentTimeoutMs,
+      hints: clientHintsAccepted(ctl.httpAuth()?.base ?? ''),
+    }),
   )
   setConsentController({
     account: () => accountKeyOf(ctl),

@@ -7,7 +7,7 @@ import { aiConsentStore } from '#shared/account/aiConsent.ts'
 import { defaultSignInConfig } from '#shared/account/loginConfig.ts'
 import { dispatchBack } from '#ui/back.ts'
 import { AiConsentHost } from './AiConsentHost.tsx'
-import { ensureAiConsent } from './aiConsent.ts'
+import { bindAiConsentController, ensureAiConsent } from './aiConsent.ts'
 import { LaunchConsentGate } from './LaunchConsentGate.tsx'
 import { PrivacyGuide } from './PrivacyGuide.tsx'
 
@@ -69,7 +69,9 @@ test('whoever declines the use of AI can change their mind at once', async () =>
     'fetch',
     vi.fn(async () => Response.json({}, { status: 404 })),
   )
-  await render(<AiConsentHost ctl={controller()} connected />)
+  const ctl = controller()
+  bindAiConsentController(ctl)
+  await render(<AiConsentHost ctl={ctl} connected />)
   const answers = Promise.all([ensureAiConsent(), ensureAiConsent()])
   await button('暂不').click()
   await expect(answers).resolves.toEqual([false, false])

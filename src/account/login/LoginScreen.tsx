@@ -1,6 +1,5 @@
 import { lazy, type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { recordClientHintsDecision } from '#relay/clientHints.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { geoAttribution } from '#shared/account/loginConfig.ts'
 import { useBackHandlerWhen } from '#ui/back.ts'
@@ -12,9 +11,9 @@ import { defaultRelayUrl } from '../defaultRelayUrl.ts'
 import { storedSession } from '../storedSession.ts'
 import { Brand } from './Brand.tsx'
 import { FormError } from './FormError.tsx'
-import { prepareFurtherSteps, ResetPasswordForm } from './furtherSteps.ts'
 import styles from './LoginScreen.module.css'
 import { MainWays } from './MainWays.tsx'
+import { ResetPasswordForm } from './ResetPasswordForm.tsx'
 import { SignIn } from './SignIn.ts'
 import { SmsCodePanel } from './SmsCodePanel.tsx'
 import forms from './signInForms.module.css'
@@ -26,7 +25,8 @@ const LinkCompletionPanel = lazy(async () => ({
 }))
 
 interface Props {
-  ctl: MultiNodeController
+  /** The app's controller, which may still be on its way: signing in is the first to need it. */
+  controller: () => Promise<MultiNodeController>
   /** A computer has turned this phone away. */
   denied: boolean
   notice?: string
@@ -34,18 +34,24 @@ interface Props {
 }
 
 /** Signing in and up. It never navigates: the shell shows the app as soon as the controller connects. */
-export function LoginScreen({ ctl, denied, notice, overlay }: Props) {
+export function LoginScreen({ controller, denied, notice, overlay }: Props) {
   const tr = useTr()
   const [relayUrl] = useState(() => storedSession.url ?? defaultRelayUrl())
-  const { config, ready, loader } = useLoginConfig(relayUrl)
-  const [signIn] = useState(() => new SignIn({ ctl, relayUrl, options: loader }))
+  const { config, ready, reload, loader } = useLoginConfig(relayUrl)
+  const unavailable = ready && config.source === 'unavailable'
+  const [signIn] = useState(() => new SignIn({ controller, relayUrl, options: loader }))
   const { page, registering } = useSyncExternalStore(signIn.subscribe, signIn.snapshot)
   useEffect(() => signIn.open(), [signIn])
-  useEffect(() => void prepareFurtherSteps(), [])
   useEffect(() => {
-    if (ready) recordClientHintsDecision(ctl, relayUrl, config)
-  }, [ctl, relayUrl, ready, config])
+    if (ready) signIn.optionsArrived(config)
+  }, [signIn, ready, config])
   useEffect(() => signIn.agreement.reset(), [signIn, config.presentation])
+  useEffect(() => {
+    if (!unavailable) return
+    const again = () => void reload()
+    window.addEventListener('online', again)
+    return () => window.removeEventListener('online', again)
+  }, [unavailable, reload])
   useIosKeyboardScroll(`.${styles.screen}`)
   useBackHandlerWhen(page.kind !== 'main', () => {
     signIn.show({ kind: 'main' })
@@ -64,7 +70,7 @@ export function LoginScreen({ ctl, denied, notice, overlay }: Props) {
               <Notice tone="warning">{tr(notice)}</Notice>
             </div>
           )}
-          {ready && config.source === 'unavailable' && (
+          {unavailable && (
             <p className={styles.unavailable} role="status">
               {tr('暂时连不上服务器，先显示账号密码和手机号登录')}
               {config.error && `（${config.error}）`}

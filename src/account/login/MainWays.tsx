@@ -57,10 +57,10 @@ function PhoneOrPassword({ signIn, refusal }: Props) {
           ]}
         />
       </div>
+      {tab === 'phone' && refusal}
+      {tab === 'phone' && <FormError text={error} />}
       {/* The number and the wait for a code outlast a look at the other tab. */}
       <div hidden={tab !== 'phone'}>
-        {refusal}
-        <FormError text={error} />
         <SmsCodePanel
           key={prefill?.username}
           intent="signin"

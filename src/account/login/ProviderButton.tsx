@@ -1,7 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import styles from './ProviderButton.module.css'
-import { type Provider, providerLabels } from './signInProviders.ts'
+import { type Provider, providerLabel } from './signInProviders.ts'
 
 const marks: Record<Provider, { path: string; fill: string }[]> = {
   apple: [
@@ -55,7 +55,7 @@ export function ProviderButton({ provider, onClick, disabled, busy, label }: Pro
       onClick={busy ? undefined : onClick}
     >
       {busy ? <Spinner size={20} /> : <ProviderLogo provider={provider} />}
-      {label ?? tr(providerLabels[provider])}
+      {label ?? tr(providerLabel[provider])}
     </button>
   )
 }

@@ -42,7 +42,7 @@ async function setUp(entries: Record<string, string> = {}) {
   const options = new LoginConfigLoader((url) => fetchLoginConfig(url, fetch, () => ({})))
   await options.open(sandbox.url)
   const signIn = new SignIn({
-    ctl: ctl as unknown as MultiNodeController,
+    controller: async () => ctl as unknown as MultiNodeController,
     relayUrl: sandbox.url,
     options,
     stored,

@@ -1,5 +1,6 @@
 import { currentLocale } from '#i18n/locale.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
+import { recordClientHintsDecision } from '#relay/clientHints.ts'
 import type { LoginConfigResult } from '#relay/loginConfig.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { loginPageUrl } from '#shared/account/loginPages.ts'
@@ -45,7 +46,7 @@ export interface SignInState {
 }
 
 interface Surroundings {
-  ctl: MultiNodeController
+  controller: () => Promise<MultiNodeController>
   relayUrl: string
   options: Pick<LoginConfigLoader, 'snapshot' | 'reload'>
   stored?: StoredSession
@@ -58,14 +59,14 @@ const shortestPassword = 8
 export class SignIn extends FormStore<SignInState> {
   readonly relayUrl: string
   readonly agreement: ConsentAgreement
-  readonly #ctl: MultiNodeController
+  readonly #controller: () => Promise<MultiNodeController>
   readonly #options: Pick<LoginConfigLoader, 'snapshot' | 'reload'>
   readonly #stored: StoredSession
   readonly #clock: Clock
   #reloaded: Promise<LoginConfigResult> | undefined
   #closed = false
 
-  constructor({ ctl, relayUrl, options, stored = storedSession, clock = systemClock }: Surroundings) {
+  constructor({ controller, relayUrl, options, stored = storedSession, clock = systemClock }: Surroundings) {
     const { user, rememberPasswordChecked: remember } = stored
     super({
       page: { kind: 'main' },
@@ -80,7 +81,7 @@ export class SignIn extends FormStore<SignInState> {
       phoneNotice: '',
     })
     this.relayUrl = relayUrl
-    this.#ctl = ctl
+    this.#controller = controller
     this.#options = options
     this.#stored = stored
     this.#clock = clock
@@ -151,6 +152,14 @@ export class SignIn extends FormStore<SignInState> {
 
   // The terms
 
+  /** A relay that has answered shows that the network is there: the controller is fetched ahead. */
+  optionsArrived(options: LoginConfigResult) {
+    if (options.source === 'unavailable') return
+    this.#controller()
+      .then((ctl) => recordClientHintsDecision(ctl, this.relayUrl, options))
+      .catch(() => {})
+  }
+
   /** The version that the user agrees to; none where the relay asks for none. */
   consentVersion = async (): Promise<string | undefined> => {
     const { config, ready } = this.#options.snapshot()
@@ -178,10 +187,12 @@ export class SignIn extends FormStore<SignInState> {
     const { user, password } = this.#stored
     const username = normalizeAccount(result.username)
     this.set({ registering: false, draft: { ...this.snapshot().draft, username } })
+    const controller = await this.#controller().catch(() => undefined)
+    if (!controller) return this.set({ error: '登录失败' })
     const finished = await finishTokenSignIn({
       identity: result,
       url: this.relayUrl,
-      controller: this.#ctl,
+      controller,
       deviceId: this.#stored.loadDeviceId(),
       storage: this.#stored,
     })
@@ -265,7 +276,7 @@ export class SignIn extends FormStore<SignInState> {
     const consent = agreed ? { version: await this.consentVersion() } : undefined
     const outcome = await passwordSignIn(
       { relayUrl, username, password, register, remember, consent },
-      { ctl: this.#ctl, stored: this.#stored, clock: this.#clock, wanted: () => !this.#closed },
+      { controller: this.#controller, stored: this.#stored, clock: this.#clock, wanted: () => !this.#closed },
     )
     if (!outcome || this.#closed) return outcome?.ok === true
     this.set({ busy: false })

@@ -24,7 +24,7 @@ export interface PasswordSignIn {
 }
 
 interface Surroundings {
-  ctl: MultiNodeController
+  controller: () => Promise<MultiNodeController>
   stored: StoredSession
   clock: Clock
   /** False once the user has left the screen. */
@@ -34,8 +34,10 @@ interface Surroundings {
 /** Signs in, connects every region and keeps the sign-in. Without an answer the user has gone on meanwhile. */
 export async function passwordSignIn(
   { relayUrl, username, password, register, remember, consent }: PasswordSignIn,
-  { ctl, stored, clock, wanted }: Surroundings,
+  { controller, stored, clock, wanted }: Surroundings,
 ): Promise<{ ok: true } | { ok: false; error: string; code?: string } | undefined> {
+  const ctl = await controller().catch(errorMessage)
+  if (typeof ctl === 'string') return { ok: false, error: unreachable(ctl) }
   const url = stored.node ? relayUrl : await pickFastestRelay(relayUrl).catch(() => relayUrl)
   if (normalizeRelayUrl(url) !== normalizeRelayUrl(relayUrl) && !clientHintsAccepted(url)) {
     recordClientHintsDecision(ctl, url, await fetchLoginConfig(url))

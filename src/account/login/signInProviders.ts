@@ -3,7 +3,7 @@ import { overseasSignInMethods, type SignInConfig } from '#shared/account/loginC
 
 export type Provider = 'apple' | 'google'
 
-export const providerLabels: Record<Provider, string> = {
+export const providerLabel: Record<Provider, string> = {
   apple: '通过 Apple 登录',
   google: '使用 Google 账号继续',
 }

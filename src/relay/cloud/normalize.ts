@@ -1,4 +1,4 @@
-import { isCloudCommandAllowed } from '#shared/hosts/cloudIdentity.ts'
+import { isCloudCommandAllowed } from '#shared/hosts/cloudCommands.ts'
 import {
   browserViewerMethods,
   callCommandMethods,

@@ -1,5 +1,6 @@
 import { type Clock, systemClock } from '#platform/clock.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
+import { parseJson } from '../json.ts'
 import { isRecord } from '../records.ts'
 import type { AiConsentResult, AiConsentState, AiConsentTransport } from './aiConsentState.ts'
 import {
@@ -364,10 +365,7 @@ export class AiConsentStore {
 }
 
 function parseLocal(stored: string | undefined): LocalAiConsent | undefined {
-  let value: unknown
-  try {
-    value = JSON.parse(stored ?? 'null')
-  } catch {}
+  const value = parseJson(stored ?? '')
   if (!isRecord(value)) return
   const { version, at, surface, synced } = value
   if (!isConsentVersion(version) || typeof at !== 'number' || typeof surface !== 'string') return

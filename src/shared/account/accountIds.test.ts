@@ -23,6 +23,7 @@ test.each([
   [' 8613800138000 ', '138 0013 8000'],
   ['13800138000', '138 0013 8000'],
   [' +1 555 0100 ', '+1 555 0100'],
+  ['86123456789', '86123456789'],
   [null, ''],
 ])('%j is shown as %j', (value, shown) => expect(formatMainlandPhone(value)).toBe(shown))
 

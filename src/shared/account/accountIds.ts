@@ -23,7 +23,7 @@ export const accountBindings = (profile: unknown) =>
 /** A mobile number of mainland China in groups of 3, 4 and 4 digits; others as they are. */
 export function formatMainlandPhone(value: unknown): string {
   const text = typeof value === 'string' ? value.trim() : ''
-  const groups = /^(?:\+?86)?(\d{3})(\d{4})(\d{4})$/.exec(text)
+  const groups = /^(\d{3})(\d{4})(\d{4})$/.exec(text.replace(/^\+?86/, ''))
   return groups ? groups.slice(1).join(' ') : text
 }
 

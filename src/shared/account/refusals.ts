@@ -1,3 +1,4 @@
+import { parseJson } from '../json.ts'
 import { isRecord } from '../records.ts'
 
 export const phoneBindingRequiredCode = 'phone_binding_required'
@@ -29,9 +30,3 @@ export function parsePhoneBindingError(status: number, body: unknown): PhoneBind
 
 /** The reason why an account can't be deleted yet although the user has just signed in again. */
 export const signInMethodRecentlyAddedCode = 'sign_in_method_recently_added'
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {}
-}

@@ -1,7 +1,6 @@
 import { definedFields } from '../definedFields.ts'
 import { isRecord } from '../records.ts'
-import { firstCodePoints } from '../text/codePoints.ts'
-import { countCodePoints } from '../text/measure.ts'
+import { countCodePoints, firstCodePoints } from '../text/codePoints.ts'
 
 const personaStates = ['ok', 'absent', 'empty', 'unreadable', 'truncated'] as const
 const personaLimit = 2000

@@ -1,4 +1,4 @@
-import { countCodePoints } from '../text/measure.ts'
+import { countCodePoints } from '../text/codePoints.ts'
 
 export interface ColleagueProfile {
   name: string

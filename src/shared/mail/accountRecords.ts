@@ -1,5 +1,5 @@
 import { hasOnlyKeys, isRecord } from '../records.ts'
-import { countCodePoints } from '../text/measure.ts'
+import { countCodePoints } from '../text/codePoints.ts'
 import { type MailAccountIcon, parseMailAccountIcon } from './accountIcon.ts'
 import { type CredentialEnvelope, parseCredentialEnvelope } from './credentialEnvelope.ts'
 import { exactRecord, isCount, isUuid, MailAccountSyncProtocolError, normalizeEmail } from './syncChecks.ts'

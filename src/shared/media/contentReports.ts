@@ -1,6 +1,5 @@
 import { definedFields } from '../definedFields.ts'
-import { firstCodePoints } from '../text/codePoints.ts'
-import { countCodePoints } from '../text/measure.ts'
+import { countCodePoints, firstCodePoints } from '../text/codePoints.ts'
 import { plainTextSummary } from '../text/plainTextSummary.ts'
 import { cleanName, type MediaItem } from './mediaItems.ts'
 

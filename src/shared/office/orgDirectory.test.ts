@@ -28,7 +28,7 @@ describe('loading', () => {
     ok: { orgs: [{ id: 'o1', name: 'Acme' }, { id: 'o2', name: 'Bolt' }, { id: 3, name: 'x' }, null] },
   }
   const people = [
-    { username: ' Li ', realName: 5, avatar: 'a' },
+    { username: ' Li ', realName: null, avatar: 'a' },
     { username: 'x', agent: true },
     { username: 'y', kind: 'colleague' },
     { username: 'z', deleted: true },

@@ -93,7 +93,7 @@ export const isRealPersonMember = (
 const cleanMember = (member: Record<string, unknown>): OrgMember => ({
   ...member,
   username: normalizeAccount(member.username),
-  realName: typeof member.realName === 'string' ? member.realName : '',
+  realName: String(member.realName ?? ''),
 })
 
 /** My organisations after a load; one whose members failed to load keeps those of before. */

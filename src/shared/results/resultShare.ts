@@ -1,6 +1,8 @@
+import { definedFields } from '../definedFields.ts'
 import { isRecord } from '../records.ts'
 import { base64ToBytes, bytesToBase64 } from '../text/base64.ts'
-import { cleanBlock, cleanLine, firstCodePoints } from '../text/clean.ts'
+import { cleanBlock, cleanLine } from '../text/clean.ts'
+import { countCodePoints, firstCodePoints } from '../text/codePoints.ts'
 import { hasControlCharacter } from '../text/controlCharacters.ts'
 import { singleUrlOf } from '../text/links.ts'
 
@@ -68,7 +70,7 @@ export function validateResultShare(value: unknown): ResultShareValidation {
   const { revision, createdAt } = value
   return {
     ok: true,
-    value: withoutGaps({
+    value: definedFields({
       resultId,
       conv,
       kind,
@@ -90,7 +92,7 @@ function validateShareAttachment(value: unknown): ResultShareAttachment | undefi
   const { fileId, size, thumb, durationMs } = value
   const name = cleanLine(value.name, resultShareLimits.fileName)
   if (!name) return
-  return withoutGaps({
+  return definedFields({
     fileId: isFileId(fileId) ? fileId : undefined,
     name,
     size: isFiniteNumber(size) && size >= 0 ? Math.floor(size) : undefined,
@@ -103,10 +105,6 @@ const isFiniteNumber = (value: unknown): value is number => Number.isFinite(valu
 
 const isFileId = (value: unknown): value is string =>
   typeof value === 'string' && /^[A-Za-z0-9._:-]{1,160}$/.test(value)
-
-/** The record without its undefined fields, so that it compares and reads like the one from a link. */
-const withoutGaps = <T extends object>(record: T): T =>
-  Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T
 
 export const buildResultShareLink = (share: ResultShare): string => linkTo(validOrThrow(share))
 
@@ -176,7 +174,7 @@ export function toResultShare(result: SharedResult, options: ShareOptions = {}):
   const { id, conv, kind, url, createdBy, createdName, attachment } = result
   const source = result.title || attachment?.name || url || result.text
   const itsName = createdName !== createdBy ? createdName : undefined
-  const share: ResultShare = withoutGaps({
+  const share: ResultShare = definedFields({
     resultId: id,
     conv,
     kind,
@@ -195,7 +193,7 @@ export function toResultShare(result: SharedResult, options: ShareOptions = {}):
     share.text.length > leastText &&
     linkOfAnyLength(share).length > resultShareLimits.uriChars
   ) {
-    const length = Math.max(leastText, Math.floor(0.65 * Array.from(share.text).length))
+    const length = Math.max(leastText, Math.floor(0.65 * countCodePoints(share.text)))
     share.text = `${firstCodePoints(share.text, length).trimEnd()}…`
     if (length === leastText) break
   }

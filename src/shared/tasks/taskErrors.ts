@@ -1,5 +1,4 @@
-import { firstCodePoints } from '../text/codePoints.ts'
-import { countCodePoints } from '../text/measure.ts'
+import { countCodePoints, firstCodePoints } from '../text/codePoints.ts'
 import type { Translate } from '../text/translate.ts'
 import type { BackgroundTask } from './backgroundTask.ts'
 import { redactedErrorText, taskErrorPlaceholder } from './errorCleaning.ts'

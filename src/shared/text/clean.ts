@@ -1,10 +1,4 @@
-/** The first so many code points of a text. */
-export const firstCodePoints = (text: string, max: number) =>
-  text.length <= max
-    ? text
-    : Array.from(text.slice(0, 2 * max))
-        .slice(0, max)
-        .join('')
+import { firstCodePoints } from './codePoints.ts'
 
 /** A text in one line without control characters, cut to its first max code points. */
 export function cleanLine(value: unknown, max: number): string | undefined {

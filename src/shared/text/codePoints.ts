@@ -1,3 +1,10 @@
+/** Counts what people take for characters in plain text: a surrogate pair counts once. */
+export function countCodePoints(text: string): number {
+  let count = 0
+  for (const _ of text) count++
+  return count
+}
+
 /** The start of a text, at most so many code points long. */
 export function firstCodePoints(text: string, max: number): string {
   if (text.length <= max) return text
@@ -10,4 +17,10 @@ export function firstCodePoints(text: string, max: number): string {
 export function clipCodePoints(text: string, max: number): string {
   const start = firstCodePoints(text, max)
   return start === text ? text : `${start}…`
+}
+
+/** How much of a limit the trimmed text uses up. */
+export function limitCounter(text: string, max: number) {
+  const used = countCodePoints(text.trim())
+  return { used, max, over: used > max }
 }

@@ -1,16 +1,14 @@
-import { countCodePoints } from './measure.ts'
+import { countCodePoints, firstCodePoints } from './codePoints.ts'
+
+/** Finds what a reader takes for one character. Where a browser has none, code points must do. */
+const segmenter =
+  'Segmenter' in Intl ? new Intl.Segmenter(undefined, { granularity: 'grapheme' }) : undefined
 
 const firstWindow = 64
 
-let segmenter: Intl.Segmenter | undefined
-
 /** Counts what a reader takes for characters: an emoji with its modifiers, a flag, a letter with its accents. */
 export function countGraphemes(text: string): number {
-  try {
-    segmenter ??= new Intl.Segmenter(undefined, { granularity: 'grapheme' })
-  } catch {
-    return countCodePoints(text)
-  }
+  if (!segmenter) return countCodePoints(text)
   let count = 0
   // The time of a step grows with the text that is segmented, so a long one is taken in pieces.
   for (let start = 0, size = firstWindow; start < text.length; ) {
@@ -26,3 +24,19 @@ export function countGraphemes(text: string): number {
 }
 
 const isHighSurrogate = (text: string, at: number) => /[\ud800-\udbff]/.test(text[at] ?? '')
+
+/** The text cut to so many code points, without tearing an emoji or an accented letter apart. */
+export function truncateCodePoints(text: unknown, max: number): string {
+  if (typeof text !== 'string') return ''
+  const start = firstCodePoints(text, max)
+  const end = start.length
+  if (end === text.length || !segmenter) return start
+  // Walking through the clusters would take quadratic time.
+  return text.slice(0, segmenter.segment(text.slice(0, end + 2)).containing(end)?.index)
+}
+
+/** What stands on an avatar without a picture. */
+export function initialOf(name: string | null | undefined): string {
+  const text = name?.trim() ?? ''
+  return segmenter?.segment(text).containing(0)?.segment ?? (firstCodePoints(text, 1) || '?')
+}

@@ -46,7 +46,7 @@ export function SessionShell() {
     return (
       <div className="app">
         <LoginScreen
-          ctl={ctl}
+          controller={async () => ctl}
           denied={view.denied}
           notice={facts.notice}
           overlay={<AddToHomeScreenPrompt />}

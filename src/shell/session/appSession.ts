@@ -1,11 +1,10 @@
+import { bindAiConsentController } from '#account/consent/aiConsent.ts'
 import { defaultRelayUrl } from '#account/defaultRelayUrl.ts'
 import { storedSession } from '#account/storedSession.ts'
-import { currentLocale, tr } from '#i18n/locale.ts'
 import { isIos } from '#platform/native.ts'
 import { AccountKeyError, fetchAccountKey } from '#relay/accountKey.ts'
 import { importE2eKey } from '#relay/cipher.ts'
 import {
-  clientHintsAccepted,
   clientHintsHeader,
   clientHintsLoginOptions,
   ensureStorefrontForHints,
@@ -13,10 +12,7 @@ import {
 } from '#relay/clientHints.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
 import { pickFastestRelay } from '#relay/probe.ts'
-import { setRequestLanguage } from '#relay/requestLanguage.ts'
-import { accountRequest } from '#relay/requests.ts'
-import { aiConsentStore, setConsentController } from '#shared/account/aiConsent.ts'
-import { aiConsentTimeoutMs, aiConsentTransport } from '#shared/account/aiConsentState.ts'
+import { aiConsentStore } from '#shared/account/aiConsent.ts'
 import { isRecord } from '#shared/records.ts'
 import { logout } from './logout.ts'
 import { SessionKeeper } from './SessionKeeper.ts'
@@ -39,17 +35,7 @@ function createSession(): AppSession {
   // Stored content is kept by user, so iOS can draw it before any connection exists.
   if (isIos && storedSession.rememberedSignInExists) ctl.username = storedSession.user ?? ''
   installClientHints(ctl)
-  setRequestLanguage({ locale: currentLocale, tr })
-  setConsentController({
-    account: () => ctl.username || undefined,
-    transport() {
-      const auth = ctl.httpAuth()
-      if (!auth) return undefined
-      const options = { timeoutMs: aiConsentTimeoutMs, hints: clientHintsAccepted(auth.base) }
-      return aiConsentTransport((method, path, body) => accountRequest(ctl, method, path, body, options))
-    },
-    lang: currentLocale,
-  })
+  bindAiConsentController(ctl)
   const keeper = new SessionKeeper({
     ctl,
     now: Date.now,

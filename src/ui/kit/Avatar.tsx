@@ -1,14 +1,12 @@
 import { useState } from 'react'
+import { initialOf } from '#shared/text/graphemes.ts'
 import { Icon } from '../Icon.tsx'
 import type { IconName } from '../iconPaths.ts'
 import { useTheme } from '../theme/themes.ts'
 import styles from './Avatar.module.css'
 import { avatarColorStyle } from './avatarColorStyle.ts'
 
-const graphemes = new Intl.Segmenter()
-
-const firstLetter = (name: string) =>
-  graphemes.segment(name.trim())[Symbol.iterator]().next().value?.segment.toUpperCase() ?? '?'
+const firstLetter = (name: string) => initialOf(name).toUpperCase()
 
 interface Props {
   name: string

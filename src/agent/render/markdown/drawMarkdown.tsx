@@ -6,7 +6,7 @@ import styles from './markdown.module.css'
 
 const cjk = '\\u3000-\\u30ff\\u3400-\\u9fff\\uf900-\\ufaff\\uff00-\\uffef'
 /** Chinese words that a line break parts stand without a space. */
-const breakInChinese = new RegExp(`(?<=[${cjk}])\\n(?=[${cjk}])`, 'g')
+const breakInChinese = new RegExp(`([${cjk}])\\n(?=[${cjk}])`, 'g')
 
 interface Surroundings {
   /** Code that is to be drawn as a picture. */
@@ -32,7 +32,7 @@ export function drawMarkdown(
   function draw(node: Nodes): ReactNode {
     switch (node.type) {
       case 'text': {
-        const text = node.value.includes('\n') ? node.value.replace(breakInChinese, '') : node.value
+        const text = node.value.includes('\n') ? node.value.replace(breakInChinese, '$1') : node.value
         return elements.text ? elements.text(text) : text
       }
       case 'paragraph':

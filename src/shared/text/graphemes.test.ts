@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { countCodePoints, initialOf, limitCounter, truncateCodePoints } from './measure.ts'
+import { countCodePoints, limitCounter } from './codePoints.ts'
+import { initialOf, truncateCodePoints } from './graphemes.ts'
 
 const family = '👨‍👩‍👧'
 

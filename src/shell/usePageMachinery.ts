@@ -1,0 +1,25 @@
+import { useEffect } from 'react'
+import { minimizeApp, onHardwareBack } from '#platform/appLifecycle.ts'
+import { isIos } from '#platform/native.ts'
+import { dispatchBack } from '#ui/back.ts'
+import { installIosEdgeGestureBridge } from '#ui/gestures/edgeClaim.ts'
+import { installIosTapRescue } from '#ui/gestures/tapRescue.ts'
+import { useOverlayHaptics } from '#ui/haptics.ts'
+import { keepFocusedFieldVisible } from '#ui/keyboard/focusedField.ts'
+import { trackKeyboardViewport } from '#ui/keyboard/trackViewport.ts'
+
+/** Installs what every screen stands on, the first one included: keyboard, Back and gestures. */
+export function usePageMachinery() {
+  useEffect(() => trackKeyboardViewport(window.visualViewport), [])
+  useEffect(() => keepFocusedFieldVisible(window.visualViewport), [])
+  useOverlayHaptics()
+  useEffect(
+    () =>
+      onHardwareBack(() => {
+        if (!dispatchBack()) void minimizeApp()
+      }),
+    [],
+  )
+  useEffect(() => installIosEdgeGestureBridge(), [])
+  useEffect(() => (isIos ? installIosTapRescue(document) : undefined), [])
+}
