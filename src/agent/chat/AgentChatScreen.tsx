@@ -56,6 +56,8 @@ export function AgentChatScreen(props: Props) {
   const hosts = useController(ctl, (ctl) => ctl.hosts)
   const host = useConversationHost(ctl, chat.binding)
   const close = () => setSheet(undefined)
+  const openAssistants = () => setSheet('assistants')
+  const canSwitch = world === 'workspace' && !chat.binding.isPhone && !isBesideList
   const startNewChat = onNewChat && (() => onNewChat(chat.cwd))
 
   const answer = useEffectEvent((request: ScreenRequest) =>
@@ -96,13 +98,13 @@ export function AgentChatScreen(props: Props) {
               restoring={restoring}
               notice={props.connectionNotice}
               isSwitching={sheet === 'assistants'}
-              onSwitch={() => setSheet('assistants')}
+              onSwitch={openAssistants}
               onChooseModel={() => setSheet('model')}
               onNewTopic={() => setSheet('topic')}
               onNewChat={startNewChat}
               onBack={onBack}
             />
-            <ChatThread position={position}>
+            <ChatThread position={position} onSwitch={canSwitch ? openAssistants : undefined}>
               <MessageList chat={chat} paused={paused} restoring={restoring} onQuote={quote} />
             </ChatThread>
             <ComposerDock
@@ -113,7 +115,7 @@ export function AgentChatScreen(props: Props) {
               paused={paused}
               bottom={props.bottom}
             />
-            {sheet === 'assistants' && !isBesideList && (
+            {sheet === 'assistants' && canSwitch && (
               <AssistantSwitchSheet
                 hosts={props.assistantHosts ?? hosts}
                 current={chat.binding.host}

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { formatBeijingMinute, parseBeijingMinute } from './beijingTime.ts'
+import { formatBeijingMinute, parseBeijingMinute } from '../beijingTime.ts'
 import { parseCallQuestionReport, parseCallResultReport } from './callReports.ts'
 
 const result = `[Phone call result — dial d1]

@@ -1,5 +1,7 @@
+import { parseJson } from '../json.ts'
 import { hasOnlyKeys, isRecord } from '../records.ts'
 import { hasControlCharacter } from '../text/controlCharacters.ts'
+import { parseUrl } from '../text/links.ts'
 
 /** A record of the account sync that isn't as agreed; the message is for the user. */
 export class MailAccountSyncProtocolError extends Error {
@@ -33,8 +35,9 @@ export function normalizeEmail(value: unknown): string | undefined {
 
 /** A page on which the user may sign in: encrypted, or on this machine. */
 export function isSafeAuthUrl(value: unknown, max = 16_384): value is string {
-  if (!isBoundedText(value, max) || !URL.canParse(value)) return false
-  const { protocol, hostname, username, password } = new URL(value)
+  const url = isBoundedText(value, max) && parseUrl(value)
+  if (!url) return false
+  const { protocol, hostname, username, password } = url
   const isLocal = ['localhost', '127.0.0.1', '[::1]'].includes(hostname)
   return (protocol === 'https:' || (protocol === 'http:' && isLocal)) && !username && !password
 }
@@ -49,11 +52,6 @@ export function exactRecord<Key extends string>(value: unknown, keys: readonly K
 
 /** The object in a JSON text of limited length. */
 export function parseJsonObjectText(text: unknown, max: number): Record<string, unknown> | undefined {
-  if (typeof text !== 'string' || !text || text.length > max) return undefined
-  try {
-    const value: unknown = JSON.parse(text)
-    return isRecord(value) ? value : undefined
-  } catch {
-    return undefined
-  }
+  const value = typeof text === 'string' && text.length <= max ? parseJson(text) : undefined
+  return isRecord(value) ? value : undefined
 }

@@ -1,4 +1,4 @@
-import { formatBeijingMinute } from '../calls/beijingTime.ts'
+import { formatBeijingMinute } from '../beijingTime.ts'
 import type { Translate } from '../text/translate.ts'
 
 interface Punch {

@@ -1,4 +1,4 @@
-import { beijingOffsetMs } from '../calls/beijingTime.ts'
+import { beijingOffsetMs } from '../beijingTime.ts'
 import { parseClockMinutes } from './fieldDates.ts'
 
 const dayMinutes = 1440
@@ -46,7 +46,7 @@ export function weekDaysOf(day: string): string[] {
 /** Joins what overlaps or touches. */
 export function mergeMinuteIntervals(intervals: readonly MinuteInterval[]): MinuteInterval[] {
   const merged: MinuteInterval[] = []
-  for (const interval of intervals.toSorted((a, b) => a.startMinute - b.startMinute)) {
+  for (const interval of [...intervals].sort((a, b) => a.startMinute - b.startMinute)) {
     const last = merged.at(-1)
     if (last && interval.startMinute <= last.endMinute) {
       last.endMinute = Math.max(last.endMinute, interval.endMinute)

@@ -1,4 +1,5 @@
 import { isRecord } from '../records.ts'
+import { parseDateTime } from './fieldDates.ts'
 
 export const attendanceNoticeKinds = ['pre_in', 'post_out', 'flex_done', 'missed', 'digest'] as const
 export type AttendanceNoticeKind = (typeof attendanceNoticeKinds)[number]
@@ -23,11 +24,8 @@ export const isCleanNoticeText = (text: unknown, max: number): text is string =>
   typeof text === 'string' && text.trim() !== '' && text.length <= max && !unclean.test(text)
 
 /** A real calendar date as YYYY-MM-DD. */
-export function isAttendanceDay(day: unknown): day is string {
-  if (typeof day !== 'string' || !/^\d{4}-\d\d-\d\d$/.test(day) || day < '0100') return false
-  const date = new Date(`${day}T00:00:00Z`)
-  return !Number.isNaN(date.getTime()) && date.toISOString().startsWith(day)
-}
+export const isAttendanceDay = (day: unknown): day is string =>
+  typeof day === 'string' && /^\d{4}-\d\d-\d\d$/.test(day) && parseDateTime(day) !== undefined
 
 export function attendanceRoute(org: string, day: string) {
   if (!isCleanNoticeText(org, orgMaxLength) || !isAttendanceDay(day)) {

@@ -1,4 +1,4 @@
-import { beijingOffsetMs as chinaOffset } from '../calls/beijingTime.ts'
+import { beijingOffsetMs } from '../beijingTime.ts'
 
 const dayMs = 86_400_000
 const written =
@@ -31,10 +31,10 @@ export function parseDateTime(value: unknown): ParsedDateTime | undefined {
   if (Number(zoneHour ?? 0) > 23 || Number(zoneMinute ?? 0) > 59) return undefined
 
   const zone = (Number(zoneHour) * 60 + Number(zoneMinute)) * 60_000
-  const offset = utc ? 0 : sign ? (sign === '-' ? -zone : zone) : chinaOffset
+  const offset = utc ? 0 : sign ? (sign === '-' ? -zone : zone) : beijingOffsetMs
   const milliseconds = Number(fraction.padEnd(3, '0'))
   const epoch = Date.UTC(year, month - 1, day, hour, minute, second, milliseconds) - offset
-  const inChina = new Date(epoch + chinaOffset)
+  const inChina = new Date(epoch + beijingOffsetMs)
   if (inChina.getUTCFullYear() < 100 || inChina.getUTCFullYear() > 9999) return undefined
   const text = inChina.toISOString()
   const date = text.slice(0, 10)
@@ -44,7 +44,7 @@ export function parseDateTime(value: unknown): ParsedDateTime | undefined {
 /** What a form shows for a field's value. */
 export function formatFieldValue(kind: string, value: unknown) {
   const parsed = kind === 'date' || kind === 'datetime' ? parseDateTime(value) : undefined
-  if (!parsed) return String(value)
+  if (!parsed) return String(value ?? '')
   return parsed.time ? `${parsed.date} ${parsed.time}` : parsed.date
 }
 
@@ -69,7 +69,7 @@ export function parseClockMinutes(text: unknown): number | undefined {
 
 /** Midnight in China before the moment. */
 export const chinaDayStart = (epoch: number) =>
-  Math.floor((epoch + chinaOffset) / dayMs) * dayMs - chinaOffset
+  Math.floor((epoch + beijingOffsetMs) / dayMs) * dayMs - beijingOffsetMs
 
 /** How long two stretches of time have in common. */
 export const overlapMs = (startA: number, endA: number, startB: number, endB: number) =>

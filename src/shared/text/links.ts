@@ -10,7 +10,7 @@ export function extractUrls(text: string, max = 3): string[] {
   for (const [match] of text.matchAll(urlPattern)) {
     if (urls.size >= max) break
     const url = withoutTrailingMarks(match)
-    if (!urls.has(url) && isWebAddress(url)) urls.add(url)
+    if (!urls.has(url) && parseUrl(url)) urls.add(url)
   }
   return [...urls]
 }
@@ -31,10 +31,11 @@ function withoutTrailingMarks(text: string) {
   return text.slice(0, end)
 }
 
-function isWebAddress(text: string) {
+/** The parts of an address; nothing when the text is none. */
+export function parseUrl(text: string): URL | undefined {
   try {
-    return Boolean(new URL(text))
+    return new URL(text)
   } catch {
-    return false
+    return undefined
   }
 }

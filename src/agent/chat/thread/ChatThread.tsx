@@ -4,15 +4,18 @@ import { Icon } from '#ui/Icon.tsx'
 import { useStore } from '../useStore.ts'
 import styles from './ChatThread.module.css'
 import { followThread } from './followThread.ts'
+import { PullToSwitch } from './PullToSwitch.tsx'
 import type { ThreadPosition } from './ThreadPosition.ts'
 
 interface Props {
   position: ThreadPosition
+  /** Opens the choice of another assistant. */
+  onSwitch?: () => void
   children: ReactNode
 }
 
 /** The scrolling part of a conversation; header and dock lie over its ends. */
-export function ChatThread({ position, children }: Props) {
+export function ChatThread({ position, onSwitch, children }: Props) {
   const scroller = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
   useEffect(() => {
@@ -27,6 +30,7 @@ export function ChatThread({ position, children }: Props) {
           {children}
         </div>
       </div>
+      {onSwitch && <PullToSwitch scroller={scroller} onSwitch={onSwitch} />}
       <JumpButton position={position} />
     </>
   )

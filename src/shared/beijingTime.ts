@@ -1,4 +1,4 @@
-/** Times of phone calls are told in China's time, whatever the phone's. */
+/** Calls and office work are told in China's time, whatever the phone's. */
 export const beijingOffsetMs = 8 * 3_600_000
 
 /** "2026-03-05 09:07" */

@@ -1,0 +1,144 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from './fixture.ts'
+
+const studio = 'pc-studio'
+
+/** The conversation with the assistant of the user's first computer. */
+class Conversation {
+  readonly field = this.page.getByRole('textbox', { name: /发消息给 Pemberlo|可补充/ })
+  readonly stop = this.page.getByRole('button', { name: '停止', exact: true })
+
+  constructor(readonly page: Page) {}
+
+  async open() {
+    await this.page.getByRole('navigation').getByRole('button', { name: '助理' }).click()
+    await expect(this.text('我做事的时候你也可以接着发消息')).toBeVisible()
+    return this
+  }
+
+  /** With the first message of an account the app asks for its consent. */
+  async sayFirst(text: string) {
+    await this.say(text)
+    await this.page.getByRole('button', { name: '同意', exact: true }).click()
+  }
+
+  async say(text: string) {
+    await this.field.fill(text)
+    await this.field.press('Enter')
+  }
+
+  text = (text: string | RegExp) => this.page.getByText(text)
+}
+
+test('a message shows at once, its answer streams in, and nothing is there twice', async ({ signedIn }) => {
+  const chat = await new Conversation(signedIn).open()
+  await chat.sayFirst('谢谢你')
+  await expect(chat.text('谢谢你')).toBeVisible({ timeout: 500 })
+  await expect(chat.field).toHaveValue('')
+  await expect(chat.text('不客气。还有什么要一起看的吗？')).toBeVisible()
+  await expect(chat.stop).toBeHidden()
+  await expect(chat.text('谢谢你')).toHaveCount(1)
+  await expect(chat.text('不客气。还有什么要一起看的吗？')).toHaveCount(1)
+})
+
+test('a request for permission and a question wait for the answer, then the run goes on', async ({
+  signedIn,
+}) => {
+  const chat = await new Conversation(signedIn).open()
+  await chat.sayFirst('权限')
+  const request = signedIn.getByRole('region', { name: '删除文件夹' })
+  await expect(request).toContainText('rm -rf')
+  await request.getByRole('button', { name: '允许一次' }).click()
+  await expect(request).toBeHidden()
+  await expect(chat.text(/删掉了，腾出/)).toBeVisible()
+  await expect(chat.stop).toBeHidden()
+
+  await chat.say('多选')
+  const question = signedIn.getByRole('region', { name: '周报里要写哪几件事？' })
+  await question.getByRole('button', { name: '最小化，先看聊天' }).click()
+  await signedIn.getByRole('button', { name: /继续选择/ }).click()
+  await question.getByRole('button', { name: '登录页改版' }).click()
+  await question.getByRole('button', { name: '补测试' }).click()
+  await question.getByRole('textbox').fill('还有发布')
+  await question.getByRole('button', { name: '发送' }).click()
+  await expect(chat.text(/就用「登录页改版、补测试、还有发布」/)).toBeVisible()
+})
+
+test('what is sent while the assistant works reaches it in the same run', async ({ signedIn }) => {
+  const chat = await new Conversation(signedIn).open()
+  await chat.sayFirst('长文')
+  await expect(chat.stop).toBeVisible()
+  await chat.say('写短一点')
+  await expect(chat.text('已送达')).toBeVisible()
+  await expect(chat.text('已读')).toBeVisible({ timeout: 30_000 })
+  await expect(chat.text('写短一点')).toHaveCount(1)
+})
+
+test('a stopped run keeps what it wrote', async ({ signedIn }) => {
+  const chat = await new Conversation(signedIn).open()
+  await chat.sayFirst('长文')
+  const beginning = signedIn.getByRole('heading', { name: /小工具/ })
+  await expect(beginning).toBeVisible()
+  await chat.stop.click()
+  await expect(chat.stop).toBeHidden()
+  await expect(beginning).toHaveCount(1)
+  await expect(chat.field).toHaveAttribute('placeholder', '发消息给 Pemberlo')
+})
+
+test('a run that loses its connection goes on where it was', async ({ signedIn, sandbox, account }) => {
+  const chat = await new Conversation(signedIn).open()
+  await chat.sayFirst('长文')
+  await expect(signedIn.getByRole('heading', { name: /小工具/ })).toBeVisible()
+  await sandbox.control({ action: 'cut', account: account.username, ms: 1000 })
+  await expect(signedIn.getByRole('alert').filter({ hasText: '连接已断开' })).toBeVisible()
+  await expect(chat.stop).toBeVisible()
+  await expect(signedIn.getByRole('heading', { name: /小工具/ })).toHaveCount(1)
+})
+
+test('a message written without a connection leaves when it is back', async ({
+  signedIn,
+  sandbox,
+  account,
+}) => {
+  const chat = await new Conversation(signedIn).open()
+  await chat.sayFirst('谢谢')
+  await expect(chat.text('不客气。还有什么要一起看的吗？')).toBeVisible()
+  await expect(chat.stop).toBeHidden()
+  await sandbox.control({ action: 'cut', account: account.username, ms: 2500 })
+  await chat.say('继续')
+  await expect(chat.text('继续', { exact: true } as never).first()).toBeVisible()
+  await expect(chat.text('好，接着刚才的做。上一步已经存好了，没有丢东西。')).toBeVisible({ timeout: 20_000 })
+})
+
+test('older messages come in above and move nothing', async ({ signedIn, sandbox, account }) => {
+  await sandbox.control({ action: 'past', account: account.username, device: studio, exchanges: 60 })
+  const chat = await new Conversation(signedIn).open()
+  const earlier = signedIn.getByRole('button', { name: /查看更早的 \d+ 条消息/ })
+  await earlier.scrollIntoViewIfNeeded()
+  const first = chat.text(/^第 \d+ 答$/).first()
+  const seen = chat.text((await first.textContent())!)
+  const before = await seen.boundingBox()
+  await earlier.click()
+  await expect(chat.text(/^第 \d+ 答$/).first()).not.toHaveText((await seen.textContent())!)
+  expect((await seen.boundingBox())!.y).toBeCloseTo(before!.y, 0)
+})
+
+test('a conversation stays readable when its computer goes off', async ({ signedIn, sandbox, account }) => {
+  const chat = await new Conversation(signedIn).open()
+  await sandbox.control({ action: 'online', account: account.username, device: studio, online: false })
+  await expect(signedIn.getByRole('button', { name: /离线/ })).toBeVisible()
+  await expect(chat.text('我做事的时候你也可以接着发消息')).toBeVisible()
+})
+
+test('commands are offered after a slash', async ({ signedIn }) => {
+  const chat = await new Conversation(signedIn).open()
+  await chat.field.fill('/')
+  await signedIn.getByRole('button', { name: /^\/help/ }).click()
+  await expect(signedIn.getByRole('status').filter({ hasText: '/whoami — ' })).toBeVisible()
+  await expect(chat.field).toHaveValue('')
+  await chat.field.fill('/mo')
+  await signedIn.getByRole('button', { name: /^\/model/ }).click()
+  const sheet = signedIn.getByRole('dialog', { name: '选择模型' })
+  await sheet.getByRole('button', { name: /玉衡 Mini 3/ }).click()
+  await expect(signedIn.getByRole('button', { name: /玉衡 Mini 3/ })).toBeVisible()
+})
