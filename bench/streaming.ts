@@ -17,7 +17,11 @@ const options = {
   root: join(import.meta.dirname, 'streaming'),
   logLevel: 'warn',
   plugins: [react({ compiler: true })],
-  build: { outDir, emptyOutDir: true, rolldownOptions: { input: join(import.meta.dirname, 'streaming/page.html') } },
+  build: {
+    outDir,
+    emptyOutDir: true,
+    rolldownOptions: { input: join(import.meta.dirname, 'streaming/page.html') },
+  },
 } satisfies InlineConfig
 await build(options)
 const server = await preview({ ...options, preview: { port: 0 } })
@@ -38,11 +42,20 @@ try {
   const run = async (length: number, pieces: number) => {
     const before = await busy()
     const { frames, finish } = await page.evaluate(
-      ([size, count]) => (window as unknown as { stream: (size: number, count: number) => Promise<Frames> }).stream(size!, count!),
+      ([size, count]) =>
+        (window as unknown as { stream: (size: number, count: number) => Promise<Frames> }).stream(
+          size!,
+          count!,
+        ),
       [length, pieces],
     )
     const sorted = frames.toSorted((a, b) => a - b)
-    return { p95: sorted[Math.floor(sorted.length * 0.95)]!, max: sorted.at(-1)!, work: (await busy()) - before, finish }
+    return {
+      p95: sorted[Math.floor(sorted.length * 0.95)]!,
+      max: sorted.at(-1)!,
+      work: (await busy()) - before,
+      finish,
+    }
   }
 
   const short = await run(50_000, 500)

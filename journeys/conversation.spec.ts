@@ -1,14 +1,17 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { expect, test } from './fixture.ts'
 
 const studio = 'pc-studio'
 
 /** The conversation with the assistant of the user's first computer. */
 class Conversation {
-  readonly field = this.page.getByRole('textbox', { name: /发消息给 Pemberlo|可补充/ })
-  readonly stop = this.page.getByRole('button', { name: '停止', exact: true })
+  readonly field: Locator
+  readonly stop: Locator
 
-  constructor(readonly page: Page) {}
+  constructor(readonly page: Page) {
+    this.field = page.getByRole('textbox', { name: /发消息给 Pemberlo|可补充/ })
+    this.stop = page.getByRole('button', { name: '停止', exact: true })
+  }
 
   async open() {
     await this.page.getByRole('navigation').getByRole('button', { name: '助理' }).click()
@@ -106,7 +109,7 @@ test('a message written without a connection leaves when it is back', async ({
   await expect(chat.stop).toBeHidden()
   await sandbox.control({ action: 'cut', account: account.username, ms: 2500 })
   await chat.say('继续')
-  await expect(chat.text('继续', { exact: true } as never).first()).toBeVisible()
+  await expect(chat.text(/^继续$/).first()).toBeVisible()
   await expect(chat.text('好，接着刚才的做。上一步已经存好了，没有丢东西。')).toBeVisible({ timeout: 20_000 })
 })
 

@@ -1,4 +1,4 @@
-import { type ReactNode, useContext, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type ReactNode, useContext, useRef, useState } from 'react'
 import { ChatCtlContext, LeanBlockContext, OpsCollapseStateContext } from '#agent/render/contexts.ts'
 import type { ComposerField } from '#composer/composerText.ts'
 import type { HostRow } from '#relay/frames.ts'
@@ -9,7 +9,6 @@ import type { Quote } from '#shared/transcript/quotes.ts'
 import { useBackHandler } from '#ui/back.ts'
 import { SplitParallelContext } from '#ui/panes/SplitParallelContext.ts'
 import styles from './AgentChatScreen.module.css'
-import { ConversationCoordinator, type ScreenRequest } from './ConversationCoordinator.ts'
 import { ComposerDock } from './dock/ComposerDock.tsx'
 import { ChatHeader } from './header/ChatHeader.tsx'
 import { MessageList } from './rows/MessageList.tsx'
@@ -17,8 +16,9 @@ import { AssistantSwitchSheet } from './sheets/AssistantSwitchSheet.tsx'
 import { ModelSheet } from './sheets/ModelSheet.tsx'
 import { NewTopicSheet } from './sheets/NewTopicSheet.tsx'
 import { ChatThread } from './thread/ChatThread.tsx'
-import { ThreadPosition } from './thread/ThreadPosition.ts'
+import { useConversation } from './useConversation.ts'
 import { useConversationHost } from './useConversationHost.ts'
+import { useGreetingSeen } from './useGreetingSeen.ts'
 import { useOpenGroups } from './useOpenGroups.ts'
 
 interface Props {
@@ -47,36 +47,28 @@ interface Props {
 /** The conversation with an assistant on one computer, which stays the same for the life of the screen. */
 export function AgentChatScreen(props: Props) {
   const { ctl, id, world, initialCwd, onBack, onNewChat, restoring = false, paused = false } = props
-  const [chat] = useState(() => new ConversationCoordinator(ctl, { id, world, initialCwd }))
-  const [position] = useState(() => new ThreadPosition(() => performance.now()))
   const [sheet, setSheet] = useState<'assistants' | 'model' | 'topic'>()
   const field = useRef<ComposerField>(null)
+  const { chat, position } = useConversation({
+    ctl,
+    id,
+    world,
+    initialCwd,
+    paused,
+    restoring,
+    onChooseModel: () => setSheet('model'),
+    onNewChat,
+  })
   const groups = useOpenGroups()
   const isBesideList = useContext(SplitParallelContext)
   const hosts = useController(ctl, (ctl) => ctl.hosts)
   const host = useConversationHost(ctl, chat.binding)
+  useGreetingSeen(ctl, chat, paused)
   const close = () => setSheet(undefined)
   const openAssistants = () => setSheet('assistants')
   const canSwitch = world === 'workspace' && !chat.binding.isPhone && !isBesideList
   const startNewChat = onNewChat && (() => onNewChat(chat.cwd))
 
-  const answer = useEffectEvent((request: ScreenRequest) =>
-    request === 'choose-model' ? setSheet('model') : startNewChat?.(),
-  )
-  useEffect(() => {
-    const stops = [
-      chat.start(),
-      chat.onScreenRequest((request) => answer(request)),
-      chat.onSent(() => position.scrollToBottom()),
-      chat.pager.onBeforePrepend(() => position.holdPlace()),
-      position.subscribe(() => chat.setReaderAway(position.snapshot().away)),
-    ]
-    return () => {
-      for (const stop of stops) stop()
-    }
-  }, [chat, position])
-  useEffect(() => chat.setShown(!paused), [chat, paused])
-  useEffect(() => chat.setRestoring(restoring), [chat, restoring])
   useBackHandler(() => {
     if (chat.binding.isMain) return false
     onBack()

@@ -1,3 +1,4 @@
+import { onOnboardingChanged } from '#agent/onboarding/onboarding.ts'
 import type { RunNotice, SessionNotice } from '#relay/notices.ts'
 import { isRecord } from '#shared/records.ts'
 import type { ConversationBinding } from './ConversationBinding.ts'
@@ -62,6 +63,7 @@ export class ConversationWatch {
         config: () => void capabilities.readConfig(),
       })
       stops.push(watching)
+      if (binding.isMain) stops.push(onOnboardingChanged(ctl, host, () => flow.due({ history: true })))
     }
     return () => {
       for (const stop of stops) stop()

@@ -56,7 +56,8 @@ export function followOnboarding(
     latest = JSON.stringify(state)
     onState(state)
   })
-  const attempts = whileReachable(ctl, host, clock, async (isWanted) => {
+  const attempts = whileOnline(ctl, clock, async (isWanted) => {
+    if (!ctl.hosts.some(({ device, online }) => device === host && online)) return
     const heardBefore = heard
     const params = { locale: currentLocale() }
     const state = await ctl.command('workspace.onboarding.get', params, timeoutMs, host)
@@ -84,7 +85,7 @@ export function reportOnboardingSeen(
   clock = systemClock,
 ) {
   const { account } = ctl
-  const attempts = whileReachable(ctl, host, clock, async (isWanted) => {
+  const attempts = whileOnline(ctl, clock, async (isWanted) => {
     const params = { messageId: onboardingWelcomeId }
     const state = await ctl.command('workspace.onboarding.seen', params, timeoutMs, host)
     if (!isWanted() || !isOnboardingState(state)) return
@@ -96,12 +97,11 @@ export function reportOnboardingSeen(
 }
 
 /**
- * Tries at once, twice a minute, and whenever the connection changes or the app comes back, but only while the
- * user looks and the computer can answer. Failures are made up for by the next attempt.
+ * Tries at once, twice a minute, and whenever the connection changes or the app comes back, but only while there
+ * is a connection and the user looks. Failures are made up for by the next attempt.
  */
-function whileReachable(
+function whileOnline(
   ctl: OnboardingController,
-  host: string,
   clock: Clock,
   attempt: (isWanted: () => boolean) => Promise<void>,
 ) {
@@ -109,11 +109,9 @@ function whileReachable(
   let isStopped = false
   let isBusy = false
   const isWanted = () => !isStopped && ctl.account === account
-  const isReachable = () =>
-    ctl.status === 'online' && ctl.hosts.some(({ device, online }) => device === host && online)
 
   const now = async () => {
-    if (isBusy || !isWanted() || document.hidden || !isReachable()) return
+    if (isBusy || !isWanted() || document.hidden || ctl.status !== 'online') return
     isBusy = true
     await attempt(isWanted).catch(() => {})
     isBusy = false

@@ -12,7 +12,6 @@ test.each([
 ])('the card %j is of %s', (text, name) => expect(parseContactCard(text)).toBe(name))
 
 test('a card is written only for a name that can be read back', () => {
-  expect(contactCardText('ann')).toBe('[个人名片] ann')
-  expect(() => contactCardText('Ann')).toThrow('Invalid contact username')
+  expect(contactCardText('Ann')).toBe('[个人名片] ann')
   expect(() => contactCardText('ann b')).toThrow('Invalid contact username')
 })

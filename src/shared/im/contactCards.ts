@@ -8,7 +8,7 @@ export function parseContactCard(text: string): string | undefined {
 }
 
 export function contactCardText(username: string): string {
-  const text = opening + username
-  if (parseContactCard(text) !== username) throw new Error('Invalid contact username')
-  return text
+  const name = parseContactCard(opening + username)
+  if (!name) throw new Error('Invalid contact username')
+  return opening + name
 }

@@ -45,7 +45,7 @@ async function post(url: string, token: string, note: ReturnType<typeof newNote>
   try {
     const response = await fetch(url, { method: 'POST', headers, body: JSON.stringify(note), signal })
     const reply: unknown = await response.json().catch((failure: unknown) => {
-      if (signal.aborted) throw failure
+      if (!(failure instanceof SyntaxError)) throw failure
     })
     checkReceipt(response, reply, note.id)
   } catch (failure) {

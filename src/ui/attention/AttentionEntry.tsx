@@ -5,13 +5,23 @@ import { Button } from '../kit/Button.tsx'
 import { Row } from '../kit/Row.tsx'
 import { AttentionInboxContext } from './attentionInbox.ts'
 
+interface Props {
+  variant?: 'nav' | 'settings'
+  /** Comes before the inbox opens. */
+  onOpen?: () => void
+}
+
 /** The way to the inbox: a button for headers, or a row of a card. */
-export function AttentionEntry({ variant = 'nav' }: { variant?: 'nav' | 'settings' }) {
+export function AttentionEntry({ variant = 'nav', onOpen }: Props) {
   const tr = useTr()
   const inbox = useContext(AttentionInboxContext)
   if (!inbox) return null
-  const { count, open } = inbox
+  const { count } = inbox
   const badge = <Badge count={count} />
+  const open = () => {
+    onOpen?.()
+    inbox.open()
+  }
   return variant === 'settings' ? (
     <Row icon="todo" title={tr('待处理')} value={count > 0 && badge} onClick={open} />
   ) : (

@@ -1,4 +1,5 @@
 import type { MouseEventHandler, ReactNode } from 'react'
+import { parseUrl } from '#shared/text/links.ts'
 import { Icon } from '../Icon.tsx'
 import styles from './links.module.css'
 
@@ -22,15 +23,7 @@ export function InlineLink({ href, children, onClick }: Props) {
       onClick={onClick}
     >
       <Icon name="globe" size={16} />
-      {(isAddress && hostOf(href)) || children}
+      {(isAddress && parseUrl(href)?.host) || children}
     </a>
   )
-}
-
-export function hostOf(url: string): string | undefined {
-  try {
-    return new URL(url).host
-  } catch {
-    return undefined
-  }
 }

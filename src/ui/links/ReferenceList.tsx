@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
+import { parseUrl } from '#shared/text/links.ts'
 import { Icon } from '../Icon.tsx'
 import { CopyLinkButton } from './CopyLinkButton.tsx'
-import { hostOf } from './InlineLink.tsx'
 import styles from './links.module.css'
 
 interface Props {
@@ -43,12 +43,12 @@ export function ReferenceList({ links, heading, renderLink, ...copying }: Props)
 }
 
 function ShortAddress({ url }: { url: string }) {
-  const host = hostOf(url)
-  const path = host && url.slice(url.indexOf(host) + host.length)
+  const { host, pathname = '', search = '', hash = '' } = parseUrl(url) ?? {}
+  const path = pathname + search + hash
   return (
     <>
       <b>{host ?? url}</b>
-      {path && path !== '/' && ` ${path}`}
+      {path !== '/' && ` ${path}`}
     </>
   )
 }

@@ -1,4 +1,5 @@
 import { hasControlCharacter } from '#shared/text/controlCharacters.ts'
+import { parseUrl } from '#shared/text/links.ts'
 
 /** A piece of a text that may hold links by which an iPhone installs an app. */
 export interface ItmsPiece {
@@ -20,14 +21,6 @@ export function itmsServicesUrl(text: string): string | null {
   const manifest = url.searchParams.get('url')
   const isDownload = query.length === 2 && url.searchParams.get('action') === 'download-manifest'
   return isDownload && manifest !== null && isManifest(manifest) ? text : null
-}
-
-function parseUrl(text: string) {
-  try {
-    return new URL(text)
-  } catch {
-    return null
-  }
 }
 
 function isManifest(text: string) {

@@ -1,0 +1,40 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import type { ChatController, ConversationPlace } from './ConversationBinding.ts'
+import { ConversationCoordinator, type ScreenRequest } from './ConversationCoordinator.ts'
+import { ThreadPosition } from './thread/ThreadPosition.ts'
+
+interface Options extends ConversationPlace {
+  ctl: ChatController
+  initialCwd?: string
+  /** Another screen is shown. */
+  paused: boolean
+  restoring: boolean
+  /** The user asked for these in writing. */
+  onChooseModel: () => void
+  onNewChat?: (cwd: string) => void
+}
+
+/** One conversation for the life of a screen, and the reader's place in it. */
+export function useConversation(options: Options) {
+  const { ctl, paused, restoring, onChooseModel, onNewChat, ...place } = options
+  const [chat] = useState(() => new ConversationCoordinator(ctl, place))
+  const [position] = useState(() => new ThreadPosition(() => performance.now()))
+  const answer = useEffectEvent((request: ScreenRequest) =>
+    request === 'choose-model' ? onChooseModel() : onNewChat?.(chat.cwd),
+  )
+  useEffect(() => {
+    const stops = [
+      chat.start(),
+      chat.onScreenRequest((request) => answer(request)),
+      chat.onSent(() => position.scrollToBottom()),
+      chat.pager.onBeforePrepend(() => position.holdPlace()),
+      position.subscribe(() => chat.setReaderAway(position.snapshot().away)),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [chat, position])
+  useEffect(() => chat.setShown(!paused), [chat, paused])
+  useEffect(() => chat.setRestoring(restoring), [chat, restoring])
+  return { chat, position }
+}
