@@ -23,7 +23,9 @@ interface Props {
 export function SkillPackagePanel({ rows, activeIndex, state, hasQuery, onChoose, onClose, onRetry }: Props) {
   const tr = useTr()
   const active = useRef<HTMLDivElement>(null)
-  useEffect(() => active.current?.scrollIntoView({ block: 'nearest' }), [activeIndex])
+  useEffect(() => {
+    active.current?.scrollIntoView({ block: 'nearest' })
+  }, [activeIndex])
   const errors = state?.error === undefined ? (state?.list?.errors ?? []) : [state.error]
   return (
     <div className={styles.panel}>

@@ -1,6 +1,7 @@
 import { lazy, Suspense, startTransition, useEffect, useState } from 'react'
 import { defaultRelayUrl } from '#account/defaultRelayUrl.ts'
 import { storedSession } from '#account/storedSession.ts'
+import { deviceHints } from '#relay/deviceHints.ts'
 import { watchLegacyTheme } from '#ui/theme/themes.ts'
 import { needsLaunchConsent } from './boot/launchConsent.ts'
 import { CenterNotice } from './session/CenterNotice.tsx'
@@ -12,6 +13,9 @@ const remembered = storedSession.rememberedSignInExists
 if (remembered) void loadShell().catch(() => {})
 
 const SessionShell = lazy(async () => ({ default: (await loadShell()).SessionShell }))
+/** Opens the database of transcripts before the first conversation asks for it. */
+const warmOfflineCopy = async () => (await import('#agent/chat/mirror/SessionMirror.ts')).warmMirror()
+
 const LaunchConsentGate = lazy(async () => ({
   default: (await import('#account/consent/LaunchConsentGate.tsx')).LaunchConsentGate,
 }))
@@ -21,6 +25,12 @@ export function AppRoot() {
   const [agreed, setAgreed] = useState(() => !needsLaunchConsent())
   const [signedIn, setSignedIn] = useState(remembered)
   useEffect(() => watchLegacyTheme(), [])
+  useEffect(() => {
+    if (agreed) void deviceHints.loadStorefrontCountry()
+  }, [agreed])
+  useEffect(() => {
+    if (signedIn) void warmOfflineCopy().catch(() => {})
+  }, [signedIn])
   usePageMachinery()
   if (!agreed) {
     return (

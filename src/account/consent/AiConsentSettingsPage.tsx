@@ -109,7 +109,7 @@ function Agreement() {
           </p>
         )}
         {accepted ? (
-          <Button busy={busy} onClick={() => void withdraw()}>
+          <Button kind="danger" busy={busy} onClick={() => void withdraw()}>
             {texts.withdraw}
           </Button>
         ) : (

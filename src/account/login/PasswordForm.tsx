@@ -36,11 +36,11 @@ export function PasswordForm({ signIn, error, links }: Props) {
       )}
       <div className={styles.boxes}>
         <RememberBox value={remember} onChange={signIn.setRemember} />
+        {error}
+        <FormError text={state.error} />
         <ConsentLine value={signIn.agreement} />
       </div>
       <div className={styles.actions}>
-        {error}
-        <FormError text={state.error} />
         <Button
           type="submit"
           kind="primary"

@@ -147,7 +147,8 @@ export class SmsSignIn extends FormStore<State> {
     if (result.kind === 'authenticated') {
       if (intent === 'reset') return host.reset?.(result)
       this.set({ info: '这个手机号已有账号，已为你登录' })
-      return host.signedIn(result)
+      await host.signedIn(result)
+      return this.set({ info: '' })
     }
     const { pending } = result
     if (intent === 'pending') return host.pending?.(pending)

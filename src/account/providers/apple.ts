@@ -93,7 +93,7 @@ export const signInWithApple = (
 
 function readSignIn(status: number, body: Record<string, unknown>): AppleSignInResult {
   if (body.kind === 'authenticated') {
-    const parsed = parseAuthenticated(status, body)
+    const parsed = parseAuthenticated(status, { ...body, next: undefined })
     return parsed.ok ? parsed.result : providerError(parsed)
   }
   const { kind, ticket, expiresAt, needsPhone } = body

@@ -1,6 +1,6 @@
 /** What a page of the relay put into the link that leads back into the app. */
 function linkParameters(url: string, scheme: string): URLSearchParams | undefined {
-  const found = /^([a-z][a-z\d+.-]*):\/\/auth\/?#(.*)$/is.exec(url)
+  const found = /^([a-z][a-z\d+.-]*):\/\/auth\/?(?:#(.*))?$/is.exec(url)
   return found?.[1]?.toLowerCase() === scheme ? new URLSearchParams(found[2]) : undefined
 }
 

@@ -57,9 +57,9 @@ export function PhoneBindingForm({ ctl, purpose, regime, consentVersion, onDone 
         placeholder={tr('11 位手机号')}
         busy={false}
       />
+      <FormError text={wrong ? '' : error} />
       {binds && <ConsentLine value={agreement} />}
       <div className={styles.actions}>
-        <FormError text={wrong ? '' : error} />
         <Button type="submit" kind="primary" size="tall" wide busy={step === 'verify'}>
           {submitLabel}
         </Button>

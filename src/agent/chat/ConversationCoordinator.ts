@@ -92,7 +92,6 @@ export class ConversationCoordinator {
   #isOpen = false
   #isShown = true
   #isRestoring = false
-  #wasSlash = false
 
   constructor(
     ctl: ChatController,
@@ -178,7 +177,7 @@ export class ConversationCoordinator {
       sync: this.sync,
       models: this.models,
       flow: this.#flow,
-      onAppActive: this.#around.onAppActive,
+      ...this.#around,
       isShown: () => this.#isShown,
       refreshHostQueue: this.#refreshHostQueue,
     })
@@ -193,7 +192,6 @@ export class ConversationCoordinator {
       this.transcript.subscribe(this.#transcriptChanged),
       this.pending.subscribe(this.#retireShown),
       this.archive.subscribe(this.#keepInCache),
-      this.draft.subscribe(this.#draftChanged),
       this.#around.onDraftMove(this.#draftMoves),
     ]
     if (!this.transcript.snapshot().loaded) this.sync.readCopy()
@@ -387,13 +385,6 @@ export class ConversationCoordinator {
     if (record) transcriptWindowCache.set(this.binding.cacheKey, { record, window, shownCount, archiveTotal })
   }
 
-  /** The commands of skills are read anew each time somebody begins a command. */
-  #draftChanged = () => {
-    const isSlash = this.draft.snapshot().text.trimStart() === '/'
-    if (isSlash && !this.#wasSlash) void this.capabilities.readSkillCommands()
-    this.#wasSlash = isSlash
-  }
-
   #draftMoves = (move: AppEvents['tovra:oa-route-draft']) => {
     const { id, host, world } = this.binding
     if (world === 'workspace' || move.sessionId !== id || move.from !== host) return
@@ -411,6 +402,7 @@ export class ConversationCoordinator {
   #routeState = () => ({
     isBlocked: !this.#isOpen || this.#isRestoring,
     running: this.run.running,
-    commands: this.commands.map(({ cmd }) => cmd),
+    // Colleagues have no "/new", but whoever types it is told so.
+    commands: [...this.commands.map(({ cmd }) => cmd), '/new'],
   })
 }

@@ -1,4 +1,3 @@
-import { onOnboardingChanged } from '#agent/onboarding/onboarding.ts'
 import type { RunNotice, SessionNotice } from '#relay/notices.ts'
 import { isRecord } from '#shared/records.ts'
 import type { ConversationBinding } from './ConversationBinding.ts'
@@ -15,7 +14,8 @@ import type { TranscriptStore } from './TranscriptStore.ts'
 
 const pollMs = 5000
 
-export interface WatchParts extends Pick<ConversationSurroundings, 'clock' | 'onAppActive'> {
+export interface WatchParts
+  extends Pick<ConversationSurroundings, 'clock' | 'onAppActive' | 'onOnboardingChanged'> {
   binding: ConversationBinding
   transcript: TranscriptStore
   run: RunStore
@@ -63,7 +63,8 @@ export class ConversationWatch {
         config: () => void capabilities.readConfig(),
       })
       stops.push(watching)
-      if (binding.isMain) stops.push(onOnboardingChanged(ctl, host, () => flow.due({ history: true })))
+      if (binding.isMain)
+        stops.push(this.parts.onOnboardingChanged(ctl, host, () => flow.due({ history: true })))
     }
     return () => {
       for (const stop of stops) stop()

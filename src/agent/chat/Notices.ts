@@ -2,17 +2,17 @@ import type { Clock } from '#platform/clock.ts'
 import { Store } from './Store.ts'
 
 export interface NoticesView {
-  /** A line above the composer; it stays until another takes its place. */
+  /** A line above the composer, translated; it stays until another takes its place. */
   composer?: string
-  /** A short note above the composer; it goes by itself or at a tap. */
+  /** A short note above the composer, translated; it goes by itself or at a tap. */
   screen?: string
-  /** What is wrong with the conversation's runs; it goes with the next one or at a tap. */
+  /** What is wrong with the conversation's runs, not yet translated; it goes with the next one or at a tap. */
   run?: string
 }
 
 const shortNoteMs = 4000
 
-/** What the conversation has to say to its reader, ready translated. */
+/** What the conversation has to say to its reader. */
 export class Notices extends Store<NoticesView> {
   #cancel = () => {}
 

@@ -32,7 +32,6 @@ export interface IntakeParts {
  */
 export class RunIntake {
   hasProgress = false
-  isDone = false
   hasFailed = false
   #batch: AgentStreamEvent[] = []
   #cancelFrame: (() => void) | undefined
@@ -59,9 +58,6 @@ export class RunIntake {
     const event = readStreamEvent(value)
     if (!event) return undefined
     switch (event.type) {
-      case 'done':
-        this.isDone = true
-        break
       case 'error':
       case 'aborted':
         this.hasFailed = true

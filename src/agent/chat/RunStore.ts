@@ -1,5 +1,6 @@
 import { applyLiveRunEvent } from '#agent/render/foldEvent.ts'
 import type { AgentStreamEvent, LiveRun, LiveRunBlock } from '#agent/render/liveRun.ts'
+import { tr } from '#i18n/locale.ts'
 import { isRetryExhaustedNotice } from '#shared/transcript/emptyOutput.ts'
 import type { OpenAsks, RetainedRun } from './model.ts'
 import { RecentIds } from './RecentIds.ts'
@@ -71,17 +72,14 @@ export class RunStore extends Store<RunView> {
   }
 
   /** Shows a run that is under way, with what is known of it. */
-  follow(runId: string, live: LiveRun) {
-    const retained = this.snapshot().retained.filter((run) => run.runId !== runId)
-    this.change({ retained })
-    return this.#attach(runId, live)
-  }
+  follow = (runId: string, live: LiveRun) => this.#attach(runId, live)
 
   #attach(runId: string, live: LiveRun) {
     const owner: RunOwner = { runId, isStreaming: true }
     this.#owner = owner
     this.#interrupted = undefined
-    this.#publish(live, { running: true, runId, asks: {} })
+    const retained = this.snapshot().retained.filter((run) => run.runId !== runId)
+    this.#publish(live, { running: true, runId, asks: {}, retained })
     return owner
   }
 
@@ -110,7 +108,7 @@ export class RunStore extends Store<RunView> {
     if (!live) return
     this.#interrupted = { runId: this.runId, live: structuredClone(live) }
     if (isRetryExhaustedNotice(live.pausedMessage, reason)) return
-    const text = `\n\n⚠️ ${reason}`
+    const text = `\n\n⚠️ ${tr(reason)}`
     const last = live.blocks.at(-1)
     if (last?.kind === 'text') last.text += text
     else live.blocks.push({ kind: 'text', text })

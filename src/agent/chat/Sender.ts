@@ -113,9 +113,8 @@ export class Sender {
       isStored = await within(pending.keep(entry), storingMs, clock)
       if (isStored) stored?.()
     }
-    const outcome = await pending.delivering(id, () =>
-      turns.run(input, { id, edit, ...(isPlain && { beforeSending }) }),
-    )
+    const safekeeping = isPlain && { beforeSending, taken: () => pending.retire(id) }
+    const outcome = await pending.delivering(id, () => turns.run(input, { id, edit, ...safekeeping }))
     if (outcome === 'unknown' && isStored) {
       news.deliveryDue()
       return true

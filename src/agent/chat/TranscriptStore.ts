@@ -101,8 +101,8 @@ export class TranscriptStore extends Store<TranscriptView> {
 
     const loaded = this.#window
     const incoming = { messages, msgOffset, userTurnsBefore }
-    const before = this.#record?.storageGeneration
-    const isRebuilt = Boolean(before && record.storageGeneration && before !== record.storageGeneration)
+    const known = this.#record?.storageGeneration
+    const isRebuilt = Boolean(known && record.storageGeneration && known !== record.storageGeneration)
     const window = replace || isRebuilt ? incoming : mergeWindowPrefix(loaded, incoming)
     if (window === incoming && !replace && loaded.messages.length > 0 && loaded.msgOffset < msgOffset) {
       const cause = isRebuilt ? 'storage-generation' : 'unverified-tail'
@@ -117,12 +117,14 @@ export class TranscriptStore extends Store<TranscriptView> {
       )
     }
     const keepsFirst = !this.hasAnswer || this.isReaderAway
-    const { messages: shown, shownCount } = this.snapshot()
-    this.#show({
-      record,
-      loaded: true,
-      shownCount: anchoredShownCount(shown, shownCount, window.messages, keepsFirst),
-    })
+    const before = this.snapshot()
+    const shownCount = anchoredShownCount(
+      before.messages,
+      before.shownCount,
+      this.#shownMessages(),
+      keepsFirst,
+    )
+    this.#show({ record, loaded: true, shownCount })
     if (!isCopy) this.hasAnswer = true
     return true
   }
@@ -166,25 +168,20 @@ export class TranscriptStore extends Store<TranscriptView> {
   prepend(page: ChatWindow, more: number) {
     this.resets.invalidate()
     this.#window = { ...page, messages: [...page.messages, ...this.#window.messages] }
-    const messages = withProposals(this.#window.messages, this.#proposals)
-    this.#show({ shownCount: extendShownTail(messages, this.snapshot().shownCount, more) })
+    const { shownCount } = this.snapshot()
+    this.#show({ shownCount: extendShownTail(this.#shownMessages(), shownCount, more) })
   }
 
   reveal(shownCount: number) {
     this.change({ shownCount })
   }
 
-  /** Shows what the user sent, until the computer has it. */
-  propose(proposal: Proposal) {
+  /** Shows what the user sent, until the computer has it; the answer tells whether it does. */
+  propose(proposal: Proposal): () => boolean {
     const knownIds = new Set(this.#window.messages.map(({ id }) => id))
-    const others = this.#proposals.filter(({ isSettled }) => !isSettled)
-    this.#propose([...others, { ...proposal, knownIds, isSettled: false }])
-  }
-
-  /** Whether the computer wrote down what was proposed, be it under an id of its own. */
-  isRecorded(messageId: string, messages: readonly SessionMessage[]) {
-    const proposal = this.#proposals.find((candidate) => holds(candidate, messageId))
-    return proposal !== undefined && isRecorded(proposal, messages)
+    const shown = { ...proposal, knownIds, isSettled: false }
+    this.#propose([...this.#proposals.filter(({ isSettled }) => !isSettled), shown])
+    return () => isRecorded(shown, this.#window.messages)
   }
 
   /** The turn is over: the next answer of the computer takes the place of what was shown. */
@@ -223,12 +220,10 @@ export class TranscriptStore extends Store<TranscriptView> {
     this.#show()
   }
 
+  #shownMessages = () => withProposals(this.#window.messages, this.#proposals)
+
   #show(changes: Partial<TranscriptView> = {}) {
-    this.change({
-      ...this.#window,
-      messages: withProposals(this.#window.messages, this.#proposals),
-      ...changes,
-    })
+    this.change({ ...this.#window, messages: this.#shownMessages(), ...changes })
   }
 }
 

@@ -12,7 +12,7 @@ import type { RunOwner, RunStore } from './RunStore.ts'
 import type { HandoverEvent } from './streamEvents.ts'
 import type { TranscriptStore } from './TranscriptStore.ts'
 import { hasContent } from './userInput.ts'
-import { Outdated, Task } from './waits.ts'
+import { Task, unlessOutdated } from './waits.ts'
 
 /**
  * "taken": the computer has the message. "refused": it surely hasn't, so the user gets it back. "unknown": the link
@@ -27,6 +27,20 @@ export interface TurnOptions {
   edit?: { messageId: string; userTurn: number }
   /** Runs after the message is on the screen and before it leaves the phone. */
   beforeSending?: () => Promise<unknown>
+  /** Runs as soon as the computer works on the message. */
+  taken?: () => void
+}
+
+interface Turn {
+  id: string
+  input: UserInput
+  /** A new message that is no recording: the computer keeps it under the same id. */
+  isPlain: boolean
+  task: Task
+  intake: RunIntake
+  wasRecorded: () => boolean
+  /** Another turn of the computer has the message. */
+  isHandedOver: boolean
 }
 
 export interface TurnNews {
@@ -83,79 +97,81 @@ export class TurnRunner {
     return this.#play(input, options)
   }
 
-  async #play(input: UserInput, { id, edit, beforeSending }: TurnOptions): Promise<TurnOutcome> {
-    const { transcript, run, newId, isOpen, news } = this.parts
+  async #play(input: UserInput, { id, edit, beforeSending, taken }: TurnOptions): Promise<TurnOutcome> {
+    const { transcript, run, newId, isOpen } = this.parts
     const isPlain = !edit && !input.audio
     const message = this.#message(id, input, isPlain)
-    const known = new Set(transcript.window.messages.map((stored) => stored.id))
-    transcript.propose({ messages: [message], replaces: edit?.messageId })
+    const wasRecorded = transcript.propose({ messages: [message], replaces: edit?.messageId })
     const owner = run.begin(newId(), { isEdit: edit !== undefined })
     const task = new Task(() => isOpen() && run.owns(owner))
     const intake = this.parts.intake(owner, id)
+    const turn: Turn = { id, input, isPlain, task, intake, wasRecorded, isHandedOver: false }
 
-    let handover: HandoverEvent | undefined
-    const call = await settle(async () => {
+    const onEvent = (event: unknown) => {
+      const own = intake.take(event)
+      if (own?.type === 'queued' || own?.type === 'inserted') {
+        turn.isHandedOver = true
+        this.#handOver(own, turn)
+      } else if (intake.hasProgress) taken?.()
+    }
+    const failure = await failureOf(async () => {
       await beforeSending?.()
       task.check()
       if (!this.areFoldersSaved()) throw new Error(unsavedFoldersText)
-      await this.#send(owner, input, { id: isPlain ? id : undefined, edit }, (event) => {
-        const own = intake.take(event)
-        if (own?.type !== 'queued' && own?.type !== 'inserted') return
-        handover = own
-        this.#handOver(own, message, input)
-      })
+      await this.#send(owner, input, { id: isPlain ? id : undefined, edit }, onEvent)
     })
     intake.flush()
     owner.isStreaming = false
+    return this.#conclude(turn, failure)
+  }
 
-    const isAnswered = intake.hasProgress || !call.failed
+  /** Nothing comes any more of the turn: finds out whether the computer has the message. */
+  async #conclude(turn: Turn, failure: { error: unknown } | undefined): Promise<TurnOutcome> {
+    const { transcript, run, isOpen } = this.parts
+    const { id, isPlain, task, intake } = turn
+    const isAnswered = intake.hasProgress || !failure
     if (!isOpen()) return isAnswered ? 'taken' : isPlain ? 'unknown' : 'refused'
-    if (!task.isWanted()) {
-      if (isAnswered) transcript.settle(id)
-      else transcript.withdraw(id)
-      return isAnswered ? 'taken' : 'refused'
-    }
-    if (call.failed) {
-      const reason = errorMessage(call.error)
-      if (reason.includes(sessionGoesAwayText)) {
-        transcript.withdraw(id)
+    if (task.isWanted()) {
+      const outcome = failure && this.#fail(turn, failure.error, isAnswered)
+      if (outcome || turn.isHandedOver) {
         run.end()
-        news.sessionGoesAway(input)
-        return 'taken'
+        return outcome ?? 'taken'
       }
-      news.complain(reason)
-      if (!isAnswered && isLinkDownError(call.error)) {
-        transcript.withdraw(id)
-        run.end()
-        return isPlain ? 'unknown' : 'refused'
-      }
-      if (!intake.hasFailed) run.fail(reason)
+      transcript.settle(id)
+      await unlessOutdated(() => this.parts.sync.finish('run-finish', task))
+      if (task.isWanted()) run.end()
     }
-    if (handover) {
-      run.end()
+    if (isAnswered || turn.wasRecorded()) {
+      transcript.settle(id)
       return 'taken'
-    }
-
-    transcript.settle(id)
-    try {
-      const fetched = await this.parts.sync.finish('run-finish', task)
-      run.end()
-      const { messages } = transcript.window
-      if (isAnswered || (fetched?.kind === 'record' && hasNewUserText(messages, known, input.text)))
-        return 'taken'
-    } catch (error) {
-      if (!(error instanceof Outdated)) throw error
-      if (isAnswered) return 'taken'
     }
     transcript.withdraw(id)
     return 'refused'
+  }
+
+  /** Tells why the turn broke off; the outcome when it is certain without another look at the history. */
+  #fail({ id, input, isPlain, intake }: Turn, error: unknown, isAnswered: boolean): TurnOutcome | undefined {
+    const { transcript, run, news } = this.parts
+    const reason = errorMessage(error)
+    if (reason.includes(sessionGoesAwayText)) {
+      transcript.withdraw(id)
+      news.sessionGoesAway(input)
+      return 'taken'
+    }
+    news.complain(reason)
+    if (!isAnswered && isLinkDownError(error)) {
+      transcript.withdraw(id)
+      return isPlain ? 'unknown' : 'refused'
+    }
+    if (!intake.hasFailed) run.fail(reason)
+    return undefined
   }
 
   /** Whether the assistant would work in the folders that the user chose; complains when that isn't sure. */
   areFoldersSaved() {
     const { phase } = this.parts.binding.project ?? {}
     const isOpenSave = phase === 'saving' || phase === 'unknown'
-    if (isOpenSave) this.parts.news.complain(tr(unsavedFoldersText))
+    if (isOpenSave) this.parts.news.complain(unsavedFoldersText)
     return !isOpenSave
   }
 
@@ -204,10 +220,10 @@ export class TurnRunner {
   }
 
   /** Another turn runs on the computer, and the message joins or follows it. */
-  #handOver({ type, id, deliveryConsumed }: HandoverEvent, message: SessionMessage, input: UserInput) {
+  #handOver({ type, id: named, deliveryConsumed }: HandoverEvent, { id, input }: Turn) {
     const { transcript, clock, news } = this.parts
-    if (id !== message.id || input.audio) {
-      if (type === 'queued') news.queuedUnnamed(message.id, input)
+    if (named !== id || input.audio) {
+      if (type === 'queued') news.queuedUnnamed(id, input)
       return
     }
     if (deliveryConsumed || news.wasRead(id)) {
@@ -240,27 +256,11 @@ export class TurnRunner {
   }
 }
 
-/** Whether the transcript has got a message of the user with this text. */
-export const hasNewUserText = (
-  messages: readonly SessionMessage[],
-  knownIds: ReadonlySet<string>,
-  text: string,
-) =>
-  messages.some(
-    ({ id, role, content }) =>
-      role === 'user' &&
-      id !== '' &&
-      !knownIds.has(id) &&
-      content.some((part) => part.type === 'text' && part.text === text),
-  )
-
-const settle = async (
-  work: () => Promise<unknown>,
-): Promise<{ failed: false } | { failed: true; error: unknown }> => {
+async function failureOf(work: () => Promise<unknown>): Promise<{ error: unknown } | undefined> {
   try {
     await work()
-    return { failed: false }
+    return undefined
   } catch (error) {
-    return { failed: true, error }
+    return { error }
   }
 }

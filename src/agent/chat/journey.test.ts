@@ -63,6 +63,7 @@ function open(ctl: MultiNodeController, id = 'workspace-main', world: 'code' | '
       consents: async () => true,
       onAppActive: () => () => {},
       onDraftMove: () => () => {},
+      onOnboardingChanged: () => () => {},
     },
   )
   return { chat, close: chat.start() }

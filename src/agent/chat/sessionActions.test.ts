@@ -38,6 +38,16 @@ test('what only the screen can do is handed to it', async () => {
   expect(requests).toEqual(['choose-model', 'new-chat'])
 })
 
+test('a colleague has no new chat, and says so', async () => {
+  const phone = new TestPhone()
+  phone.computer.answers['sessions.get'] = () => ({ id: 's1', revision: 2, messages: [], colleagueId: 'c1' })
+  const chat = await phone.open()
+  expect(chat.commands.map(({ cmd }) => cmd)).not.toContain('/new')
+  chat.draft.write('/new')
+  await chat.send()
+  expect(chat.notices.snapshot().screen).toBe('同事对话没有「新对话」。')
+})
+
 test.each<[string, () => unknown, RegExp]>([
   ['begins', () => ({ ok: true }), /已开始新话题/],
   ['is refused', () => ({ ok: false, error: 'busy' }), /^新话题失败：busy$/],

@@ -1,3 +1,4 @@
+import { onOnboardingChanged } from '#agent/onboarding/onboarding.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
@@ -24,6 +25,8 @@ export interface ConversationSurroundings {
   onAppActive: (listener: (isActive: boolean) => void) => () => void
   /** Calls back when a conversation moves to another computer and what is being written goes with it. */
   onDraftMove: (listener: (move: AppEvents['tovra:oa-route-draft']) => void) => () => void
+  /** Calls back when the greeting on a computer stands differently. */
+  onOnboardingChanged: typeof onOnboardingChanged
 }
 
 export const appSurroundings: ConversationSurroundings = {
@@ -46,4 +49,5 @@ export const appSurroundings: ConversationSurroundings = {
   },
   onAppActive: onAppActiveChange,
   onDraftMove: (listener) => listen('tovra:oa-route-draft', listener),
+  onOnboardingChanged,
 }

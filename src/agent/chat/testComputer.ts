@@ -273,6 +273,7 @@ export class TestPhone {
         consents: async () => this.consent,
         onAppActive: () => () => {},
         onDraftMove: () => () => {},
+        onOnboardingChanged: () => () => {},
       },
     )
     const close = conversation.start()

@@ -50,7 +50,10 @@ export function RenameComputerDialog({ currentName, onSave, onClose }: Props) {
         autoComplete="off"
         enterKeyHint="done"
         onKeyDown={(event) => {
-          if (event.key === 'Enter' && !event.nativeEvent.isComposing) save()
+          if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+          // The focus goes back to the menu's button, which this key must not press.
+          event.preventDefault()
+          save()
         }}
       />
     </Sheet>

@@ -1,4 +1,4 @@
-import { isRecord } from '#shared/records.ts'
+import { isRecord } from '../records.ts'
 
 /** The notice id under which a computer speaks about voice calls. */
 export const callEventSessionId = '__call__'

@@ -1,5 +1,5 @@
-import { definedFields } from '../definedFields.ts'
 import { parseBeijingMinute } from '../beijingTime.ts'
+import { definedFields } from '../definedFields.ts'
 
 const outcomes = {
   answered: 'answered',

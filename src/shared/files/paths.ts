@@ -15,8 +15,17 @@ export function normalizeRelativePath(path: unknown): string | undefined {
 export const fileEntryName = ({ relativePath, filename }: { relativePath?: unknown; filename: string }) =>
   normalizeRelativePath(relativePath)?.split('/').at(-1) ?? filename
 
+/** The last part of a path of any computer that isn't empty. */
+export const lastSegment = (path: string) => path.split(/[/\\]/).findLast(Boolean) ?? ''
+
+/** The text from the last "." on, in small letters. */
+export function extensionOf(name: string): string {
+  const dot = name.lastIndexOf('.')
+  return dot < 0 ? '' : name.slice(dot).toLowerCase()
+}
+
 /** The name of the folder at the end of a path of any computer; a bare drive has none. */
 export function lastFolderName(path: string | undefined): string | undefined {
-  const name = path?.trim().split(/[/\\]/).findLast(Boolean)?.trim()
+  const name = lastSegment(path?.trim() ?? '').trim()
   return name && !/^[a-z]:$/i.test(name) ? name : undefined
 }

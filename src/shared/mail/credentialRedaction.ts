@@ -113,6 +113,17 @@ export function stripMailCredentialMarkers(text: string): string {
     .trimEnd()
 }
 
+/** Undoes that for a text that was edited meanwhile, if it still has as many bullets as there were passwords. */
+export function restoreMailCredentialMarkers(edited: string, original: string): string {
+  const markers: string[] = []
+  replaceMarkers(original, (marker) => {
+    markers.push(marker)
+    return marker
+  })
+  const [start = '', ...parts] = edited.split(hidden)
+  return parts.length === markers.length ? start + parts.map((part, at) => markers[at]! + part).join('') : edited
+}
+
 /** Replaces each reference to a hidden password together with up to three bullets before it. */
 function replaceMarkers(text: string, replace: (marker: string) => string): string {
   const closing = /[\]\n]/g

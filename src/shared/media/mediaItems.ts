@@ -1,5 +1,7 @@
 import { definedFields } from '../definedFields.ts'
+import { lastSegment } from '../files/paths.ts'
 import { isRecord } from '../records.ts'
+import { isHttpUrl } from '../text/autolinks.ts'
 import { firstCodePoints } from '../text/codePoints.ts'
 
 /** Describes a picture, a sound or a video of a message without carrying it. */
@@ -22,28 +24,19 @@ export interface MediaSource {
 export const cleanName = (name: string, max: number) =>
   firstCodePoints(name.replace(/(?![\u0080-\u009f])\p{Cc}/gu, ' ').trim(), max)
 
-const lastSegment = (path: string) => path.split(/[?#]/, 1)[0]!.split(/[/\\]/).findLast(Boolean) ?? ''
-
-function webUrl(text: string): string | undefined {
-  if (text.length > 1000) return undefined
-  try {
-    return /^https?:$/.test(new URL(text).protocol) ? text : undefined
-  } catch {
-    return undefined
-  }
-}
+const nameIn = (reference: string) => lastSegment(reference.split(/[?#]/, 1)[0]!)
 
 export function mediaSourceItem(kind: string, { source, path, url, name }: MediaSource): MediaItem {
   const reference = (source ?? path ?? '').trim()
   const chatFile = /^(?:im|imfile):([A-Za-z0-9._-]{1,120})(?:\s+(.*))?$/s.exec(reference)
   const link = url?.trim() || (/^https?:\/\//i.test(reference) ? reference : '')
-  const validUrl = webUrl(link)
+  const validUrl = link.length <= 1000 && isHttpUrl(link) ? link : undefined
   const referenceName = chatFile
     ? (chatFile[2] ?? '').trim()
     : reference.startsWith('data:')
       ? ''
-      : lastSegment(reference)
-  const shownName = lastSegment(name?.trim() ?? '') || referenceName || lastSegment(validUrl ?? '')
+      : nameIn(reference)
+  const shownName = nameIn(name?.trim() ?? '') || referenceName || nameIn(validUrl ?? '')
   return definedFields({
     kind,
     fileId: chatFile?.[1],

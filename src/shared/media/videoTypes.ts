@@ -1,3 +1,5 @@
+import { extensionOf } from '../files/paths.ts'
+
 /** Video types by file extension. */
 export const videoMimeTypes: Readonly<Record<string, string>> = {
   '.mp4': 'video/mp4',
@@ -12,7 +14,4 @@ export const videoMimeTypes: Readonly<Record<string, string>> = {
   '.3gpp': 'video/3gpp',
 }
 
-export function videoMimeTypeOf(fileName: string): string | undefined {
-  const dot = fileName.lastIndexOf('.')
-  return dot < 0 ? undefined : videoMimeTypes[fileName.slice(dot).toLowerCase()]
-}
+export const videoMimeTypeOf = (fileName: string): string | undefined => videoMimeTypes[extensionOf(fileName)]

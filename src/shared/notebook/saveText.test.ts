@@ -39,7 +39,10 @@ test('a broken connection is tried once more with the same note', async () => {
   await save()
   const [first, second] = fetched.mock.calls.map(sent)
   expect(second).toEqual(first)
-  relayAnswers(() => new Response(new ReadableStream({ start: (body) => body.error(new TypeError()) })), receipt)
+  relayAnswers(
+    () => new Response(new ReadableStream({ start: (body) => body.error(new TypeError()) })),
+    receipt,
+  )
   await save()
   relayAnswers(broken, broken)
   await expect(save()).rejects.toThrow('Failed to fetch')

@@ -1,3 +1,5 @@
+import { parseUrl } from './links.ts'
+
 const cjkBoundaryPunctuation = '（）【】《》「」『』，。；：！？、'
 const firstBoundary = new RegExp(`[${cjkBoundaryPunctuation}]`)
 const closesEmphasis = new RegExp(
@@ -5,13 +7,7 @@ const closesEmphasis = new RegExp(
   'u',
 )
 
-export function isHttpUrl(text: string): boolean {
-  try {
-    return /^https?:$/.test(new URL(text).protocol)
-  } catch {
-    return false
-  }
-}
+export const isHttpUrl = (text: string) => /^https?:$/.test(parseUrl(text)?.protocol ?? '')
 
 /**
  * Where a bare address ends because the emphasis around it closes there, else -1. `start` is the offset of the

@@ -1,8 +1,7 @@
 import { countCodePoints, firstCodePoints } from './codePoints.ts'
 
 /** Finds what a reader takes for one character. Where a browser has none, code points must do. */
-const segmenter =
-  'Segmenter' in Intl ? new Intl.Segmenter(undefined, { granularity: 'grapheme' }) : undefined
+const segmenter = 'Segmenter' in Intl ? new Intl.Segmenter(undefined, { granularity: 'grapheme' }) : undefined
 
 const firstWindow = 64
 

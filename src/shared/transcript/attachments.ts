@@ -1,21 +1,11 @@
+import { lastSegment } from '../files/paths.ts'
+import { videoMimeTypeOf } from '../media/videoTypes.ts'
+
 const fileHeading = '[附件文件 · 用 read_file 读取]'
 const videoHeading = '[附件视频 · 用 watch_video 看,带上你想知道什么]'
 
 const fileScheme = 'imfile:'
 const videoScheme = 'im:'
-
-const videoExtensions = new Set([
-  '.mp4',
-  '.mpeg',
-  '.mpg',
-  '.mov',
-  '.avi',
-  '.flv',
-  '.webm',
-  '.wmv',
-  '.3gp',
-  '.3gpp',
-])
 
 /** The references that a text lists at its end, one a line: chat files, chat videos and paths on the computer. */
 export interface AttachmentSplit {
@@ -63,18 +53,12 @@ export function attachmentDisplayName(ref: string): string {
   const stored = imFileRefName(ref) ?? imFileRefId(ref) ?? imVideoRefName(ref) ?? imVideoRefId(ref)
   if (stored) return stored
   const path = ref.trim()
-  return path.split(/[/\\]/).findLast(Boolean) ?? path
-}
-
-/** The text from the last "." on, in small letters. */
-export const extensionOf = (name: string) => {
-  const dot = name.lastIndexOf('.')
-  return dot < 0 ? '' : name.slice(dot).toLowerCase()
+  return lastSegment(path) || path
 }
 
 /** Whether the assistant is to watch the attachment rather than read it. */
 export const isVideoAttachmentRef = (ref: string) =>
-  !imFileRefId(ref) && (imVideoRefId(ref) !== undefined || videoExtensions.has(extensionOf(ref)))
+  !imFileRefId(ref) && (imVideoRefId(ref) !== undefined || videoMimeTypeOf(ref) !== undefined)
 
 /** The references without blanks and repeats. */
 export const distinctRefs = (refs: readonly string[]) => [

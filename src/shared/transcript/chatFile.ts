@@ -1,7 +1,7 @@
+import { extensionOf } from '../files/paths.ts'
 import { parseJson } from '../json.ts'
 import { isRecord } from '../records.ts'
 import { isBlank } from '../text/whitespace.ts'
-import { extensionOf } from './attachments.ts'
 
 export type ChatFileKind = 'sticker' | 'voice' | 'video' | 'image' | 'file'
 

@@ -1,6 +1,6 @@
 import { definedFields } from '../definedFields.ts'
+import { extensionOf } from '../files/paths.ts'
 import { collapseEmptyLines } from '../text/whitespace.ts'
-import { extensionOf } from './attachments.ts'
 
 export type MediaKind = 'image' | 'voice' | 'video' | 'file'
 
@@ -37,10 +37,8 @@ const kindsByExtension: Partial<Record<string, MediaKind>> = {
   '.webm': 'video',
 }
 
-export function mediaKindOf(path: string): MediaKind {
-  const extension = extensionOf(path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1))
-  return (Object.hasOwn(kindsByExtension, extension) && kindsByExtension[extension]) || 'file'
-}
+export const mediaKindOf = (path: string): MediaKind =>
+  kindsByExtension[extensionOf(path.split(/[/\\]/).at(-1)!)] ?? 'file'
 
 /** Splits a reply into its text and the files that it presents on lines of their own, outside code blocks. */
 export function mediaLines(text: string, caseInsensitive = false): ReplyPart[] {

@@ -191,7 +191,6 @@ export class SessionKeeper {
     } else if (reply.token) {
       ctl.setToken(reply.token)
       if (this.stored.remember) this.stored.token = reply.token
-      if (reply.token !== auth.token) this.#notify()
     }
   }
 

@@ -54,6 +54,7 @@ export class TabGlass {
       ended.abort()
       sizes.disconnect()
       this.#drag = undefined
+      if (bar.querySelector('[data-tab]:focus-visible')) this.origin.keyboard = true
     }
   }
 

@@ -24,7 +24,6 @@ export function SplitDetailPane(props: Props) {
   const visible = useContext(PaneActiveContext)
   const container = useRef<HTMLDivElement>(null)
   const last = useRef<DetailView>(undefined)
-  const stop = useRef(() => {})
 
   useLayoutEffect(() => {
     const next = { selection, depth, visible, nested }
@@ -33,9 +32,8 @@ export function SplitDetailPane(props: Props) {
     const entry = detailEntry(before, next)
     const element = container.current
     if (!entry || !element) return
-    stop.current()
     const movesByItself = element.querySelector(':scope > .keep-pane > .im-split-home')
-    if (!movesByItself) stop.current = animateWideDetail(element, entry === 'backward')
+    if (!movesByItself) return animateWideDetail(element, entry === 'backward')
   }, [selection, depth, visible, nested])
 
   return (

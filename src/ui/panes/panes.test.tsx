@@ -120,3 +120,13 @@ test('the handle is dragged, moved by keys and reset by a double click', async (
   await page.viewport(390, 844)
   await expect.element(screen.getByText('一栏')).toBeVisible()
 })
+
+test('a screen that was turned is seen before its window reports a new size', async () => {
+  await page.viewport(1024, 768)
+  const screen = await render(<TwoColumns />)
+  await expect.element(screen.getByText('两栏')).toBeVisible()
+  vi.spyOn(window, 'innerWidth', 'get').mockReturnValue(390)
+  window.dispatchEvent(new Event('orientationchange'))
+  await expect.element(screen.getByText('一栏')).toBeVisible()
+  vi.restoreAllMocks()
+})

@@ -41,7 +41,7 @@ class WideLayoutStore {
 
   snapshot = () => {
     if (!globalThis.window) return false
-    if (!this.#listeners.size) this.#read()
+    if (!this.#listeners.size) this.#read(this.#state)
     return isWide(this.#state)
   }
 
@@ -54,8 +54,8 @@ class WideLayoutStore {
     }
   }
 
-  #read() {
-    this.#state = nextLayout(this.#state, {
+  #read(last: LayoutState) {
+    this.#state = nextLayout(last, {
       width: Math.round(usableWidth(window.innerWidth, readSafeAreaInsets())),
       height: Math.round(window.innerHeight),
       orientation: orientationKey(),
@@ -63,16 +63,16 @@ class WideLayoutStore {
     })
   }
 
-  #changed = () => {
+  #follow(last: LayoutState) {
     const wasWide = isWide(this.#state)
-    this.#read()
+    this.#read(last)
     if (isWide(this.#state) !== wasWide) for (const listener of this.#listeners) listener()
   }
 
-  #turned = () => {
-    this.#state = firstLayout
-    this.#changed()
-  }
+  #changed = () => this.#follow(this.#state)
+
+  /** Nothing that was known of the window holds any longer. */
+  #turned = () => this.#follow(firstLayout)
 
   #watch() {
     const ended = new AbortController()
@@ -83,7 +83,7 @@ class WideLayoutStore {
     window.addEventListener('focusin', this.#changed, { signal })
     window.addEventListener('orientationchange', this.#turned, { signal })
     screen.orientation?.addEventListener('change', this.#turned, { signal })
-    this.#read()
+    this.#read(this.#state)
   }
 }
 

@@ -1,4 +1,3 @@
-import { useEffect } from 'react'
 import { isAndroid, isNativeApp } from '#platform/native.ts'
 import { nativeMiniAppScreenPlugin } from '#platform/plugins/miniAppScreen.ts'
 import { isLightColor } from './cssColor.ts'
@@ -38,14 +37,15 @@ export function setStatusBarChrome(glass: boolean, color: string, chatBottom = f
   applyStatusBarColor(color)
 }
 
-/** Hides the system's status bar while a full-screen viewer is open. */
-export function useHiddenStatusBar(pageColor: () => string, enabled = true) {
-  useEffect(() => {
-    if (!enabled) return
-    enqueue(async () => (await import('@capacitor/status-bar')).StatusBar.hide())
-    return () => {
-      enqueue(async () => (await import('@capacitor/status-bar')).StatusBar.show())
-      applyStatusBarColor(pageColor())
-    }
-  }, [enabled])
+/** Hides the bar; the answer shows it again. */
+export function hideStatusBar() {
+  let hidden = true
+  enqueue(async () => {
+    const { StatusBar } = await import('@capacitor/status-bar')
+    if (hidden) await StatusBar.hide()
+  })
+  return () => {
+    hidden = false
+    enqueue(async () => (await import('@capacitor/status-bar')).StatusBar.show())
+  }
 }

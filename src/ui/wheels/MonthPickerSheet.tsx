@@ -56,7 +56,7 @@ function MonthSheet({ value, onChange, title, close }: SheetProps) {
   const [today] = useState(() => new Date())
   const start = Number(value.slice(0, 4)) || today.getFullYear()
   const [year, setYear] = useState(start)
-  const [month, setMonth] = useState(value ? Number(value.slice(5, 7)) - 1 : today.getMonth())
+  const [month, setMonth] = useState((Number(value.slice(5, 7)) || today.getMonth() + 1) - 1)
   const years = yearsAround(today.getFullYear(), start)
   return (
     <PickerSheet

@@ -13,7 +13,7 @@ export function RunNotice({ chat }: { chat: ConversationCoordinator }) {
   if (!text || isRetryExhaustedNotice(last, text)) return null
   return (
     <div role="alert" className={styles.notice}>
-      <span className={styles.text}>{text}</span>
+      <span className={styles.text}>{tr(text)}</span>
       <IconButton icon="close" label={tr('关闭')} onClick={() => chat.notices.run()} />
     </div>
   )

@@ -1,12 +1,13 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import styles from './code.module.css'
-import { highlighter } from './highlighter.ts'
+import { highlighterOf } from './highlighter.ts'
 
 const waitMs = 60
 const msPerChar = 1 / 10
 
 /** Code that gets its colours when there is time for it. While it grows, its newest lines are still plain. */
 export function HighlightedCode({ code, language }: { code: string; language: string }) {
+  const highlighter = highlighterOf(language)
   const highlight = useSyncExternalStore(highlighter.subscribe, highlighter.snapshot)
   const latest = useRef(code)
   const [colored, setColored] = useState({ code: '', html: '' })
@@ -19,13 +20,13 @@ export function HighlightedCode({ code, language }: { code: string; language: st
     if (!highlight || !isBehind) return
     const timer = setTimeout(
       () => {
-        const html = highlight(latest.current, language)
+        const html = highlight(latest.current)
         if (html !== undefined) setColored({ code: latest.current, html })
       },
       waitMs + colored.code.length * msPerChar,
     )
     return () => clearTimeout(timer)
-  }, [highlight, isBehind, colored, language])
+  }, [highlight, isBehind, colored])
 
   if (!colored.code || !code.startsWith(colored.code)) return <code>{code}</code>
   return (

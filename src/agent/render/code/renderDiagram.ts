@@ -13,17 +13,7 @@ export interface RenderedDiagram {
   width: number
 }
 
-let kit: Promise<typeof import('mermaid')> | undefined
 let diagramRenderCounter = 0
-
-/** Fetched for the first diagram; a failed fetch is tried again by the next one. */
-const loadKit = () => {
-  kit ??= import('mermaid')
-  kit.catch(() => {
-    kit = undefined
-  })
-  return kit
-}
 
 /** Draws a diagram as a picture. The page shows it as an image only, never as markup. */
 export async function renderDiagram(
@@ -33,7 +23,7 @@ export async function renderDiagram(
   if (source.length > diagramSourceMaxChars || !knownKinds.test(source) || directive.test(source)) {
     throw new Error('Unsupported diagram')
   }
-  const { initialize, render } = await loadKit()
+  const { initialize, render } = await import('mermaid')
   initialize({
     startOnLoad: false,
     securityLevel: 'strict',

@@ -7,13 +7,13 @@ interface Props {
   text: string
 }
 
-/** A finished reply of the assistant. */
-export const AssistantMarkdown = memo(function AssistantMarkdown({ text }: Props) {
-  return <Markdown text={unwrapAnswerJson(text)} flavour={replyFlavour} />
+/** A reply of the assistant; what was drawn while it grew stays when it is finished. */
+export const ReplyMarkdown = memo(function ReplyMarkdown({ text, growing }: Props & { growing: boolean }) {
+  return <Markdown text={unwrapAnswerJson(text)} flavour={replyFlavour} growing={growing} />
 })
 
-/** A reply that is still being written. What is finished of it stays as it is. */
-export const StreamingMarkdown = ({ text }: Props) => <Markdown text={text} flavour={replyFlavour} growing />
+export const AssistantMarkdown = ({ text }: Props) => <ReplyMarkdown text={text} growing={false} />
+export const StreamingMarkdown = ({ text }: Props) => <ReplyMarkdown text={text} growing />
 
 /** A reply in a preview: nothing in it leads anywhere. */
 export const PlainAssistantMarkdown = memo(function PlainAssistantMarkdown({ text }: Props) {

@@ -25,26 +25,26 @@ export function drawMarkdown(
     if (node.type === 'definition' && !targets.has(node.identifier)) targets.set(node.identifier, node)
   }
 
-  const inside = (parent: Parents) => parent.children.map((child) => draw(child))
+  const inside = (parent: Parents, isLink = false) => parent.children.map((child) => draw(child, isLink))
   const element = (tag: string, props: object | null, children: ReactNode[] = []) =>
     createElement(tag, props, ...children)
 
-  function draw(node: Nodes): ReactNode {
+  function draw(node: Nodes, isLink = false): ReactNode {
     switch (node.type) {
       case 'text': {
         const text = node.value.includes('\n') ? node.value.replace(breakInChinese, '$1') : node.value
-        return elements.text ? elements.text(text) : text
+        return elements.text && !isLink ? elements.text(text) : text
       }
       case 'paragraph':
         return element('p', null, inside(node))
       case 'heading':
         return element(`h${node.depth}`, null, inside(node))
       case 'strong':
-        return element('strong', null, inside(node))
+        return element('strong', null, inside(node, isLink))
       case 'emphasis':
-        return element('em', null, inside(node))
+        return element('em', null, inside(node, isLink))
       case 'delete':
-        return element('del', null, inside(node))
+        return element('del', null, inside(node, isLink))
       case 'blockquote':
         return element('blockquote', null, inside(node))
       case 'break':
@@ -68,11 +68,11 @@ export function drawMarkdown(
       case 'table':
         return elements.table(drawTable(node))
       case 'link':
-        return elements.link(node.url, fragment(inside(node)))
+        return elements.link(node.url, fragment(inside(node, true)))
       case 'image':
         return elements.image(node.url, node.alt ?? '')
       case 'linkReference':
-        return elements.link(targets.get(node.identifier)?.url ?? '', fragment(inside(node)))
+        return elements.link(targets.get(node.identifier)?.url ?? '', fragment(inside(node, true)))
       case 'imageReference':
         return elements.image(targets.get(node.identifier)?.url ?? '', node.alt ?? '')
       case 'footnoteReference':

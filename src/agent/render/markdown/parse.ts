@@ -1,24 +1,44 @@
 import type { Root } from 'mdast'
+import { type Extension as TreeExtension, fromMarkdown } from 'mdast-util-from-markdown'
+import { combineExtensions } from 'micromark-util-combine-extensions'
 import remarkCjkFriendly from 'remark-cjk-friendly'
 import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
-import remarkParse from 'remark-parse'
-import { type Processor, unified } from 'unified'
+import { unified } from 'unified'
 import { remarkAutolinkBoundary } from '#shared/text/autolinkBoundary.ts'
 import { remarkDepthLimit } from './remarkDepthLimit.ts'
 import { remarkItmsServicesLinks } from './remarkItmsServicesLinks.ts'
 
-const common = () =>
-  unified()
-    .use(remarkParse)
-    .use(remarkGfm, { singleTilde: false })
-    .use(remarkCjkFriendly)
-    .use(remarkMath)
-    .use(remarkAutolinkBoundary)
+const syntax = unified()
+  .use(remarkGfm, { singleTilde: false })
+  .use(remarkCjkFriendly)
+  .use(remarkMath)
+  .freeze()
+  .data()
 
-const parserOf = (processor: Processor<Root>) => (source: string) =>
-  processor.runSync(processor.parse(source), source) as Root
+/** Merged once: a reply that streams in is parsed many times a second. */
+const extensions = [combineExtensions(syntax.micromarkExtensions ?? [])]
+const treeExtensions = (syntax.fromMarkdownExtensions ?? []).flat()
+const withoutAddresses = treeExtensions.map(({ transforms: _, ...rest }: TreeExtension) => rest)
 
-export const parseReply = parserOf(common().use(remarkItmsServicesLinks).freeze())
-export const parsePlainReply = parserOf(common().freeze())
-export const parseChat = parserOf(common().use(remarkDepthLimit).use(remarkItmsServicesLinks).freeze())
+function parse(source: string): Root {
+  const mdastExtensions = /@|:\/\/|www\./i.test(source) ? treeExtensions : withoutAddresses
+  return fromMarkdown(source, { extensions, mdastExtensions })
+}
+
+type Transform = (tree: Root, source: string) => void
+
+const endAddresses = remarkAutolinkBoundary.call({ parse })
+const linkInstalls = remarkItmsServicesLinks()
+
+const parserOf =
+  (...transforms: Transform[]) =>
+  (source: string) => {
+    const tree = parse(source)
+    for (const transform of transforms) transform(tree, source)
+    return tree
+  }
+
+export const parseReply = parserOf(endAddresses, linkInstalls)
+export const parsePlainReply = parserOf(endAddresses)
+export const parseChat = parserOf(endAddresses, remarkDepthLimit(), linkInstalls)

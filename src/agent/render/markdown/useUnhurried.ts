@@ -1,24 +1,22 @@
 import { useEffect, useRef, useState } from 'react'
 
-/** Shorter texts are drawn as they come. */
-const longFrom = 2000
+const shortestWait = 24
 const msPerChar = 1 / 20
 
-/** The text as it is, or a moment ago where it is long and still grows: then it is drawn a few times a second. */
+/** A growing text as it was a moment ago: the longer it is, the less often it changes. A finished one as it is. */
 export function useUnhurried(text: string, growing: boolean): string {
   const latest = useRef(text)
   const [shown, setShown] = useState(text)
-  const waits = growing && shown.length >= longFrom && text.startsWith(shown)
-  const isBehind = growing && text.length >= longFrom && text !== shown
+  const isBehind = growing && text !== shown
 
   useEffect(() => {
     latest.current = text
   })
   useEffect(() => {
     if (!isBehind) return
-    const timer = setTimeout(() => setShown(latest.current), shown.length * msPerChar)
+    const timer = setTimeout(() => setShown(latest.current), shortestWait + shown.length * msPerChar)
     return () => clearTimeout(timer)
   }, [isBehind, shown])
 
-  return waits ? shown : text
+  return growing && text.startsWith(shown) ? shown : text
 }

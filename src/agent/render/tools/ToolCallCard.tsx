@@ -1,0 +1,40 @@
+import type { ReactNode } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import type { ImagePart, ToolResultDetails } from '../messages.ts'
+import { OperationCard } from './OperationCard.tsx'
+import { PlanCard } from './PlanCard.tsx'
+import { ShownImages } from './ShownImages.tsx'
+import { TeamCard } from './TeamCard.tsx'
+import { teamToolHeader } from './teams.ts'
+
+export interface ToolCallProps {
+  name: string
+  input?: Record<string, unknown>
+  output?: string
+  isError?: boolean
+  /** A stored result, drawn apart from its call. */
+  result?: boolean
+  /** The model is still writing the arguments. */
+  pending?: boolean
+  images?: readonly ImagePart[]
+  details?: ToolResultDetails
+  /** The call has its result. */
+  finished?: boolean
+  running?: boolean
+  /** The output is a shortened copy. */
+  leanPending?: boolean
+  /** Of the diff only the counts are there. */
+  leanDiff?: boolean
+  /** Loads what was left out. */
+  leanFooter?: ReactNode
+}
+
+/** One call of a tool, or its result. */
+export function ToolCallCard(props: ToolCallProps) {
+  const tr = useTr()
+  const { name, input, images = [], result } = props
+  if (name === 'todo_write') return result ? null : <PlanCard todos={input?.todos} />
+  if (name === 'show_image') return images.length ? <ShownImages images={images} caption={input?.caption} /> : null
+  const team = teamToolHeader(name, input, tr)
+  return team ? <TeamCard header={team} {...props} /> : <OperationCard {...props} />
+}

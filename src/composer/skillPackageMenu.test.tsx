@@ -1,0 +1,117 @@
+import { useRef, useState } from 'react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import type { SkillPackage } from '#shared/hosts/skillPackages.ts'
+import { dispatchBack } from '#ui/back.ts'
+import { ComposerEditor } from './ComposerEditor.tsx'
+import { type ComposerField, getComposerText } from './composerText.ts'
+import { useSkillPackageMenu } from './useSkillPackageMenu.tsx'
+
+const pack = (name: string, more: Partial<SkillPackage> = {}): SkillPackage => ({
+  id: name,
+  name,
+  description: '',
+  insertText: `@${name}`,
+  available: true,
+  source: 'local',
+  scope: 'private',
+  ...more,
+})
+const packages = [
+  pack('documents'),
+  pack('Drawings', { insertText: '用画图技能' }),
+  pack('mail', { available: false, unavailableReason: 'login' }),
+]
+const load = vi.fn()
+const onSend = vi.fn()
+beforeEach(() => {
+  load.mockReset().mockResolvedValue({ errors: [], packages })
+  onSend.mockReset()
+})
+
+function Composer() {
+  const inputRef = useRef<ComposerField>(null)
+  const [value, setValue] = useState('')
+  const menu = useSkillPackageMenu({
+    value,
+    onChange: setValue,
+    inputRef,
+    scopeKey: 's',
+    enabled: true,
+    load,
+  })
+  return (
+    <>
+      {menu.panel}
+      <ComposerEditor
+        inputRef={inputRef}
+        value={value}
+        placeholder="发消息"
+        enterKeyHint="send"
+        onDraft={(field) => {
+          setValue(getComposerText(field))
+          menu.syncSelection(field)
+        }}
+        onSelect={menu.syncSelection}
+        onKeyDown={(event) => {
+          if (menu.onKeyDown(event, false) || event.key !== 'Enter') return
+          event.preventDefault()
+          onSend(value)
+        }}
+      />
+    </>
+  )
+}
+
+async function compose() {
+  const screen = await render(<Composer />)
+  const field = screen.getByRole('textbox')
+  await field.click()
+  return { screen, field, options: screen.getByRole('option') }
+}
+
+test('the keys choose a package, and the caret goes on behind it', async () => {
+  const { field, options } = await compose()
+  await userEvent.keyboard('@')
+  await expect.poll(() => options.elements().length).toBe(3)
+  await userEvent.keyboard('D{ArrowDown}{Enter}')
+  await expect.element(field).toHaveValue('用画图技能 ')
+  await userEvent.keyboard('一张图')
+  await expect.element(field).toHaveValue('用画图技能 一张图')
+  expect(options.elements()).toEqual([])
+  expect([load.mock.calls.length, onSend.mock.calls.length]).toEqual([1, 0])
+  await userEvent.keyboard('{Enter}')
+  expect(onSend).toHaveBeenCalledWith('用画图技能 一张图')
+})
+
+test('closed, it stays closed for the same letters', async () => {
+  const { options } = await compose()
+  await userEvent.keyboard('@do')
+  await expect.poll(() => options.elements().length).toBe(1)
+  await userEvent.keyboard('{Escape}')
+  expect(options.elements()).toEqual([])
+  await userEvent.keyboard('c')
+  await expect.poll(() => options.elements().length).toBe(1)
+  expect(dispatchBack()).toBe(true)
+  await expect.poll(() => options.elements().length).toBe(0)
+  expect(dispatchBack()).toBe(false)
+})
+
+test('what needs a sign-in can be seen but not chosen', async () => {
+  const { screen, field } = await compose()
+  await userEvent.keyboard('@ma')
+  const mail = screen.getByRole('option', { name: /mail/ })
+  await expect.element(mail).toHaveTextContent('需要登录')
+  await mail.click({ force: true })
+  await expect.element(field).toHaveValue('@ma')
+})
+
+test('after a failure it can be tried again', async () => {
+  load.mockRejectedValueOnce(new Error('连接已断开'))
+  const { screen, options } = await compose()
+  await userEvent.keyboard('@')
+  await expect.element(screen.getByRole('alert')).toHaveTextContent('连接已断开')
+  await screen.getByRole('button', { name: '重试' }).click()
+  await expect.poll(() => options.elements().length).toBe(3)
+})
