@@ -24,8 +24,7 @@ for (const [stored, shown] of [
     sandbox,
   }) => {
     await page.addInitScript((theme) => localStorage.setItem('tovra.theme', theme), stored)
-    await page.route(entry, () => {})
-    await page.route(/\.css$/, () => {})
+    await page.route(/\/assets\//, () => {})
     await page.goto(sandbox.url, { waitUntil: 'commit' })
     await expect.poll(() => grounds(page)).toEqual(shown)
     await expect(panel(page)).toBeHidden()

@@ -49,17 +49,27 @@ async function stream(length: number, pieces: number): Promise<Frames> {
 }
 
 Object.assign(window, { stream })
-Object.assign(window, { baseline: async () => {
-  scroller.replaceChildren()
-  const text = longReply(50000)
-  const frames: number[] = []
-  let last = await nextFrame()
-  let p = document.createElement('p')
-  for (let i = 0; i < 500; i++) {
-    if (i % 4 === 0) { p = document.createElement('p'); const g = document.createElement('div'); g.style.cssText='content-visibility:auto;contain-intrinsic-size:auto 100px'; g.append(p); scroller.append(g) }
-    p.textContent += text.slice(i * 100, i * 100 + 100)
-    scroller.scrollTop = scroller.scrollHeight
-    const now = await nextFrame(); frames.push(now - last); last = now
-  }
-  return { frames, finish: 0 }
-}})
+Object.assign(window, {
+  baseline: async () => {
+    scroller.replaceChildren()
+    const text = longReply(50000)
+    const frames: number[] = []
+    let last = await nextFrame()
+    let p = document.createElement('p')
+    for (let i = 0; i < 500; i++) {
+      if (i % 4 === 0) {
+        p = document.createElement('p')
+        const g = document.createElement('div')
+        g.style.cssText = 'content-visibility:auto;contain-intrinsic-size:auto 100px'
+        g.append(p)
+        scroller.append(g)
+      }
+      p.textContent += text.slice(i * 100, i * 100 + 100)
+      scroller.scrollTop = scroller.scrollHeight
+      const now = await nextFrame()
+      frames.push(now - last)
+      last = now
+    }
+    return { frames, finish: 0 }
+  },
+})

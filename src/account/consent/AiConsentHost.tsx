@@ -20,14 +20,21 @@ export function AiConsentHost({ ctl, connected }: { ctl: MultiNodeController; co
   const [question, setQuestion] = useState<Question>()
   const [declined, setDeclined] = useState(false)
 
-  useEffect(
-    () =>
-      registerConsentPrompt((prompt) => {
-        setDeclined(false)
-        return new Promise((resolve) => setQuestion({ prompt, resolve }))
-      }),
-    [],
-  )
+  useEffect(() => {
+    let leave = (_agreed: boolean) => {}
+    const unregister = registerConsentPrompt((prompt) => {
+      setDeclined(false)
+      return new Promise((resolve) => {
+        leave = resolve
+        setQuestion({ prompt, resolve })
+      })
+    })
+    return () => {
+      unregister()
+      // Whoever waits for an answer would wait for ever.
+      leave(false)
+    }
+  }, [])
   useEffect(() => {
     if (!connected || !account) return
     aiConsentStore.reset()

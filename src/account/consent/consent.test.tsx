@@ -83,3 +83,19 @@ test('whoever declines the use of AI can change their mind at once', async () =>
   await expect(ensureAiConsent()).resolves.toBe(true)
   vi.unstubAllGlobals()
 })
+
+test('a question that goes with its screen counts as declined, and may be put again', async () => {
+  const ctl = controller({ username: 'leo', httpAuth: () => null })
+  bindAiConsentController(ctl)
+  const { unmount } = await render(<AiConsentHost ctl={ctl} connected={false} />)
+  const answer = ensureAiConsent()
+  await expect.element(button('同意')).toBeVisible()
+  await unmount()
+  await expect(answer).resolves.toBe(false)
+
+  aiConsentStore.reset()
+  await render(<AiConsentHost ctl={ctl} connected={false} />)
+  const again = ensureAiConsent()
+  await button('同意').click()
+  await expect(again).resolves.toBe(true)
+})

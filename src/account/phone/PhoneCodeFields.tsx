@@ -87,7 +87,7 @@ export function PhoneCodeFields<Proof>({ code: form, phoneLabel, placeholder, bu
             kind="text"
             size="small"
             busy={step === 'send'}
-            disabled={secondsLeft > 0}
+            disabled={busy || step === 'verify' || secondsLeft > 0}
             onClick={() => void send()}
           >
             {sendLabel()}

@@ -10,6 +10,7 @@ test.each([
   ['one with a slash', 'pemberlo://auth/#token=t&user=mia&attempt=a1', signedIn],
   ['one of an older relay', 'pemberlo://auth#token=t&user=mia', signedIn],
   ['one without a token', 'pemberlo://auth#attempt=a1', { error: '没有拿到登录凭据' }],
+  ['one that says nothing', 'pemberlo://auth', { error: '没有拿到登录凭据' }],
   ['that of another attempt', 'pemberlo://auth#token=t&attempt=a2', undefined],
   ['that of another app', 'other://auth#token=t&attempt=a1', undefined],
   ['one with a port', 'pemberlo://auth:80#token=t', undefined],

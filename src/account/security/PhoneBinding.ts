@@ -33,6 +33,7 @@ export class PhoneBinding extends FormStore<{ password: string }> {
   constructor({ ctl, purpose, agreement, consentVersion, onDone }: Surroundings, clock: Clock) {
     super({ password: '' })
     const binds = purpose === 'bind'
+    let terms = consentVersion
     const post = (path: string, body: object, options = {}) =>
       accountRequest(ctl, 'POST', path, body, { hints: true, ...options })
 
@@ -41,7 +42,7 @@ export class PhoneBinding extends FormStore<{ password: string }> {
         missing: () => (binds || this.snapshot().password ? undefined : '请先输入当前登录密码'),
         agree: async () => !binds || (await agreement.ensure()),
         async send(phone, requestId) {
-          const version = binds ? (consentVersion ?? (await readConsentVersion(ctl))) : undefined
+          const version = binds ? (terms ?? (await readConsentVersion(ctl))) : undefined
           if (typeof version === 'object') return version
           const reply = await post('/account/phone/send', {
             phone: `+86${phone}`,
@@ -63,6 +64,10 @@ export class PhoneBinding extends FormStore<{ password: string }> {
           return reply.ok ? { ok: true, result: reply.body } : reply
         },
         refused({ code, body }) {
+          if (code === 'consent_outdated') {
+            terms = undefined
+            agreement.reset()
+          }
           if (!binds || code !== 'phone_already_bound') return false
           onDone({ kind: 'already-bound', ...maskedOf(body) })
           return true

@@ -36,6 +36,9 @@ const icons: Record<string, IconName> = {
   '📞': 'phone',
   '⚠️': 'warn',
   '📄': 'file',
+  '⬆️': 'download',
+  '🔄': 'refresh',
+  '⚡': 'sparkles',
 }
 
 /** The picture character of a fixed text: it stays in the text, and a line drawing is what one sees. */

@@ -1,4 +1,17 @@
-import type { LiveRun } from './liveRun.ts'
+import { useTr } from '#i18n/locale.ts'
+import { parseTaskReport, taskReportText } from '#shared/tasks/taskReports.ts'
+import { Spinner } from '#ui/kit/Spinner.tsx'
+import type { LiveRun, LiveRunBlock } from './liveRun.ts'
+import { AssistantReplyBubble } from './message/AssistantReplyBubble.tsx'
+import { MessageReceipt, receiptOf } from './message/MessageReceipt.tsx'
+import { machineNote } from './message/machineNote.ts'
+import styles from './message/message.module.css'
+import { NoteInsertion } from './message/NoteInsertion.tsx'
+import { DividerLine } from './message/Notes.tsx'
+import { PhoneTaskResultLine } from './message/PhoneTaskResultLine.tsx'
+import { UserMessageBubbles } from './message/UserMessageBubbles.tsx'
+import { ReasoningBlock } from './reasoning/ReasoningBlock.tsx'
+import { ToolCallCard } from './tools/ToolCallCard.tsx'
 
 export interface LiveRunViewProps {
   /** A whole run, or one with a single block of it. */
@@ -9,7 +22,90 @@ export interface LiveRunViewProps {
   renderedMessageIds: ReadonlySet<string>
 }
 
-/** What a turn has produced so far. */
-export function LiveRunView({ live }: LiveRunViewProps) {
-  return <div data-blocks={live.blocks.length} />
+/** What a turn has produced so far, and the line that says what it is doing. */
+export function LiveRunView({ live, running, renderedMessageIds }: LiveRunViewProps) {
+  'use no memo' // The blocks of a run change in place.
+  const tr = useTr()
+  const { blocks, phase, notices = [] } = live
+  const report = parseTaskReport(live.phoneTaskResult)
+  const echo = report?.unreported ? taskReportText(report, tr).trim() : undefined
+  const last = blocks.at(-1)
+  const waits = running && (!last || last.kind === 'user' || last.kind === 'note')
+  return (
+    <>
+      {blocks.map((block, index) => {
+        if (block.kind === 'text' && block.text.trim() === echo) return null
+        if ('id' in block && renderedMessageIds.has(block.id)) return null
+        return <Block key={keyOf(block, index)} block={block} running={running} isLast={block === last} />
+      })}
+      {report && <PhoneTaskResultLine result={report} />}
+      <GatewayNoticeLines lines={notices} />
+      {(phase || waits) && <StatusLine phase={phase || tr('思考中…')} running={running} />}
+    </>
+  )
+}
+
+/** Cards keep their state when a block moves from one view to another. */
+function keyOf(block: LiveRunBlock, index: number) {
+  if (block.kind === 'tool') return `${index} ${block.tool.id}`
+  return 'id' in block ? `${index} ${block.id}` : index
+}
+
+function Block({ block, running, isLast }: { block: LiveRunBlock; running: boolean; isLast: boolean }) {
+  'use no memo'
+  switch (block.kind) {
+    case 'text':
+      return <AssistantReplyBubble text={block.text} streaming={running && isLast} />
+    case 'reasoning':
+      return <ReasoningBlock text={block.text} active={running && isLast} />
+    case 'tool': {
+      const { id: _, pending, done, ...call } = block.tool
+      return (
+        <ToolCallCard
+          {...call}
+          pending={running && pending === true}
+          finished={done === true}
+          running={running && !done}
+        />
+      )
+    }
+    case 'user':
+      return machineNote(block.text) ? (
+        <NoteInsertion id={block.id} text={block.text} />
+      ) : (
+        <div className={styles.mine}>
+          <UserMessageBubbles id={block.id} text={block.text} images={block.images} />
+          <p className={styles.facts}>
+            <MessageReceipt
+              state={receiptOf({ deliveryUnread: block.unread, deliveryWithdrawn: block.withdrawn })}
+            />
+          </p>
+        </div>
+      )
+    case 'note':
+      return <NoteInsertion id={block.id} text={block.text} />
+    case 'compaction':
+      return <DividerLine>{block.text}</DividerLine>
+    case 'fusion':
+      return null
+  }
+}
+
+/** What a gateway between the computer and the model has to say. */
+export const GatewayNoticeLines = ({ lines }: { lines: readonly string[] }) =>
+  lines.map((line) => (
+    <p key={line} className={styles.status}>
+      {line}
+    </p>
+  ))
+
+function StatusLine({ phase, running }: { phase: string; running: boolean }) {
+  const tr = useTr()
+  const isRestored = phase === tr('未确认的流式缓存，正在与电脑同步…')
+  return (
+    <p className={styles.status} data-restored={isRestored || undefined} role="status">
+      {running && <Spinner />}
+      {phase}
+    </p>
+  )
 }

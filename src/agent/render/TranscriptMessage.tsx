@@ -1,4 +1,9 @@
+import { memo } from 'react'
 import type { Quote } from '#shared/transcript/quotes.ts'
+import { useSettled } from './markdown/useSettled.ts'
+import { AssistantParts } from './message/AssistantParts.tsx'
+import styles from './message/message.module.css'
+import { UserTurn } from './message/UserTurn.tsx'
 import type { ImagePart, SessionMessage } from './messages.ts'
 
 /** A piece of the conversation that goes to somebody else. */
@@ -25,6 +30,16 @@ export interface TranscriptMessageProps {
 }
 
 /** One stored message. It is drawn again only when one of its inputs is another one, so pass stable actions. */
-export function TranscriptMessage({ message }: TranscriptMessageProps) {
-  return <div data-message={message.id} />
-}
+export const TranscriptMessage = memo(function TranscriptMessage({ mi, ...props }: TranscriptMessageProps) {
+  const settled = useSettled(true)
+  const isOwn = props.message.role === 'user'
+  return (
+    <article
+      className={`${mi === undefined ? '' : 'msg-mi '}${styles.message}`}
+      data-mi={mi}
+      data-settled={settled || undefined}
+    >
+      {isOwn ? <UserTurn {...props} /> : <AssistantParts {...props} />}
+    </article>
+  )
+})

@@ -51,7 +51,7 @@ export function ComputerCard({ host, current, node, onSelect, ...care }: Props) 
         <span className={styles.text}>
           <span className={styles.first}>
             <b className={styles.name}>{hostName(host, tr)}</b>
-            {node && <Tag>{node}</Tag>}
+            {node && <Tag title={tr('所在节点')}>{node}</Tag>}
             {current && <Tag>{tr('当前')}</Tag>}
           </span>
           <span className={styles.state}>

@@ -1,6 +1,7 @@
 import { useState } from 'react'
+import { Glyph } from '#agent/render/Glyph.tsx'
 import { useTr } from '#i18n/locale.ts'
-import { Button, type ButtonProps } from '#ui/kit/Button.tsx'
+import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './MaintenanceDialog.module.css'
@@ -14,7 +15,7 @@ import {
 
 interface Choice {
   action: MaintenanceAction
-  icon: ButtonProps['icon']
+  picture: string
   desktop: string
   cli: string
   /** While it runs. */
@@ -24,21 +25,21 @@ interface Choice {
 const choices: readonly Choice[] = [
   {
     action: 'update',
-    icon: 'download',
+    picture: '⬆️',
     desktop: '仅下载更新',
     cli: '更新到最新版',
     busy: ['下载中…', '更新中…'],
   },
   {
     action: 'restart',
-    icon: 'refresh',
+    picture: '🔄',
     desktop: '重启 Pemberlo(短暂掉线)',
     cli: '重启服务(短暂掉线)',
     busy: ['重启中…', '重启中…'],
   },
   {
     action: 'update-restart',
-    icon: 'sparkles',
+    picture: '⚡',
     desktop: '更新并重启',
     cli: '更新并重启',
     busy: ['处理中…', '处理中…'],
@@ -98,18 +99,23 @@ export function MaintenanceDialog({ hostName, version, kind = 'cli', platform, o
         </p>
       )}
       <div className={styles.choices}>
-        {choices.map(({ action, icon, desktop: onDesktop, cli, busy }) => (
+        {choices.map(({ action, picture, desktop: onDesktop, cli, busy }) => (
           <Button
             key={action}
             size="tall"
             wide
             kind={action === 'update-restart' ? 'primary' : 'plain'}
-            icon={icon}
             busy={running === action}
             disabled={running !== undefined && running !== action}
             onClick={() => void run(action)}
           >
-            {tr(running === action ? busy[desktop ? 0 : 1] : desktop ? onDesktop : cli)}
+            {running === action ? (
+              tr(busy[desktop ? 0 : 1])
+            ) : (
+              <>
+                <Glyph char={picture} size={18} /> {tr(desktop ? onDesktop : cli)}
+              </>
+            )}
           </Button>
         ))}
       </div>

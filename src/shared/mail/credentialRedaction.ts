@@ -121,7 +121,9 @@ export function restoreMailCredentialMarkers(edited: string, original: string): 
     return marker
   })
   const [start = '', ...parts] = edited.split(hidden)
-  return parts.length === markers.length ? start + parts.map((part, at) => markers[at]! + part).join('') : edited
+  return parts.length === markers.length
+    ? start + parts.map((part, at) => markers[at]! + part).join('')
+    : edited
 }
 
 /** Replaces each reference to a hidden password together with up to three bullets before it. */

@@ -234,10 +234,6 @@ export class SessionKeeper {
   #show(request: SignInRequest) {
     if (request.showSignIn === this.#request.showSignIn && request.notice === this.#request.notice) return
     this.#request = request
-    this.#notify()
-  }
-
-  #notify() {
     for (const listener of this.#listeners) listener()
   }
 }

@@ -1,17 +1,20 @@
-import { type ComponentType, lazy } from 'react'
+import { type ComponentType, createElement, lazy, useState } from 'react'
 
 /**
- * A screen that is fetched when it is first needed, or ahead. What is there already is handed over at once: once React
- * had to wait for it, however shortly, it would show the screen 300 ms later.
+ * A screen that is fetched when it is first needed, or ahead. What is there already is drawn as it is: whatever React has
+ * to wait for, however shortly, it shows 300 ms later.
  */
-function screen<Props>(load: () => Promise<ComponentType<Props>>) {
-  let loaded: { default: ComponentType<Props> } | undefined
+function screen<Props extends object>(load: () => Promise<ComponentType<Props>>) {
+  let loaded: ComponentType<Props> | undefined
   const prepare = async () => {
-    loaded = { default: await load() }
-    return loaded
+    loaded = await load()
+    return { default: loaded }
   }
-  const atOnce = { then: (take: (module: typeof loaded) => void) => take(loaded) }
-  const Screen = lazy(() => (loaded ? (atOnce as unknown as ReturnType<typeof prepare>) : prepare()))
+  const Later = lazy(prepare) as unknown as ComponentType<Props>
+  function Screen(props: Props) {
+    const [Shown] = useState(() => loaded ?? Later)
+    return createElement(Shown, props)
+  }
   return { Screen, prepare }
 }
 

@@ -1,6 +1,6 @@
 import { type MouseEvent, useContext } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { appendAiGeneratedFooter, aiGeneratedFooter } from '#shared/text/aiLabels.ts'
+import { aiGeneratedFooter, appendAiGeneratedFooter } from '#shared/text/aiLabels.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import type { IconName } from '#ui/iconPaths.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { LongText } from '#ui/LongText.tsx'
 import { useTr } from '#i18n/locale.ts'
+import { LongText } from '#ui/LongText.tsx'
 import styles from './message.module.css'
 
 /** Something that happened between the messages. */
@@ -11,11 +11,14 @@ export const DividerLine = ({ children }: { children: ReactNode }) => (
 )
 
 /** A turn that neither the user nor the assistant wrote. */
-export function NoteCard({ title, text }: { title?: string; text: string }) {
+export function NoteCard({ title, from, text }: { title: string; from?: string; text: string }) {
   const tr = useTr()
   return (
     <section className={styles.note}>
-      {title && <h3>{title}</h3>}
+      <h3>
+        {title}
+        {from && ` · ${from}`}
+      </h3>
       <div className={styles.plain}>
         <LongText text={text} tr={tr} />
       </div>

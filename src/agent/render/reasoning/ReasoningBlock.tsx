@@ -56,7 +56,11 @@ export function ReasoningBlock({ text, active = false, lean }: Props) {
 function ThinkingLabel({ active }: { active: boolean }) {
   const seconds = useThinkingTime(active)
   const time = formatThinkingTime(seconds)
-  return <span className={styles.label}>{active ? `思考中 ${time}` : seconds > 0 ? `已思考 ${time}` : '思考过程'}</span>
+  return (
+    <span className={styles.label}>
+      {active ? `思考中 ${time}` : seconds > 0 ? `已思考 ${time}` : '思考过程'}
+    </span>
+  )
 }
 
 function PendingBody({ error, onRetry }: { error?: string; onRetry: () => void }) {

@@ -1,6 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
-import { diffRows } from './diff.ts'
 import styles from './diff.module.css'
+import { diffRows } from './diff.ts'
 
 export const diffRowCap = 200
 

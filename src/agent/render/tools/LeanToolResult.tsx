@@ -7,7 +7,13 @@ import { ToolCallCard, type ToolCallProps } from './ToolCallCard.tsx'
 import styles from './tools.module.css'
 
 /** A result of which the computer sent the beginning; the rest comes when somebody asks for it. */
-export function LeanToolResult({ lean, output, details, images, ...rest }: ToolCallProps & { lean: LeanBlockRef }) {
+export function LeanToolResult({
+  lean,
+  output,
+  details,
+  images,
+  ...rest
+}: ToolCallProps & { lean: LeanBlockRef }) {
   const { full, loading, error, load } = useLeanBlock(lean)
   const result = full?.type === 'tool_result' ? full : undefined
   const isDiffPending = !full && lean.diffBytes !== undefined

@@ -34,7 +34,8 @@ export function ToolCallCard(props: ToolCallProps) {
   const tr = useTr()
   const { name, input, images = [], result } = props
   if (name === 'todo_write') return result ? null : <PlanCard todos={input?.todos} />
-  if (name === 'show_image') return images.length ? <ShownImages images={images} caption={input?.caption} /> : null
+  if (name === 'show_image')
+    return images.length ? <ShownImages images={images} caption={input?.caption} /> : null
   const team = teamToolHeader(name, input, tr)
   return team ? <TeamCard header={team} {...props} /> : <OperationCard {...props} />
 }

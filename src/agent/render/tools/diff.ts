@@ -32,11 +32,7 @@ export function diffRows(oldText: string, newText: string): (DiffRow | DiffGap)[
     removed.length * added.length <= mostPairs
       ? lcsLineDiff(removed, added)
       : [...rowsOf('-', removed), ...rowsOf('+', added)]
-  return foldDiffContext([
-    ...rowsOf(' ', old.slice(0, start)),
-    ...changes,
-    ...rowsOf(' ', old.slice(oldEnd)),
-  ])
+  return foldDiffContext([...rowsOf(' ', old.slice(0, start)), ...changes, ...rowsOf(' ', old.slice(oldEnd))])
 }
 
 /** Keeps as many lines as possible; where that leaves a choice, what was removed comes first. */

@@ -44,6 +44,8 @@ const clip = (summary: string) => (summary.length > longest ? `${summary.slice(0
 /** What a tool is asked to do, in one line. */
 export function toolArgSummary(name: string, input: Input, tr: Translate): string {
   const rule = Object.hasOwn(rules, name) ? rules[name] : undefined
-  const usual = usualFields.map((field) => input[field]).find((value) => value !== undefined && value !== null)
+  const usual = usualFields
+    .map((field) => input[field])
+    .find((value) => value !== undefined && value !== null)
   return clip((rule?.(input, tr) ?? text(usual)) || JSON.stringify(input))
 }

@@ -1,0 +1,13 @@
+import '#ui/theme/themes.css'
+import '#ui/theme/scales.css'
+import '#ui/theme/base.css'
+import { createRoot } from 'react-dom/client'
+import { type Locale, setLocale, textsReady } from '#i18n/locale.ts'
+import { setTheme } from '#ui/theme/themes.ts'
+import { Gallery } from './Gallery.tsx'
+
+const { theme = 'lark', lang = 'zh' } = Object.fromEntries(new URLSearchParams(location.search))
+setTheme(theme)
+setLocale(lang as Locale)
+await textsReady()
+createRoot(document.getElementById('root')!).render(<Gallery />)

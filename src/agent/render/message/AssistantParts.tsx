@@ -1,0 +1,140 @@
+import { messageSpeedLabel } from '#agent/chat/messageSpeed.ts'
+import { useTr } from '#i18n/locale.ts'
+import { parseTaskReport, taskReportText } from '#shared/tasks/taskReports.ts'
+import { isBlank } from '#shared/text/whitespace.ts'
+import {
+  emptyOutputFinalText,
+  emptyOutputKind,
+  isEmptyOutputRetry,
+  stripWarningSign,
+} from '#shared/transcript/emptyOutput.ts'
+import { isInlineCardTool } from '#shared/transcript/layout.ts'
+import { isSuppressedTextPart } from '#shared/transcript/machineText.ts'
+import { parseQuotedText, quoteSnippet } from '#shared/transcript/quotes.ts'
+import { mergeEmptyReasoning, toolOutputText } from '#shared/transcript/reasoning.ts'
+import { ChatImage } from '../ChatImage.tsx'
+import type { SessionMessage, SessionMessagePart, ToolResultPart } from '../messages.ts'
+import { leanBlockRef } from '../reasoning/leanBlocks.ts'
+import { ReasoningBlock } from '../reasoning/ReasoningBlock.tsx'
+import type { TranscriptMessageProps } from '../TranscriptMessage.tsx'
+import { LeanToolResult } from '../tools/LeanToolResult.tsx'
+import { ToolCallCard } from '../tools/ToolCallCard.tsx'
+import { AssistantReplyBubble } from './AssistantReplyBubble.tsx'
+import { AudioNote } from './AudioNote.tsx'
+import { MessageMeta } from './MessageMeta.tsx'
+import { DividerLine } from './Notes.tsx'
+import { PhoneTaskResultLine } from './PhoneTaskResultLine.tsx'
+import { QuoteBar } from './QuoteBar.tsx'
+
+const isSeen = (part: SessionMessagePart) =>
+  part.type === 'text'
+    ? !isSuppressedTextPart(part) && !isBlank(part.text)
+    : part.type === 'image' && !part.hidden
+
+const isOrdinaryTool = (part: SessionMessagePart) =>
+  (part.type === 'tool_use' && !isInlineCardTool(part.name)) ||
+  (part.type === 'tool_result' && !isInlineCardTool(part.toolName))
+
+/** A message of the assistant or of one of its tools, part by part. */
+export function AssistantParts(props: TranscriptMessageProps) {
+  const tr = useTr()
+  const { message, part: half } = props
+  const parts = mergeEmptyReasoning(message.content)
+  const [first] = parts
+  if (parts.length === 1 && first?.type === 'text' && first.text.startsWith('♻️')) {
+    return <DividerLine>{first.text}</DividerLine>
+  }
+
+  const report = half === 'ops' ? undefined : parseTaskReport(message.phoneTaskResult)
+  const echo = report?.unreported ? taskReportText(report, tr).trim() : undefined
+  const lastSeen = parts.findLastIndex(isSeen)
+  const drawn = parts.map((part, index) => {
+    if (half && isOrdinaryTool(part) !== (half === 'ops')) return null
+    if (part.type === 'text') {
+      if (!isSeen(part) || part.text.trim() === echo) return null
+      // biome-ignore lint/suspicious/noArrayIndexKey: the parts of a stored message stay as they are
+      return <Reply key={index} {...props} text={part.text} isLast={index === lastSeen} />
+    }
+    // biome-ignore lint/suspicious/noArrayIndexKey: the parts of a stored message stay as they are
+    return <Part key={index} message={message} part={part} index={index} />
+  })
+  return (
+    <>
+      {report && <PhoneTaskResultLine result={report} />}
+      {drawn}
+    </>
+  )
+}
+
+interface ReplyProps extends TranscriptMessageProps {
+  text: string
+  isLast: boolean
+}
+
+function Reply({ message, text, isLast, running = false, ...actions }: ReplyProps) {
+  const tr = useTr()
+  const { onQuote, onForward, onContinueAfterUpstreamError } = actions
+  const { quote, body } = parseQuotedText(text)
+  const isPaused = isEmptyOutputRetry(message) && isLast
+  const kind = emptyOutputKind(message)
+  const shown = !isPaused ? body : kind ? tr(emptyOutputFinalText(kind)) : stripWarningSign(body)
+  // A sentence between two steps of the work needs no buttons.
+  const isAnswer = isLast && !message.content.some(({ type }) => type === 'tool_use')
+  return (
+    <AssistantReplyBubble
+      text={shown}
+      selectable={onQuote !== undefined}
+      showLinkCards
+      header={<QuoteBar quote={quote} />}
+      upstreamRetry={isPaused ? { running, onRetry: onContinueAfterUpstreamError } : undefined}
+      footer={
+        isAnswer && (
+          <MessageMeta
+            createdAt={message.createdAt}
+            text={body}
+            speed={messageSpeedLabel(message)}
+            aiGenerated
+            onQuote={onQuote && (() => onQuote({ role: 'assistant', text: quoteSnippet(body) }))}
+            onForward={onForward && (() => onForward({ text: body, role: 'assistant' }))}
+          />
+        )
+      }
+    />
+  )
+}
+
+interface PartProps {
+  message: SessionMessage
+  part: SessionMessagePart
+  index: number
+}
+
+function Part({ message, part, index }: PartProps) {
+  switch (part.type) {
+    case 'reasoning':
+      return <ReasoningBlock text={part.text} lean={leanBlockRef(message, part, index)} />
+    case 'tool_use':
+      return <ToolCallCard name={part.name} input={part.input} />
+    case 'tool_result':
+      return <Result message={message} part={part} index={index} />
+    case 'image':
+      return part.hidden ? null : <ChatImage img={part} />
+    case 'audio':
+      return <AudioNote audio={part} />
+    default:
+      return null
+  }
+}
+
+function Result({ message, part, index }: PartProps & { part: ToolResultPart }) {
+  const lean = leanBlockRef(message, part, index)
+  const card = {
+    name: part.toolName ?? 'tool',
+    output: toolOutputText(part),
+    isError: part.isError,
+    images: part.images,
+    details: part.details,
+    result: true,
+  }
+  return lean ? <LeanToolResult {...card} lean={lean} /> : <ToolCallCard {...card} />
+}

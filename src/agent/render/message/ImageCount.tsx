@@ -1,0 +1,7 @@
+import { Glyph } from '../Glyph.tsx'
+
+export const ImageCount = ({ count }: { count: number }) => (
+  <>
+    <Glyph char="📷" size={18} /> ×{count}
+  </>
+)
