@@ -13,12 +13,12 @@ const remembered = storedSession.rememberedSignInExists
 if (remembered) void loadShell().catch(() => {})
 
 const SessionShell = lazy(async () => ({ default: (await loadShell()).SessionShell }))
-/** Opens the database of transcripts before the first conversation asks for it. */
-const warmOfflineCopy = async () => (await import('#agent/chat/mirror/SessionMirror.ts')).warmMirror()
-
 const LaunchConsentGate = lazy(async () => ({
   default: (await import('#account/consent/LaunchConsentGate.tsx')).LaunchConsentGate,
 }))
+
+/** Opens the database of transcripts before the first conversation asks for it. */
+const warmOfflineCopy = async () => (await import('#agent/chat/mirror/SessionMirror.ts')).warmMirror()
 
 /** The app behind the consent that a first start in the phone's shell asks for, and behind the sign-in. */
 export function AppRoot() {

@@ -1,28 +1,33 @@
-import { type ComponentType, createElement, lazy, useState } from 'react'
+import { type ComponentProps, type ComponentType, createElement, lazy, useState } from 'react'
 
-/**
- * A screen that is fetched when it is first needed, or ahead. What is there already is drawn as it is: whatever React has
- * to wait for, however shortly, it shows 300 ms later.
- */
-function screen<Props extends object>(load: () => Promise<ComponentType<Props>>) {
-  let loaded: ComponentType<Props> | undefined
-  const prepare = async () => {
-    loaded = await load()
-    return { default: loaded }
+/** A screen that is fetched when it is first needed, or ahead. */
+class Screen<Props extends object> {
+  #loaded: ComponentType<Props> | undefined
+  readonly #later = lazy(() => this.prepare()) as unknown as ComponentType<Props>
+
+  constructor(private readonly load: () => Promise<ComponentType<Props>>) {}
+
+  async prepare() {
+    this.#loaded = await this.load()
+    return { default: this.#loaded }
   }
-  const Later = lazy(prepare) as unknown as ComponentType<Props>
-  function Screen(props: Props) {
-    const [Shown] = useState(() => loaded ?? Later)
-    return createElement(Shown, props)
+
+  /** What is there is drawn as it is: whatever React has to wait for, however shortly, it shows 300 ms later. */
+  get component() {
+    return this.#loaded ?? this.#later
   }
-  return { Screen, prepare }
 }
 
-const assistant = screen(async () => (await import('../hosts/AssistantMainChat.tsx')).AssistantMainChat)
-const me = screen(async () => (await import('#account/me/MeTab.tsx')).MeTab)
+/** The same component for as long as it is drawn, also when the screen arrives meanwhile. */
+const useScreen = <Props extends object>(screen: Screen<Props>) => useState(() => screen.component)[0]
 
-export const AssistantMainChat = assistant.Screen
-export const MeTab = me.Screen
+const assistant = new Screen(async () => (await import('../hosts/AssistantMainChat.tsx')).AssistantMainChat)
+const me = new Screen(async () => (await import('#account/me/MeTab.tsx')).MeTab)
+
+export const AssistantMainChat = (props: ComponentProps<typeof assistant.component>) =>
+  createElement(useScreen(assistant), props)
+
+export const MeTab = (props: ComponentProps<typeof me.component>) => createElement(useScreen(me), props)
 
 /** Fetches all of them ahead, so that a tab's first visit doesn't wait. */
-export const prepareScreens = () => Promise.allSettled([assistant, me].map(({ prepare }) => prepare()))
+export const prepareScreens = () => Promise.allSettled([assistant.prepare(), me.prepare()])

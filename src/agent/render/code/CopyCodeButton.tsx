@@ -29,7 +29,7 @@ export function CopyCodeButton({ code, copiedLabel, copiedFor, label }: Props) {
 
   return (
     <button type="button" className={styles.copy} aria-label={copies ? undefined : label} onClick={copy}>
-      {!copies && <Icon name="copy" size={16} full />}
+      {!copies && <Icon name="copy" size={14} full />}
       {copies ? copiedLabel : tr('复制')}
     </button>
   )

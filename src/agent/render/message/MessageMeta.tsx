@@ -37,20 +37,34 @@ export function MessageMeta({ createdAt, text, speed, aiGenerated, onEdit, onQuo
         </span>
       )}
       {aiGenerated && ctl && hasText && <SaveToNotebookButton ctl={ctl} text={text} />}
-      {onEdit && <Action icon="pencil" label={tr('编辑并重发')} onPress={onEdit} />}
-      {onQuote && <Action icon="quote" label={tr('引用')} onPress={onQuote} />}
-      {hasText && <Action icon="copy" label={tr('复制消息')} onPress={() => void copyAndToast(copied)} />}
-      {onForward && <Action icon="forward" label={tr('转发')} onPress={onForward} />}
+      {onEdit && <Action isOwn={!aiGenerated} icon="pencil" label={tr('编辑并重发')} onPress={onEdit} />}
+      {onQuote && <Action isOwn={!aiGenerated} icon="quote" label={tr('引用')} onPress={onQuote} />}
+      {hasText && (
+        <Action
+          isOwn={!aiGenerated}
+          icon="copy"
+          label={tr('复制消息')}
+          onPress={() => void copyAndToast(copied)}
+        />
+      )}
+      {onForward && <Action isOwn={!aiGenerated} icon="forward" label={tr('转发')} onPress={onForward} />}
     </footer>
   )
 }
 
-function Action({ icon, label, onPress }: { icon: IconName; label: string; onPress: () => void }) {
+interface ActionProps {
+  icon: IconName
+  label: string
+  isOwn: boolean
+  onPress: () => void
+}
+
+function Action({ icon, label, isOwn, onPress }: ActionProps) {
   const press = (event: MouseEvent) => {
     event.stopPropagation()
     onPress()
   }
-  return <IconButton icon={icon} size={16} tone="faint" label={label} onClick={press} />
+  return <IconButton icon={icon} size={isOwn ? 14 : 16} tone="faint" label={label} onClick={press} />
 }
 
 function clockOf(at: number | undefined) {

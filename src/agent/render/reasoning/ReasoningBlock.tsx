@@ -37,7 +37,6 @@ export function ReasoningBlock({ text, active = false, lean }: Props) {
   return (
     <div className={styles.block}>
       <button type="button" className={styles.head} aria-expanded={isOpen} onClick={toggle}>
-        <Glyph char="💭" />
         <ThinkingLabel active={active} />
         {isPending && <span className={styles.size}>{formatLeanSize(lean.bytes)}</span>}
         <Icon name={isOpen ? 'chevronDown' : 'chevronRight'} size={16} />
@@ -58,6 +57,7 @@ function ThinkingLabel({ active }: { active: boolean }) {
   const time = formatThinkingTime(seconds)
   return (
     <span className={styles.label}>
+      <Glyph char="💭" />
       {active ? `思考中 ${time}` : seconds > 0 ? `已思考 ${time}` : '思考过程'}
     </span>
   )

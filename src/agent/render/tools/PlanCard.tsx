@@ -15,7 +15,9 @@ export function PlanCard({ todos }: { todos: unknown }) {
       <header className={styles.head}>
         <Glyph char="📋" />
         {tr('计划')}
-        <span className={styles.args}>{items.length ? `${done}/${items.length}` : tr('整理中…')}</span>
+        <span className={styles.args} data-words>
+          {items.length ? `${done}/${items.length}` : tr('整理中…')}
+        </span>
       </header>
       {items.length > 0 && (
         <ul className={styles.plan}>

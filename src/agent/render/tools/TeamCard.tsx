@@ -42,7 +42,11 @@ export function TeamCard({
         {result ? '↳' : <Glyph char={glyph} />}
         {title}
         {result && tr('结果')}
-        {!result && <span className={styles.args}>{pending ? tr('准备中…') : sub}</span>}
+        {!result && (
+          <span className={styles.args} data-words>
+            {pending ? tr('准备中…') : sub}
+          </span>
+        )}
       </button>
       {chips.length > 0 && (
         <ul className={styles.members}>
