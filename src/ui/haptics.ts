@@ -1,17 +1,7 @@
 import { useEffect } from 'react'
 import { isNativeApp } from '#platform/native.ts'
+import { lightImpact } from '#platform/plugins/haptics.ts'
 import { hapticOverlaySelector, isOverlayHidden, isOverlayVisible, watchOverlays } from './screen/overlays.ts'
-
-/** One light tap of the phone, unless it is no longer wanted by the time the plug-in is there. */
-async function lightImpact(stillWanted = () => true) {
-  if (!isNativeApp) return
-  try {
-    const { Haptics, ImpactStyle } = await import('@capacitor/haptics')
-    if (stillWanted()) await Haptics.impact({ style: ImpactStyle.Light })
-  } catch {
-    // A phone without haptics.
-  }
-}
 
 /** Gives one light tap when the component appears. */
 export function useOpenHaptic() {

@@ -1,4 +1,5 @@
 import { tr } from '#i18n/locale.ts'
+import { shareNatively } from '#platform/plugins/share.ts'
 
 export interface SharePayload {
   title?: string
@@ -67,7 +68,4 @@ function sheetError(failure: unknown) {
 }
 
 /** Opens the phone's share sheet; every failure is a `NativeShareError`. */
-export const shareWithSystemSheet = systemShare(async (payload) => {
-  const { Share } = await import('@capacitor/share')
-  await Share.share(payload)
-})
+export const shareWithSystemSheet = systemShare(shareNatively)

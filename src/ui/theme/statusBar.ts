@@ -1,5 +1,11 @@
 import { isAndroid, isNativeApp } from '#platform/native.ts'
 import { nativeMiniAppScreenPlugin } from '#platform/plugins/miniAppScreen.ts'
+import {
+  hideNativeStatusBar,
+  setStatusBarBackground,
+  setStatusBarIcons,
+  showNativeStatusBar,
+} from '#platform/plugins/statusBar.ts'
 import { isLightColor } from './cssColor.ts'
 
 const chrome = { glass: false, chatBottom: false }
@@ -13,11 +19,10 @@ function enqueue(update: () => Promise<unknown>) {
 /** Lets the system's status bar follow the colour behind it. */
 export const applyStatusBarColor = (color: string) =>
   enqueue(async () => {
-    const { StatusBar, Style } = await import('@capacitor/status-bar')
     const darkIcons = isLightColor(color)
-    await StatusBar.setStyle({ style: darkIcons ? Style.Light : Style.Dark })
+    await setStatusBarIcons(darkIcons)
     if (!isAndroid || (await setHeaderChrome(color, darkIcons))) return
-    await StatusBar.setBackgroundColor({ color })
+    await setStatusBarBackground(color)
   })
 
 async function setHeaderChrome(color: string, darkIcons: boolean) {
@@ -40,12 +45,9 @@ export function setStatusBarChrome(glass: boolean, color: string, chatBottom = f
 /** Hides the bar; the answer shows it again. */
 export function hideStatusBar() {
   let hidden = true
-  enqueue(async () => {
-    const { StatusBar } = await import('@capacitor/status-bar')
-    if (hidden) await StatusBar.hide()
-  })
+  enqueue(() => hideNativeStatusBar(() => hidden))
   return () => {
     hidden = false
-    enqueue(async () => (await import('@capacitor/status-bar')).StatusBar.show())
+    enqueue(showNativeStatusBar)
   }
 }

@@ -1,4 +1,5 @@
 import { LiveRunView } from '#agent/render/LiveRunView.tsx'
+import type { LiveRun } from '#agent/render/liveRun.ts'
 import { TranscriptMessage } from '#agent/render/TranscriptMessage.tsx'
 import type { Quote } from '#shared/transcript/quotes.ts'
 import type { ChatItem, OperationsItem } from './grouping.ts'
@@ -20,7 +21,11 @@ export function ChatRow({ item, ...props }: Props) {
   switch (item.kind) {
     case 'operations':
       return (
-        <OperationsGroup operationId={item.operationId} count={item.count}>
+        <OperationsGroup
+          operationId={item.operationId}
+          count={item.count}
+          running={item.items.some((inner) => inner.kind === 'run' && inner.running && !isDone(inner.live))}
+        >
           {item.items.map((inner) => (
             <ChatRow key={inner.key} item={inner} {...props} />
           ))}
@@ -51,3 +56,5 @@ export function ChatRow({ item, ...props }: Props) {
       )
   }
 }
+
+const isDone = ({ blocks }: LiveRun) => blocks.every((block) => block.kind !== 'tool' || block.tool.done)

@@ -2,16 +2,18 @@ import { type ReactNode, useContext, useId, useState } from 'react'
 import { OpsCollapseStateContext } from '#agent/render/contexts.ts'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/Icon.tsx'
+import { Spinner } from '#ui/kit/Spinner.tsx'
 import styles from './OperationsGroup.module.css'
 
 interface Props {
   operationId: string
   count: number
+  running: boolean
   children: ReactNode
 }
 
 /** Tool calls in a row, folded into one line. What it holds is built when it is first opened. */
-export function OperationsGroup({ operationId, count, children }: Props) {
+export function OperationsGroup({ operationId, count, running, children }: Props) {
   const tr = useTr()
   const id = useId()
   const groups = useContext(OpsCollapseStateContext)
@@ -30,7 +32,7 @@ export function OperationsGroup({ operationId, count, children }: Props) {
         aria-controls={id}
         onClick={() => groups?.toggle(operationId)}
       >
-        <Icon name="todo" size={18} full />
+        {running ? <Spinner size={18} /> : <Icon name="todo" size={18} full />}
         {isOpen ? tr('收起过程') : tr('查看过程')}
         <span className={styles.count}>
           {count} {tr('个操作')}

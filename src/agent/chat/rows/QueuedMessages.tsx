@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import type { AudioPart, ImagePart } from '#agent/render/messages.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import type { HostQueueItem, LocalQueueEntry } from '../model.ts'
@@ -18,8 +19,9 @@ interface Queued {
   id: string
   text: string
   imageCount: number
+  images?: readonly ImagePart[]
+  audio?: AudioPart
   isHost: boolean
-  isVoice?: boolean
   isDelivered?: boolean
 }
 
@@ -35,8 +37,9 @@ const fromPhone = ({ id, text, images, audio }: LocalQueueEntry): Queued => ({
   id,
   text,
   imageCount: images.length,
+  images,
+  audio,
   isHost: false,
-  isVoice: audio !== undefined,
 })
 
 /** What waits for the end of the present turn, one message of it at a time open for changes. */
@@ -74,20 +77,17 @@ interface RowProps {
 
 function QueuedMessage({ chat, message, onEdit }: RowProps) {
   const tr = useTr()
-  const { id, text, imageCount, isHost, isVoice, isDelivered } = message
+  const { isHost, isDelivered, ...content } = message
+  const { id, audio } = content
   const cancel = () => (isHost ? void chat.cancelHostQueued(id) : chat.cancelLocalQueued(id))
   const promote = () => void (isHost ? chat.promoteHostQueued(id) : chat.runQueuedNow(id))
   if (isDelivered) {
-    return (
-      <WaitingBubble text={text} imageCount={imageCount}>
-        {tr('已送达')}
-      </WaitingBubble>
-    )
+    return <WaitingBubble {...content}>{tr('已送达')}</WaitingBubble>
   }
   return (
-    <WaitingBubble text={text} imageCount={imageCount} queued>
+    <WaitingBubble {...content} queued>
       {tr('排队中')}
-      {!isVoice && <WaitingAction onPress={onEdit}>{tr('编辑')}</WaitingAction>}
+      {!audio && <WaitingAction onPress={onEdit}>{tr('编辑')}</WaitingAction>}
       <WaitingAction onPress={cancel}>{tr('取消')}</WaitingAction>
       <WaitingAction title={tr('插队:停止当前运行,这条立即上屏')} onPress={promote}>
         {tr('停止并优先处理')}

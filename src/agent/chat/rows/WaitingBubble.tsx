@@ -1,13 +1,15 @@
 import type { ReactNode } from 'react'
+import { UserMessageBubbles } from '#agent/render/message/UserMessageBubbles.tsx'
+import type { AudioPart, ImagePart } from '#agent/render/messages.ts'
 import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
-import { parseQuotedText } from '#shared/transcript/quotes.ts'
-import { Icon } from '#ui/Icon.tsx'
 import styles from './WaitingMessages.module.css'
-import { typedText } from './waiting.ts'
 
 interface Props {
+  id: string
   text: string
-  imageCount: number
+  images?: readonly ImagePart[]
+  imageCount?: number
+  audio?: AudioPart
   /** It hasn't left yet. */
   queued?: boolean
   /** The line below: what has become of the message, and what can be done with it. */
@@ -15,24 +17,12 @@ interface Props {
 }
 
 /** A message of the user that isn't part of the conversation yet. */
-export function WaitingBubble({ text, imageCount, queued, children }: Props) {
-  const { quote } = parseQuotedText(text)
-  const typed = typedText(text)
-  return (
-    <div className={styles.message}>
-      <div className={styles.bubble} data-queued={queued || undefined}>
-        {quote && <p className={styles.quote}>{quote.text}</p>}
-        {typed}
-        {imageCount > 0 && (
-          <span className={styles.images}>
-            <Icon name="image" size={16} /> ×{imageCount}
-          </span>
-        )}
-      </div>
-      <div className={styles.state}>{children}</div>
-    </div>
-  )
-}
+export const WaitingBubble = ({ queued, children, ...message }: Props) => (
+  <div className={styles.message} data-queued={queued || undefined}>
+    <UserMessageBubbles {...message} />
+    <div className={styles.state}>{children}</div>
+  </div>
+)
 
 interface ActionProps {
   title?: string

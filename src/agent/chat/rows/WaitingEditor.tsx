@@ -1,3 +1,4 @@
+import { QuoteBar } from '#agent/render/message/QuoteBar.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { parseQuotedText } from '#shared/transcript/quotes.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -18,7 +19,7 @@ export function WaitingEditor({ text, draft, imageCount, onDraft, onSave, onCanc
   const { quote } = parseQuotedText(text)
   return (
     <div className={styles.editor}>
-      {quote && <p className={styles.quote}>{quote.text}</p>}
+      <QuoteBar quote={quote} />
       <textarea
         ref={(field) => field?.focus()}
         aria-label={tr('编辑')}

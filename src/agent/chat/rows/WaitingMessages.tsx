@@ -31,7 +31,7 @@ function PendingMessage({ message }: { message: PendingUserMessage }) {
   const refused = imageCount ? '电脑暂不支持当前轮图文投递，请更新宿主；图片已保留' : '电脑未接收，请重新发送'
   const receipt = state === 'rejected' ? refused : state === 'unknown' ? '正在确认送达…' : '已送达'
   return (
-    <WaitingBubble text={text} imageCount={imageCount}>
+    <WaitingBubble {...message} imageCount={imageRefs?.length}>
       {tr(receipt)}
     </WaitingBubble>
   )
