@@ -3,26 +3,25 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium } from '@playwright/test'
 import react from '@vitejs/plugin-react'
-import { build, type InlineConfig, preview } from 'vite'
+import { build, preview } from 'vite'
 import { chromiumPath } from '../scripts/chromium.ts'
-import type { Frames } from './streaming/page.tsx'
+import type { Scenes } from './streaming/page.tsx'
 
-/** A long reply on a slow phone: how long the frames take while it streams in. */
+/** A long reply and a long conversation on a phone whose processor is four times as slow as this one. */
 
 const slowdown = 4
+/** Two frames of a screen that shows sixty a second. */
+const smooth = 33.4
 
+const root = join(import.meta.dirname, 'streaming')
 const outDir = await mkdtemp(join(tmpdir(), 'streaming-'))
 const options = {
   configFile: false,
-  root: join(import.meta.dirname, 'streaming'),
+  root,
   logLevel: 'warn',
   plugins: [react({ compiler: true })],
-  build: {
-    outDir,
-    emptyOutDir: true,
-    rolldownOptions: { input: join(import.meta.dirname, 'streaming/page.html') },
-  },
-} satisfies InlineConfig
+  build: { outDir, emptyOutDir: true, rolldownOptions: { input: join(root, 'page.html') } },
+} as const
 await build(options)
 const server = await preview({ ...options, preview: { port: 0 } })
 const browser = await chromium.launch({ executablePath: chromiumPath() })
@@ -35,37 +34,32 @@ try {
   await devTools.send('Emulation.setCPUThrottlingRate', { rate: slowdown })
   await devTools.send('Performance.enable')
 
-  const busy = async () => {
+  const workSoFar = async () => {
     const { metrics } = await devTools.send('Performance.getMetrics')
-    return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) * 1000
+    return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0
   }
-  const run = async (length: number, pieces: number) => {
-    const before = await busy()
-    const { frames, finish } = await page.evaluate(
-      ([size, count]) =>
-        (window as unknown as { stream: (size: number, count: number) => Promise<Frames> }).stream(
-          size!,
-          count!,
-        ),
-      [length, pieces],
-    )
-    const sorted = frames.toSorted((a, b) => a - b)
+  const play = async <Name extends keyof Scenes>(name: Name, ...args: Parameters<Scenes[Name]>) => {
+    const before = await workSoFar()
+    const call = `scenes.${name}(...${JSON.stringify(args)})`
+    const frames = ((await page.evaluate(call)) as number[] | undefined)?.toSorted((a, b) => a - b) ?? []
     return {
-      p95: sorted[Math.floor(sorted.length * 0.95)]!,
-      max: sorted.at(-1)!,
-      work: (await busy()) - before,
-      finish,
+      work: (await workSoFar()) - before,
+      most: frames[Math.floor(frames.length * 0.95)] ?? 0,
+      longest: frames.at(-1) ?? 0,
     }
   }
 
-  const short = await run(50_000, 500)
-  report('95 of 100 frames while 50 kB stream in, ms', short.p95, 33.4)
-  report('the longest frame, ms', short.max, 150)
-  report('the frame in which the finished message takes over, ms', short.finish, 150)
-  const long = process.env.SHORT ? short : await run(200_000, 2000)
-  report('work for 200 kB against 50 kB, times', long.work / short.work, 5)
-  report('95 of 100 frames while 200 kB stream in, ms', long.p95, 33.4)
-  console.log(short, long)
+  await play('warmUp')
+  const short = await play('stream', 50_000, 500)
+  report('50 kB stream in, 95 of 100 frames, ms', short.most, smooth)
+  report('the longest of them, ms', short.longest, 150)
+  const finish = await play('finish', 50_000)
+  report('the stored message takes over, longest frame, ms', finish.longest, 150)
+  const long = await play('stream', 200_000, 2000)
+  report('200 kB stream in, 95 of 100 frames, ms', long.most, smooth)
+  report('work for 200 kB as a multiple of that for 50 kB', long.work / short.work, 5)
+  const scroll = await play('scroll', 500)
+  report('scrolling through 500 messages, 95 of 100 frames, ms', scroll.most, smooth)
 } finally {
   await browser.close()
   await server.close()

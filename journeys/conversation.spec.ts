@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
-import { expect, test } from './fixture.ts'
+import { expect, signIn, test } from './fixture.ts'
 
 const studio = 'pc-studio'
 
@@ -29,6 +29,9 @@ class Conversation {
     await this.field.fill(text)
     await this.field.press('Enter')
   }
+
+  /** A message of the transcript. */
+  message = (text: string) => this.page.getByRole('article').filter({ hasText: text })
 
   text = (text: string | RegExp) => this.page.getByText(text)
 }
@@ -71,10 +74,10 @@ test('what is sent while the assistant works reaches it in the same run', async 
   const chat = await new Conversation(signedIn).open()
   await chat.sayFirst('长文')
   await expect(chat.stop).toBeVisible()
-  await chat.say('写短一点')
+  await chat.say('谢谢你')
   await expect(chat.text('已送达')).toBeVisible()
-  await expect(chat.text('已读')).toBeVisible({ timeout: 30_000 })
-  await expect(chat.text('写短一点')).toHaveCount(1)
+  await expect(chat.message('谢谢你')).toContainText('已读', { timeout: 30_000 })
+  await expect(chat.text('谢谢你')).toHaveCount(1)
 })
 
 test('a stopped run keeps what it wrote', async ({ signedIn }) => {
@@ -86,6 +89,46 @@ test('a stopped run keeps what it wrote', async ({ signedIn }) => {
   await expect(chat.stop).toBeHidden()
   await expect(beginning).toHaveCount(1)
   await expect(chat.field).toHaveAttribute('placeholder', '发消息给 Pemberlo')
+})
+
+test('what waited when the user stopped goes on when they say so', async ({ signedIn }) => {
+  const chat = await new Conversation(signedIn).open()
+  await chat.sayFirst('慢')
+  await expect(chat.stop).toBeVisible()
+  await chat.say('谢谢')
+  await expect(chat.text('已送达')).toBeVisible()
+  await chat.stop.click()
+  await expect(chat.text(/已暂停排队/)).toBeVisible()
+  await signedIn.getByRole('button', { name: '继续', exact: true }).click()
+  await expect(chat.text('不客气。还有什么要一起看的吗？')).toBeVisible()
+  await expect(chat.text(/^谢谢$/)).toHaveCount(1)
+})
+
+test('after a reload in mid-run the answer is back and grows on', async ({ app, account }) => {
+  await app.getByRole('radio', { name: '账号密码' }).click()
+  await app.getByRole('checkbox', { name: /记住密码/ }).check()
+  await signIn(app, account)
+  const chat = await new Conversation(app).open()
+  await chat.sayFirst('长文')
+  const beginning = app.getByRole('heading', { name: /小工具/ })
+  await expect(beginning).toBeVisible()
+  await app.reload()
+  await expect(beginning).toBeVisible()
+  await expect(chat.stop).toBeVisible()
+  await expect(beginning).toHaveCount(1)
+})
+
+test('a message that is written anew takes the place of what came after it', async ({ signedIn }) => {
+  const chat = await new Conversation(signedIn).open()
+  await chat.sayFirst('谢谢')
+  await expect(chat.text('不客气。还有什么要一起看的吗？')).toBeVisible()
+  await expect(chat.stop).toBeHidden()
+  await chat.message('谢谢').getByRole('button', { name: '编辑并重发' }).click()
+  await signedIn.getByRole('textbox', { name: '编辑并重发' }).fill('继续')
+  await signedIn.getByRole('button', { name: '保存并重发' }).click()
+  await expect(chat.text('好，接着刚才的做。上一步已经存好了，没有丢东西。')).toBeVisible()
+  await expect(chat.text('不客气。还有什么要一起看的吗？')).toHaveCount(0)
+  await expect(chat.text(/^谢谢$/)).toHaveCount(0)
 })
 
 test('a run that loses its connection goes on where it was', async ({ signedIn, sandbox, account }) => {

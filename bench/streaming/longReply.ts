@@ -1,4 +1,4 @@
-const section = (n: number) => `## ${n}. 怎样把第 ${n} 个接口做快
+export const reply = (n: number) => `## ${n}. 怎样把第 ${n} 个接口做快
 
 先量一量，再动手。**第 ${n} 个接口**平均要 ${120 + n * 3} ms，其中 \`render()\` 占了大半，剩下的花在[连接池](https://example.org/pool/${n})上。池子空了的时候请求只能排队，而排队的时间不会出现在任何一张图里，所以大家总以为是数据库慢。把这两段时间分开记，原因往往自己就浮出来了。
 
@@ -46,7 +46,7 @@ $$
 export function longReply(bytes: number): string {
   let text = ''
   for (let n = 1, left = bytes; left > 0; n++) {
-    const next = section(n)
+    const next = reply(n)
     text += next
     left -= new TextEncoder().encode(next).length
   }

@@ -1,75 +1,87 @@
 import '../../src/ui/theme/themes.css'
 import '../../src/ui/theme/scales.css'
 import '../../src/ui/theme/base.css'
+import type { ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
-import { AssistantMarkdown, StreamingMarkdown } from '#agent/render/markdown/AssistantMarkdown.tsx'
-import { longReply } from './longReply.ts'
+import { LiveRunView } from '#agent/render/LiveRunView.tsx'
+import type { SessionMessage } from '#agent/render/messages.ts'
+import { TranscriptMessage } from '#agent/render/TranscriptMessage.tsx'
+import { longReply, reply } from './longReply.ts'
 
-export interface Frames {
-  /** Milliseconds from one frame to the next. */
-  frames: number[]
-  /** The frame in which the finished message takes the place of the streamed one. */
-  finish: number
-}
-
+const noIds: ReadonlySet<string> = new Set()
 const scroller = document.createElement('div')
-scroller.style.cssText = 'height:100vh;overflow:auto;padding:16px'
+scroller.style.cssText = 'height:100vh;overflow:hidden auto;background:var(--bg-soft)'
 document.getElementById('root')!.append(scroller)
 const root = createRoot(scroller)
+
+const show = (content: ReactNode) =>
+  root.render(
+    <div style={{ display: 'grid', gap: 16, padding: 16, gridTemplateColumns: 'minmax(0, 1fr)' }}>
+      {content}
+    </div>,
+  )
 
 const nextFrame = () => new Promise<number>(requestAnimationFrame)
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
-async function stream(length: number, pieces: number): Promise<Frames> {
-  const text = longReply(length)
-  root.render(<StreamingMarkdown text="$x$" />)
-  await pause(1500)
-  const frames: number[] = []
+/** How many milliseconds each frame took while `step` was called in it. */
+async function measure(frames: number, step: (frame: number) => void) {
+  const times: number[] = []
   let last = await nextFrame()
-  const frame = async () => {
+  for (let frame = 0; frame < frames; frame++) {
+    step(frame)
     const now = await nextFrame()
-    frames.push(now - last)
+    times.push(now - last)
     last = now
   }
-  for (let piece = 1; piece <= pieces; piece++) {
-    root.render(<StreamingMarkdown text={text.slice(0, (text.length * piece) / pieces)} />)
-    if (!location.search) scroller.scrollTop = scroller.scrollHeight
-    await frame()
-  }
-  await pause(1000)
-  last = await nextFrame()
-  root.render(<AssistantMarkdown text={text} />)
-  const swap: number[] = []
-  for (let i = 0; i < 20; i++) {
-    const now = await nextFrame()
-    swap.push(now - last)
-    last = now
-  }
-  return { frames, finish: Math.max(...swap) }
+  return times
 }
 
-Object.assign(window, { stream })
-Object.assign(window, {
-  baseline: async () => {
-    scroller.replaceChildren()
-    const text = longReply(50000)
-    const frames: number[] = []
-    let last = await nextFrame()
-    let p = document.createElement('p')
-    for (let i = 0; i < 500; i++) {
-      if (i % 4 === 0) {
-        p = document.createElement('p')
-        const g = document.createElement('div')
-        g.style.cssText = 'content-visibility:auto;contain-intrinsic-size:auto 100px'
-        g.append(p)
-        scroller.append(g)
-      }
-      p.textContent += text.slice(i * 100, i * 100 + 100)
-      scroller.scrollTop = scroller.scrollHeight
-      const now = await nextFrame()
-      frames.push(now - last)
-      last = now
-    }
-    return { frames, finish: 0 }
-  },
+const say = (id: string, role: 'user' | 'assistant', text: string): SessionMessage => ({
+  id,
+  role,
+  content: [{ type: 'text', text }],
+  createdAt: 0,
 })
+
+const scenes = {
+  /** What is fetched on first use is there before the measurement, as in a conversation that has gone on for a while. */
+  async warmUp() {
+    show(<TranscriptMessage message={say('warm', 'assistant', reply(1))} />)
+    await pause(2000)
+  },
+
+  async stream(bytes: number, pieces: number) {
+    const text = longReply(bytes)
+    return measure(pieces, (piece) => {
+      const block = { kind: 'text' as const, text: text.slice(0, (text.length * (piece + 1)) / pieces) }
+      show(<LiveRunView live={{ blocks: [block] }} running renderedMessageIds={noIds} />)
+      scroller.scrollTop = scroller.scrollHeight
+    })
+  },
+
+  /** The stored message takes the place of the streamed one. */
+  async finish(bytes: number) {
+    await pause(1000)
+    const message = say('finished', 'assistant', longReply(bytes))
+    return measure(30, (frame) => frame === 0 && show(<TranscriptMessage message={message} />))
+  },
+
+  async scroll(count: number) {
+    const messages = Array.from({ length: count }, (_, n) =>
+      n % 2
+        ? say(`a${n}`, 'assistant', reply(n))
+        : say(`u${n}`, 'user', `第 ${n} 个问题：这个接口为什么慢？`),
+    )
+    show(messages.map((message) => <TranscriptMessage key={message.id} message={message} />))
+    await pause(12_000)
+    scroller.scrollTop = scroller.scrollHeight
+    await pause(500)
+    if ('profile' in window) return []
+    return measure(600, () => scroller.scrollBy(0, -90))
+  },
+}
+
+Object.assign(window, { flick: () => measure(600, () => scroller.scrollBy(0, -90)) })
+export type Scenes = typeof scenes
+Object.assign(window, { scenes })

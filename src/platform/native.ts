@@ -15,7 +15,12 @@ export const isAndroid = nativePlatform === 'android'
 /** The app runs as a web page served over http or https, outside any shell. */
 export const isWebBuild = !isNativeApp && /^https?:$/.test(globalThis.location?.protocol ?? '')
 
+const plugins = new Map<string, object>()
+
 /** One of the shell's own plug-ins by name, or undefined where the shell lacks it. */
 export function nativePlugin<Contract extends object>(name: string): Contract | undefined {
-  return isNativeApp && Capacitor.isPluginAvailable(name) ? registerPlugin<Contract>(name) : undefined
+  if (isNativeApp && !plugins.has(name) && Capacitor.isPluginAvailable(name)) {
+    plugins.set(name, registerPlugin<Contract>(name))
+  }
+  return plugins.get(name) as Contract | undefined
 }

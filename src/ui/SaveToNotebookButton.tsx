@@ -11,7 +11,7 @@ export function SaveToNotebookButton({ ctl, text }: { ctl: Pick<ControllerLink, 
   return (
     <IconButton
       icon="book"
-      size={14}
+      size={16}
       tone="faint"
       label={tr('保存到笔记本')}
       disabled={busy}

@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { AccountField } from './AccountField.tsx'
 import type { AccountDraft } from './accountDraft.ts'
 import { PasswordField } from './PasswordField.tsx'
+import styles from './signInForms.module.css'
 
 interface Props {
   draft: AccountDraft
@@ -16,13 +17,15 @@ export function NewAccountFields({ draft, edit }: Props) {
   const differs = repeated && confirmation !== password
   return (
     <>
-      <AccountField
-        value={username}
-        onChange={(value) => edit({ username: value })}
-        placeholder={tr('4-20 位字母或数字，注册后不可修改')}
-        minLength={4}
-        maxLength={20}
-      />
+      <div className={styles.newName}>
+        <AccountField
+          value={username}
+          onChange={(value) => edit({ username: value })}
+          placeholder={tr('4-20 位字母或数字，注册后不可修改')}
+          minLength={4}
+          maxLength={20}
+        />
+      </div>
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out freely. */}
       <div role="group" aria-label={tr('设置密码（输两次）')}>
         <PasswordField

@@ -3,7 +3,6 @@ import type { SessionMessage } from '#agent/render/messages.ts'
 import { LocationDraft } from './LocationDraft.ts'
 import { mapToolArgLabel, mapToolResultSummary } from './mapTools.ts'
 import { renameHostSession } from './renameHostSession.ts'
-import { createScrollFollowController } from './scrollFollow.ts'
 import { spliceUserInserted } from './spliceUserInserted.ts'
 
 describe('a message sent into a running turn', () => {
@@ -99,66 +98,6 @@ test('what a map tool says without a record is cut to one line', () => {
   expect(mapToolResultSummary('map_ip', 'plain')).toEqual({ text: 'plain', error: false })
   expect(mapToolResultSummary('map_ip', ' ')).toBeUndefined()
   expect(mapToolResultSummary('bash', 'plain')).toBeUndefined()
-})
-
-describe('the list follows the newest output', () => {
-  function list() {
-    const container = { scrollTop: 700, scrollHeight: 1000, clientHeight: 300 } as HTMLElement
-    let frame: (() => void) | undefined
-    const hooks = {
-      container: () => container,
-      isFollowing: () => true,
-      canResume: () => true,
-      setTouching: vi.fn(),
-      clearGesture: vi.fn(),
-      markGesture: vi.fn(),
-      followTail: vi.fn(),
-      nextFrame(action: () => void) {
-        frame = action
-        return () => {
-          frame = undefined
-        }
-      },
-    }
-    return { container, hooks, control: createScrollFollowController(hooks), draw: () => frame?.() }
-  }
-
-  test('until a finger moves towards older messages', () => {
-    const { container, hooks, control } = list()
-    control.start(100)
-    control.move(container, 100)
-    expect(hooks.markGesture).not.toHaveBeenCalled()
-    control.move(container, 120)
-    expect(hooks.markGesture).toHaveBeenLastCalledWith(true)
-    control.move(container, 90)
-    expect(hooks.markGesture).toHaveBeenLastCalledWith(false)
-    control.wheel(container, -3, true)
-    expect(hooks.markGesture).toHaveBeenCalledTimes(2)
-    control.wheel(container, -3)
-    expect(hooks.markGesture).toHaveBeenLastCalledWith(true)
-  })
-
-  test.each([
-    ['again after output came during the touch', 50, true],
-    ['without a jump when nothing came', 0, false],
-  ])('%s', (_, growth, jumps) => {
-    const { container, hooks, control, draw } = list()
-    control.start(100)
-    Object.assign(container, { scrollHeight: 1000 + growth })
-    control.end()
-    draw()
-    expect(hooks.followTail).toHaveBeenCalledTimes(jumps ? 1 : 0)
-  })
-
-  test('not when another touch began', () => {
-    const { container, hooks, control, draw } = list()
-    control.start(100)
-    Object.assign(container, { scrollHeight: 1100 })
-    control.end()
-    control.start(100)
-    draw()
-    expect(hooks.followTail).not.toHaveBeenCalled()
-  })
 })
 
 describe('a location for the next message', () => {

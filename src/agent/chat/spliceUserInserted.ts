@@ -11,5 +11,5 @@ export function spliceUserInserted(
   if (!visibleText(message) && imagesOf(message).length === 0) return undefined
   const placeOf = (wanted: string | undefined) => messages.findIndex(({ id }) => id === wanted)
   const place = placeOf(before) < 0 ? placeOf(fallbackBeforeId) : placeOf(before)
-  return place < 0 ? undefined : messages.toSpliced(place, 0, message)
+  return place < 0 ? undefined : [...messages.slice(0, place), message, ...messages.slice(place)]
 }

@@ -8,9 +8,6 @@ import { Menu, type MenuItem } from '#ui/kit/Menu.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import styles from './ComputerCard.module.css'
 import { canUpdateDesktop, hostName, hostVersionLabel, platformLabel } from './computers.ts'
-import { MaintenanceDialog } from './MaintenanceDialog.tsx'
-import type { MaintenanceAction, MaintenanceResult } from './maintenance.ts'
-import { RenameComputerDialog } from './RenameComputerDialog.tsx'
 
 interface Props {
   host: HostRow
@@ -19,9 +16,9 @@ interface Props {
   /** The relay region that sees it. */
   node?: string
   onSelect: () => void
-  onRename: (name: string) => void
+  onRename: () => void
   onForget: () => void
-  onMaintain?: (action: MaintenanceAction) => Promise<MaintenanceResult>
+  onMaintain?: () => void
   /** `null` for a computer whose screen can't be shown: the menu then says why. */
   onRemoteDesktop?: (() => void) | null
 }
@@ -74,12 +71,10 @@ type MenuProps = Pick<Props, 'host' | 'onRename' | 'onForget' | 'onMaintain' | '
 function ComputerMenu({ host, onRename, onForget, onMaintain, onRemoteDesktop }: MenuProps) {
   const tr = useTr()
   const [menu, setMenu] = useState<{ anchor: Element; removing?: boolean }>()
-  const [dialog, setDialog] = useState<'rename' | 'maintain'>()
   const close = () => setMenu(undefined)
-  const name = hostName(host, tr)
-  const label = `${tr('电脑操作')} · ${name}`
+  const label = `${tr('电脑操作')} · ${hostName(host, tr)}`
 
-  const actions: MenuItem[] = [{ label: tr('改名'), icon: 'pencil', onSelect: () => setDialog('rename') }]
+  const actions: MenuItem[] = [{ label: tr('改名'), icon: 'pencil', onSelect: onRename }]
   if (onRemoteDesktop !== undefined) {
     const obstacle = !onRemoteDesktop ? '仅支持 Windows / macOS 桌面客户端' : !host.online && '电脑离线'
     actions.unshift({
@@ -90,7 +85,7 @@ function ComputerMenu({ host, onRename, onForget, onMaintain, onRemoteDesktop }:
     })
   }
   if (onMaintain && canUpdateDesktop(host)) {
-    actions.push({ label: tr('更新 / 重启'), icon: 'refresh', onSelect: () => setDialog('maintain') })
+    actions.push({ label: tr('更新 / 重启'), icon: 'refresh', onSelect: onMaintain })
   }
   if (!host.online) {
     const ask = () => menu && setMenu({ ...menu, removing: true })
@@ -118,23 +113,6 @@ function ComputerMenu({ host, onRename, onForget, onMaintain, onRemoteDesktop }:
           items={menu.removing ? question : actions}
           anchor={menu.anchor}
           close={close}
-        />
-      )}
-      {dialog === 'rename' && (
-        <RenameComputerDialog
-          currentName={host.name}
-          onSave={onRename}
-          onClose={() => setDialog(undefined)}
-        />
-      )}
-      {dialog === 'maintain' && onMaintain && (
-        <MaintenanceDialog
-          hostName={name}
-          version={host.version}
-          kind={host.client}
-          platform={host.platform}
-          onRun={onMaintain}
-          onClose={() => setDialog(undefined)}
         />
       )}
     </>

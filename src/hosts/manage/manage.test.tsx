@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import type { HostRow } from '#relay/frames.ts'
 import { ComputerCard } from './ComputerCard.tsx'
-import type { MaintenanceResult } from './maintenance.ts'
+import { ComputerDialog, type ComputerTask } from './ComputerDialog.tsx'
 import { UpdateAllSheet } from './UpdateAllSheet.tsx'
 
 const mac: HostRow = {
@@ -14,29 +14,39 @@ const mac: HostRow = {
   version: '3.8',
 }
 
-function card(host: HostRow, onMaintain = vi.fn(async () => ({}))) {
-  const care = { onSelect: vi.fn(), onRename: vi.fn(), onForget: vi.fn(), onMaintain }
-  return { care, shown: render(<ComputerCard host={host} {...care} />) }
+async function dialog(kind: ComputerTask['kind']) {
+  const ctl = { renameHost: vi.fn(), hostMaintenance: vi.fn() }
+  const onClose = vi.fn()
+  const screen = await render(<ComputerDialog ctl={ctl} kind={kind} host={mac} onClose={onClose} />)
+  return { ctl, onClose, screen }
 }
 
-test('a computer is renamed, by Enter as well', async () => {
-  const { care, shown } = card(mac)
-  const screen = await shown
+test.each([
+  ['改名', 'onRename'],
+  ['更新 / 重启', 'onMaintain'],
+] as const)('the menu of a computer leads to "%s"', async (name, action) => {
+  const care = { onSelect: vi.fn(), onRename: vi.fn(), onForget: vi.fn(), onMaintain: vi.fn() }
+  const screen = await render(<ComputerCard host={mac} {...care} />)
   await screen.getByRole('button', { name: '电脑操作 · 书房' }).click()
-  await screen.getByRole('menuitem', { name: '改名' }).click()
+  await screen.getByRole('menuitem', { name }).click()
+  expect(care[action]).toHaveBeenCalledTimes(1)
+})
+
+test('a computer is renamed, by Enter as well', async () => {
+  const { ctl, onClose, screen } = await dialog('rename')
   const field = screen.getByRole('textbox')
   await expect.element(field).toHaveFocus()
   await field.fill('  ')
   await expect.element(screen.getByRole('button', { name: '保存' })).toBeDisabled()
   await field.fill(' 客厅 ')
   field.element().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
-  await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument()
-  expect(care.onRename.mock.calls).toEqual([['客厅']])
+  expect(onClose).toHaveBeenCalledTimes(1)
+  expect(ctl.renameHost.mock.calls).toEqual([['mac', '客厅']])
 })
 
 test('an offline computer is removed after a question, and offers no maintenance', async () => {
-  const { care, shown } = card({ ...mac, online: false })
-  const screen = await shown
+  const care = { onSelect: vi.fn(), onRename: vi.fn(), onForget: vi.fn(), onMaintain: vi.fn() }
+  const screen = await render(<ComputerCard host={{ ...mac, online: false }} {...care} />)
   await expect.element(screen.getByRole('button', { name: /^书房/ })).toBeDisabled()
   await screen.getByRole('button', { name: '电脑操作 · 书房' }).click()
   await expect.element(screen.getByRole('menuitem', { name: '更新 / 重启' })).not.toBeInTheDocument()
@@ -61,14 +71,12 @@ test.each([
 })
 
 test('an order runs once at a time and tells its outcome', async () => {
-  let answer = (_: MaintenanceResult) => {}
-  const onMaintain = vi.fn(() => new Promise<MaintenanceResult>((resolve) => (answer = resolve)))
-  const screen = await card(mac, onMaintain).shown
-  await screen.getByRole('button', { name: '电脑操作 · 书房' }).click()
-  await screen.getByRole('menuitem', { name: '更新 / 重启' }).click()
+  let answer = (_: object) => {}
+  const { ctl, screen } = await dialog('maintain')
+  ctl.hostMaintenance.mockReturnValue(new Promise((resolve) => (answer = resolve)))
   await screen.getByRole('button', { name: '更新并重启' }).click()
   await expect.element(screen.getByRole('button', { name: '仅下载更新' })).toBeDisabled()
-  expect(onMaintain.mock.calls).toEqual([['update-restart']])
+  expect(ctl.hostMaintenance.mock.calls).toEqual([['update-restart', 'mac']])
   answer({ errors: ['有任务'] })
   await expect.element(screen.getByRole('alert')).toHaveTextContent('错误:有任务')
   await expect.element(screen.getByRole('button', { name: '仅下载更新' })).toBeEnabled()

@@ -1,5 +1,6 @@
 import { useContext, useRef, useState } from 'react'
 import { ComputerCard } from '#hosts/manage/ComputerCard.tsx'
+import { ComputerDialog, type ComputerTask } from '#hosts/manage/ComputerDialog.tsx'
 import { canUpdateDesktop, groupHostsForList, type HostGroups } from '#hosts/manage/computers.ts'
 import { readMaintenanceResult } from '#hosts/manage/maintenance.ts'
 import { regionLabel } from '#hosts/manage/relayRegions.ts'
@@ -49,6 +50,7 @@ export function HostList({ ctl, world, current, onBack, onSelect }: Props) {
   const [typed, setTyped] = useState('')
   const [query, setQuery] = useState('')
   const [showsOffline, setShowsOffline] = useState(false)
+  const [task, setTask] = useState<ComputerTask>()
   const [updating, setUpdating] = useState(false)
   const scroller = useRef<HTMLDivElement>(null)
   const active = useContext(PaneActiveContext)
@@ -62,10 +64,9 @@ export function HostList({ ctl, world, current, onBack, onSelect }: Props) {
   }
   const matched = searchHosts(hosts, query, nodeOf, tr)
   const groups = groupHostsForList(matched)
+  const latest = (host: HostRow) => hosts.find(({ device }) => device === host.device) ?? host
   const anyOnline = onlineGroups.some(([group]) => groups[group].length)
   const isSearching = query.trim() !== ''
-  const maintain = (action: string, device: string) =>
-    ctl.hostMaintenance(action, device).then(readMaintenanceResult)
 
   const cards = (rows: readonly HostRow[]) => (
     <Card>
@@ -76,9 +77,9 @@ export function HostList({ ctl, world, current, onBack, onSelect }: Props) {
           current={host.device === current}
           node={nodeOf(host.device)}
           onSelect={() => onSelect(host)}
-          onRename={(name) => ctl.renameHost(host.device, name)}
+          onRename={() => setTask({ kind: 'rename', host })}
           onForget={() => ctl.forgetHost(host.device)}
-          onMaintain={(action) => maintain(action, host.device)}
+          onMaintain={() => setTask({ kind: 'maintain', host })}
         />
       ))}
     </Card>
@@ -141,11 +142,19 @@ export function HostList({ ctl, world, current, onBack, onSelect }: Props) {
           {cards(groups.offline)}
         </Section>
       )}
+      {task && (
+        <ComputerDialog
+          ctl={ctl}
+          kind={task.kind}
+          host={latest(task.host)}
+          onClose={() => setTask(undefined)}
+        />
+      )}
       {updating && (
         <UpdateAllSheet
           hosts={hosts}
           fetchVersions={() => ctl.fetchAppVersions()}
-          run={(device) => maintain('update-restart', device)}
+          run={(device) => ctl.hostMaintenance('update-restart', device).then(readMaintenanceResult)}
           onClose={() => setUpdating(false)}
         />
       )}

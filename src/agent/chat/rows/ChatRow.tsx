@@ -41,7 +41,7 @@ export function ChatRow({ item, ...props }: Props) {
           canEdit={!running}
           onEditResend={props.onEdit}
           onQuote={props.onQuote}
-          onContinueAfterUpstreamError={props.onContinue}
+          onContinueAfterUpstreamError={item.isLast ? props.onContinue : undefined}
         />
       )
     case 'run':

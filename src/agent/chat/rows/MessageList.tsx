@@ -11,6 +11,7 @@ import { groupRows } from './grouping.ts'
 import { LoadEarlierButton } from './LoadEarlierButton.tsx'
 import styles from './MessageList.module.css'
 import { SyncState } from './SyncState.tsx'
+import { inStretches } from './stretches.ts'
 import { WaitingMessages } from './WaitingMessages.tsx'
 
 /** So many messages fill a phone's screen; the others follow once they are seen. */
@@ -64,16 +65,20 @@ function Rows({ chat, restoring, onQuote }: Omit<Props, 'paused'>) {
   const mayGoOn = !running && !restoring
   const onEdit = (messageId: string, text: string) => void chat.editAndResend(messageId, text)
   const onContinue = () => chat.continueAfterError()
-  return groupRows(rows, running).map((item) => (
-    <ChatRow
-      key={item.key}
-      item={item}
-      running={running}
-      messageIds={ids}
-      onEdit={onEdit}
-      onQuote={onQuote}
-      onContinue={mayGoOn ? onContinue : undefined}
-    />
+  return inStretches(groupRows(rows, running)).map(({ key, items }) => (
+    <div key={key} className={styles.stretch}>
+      {items.map((item) => (
+        <ChatRow
+          key={item.key}
+          item={item}
+          running={running}
+          messageIds={ids}
+          onEdit={onEdit}
+          onQuote={onQuote}
+          onContinue={mayGoOn ? onContinue : undefined}
+        />
+      ))}
+    </div>
   ))
 }
 

@@ -1,4 +1,6 @@
+import { useEffect, useRef } from 'react'
 import { QuoteBar } from '#agent/render/message/QuoteBar.tsx'
+import { useFittedHeight } from '#composer/useFittedHeight.ts'
 import { useTr } from '#i18n/locale.ts'
 import { parseQuotedText } from '#shared/transcript/quotes.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -17,11 +19,15 @@ interface Props {
 export function WaitingEditor({ text, draft, imageCount, onDraft, onSave, onCancel }: Props) {
   const tr = useTr()
   const { quote } = parseQuotedText(text)
+  const field = useRef<HTMLTextAreaElement>(null)
+  useFittedHeight(field, draft)
+  useEffect(() => field.current?.focus(), [])
   return (
     <div className={styles.editor}>
       <QuoteBar quote={quote} />
       <textarea
-        ref={(field) => field?.focus()}
+        ref={field}
+        rows={1}
         aria-label={tr('编辑')}
         className={styles.field}
         value={draft}

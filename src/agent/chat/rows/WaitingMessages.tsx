@@ -26,9 +26,9 @@ export function WaitingMessages({ chat }: { chat: ConversationCoordinator }) {
 
 function PendingMessage({ message }: { message: PendingUserMessage }) {
   const tr = useTr()
-  const { text, state, imageRefs, images = [] } = message
-  const imageCount = imageRefs?.length ?? images.length
-  const refused = imageCount ? '电脑暂不支持当前轮图文投递，请更新宿主；图片已保留' : '电脑未接收，请重新发送'
+  const { state, imageRefs, images } = message
+  const hasImages = Boolean((imageRefs ?? images)?.length)
+  const refused = hasImages ? '电脑暂不支持当前轮图文投递，请更新宿主；图片已保留' : '电脑未接收，请重新发送'
   const receipt = state === 'rejected' ? refused : state === 'unknown' ? '正在确认送达…' : '已送达'
   return (
     <WaitingBubble {...message} imageCount={imageRefs?.length}>

@@ -74,10 +74,6 @@ function withText(message: SessionMessage, block: SpokenBlock): SessionMessage |
   const isBeginning = (part: Part) => isSpoken(part, block) && block.text.startsWith(part.text)
   const at = message.content.findIndex(isBeginning)
   if (at < 0) return undefined
-  const content = message.content.with(at, {
-    ...message.content[at],
-    text: block.text,
-    lean: undefined,
-  } as Part)
-  return { ...message, content }
+  const grown = { ...message.content[at], text: block.text, lean: undefined } as Part
+  return { ...message, content: message.content.map((part, i) => (i === at ? grown : part)) }
 }

@@ -9,7 +9,7 @@ import type { ChatListRow, MessageRow, RunRow } from './assembleChatRows.ts'
 
 /** One thing that the list draws. Its key stays the same while the conversation goes on. */
 export type ChatItem = { key: string } & (
-  | { kind: 'message'; message: SessionMessage; mi?: number; part?: 'ops' | 'inline' }
+  | { kind: 'message'; message: SessionMessage; mi?: number; part?: 'ops' | 'inline'; isLast: boolean }
   /** One block of a run, or its status without any. */
   | { kind: 'run'; live: LiveRun; running: boolean }
   | { kind: 'fusion'; fusion: FusionRun }
@@ -29,8 +29,9 @@ export interface OperationsItem {
 /** Decides what the rows are drawn as; `running` says that the live run is still in progress. */
 export function groupRows(rows: readonly ChatListRow[], running: boolean): (ChatItem | OperationsItem)[] {
   const groups = new Groups()
+  const lastMessage = rows.findLast((row) => row.kind === 'msg')
   for (const row of rows) {
-    if (row.kind === 'msg') addMessage(groups, row)
+    if (row.kind === 'msg') addMessage(groups, row, row === lastMessage)
     else if (row.kind === 'fusion') {
       groups.addAlone({ kind: 'fusion', key: `fusion:${row.run.createdAt}`, fusion: toFusionRun(row.run) })
     } else addRun(groups, row, running && row.kind === 'live' && row.run !== undefined)
@@ -97,9 +98,9 @@ function layoutOf(message: SessionMessage) {
   return layout
 }
 
-function addMessage(groups: Groups, { msg: message, mi }: MessageRow) {
+function addMessage(groups: Groups, { msg: message, mi }: MessageRow, isLast: boolean) {
   const { inline, cards } = layoutOf(message)
-  const whole = { kind: 'message' as const, key: `message:${message.id}`, message, mi }
+  const whole = { kind: 'message' as const, key: `message:${message.id}`, message, mi, isLast }
   if (!cards) {
     if (inline) groups.addAlone(whole)
     return
@@ -109,7 +110,7 @@ function addMessage(groups: Groups, { msg: message, mi }: MessageRow) {
   )
   if (inline) {
     groups.addAlone({ ...whole, part: 'inline' })
-    groups.addOperation({ kind: 'message', key: `${whole.key}:ops`, message, part: 'ops' }, calls)
+    groups.addOperation({ kind: 'message', key: `${whole.key}:ops`, message, part: 'ops', isLast }, calls)
   } else groups.addOperation(whole, calls)
 }
 

@@ -274,6 +274,11 @@ describe('operations', () => {
     expect(keysOf(groupRows(stopped, false))).toEqual(before)
   })
 
+  test('only the last message is marked as such, also above a run', () => {
+    const items = group([reply('a', text('1')), reply('b', text('2'))], { blocks: [say('3')] })
+    expect(items.map((item) => item.kind === 'message' && item.isLast)).toEqual([false, true, false])
+  })
+
   test('the outcome of a phone task is not said twice', () => {
     const phoneTaskResult = { status: 'incomplete', summary: 'x', unreported: true } as const
     const live = { blocks: [say('已回复')], phoneTaskResult }

@@ -15,6 +15,7 @@ export function followThread({ scroller, content, composer }: Elements, position
   const ended = new AbortController()
   const quiet = { passive: true, signal: ended.signal }
   let lastY: number | undefined
+  let touchEnd = 0
 
   scroller.addEventListener('scroll', () => position.scrolled(), quiet)
   scroller.addEventListener(
@@ -28,6 +29,7 @@ export function followThread({ scroller, content, composer }: Elements, position
     'touchstart',
     ({ target, touches }) => {
       lastY = touches[0]?.clientY
+      cancelAnimationFrame(touchEnd)
       position.touchStarted()
       putKeyboardAway(target)
     },
@@ -45,7 +47,10 @@ export function followThread({ scroller, content, composer }: Elements, position
     quiet,
   )
   for (const name of ['touchend', 'touchcancel'] as const) {
-    scroller.addEventListener(name, () => requestAnimationFrame(() => position.touchEnded()), quiet)
+    const end = () => {
+      touchEnd = requestAnimationFrame(() => position.touchEnded())
+    }
+    scroller.addEventListener(name, end, quiet)
   }
 
   const sizes = new ResizeObserver(() => position.resized())

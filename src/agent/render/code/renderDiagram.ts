@@ -30,7 +30,7 @@ export async function renderDiagram(
     suppressErrorRendering: true,
     maxTextSize: diagramSourceMaxChars,
     maxEdges: 150,
-    flowchart: { useMaxWidth: false },
+    flowchart: { useMaxWidth: false, padding: 8, nodeSpacing: 32, rankSpacing: 36 },
     theme: 'base',
     themeVariables: colors,
   })

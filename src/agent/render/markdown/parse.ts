@@ -21,8 +21,20 @@ const extensions = [combineExtensions(syntax.micromarkExtensions ?? [])]
 const treeExtensions = (syntax.fromMarkdownExtensions ?? []).flat()
 const withoutAddresses = treeExtensions.map(({ transforms: _, ...rest }: TreeExtension) => rest)
 
+/** The search for addresses that the syntax misses looks behind itself, which Safari can't before 16.4. */
+const canSearchAddresses = canCompile('(?<!a)b')
+
+function canCompile(pattern: string) {
+  try {
+    return Boolean(new RegExp(pattern))
+  } catch {
+    return false
+  }
+}
+
 function parse(source: string): Root {
-  const mdastExtensions = /@|:\/\/|www\./i.test(source) ? treeExtensions : withoutAddresses
+  const needsSearch = canSearchAddresses && /@|:\/\/|www\./i.test(source)
+  const mdastExtensions = needsSearch ? treeExtensions : withoutAddresses
   return fromMarkdown(source, { extensions, mdastExtensions })
 }
 

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
+import { useFittedHeight } from '#composer/useFittedHeight.ts'
 import { useTr } from '#i18n/locale.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import type { Quote } from '#shared/transcript/quotes.ts'
@@ -22,6 +23,7 @@ export function MessageEditor({ text, quote, allowEmpty, onSend, onCancel }: Pro
   const tr = useTr()
   const [edited, setEdited] = useState(text)
   const field = useRef<HTMLTextAreaElement>(null)
+  useFittedHeight(field, edited)
 
   useEffect(() => {
     const element = field.current!

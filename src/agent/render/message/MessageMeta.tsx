@@ -2,8 +2,8 @@ import { type MouseEvent, useContext } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { aiGeneratedFooter, appendAiGeneratedFooter } from '#shared/text/aiLabels.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
+import { Icon } from '#ui/Icon.tsx'
 import type { IconName } from '#ui/iconPaths.ts'
-import { IconButton } from '#ui/kit/IconButton.tsx'
 import { SaveToNotebookButton } from '#ui/SaveToNotebookButton.tsx'
 import { copyAndToast } from '#ui/toast.ts'
 import { ChatCtlContext, ReceiptStateContext } from '../contexts.ts'
@@ -27,8 +27,15 @@ export function MessageMeta({ createdAt, text, speed, aiGenerated, onEdit, onQuo
   const ctl = useContext(ChatCtlContext)
   const receipt = useContext(ReceiptStateContext)
   const hasText = !isBlank(text)
-  const copied = aiGenerated ? appendAiGeneratedFooter(text, tr(aiGeneratedFooter)) : text
+  const copy = () =>
+    void copyAndToast(aiGenerated ? appendAiGeneratedFooter(text, tr(aiGeneratedFooter)) : text)
   const facts = [clockOf(createdAt), speed].filter(Boolean).join(' · ')
+  const actions: [IconName, string, (() => void) | undefined][] = [
+    ['pencil', tr('编辑并重发'), onEdit],
+    ['quote', tr('引用'), onQuote],
+    ['copy', tr('复制消息'), hasText ? copy : undefined],
+    ['forward', tr('转发'), onForward],
+  ]
   return (
     <footer className={styles.meta} data-own={!aiGenerated || undefined}>
       {(receipt || facts) && (
@@ -37,34 +44,21 @@ export function MessageMeta({ createdAt, text, speed, aiGenerated, onEdit, onQuo
         </span>
       )}
       {aiGenerated && ctl && hasText && <SaveToNotebookButton ctl={ctl} text={text} />}
-      {onEdit && <Action isOwn={!aiGenerated} icon="pencil" label={tr('编辑并重发')} onPress={onEdit} />}
-      {onQuote && <Action isOwn={!aiGenerated} icon="quote" label={tr('引用')} onPress={onQuote} />}
-      {hasText && (
-        <Action
-          isOwn={!aiGenerated}
-          icon="copy"
-          label={tr('复制消息')}
-          onPress={() => void copyAndToast(copied)}
-        />
-      )}
-      {onForward && <Action isOwn={!aiGenerated} icon="forward" label={tr('转发')} onPress={onForward} />}
+      {actions.map(([icon, label, onPress]) => {
+        const press = (event: MouseEvent) => {
+          event.stopPropagation()
+          onPress?.()
+        }
+        return (
+          onPress && (
+            <button key={icon} type="button" title={label} aria-label={label} onClick={press}>
+              <Icon name={icon} size={aiGenerated ? 16 : 20} full={aiGenerated} />
+            </button>
+          )
+        )
+      })}
     </footer>
   )
-}
-
-interface ActionProps {
-  icon: IconName
-  label: string
-  isOwn: boolean
-  onPress: () => void
-}
-
-function Action({ icon, label, isOwn, onPress }: ActionProps) {
-  const press = (event: MouseEvent) => {
-    event.stopPropagation()
-    onPress()
-  }
-  return <IconButton icon={icon} size={isOwn ? 14 : 16} tone="faint" label={label} onClick={press} />
 }
 
 function clockOf(at: number | undefined) {

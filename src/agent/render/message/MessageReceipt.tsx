@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import type { ReceiptState } from '../contexts.ts'
+import type { SessionMessage } from '../messages.ts'
 
 const labels: Record<ReceiptState, string> = { read: '已读', withdrawn: '已撤下', sent: '已送达' }
 
@@ -8,10 +9,11 @@ export function MessageReceipt({ state }: { state: ReceiptState }) {
   return <span data-receipt={state}>{tr(labels[state])}</span>
 }
 
-interface Delivery {
-  deliveryUnread?: boolean
-  deliveryWithdrawn?: boolean
-}
+type Delivery = Pick<SessionMessage, 'deliveryUnread' | 'deliveryWithdrawn' | 'insertedMidRun'>
 
 export const receiptOf = ({ deliveryUnread, deliveryWithdrawn }: Delivery): ReceiptState =>
   deliveryWithdrawn === true ? 'withdrawn' : deliveryUnread === true ? 'sent' : 'read'
+
+/** Only what reached a turn that was already running can have been overlooked; other messages need no receipt. */
+export const shownReceiptOf = (message: Delivery) =>
+  message.insertedMidRun || receiptOf(message) !== 'read' ? receiptOf(message) : undefined

@@ -12,7 +12,7 @@ import type { SessionMessage, SessionMessagePart } from '../messages.ts'
 import type { TranscriptMessageProps } from '../TranscriptMessage.tsx'
 import { AudioNote } from './AudioNote.tsx'
 import { backgroundEndNotice } from './backgroundEndNotice.ts'
-import { receiptOf } from './MessageReceipt.tsx'
+import { shownReceiptOf } from './MessageReceipt.tsx'
 import { machineNote } from './machineNote.ts'
 import styles from './message.module.css'
 import { DividerLine, NoteCard } from './Notes.tsx'
@@ -35,7 +35,7 @@ export function UserTurn({ message, part, canEdit = true, ...actions }: Transcri
     if (notice) return <DividerLine>{notice}</DividerLine>
   }
   return (
-    <ReceiptStateContext value={receiptOf(message)}>
+    <ReceiptStateContext value={shownReceiptOf(message)}>
       <OwnParts message={message} {...actions} onEditResend={canEdit ? actions.onEditResend : undefined} />
     </ReceiptStateContext>
   )

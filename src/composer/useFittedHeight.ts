@@ -1,0 +1,40 @@
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect } from 'react'
+import { type ComposerField, getComposerSelection, getComposerText } from './composerText.ts'
+
+/** Keeps a field as high as its text, within the least and the greatest height of its style. */
+export function useFittedHeight(fieldRef: RefObject<ComposerField | null>, value: string) {
+  const adjust = useEffectEvent(() => {
+    if (fieldRef.current) fitToText(fieldRef.current)
+  })
+  useLayoutEffect(() => adjust(), [value])
+  useEffect(() => {
+    const field = fieldRef.current
+    if (!field || !globalThis.ResizeObserver) return
+    let { clientWidth } = field
+    const sizes = new ResizeObserver(() => {
+      if (field.clientWidth === clientWidth) return
+      clientWidth = field.clientWidth
+      adjust()
+    })
+    sizes.observe(field)
+    return () => sizes.disconnect()
+  }, [fieldRef])
+}
+
+/** At the end of the text the last line stays in view; anywhere else the field stays scrolled as it is. */
+function fitToText(field: ComposerField) {
+  const { scrollTop, style } = field
+  const { length } = getComposerText(field)
+  const isAtEnd = length > 0 && getComposerSelection(field).end >= length
+  const { minHeight, maxHeight, borderTopWidth, borderBottomWidth } = getComputedStyle(field)
+  const least = Number.parseFloat(minHeight) || 0
+  const most = Number.parseFloat(maxHeight) || Number.POSITIVE_INFINITY
+  const borders = Number.parseFloat(borderTopWidth) + Number.parseFloat(borderBottomWidth)
+
+  style.overflowY = 'hidden'
+  style.minHeight = style.height = '0'
+  const content = field.scrollHeight
+  style.overflowY = style.minHeight = ''
+  style.height = content ? `${Math.min(Math.max(least, Math.ceil(content + borders)), most)}px` : ''
+  field.scrollTop = isAtEnd ? field.scrollHeight : scrollTop
+}
