@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium } from '@playwright/test'
 import react from '@vitejs/plugin-react'
-import { build, preview } from 'vite'
+import { build, type InlineConfig, preview } from 'vite'
 import { chromiumPath } from '../scripts/chromium.ts'
 import type { Scenes } from './streaming/page.tsx'
 
@@ -21,7 +21,7 @@ const options = {
   logLevel: 'warn',
   plugins: [react({ compiler: true })],
   build: { outDir, emptyOutDir: true, rolldownOptions: { input: join(root, 'page.html') } },
-} as const
+} satisfies InlineConfig
 await build(options)
 const server = await preview({ ...options, preview: { port: 0 } })
 const browser = await chromium.launch({ executablePath: chromiumPath() })

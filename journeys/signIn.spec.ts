@@ -42,6 +42,24 @@ test('without remembering, a reload asks again and knows the name only', async (
   await expect(field(signedIn, '密码')).toHaveValue('')
 })
 
+test('a start without the relay goes on where the user is once it is back', async ({
+  app,
+  account,
+  sandbox,
+}) => {
+  await app.getByRole('radio', { name: '账号密码' }).check()
+  await app.getByRole('checkbox', { name: /记住密码/ }).check()
+  await signIn(app, account)
+  sandbox.control({ action: 'cut', account: account.username, ms: 3000 })
+  await app.reload()
+  const banner = app.getByText('展示的是缓存内容')
+  await expect(banner).toBeVisible()
+  await tabs(app).getByRole('button', { name: '我的' }).click()
+  await button(app, /AI 服务提供方/).click()
+  await expect(banner).toBeHidden({ timeout: 20_000 })
+  await expect(app.getByRole('heading', { name: 'AI 服务提供方' })).toBeVisible()
+})
+
 test('a new number makes an account', async ({ app }) => {
   await app.getByRole('checkbox', { name: /我已阅读并同意/ }).check()
   await provePhone(app, newNumber())
@@ -64,6 +82,7 @@ test('a forgotten password is replaced', async ({ app, sandbox }) => {
   const account = sandbox.control({ action: 'account', phone: `+86${number}` }) as { username: string }
   await app.getByRole('radio', { name: '账号密码' }).check()
   await button(app, '忘记密码？').click()
+  await expect(field(app, '手机号')).toBeFocused()
   await app.getByRole('checkbox', { name: /我已阅读并同意/ }).check()
   await provePhone(app, number)
   await expect(field(app, '账号')).toHaveValue(account.username)

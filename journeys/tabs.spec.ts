@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, test } from './fixture.ts'
+import { expect, signIn, test } from './fixture.ts'
 
 const tab = (page: Page, name: string) =>
   page.getByRole('navigation', { name: '主导航' }).getByRole('button', { name })
@@ -24,22 +24,63 @@ test('a computer leads to its assistant, and the app comes back where it was lef
   await expect(tab(signedIn, '助理')).toBeVisible()
 })
 
-test('a computer that stays away closes its conversation, one that returns does not', async ({
+test('a computer that goes offline leaves its conversation open, one that is removed takes it along', async ({
   signedIn,
   account,
   sandbox,
 }) => {
-  const online = (online: boolean) =>
-    sandbox.control({ action: 'online', account: account.username, device: 'pc-studio', online })
+  const { username } = account
+  const order = { account: username, device: 'pc-studio' }
   await tab(signedIn, '助理').click()
-  await expect(button(signedIn, /^Studio Mac/)).toBeVisible()
-  online(false)
-  await signedIn.waitForTimeout(2000)
-  online(true)
-  await signedIn.waitForTimeout(1000)
-  await expect(heading(signedIn, '我的助理')).toBeHidden()
-  online(false)
-  await expect(heading(signedIn, '我的助理')).toBeVisible({ timeout: 15_000 })
+  await expect(button(signedIn, /^Studio Mac · 在线/)).toBeVisible()
+  sandbox.control({ action: 'online', ...order, online: false })
+  await expect(button(signedIn, /^Studio Mac · 离线/)).toBeVisible()
+  await expect(signedIn.getByText('我是沙盒里的模拟助理')).toBeVisible()
+
+  sandbox.control({ action: 'push', account: username, frame: { t: 'hosts', hosts: [] } })
+  await expect(heading(signedIn, '我的助理')).toBeVisible()
+})
+
+test('without a network the app starts with what the phone has, and goes on from there', async ({
+  app,
+  account,
+  sandbox,
+}) => {
+  await app.getByRole('radio', { name: '账号密码' }).click()
+  await app.getByRole('checkbox', { name: /^记住密码/ }).check()
+  await signIn(app, account)
+  await tab(app, '助理').click()
+  const greeting = app.getByText('我是沙盒里的模拟助理')
+  await expect(greeting).toBeVisible()
+  // The phone writes its copy behind the screen.
+  await app.waitForTimeout(500)
+
+  sandbox.control({ action: 'cut', account: account.username, ms: 60_000 })
+  await app.reload()
+  await expect(app.getByText('离线中,展示的是缓存内容')).toBeVisible()
+  await expect(greeting).toBeVisible()
+  await expect(button(app, /^Studio Mac · 离线/)).toBeVisible()
+  await app.getByRole('textbox').fill('接着')
+
+  sandbox.control({ action: 'cut', account: account.username, ms: 0 })
+  await expect(button(app, /^Studio Mac · 在线/)).toBeVisible({ timeout: 15_000 })
+  await expect(app.getByRole('textbox')).toHaveValue('接着')
+})
+
+test('the indicator of the tab bar is dragged to another tab', async ({ signedIn }) => {
+  const middle = async (name: string) => {
+    const { x, y, width, height } = (await tab(signedIn, name).boundingBox())!
+    return [x + width / 2, y + height / 2] as const
+  }
+  const { mouse } = signedIn
+  const from = await middle('代码')
+  const to = await middle('我的')
+  await mouse.move(...from)
+  await mouse.down()
+  await mouse.move(...to, { steps: 5 })
+  await mouse.up()
+  await expect(heading(signedIn, '我的')).toBeVisible()
+  await expect(tab(signedIn, '我的')).toHaveAttribute('aria-current', 'page')
 })
 
 test('computers are renamed, updated and removed', async ({ signedIn }) => {

@@ -65,6 +65,13 @@ const actions: Record<string, Action> = {
     computerOf(world, order.account, order.device).change({ name: order.name }),
   ),
 
+  /** Lets a computer answer a method with this error, or carry it out again when none is given. */
+  refuse: action(object({ ...which, method: text, error: optional(text) }), (order, world) => {
+    const { refusals } = computerOf(world, order.account, order.device)
+    if (order.error) refusals.set(order.method, order.error)
+    else refusals.delete(order.method)
+  }),
+
   /** Breaks the phones' sockets off, and new ones for so many milliseconds. */
   cut: action(object({ ...whose, ms: optional(count) }), (order, world) =>
     world.relay.cut(accountOf(world, order.account), world.clock.now() + (order.ms ?? 0)),

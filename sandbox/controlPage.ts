@@ -12,7 +12,7 @@ const orders = [
   ['Let the phone in', { action: 'approval', answer: 'approved' }],
   ['Write a message', { action: 'message', from: 'lin', text: '周五的会改到三点，方便吗？' }],
   ['Give a cloud assistant', { action: 'cloud' }],
-  ['Change the password', { action: 'password', password: 'sandbox-new' }],
+  ['Change the password to sandbox-new', { action: 'password', password: 'sandbox-new' }],
 ] as const
 
 /** Buttons for the usual orders, and a field for any other. */

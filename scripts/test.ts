@@ -11,18 +11,25 @@ function ensureBrowser() {
   const ready = () => chromiumPath() !== undefined || existsSync(chromium.executablePath())
   if (ready()) return true
   console.log('No Chromium found: installing one for the tests.')
-  if (run('npx', 'playwright', 'install', 'chromium') === 0 && ready()) return true
-  const isRoot = process.getuid?.() === 0
-  if (isRoot && existsSync('/usr/bin/apt-get')) {
+  const canInstallPackages = process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')
+  const libraries = canInstallPackages ? ['--with-deps'] : []
+  if (run('npx', 'playwright', 'install', ...libraries, 'chromium') === 0 && ready()) return true
+  if (canInstallPackages) {
     run('apt-get', 'update', '-q')
     run('apt-get', 'install', '-qy', '--no-install-recommends', 'chromium', 'fonts-noto-cjk')
   }
   return ready()
 }
 
-if (!ensureBrowser()) {
-  console.error('The tests need Chromium: install it, or name its program in the setting CHROMIUM.')
+function stop(reason: string): never {
+  console.error(reason)
   process.exit(1)
+}
+
+const named = process.env.CHROMIUM
+if (named && !existsSync(named)) stop(`The setting CHROMIUM must be the path of a browser: ${named} is none.`)
+if (!ensureBrowser()) {
+  stop('The tests need Chromium: install it, or name its program in the setting CHROMIUM.')
 }
 
 for (const [command, ...args] of [

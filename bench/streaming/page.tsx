@@ -12,14 +12,12 @@ const noIds: ReadonlySet<string> = new Set()
 const scroller = document.createElement('div')
 scroller.style.cssText = 'height:100vh;overflow:hidden auto;background:var(--bg-soft)'
 document.getElementById('root')!.append(scroller)
+const sheet = document.createElement('style')
+sheet.textContent = '.thread{padding:16px} .thread>*+*{margin-top:16px}'
+document.head.append(sheet)
 const root = createRoot(scroller)
 
-const show = (content: ReactNode) =>
-  root.render(
-    <div style={{ display: 'grid', gap: 16, padding: 16, gridTemplateColumns: 'minmax(0, 1fr)' }}>
-      {content}
-    </div>,
-  )
+const show = (content: ReactNode) => root.render(<div className="thread">{content}</div>)
 
 const nextFrame = () => new Promise<number>(requestAnimationFrame)
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
@@ -44,6 +42,13 @@ const say = (id: string, role: 'user' | 'assistant', text: string): SessionMessa
   createdAt: 0,
 })
 
+const conversation = (count: number) =>
+  Array.from({ length: count }, (_, n) => {
+    const message =
+      n % 2 ? say(`a${n}`, 'assistant', reply(n)) : say(`u${n}`, 'user', `第 ${n} 个问题：为什么慢？`)
+    return <TranscriptMessage key={message.id} message={message} />
+  })
+
 const scenes = {
   /** What is fetched on first use is there before the measurement, as in a conversation that has gone on for a while. */
   async warmUp() {
@@ -51,11 +56,17 @@ const scenes = {
     await pause(2000)
   },
 
-  async stream(bytes: number, pieces: number) {
+  async stream(bytes: number, pieces: number, above = 0) {
     const text = longReply(bytes)
+    const messages = conversation(above)
+    show(messages)
+    await pause(above * 30)
     return measure(pieces, (piece) => {
       const block = { kind: 'text' as const, text: text.slice(0, (text.length * (piece + 1)) / pieces) }
-      show(<LiveRunView live={{ blocks: [block] }} running renderedMessageIds={noIds} />)
+      show([
+        ...messages,
+        <LiveRunView key="live" live={{ blocks: [block] }} running renderedMessageIds={noIds} />,
+      ])
       scroller.scrollTop = scroller.scrollHeight
     })
   },
@@ -68,12 +79,7 @@ const scenes = {
   },
 
   async scroll(count: number) {
-    const messages = Array.from({ length: count }, (_, n) =>
-      n % 2
-        ? say(`a${n}`, 'assistant', reply(n))
-        : say(`u${n}`, 'user', `第 ${n} 个问题：这个接口为什么慢？`),
-    )
-    show(messages.map((message) => <TranscriptMessage key={message.id} message={message} />))
+    show(conversation(count))
     await pause(12_000)
     scroller.scrollTop = scroller.scrollHeight
     await pause(500)

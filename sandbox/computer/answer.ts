@@ -25,6 +25,9 @@ export async function answer(
   if (!run) fault('unknown method')
   if (!run || (computer.old && !oldMethods.has(method))) return refuse(`Unknown method: ${method}`)
 
+  const refusal = computer.refusals.get(method)
+  if (refusal) return refuse(refusal)
+
   const call: Call = {
     id,
     method,

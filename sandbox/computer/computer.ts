@@ -29,6 +29,8 @@ export class Computer {
   version: string
   name: string
   online: boolean
+  /** Errors that it answers with in place of carrying a method out. */
+  readonly refusals = new Map<string, string>()
   /** Until when somebody listens to this computer's notices. */
   noticesUntil = 0
   readonly #areas = new Areas()

@@ -23,9 +23,15 @@ export function useFittedHeight(fieldRef: RefObject<ComposerField | null>, value
 
 /** At the end of the text the last line stays in view; anywhere else the field stays scrolled as it is. */
 function fitToText(field: ComposerField) {
-  const { scrollTop, style } = field
+  const { style } = field
   const { length } = getComposerText(field)
-  const isAtEnd = length > 0 && getComposerSelection(field).end >= length
+  // Measuring lays the page out, and an empty field has its least height anyway.
+  if (length === 0) {
+    style.height = ''
+    return
+  }
+  const { scrollTop } = field
+  const isAtEnd = getComposerSelection(field).end >= length
   const { minHeight, maxHeight, borderTopWidth, borderBottomWidth } = getComputedStyle(field)
   const least = Number.parseFloat(minHeight) || 0
   const most = Number.parseFloat(maxHeight) || Number.POSITIVE_INFINITY

@@ -42,6 +42,7 @@ export function LinkCompletionPanel({ apple, host, remember, busy, onCancel }: P
         <p className={styles.lead}>{tr('在中国大陆注册需要先验证手机号，验证后接着完成注册。')}</p>
         <SmsCodePanel
           intent="pending"
+          focused
           host={form.phoneHost}
           consentGiven
           notice={phoneNotice}

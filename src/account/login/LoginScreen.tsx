@@ -1,4 +1,4 @@
-import { lazy, type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react'
+import { lazy, type ReactNode, Suspense, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { geoAttribution } from '#shared/account/loginConfig.ts'
@@ -52,6 +52,11 @@ export function LoginScreen({ controller, denied, notice, overlay }: Props) {
     window.addEventListener('online', again)
     return () => window.removeEventListener('online', again)
   }, [unavailable, reload])
+  const screen = useRef<HTMLElement>(null)
+  useEffect(() => {
+    // What had the focus went with the page before.
+    if (document.activeElement === document.body) screen.current?.focus()
+  }, [page])
   useIosKeyboardScroll(`.${styles.screen}`)
   useBackHandlerWhen(page.kind !== 'main', () => {
     signIn.show({ kind: 'main' })
@@ -62,7 +67,7 @@ export function LoginScreen({ controller, denied, notice, overlay }: Props) {
   return (
     <>
       {overlay}
-      <main className={styles.screen}>
+      <main ref={screen} tabIndex={-1} className={styles.screen}>
         <div className={styles.column}>
           <Brand />
           {notice && (
@@ -125,6 +130,7 @@ function SignInPage({ signIn, options, refusal }: PageProps) {
           <FormError text={error} />
           <SmsCodePanel
             intent={page.intent}
+            focused
             host={signIn.host()}
             notice={phoneNotice}
             prefill={prefill}

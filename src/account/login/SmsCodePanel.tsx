@@ -14,6 +14,8 @@ import styles from './signInForms.module.css'
 
 interface Props {
   intent: SmsIntent
+  /** The user was led here, and begins with the number. */
+  focused?: boolean
   host: SmsSignInHost
   /** The terms were accepted on the way here. */
   consentGiven?: boolean
@@ -26,7 +28,8 @@ interface Props {
 const submitLabels: Record<SmsIntent, string> = { signin: '登录 / 注册', reset: '下一步', pending: '验证' }
 
 /** Signs in, or goes on to a new account, with a mobile number and the code sent to it. */
-export function SmsCodePanel({ intent, host, consentGiven, notice, prefill, remember, busy }: Props) {
+export function SmsCodePanel(props: Props) {
+  const { intent, focused, host, consentGiven, notice, prefill, remember, busy } = props
   const tr = useTr()
   const [form] = useState(
     () => new SmsSignIn(intent, host, systemClock, { prefill, asksTerms: !consentGiven }),
@@ -43,7 +46,7 @@ export function SmsCodePanel({ intent, host, consentGiven, notice, prefill, reme
   return (
     <Form
       label={tr('手机号验证码')}
-      focus={step.again && 'first'}
+      focus={(focused || step.again) && 'first'}
       onSubmit={() => void (busy || form.code.verify())}
     >
       {notice && <p className={styles.lead}>{tr(notice)}</p>}

@@ -93,6 +93,7 @@ export const signInWithApple = (
 
 function readSignIn(status: number, body: Record<string, unknown>): AppleSignInResult {
   if (body.kind === 'authenticated') {
+    // Only sign-ins by phone go on at `next`.
     const parsed = parseAuthenticated(status, { ...body, next: undefined })
     return parsed.ok ? parsed.result : providerError(parsed)
   }

@@ -35,6 +35,10 @@ function Gate({ ctl, gate, onSignOut }: Props & { gate: ReturnType<typeof useIde
     return true
   })
   useEffect(() => {
+    dialog.current?.scrollTo(0, 0)
+    dialog.current?.focus()
+  }, [view])
+  useEffect(() => {
     const swallow = (event: KeyboardEvent) => {
       if (event.key !== 'Escape' || confirmDialogOpen) return
       event.preventDefault()

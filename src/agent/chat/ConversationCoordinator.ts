@@ -181,6 +181,8 @@ export class ConversationCoordinator {
       isShown: () => this.#isShown,
       refreshHostQueue: this.#refreshHostQueue,
     })
+    // It comes while the screen is being drawn for the first time.
+    if (!cached) this.sync.readCopy()
   }
 
   /** Opens the conversation; the answer closes it. It may be opened again. */

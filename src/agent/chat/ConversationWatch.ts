@@ -46,6 +46,8 @@ export class ConversationWatch {
       ctl.onLinkRestored(() => {
         if (run.phase === 'ending') run.release()
         flow.due({ history: true, deliveries: true })
+        refreshHostQueue()
+        void capabilities.readConfig()
       }),
       onAppActive((isActive) => {
         if (isActive) flow.due({ history: true, deliveries: true })

@@ -66,7 +66,7 @@ export class HistorySync extends Store<SyncView> {
   readCopy() {
     const { binding, history, transcript, archive, mirror, isOpen } = this.parts
     const { generation } = transcript.windows
-    history.copyRead = mirror
+    history.copyRead ??= mirror
       .readSession(binding.id)
       .then((copy) => {
         const record = readTranscript(copy)

@@ -38,7 +38,7 @@ export function ArchivedAssistantSession({ ctl, host, id, onBack }: Props) {
   const messages = record?.messages.filter((message) => !message.wireOnly && !isCarriedMessage(message))
   return (
     <div className={styles.page}>
-      <PageHeader title={record?.title || tr('助理会话')} onBack={onBack} />
+      <PageHeader title={record?.title || tr('助理会话')} backLabel={tr('回到主对话')} onBack={onBack} />
       <div className={styles.thread}>
         {loading && !record && <ConversationSkeleton transcript />}
         {error && (

@@ -36,19 +36,25 @@ interface Props {
   world: World
   /** The computer that is marked as the one in use. */
   current?: string
+  /** Another tab shows, which ends a search. */
+  left?: boolean
   /** Leads back into the conversation that the user came from. */
   onBack?: () => void
   onSelect: (host: HostRow) => void
 }
 
 /** The user's computers, to be searched, looked after and opened. */
-export function HostList({ ctl, world, current, onBack, onSelect }: Props) {
+export function HostList({ ctl, world, current, left, onBack, onSelect }: Props) {
   const tr = useTr()
   const locale = useLocale()
   const hosts = useHosts(ctl)
   const hostsSeen = useHostsSeen(ctl)
   const [typed, setTyped] = useState('')
   const [query, setQuery] = useState('')
+  if (left && typed) {
+    setTyped('')
+    setQuery('')
+  }
   const [showsOffline, setShowsOffline] = useState(false)
   const [task, setTask] = useState<ComputerTask>()
   const [updating, setUpdating] = useState(false)

@@ -1,7 +1,9 @@
 import { lazy, Suspense, useEffect } from 'react'
 import { LoginScreen } from '#account/login/LoginScreen.tsx'
 import { storedSession } from '#account/storedSession.ts'
+import { knownAccount } from '#agent/chat/ConversationBinding.ts'
 import { useTr } from '#i18n/locale.ts'
+import { keyValue } from '#platform/keyValue.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -84,4 +86,4 @@ export function SessionShell() {
 
 /** Another account, user or relay starts with fresh screens. */
 const accountKey = (ctl: MultiNodeController) =>
-  JSON.stringify([ctl.account, ctl.username || storedSession.user, ctl.httpAuth()?.base])
+  JSON.stringify([knownAccount(ctl, keyValue), ctl.username || storedSession.user, ctl.httpAuth()?.base])

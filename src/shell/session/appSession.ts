@@ -1,7 +1,8 @@
 import { bindAiConsentController } from '#account/consent/aiConsent.ts'
 import { defaultRelayUrl } from '#account/defaultRelayUrl.ts'
 import { storedSession } from '#account/storedSession.ts'
-import { isIos } from '#platform/native.ts'
+import { knownAccount } from '#agent/chat/ConversationBinding.ts'
+import { keyValue } from '#platform/keyValue.ts'
 import { AccountKeyError, fetchAccountKey } from '#relay/accountKey.ts'
 import { importE2eKey } from '#relay/cipher.ts'
 import {
@@ -13,6 +14,7 @@ import {
 import { MultiNodeController } from '#relay/multiNodeController.ts'
 import { pickFastestRelay } from '#relay/probe.ts'
 import { aiConsentStore } from '#shared/account/aiConsent.ts'
+import { normalizeAccount } from '#shared/account/names.ts'
 import { isRecord } from '#shared/records.ts'
 import { logout } from './logout.ts'
 import { SessionKeeper } from './SessionKeeper.ts'
@@ -32,8 +34,11 @@ export function appSession(): AppSession {
 
 function createSession(): AppSession {
   const ctl = new MultiNodeController({ aiGate: () => aiConsentStore.ensure('first-use') })
-  // Stored content is kept by user, so iOS can draw it before any connection exists.
-  if (isIos && storedSession.rememberedSignInExists) ctl.username = storedSession.user ?? ''
+  // What the phone keeps is kept by user and account, so it can be drawn before any connection exists.
+  if (storedSession.rememberedSignInExists) {
+    ctl.username = normalizeAccount(storedSession.user)
+    ctl.account = knownAccount(ctl, keyValue)
+  }
   installClientHints(ctl)
   bindAiConsentController(ctl)
   const keeper = new SessionKeeper({

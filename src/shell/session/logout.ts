@@ -1,6 +1,7 @@
 import { storedSession } from '#account/storedSession.ts'
 import { keyValue } from '#platform/keyValue.ts'
 import { setAppBadge, stopBackgroundService } from '#platform/plugins/backgroundService.ts'
+import { forgetHosts } from '../hosts/rememberHosts.ts'
 import { endGeneration } from './generations.ts'
 
 const requestTimeoutMs = 5000
@@ -31,4 +32,5 @@ export function logout(ctl: SignedIn, keepServer = false) {
   void setAppBadge(0)
   void stopBackgroundService()
   ctl.close()
+  forgetHosts()
 }

@@ -43,9 +43,10 @@ export function AssistantTab({ ctl, navigator, nav, wide, split, bottom }: Props
         ctl={ctl}
         world="workspace"
         current={wide ? device : nav.chosen}
+        left={!shown}
         onBack={isReturnVisible(nav) ? () => navigator.returnToLastAssistant() : undefined}
         onSelect={(host) => {
-          if (host.device !== device || session) navigator.chooseAssistant(host)
+          if (host.device !== device) navigator.chooseAssistant(host)
         }}
       />
     )

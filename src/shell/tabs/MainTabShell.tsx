@@ -13,6 +13,7 @@ import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { useDuoRailSide } from '#ui/screen/duoDisplay.ts'
 import { AiNoteProbe } from '#ui/thread/ComposerFooter.tsx'
 import { HostList } from '../hosts/HostList.tsx'
+import { rememberHosts } from '../hosts/rememberHosts.ts'
 import { useHosts } from '../hosts/useHosts.ts'
 import { useMessagingNews } from '../notifications/useMessagingNews.ts'
 import { useRoutes } from '../routes/useRoutes.ts'
@@ -42,6 +43,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   const { news } = useMessagingNews(ctl)
   useRoutes(ctl, navigator)
   useEffect(() => navigator.start(), [navigator])
+  useEffect(() => rememberHosts(ctl), [ctl])
   useEffect(() => void prepareScreens(), [])
   useBackHandler(() => navigator.returnToLastAssistant())
   useSubscreenOpen(isSubscreenOpen(nav))

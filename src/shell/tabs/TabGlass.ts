@@ -62,8 +62,10 @@ export class TabGlass {
     if (tab !== this.#selected) {
       this.#selected = tab
       this.#placed = undefined
-      if (this.#drag) this.#drag.axis = 'cancelled'
-      this.#suppressClick = this.#drag !== undefined
+      if (this.#drag) {
+        this.#drag.axis = 'cancelled'
+        this.#suppressClick = true
+      }
     }
     this.#follow()
   }

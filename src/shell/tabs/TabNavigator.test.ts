@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
-import { ManualClock } from '#platform/manualClock.ts'
 import { Changes } from '#relay/changes.ts'
 import type { HostRow } from '#relay/frames.ts'
 import { TabNavigator } from './TabNavigator.ts'
@@ -19,14 +18,13 @@ function setUp(hosts: HostRow[], stored: Record<string, string> = {}) {
     },
   }
   const store = memoryKeyValue(stored)
-  const clock = new ManualClock()
-  const navigator = new TabNavigator(ctl, store, clock)
+  const navigator = new TabNavigator(ctl, store)
   navigator.start()
   const list = (...rows: HostRow[]) => {
     ctl.hosts = rows
     changes.tell()
   }
-  return { ctl, store, clock, navigator, list, open: () => navigator.snapshot().assistant?.device }
+  return { ctl, store, navigator, list, open: () => navigator.snapshot().assistant?.device }
 }
 
 test.each([
@@ -68,25 +66,15 @@ test('back and forth between the conversation and the list', () => {
   expect(navigator.returnToLastAssistant()).toBe(false)
 })
 
-test('a computer may be away for a moment, not for longer', async () => {
-  const { navigator, clock, list, open } = setUp([row('mac')])
-  navigator.selectTab('workspace')
-  list(row('mac', false))
-  await clock.advance(11_000)
-  list(row('mac'))
-  await clock.advance(11_000)
-  expect([open(), clock.pending]).toEqual(['mac', 0])
-
-  list(row('mac', false))
-  await clock.advance(11_999)
-  expect(open()).toBe('mac')
-  await clock.advance(1)
-  expect([open(), clock.pending]).toEqual([undefined, 0])
-})
-
-test('a computer that left the list takes its conversation along', () => {
-  const { navigator, ctl, list, open } = setUp([row('mac'), row('pc')])
-  navigator.selectTab('workspace')
-  list(row('pc'))
-  expect([open(), ctl.host]).toEqual([undefined, undefined])
-})
+test.each(['workspace', 'me'] as const)(
+  'a computer may be away as long as it is listed, whichever tab shows (%s)',
+  (tab) => {
+    const { navigator, ctl, list, open } = setUp([row('mac'), row('pc')])
+    navigator.selectTab('workspace')
+    navigator.selectTab(tab)
+    list(row('mac', false), row('pc'))
+    expect([open(), ctl.host]).toEqual(['mac', 'mac'])
+    list(row('pc'))
+    expect([open(), ctl.host]).toEqual([undefined, undefined])
+  },
+)

@@ -1,8 +1,7 @@
-import { type Clock, systemClock } from '#platform/clock.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import type { Changes } from '#relay/changes.ts'
 import type { HostRow } from '#relay/frames.ts'
-import { defaultAssistantKey, hostStanding, offlineGraceMs, pickDefaultAssistant } from './assistants.ts'
+import { defaultAssistantKey, pickDefaultAssistant } from './assistants.ts'
 import { type MainTabId, parseStoredTab } from './mainTabs.ts'
 import { firstNavigation, isReturnVisible, type Navigation, navigate, type Step } from './navigation.ts'
 
@@ -20,13 +19,10 @@ export interface Computers {
 export class TabNavigator {
   #now: Navigation
   readonly #listeners = new Set<() => void>()
-  #offlineSince: number | undefined
-  #cancelLoss = () => {}
 
   constructor(
     private readonly ctl: Computers,
     private readonly store: KeyValueStore = keyValue,
-    private readonly clock: Clock = systemClock,
   ) {
     this.#now = firstNavigation(parseStoredTab(store.get(lastTabKey)), store.get(defaultAssistantKey))
   }
@@ -42,10 +38,7 @@ export class TabNavigator {
   start() {
     const unfollow = this.ctl.changes.subscribe(this.#settle)
     this.#settle()
-    return () => {
-      unfollow()
-      this.#forgetLoss()
-    }
+    return unfollow
   }
 
   selectTab(tab: MainTabId) {
@@ -89,8 +82,7 @@ export class TabNavigator {
     const next = navigate(before, step)
     this.#now = next
     if (next.tab !== before.tab) this.store.set(lastTabKey, next.tab)
-    if (next.assistant !== before.assistant) this.#forgetLoss()
-    if (next.tab === 'workspace') this.#select(next.assistant?.device)
+    this.#select(next.assistant?.device)
     for (const listener of this.#listeners) listener()
     this.#settle()
   }
@@ -104,29 +96,15 @@ export class TabNavigator {
 
   #defaultAssistant = () => pickDefaultAssistant(this.ctl.hosts, this.#now.chosen)
 
-  /** Opens the assistant that the tab waits for, and leaves one whose computer is gone. */
+  /** Opens the assistant that the tab waits for, and leaves one whose computer is no longer listed. */
   #settle = () => {
     const { tab, assistant, autoOpen } = this.#now
-    if (tab !== 'workspace') return this.#forgetLoss()
-    if (assistant) return this.#checkHost(assistant.device)
-    const host = autoOpen && this.#defaultAssistant()
-    if (host) this.#go({ type: 'found', host })
-  }
-
-  #checkHost(device: string) {
-    const now = this.clock.now()
-    const offlineSince = this.#offlineSince
-    const standing = hostStanding(device, this.ctl.hosts, { now, ...(offlineSince && { offlineSince }) })
-    if (standing === 'online') return this.#forgetLoss()
-    if (standing === 'lost') return this.#go({ type: 'lost' })
-    if (offlineSince !== undefined) return
-    this.#offlineSince = standing.offlineSince
-    this.#cancelLoss = this.clock.after(offlineGraceMs, this.#settle)
-  }
-
-  #forgetLoss() {
-    this.#offlineSince = undefined
-    this.#cancelLoss()
-    this.#cancelLoss = () => {}
+    if (assistant) {
+      const isListed = this.ctl.hosts.some(({ device }) => device === assistant.device)
+      if (!isListed) this.#go({ type: 'lost' })
+    } else if (tab === 'workspace' && autoOpen) {
+      const host = this.#defaultAssistant()
+      if (host) this.#go({ type: 'found', host })
+    }
   }
 }

@@ -23,6 +23,8 @@ type Pushed = Common & {
   /** A face or picture before the title. */
   leading?: ReactNode
   onBack?: () => void
+  /** Says where that leads, when it isn't simply back. */
+  backLabel?: string
   /** In a second column the page is closed, not left. */
   closes?: boolean
   /** Further rows on the header's ground. */
@@ -44,14 +46,14 @@ export function PageHeader(props: Large | Pushed) {
       </PaneHeader>
     )
   }
-  const { title, leading, onBack, closes, children } = props
+  const { title, leading, onBack, backLabel = tr('返回'), closes, children } = props
   return (
     <PaneHeader className={styles.header}>
       <div className={styles.bar} data-back={onBack !== undefined || undefined}>
         {onBack && (
           <IconButton
             icon={closes ? 'close' : 'chevronLeft'}
-            label={closes ? tr('关闭') : tr('返回')}
+            label={closes ? tr('关闭') : backLabel}
             onClick={onBack}
           />
         )}

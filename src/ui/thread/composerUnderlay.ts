@@ -14,12 +14,12 @@ function measureDock(dock: HTMLElement, page: HTMLElement, withFooter: boolean) 
     if (footer && footer !== observedFooter) sizes?.observe(footer, { box: 'border-box' })
     observedFooter = footer
     const footerHeight = heightOf(footer)
-    if (footerHeight > 0 && !root.classList.contains('kb-up')) {
-      root.style.setProperty('--nav-footer-height', `${footerHeight}px`)
-    }
     const drawer = heightOf(dock.querySelector('.im-sticker-drawer'))
     const margin = Number.parseFloat(getComputedStyle(dock).marginBottom) || 0
     const underlay = Math.max(0, heightOf(dock) - drawer + margin)
+    if (footerHeight > 0 && !root.classList.contains('kb-up')) {
+      root.style.setProperty('--nav-footer-height', `${footerHeight}px`)
+    }
     if (written !== undefined && Math.abs(underlay - written) < 0.5) return
     written = underlay
     page.style.setProperty('--chat-underlay', `${underlay}px`)

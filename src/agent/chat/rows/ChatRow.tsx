@@ -12,8 +12,9 @@ interface Props {
   messageIds: ReadonlySet<string>
   onEdit: (messageId: string, text: string) => void
   onQuote: (quote: Quote) => void
-  /** Only while the assistant can go on with a reply that broke off. */
-  onContinue?: () => Promise<unknown>
+  /** The message after which the assistant can go on, should it have broken off there. */
+  brokenId?: string
+  onContinue: () => Promise<unknown>
 }
 
 export function ChatRow({ item, ...props }: Props) {

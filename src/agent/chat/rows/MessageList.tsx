@@ -51,7 +51,7 @@ function Rows({ chat, restoring, onQuote }: Omit<Props, 'paused'>) {
   const { messages, msgOffset, shownCount, record } = useStore(chat.transcript)
   const { running, live, retained } = useStore(chat.run)
   const runId = useStore(chat.run, () => chat.run.runId)
-  const isWhole = useAfterFirstPaint()
+  const isWhole = useAfterPaint(messages.length > 0)
   const rows = assembleChatRows({
     messages,
     msgOffset,
@@ -61,7 +61,8 @@ function Rows({ chat, restoring, onQuote }: Omit<Props, 'paused'>) {
     runId,
     retained,
   })
-  const ids = new Set(rows.flatMap((row) => (row.kind === 'msg' ? row.msg.id : [])))
+  const ids = rows.flatMap((row) => (row.kind === 'msg' ? row.msg.id : []))
+  const messageIds = new Set(ids)
   const mayGoOn = !running && !restoring
   const onEdit = (messageId: string, text: string) => void chat.editAndResend(messageId, text)
   const onContinue = () => chat.continueAfterError()
@@ -72,21 +73,24 @@ function Rows({ chat, restoring, onQuote }: Omit<Props, 'paused'>) {
           key={item.key}
           item={item}
           running={running}
-          messageIds={ids}
+          messageIds={messageIds}
+          brokenId={mayGoOn ? ids.at(-1) : undefined}
           onEdit={onEdit}
           onQuote={onQuote}
-          onContinue={mayGoOn ? onContinue : undefined}
+          onContinue={onContinue}
         />
       ))}
     </div>
   ))
 }
 
-function useAfterFirstPaint() {
-  const [isAfter, setIsAfter] = useState(false)
+/** Turns true once what `isThere` has been on screen for a frame, without holding up anything else. */
+function useAfterPaint(isThere: boolean) {
+  const [isPainted, setIsPainted] = useState(false)
   useEffect(() => {
-    const frame = requestAnimationFrame(() => startTransition(() => setIsAfter(true)))
+    if (!isThere) return
+    const frame = requestAnimationFrame(() => setTimeout(() => startTransition(() => setIsPainted(true))))
     return () => cancelAnimationFrame(frame)
-  }, [])
-  return isAfter
+  }, [isThere])
+  return isPainted
 }

@@ -1,6 +1,10 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { Recent } from '../Recent.ts'
 import styles from './code.module.css'
 import { highlighterOf } from './highlighter.ts'
+
+/** Code that is drawn again has its colours at once. */
+const known = new Recent<string>(200)
 
 const waitMs = 60
 const msPerChar = 1 / 10
@@ -10,8 +14,8 @@ export function HighlightedCode({ code, language }: { code: string; language: st
   const highlighter = highlighterOf(language)
   const highlight = useSyncExternalStore(highlighter.subscribe, highlighter.snapshot)
   const latest = useRef(code)
-  const [colored, setColored] = useState({ code: '', html: '' })
-  const isBehind = highlight !== undefined && colored.code !== code
+  const [colored, setColored] = useState(() => ({ code, html: known.get(`${language} ${code}`) }))
+  const isBehind = highlight !== undefined && (colored.code !== code || colored.html === undefined)
 
   useEffect(() => {
     latest.current = code
@@ -20,15 +24,16 @@ export function HighlightedCode({ code, language }: { code: string; language: st
     if (!highlight || !isBehind) return
     const timer = setTimeout(
       () => {
-        const html = highlight(latest.current)
-        if (html !== undefined) setColored({ code: latest.current, html })
+        const next = latest.current
+        const html = highlight(next) ?? ''
+        setColored({ code: next, html: known.set(`${language} ${next}`, html) })
       },
       waitMs + colored.code.length * msPerChar,
     )
     return () => clearTimeout(timer)
   }, [highlight, isBehind, colored])
 
-  if (!colored.code || !code.startsWith(colored.code)) return <code>{code}</code>
+  if (!colored.html || !code.startsWith(colored.code)) return <code>{code}</code>
   return (
     <code className={styles.colored}>
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: the highlighter escapes the code */}

@@ -6,12 +6,13 @@ import { typesetter } from './typesetter.ts'
 export function Formula({ source, isBlock = false }: { source: string; isBlock?: boolean }) {
   const typeset = useSyncExternalStore(typesetter.subscribe, typesetter.snapshot)
   if (!typeset) return <code className={isBlock ? styles.waitingFormula : undefined}>{source}</code>
-  const html = { __html: typeset(source, isBlock) }
-  return isBlock ? (
-    // biome-ignore lint/security/noDangerouslySetInnerHtml: the typesetter escapes the source
-    <div className={styles.formula} dangerouslySetInnerHTML={html} />
-  ) : (
-    // biome-ignore lint/security/noDangerouslySetInnerHtml: the typesetter escapes the source
-    <span dangerouslySetInnerHTML={html} />
+  return (
+    <span
+      className={isBlock ? styles.formula : undefined}
+      role="math"
+      aria-label={source}
+      // biome-ignore lint/security/noDangerouslySetInnerHtml: the typesetter escapes the source
+      dangerouslySetInnerHTML={{ __html: typeset(source, isBlock) }}
+    />
   )
 }

@@ -1,19 +1,10 @@
-import type { Root } from 'mdast'
 import { memo, type ReactNode, useState } from 'react'
-import { findDiagramSources } from '../code/findDiagramSources.ts'
 import { BlockSplitter } from './BlockSplitter.ts'
-import { drawMarkdown } from './drawMarkdown.tsx'
-import type { MarkdownElements } from './elements.ts'
 import { MarkdownBoundary } from './MarkdownBoundary.tsx'
+import type { MarkdownFlavour } from './MarkdownFlavour.ts'
 import styles from './markdown.module.css'
 import { useSettled } from './useSettled.ts'
 import { useUnhurried } from './useUnhurried.ts'
-
-/** How the source is read and how it is drawn; each renderer of the app has one. */
-export interface MarkdownFlavour {
-  parse: (source: string) => Root
-  elements: MarkdownElements
-}
 
 interface Props {
   text: string
@@ -36,7 +27,8 @@ export function Markdown({ text, flavour, growing = false }: Props) {
           blocks={blocks}
           flavour={flavour}
           definitions={definitions}
-          growing={growing && index === groups.length - 1}
+          growing={growing}
+          isLast={index === groups.length - 1}
         />
       ))}
     </div>
@@ -54,18 +46,23 @@ interface BlockProps extends Required<Omit<Props, 'text'>> {
 const BlockGroup = memo(function BlockGroup({
   blocks,
   growing,
+  isLast,
   ...rest
-}: BlockProps & { blocks: readonly string[] }) {
-  const settled = useSettled(!growing)
+}: BlockProps & { blocks: readonly string[]; isLast: boolean }) {
+  const settled = useSettled(growing && !isLast)
   return (
-    <div className={styles.group} data-settled={settled || undefined}>
+    <div className={styles.group} data-growing={growing || undefined} data-settled={settled || undefined}>
       {blocks.map((source, index) => (
         <MarkdownBoundary
           // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only added at the end
           key={index}
           source={source}
         >
-          <MarkdownBlock source={source} growing={growing && index === blocks.length - 1} {...rest} />
+          <MarkdownBlock
+            source={source}
+            growing={growing && isLast && index === blocks.length - 1}
+            {...rest}
+          />
         </MarkdownBoundary>
       ))}
     </div>
@@ -79,10 +76,5 @@ const MarkdownBlock = memo(function MarkdownBlock({
   definitions,
 }: BlockProps & { source: string }): ReactNode {
   const shown = useUnhurried(source, growing)
-  const diagrams = findDiagramSources(shown)
-  const root = flavour.parse(shown)
-  if (!definitions || !shown.includes('[')) return drawMarkdown(root, flavour.elements, { diagrams })
-  const named = flavour.parse(`${shown}\n\n${definitions}`)
-  const children = named.children.slice(0, root.children.length)
-  return drawMarkdown({ ...named, children }, flavour.elements, { diagrams, definitions: named })
+  return growing ? flavour.draw(shown) : flavour.drawFinished(shown, definitions)
 })

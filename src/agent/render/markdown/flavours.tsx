@@ -2,35 +2,29 @@ import type { ReactNode } from 'react'
 import { AssistantCodeBlock } from '../code/AssistantCodeBlock.tsx'
 import { CodeBlock } from '../code/CodeBlock.tsx'
 import { AssistantLink } from './AssistantLink.tsx'
-import type { MarkdownFlavour } from './Markdown.tsx'
+import { MarkdownFlavour } from './MarkdownFlavour.ts'
 import { parsePlainReply, parseReply } from './parse.ts'
 import { ScrollingTable } from './ScrollingTable.tsx'
 import { chatUrl, replyHref } from './urls.ts'
 
 const table = (drawn: ReactNode) => <ScrollingTable>{drawn}</ScrollingTable>
 
-export const replyFlavour: MarkdownFlavour = {
-  parse: parseReply,
-  elements: {
-    link: (url, children) => <AssistantLink href={replyHref(url)}>{children}</AssistantLink>,
-    image: (url, alt) => <img src={chatUrl(url)} alt={alt} loading="lazy" referrerPolicy="no-referrer" />,
-    code: (code, language, isDiagram) => (
-      <AssistantCodeBlock code={code} language={language} isDiagram={isDiagram} />
-    ),
-    table,
-    hasCheckboxes: true,
-    hasRules: true,
-  },
-}
+export const replyFlavour = new MarkdownFlavour(parseReply, {
+  link: (url, children) => <AssistantLink href={replyHref(url)}>{children}</AssistantLink>,
+  image: (url, alt) => <img src={chatUrl(url)} alt={alt} loading="lazy" referrerPolicy="no-referrer" />,
+  code: (code, language, isDiagram) => (
+    <AssistantCodeBlock code={code} language={language} isDiagram={isDiagram} />
+  ),
+  table,
+  hasCheckboxes: true,
+  hasRules: true,
+})
 
-export const plainFlavour: MarkdownFlavour = {
-  parse: parsePlainReply,
-  elements: {
-    link: (_, children) => children,
-    image: () => null,
-    code: (code, language) => <CodeBlock code={code} language={language} />,
-    table,
-    hasCheckboxes: false,
-    hasRules: true,
-  },
-}
+export const plainFlavour = new MarkdownFlavour(parsePlainReply, {
+  link: (_, children) => children,
+  image: () => null,
+  code: (code, language) => <CodeBlock code={code} language={language} />,
+  table,
+  hasCheckboxes: false,
+  hasRules: true,
+})

@@ -1,0 +1,34 @@
+import type { Root } from 'mdast'
+import type { ReactNode } from 'react'
+import { findDiagramSources } from '../code/findDiagramSources.ts'
+import { Recent } from '../Recent.ts'
+import { drawMarkdown } from './drawMarkdown.tsx'
+import type { MarkdownElements } from './elements.ts'
+
+/** How one renderer of the app reads Markdown and draws it. */
+export class MarkdownFlavour {
+  /** A reply that was streamed is drawn once more when its stored message takes its place. */
+  readonly #finished = new Recent<ReactNode>(600)
+
+  constructor(
+    private readonly parse: (source: string) => Root,
+    private readonly elements: MarkdownElements,
+  ) {}
+
+  draw(source: string): ReactNode {
+    return drawMarkdown(this.parse(source), this.elements, { diagrams: findDiagramSources(source) })
+  }
+
+  /** For a block that won't change; `definitions` are the targets of links that the text names elsewhere. */
+  drawFinished(source: string, definitions: string): ReactNode {
+    if (definitions && source.includes('[')) return this.#drawWith(definitions, source)
+    return this.#finished.get(source) ?? this.#finished.set(source, this.draw(source))
+  }
+
+  #drawWith(definitions: string, source: string) {
+    const own = this.parse(source).children.length
+    const whole = this.parse(`${source}\n\n${definitions}`)
+    const root = { ...whole, children: whole.children.slice(0, own) }
+    return drawMarkdown(root, this.elements, { diagrams: findDiagramSources(source), definitions: whole })
+  }
+}
