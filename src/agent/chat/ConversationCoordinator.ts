@@ -149,6 +149,8 @@ export class ConversationCoordinator {
         handedOver: this.#handedOver,
         queuedUnnamed: this.#queuedUnnamed,
         sessionGoesAway: this.#sessionGoesAway,
+        othersGoOn: news.historyDue,
+        begunAfterStop: (runId) => void this.actions.abort(runId, this.localQueue.snapshot().held),
         wasRead: this.#wasRead,
         messageRead: this.#messageRead,
       },

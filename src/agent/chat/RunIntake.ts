@@ -31,8 +31,10 @@ export interface IntakeParts {
  * each picture that the screen draws, and dropped as soon as the run is somebody else's.
  */
 export class RunIntake {
+  /** The computer took the turn up: it did more than to end it. */
   hasProgress = false
-  hasFailed = false
+  /** Why the computer ended the run, in its own words; empty when somebody stopped it. */
+  failure: string | undefined
   #batch: AgentStreamEvent[] = []
   #cancelFrame: (() => void) | undefined
 
@@ -51,28 +53,31 @@ export class RunIntake {
 
   /** Reads an event; the answer is one that is left to whoever began the run. */
   take(value: unknown): ConversationEvent | undefined {
-    const isProgress = isRunProgressEvent(value)
-    if (isProgress) this.hasProgress = true
-    if (!this.isWanted) return undefined
-    if (isProgress) this.parts.news.progress()
     const event = readStreamEvent(value)
-    if (!event) return undefined
-    switch (event.type) {
+    const isProgress = isRunProgressEvent(value)
+    if (isProgress && event?.type !== 'done' && event?.type !== 'aborted') this.hasProgress = true
+    if (isProgress && this.isWanted) this.parts.news.progress()
+    switch (event?.type) {
+      case undefined:
+        return undefined
+      case 'queued':
+      case 'inserted':
+        // What became of the message counts even when the user has stopped the run meanwhile.
+        return event
       case 'error':
+        this.failure = event.message
+        break
       case 'aborted':
-        this.hasFailed = true
+        this.failure ??= ''
         break
       case 'ask-ping':
       case 'ask-answered':
       case 'permission-ask':
       case 'question-ask':
-        this.#ask(event)
+        if (this.isWanted) this.#ask(event)
         return undefined
-      case 'queued':
-      case 'inserted':
-        return event
     }
-    if (this.#revisesTranscript(event)) return undefined
+    if (!this.isWanted || this.#revisesTranscript(event)) return undefined
     this.parts.speed.feed(event)
     this.#batch.push(event)
     this.#cancelFrame ??= this.parts.nextFrame(() => this.flush())

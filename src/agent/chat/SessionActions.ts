@@ -43,11 +43,9 @@ export class SessionActions {
 
   /** Frees the screen at once, then tells the computer; if that fails, the run comes back into sight. */
   async stop({ holdQueue = true } = {}) {
-    const { binding, run, transcript, liveCopy, localQueue, hostQueue, notices, clock, isOpen, news } =
-      this.parts
+    const { run, transcript, liveCopy, localQueue, hostQueue, clock, news } = this.parts
     if (!run.running) return
     const { runId } = run
-    const hadQueue = hostQueue.snapshot().items.length > 0
     hostQueue.forgetAcknowledged()
     transcript.windows.invalidate()
     liveCopy.cancel()
@@ -55,6 +53,14 @@ export class SessionActions {
     if (runId) run.stopped.add(runId)
     run.supersede()
     localQueue.hold(holdQueue)
+    await this.abort(runId, holdQueue)
+    if (!holdQueue) news.queueDue()
+  }
+
+  /** Tells the computer to end a run, and looks what it does then. */
+  async abort(runId: string, holdQueue: boolean) {
+    const { binding, run, hostQueue, notices, isOpen, news } = this.parts
+    const hadQueue = hostQueue.snapshot().items.length > 0
     try {
       const request = { ...(runId && { runId }), sessionId: binding.id, world: binding.world, holdQueue }
       const state = parseQueueDrainState(await binding.command('agent.abort', request))
@@ -68,7 +74,6 @@ export class SessionActions {
       if (isOpen()) notices.screen(tr(errorMessage(error)))
     }
     news.historyDue()
-    if (!holdQueue) news.queueDue()
   }
 
   async answerPermission(permissionId: string, decision: PermissionDecision) {

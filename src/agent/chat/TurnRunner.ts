@@ -56,6 +56,10 @@ export interface TurnNews {
   queuedUnnamed(messageId: string, input: UserInput): void
   /** The session is being deleted; the message begins the next one. */
   sessionGoesAway(input: UserInput): void
+  /** The computer has the message, but works on something that nobody here follows yet. */
+  othersGoOn(): void
+  /** The user's order to stop overtook the turn, which only begins now. */
+  begunAfterStop(runId: string): void
 }
 
 export interface TurnParts {
@@ -108,17 +112,21 @@ export class TurnRunner {
     const turn: Turn = { id, input, isPlain, task, intake, wasRecorded, isHandedOver: false }
 
     const onEvent = (event: unknown) => {
+      const wasTaken = intake.hasProgress
       const own = intake.take(event)
       if (own?.type === 'queued' || own?.type === 'inserted') {
         turn.isHandedOver = true
         this.#handOver(own, turn)
-      } else if (intake.hasProgress) taken?.()
+      } else if (intake.hasProgress && !wasTaken) {
+        taken?.()
+        if (run.stopped.has(owner.runId)) this.parts.news.begunAfterStop(owner.runId)
+      }
     }
     const failure = await failureOf(async () => {
       await beforeSending?.()
       task.check()
       if (!this.areFoldersSaved()) throw new Error(unsavedFoldersText)
-      await this.#send(owner, input, { id: isPlain ? id : undefined, edit }, onEvent)
+      await this.#send(turn, edit, onEvent)
     })
     intake.flush()
     owner.isStreaming = false
@@ -127,30 +135,34 @@ export class TurnRunner {
 
   /** Nothing comes any more of the turn: finds out whether the computer has the message. */
   async #conclude(turn: Turn, failure: { error: unknown } | undefined): Promise<TurnOutcome> {
-    const { transcript, run, isOpen } = this.parts
+    const { transcript, run, isOpen, news } = this.parts
     const { id, isPlain, task, intake } = turn
-    const isAnswered = intake.hasProgress || !failure
-    if (!isOpen()) return isAnswered ? 'taken' : isPlain ? 'unknown' : 'refused'
+    let isTaken = intake.hasProgress || !failure
+    if (!isOpen()) return isTaken ? 'taken' : isPlain ? 'unknown' : 'refused'
     if (task.isWanted()) {
-      const outcome = failure && this.#fail(turn, failure.error, isAnswered)
+      const outcome = failure && this.#fail(turn, failure.error)
       if (outcome || turn.isHandedOver) {
         run.end()
+        if (turn.isHandedOver) news.othersGoOn()
         return outcome ?? 'taken'
       }
       transcript.settle(id)
-      await unlessOutdated(() => this.parts.sync.finish('run-finish', task))
+      const read = await unlessOutdated(() => this.parts.sync.finish('run-finish', task))
+      // A turn that ended before it began is nowhere but in the history, if at all.
+      if (read && !intake.hasProgress) isTaken = false
       if (task.isWanted()) run.end()
     }
-    if (isAnswered || turn.wasRecorded()) {
+    if (isTaken || turn.wasRecorded()) {
       transcript.settle(id)
       return 'taken'
     }
     transcript.withdraw(id)
+    if (intake.failure) news.complain(intake.failure)
     return 'refused'
   }
 
   /** Tells why the turn broke off; the outcome when it is certain without another look at the history. */
-  #fail({ id, input, isPlain, intake }: Turn, error: unknown, isAnswered: boolean): TurnOutcome | undefined {
+  #fail({ id, input, isPlain, intake }: Turn, error: unknown): TurnOutcome | undefined {
     const { transcript, run, news } = this.parts
     const reason = errorMessage(error)
     if (reason.includes(sessionGoesAwayText)) {
@@ -159,11 +171,11 @@ export class TurnRunner {
       return 'taken'
     }
     news.complain(reason)
-    if (!isAnswered && isLinkDownError(error)) {
+    if (!intake.hasProgress && isLinkDownError(error)) {
       transcript.withdraw(id)
       return isPlain ? 'unknown' : 'refused'
     }
-    if (!intake.hasFailed) run.fail(reason)
+    if (intake.failure === undefined) run.fail(reason)
     return undefined
   }
 
@@ -176,24 +188,24 @@ export class TurnRunner {
   }
 
   async #send(
-    { runId }: RunOwner,
-    { text, images, imageRefs, audio, inputSource }: UserInput,
-    { id, edit }: { id?: string; edit?: TurnOptions['edit'] },
+    { id, input, isPlain, task, intake }: Turn,
+    edit: TurnOptions['edit'],
     onEvent: (event: unknown) => void,
   ) {
     const { binding, history, cwd } = this.parts
+    const { text, images, imageRefs, audio, inputSource } = input
     const { ctl, host = '', id: sessionId, worldParams, modelScope, project, model } = binding
     ctl.acknowledgeSessionModelError(modelScope)
-    const isLean = await history.takesLeanStreams()
+    const isLean = await task.wait(history.takesLeanStreams())
     const folder = project?.snapshot ? '' : cwd()
     const source = audio ? 'audio' : inputSource
     const pictures = imageRefs?.length ? { imageRefs } : images?.length ? { images } : {}
     await ctl.runOn(
       host,
       {
-        runId,
+        runId: intake.owner.runId,
         sessionId,
-        ...(id && { clientMessageId: id }),
+        ...(isPlain && { clientMessageId: id }),
         ...(folder && { cwd: folder }),
         prompt: text,
         ...(source && { inputSource: source }),

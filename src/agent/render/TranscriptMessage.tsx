@@ -1,10 +1,10 @@
 import { memo } from 'react'
 import type { Quote } from '#shared/transcript/quotes.ts'
-import { useSettled } from './markdown/useSettled.ts'
 import { AssistantParts } from './message/AssistantParts.tsx'
 import styles from './message/message.module.css'
 import { UserTurn } from './message/UserTurn.tsx'
 import type { ImagePart, SessionMessage } from './messages.ts'
+import { useSettled } from './useSettled.ts'
 
 /** A piece of the conversation that goes to somebody else. */
 export interface ForwardedPiece {
@@ -31,7 +31,7 @@ export interface TranscriptMessageProps {
 
 /** One stored message. It is drawn again only when one of its inputs is another one, so pass stable actions. */
 export const TranscriptMessage = memo(function TranscriptMessage({ mi, ...props }: TranscriptMessageProps) {
-  const settled = useSettled(true)
+  const settled = useSettled()
   const isOwn = props.message.role === 'user'
   return (
     <article

@@ -1,5 +1,5 @@
-import { Children, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { useAnyOverlayOpen } from '#ui/back.ts'
+import { Children, type ReactNode, useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { PaneActiveContext, useAnyOverlayOpen } from '#ui/back.ts'
 import { trackBottomChrome } from '#ui/pageChrome.ts'
 import { TabGlass, type TabOrigin } from './TabGlass.ts'
 import './tabBar.css'
@@ -17,10 +17,11 @@ interface Props {
 export function BottomTabBar({ selected, origin, label, children }: Props) {
   const bar = useRef<HTMLElement>(null)
   const [glass] = useState(() => new TabGlass(origin))
+  const shown = useContext(PaneActiveContext)
   const covered = useAnyOverlayOpen()
   const count = Children.count(children)
   useLayoutEffect(() => glass.attach(bar.current!), [glass, count])
-  useLayoutEffect(() => glass.select(selected), [glass, selected, count])
+  useLayoutEffect(() => glass.select(shown ? selected : undefined), [glass, shown, selected, count])
   useEffect(() => trackBottomChrome(bar.current!), [])
 
   return (

@@ -63,22 +63,25 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
     onBack: () => navigator.goBack(),
   })
 
-  const buttons = mainTabs.map((tab) => (
-    <TabButton
-      key={tab.id}
-      tab={tab}
-      selected={tab.id === nav.tab}
-      badge={<Badge count={badges[tab.id] ?? 0} on="tab" />}
-      onSelect={() => select(tab.id)}
-    />
-  ))
-  const place = tabBarPlace(nav, { wide, rail: rail !== undefined })
-  const barAt = (wanted: typeof place) =>
-    place === wanted && (
-      <BottomTabBar selected={nav.tab} origin={origin} label={tr('主导航')}>
-        {buttons}
-      </BottomTabBar>
-    )
+  const buttons = (selected: MainTabId) =>
+    mainTabs.map((tab) => (
+      <TabButton
+        key={tab.id}
+        tab={tab}
+        selected={tab.id === selected}
+        badge={<Badge count={badges[tab.id] ?? 0} on="tab" />}
+        onSelect={() => select(tab.id)}
+      />
+    ))
+  const barOf = (selected: MainTabId) => (
+    <BottomTabBar selected={selected} origin={origin} label={tr('主导航')}>
+      {buttons(selected)}
+    </BottomTabBar>
+  )
+  const around = { wide, rail: rail !== undefined }
+  const isBarOverList = tabBarPlace(nav, around) === 'list'
+  // It stays there while other tabs show: without it the page would have to be laid out anew.
+  const isBarUnderComposer = tabBarPlace({ ...nav, tab: 'workspace' }, around) === 'conversation'
   const visited = (tab: MainTabId) => nav.visited.includes(tab)
 
   return (
@@ -114,7 +117,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
               nav={nav}
               wide={wide}
               split={split}
-              bottom={barAt('conversation')}
+              bottom={isBarUnderComposer && barOf('workspace')}
             />
           </KeepAlivePane>
         )}
@@ -125,12 +128,12 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
             </Suspense>
           </KeepAlivePane>
         )}
-        {place === 'list' && <div className={styles.fade} />}
-        {barAt('list')}
+        {isBarOverList && <div className={styles.fade} />}
+        {isBarOverList && barOf(nav.tab)}
       </div>
       {rail && !native && (
         <DuoRail side={rail} onBack={() => navigator.goBack()}>
-          {buttons}
+          {buttons(nav.tab)}
         </DuoRail>
       )}
     </div>

@@ -58,7 +58,8 @@ export class TabGlass {
     }
   }
 
-  select(tab: string) {
+  /** Shows the chosen tab; none while the bar is out of sight. */
+  select(tab: string | undefined) {
     if (tab !== this.#selected) {
       this.#selected = tab
       this.#placed = undefined
@@ -71,6 +72,7 @@ export class TabGlass {
   }
 
   #follow() {
+    if (!this.#selected) return
     const measure = this.#bar && measureTabBar(this.#bar)
     const item = measure?.items.find(({ button }) => button.dataset.tab === this.#selected)
     if (!measure || !item) {

@@ -35,12 +35,10 @@ export function KeepAlivePane({ active, onShowEventName, motion = 'fade', childr
   }, [active])
 
   const shown = useContext(PaneActiveContext) && active
-  const classes = ['keep-pane', motion === 'none' && 'keep-static', entry?.className]
+  const classes = ['keep-pane', motion === 'none' && 'keep-static', entry?.className, !active && 'keep-away']
   return (
     <PaneActiveContext value={shown}>
-      <div className={classes.filter(Boolean).join(' ')} hidden={!active}>
-        {children}
-      </div>
+      <div className={classes.filter(Boolean).join(' ')}>{children}</div>
     </PaneActiveContext>
   )
 }

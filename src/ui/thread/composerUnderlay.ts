@@ -1,42 +1,66 @@
-import { useLayoutEffect, useRef } from 'react'
+import { useContext, useLayoutEffect, useRef } from 'react'
+import { PaneActiveContext } from '../back.ts'
 import { trackBottomChrome } from '../pageChrome.ts'
 
 const heightOf = (element: Element | null) => element?.getBoundingClientRect().height ?? 0
 
-/** Tells the page how far its thread reaches under the dock; the answer ends it and takes it back. */
-function measureDock(dock: HTMLElement, page: HTMLElement, withFooter: boolean) {
-  const root = document.documentElement
-  let written: number | undefined
-  let observedFooter: Element | null = null
+interface View {
+  /** A page out of sight keeps what it was told: measuring it would lay it out. */
+  shown: boolean
+  /** The tab bar keeps clear of the composer's footer. */
+  withFooter: boolean
+}
 
-  function measure() {
-    const footer = withFooter ? dock.querySelector('.composer-footer') : null
-    if (footer && footer !== observedFooter) sizes?.observe(footer, { box: 'border-box' })
-    observedFooter = footer
+/** Tells the page how far its thread reaches under the dock. */
+class DockMeasure {
+  #written: number | undefined
+  #observedFooter: Element | null = null
+  readonly #sizes = globalThis.ResizeObserver && new ResizeObserver(() => this.#measure())
+  readonly #ended = new AbortController()
+  readonly #untrack: (() => void) | undefined
+
+  constructor(
+    private readonly dock: HTMLElement,
+    private readonly page: HTMLElement,
+    private view: View,
+  ) {
+    this.#sizes?.observe(dock, { box: 'border-box' })
+    window.addEventListener('resize', () => this.#measure(), { signal: this.#ended.signal })
+    this.#untrack = trackBottomChrome(dock)
+    this.#measure()
+  }
+
+  look(view: View) {
+    this.view = view
+    this.#measure()
+  }
+
+  /** Takes back what the page was told. */
+  end() {
+    this.#sizes?.disconnect()
+    this.#ended.abort()
+    this.#untrack?.()
+    this.page.style.removeProperty('--chat-underlay')
+  }
+
+  #measure() {
+    const { dock, view } = this
+    if (!view.shown) return
+    const footer = view.withFooter ? dock.querySelector('.composer-footer') : null
+    if (footer && footer !== this.#observedFooter) this.#sizes?.observe(footer, { box: 'border-box' })
+    this.#observedFooter = footer
     const footerHeight = heightOf(footer)
     const drawer = heightOf(dock.querySelector('.im-sticker-drawer'))
     const margin = Number.parseFloat(getComputedStyle(dock).marginBottom) || 0
     const underlay = Math.max(0, heightOf(dock) - drawer + margin)
+    const root = document.documentElement
     if (footerHeight > 0 && !root.classList.contains('kb-up')) {
       root.style.setProperty('--nav-footer-height', `${footerHeight}px`)
     }
-    if (written !== undefined && Math.abs(underlay - written) < 0.5) return
-    written = underlay
-    page.style.setProperty('--chat-underlay', `${underlay}px`)
+    if (this.#written !== undefined && Math.abs(underlay - this.#written) < 0.5) return
+    this.#written = underlay
+    this.page.style.setProperty('--chat-underlay', `${underlay}px`)
   }
-
-  const sizes = globalThis.ResizeObserver && new ResizeObserver(measure)
-  sizes?.observe(dock, { box: 'border-box' })
-  window.addEventListener('resize', measure)
-  const untrack = trackBottomChrome(dock)
-  measure()
-  const stop = () => {
-    sizes?.disconnect()
-    window.removeEventListener('resize', measure)
-    untrack?.()
-    page.style.removeProperty('--chat-underlay')
-  }
-  return { measure, stop }
 }
 
 /**
@@ -44,18 +68,23 @@ function measureDock(dock: HTMLElement, page: HTMLElement, withFooter: boolean) 
  * With `withFooter` the tab bar keeps clear of the composer's footer; a new `remeasureKey` measures again.
  */
 export function useComposerUnderlay(withFooter = false, remeasureKey?: unknown) {
-  const measure = useRef<() => void>(undefined)
-  useLayoutEffect(() => measure.current?.(), [remeasureKey])
+  const shown = useContext(PaneActiveContext)
+  const view = useRef<View>({ shown, withFooter })
+  const measure = useRef<DockMeasure>(undefined)
+  useLayoutEffect(() => {
+    view.current = { shown, withFooter }
+    measure.current?.look(view.current)
+  }, [shown, withFooter, remeasureKey])
 
   return (element: HTMLElement | null) => {
     const dock = element?.closest<HTMLElement>('.agent-chat-dock, .im-composer, .im-select-bar')
     const page = dock?.closest<HTMLElement>('.agent-chat, .im-thread-page')
     if (!dock || !page) return
-    const measured = measureDock(dock, page, withFooter)
-    measure.current = measured.measure
+    const current = new DockMeasure(dock, page, view.current)
+    measure.current = current
     return () => {
       measure.current = undefined
-      measured.stop()
+      current.end()
     }
   }
 }

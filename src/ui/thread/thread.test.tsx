@@ -38,7 +38,7 @@ function Selecting() {
   const dock = useComposerUnderlay()
   return (
     <div className="im-thread-page">
-      <button type="button" onClick={() => setSelecting(true)}>
+      <button type="button" onClick={() => setSelecting(!selecting)}>
         多选
       </button>
       {!selecting && <div ref={dock} className="im-composer" style={{ height: 52 }} />}
@@ -52,6 +52,8 @@ test('without a dock nothing reaches under it', async () => {
   expect(style.getPropertyValue('--chat-underlay')).toBe('52px')
   await screen.getByRole('button').click()
   await expect.poll(() => style.getPropertyValue('--chat-underlay')).toBe('')
+  await screen.getByRole('button').click()
+  await expect.poll(() => style.getPropertyValue('--chat-underlay')).toBe('52px')
 })
 
 test('the tab bar learns how high the note on AI stands, also when it wraps', async () => {

@@ -3,8 +3,13 @@ import { BlockSplitter } from './BlockSplitter.ts'
 import { MarkdownBoundary } from './MarkdownBoundary.tsx'
 import type { MarkdownFlavour } from './MarkdownFlavour.ts'
 import styles from './markdown.module.css'
-import { useSettled } from './useSettled.ts'
+import { useKnownHeight } from './useKnownHeight.ts'
 import { useUnhurried } from './useUnhurried.ts'
+
+/** Nobody sees more than thirty changes a second. */
+const frameMs = 24
+/** A longer list or table is drawn less often, since each time it is read from its beginning. */
+const longFrom = 1500
 
 interface Props {
   text: string
@@ -16,7 +21,7 @@ interface Props {
 /** Draws block by block, so that a long text costs no more for each piece that is added than a short one. */
 export function Markdown({ text, flavour, growing = false }: Props) {
   const [splitter] = useState(() => new BlockSplitter())
-  const groups = splitter.split(text)
+  const groups = splitter.split(useUnhurried(text, growing, frameMs))
   const definitions = growing ? '' : definitionsIn(text)
   return (
     <div className={styles.markdown}>
@@ -49,9 +54,13 @@ const BlockGroup = memo(function BlockGroup({
   isLast,
   ...rest
 }: BlockProps & { blocks: readonly string[]; isLast: boolean }) {
-  const settled = useSettled(growing && !isLast)
+  const [box, height] = useKnownHeight(blocks.join(''), growing && !isLast)
   return (
-    <div className={styles.group} data-growing={growing || undefined} data-settled={settled || undefined}>
+    <div
+      ref={box}
+      className={styles.group}
+      style={height ? { contentVisibility: 'auto', containIntrinsicHeight: `auto ${height}px` } : undefined}
+    >
       {blocks.map((source, index) => (
         <MarkdownBoundary
           // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only added at the end
@@ -75,6 +84,7 @@ const MarkdownBlock = memo(function MarkdownBlock({
   flavour,
   definitions,
 }: BlockProps & { source: string }): ReactNode {
-  const shown = useUnhurried(source, growing)
+  const wait = source.length < longFrom ? 0 : source.length / 20
+  const shown = useUnhurried(source, growing, wait)
   return growing ? flavour.draw(shown) : flavour.drawFinished(shown, definitions)
 })

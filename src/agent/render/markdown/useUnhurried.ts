@@ -1,22 +1,21 @@
 import { useEffect, useRef, useState } from 'react'
 
-const shortestWait = 24
-const msPerChar = 1 / 20
-
-/** A growing text as it was a moment ago: the longer it is, the less often it changes. A finished one as it is. */
-export function useUnhurried(text: string, growing: boolean): string {
+/** A growing text as it was up to so many milliseconds ago; a finished one, and one without a wait, as it is. */
+export function useUnhurried(text: string, growing: boolean, waitMs: number): string {
   const latest = useRef(text)
   const [shown, setShown] = useState(text)
-  const isBehind = growing && text !== shown
+  const waits = growing && waitMs > 0
+  const isBehind = waits && text !== shown
 
   useEffect(() => {
     latest.current = text
   })
   useEffect(() => {
     if (!isBehind) return
-    const timer = setTimeout(() => setShown(latest.current), shortestWait + shown.length * msPerChar)
+    const timer = setTimeout(() => setShown(latest.current), waitMs)
     return () => clearTimeout(timer)
+    // The wait grows with the text; a timer that runs keeps its own.
   }, [isBehind, shown])
 
-  return growing && text.startsWith(shown) ? shown : text
+  return waits && text.startsWith(shown) ? shown : text
 }
