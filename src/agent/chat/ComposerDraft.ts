@@ -24,7 +24,8 @@ export class ComposerDraft extends Store<DraftView> {
     private readonly account: string,
   ) {
     const owner = storage.get(ownerKey(draftKey))
-    const key = owner && owner !== account ? `${draftKey}.${encodeURIComponent(account)}` : draftKey
+    const besides = `${draftKey}.${encodeURIComponent(account)}`
+    const key = (owner && owner !== account) || storage.get(besides) ? besides : draftKey
     super({ text: storage.get(key) ?? '', attachments: [] })
     this.#key = key
   }

@@ -117,7 +117,7 @@ export class ConversationCoordinator {
     this.hostQueue = new HostQueue(binding)
     this.notices = new Notices(clock)
     this.capabilities = new HostCapabilities(binding)
-    this.models = new ModelChoice(binding, this.transcript, this.notices)
+    this.models = new ModelChoice(binding, this.transcript, this.notices, () => this.cwd)
     this.fusion = new FusionSettings(binding, this.notices)
     this.leanBlocks = leanBlockSource(binding, this.capabilities.takesDeltas)
     this.#liveCopy = new LiveCopy(id, this.run, mirror, clock)

@@ -29,7 +29,7 @@ export class ConversationFlow {
   #runToFollow: HostRun | undefined
   /** The catch-up under way; a newer one takes its place. */
   #catchUp: symbol | undefined
-
+  #reading: Promise<void> | undefined
   #isQueueResting = false
 
   constructor(private readonly parts: FlowParts) {}
@@ -39,6 +39,12 @@ export class ConversationFlow {
     this.#areDeliveriesDue ||= deliveries
     this.#isQueueDue ||= queue
     this.#advance()
+  }
+
+  /** Reads the history and comes back with it, so that whoever asks often never cuts its own answer short. */
+  async readHistory() {
+    this.due({ history: true })
+    await this.#reading
   }
 
   /** Begins nothing from the queue for a while. */
@@ -51,7 +57,10 @@ export class ConversationFlow {
   }
 
   #advance() {
-    for (let step = this.#next(); step !== 'wait'; step = this.#next()) void this.#take(step)
+    for (let step = this.#next(); step !== 'wait'; step = this.#next()) {
+      const taken = this.#take(step)
+      if (step === 'refresh' || step === 'catch-up') this.#reading = taken
+    }
   }
 
   #next() {
@@ -74,7 +83,7 @@ export class ConversationFlow {
     switch (step) {
       case 'redeliver':
         this.#areDeliveriesDue = false
-        if (await sender.redeliver()) this.due({ history: true })
+        await sender.redeliver()
         break
       case 'refresh':
         this.#isHistoryDue = false
@@ -109,7 +118,7 @@ export class ConversationFlow {
       queue: wasRunning && !run.running,
       deliveries: answersAgain && pending.undelivered.length > 0,
     })
-    await pager.refreshArchive()
+    void pager.refreshArchive()
   }
 
   async #follow() {
@@ -119,7 +128,7 @@ export class ConversationFlow {
     if (!found) return
     const outcome = await sync.follow(found)
     this.due({
-      history: outcome === 'goesOn' || (outcome === 'lost' && !run.running),
+      history: outcome === 'goesOn' || (outcome === 'lost' && !run.running) || sync.snapshot().failed,
       queue: outcome === 'ended',
     })
   }

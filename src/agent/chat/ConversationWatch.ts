@@ -1,5 +1,6 @@
 import type { RunNotice, SessionNotice } from '#relay/notices.ts'
 import { isRecord } from '#shared/records.ts'
+import { refreshScheduler } from '#shared/refreshScheduler.ts'
 import type { ConversationBinding } from './ConversationBinding.ts'
 import type { ConversationFlow } from './ConversationFlow.ts'
 import { coalesceRefresh } from './fences.ts'
@@ -24,7 +25,7 @@ export interface WatchParts
   liveCopy: LiveCopy
   capabilities: HostCapabilities
   models: ModelChoice
-  flow: Pick<ConversationFlow, 'due'>
+  flow: Pick<ConversationFlow, 'due' | 'readHistory'>
   /** Whether anybody sees the conversation. */
   isShown: () => boolean
   refreshHostQueue: () => void
@@ -39,10 +40,12 @@ export class ConversationWatch {
     const { binding, run, clock, onAppActive, liveCopy, models, flow, refreshHostQueue, capabilities } =
       this.parts
     const { ctl, host, id } = binding
-    const refresh = coalesceRefresh(async () => flow.due({ history: true }), clock)
+    const refresh = coalesceRefresh(() => flow.readHistory(), clock)
+    const poll = refreshScheduler({ run: () => this.#poll(), minGapMs: 0, clock })
     const stops = [
       refresh.dispose,
-      clock.every(pollMs, () => void this.#poll()),
+      poll.dispose,
+      clock.every(pollMs, () => poll.reconcile()),
       ctl.onLinkRestored(() => {
         if (run.phase === 'ending') run.release()
         flow.due({ history: true, deliveries: true })
@@ -101,12 +104,12 @@ export class ConversationWatch {
     if (!this.parts.run.running) this.parts.flow.due({ history: true })
   }
 
-  /** Runs that begin elsewhere are found even if no notice comes. */
+  /** Runs that begin elsewhere are found even if no notice comes, and so is a computer that was away. */
   async #poll() {
     const { run, history, sync, flow, isShown } = this.parts
     if (!isShown() || run.phase === 'followed' || run.phase === 'ending') return
     const isUnsure = sync.snapshot().failed || run.phase === 'lost'
     const status = isUnsure ? undefined : await history.readStatus()
-    if (isUnsure || (status?.inProgress && !run.stopped.has(status.runId))) flow.due({ history: true })
+    if (!status || (status.inProgress && !run.stopped.has(status.runId))) await flow.readHistory()
   }
 }

@@ -55,8 +55,8 @@ export class HistoryPager extends Store<PagerView> {
     this.change({ loading: true, error: undefined })
     try {
       // Whatever is applied meanwhile makes a page useless; then the next one fits.
-      if (transcript.window.msgOffset === 0) await this.#loadArchivePage()
-      else if (!(await this.#loadPage()) && isOpen()) await this.#loadPage()
+      const isLoaded = await this.#loadNext()
+      if (!isLoaded && isOpen() && !this.#revealLoaded()) await this.#loadNext()
     } catch (error) {
       if (isOpen()) this.change({ error: errorMessage(error) || failedWithoutReason })
     }
@@ -76,6 +76,12 @@ export class HistoryPager extends Store<PagerView> {
   }
 
   /** False when the transcript changed while the page was on its way. */
+  async #loadNext() {
+    if (this.parts.transcript.window.msgOffset > 0) return this.#loadPage()
+    await this.#loadArchivePage()
+    return true
+  }
+
   async #loadPage(): Promise<boolean> {
     const { binding, transcript, isOpen, takesDeltas } = this.parts
     const { messages, msgOffset: end } = transcript.window

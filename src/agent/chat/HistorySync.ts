@@ -1,6 +1,7 @@
 import { type Clock, sleep } from '#platform/clock.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { RunCut } from '#shared/hosts/runCut.ts'
+import { SessionSyncMismatchError } from '#shared/sync/sessionSync.ts'
 import { redactedErrorText } from '#shared/tasks/errorCleaning.ts'
 import type { ArchiveStore } from './ArchiveStore.ts'
 import type { ConversationBinding } from './ConversationBinding.ts'
@@ -92,7 +93,12 @@ export class HistorySync extends Store<SyncView> {
     return unlessOutdated(async () => {
       const statusAsked = history.readStatus()
       const fetched = await this.#fetch('catch-up', task, () =>
-        history.read(condition).catch(() => history.read(condition)),
+        history
+          .read(condition)
+          // What changed may not fit what is loaded; then only the whole helps.
+          .catch((error: unknown) =>
+            history.read(error instanceof SessionSyncMismatchError ? { baseline: true } : condition),
+          ),
       )
       const status = await task.wait(statusAsked)
       const isIdle = status?.inProgress === false

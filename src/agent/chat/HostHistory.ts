@@ -57,6 +57,7 @@ export class HostHistory {
     if (synced.mode === 'reset') {
       const reason = synced.reason ?? '?'
       logWindow(`reset session=${binding.id.slice(0, 8)} reason=${reason}`, transcript.window, record)
+      if (reason === 'generation' || reason === 'revision') transcript.forgetRevisions()
     }
     return { kind: 'record', record, replace: synced.replace }
   }

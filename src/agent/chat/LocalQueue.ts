@@ -13,71 +13,57 @@ const longestStored = 1536 * 1024
 
 /** Messages that wait on this phone for the end of the present turn: first in, first out. */
 export class LocalQueue extends Store<LocalQueueView> {
-  /** What another account left here: neither shown nor sent, but kept for it. */
-  readonly #others: readonly LocalQueueEntry[]
-
-  #begun: LocalQueueEntry | undefined
-
   constructor(
     private readonly storage: KeyValueStore,
     private readonly key: string,
     private readonly account: string,
   ) {
-    const stored = loadLocalQueue(storage, key)
+    // What another account left here is neither shown nor sent, but stays stored for it.
     const isOwn = (entry: LocalQueueEntry) => !entry.account || entry.account === account
-    super({ entries: stored.filter(isOwn), held: false })
-    this.#others = stored.filter((entry) => !isOwn(entry))
+    super({ entries: loadLocalQueue(storage, key).filter(isOwn), held: false })
   }
 
   /** Takes the first message out of sight for its turn; it stays stored until it is safe elsewhere. */
   begin(): LocalQueueEntry | undefined {
     const [first, ...others] = this.snapshot().entries
-    if (!first) return undefined
-    this.#begun = first
-    this.#set(others)
+    if (first) this.change({ entries: others })
     return first
   }
 
-  /** The message that was begun is in other hands. */
-  letGo() {
-    if (!this.#begun) return
-    this.#begun = undefined
-    this.#set(this.snapshot().entries)
+  /** The message is in other hands. */
+  letGo(id: string) {
+    this.#store((entries) => without(entries, id))
   }
 
   /** The message didn't leave: it comes back and waits for the user. */
   giveBack({ id, ...input }: LocalQueueEntry) {
-    this.#begun = undefined
     this.addFirst(id, input)
     this.hold()
   }
 
   add(id: string, input: UserInput) {
-    this.#set([...this.snapshot().entries, this.#entry(id, input)])
+    this.#change((entries) => [...entries, this.#entry(id, input)])
   }
 
   addFirst(id: string, input: UserInput) {
-    this.#set([this.#entry(id, input), ...this.#without(id)])
+    this.#change((entries) => [this.#entry(id, input), ...without(entries, id)])
   }
 
   remove(id: string) {
-    this.#set(this.#without(id))
+    this.#change((entries) => without(entries, id))
   }
 
   moveToFront(id: string) {
-    const entry = this.snapshot().entries.find((candidate) => candidate.id === id)
-    if (entry) this.#set([entry, ...this.#without(id)])
+    this.#change((entries) => [...entries.filter((entry) => entry.id === id), ...without(entries, id)])
   }
 
   rewrite(id: string, text: string) {
-    this.#set(this.snapshot().entries.map((entry) => (entry.id === id ? { ...entry, text } : entry)))
+    this.#change((entries) => entries.map((entry) => (entry.id === id ? { ...entry, text } : entry)))
   }
 
   hold(held = true) {
     this.change({ held })
   }
-
-  #without = (id: string) => this.snapshot().entries.filter((entry) => entry.id !== id)
 
   #entry = (id: string, input: UserInput): LocalQueueEntry => ({
     ...input,
@@ -86,12 +72,25 @@ export class LocalQueue extends Store<LocalQueueView> {
     ...(this.account && { account: this.account }),
   })
 
-  #set(entries: readonly LocalQueueEntry[]) {
-    this.change({ entries })
-    const begun = this.#begun ? [this.#begun] : []
-    saveChatQueue(this.storage, this.key, [...this.#others, ...begun, ...entries])
+  #change(change: QueueChange) {
+    this.change({ entries: change(this.snapshot().entries) })
+    this.#store(change)
+  }
+
+  /** Changes what is stored by now: a conversation that was closed in mid-turn mustn't undo what came since. */
+  #store(change: QueueChange) {
+    const shown = new Map(this.snapshot().entries.map((entry) => [entry.id, entry]))
+    const stored = change(loadLocalQueue(this.storage, this.key))
+    // The shown ones still have the images that didn't fit into the storage.
+    const whole = stored.map((entry) => shown.get(entry.id) ?? entry)
+    saveChatQueue(this.storage, this.key, whole)
   }
 }
+
+type QueueChange = (entries: readonly LocalQueueEntry[]) => readonly LocalQueueEntry[]
+
+const without = (entries: readonly LocalQueueEntry[], id: string) =>
+  entries.filter((entry) => entry.id !== id)
 
 export const loadLocalQueue = (storage: KeyValueStore, key: string): LocalQueueEntry[] =>
   parseStoredList(storage.get(key), (value) => {

@@ -35,6 +35,8 @@ export class ModelChoice {
     private readonly binding: ConversationBinding,
     private readonly transcript: TranscriptStore,
     private readonly notices: Notices,
+    /** The working folder, which a new session gets along with its model. */
+    private readonly cwd: () => string,
   ) {}
 
   describe(hostName: string): ModelScene {
@@ -60,7 +62,7 @@ export class ModelChoice {
     const pick = this.#pickOf(key)
     if (!pick) return false
     const isFresh = isNew && world === 'code' && this.transcript.window.messages.length === 0
-    const cwd = this.transcript.record?.cwd
+    const cwd = this.cwd()
     const options = isFresh ? { createIfMissing: true, updateDefault: true, ...(cwd && { cwd }) } : undefined
     try {
       await ctl.selectSessionModel(modelScope, pick, options)

@@ -8,6 +8,9 @@ import { parseStoredList, readStoredInput, withoutCredentials } from './userInpu
 
 const states: readonly unknown[] = ['unknown', 'queued', 'sent', 'rejected'] satisfies PendingMessageState[]
 
+/** A conversation that is opened again writes to the list of the one before, so their changes take turns. */
+const turnsAt = new WeakMap<OutboxStorage, ReturnType<typeof oneAfterAnother>>()
+
 export interface PendingInsertsView {
   items: readonly PendingUserMessage[]
 }
@@ -21,18 +24,21 @@ export class PendingInserts extends Store<PendingInsertsView> {
   readonly #retired = new Set<string>()
   /** On their way just now, so that nobody else sends them too. */
   readonly #underWay = new Set<string>()
-  readonly #inTurn = oneAfterAnother()
-  #stored: readonly PendingUserMessage[] | undefined
+  readonly #inTurn: ReturnType<typeof oneAfterAnother>
+  #stored: readonly PendingUserMessage[] = []
+  #isLoaded = false
 
   constructor(
     private readonly storage: OutboxStorage,
     private readonly key: string,
   ) {
     super({ items: [] })
+    this.#inTurn = turnsAt.get(storage) ?? oneAfterAnother()
+    turnsAt.set(storage, this.#inTurn)
     void this.load()
   }
 
-  /** Reads what was stored, once; false when the storage refuses. */
+  /** Shows what was stored; false when the storage refuses. */
   load = () => this.#inTurn(() => this.#read())
 
   isRetired = (id: string) => this.#retired.has(id)
@@ -40,7 +46,8 @@ export class PendingInserts extends Store<PendingInsertsView> {
   /** The messages that still have to be brought to the computer. */
   get undelivered() {
     return this.snapshot().items.filter(
-      ({ id, state, legacy }) => state !== 'rejected' && !legacy && !this.#underWay.has(id),
+      ({ id, state, legacy }) =>
+        state !== 'rejected' && (!legacy || state === 'unknown') && !this.#underWay.has(id),
     )
   }
 
@@ -60,9 +67,9 @@ export class PendingInserts extends Store<PendingInsertsView> {
     return this.#inTurn(async () => {
       if (!(await this.#read())) return false
       if (this.#retired.has(entry.id)) return true
-      const isKnown = this.#stored?.some(({ id }) => id === entry.id)
-      const replaced = (this.#stored ?? []).map((other) => (other.id === entry.id ? entry : other))
-      const isStored = await this.#write(isKnown ? replaced : [...replaced, entry])
+      const isStored = await this.#write(
+        this.#holds(entry.id) ? this.#replaced(entry) : [...this.#stored, entry],
+      )
       if (isStored) this.#show(entry)
       return isStored
     })
@@ -70,8 +77,11 @@ export class PendingInserts extends Store<PendingInsertsView> {
 
   /** Notes what became of a message, unless it has left meanwhile. */
   async update(entry: PendingUserMessage) {
-    if (this.#retired.has(entry.id) || !this.snapshot().items.some(({ id }) => id === entry.id)) return
-    await this.keep(entry, { atOnce: true })
+    if (!this.snapshot().items.some(({ id }) => id === entry.id)) return
+    this.#show(entry)
+    await this.#inTurn(async () => {
+      if ((await this.#read()) && this.#holds(entry.id)) await this.#write(this.#replaced(entry))
+    })
   }
 
   /** The message arrived, or was taken back: it is never shown or sent again. */
@@ -80,8 +90,8 @@ export class PendingInserts extends Store<PendingInsertsView> {
     this.#retired.add(id)
     this.change({ items: this.snapshot().items.filter((entry) => entry.id !== id) })
     void this.#inTurn(async () => {
-      if (!(await this.#read()) || !this.#stored?.some((entry) => entry.id === id)) return
-      await this.#write(this.#stored.filter((entry) => entry.id !== id))
+      if ((await this.#read()) && this.#holds(id))
+        await this.#write(this.#stored.filter((entry) => entry.id !== id))
     })
   }
 
@@ -90,18 +100,24 @@ export class PendingInserts extends Store<PendingInsertsView> {
     for (const entry of this.snapshot().items) if (!pendingStillShown(entry, messages)) this.retire(entry.id)
   }
 
+  #holds = (id: string) => this.#stored.some((entry) => entry.id === id)
+
+  #replaced = (entry: PendingUserMessage) =>
+    this.#stored.map((other) => (other.id === entry.id ? entry : other))
+
   #show(entry: PendingUserMessage) {
     if (this.#retired.has(entry.id)) return
     this.change({ items: [...this.snapshot().items.filter(({ id }) => id !== entry.id), entry] })
   }
 
+  /** Before each change: the conversation may have been opened again meanwhile, and more been stored. */
   async #read() {
-    if (this.#stored) return true
     try {
-      const stored = parseStoredList(await this.storage.get(this.key), readPendingMessage)
-      this.#stored = stored
+      this.#stored = parseStoredList(await this.storage.get(this.key), readPendingMessage)
+      if (this.#isLoaded) return true
+      this.#isLoaded = true
       const { items } = this.snapshot()
-      const earlier = stored.filter(
+      const earlier = this.#stored.filter(
         ({ id }) => !this.#retired.has(id) && !items.some((item) => item.id === id),
       )
       this.change({ items: [...earlier, ...items] })
@@ -115,7 +131,6 @@ export class PendingInserts extends Store<PendingInsertsView> {
     try {
       if (entries.length === 0) await this.storage.remove(this.key)
       else await this.storage.set(this.key, JSON.stringify(entries.map(storedForm)))
-      this.#stored = entries
       return true
     } catch {
       return false

@@ -57,9 +57,8 @@ export class RunIntake {
     const isProgress = isRunProgressEvent(value)
     if (isProgress && event?.type !== 'done' && event?.type !== 'aborted') this.hasProgress = true
     if (isProgress && this.isWanted) this.parts.news.progress()
-    switch (event?.type) {
-      case undefined:
-        return undefined
+    if (!event) return undefined
+    switch (event.type) {
       case 'queued':
       case 'inserted':
         // What became of the message counts even when the user has stopped the run meanwhile.

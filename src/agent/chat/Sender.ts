@@ -2,6 +2,7 @@ import { type ImagePart, imagesOf } from '#agent/render/messages.ts'
 import { tr } from '#i18n/locale.ts'
 import type { Clock } from '#platform/clock.ts'
 import { errorMessage } from '#relay/errors.ts'
+import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { isRecord } from '#shared/records.ts'
 import { formatQuotedText } from '#shared/transcript/quotes.ts'
 import { hasTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
@@ -9,6 +10,7 @@ import type { ComposerDraft, DraftView } from './ComposerDraft.ts'
 import type { ConversationBinding } from './ConversationBinding.ts'
 import { chooseRoute, type RouteState } from './chooseRoute.ts'
 import { deliverPendingMessage } from './deliverPending.ts'
+import type { HostHistory } from './HostHistory.ts'
 import { isEmptied, type LocalQueue } from './LocalQueue.ts'
 import type { PendingUserMessage, UserInput } from './model.ts'
 import type { Notices } from './Notices.ts'
@@ -30,6 +32,7 @@ export interface SenderParts {
   draft: ComposerDraft
   turns: TurnRunner
   run: RunStore
+  history: Pick<HostHistory, 'read'>
   transcript: TranscriptStore
   localQueue: LocalQueue
   pending: PendingInserts
@@ -58,21 +61,26 @@ export interface SenderParts {
 export class Sender {
   /** The user is being asked for consent, or the draft is on its way out. */
   #isSending = false
+  #isRedelivering = false
+  readonly #inTurn = oneAfterAnother()
 
   constructor(private readonly parts: SenderParts) {}
 
   /** Sends the draft, or the given text in its place; the answer is a command that the text stands for. */
   async send(state: () => RouteState, override?: string): Promise<string | undefined> {
     const { draft, turns, consents, news, localQueue } = this.parts
-    const read = (): DraftView =>
-      override === undefined ? draft.snapshot() : { text: override, attachments: [] }
+    const read = (): DraftView => ({
+      ...draft.snapshot(),
+      ...(override !== undefined && { text: override }),
+    })
     const first = chooseRoute(read(), state())
     if (this.#isSending || first.kind === 'nowhere') return undefined
+    const isStop = first.kind === 'command' && first.command === '/stop'
+    if (!isStop && !turns.areFoldersSaved()) return undefined
     if (first.kind === 'command') {
       draft.write('')
       return first.command
     }
-    if (!turns.areFoldersSaved()) return undefined
     this.#isSending = true
     const hasConsent = await consents().catch((error: unknown) => {
       this.parts.notices.screen(tr(errorMessage(error)))
@@ -82,12 +90,12 @@ export class Sender {
     const route = chooseRoute(read(), state())
     if (!hasConsent || route.kind === 'nowhere' || route.kind === 'command') return undefined
 
-    const taken = draft.take()
-    const sent = override === undefined ? taken : { text: override, attachments: [] }
+    const sent = read()
     const input = inputOf(sent)
+    draft.take()
     news.sent()
     localQueue.hold(false)
-    if (route.kind === 'delivery') {
+    if (route.kind === 'delivery' || this.#isBehind) {
       if ((await this.deliver(input)) === 'not-stored') this.#giveBack(sent, input, notSent)
     } else {
       if (!(await this.#begin(input))) this.#giveBack(sent, input)
@@ -132,51 +140,83 @@ export class Sender {
     const { localQueue } = this.parts
     const entry = localQueue.begin()
     if (!entry) return
-    const letGo = () => localQueue.letGo()
+    const letGo = () => localQueue.letGo(entry.id)
     const hasLeft = isEmptied(entry) || (await this.#begin(inputOfEntry(entry), { stored: letGo }))
     if (hasLeft) letGo()
     else localQueue.giveBack(entry)
     this.parts.news.turnEnded()
   }
 
-  /** Hands a message to the turn that runs. */
+  /** Hands a message to the turn that runs, behind those that haven't arrived yet. */
   async deliver(
     input: UserInput,
     { keepIfNotStored = false } = {},
   ): Promise<'inserted' | 'local-queue' | 'not-stored'> {
-    const { binding, pending, localQueue, notices, clock, newId, isOpen, news } = this.parts
+    const { pending, localQueue, notices, clock, newId, news } = this.parts
+    const isBehind = this.#isBehind
     news.skipsQuestion()
     const entry: PendingUserMessage = { ...input, id: newId(), state: 'unknown', at: clock.now() }
-    return pending.delivering(entry.id, async () => {
-      if (!(await pending.keep(entry))) {
-        if (!keepIfNotStored) return 'not-stored'
-        notices.screen(tr(queuedInstead), 6000)
-        localQueue.add(newId(), input)
-        return 'local-queue'
-      }
-      const delivered = await deliverPendingMessage(binding, entry, { isWanted: isOpen })
-      if (delivered) await pending.update(delivered)
-      else pending.retire(entry.id)
-      news.hostQueueChanged()
-      news.historyDue()
-      return 'inserted'
+    const isStored = await pending.delivering(entry.id, async () => {
+      if (!(await pending.keep(entry))) return false
+      if (!isBehind) await this.#bring(entry)
+      return true
     })
+    if (isStored) {
+      if (isBehind) news.deliveryDue()
+      else this.#delivered()
+      return 'inserted'
+    }
+    if (!keepIfNotStored) return 'not-stored'
+    notices.screen(tr(queuedInstead), 6000)
+    localQueue.add(newId(), input)
+    return 'local-queue'
   }
 
-  /** Brings messages again whose fate is unknown, asking first whether they arrived. */
-  async redeliver() {
+  /** Brings messages again whose fate is unknown, one after the other, asking first whether they arrived. */
+  redeliver = () =>
+    this.#inTurn(async () => {
+      const { pending, isOpen } = this.parts
+      if (!(await pending.load())) return
+      const entries = pending.undelivered
+      this.#isRedelivering = true
+      for (const entry of entries) {
+        if (isOpen()) await pending.delivering(entry.id, () => this.#bring(entry, { isRetry: true }))
+      }
+      this.#isRedelivering = false
+      if (entries.length > 0) this.#delivered()
+    })
+
+  async #bring(entry: PendingUserMessage, { isRetry = false } = {}) {
     const { binding, pending, isOpen } = this.parts
-    if (!(await pending.load())) return false
-    const entries = pending.undelivered
-    for (const entry of entries) {
-      if (!isOpen()) return false
-      await pending.delivering(entry.id, async () => {
-        const delivered = await deliverPendingMessage(binding, entry, { isRetry: true, isWanted: isOpen })
-        if (delivered) await pending.update(delivered)
-        else pending.retire(entry.id)
-      })
+    const delivered = await deliverPendingMessage(binding, entry, { isRetry, isWanted: isOpen })
+    if (delivered === 'unanswerable') await this.#handBack(entry)
+    else if (!delivered) pending.retire(entry.id)
+    else if (delivered !== entry) await pending.update(delivered)
+  }
+
+  /** Nobody but the user can tell whether the message is still wanted, unless the history has it. */
+  async #handBack(entry: PendingUserMessage) {
+    const { history, pending, localQueue } = this.parts
+    const read = await history.read().catch(() => undefined)
+    if (!read) return
+    const hasArrived = read.kind === 'record' && read.record.messages?.some(({ id }) => id === entry.id)
+    if (!hasArrived) {
+      localQueue.add(entry.id, inputOfEntry(entry))
+      localQueue.hold()
     }
-    return entries.length > 0
+    pending.retire(entry.id)
+  }
+
+  #delivered() {
+    const { isOpen, news } = this.parts
+    if (!isOpen()) return
+    news.hostQueueChanged()
+    news.historyDue()
+  }
+
+  /** Earlier messages are still on their way, and later ones must not overtake them. */
+  get #isBehind() {
+    return this.#isRedelivering || this.parts.pending.undelivered.some(({ state }) => state === 'unknown')
   }
 
   /** Writes an earlier message anew; the computer drops it and everything after it. */

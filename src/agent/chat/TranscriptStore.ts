@@ -26,8 +26,8 @@ export interface Proposal {
 }
 
 interface ShownProposal extends Proposal {
-  /** Confirmed when the user sent it; only what comes after them can be it. */
-  knownIds: ReadonlySet<string>
+  /** Confirmed when the user sent it; only what comes after them can be it. Unknown before the first answer. */
+  knownIds?: ReadonlySet<string>
   /** The next answer of the computer says how it really went. */
   isSettled: boolean
 }
@@ -155,13 +155,20 @@ export class TranscriptStore extends Store<TranscriptView> {
     this.#show()
   }
 
-  /** The computer has no such session any more. */
+  /** The computer has no such session any more; another one under its id counts its changes anew. */
   forget() {
     this.hasAnswer = true
+    this.forgetRevisions()
     this.#window = emptyWindow
     this.#record = undefined
     this.#proposals = []
     this.#show({ record: undefined })
+  }
+
+  /** The computer's count of changes began anew, so what is known of the old one must keep nothing out. */
+  forgetRevisions() {
+    this.windows.appliedRevision = -1
+    this.resets.floor = -1
   }
 
   /** Puts an older page in front of what is loaded, and shows so many messages more. */
@@ -178,9 +185,10 @@ export class TranscriptStore extends Store<TranscriptView> {
 
   /** Shows what the user sent, until the computer has it; the answer tells whether it does. */
   propose(proposal: Proposal): () => boolean {
-    const knownIds = new Set(this.#window.messages.map(({ id }) => id))
+    const isWindowKnown = this.hasAnswer || proposal.replaces !== undefined
+    const knownIds = isWindowKnown ? new Set(this.#window.messages.map(({ id }) => id)) : undefined
     const shown = { ...proposal, knownIds, isSettled: false }
-    this.#propose([...this.#proposals.filter(({ isSettled }) => !isSettled), shown])
+    this.#propose([...this.#proposals, shown])
     return () => isRecorded(shown, this.#window.messages)
   }
 
@@ -230,12 +238,11 @@ export class TranscriptStore extends Store<TranscriptView> {
 const holds = ({ messages }: Proposal, messageId: string) => messages.some(({ id }) => id === messageId)
 
 function isRecorded({ messages: proposed, knownIds }: ShownProposal, messages: readonly SessionMessage[]) {
-  const news = messages.slice(messages.findLastIndex(({ id }) => knownIds.has(id)) + 1)
-  return proposed.some((sent) =>
-    news.some(
-      (message) =>
-        message.id === sent.id || (message.role === 'user' && visibleText(message) === visibleText(sent)),
-    ),
+  const news = knownIds ? messages.slice(messages.findLastIndex(({ id }) => knownIds.has(id)) + 1) : []
+  return proposed.some(
+    (sent) =>
+      messages.some(({ id }) => id === sent.id) ||
+      news.some((message) => message.role === 'user' && visibleText(message) === visibleText(sent)),
   )
 }
 

@@ -138,7 +138,7 @@ export class TurnRunner {
     const { transcript, run, isOpen, news } = this.parts
     const { id, isPlain, task, intake } = turn
     let isTaken = intake.hasProgress || !failure
-    if (!isOpen()) return isTaken ? 'taken' : isPlain ? 'unknown' : 'refused'
+    if (!isOpen()) return isTaken ? 'taken' : this.#unconfirmed(isPlain)
     if (task.isWanted()) {
       const outcome = failure && this.#fail(turn, failure.error)
       if (outcome || turn.isHandedOver) {
@@ -173,10 +173,16 @@ export class TurnRunner {
     news.complain(reason)
     if (!intake.hasProgress && isLinkDownError(error)) {
       transcript.withdraw(id)
-      return isPlain ? 'unknown' : 'refused'
+      return this.#unconfirmed(isPlain)
     }
     if (intake.failure === undefined) run.fail(reason)
     return undefined
+  }
+
+  /** A plain message can follow by itself, but a new session learns its folder and its model only from a turn. */
+  #unconfirmed(isPlain: boolean): TurnOutcome {
+    const { binding, transcript } = this.parts
+    return isPlain && (transcript.record || !binding.isNew) ? 'unknown' : 'refused'
   }
 
   /** Whether the assistant would work in the folders that the user chose; complains when that isn't sure. */

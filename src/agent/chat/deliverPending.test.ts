@@ -23,6 +23,7 @@ test.each<[string, Partial<PendingUserMessage>, Answers, Partial<PendingUserMess
   ],
   ['gets no answer', {}, { 'agent.deliverUserMessage': refuse('timeout') }, { state: 'unknown' }],
   ['was refused before', { state: 'rejected' }, {}, { state: 'rejected' }],
+  ['an old computer has', { state: 'sent', legacy: true }, {}, {}],
   [
     'reaches an old computer',
     {},
@@ -56,8 +57,13 @@ test('a message that the computer has is not sent again, and an old one is never
   const { computer, storage } = new TestPhone()
   const binding = new ConversationBinding(computer.ctl, { id: 's1' }, storage)
   computer.answers['agent.deliverUserMessage'] = unknownMethod
-  expect(await deliverPendingMessage(binding, entry, { isRetry: true })).toBe(entry)
+  computer.answers['agent.deliveryStatus'] = unknownMethod
+  expect(await deliverPendingMessage(binding, entry, { isRetry: true })).toBe('unanswerable')
+  delete computer.answers['agent.deliveryStatus']
   computer.write(said('p1', 'hello'))
   expect(await deliverPendingMessage(binding, entry, { isRetry: true })).toBeUndefined()
+  expect(await deliverPendingMessage(binding, { ...entry, legacy: true }, { isRetry: true })).toBe(
+    'unanswerable',
+  )
   expect(computer.asked('agent.insert')).toEqual([])
 })

@@ -15,13 +15,14 @@ export interface DeliveryOptions {
 
 /**
  * Brings a message to the session, whether or not a turn runs there. The answer tells how it stands now; nothing
- * when the computer had it before.
+ * when the computer had it before, and "unanswerable" when it is too old to say whether it had.
  */
 export async function deliverPendingMessage(
   binding: DeliveryBinding,
   entry: PendingUserMessage,
   { isRetry = false, isWanted = () => true }: DeliveryOptions = {},
-): Promise<PendingUserMessage | undefined> {
+): Promise<PendingUserMessage | 'unanswerable' | undefined> {
+  if (entry.legacy && entry.state === 'unknown') return 'unanswerable'
   if (entry.legacy || entry.state === 'rejected') return entry
   const { ctl, host, id: sessionId } = binding
   const { world } = binding.worldParams
@@ -47,7 +48,8 @@ export async function deliverPendingMessage(
     )
     return { ...entry, state: state === 'inserted' || offered ? 'sent' : 'queued' }
   } catch (error) {
-    if (isRetry || !isUnknownMethodError(error)) return entry
+    if (!isUnknownMethodError(error)) return entry
+    if (isRetry) return 'unanswerable'
     const hasImages = images.length > 0 || imageRefs.length > 0
     return hasImages ? { ...entry, state: 'rejected' } : insertInOldWay(binding, entry, inputSource)
   }

@@ -137,3 +137,129 @@ test('an answer that is lost on its way brings the request back', async () => {
   expect(chat.run.snapshot().asks).toEqual({})
   expect(computer.asked('agent.answer').at(-1)).toMatchObject({ questionId: 'q1', ...answer })
 })
+
+test('an answer that is lost after the run went out of sight is there when the computer asks again', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  const ask = { type: 'question-ask', questionId: 'q1', request: { question: 'Why?' } }
+  computer.subscriptions[0]?.emit(ask)
+  computer.cutLink()
+  await chat.answerQuestion({ selected: [], freeText: 'long words' })
+  await clock.advance(2000)
+  expect(chat.run.running).toBe(false)
+  computer.restoreLink()
+  await clock.advance(100)
+  computer.subscriptions[0]?.emit(ask)
+  expect(chat.run.snapshot().asks.question?.answer?.freeText).toBe('long words')
+})
+
+test('a computer that was set back to an earlier day is believed', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  for (const text of ['one', 'two', 'three']) computer.write(said(text, text))
+  const chat = await phone.open()
+  computer.messages = [said('one', 'one'), said('other', 'another way')]
+  computer.revision = 2
+  computer.notify('sessions')
+  await clock.advance(100)
+  expect(shown(chat)).toEqual(['one', 'another way'])
+})
+
+test('a session that begins anew under its old id is read, however young it is', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'one'), said('m2', 'two'))
+  const chat = await phone.open()
+  computer.revision = 50
+  computer.notify('sessions', { historyReset: { revision: 50, runId: 'r1', cutIndex: 0 } })
+  await clock.advance(100)
+  computer.answers['sessions.get'] = () => null
+  computer.notify('sessions')
+  await clock.advance(100)
+  expect(shown(chat)).toEqual([])
+  delete computer.answers['sessions.get']
+  computer.messages = [said('n1', 'anew')]
+  computer.revision = 1
+  computer.notify('sessions')
+  await clock.advance(100)
+  expect(shown(chat)).toEqual(['anew'])
+})
+
+test('changes that do not fit what is loaded lead to the whole', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'one'))
+  const chat = await phone.open()
+  computer.write(said('m2', 'two'))
+  computer.answers['sessions.get'] = ({ sync }) => ({
+    id: 's1',
+    revision: computer.revision,
+    msgTotal: 2,
+    ...(Object.keys(sync as object).length > 0
+      ? { sync: { mode: 'delta', base: 9, entries: [] } }
+      : { messages: computer.messages, msgOffset: 0, sync: { mode: 'reset', reason: 'first' } }),
+  })
+  computer.notify('sessions')
+  await clock.advance(100)
+  expect(shown(chat)).toEqual(['one', 'two'])
+})
+
+test.each([
+  ['notices that come faster than the answers', 200, 'notify'],
+  ['a computer that failed and is slow now', 5000, 'fail'],
+])('%s keep no answer out', async (_, everyMs, how) => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'one'))
+  const chat = await phone.open()
+  if (how === 'fail') {
+    computer.answers['sessions.get'] = () => {
+      throw new Error('off')
+    }
+    computer.notify('sessions')
+    await clock.advance(100)
+    expect(chat.sync.snapshot().failed).toBe(true)
+    delete computer.answers['sessions.get']
+  }
+  computer.write(said('m2', 'two'))
+  computer.delayMs = everyMs * 1.4
+  for (let i = 0; i < 8; i++) {
+    if (how === 'notify') computer.notify('sessions')
+    await clock.advance(everyMs)
+  }
+  expect(shown(chat)).toEqual(['one', 'two'])
+})
+
+test('a computer that was away is read again when it is back', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'one'))
+  const chat = await phone.open()
+  const off = () => {
+    throw new Error('电脑端无响应（可能离线）')
+  }
+  Object.assign(computer.answers, { 'agent.status': off, 'sessions.get': off })
+  await clock.advance(5000)
+  expect(chat.sync.snapshot().failed).toBe(true)
+  computer.write(said('m2', 'two'))
+  delete computer.answers['agent.status']
+  delete computer.answers['sessions.get']
+  await clock.advance(5000)
+  expect(shown(chat)).toEqual(['one', 'two'])
+})
+
+test('a failure is noted without secrets, and the assistant is asked about in its own world', async () => {
+  const phone = new TestPhone()
+  const { computer } = phone
+  computer.answers['sessions.get'] = () => {
+    throw new Error('refused: token=abcdef0123456789')
+  }
+  await phone.open({ world: 'workspace' })
+  expect(console.warn).toHaveBeenCalledWith(
+    expect.stringContaining('catch-up sessions.get failed session=s1'),
+  )
+  expect(console.warn).not.toHaveBeenCalledWith(expect.stringContaining('abcdef'))
+  expect(computer.asked('agent.status')).toEqual([{ sessionId: 's1', world: 'workspace' }])
+})

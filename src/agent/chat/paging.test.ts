@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SessionMessage } from '#agent/render/messages.ts'
+import { ArchiveStore } from './ArchiveStore.ts'
 import { extendShownTail, olderRealMessageCount, realMessageTotal } from './paging.ts'
 import { said, TestPhone } from './testComputer.ts'
 
@@ -18,6 +19,18 @@ test.each([
 test('carried messages count as loaded, and never as messages to show', () => {
   expect(olderRealMessageCount(list('mcmm'), 1)).toBe(2)
   expect(realMessageTotal(list('mcmm'), 5)).toBe(4)
+})
+
+test.each([
+  [[], 100, { offset: 60, limit: 40 }],
+  [[90, 95], 90, { offset: 50, limit: 40 }],
+  [[10, 90], 90, { offset: 50, limit: 40 }],
+  [[60, 90], 90, { offset: 61, limit: 29 }],
+  [[0], 0, undefined],
+])('of an archive of which %j are loaded, the gap above %i is read next', (loaded, above, gap) => {
+  const archive = new ArchiveStore(100)
+  archive.merge(loaded.map((index) => ({ index, ts: 1, role: 'user', text: '' })))
+  expect(archive.gapBefore(above, 40)).toEqual(gap)
 })
 
 const many = (count: number, from = 0): SessionMessage[] =>

@@ -29,6 +29,16 @@ test('messages that wait on the phone go one after the other, each in a turn of 
   expect(chat.transcript.snapshot().messages).toHaveLength(3)
 })
 
+test('a message of which nothing is left to send holds up nobody', async () => {
+  const phone = new TestPhone()
+  const { computer, clock, storage } = phone
+  storage.set(queueKey, queued('', 'second'))
+  const chat = await phone.open()
+  void chat.resumeQueue()
+  await clock.advance(10)
+  expect(computer.runs.map(({ params }) => params.prompt)).toEqual(['second'])
+})
+
 test('a message that cannot begin its turn comes back and holds the queue', async () => {
   const phone = new TestPhone()
   const { computer, clock, storage } = phone
@@ -87,6 +97,11 @@ test('what another account wrote is neither shown nor sent, and is still there f
   expect(third.draft.snapshot().text).toBe('a secret')
   expect(third.localQueue.snapshot().entries).toMatchObject([{ text: 'another' }])
   expect(storage.get(queueKey)).toContain('another')
+  third.draft.write('')
+  third.close()
+
+  computer.ctl.account = 'guest'
+  expect((await phone.open()).draft.snapshot().text).toBe('mine')
 })
 
 test('a message that is sent while the assistant works joins the turn until it was read', async () => {
@@ -132,12 +147,102 @@ test('the computer queues a new turn behind one that it runs already', async () 
   void chat.send()
   await clock.advance(0)
   const [run] = computer.runs
-  run?.emit({ type: 'queued', id: run.params.clientMessageId })
+  computer.runId = 'r1'
+  run?.emit({ type: 'queued', id: run.params.clientMessageId }, { type: 'done' })
   run?.end()
   await clock.advance(10)
   expect(chat.pending.snapshot().items).toMatchObject([{ text: 'hello', state: 'queued' }])
   expect(chat.transcript.snapshot().messages).toEqual([])
   expect(chat.draft.snapshot().text).toBe('')
+  expect(chat.run.snapshot()).toMatchObject({ running: true, runId: 'r1' })
+})
+
+test('a message that the computer queues after the user pressed stop stays in sight', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = await phone.open()
+  chat.draft.write('hello')
+  void chat.send()
+  await clock.advance(0)
+  const [run] = computer.runs
+  void chat.stop()
+  run?.emit({ type: 'queued', id: run.params.clientMessageId })
+  run?.end()
+  await clock.advance(10)
+  expect(chat.pending.snapshot().items).toMatchObject([{ text: 'hello', state: 'queued' }])
+})
+
+test('messages written without a link arrive in their order, however often the link comes back', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = await phone.open()
+  computer.cutLink()
+  for (const text of ['one', 'two', 'three']) {
+    chat.draft.write(text)
+    void chat.send()
+    await clock.advance(100)
+  }
+  computer.answers['agent.deliveryStatus'] = () => {
+    throw new HostReplyError('still waking up')
+  }
+  computer.restoreLink()
+  await clock.advance(100)
+  delete computer.answers['agent.deliveryStatus']
+  const release = computer.hold()
+  computer.restoreLink()
+  computer.restoreLink()
+  await clock.advance(100)
+  chat.draft.write('four')
+  void chat.send()
+  await clock.advance(100)
+  await release()
+  await clock.advance(100)
+  expect(computer.delivered.map(({ text }) => text)).toEqual(['one', 'two', 'three', 'four'])
+  expect(computer.runs).toEqual([])
+})
+
+test.each([
+  ['lacks it', false, [{ text: 'hello' }]],
+  ['has it', true, []],
+])('an old computer is asked for its history, and the user decides when it %s', async (_, hasIt, waiting) => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.answers['agent.deliveryStatus'] = () => {
+    throw new HostReplyError('Unknown method: agent.deliveryStatus')
+  }
+  const chat = await phone.open()
+  chat.draft.write('hello')
+  void chat.send()
+  await clock.advance(0)
+  if (hasIt) computer.write(said(String(computer.runs[0]?.params.clientMessageId), 'hello'))
+  computer.cutLink()
+  await clock.advance(10)
+  computer.restoreLink()
+  await clock.advance(10)
+  expect(chat.pending.snapshot().items).toEqual([])
+  expect(chat.localQueue.snapshot()).toMatchObject({ held: !hasIt, entries: waiting })
+})
+
+test('a conversation that is closed in mid-turn leaves alone what is written after it', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const first = await phone.open()
+  first.draft.write('one')
+  void first.send()
+  await clock.advance(0)
+  first.localQueue.add('q1', { text: 'first' })
+  first.close()
+
+  const second = await phone.open()
+  second.localQueue.add('q2', { text: 'second' })
+  await second.pending.keep({ id: 'p2', text: 'on its way', state: 'unknown' })
+  first.localQueue.remove('q1')
+  computer.runs[0]?.emit({ type: 'message-start', messageId: 'a1' })
+  await clock.advance(10)
+  second.close()
+  const third = await phone.open()
+  expect(third.localQueue.snapshot().entries).toMatchObject([{ text: 'second' }])
+  expect(third.pending.snapshot().items).toMatchObject([{ id: 'p2' }])
 })
 
 test('a message for a session that is being deleted begins the next one', async () => {

@@ -124,3 +124,49 @@ test('another model is shown as chosen, and a failed choice is told', async () =
   expect(chosen).toEqual(['two'])
   expect(notices.snapshot().screen).toBe('offline')
 })
+
+test('a conversation stays with its computer, whatever is selected elsewhere', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  computer.ctl.host = 'other'
+  computer.subscriptions[0]?.emit({ type: 'permission-ask', permissionId: 'p1' })
+  computer.subscriptions[0]?.emit({ type: 'question-ask', questionId: 'q1' })
+  await chat.answerPermission({ behavior: 'allow', scope: 'once' })
+  await chat.answerQuestion({ selected: ['yes'] })
+  chat.draft.write('into the run')
+  await chat.send()
+  await chat.stop()
+  computer.cutLink()
+  chat.draft.write('on its own')
+  void chat.send()
+  await clock.advance(10)
+  computer.restoreLink()
+  await clock.advance(10)
+  chat.draft.write('the next')
+  void chat.send()
+  await chat.actions.startNewTopic()
+  await chat.actions.compact()
+  chat.fusion.open()
+  chat.fusion.setMaxRounds(2)
+  await chat.fusion.close()
+  expect(computer.calls.length).toBeGreaterThan(12)
+  expect([...computer.addressees]).toEqual(['pc'])
+})
+
+test('a run without a name can be stopped, and what it still says counts no more', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.answers['agent.status'] = () => ({ inProgress: true })
+  const chat = await phone.open()
+  const [stream] = computer.subscriptions
+  expect(chat.run.running).toBe(true)
+  computer.answers['agent.status'] = () => ({ inProgress: false })
+  void chat.stop()
+  stream?.emit({ type: 'text-delta', text: 'too late' })
+  stream?.end()
+  await clock.advance(2000)
+  expect(computer.asked('agent.abort')).toEqual([{ sessionId: 's1', world: 'code', holdQueue: true }])
+  expect(chat.run.snapshot()).toMatchObject({ running: false, live: undefined })
+})

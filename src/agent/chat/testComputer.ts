@@ -1,5 +1,6 @@
 import { vi } from 'vitest'
 import type { SessionMessage } from '#agent/render/messages.ts'
+import { sleep } from '#platform/clock.ts'
 import { type KeyValueStore, memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import { HostReplyError, RelayLinkError } from '#relay/errors.ts'
@@ -31,6 +32,7 @@ export interface OpenStream {
 
 /** A computer with one conversation that does exactly what a test tells it, and the phone's way to it. */
 export class TestComputer {
+  readonly clock = new ManualClock()
   messages: SessionMessage[] = []
   revision = 1
   generation = 'g1'
@@ -42,6 +44,10 @@ export class TestComputer {
   readonly runs: OpenStream[] = []
   readonly subscriptions: OpenStream[] = []
   readonly delivered: { id: string; text: string }[] = []
+  /** How long each answer takes. */
+  delayMs = 0
+  /** Every computer that something was sent to. */
+  readonly addressees = new Set<unknown>()
   #isLinked = true
   #watchers: HostWatchHandlers[] = []
   #restored: (() => void)[] = []
@@ -103,8 +109,9 @@ export class TestComputer {
     const { messages, revision, generation } = this
     const end = Math.min(Number(before ?? messages.length), messages.length)
     const start = Math.max(0, end - Number(limit ?? tail ?? end))
-    const cursor = sync as { r?: number } | undefined
-    if (cursor?.r === revision) return { id: 's1', revision, sync: { mode: 'unchanged' } }
+    const known = (sync as { r?: number } | undefined)?.r ?? 0
+    if (known === revision) return { id: 's1', revision, sync: { mode: 'unchanged' } }
+    const reason = known > revision ? 'revision' : 'behind'
     return {
       id: 's1',
       revision,
@@ -115,7 +122,7 @@ export class TestComputer {
       msgTotal: messages.length,
       userTurnsBefore: messages.slice(0, start).filter(({ role }) => role === 'user').length,
       ...(before !== undefined && messages[end] && { boundaryMessageId: messages[end].id }),
-      ...(sync !== undefined && { sync: { mode: 'reset', reason: 'behind' } }),
+      ...(sync !== undefined && { sync: { mode: 'reset', reason } }),
     }
   }
 
@@ -127,6 +134,7 @@ export class TestComputer {
     const result = await answer(params)
     const held = this.#held
     if (held) await new Promise<void>((release) => held.push(release))
+    if (this.delayMs) await sleep(this.delayMs, this.clock)
     return structuredClone(result)
   }
 
@@ -156,7 +164,10 @@ export class TestComputer {
   readonly ctl = this.#controller()
 
   #controller() {
-    const command = (method: string, params?: object) => this.#command(method, params as Params)
+    const command = (method: string, params?: object, _?: number, host?: string) => {
+      this.addressees.add(host)
+      return this.#command(method, params as Params)
+    }
     const isLinked = () => this.#isLinked
     const unsubscribe = () => {}
     const ctl = {
@@ -174,14 +185,18 @@ export class TestComputer {
       boundCloud: undefined,
       moduleIdentity: () => undefined,
       command,
-      runOn: (_: string, params: object, onEvent: (event: unknown) => void) =>
-        this.#stream(this.runs, params as Params, onEvent),
-      subscribeOn: (_: string, sessionId: string, onEvent: (event: unknown) => void) =>
-        this.#stream(this.subscriptions, { sessionId }, onEvent),
-      deliveryStatus: async (_: string, id: string) =>
-        ((await command('agent.deliveryStatus', { id })) as Params).state,
-      deliverUserMessage: (_: string, text: string, id: string) =>
-        command('agent.deliverUserMessage', { text, id }),
+      runOn: (host: string, params: object, onEvent: (event: unknown) => void) => {
+        this.addressees.add(host)
+        return this.#stream(this.runs, params as Params, onEvent)
+      },
+      subscribeOn: (host: string, sessionId: string, onEvent: (event: unknown) => void) => {
+        this.addressees.add(host)
+        return this.#stream(this.subscriptions, { sessionId }, onEvent)
+      },
+      deliveryStatus: async (_: string, id: string, _world: unknown, host: string) =>
+        ((await command('agent.deliveryStatus', { id }, 0, host)) as Params).state,
+      deliverUserMessage: (_: string, text: string, id: string, _world: unknown, host: string) =>
+        command('agent.deliverUserMessage', { text, id }, 0, host),
       watchHost: (_: string, handlers: HostWatchHandlers) => {
         this.#watchers.push(handlers)
         return () => void this.#watchers.splice(this.#watchers.indexOf(handlers), 1)
@@ -241,7 +256,8 @@ export const memoryOutbox = (store: KeyValueStore = memoryKeyValue()): OutboxSto
 
 /** The phone, which keeps what it stores from one opening of the conversation to the next. */
 export class TestPhone {
-  readonly clock = new ManualClock()
+  readonly computer = new TestComputer()
+  readonly clock = this.computer.clock
   readonly storage = memoryKeyValue()
   readonly outbox = memoryOutbox()
   readonly mirror = new SessionMirror(
@@ -252,7 +268,7 @@ export class TestPhone {
   consent = true
   #ids = 0
 
-  constructor(readonly computer = new TestComputer()) {
+  constructor() {
     transcriptWindowCache.delete('demo|pc|code|s1')
     vi.spyOn(console, 'info').mockImplementation(() => {})
     vi.spyOn(console, 'warn').mockImplementation(() => {})

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { visibleText } from '#agent/render/messages.ts'
+import { HostReplyError } from '#relay/errors.ts'
 import { said, TestPhone } from './testComputer.ts'
 
 const image = { type: 'image', mediaType: 'image/png', dataBase64: 'AAAA' } as const
@@ -99,4 +100,82 @@ test('a run that somebody else took over ends in silence', async () => {
   expect(chat.run.snapshot()).toMatchObject({ running: false, live: undefined })
   expect(chat.notices.snapshot()).toEqual({ composer: undefined, run: undefined })
   expect(chat.draft.snapshot().text).toBe('')
+})
+
+test.each<[string, object[], string | undefined]>([
+  ['an error', [{ type: 'error', message: 'no such model' }, { type: 'done' }], 'no such model'],
+  ['nothing', [], undefined],
+])('a turn that ends with %s and leaves no trace gives the text back', async (_, events, reason) => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'earlier'))
+  const chat = await phone.open()
+  chat.draft.write('hello')
+  void chat.send()
+  await clock.advance(0)
+  computer.runs[0]?.emit(...events)
+  computer.runs[0]?.end()
+  await clock.advance(20)
+  expect(chat.draft.snapshot().text).toBe('hello')
+  expect(chat.notices.snapshot().run).toBe(reason)
+  expect(chat.transcript.snapshot().messages.map(visibleText)).toEqual(['earlier'])
+})
+
+test('what was said before the history was read is not taken for the new message', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'go on'))
+  const release = computer.hold()
+  const chat = await phone.open()
+  chat.draft.write('go on')
+  void chat.send()
+  await clock.advance(0)
+  computer.runs[0]?.fail(new HostReplyError('busy'))
+  await release()
+  await clock.advance(20)
+  expect(chat.draft.snapshot().text).toBe('go on')
+})
+
+test('a turn that leaves the phone after it was stopped is stopped again', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = await phone.open()
+  chat.draft.write('hello')
+  void chat.send()
+  await clock.advance(0)
+  const runId = computer.runs[0]?.params.runId
+  void chat.stop()
+  await clock.advance(10)
+  computer.runId = String(runId)
+  computer.runs[0]?.emit({ type: 'message-start', messageId: 'a1' }, { type: 'text-delta', text: 'Hi' })
+  await clock.advance(10)
+  expect(computer.asked('agent.abort').map((abort) => abort.runId)).toEqual([runId, runId])
+  expect(computer.runId).toBeUndefined()
+})
+
+test('the folder of a new session goes along with the choice of its model', async () => {
+  const phone = new TestPhone()
+  const chosen: unknown[] = []
+  Object.assign(phone.computer.ctl, {
+    hostedModels: [{ id: 'one', label: 'One' }],
+    selectSessionModel: async (...choice: unknown[]) => chosen.push(choice.at(-1)),
+  })
+  phone.computer.answers['sessions.get'] = () => null
+  const chat = await phone.open({ isNew: true, initialCwd: '/work/site' })
+  await chat.models.choose('one')
+  expect(chosen).toEqual([{ createIfMissing: true, updateDefault: true, cwd: '/work/site' }])
+})
+
+test('the first message of a new session comes back when the link goes, for only a turn knows its folder', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.answers['sessions.get'] = () => null
+  const chat = await phone.open({ isNew: true, initialCwd: '/work/site' })
+  chat.draft.write('hello')
+  void chat.send()
+  await clock.advance(0)
+  computer.cutLink()
+  await clock.advance(10)
+  expect(chat.draft.snapshot().text).toBe('hello')
+  expect(chat.pending.snapshot().items).toEqual([])
 })

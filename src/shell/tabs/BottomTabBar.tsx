@@ -5,7 +5,8 @@ import { TabGlass, type TabOrigin } from './TabGlass.ts'
 import './tabBar.css'
 
 interface Props {
-  selected: string
+  /** None while the bar stands aside for another one. */
+  selected: string | undefined
   /** Shared by every bar of the shell, so that the indicator goes on from where it stood. */
   origin: TabOrigin
   label: string
@@ -25,7 +26,13 @@ export function BottomTabBar({ selected, origin, label, children }: Props) {
   useEffect(() => trackBottomChrome(bar.current!), [])
 
   return (
-    <nav ref={bar} className="tabbar" aria-label={label} data-covered={covered || undefined}>
+    <nav
+      ref={bar}
+      className="tabbar"
+      aria-label={label}
+      hidden={selected === undefined}
+      data-covered={covered || undefined}
+    >
       <span className="tabbar-glass" aria-hidden="true" />
       {children}
     </nav>

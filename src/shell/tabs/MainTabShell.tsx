@@ -73,15 +73,17 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
         onSelect={() => select(tab.id)}
       />
     ))
-  const barOf = (selected: MainTabId) => (
-    <BottomTabBar selected={selected} origin={origin} label={tr('主导航')}>
-      {buttons(selected)}
+  const barOf = (tab: MainTabId, isThere = true) => (
+    <BottomTabBar selected={isThere ? tab : undefined} origin={origin} label={tr('主导航')}>
+      {buttons(tab)}
     </BottomTabBar>
   )
   const around = { wide, rail: rail !== undefined }
   const isBarOverList = tabBarPlace(nav, around) === 'list'
   // It stays there while other tabs show: without it the page would have to be laid out anew.
   const isBarUnderComposer = tabBarPlace({ ...nav, tab: 'workspace' }, around) === 'conversation'
+  /** Two columns never move as a whole. */
+  const motion = wide ? 'none' : 'fade'
   const visited = (tab: MainTabId) => nav.visited.includes(tab)
 
   return (
@@ -98,7 +100,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
       )}
       <div className={styles.panes}>
         {visited('code') && (
-          <KeepAlivePane active={nav.tab === 'code'}>
+          <KeepAlivePane active={nav.tab === 'code'} motion={motion}>
             <TabColumns
               wide={wide}
               split={split}
@@ -110,7 +112,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
           </KeepAlivePane>
         )}
         {visited('workspace') && (
-          <KeepAlivePane active={nav.tab === 'workspace'}>
+          <KeepAlivePane active={nav.tab === 'workspace'} motion={motion}>
             <AssistantTab
               ctl={ctl}
               navigator={navigator}
@@ -122,14 +124,16 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
           </KeepAlivePane>
         )}
         {visited('me') && (
-          <KeepAlivePane active={nav.tab === 'me'} onShowEventName="tovra:me-shown">
+          <KeepAlivePane active={nav.tab === 'me'} motion={motion} onShowEventName="tovra:me-shown">
             <Suspense>
               <MeTab ctl={ctl} onSignOut={() => logout(ctl)} />
             </Suspense>
           </KeepAlivePane>
         )}
-        {isBarOverList && <div className={styles.fade} />}
-        {isBarOverList && barOf(nav.tab)}
+        <div className={styles.floating}>
+          <div className={styles.fade} hidden={!isBarOverList} />
+          {!rail && barOf(nav.tab, isBarOverList)}
+        </div>
       </div>
       {rail && !native && (
         <DuoRail side={rail} onBack={() => navigator.goBack()}>

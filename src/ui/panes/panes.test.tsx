@@ -28,7 +28,7 @@ test('a pane keeps its content while hidden, and says when it is shown again', a
   await expect.poll(() => container.className).toBe('keep-pane')
 
   await screen.rerender(pane(false))
-  expect(container.checkVisibility()).toBe(false)
+  expect(screen.getByLabelText('草稿').element().checkVisibility()).toBe(false)
   expect(container.textContent).toBe('false')
   expect(shown).not.toHaveBeenCalled()
 

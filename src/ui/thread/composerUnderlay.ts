@@ -30,9 +30,11 @@ class DockMeasure {
     this.#measure()
   }
 
+  /** A page that comes back into sight is measured only if its dock has changed, which the observer tells. */
   look(view: View) {
+    const { shown } = this.view
     this.view = view
-    this.#measure()
+    if (shown) this.#measure()
   }
 
   /** Takes back what the page was told. */

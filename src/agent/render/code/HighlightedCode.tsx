@@ -6,7 +6,7 @@ import { highlighterOf } from './highlighter.ts'
 /** Code that is drawn again has its colours at once. */
 const known = new Recent<string>(200)
 
-const waitMs = 60
+const waitMs = 200
 const msPerChar = 1 / 10
 
 /** Code that gets its colours when there is time for it. While it grows, its newest lines are still plain. */

@@ -6,8 +6,8 @@ import styles from './markdown.module.css'
 import { useKnownHeight } from './useKnownHeight.ts'
 import { useUnhurried } from './useUnhurried.ts'
 
-/** Nobody sees more than thirty changes a second. */
-const frameMs = 24
+/** Often enough for words that appear one after another. */
+const frameMs = 50
 /** A longer list or table is drawn less often, since each time it is read from its beginning. */
 const longFrom = 1500
 
@@ -59,6 +59,7 @@ const BlockGroup = memo(function BlockGroup({
     <div
       ref={box}
       className={styles.group}
+      data-growing={growing || undefined}
       style={height ? { contentVisibility: 'auto', containIntrinsicHeight: `auto ${height}px` } : undefined}
     >
       {blocks.map((source, index) => (
@@ -86,5 +87,5 @@ const MarkdownBlock = memo(function MarkdownBlock({
 }: BlockProps & { source: string }): ReactNode {
   const wait = source.length < longFrom ? 0 : source.length / 20
   const shown = useUnhurried(source, growing, wait)
-  return growing ? flavour.draw(shown) : flavour.drawFinished(shown, definitions)
+  return growing ? flavour.drawGrowing(shown) : flavour.drawFinished(shown, definitions)
 })

@@ -15,14 +15,25 @@ export class MarkdownFlavour {
     private readonly elements: MarkdownElements,
   ) {}
 
-  draw(source: string): ReactNode {
-    return drawMarkdown(this.parse(source), this.elements, { diagrams: findDiagramSources(source) })
+  /** For a block of which the end is still to come. */
+  drawGrowing(source: string): ReactNode {
+    const root = this.parse(source)
+    const last = root.children.at(-1)
+    // Half a formula is no formula: it stays as it is written until its end is there.
+    if (last?.type === 'math' && !/\n\s*\$\$+\s*$/.test(source)) {
+      root.children[root.children.length - 1] = { type: 'inlineCode', value: last.value }
+    }
+    return this.#draw(source, root)
   }
 
   /** For a block that won't change; `definitions` are the targets of links that the text names elsewhere. */
   drawFinished(source: string, definitions: string): ReactNode {
     if (definitions && source.includes('[')) return this.#drawWith(definitions, source)
-    return this.#finished.get(source) ?? this.#finished.set(source, this.draw(source))
+    return this.#finished.get(source) ?? this.#finished.set(source, this.#draw(source, this.parse(source)))
+  }
+
+  #draw(source: string, root: Root) {
+    return drawMarkdown(root, this.elements, { diagrams: findDiagramSources(source) })
   }
 
   #drawWith(definitions: string, source: string) {
