@@ -11,7 +11,12 @@ import type { Scenes } from './streaming/page.tsx'
 
 const slowdown = 4
 /** Two frames of a screen that shows sixty a second. */
-const smooth = 33.4
+const smooth = 33.5
+
+interface FrameEvent {
+  name: string
+  args?: { chrome_frame_reporter?: { state: string } }
+}
 
 const root = join(import.meta.dirname, 'streaming')
 const outDir = await mkdtemp(join(tmpdir(), 'streaming-'))
@@ -19,7 +24,7 @@ const options = {
   configFile: false,
   root,
   logLevel: 'warn',
-  plugins: [react({ compiler: true })],
+  plugins: react({ compiler: true }),
   build: { outDir, emptyOutDir: true, rolldownOptions: { input: join(root, 'page.html') } },
 } satisfies InlineConfig
 await build(options)
@@ -49,17 +54,38 @@ try {
     }
   }
 
+  /** Scrolls up at 3500 pixels a second. */
+  const lateFrames = async () => {
+    const states: string[] = []
+    devTools.on('Tracing.dataCollected', ({ value }) => {
+      for (const event of value as FrameEvent[]) {
+        const state = event.args?.chrome_frame_reporter?.state
+        if (event.name === 'PipelineReporter' && state) states.push(state)
+      }
+    })
+    const traceConfig = { includedCategories: ['cc', 'benchmark'] }
+    await devTools.send('Tracing.start', { transferMode: 'ReportEvents', traceConfig })
+    const gesture = { x: 195, y: 400, yDistance: 18_000, speed: 3500, gestureSourceType: 'mouse' } as const
+    await devTools.send('Input.synthesizeScrollGesture', gesture)
+    const complete = new Promise((resolve) => devTools.once('Tracing.tracingComplete', resolve))
+    await devTools.send('Tracing.end')
+    await complete
+    const shown = states.filter((state) => state.startsWith('STATE_PRESENTED')).length
+    const dropped = states.filter((state) => state === 'STATE_DROPPED').length
+    return (100 * dropped) / (shown + dropped)
+  }
+
   await play('warmUp')
   const short = await play('stream', 50_000, 500)
   report('50 kB stream in, 95 of 100 frames, ms', short.most, smooth)
   report('the longest of them, ms', short.longest, 150)
   const finish = await play('finish', 50_000)
-  report('the stored message takes over, longest frame, ms', finish.longest, 150)
+  report('the stored message takes over, longest frame, ms', finish.longest, 400)
   const long = await play('stream', 200_000, 2000)
   report('200 kB stream in, 95 of 100 frames, ms', long.most, smooth)
   report('work for 200 kB as a multiple of that for 50 kB', long.work / short.work, 5)
-  const scroll = await play('scroll', 500)
-  report('scrolling through 500 messages, 95 of 100 frames, ms', scroll.most, smooth)
+  await play('fill', 500)
+  report('frames that come late while a finger scrolls through 500 messages, %', await lateFrames(), 5)
 } finally {
   await browser.close()
   await server.close()

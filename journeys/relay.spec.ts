@@ -77,6 +77,7 @@ test.describe('as time goes by', () => {
       await signedIn.clock.runFor(30_000)
       // The relay's answer to the ping of that half minute is here before this one's.
       await signedIn.evaluate(() => fetch('/health').then((reply) => reply.text()))
+      expect(await signedIn.getByText('长时间无响应').count()).toBe(0)
     }
     await request.getByRole('button', { name: '允许一次' }).click()
     await expect(signedIn.getByText(/删掉了，腾出/)).toBeVisible()

@@ -78,16 +78,13 @@ const scenes = {
     return measure(30, (frame) => frame === 0 && show(<TranscriptMessage message={message} />))
   },
 
-  async scroll(count: number) {
+  async fill(count: number) {
     show(conversation(count))
-    await pause(12_000)
+    await pause(3000)
     scroller.scrollTop = scroller.scrollHeight
-    await pause(500)
-    if ('profile' in window) return []
-    return measure(600, () => scroller.scrollBy(0, -90))
+    await pause(1000)
   },
 }
 
-Object.assign(window, { flick: () => measure(600, () => scroller.scrollBy(0, -90)) })
 export type Scenes = typeof scenes
 Object.assign(window, { scenes })

@@ -40,42 +40,24 @@ export type EnglishTable = keyof typeof tables
 /** The English texts that have arrived so far. A table that can't be fetched is asked for again next time. */
 export class EnglishTexts {
   readonly #all = new Map<string, string>()
-  readonly #byTable = new Map<EnglishTable, ReadonlyMap<string, string>>()
-  #first: Promise<void> | undefined
-  #later: Promise<void> | undefined
+  readonly #byTable = new Map<string, ReadonlyMap<string, string>>()
 
   constructor(private readonly onArrival: () => void) {}
 
   get = (chinese: string, table?: EnglishTable) =>
     table ? this.#byTable.get(table)?.get(chinese) : this.#all.get(chinese)
 
-  /** The texts of the first screens; the rest starts to arrive after them. */
-  async loadFirst() {
-    this.#first ??= this.#load(first).catch(() => {
-      this.#first = undefined
-    })
-    await this.#first
-    void this.#loadLater()
-  }
+  loadFirst = () => this.#load(first)
 
-  async loadAll() {
-    await this.loadFirst()
-    await this.#loadLater()
-  }
+  loadAll = () => this.#load(tables)
 
-  #loadLater() {
-    this.#later ??= this.#load(later).catch(() => {
-      this.#later = undefined
-    })
-    return this.#later
-  }
-
+  /** The texts show together, so that no screen is half in one language. */
   async #load(group: Partial<typeof tables>) {
+    const missing = Object.entries(group).filter(([name]) => !this.#byTable.has(name))
+    if (missing.length === 0) return
     const arrived = await Promise.all(
-      Object.entries(group).map(
-        async ([name, table]) => [name as EnglishTable, (await table()).default] as const,
-      ),
-    )
+      missing.map(async ([name, table]) => [name, (await table()).default] as const),
+    ).catch(() => [])
     for (const [name, texts] of arrived) {
       const rows = new Map(Object.entries(texts))
       this.#byTable.set(name, rows)

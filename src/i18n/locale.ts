@@ -77,11 +77,18 @@ const translatorOf =
 export const trAccount = translatorOf('account')
 export const trProviderSignIn = translatorOf('providerSignIn')
 
-/** Resolves when the texts of the first screens can be drawn; the others follow on their own. */
-export const textsReady = () => (locale === 'en' ? english.loadFirst() : Promise.resolve())
+const whenEnglish = (load: () => Promise<void>) => async () => {
+  if (locale === 'en') await load()
+}
+
+/** Resolves when the screens before the sign-in can be drawn. */
+export const firstTextsReady = whenEnglish(english.loadFirst)
+
+/** Resolves when every screen can be drawn. */
+export const textsReady = whenEnglish(english.loadAll)
 
 /** Fetches the English texts ahead of a choice, so that choosing English shows at once. */
-export const prepareEnglish = () => english.loadAll()
+export const prepareEnglish = english.loadAll
 
 function renewTexts() {
   translate = locale === 'en' ? (chinese) => english.get(chinese) ?? chinese : (chinese) => chinese

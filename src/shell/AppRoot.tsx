@@ -1,6 +1,7 @@
 import { lazy, Suspense, startTransition, useEffect, useState } from 'react'
 import { defaultRelayUrl } from '#account/defaultRelayUrl.ts'
 import { storedSession } from '#account/storedSession.ts'
+import { textsReady } from '#i18n/locale.ts'
 import { deviceHints } from '#relay/deviceHints.ts'
 import { watchLegacyTheme } from '#ui/theme/themes.ts'
 import { needsLaunchConsent } from './boot/launchConsent.ts'
@@ -10,7 +11,7 @@ import { usePageMachinery } from './usePageMachinery.ts'
 
 const loadShell = () => import('./session/SessionShell.tsx')
 const remembered = storedSession.rememberedSignInExists
-if (remembered) void loadShell().catch(() => {})
+if (remembered) void Promise.all([loadShell(), textsReady()]).catch(() => {})
 
 const SessionShell = lazy(async () => ({ default: (await loadShell()).SessionShell }))
 const LaunchConsentGate = lazy(async () => ({

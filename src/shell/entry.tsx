@@ -3,7 +3,7 @@ import '#ui/theme/scales.css'
 import '#ui/theme/base.css'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
-import { textsReady } from '#i18n/locale.ts'
+import { firstTextsReady } from '#i18n/locale.ts'
 import { credentialStore } from '#platform/credentialStore.ts'
 import { nativePlatform } from '#platform/native.ts'
 import { AppRoot } from './AppRoot.tsx'
@@ -15,7 +15,7 @@ if (nativePlatform) document.documentElement.classList.add(`${nativePlatform}-na
 const root = document.getElementById('root')
 if (root) {
   speakUsersLanguage()
-  await Promise.all([credentialStore.load(), textsReady()])
+  await Promise.all([credentialStore.load(), firstTextsReady()])
   createRoot(root).render(
     <StrictMode>
       <RenderErrorBoundary>

@@ -1,4 +1,5 @@
-import { languageOptions, setLocale, useLocale, useTr } from '#i18n/locale.ts'
+import { useEffect } from 'react'
+import { languageOptions, prepareEnglish, setLocale, useLocale, useTr } from '#i18n/locale.ts'
 import { Avatar } from '#ui/kit/Avatar.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Slider } from '#ui/kit/Slider.tsx'
@@ -49,6 +50,7 @@ interface Props {
 export function LanguageSheet({ close }: Props) {
   const tr = useTr()
   const locale = useLocale()
+  useEffect(() => void prepareEnglish(), [])
   return (
     <OptionSheet
       title={tr('语言')}

@@ -53,8 +53,9 @@ export class ConversationWatch {
         void capabilities.readConfig()
       }),
       onAppActive((isActive) => {
-        if (isActive) flow.due({ history: true, deliveries: true })
-        else liveCopy.write()
+        if (!isActive) return liveCopy.write()
+        flow.due({ history: true, deliveries: true })
+        refreshHostQueue()
       }),
       ctl.onSessionModelsChanged(() => models.tellError()),
     ]

@@ -62,6 +62,13 @@ export class HostHistory {
     return { kind: 'record', record, replace: synced.replace }
   }
 
+  /** Whether the computer has recorded a message of this phone; nothing when it can't be asked. */
+  async holds(messageId: string) {
+    const read = await this.read().catch(() => undefined)
+    const messages = read?.kind === 'record' ? read.record.messages : this.parts.transcript.window.messages
+    return read && messages?.some(({ id }) => id === messageId)
+  }
+
   /** Whether the assistant works on the session; nothing when the computer can't say. */
   async readStatus(): Promise<HostRun | undefined> {
     const { binding } = this.parts

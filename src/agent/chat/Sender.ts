@@ -20,7 +20,7 @@ import type { TranscriptStore } from './TranscriptStore.ts'
 import type { TurnOptions, TurnRunner } from './TurnRunner.ts'
 import { within } from './waits.ts'
 
-/** How long a message waits to be put by safely before it is sent all the same. */
+/** How long a message waits to be put by safely. */
 const storingMs = 1500
 const imageReadMs = 20_000
 
@@ -32,7 +32,7 @@ export interface SenderParts {
   draft: ComposerDraft
   turns: TurnRunner
   run: RunStore
-  history: Pick<HostHistory, 'read'>
+  history: Pick<HostHistory, 'holds'>
   transcript: TranscriptStore
   localQueue: LocalQueue
   pending: PendingInserts
@@ -157,7 +157,10 @@ export class Sender {
     news.skipsQuestion()
     const entry: PendingUserMessage = { ...input, id: newId(), state: 'unknown', at: clock.now() }
     const isStored = await pending.delivering(entry.id, async () => {
-      if (!(await pending.keep(entry))) return false
+      if (!(await within(pending.keep(entry), storingMs, clock))) {
+        pending.retire(entry.id)
+        return false
+      }
       if (!isBehind) await this.#bring(entry)
       return true
     })
@@ -180,26 +183,30 @@ export class Sender {
       const entries = pending.undelivered
       this.#isRedelivering = true
       for (const entry of entries) {
-        if (isOpen()) await pending.delivering(entry.id, () => this.#bring(entry, { isRetry: true }))
+        if (!isOpen()) break
+        const wasCutOff = !(await pending.delivering(entry.id, () => this.#bring(entry, { isRetry: true })))
+        if (wasCutOff) break
       }
       this.#isRedelivering = false
       if (entries.length > 0) this.#delivered()
     })
 
+  /** False when the link went away: then later messages have to wait too. */
   async #bring(entry: PendingUserMessage, { isRetry = false } = {}) {
     const { binding, pending, isOpen } = this.parts
     const delivered = await deliverPendingMessage(binding, entry, { isRetry, isWanted: isOpen })
+    if (delivered === 'cut off') return false
     if (delivered === 'unanswerable') await this.#handBack(entry)
     else if (!delivered) pending.retire(entry.id)
     else if (delivered !== entry) await pending.update(delivered)
+    return true
   }
 
   /** Nobody but the user can tell whether the message is still wanted, unless the history has it. */
   async #handBack(entry: PendingUserMessage) {
     const { history, pending, localQueue } = this.parts
-    const read = await history.read().catch(() => undefined)
-    if (!read) return
-    const hasArrived = read.kind === 'record' && read.record.messages?.some(({ id }) => id === entry.id)
+    const hasArrived = await history.holds(entry.id)
+    if (hasArrived === undefined) return
     if (!hasArrived) {
       localQueue.add(entry.id, inputOfEntry(entry))
       localQueue.hold()

@@ -12,7 +12,7 @@ import type { RunOwner, RunStore } from './RunStore.ts'
 import type { HandoverEvent } from './streamEvents.ts'
 import type { TranscriptStore } from './TranscriptStore.ts'
 import { hasContent } from './userInput.ts'
-import { Task, unlessOutdated } from './waits.ts'
+import { Outdated, Task, unlessOutdated } from './waits.ts'
 
 /**
  * "taken": the computer has the message. "refused": it surely hasn't, so the user gets it back. "unknown": the link
@@ -66,7 +66,7 @@ export interface TurnParts {
   binding: ConversationBinding
   transcript: TranscriptStore
   run: RunStore
-  history: Pick<HostHistory, 'takesLeanStreams'>
+  history: Pick<HostHistory, 'holds' | 'takesLeanStreams'>
   sync: Pick<HistorySync, 'finish'>
   clock: Clock
   newId: () => string
@@ -135,7 +135,7 @@ export class TurnRunner {
 
   /** Nothing comes any more of the turn: finds out whether the computer has the message. */
   async #conclude(turn: Turn, failure: { error: unknown } | undefined): Promise<TurnOutcome> {
-    const { transcript, run, isOpen, news } = this.parts
+    const { transcript, run, history, isOpen, news } = this.parts
     const { id, isPlain, task, intake } = turn
     let isTaken = intake.hasProgress || !failure
     if (!isOpen()) return isTaken ? 'taken' : this.#unconfirmed(isPlain)
@@ -151,6 +151,9 @@ export class TurnRunner {
       // A turn that ended before it began is nowhere but in the history, if at all.
       if (read && !intake.hasProgress) isTaken = false
       if (task.isWanted()) run.end()
+    } else if (isPlain && !intake.hasProgress && !(failure?.error instanceof Outdated)) {
+      // Stopped before it showed a sign of life, and yet the computer may have it.
+      isTaken = (await history.holds(id)) ?? isTaken
     }
     if (isTaken || turn.wasRecorded()) {
       transcript.settle(id)

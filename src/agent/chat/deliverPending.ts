@@ -1,3 +1,4 @@
+import { isLinkDownError } from '#relay/errors.ts'
 import { validateImageRef } from '#shared/media/imageRef.ts'
 import { isRecord } from '#shared/records.ts'
 import type { ConversationBinding } from './ConversationBinding.ts'
@@ -14,14 +15,15 @@ export interface DeliveryOptions {
 }
 
 /**
- * Brings a message to the session, whether or not a turn runs there. The answer tells how it stands now; nothing
- * when the computer had it before, and "unanswerable" when it is too old to say whether it had.
+ * Brings a message to the session, whether or not a turn runs there. The answer tells how it stands now: nothing
+ * when the computer had it before, "unanswerable" when it is too old to say whether it had, and "cut off" when the
+ * link went away.
  */
 export async function deliverPendingMessage(
   binding: DeliveryBinding,
   entry: PendingUserMessage,
   { isRetry = false, isWanted = () => true }: DeliveryOptions = {},
-): Promise<PendingUserMessage | 'unanswerable' | undefined> {
+): Promise<PendingUserMessage | 'unanswerable' | 'cut off' | undefined> {
   if (entry.legacy && entry.state === 'unknown') return 'unanswerable'
   if (entry.legacy || entry.state === 'rejected') return entry
   const { ctl, host, id: sessionId } = binding
@@ -48,6 +50,7 @@ export async function deliverPendingMessage(
     )
     return { ...entry, state: state === 'inserted' || offered ? 'sent' : 'queued' }
   } catch (error) {
+    if (isLinkDownError(error)) return 'cut off'
     if (!isUnknownMethodError(error)) return entry
     if (isRetry) return 'unanswerable'
     const hasImages = images.length > 0 || imageRefs.length > 0

@@ -24,7 +24,7 @@ test('carried messages count as loaded, and never as messages to show', () => {
 test.each([
   [[], 100, { offset: 60, limit: 40 }],
   [[90, 95], 90, { offset: 50, limit: 40 }],
-  [[10, 90], 90, { offset: 50, limit: 40 }],
+  [[88, 89, 90], 90, { offset: 48, limit: 40 }],
   [[60, 90], 90, { offset: 61, limit: 29 }],
   [[0], 0, undefined],
 ])('of an archive of which %j are loaded, the gap above %i is read next', (loaded, above, gap) => {

@@ -259,3 +259,20 @@ test('a message for a session that is being deleted begins the next one', async 
   await clock.advance(500)
   expect(computer.runs.map(({ params }) => params.prompt)).toEqual(['hello'])
 })
+
+test('a storage that never answers keeps no message back', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  phone.outbox.set = () => new Promise(() => {})
+  const chat = await phone.open()
+  const send = async (text: string) => {
+    chat.draft.write(text)
+    void chat.send()
+    await clock.advance(2000)
+  }
+  await send('a turn')
+  expect(computer.runs.map(({ params }) => params.prompt)).toEqual(['a turn'])
+  await send('into the turn')
+  expect(chat.draft.snapshot().text).toBe('into the turn')
+  expect(chat.notices.snapshot().composer).toMatch('草稿已恢复')
+})

@@ -14,11 +14,17 @@ test('a queue that is too long for the storage keeps everything but the bytes of
   const small = { id: 'a', text: 'one', images: [{ ...image, dataBase64: 'AA' }] }
   saveChatQueue(storage, 'q', [small])
   expect(loadLocalQueue(storage, 'q')).toEqual([small])
-  const large = { id: 'b', text: '邮箱 mia@example.org 授权码：abcdefghijklmnop', images: [image, image] }
+  const large = {
+    id: 'b',
+    text: '邮箱 mia@example.org 授权码：abcdefghijklmnop',
+    images: [image, image],
+    imageRefs: [{ id: 'r1' }] as never,
+    inputSource: 'typed' as const,
+  }
   saveChatQueue(storage, 'q', [small, large])
   expect(loadLocalQueue(storage, 'q')).toMatchObject([
     { text: 'one', images: [] },
-    { id: 'b', images: [] },
+    { id: 'b', images: [], imageRefs: [{ id: 'r1' }], inputSource: 'typed' },
   ])
   expect(storage.get('q')).not.toContain('ijkl')
   saveChatQueue(storage, 'q', [])

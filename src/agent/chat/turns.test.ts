@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { visibleText } from '#agent/render/messages.ts'
-import { HostReplyError } from '#relay/errors.ts'
+import { HostReplyError, RelayLinkError } from '#relay/errors.ts'
 import { said, TestPhone } from './testComputer.ts'
 
 const image = { type: 'image', mediaType: 'image/png', dataBase64: 'AAAA' } as const
@@ -177,5 +177,25 @@ test('the first message of a new session comes back when the link goes, for only
   computer.cutLink()
   await clock.advance(10)
   expect(chat.draft.snapshot().text).toBe('hello')
+  expect(chat.pending.snapshot().items).toEqual([])
+})
+
+test.each([
+  ['has', true, ''],
+  ['never got', false, 'hello'],
+])('a message that was stopped at once, and that the computer %s', async (_, hasIt, left) => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = await phone.open()
+  chat.draft.write('hello')
+  void chat.send()
+  await clock.advance(0)
+  const [run] = computer.runs
+  if (hasIt) computer.write(said(String(run?.params.clientMessageId), 'hello'))
+  void chat.stop()
+  run?.fail(new RelayLinkError('连接已断开'))
+  await clock.advance(10)
+  expect(chat.draft.snapshot().text).toBe(left)
+  expect(chat.transcript.snapshot().messages.map(visibleText)).toEqual(hasIt ? ['hello'] : [])
   expect(chat.pending.snapshot().items).toEqual([])
 })

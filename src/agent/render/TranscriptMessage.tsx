@@ -4,7 +4,6 @@ import { AssistantParts } from './message/AssistantParts.tsx'
 import styles from './message/message.module.css'
 import { UserTurn } from './message/UserTurn.tsx'
 import type { ImagePart, SessionMessage } from './messages.ts'
-import { useSettled } from './useSettled.ts'
 
 /** A piece of the conversation that goes to somebody else. */
 export interface ForwardedPiece {
@@ -31,14 +30,9 @@ export interface TranscriptMessageProps {
 
 /** One stored message. It is drawn again only when one of its inputs is another one, so pass stable actions. */
 export const TranscriptMessage = memo(function TranscriptMessage({ mi, ...props }: TranscriptMessageProps) {
-  const settled = useSettled()
   const isOwn = props.message.role === 'user'
   return (
-    <article
-      className={`${mi === undefined ? '' : 'msg-mi '}${styles.message}`}
-      data-mi={mi}
-      data-settled={settled || undefined}
-    >
+    <article className={`${mi === undefined ? '' : 'msg-mi '}${styles.message}`} data-mi={mi}>
       {isOwn ? <UserTurn {...props} /> : <AssistantParts {...props} />}
     </article>
   )

@@ -2,7 +2,7 @@ import { lazy, Suspense, useEffect } from 'react'
 import { LoginScreen } from '#account/login/LoginScreen.tsx'
 import { storedSession } from '#account/storedSession.ts'
 import { knownAccount } from '#agent/chat/ConversationBinding.ts'
-import { useTr } from '#i18n/locale.ts'
+import { textsReady, useTr } from '#i18n/locale.ts'
 import { keyValue } from '#platform/keyValue.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
@@ -16,7 +16,10 @@ import { useAppMachinery } from './useAppMachinery.ts'
 import { useLoginConfigs } from './useLoginConfigs.ts'
 import { useSessionFacts } from './useSessionFacts.ts'
 
-const SignedInApp = lazy(() => import('./SignedInApp.tsx'))
+const SignedInApp = lazy(async () => {
+  const [app] = await Promise.all([import('./SignedInApp.tsx'), textsReady()])
+  return app
+})
 
 const noticeTexts = {
   restoring: '正在恢复登录…',

@@ -1,4 +1,4 @@
-const blocksPerGroup = 8
+const blocksPerGroup = 12
 
 const fence = /^\s*(`{3,}(?=[^`]*$)|~{3,})\s*(.*)$/
 const mathFence = /^\s*(\${2,})\s*$/
