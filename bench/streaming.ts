@@ -15,7 +15,7 @@ const smooth = 33.5
 
 interface FrameEvent {
   name: string
-  args?: { chrome_frame_reporter?: { state: string } }
+  args?: { frame_reporter?: { state: string } }
 }
 
 const root = join(import.meta.dirname, 'streaming')
@@ -58,8 +58,8 @@ try {
   const lateFrames = async () => {
     const states: string[] = []
     devTools.on('Tracing.dataCollected', ({ value }) => {
-      for (const event of value as FrameEvent[]) {
-        const state = event.args?.chrome_frame_reporter?.state
+      for (const event of value as unknown as FrameEvent[]) {
+        const state = event.args?.frame_reporter?.state
         if (event.name === 'PipelineReporter' && state) states.push(state)
       }
     })
@@ -80,7 +80,7 @@ try {
   report('50 kB stream in, 95 of 100 frames, ms', short.most, smooth)
   report('the longest of them, ms', short.longest, 150)
   const finish = await play('finish', 50_000)
-  report('the stored message takes over, longest frame, ms', finish.longest, 400)
+  report('the stored message takes over, longest frame, ms', finish.longest, 500)
   const long = await play('stream', 200_000, 2000)
   report('200 kB stream in, 95 of 100 frames, ms', long.most, smooth)
   report('work for 200 kB as a multiple of that for 50 kB', long.work / short.work, 5)

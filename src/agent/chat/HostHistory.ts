@@ -1,4 +1,5 @@
 import type { Clock } from '#platform/clock.ts'
+import { parseQueueList } from '#shared/hosts/queueDrain.ts'
 import { isRecord } from '#shared/records.ts'
 import { applySessionSync, buildSyncCursor, sessionSyncTail } from '#shared/sync/sessionSync.ts'
 import type { ConversationBinding } from './ConversationBinding.ts'
@@ -62,11 +63,17 @@ export class HostHistory {
     return { kind: 'record', record, replace: synced.replace }
   }
 
-  /** Whether the computer has recorded a message of this phone; nothing when it can't be asked. */
+  /** Whether the computer has a message of this phone, if only in its queue; nothing when it can't be asked. */
   async holds(messageId: string) {
+    const { binding, transcript } = this.parts
+    const isIt = (item: unknown) => isRecord(item) && item.id === messageId
+    const place = { sessionId: binding.id, world: binding.world }
+    // First the queue, for messages go from there into the transcript.
+    const queue = await binding.command('queue.list', place).catch(() => undefined)
+    if (parseQueueList(queue).items.some(isIt)) return true
     const read = await this.read().catch(() => undefined)
-    const messages = read?.kind === 'record' ? read.record.messages : this.parts.transcript.window.messages
-    return read && messages?.some(({ id }) => id === messageId)
+    const { messages = [] } = read?.kind === 'record' ? read.record : transcript.window
+    return read && messages.some(isIt)
   }
 
   /** Whether the assistant works on the session; nothing when the computer can't say. */

@@ -202,26 +202,32 @@ test('messages written without a link arrive in their order, however often the l
 })
 
 test.each([
-  ['lacks it', false, [{ text: 'hello' }]],
-  ['has it', true, []],
-])('an old computer is asked for its history, and the user decides when it %s', async (_, hasIt, waiting) => {
-  const phone = new TestPhone()
-  const { computer, clock } = phone
-  computer.answers['agent.deliveryStatus'] = () => {
-    throw new HostReplyError('Unknown method: agent.deliveryStatus')
-  }
-  const chat = await phone.open()
-  chat.draft.write('hello')
-  void chat.send()
-  await clock.advance(0)
-  if (hasIt) computer.write(said(String(computer.runs[0]?.params.clientMessageId), 'hello'))
-  computer.cutLink()
-  await clock.advance(10)
-  computer.restoreLink()
-  await clock.advance(10)
-  expect(chat.pending.snapshot().items).toEqual([])
-  expect(chat.localQueue.snapshot()).toMatchObject({ held: !hasIt, entries: waiting })
-})
+  ['neither', [{ text: 'hello' }]],
+  ['history', []],
+  ['queue', []],
+])(
+  'an old computer shows where a message is, and when it is in %s the user decides',
+  async (place, waiting) => {
+    const phone = new TestPhone()
+    const { computer, clock } = phone
+    computer.answers['agent.deliveryStatus'] = () => {
+      throw new HostReplyError('Unknown method: agent.deliveryStatus')
+    }
+    const chat = await phone.open()
+    chat.draft.write('hello')
+    void chat.send()
+    await clock.advance(0)
+    const id = String(computer.runs[0]?.params.clientMessageId)
+    if (place === 'history') computer.write(said(id, 'hello'))
+    if (place === 'queue') computer.answers['queue.list'] = () => [{ id, text: 'hello' }]
+    computer.cutLink()
+    await clock.advance(10)
+    computer.restoreLink()
+    await clock.advance(10)
+    expect(chat.pending.snapshot().items).toEqual([])
+    expect(chat.localQueue.snapshot()).toMatchObject({ held: place === 'neither', entries: waiting })
+  },
+)
 
 test('a conversation that is closed in mid-turn leaves alone what is written after it', async () => {
   const phone = new TestPhone()
