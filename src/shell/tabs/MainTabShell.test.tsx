@@ -7,7 +7,12 @@ import { MultiNodeController } from '#relay/multiNodeController.ts'
 import { dispatchBack, useOverlayOpen } from '#ui/back.ts'
 import { MainTabShell } from './MainTabShell.tsx'
 
-vi.mock('./screens.ts', () => ({ AssistantMainChat: Chat, MeTab: Me, prepareScreens: () => {} }))
+vi.mock('./screens.ts', () => ({
+  AssistantMainChat: Chat,
+  MeTab: Me,
+  prepareScreens: () => {},
+  prepareAssistant: () => {},
+}))
 
 const mounted = vi.fn()
 

@@ -25,7 +25,7 @@ import { DuoRail } from './DuoRail.tsx'
 import styles from './MainTabShell.module.css'
 import { type MainTabId, mainTabs } from './mainTabs.ts'
 import { isSubscreenOpen, tabBarPlace } from './navigation.ts'
-import { MeTab, prepareScreens } from './screens.ts'
+import { MeTab, prepareAssistant, prepareScreens } from './screens.ts'
 import { TabButton } from './TabButton.tsx'
 import { TabColumns } from './TabColumns.tsx'
 import { TabNavigator } from './TabNavigator.ts'
@@ -53,7 +53,11 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
     if (tab === 'im' && news.view) requestImOpen(ctl.account, `view:${news.view}`)
   }
   const assistant = pickDefaultAssistant(useHosts(ctl), nav.chosen)
-  const hasGreeting = useAssistantOnboardingUnread(ctl, assistant?.device)
+  const device = assistant?.device
+  const hasGreeting = useAssistantOnboardingUnread(ctl, device)
+  useEffect(() => {
+    if (device) void prepareAssistant(ctl, device)
+  }, [ctl, device])
   const badges: Partial<Record<MainTabId, number>> = { workspace: Number(hasGreeting), im: news.count }
   const native = useNativeTabs({
     side: rail,

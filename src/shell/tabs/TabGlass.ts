@@ -1,5 +1,11 @@
 import { prefersReducedMotion } from '#ui/motion.ts'
-import { glassKeyframes, measureTabBar, nearestTabItem, tabGlassTransform } from './tabMeasure.ts'
+import {
+  glassKeyframes,
+  measureTabBar,
+  nearestTabItem,
+  type TabBarMeasure,
+  tabGlassTransform,
+} from './tabMeasure.ts'
 
 const slideMs = 285
 /** How far a finger moves before a press becomes a drag. */
@@ -25,6 +31,8 @@ interface Drag {
 export class TabGlass {
   #bar: HTMLElement | undefined
   #selected: string | undefined
+  /** Where the tabs stand in the bar, until one of them changes its size. */
+  #measure: TabBarMeasure | undefined
   #x = 0
   #sliding: Animation | undefined
   #placed: { x: number; width: number } | undefined
@@ -37,6 +45,7 @@ export class TabGlass {
   /** Serves a bar until the answer ends it. */
   attach(bar: HTMLElement) {
     this.#bar = bar
+    this.#measure = undefined
     const ended = new AbortController()
     const { signal } = ended
     const ahead = { capture: true, signal }
@@ -48,7 +57,7 @@ export class TabGlass {
     bar.addEventListener('click', this.#clicked, ahead)
     bar.addEventListener('keydown', () => this.#allowClicks(), ahead)
     document.addEventListener('pointerdown', this.#otherFinger, ahead)
-    const sizes = new ResizeObserver(() => this.#follow())
+    const sizes = new ResizeObserver(this.#resized)
     for (const element of [bar, ...bar.querySelectorAll('[data-tab]')]) sizes.observe(element)
     return () => {
       ended.abort()
@@ -71,9 +80,16 @@ export class TabGlass {
     this.#follow()
   }
 
+  #resized = () => {
+    if (!this.#selected) return
+    this.#measure = undefined
+    this.#follow()
+  }
+
   #follow() {
     if (!this.#selected) return
-    const measure = this.#bar && measureTabBar(this.#bar)
+    this.#measure ??= this.#bar && measureTabBar(this.#bar)
+    const measure = this.#measure
     const item = measure?.items.find(({ button }) => button.dataset.tab === this.#selected)
     if (!measure || !item) {
       this.#placed = undefined

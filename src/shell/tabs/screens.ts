@@ -1,4 +1,5 @@
 import { type ComponentProps, type ComponentType, createElement, lazy, useState } from 'react'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
 
 /** A screen that is fetched when it is first needed, or ahead. */
 class Screen<Props extends object> {
@@ -31,3 +32,9 @@ export const MeTab = (props: ComponentProps<typeof me.component>) => createEleme
 
 /** Fetches all of them ahead, so that a tab's first visit doesn't wait. */
 export const prepareScreens = () => Promise.allSettled([assistant.prepare(), me.prepare()])
+
+/** Has the conversation with the assistant that opens first ready for the tap. */
+export async function prepareAssistant(ctl: MultiNodeController, device: string) {
+  const { prepareAssistantChat } = await import('#agent/chat/prepareAssistantChat.ts')
+  await prepareAssistantChat(ctl, device).catch(() => {})
+}

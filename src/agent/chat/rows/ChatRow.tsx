@@ -12,9 +12,8 @@ interface Props {
   messageIds: ReadonlySet<string>
   onEdit: (messageId: string, text: string) => void
   onQuote: (quote: Quote) => void
-  /** The message after which the assistant can go on, should it have broken off there. */
-  brokenId?: string
-  onContinue: () => Promise<unknown>
+  /** Lets the assistant go on after the last message, should it have broken off there; not always possible. */
+  onContinue?: () => Promise<unknown>
 }
 
 export function ChatRow({ item, ...props }: Props) {

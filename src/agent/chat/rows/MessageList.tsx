@@ -61,11 +61,9 @@ function Rows({ chat, restoring, onQuote }: Omit<Props, 'paused'>) {
     runId,
     retained,
   })
-  const ids = rows.flatMap((row) => (row.kind === 'msg' ? row.msg.id : []))
-  const messageIds = new Set(ids)
-  const mayGoOn = !running && !restoring
+  const messageIds = new Set(rows.flatMap((row) => (row.kind === 'msg' ? row.msg.id : [])))
   const onEdit = (messageId: string, text: string) => void chat.editAndResend(messageId, text)
-  const onContinue = () => chat.continueAfterError()
+  const onContinue = running || restoring ? undefined : () => chat.continueAfterError()
   return inStretches(groupRows(rows, running)).map(({ key, items }) => (
     <div key={key} className={styles.stretch}>
       {items.map((item) => (
@@ -74,7 +72,6 @@ function Rows({ chat, restoring, onQuote }: Omit<Props, 'paused'>) {
           item={item}
           running={running}
           messageIds={messageIds}
-          brokenId={mayGoOn ? ids.at(-1) : undefined}
           onEdit={onEdit}
           onQuote={onQuote}
           onContinue={onContinue}

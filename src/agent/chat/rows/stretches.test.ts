@@ -8,6 +8,7 @@ const message = (mi: number): ChatItem => ({
   key: String(mi),
   message: {} as SessionMessage,
   mi,
+  isLast: false,
 })
 const written: ChatItem = { kind: 'run', key: 'run', live: { blocks: [] }, running: true }
 const keysOf = (items: ChatItem[]) =>

@@ -1,0 +1,21 @@
+import { keyValue } from '#platform/keyValue.ts'
+import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
+import { type ChatController, ConversationBinding } from './ConversationBinding.ts'
+import { mirrorScope, SessionMirror } from './mirror/SessionMirror.ts'
+import { readTranscript } from './readTranscript.ts'
+import { transcriptPageSize } from './TranscriptStore.ts'
+import { transcriptWindowCache } from './transcriptCache.ts'
+
+/** Reads the phone's copy of the conversation with a computer's assistant, so that a tap shows it at once. */
+export async function prepareAssistantChat(ctl: ChatController, host: string) {
+  const place = { id: mainWorkspaceSessionId, world: 'workspace', host } as const
+  const { account, hostScope, world, id, cacheKey } = new ConversationBinding(ctl, place, keyValue)
+  const isDrawn = () => transcriptWindowCache.get(cacheKey) !== undefined
+  if (isDrawn()) return
+  const copy = await SessionMirror.forScope(mirrorScope(account, hostScope, world)).readSession(id)
+  const record = readTranscript(copy)
+  if (!record || isDrawn()) return
+  const { messages = [], msgOffset = 0, userTurnsBefore = 0 } = record
+  const window = { messages, msgOffset, userTurnsBefore }
+  transcriptWindowCache.set(cacheKey, { record, window, shownCount: transcriptPageSize, archiveTotal: 0 })
+}

@@ -1,0 +1,174 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { LeanBlockContext } from './contexts.ts'
+import { LiveRunView } from './LiveRunView.tsx'
+import type { LiveRun } from './liveRun.ts'
+import type { SessionMessage, SessionMessagePart } from './messages.ts'
+import { TranscriptMessage, type TranscriptMessageProps } from './TranscriptMessage.tsx'
+
+setLocale('zh')
+
+const noIds: ReadonlySet<string> = new Set()
+const text = (words: string): SessionMessagePart => ({ type: 'text', text: words })
+const say = (role: SessionMessage['role'], ...content: SessionMessagePart[]): SessionMessage => ({
+  id: 'm1',
+  role,
+  content,
+})
+const show = (message: SessionMessage, props: Partial<TranscriptMessageProps> = {}) =>
+  render(<TranscriptMessage message={message} {...props} />)
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+
+test('an own message is written anew in its place and sent again', async () => {
+  const onEditResend = vi.fn()
+  await show(say('user', text('[引用] 你:早\n---\n你好')), { onEditResend })
+  await button('编辑并重发').click()
+  const field = page.getByRole('textbox')
+  await expect.element(field).toHaveFocus()
+  await field.fill('改了')
+  await button('取消').click()
+  await button('编辑并重发').click()
+  await expect.element(field).toHaveValue('你好')
+  await field.fill('再见')
+  await button('保存并重发').click()
+  expect(onEditResend).toHaveBeenCalledExactlyOnceWith('m1', '[引用] 你:早\n---\n再见')
+  await expect.element(field).not.toBeInTheDocument()
+})
+
+test('a message that may not be edited offers no pencil', async () => {
+  await show(say('user', text('你好')), { onEditResend: vi.fn(), canEdit: false })
+  await expect.element(button('复制消息')).toBeVisible()
+  await expect.element(button('编辑并重发')).not.toBeInTheDocument()
+})
+
+test('a reply can be quoted; a sentence between two steps has no buttons', async () => {
+  const onQuote = vi.fn()
+  const { rerender } = await show(say('assistant', text('**好**的')), { onQuote })
+  await button('引用').click()
+  expect(onQuote).toHaveBeenCalledExactlyOnceWith({ role: 'assistant', text: '**好**的' })
+  const call: SessionMessagePart = { type: 'tool_use', id: 't', name: 'bash', input: { command: 'ls' } }
+  await rerender(<TranscriptMessage message={say('assistant', text('我看看'), call)} onQuote={onQuote} />)
+  await expect.element(page.getByText('我看看')).toBeVisible()
+  await expect.element(button('引用')).not.toBeInTheDocument()
+})
+
+test('the two halves of a message hold its calls and everything else', async () => {
+  const message = say(
+    'assistant',
+    text('我看看'),
+    { type: 'tool_use', id: 't', name: 'bash', input: { command: 'ls' } },
+    { type: 'tool_use', id: 'u', name: 'show_widget', input: { title: '灯' } },
+  )
+  const { rerender, container } = await show(message, { part: 'ops' })
+  expect(container).toHaveTextContent(/运行ls$/)
+  await rerender(<TranscriptMessage message={message} part="inline" />)
+  expect(container).toHaveTextContent(/^我看看.*卡片/)
+})
+
+test.each<[string, SessionMessage, RegExp]>([
+  ['a stopped run', { ...say('user', text('停')), runStop: { reason: 'user-stop' } }, /^已停止$/],
+  ['a cut off run', { ...say('user', text('x')), runStop: { reason: 'disconnect' } }, /^已中断$/],
+  [
+    'a summary',
+    {
+      ...say('user', text('This session is being continued from an earlier conversation')),
+      compaction: { tokensBefore: 81_000, tokensAfter: 9400 },
+    },
+    /^♻️ 已压缩较早的上下文（约 81k → 9k tokens）$/u,
+  ],
+  ['the end of a task', say('user', text('[后台任务完成] 文档')), /^后台执行已结束 · 文档$/],
+  ['a letter', say('user', text('【同事消息 · 来自 Nova】\n好了')), /^同事消息 · Nova好了$/],
+])('%s is a note, not a bubble', async (_, message, words) => {
+  const { container } = await show(message)
+  expect(container).toHaveTextContent(words)
+})
+
+test('an automatic continuation that gave up goes on with one tap', async () => {
+  const onContinue = vi.fn(async () => {})
+  const message = { ...say('assistant', text('⚠️ x')), continuationRetry: 'upstream-empty-response' }
+  const { rerender } = await show(message, { onContinueAfterUpstreamError: onContinue })
+  await button('继续').dblClick()
+  expect(onContinue).toHaveBeenCalledTimes(2)
+  const never = vi.fn(() => new Promise<void>(() => {}))
+  await rerender(<TranscriptMessage message={message} onContinueAfterUpstreamError={never} />)
+  await button('继续').click()
+  await expect.element(button(/正在继续/)).toHaveAttribute('aria-disabled', 'true')
+  button(/正在继续/)
+    .element()
+    .dispatchEvent(new MouseEvent('click', { bubbles: true }))
+  expect(never).toHaveBeenCalledOnce()
+  await rerender(<TranscriptMessage message={message} running onContinueAfterUpstreamError={never} />)
+  await expect.element(button(/继续/)).not.toBeInTheDocument()
+})
+
+test('what the computer left out is fetched when somebody opens it, and again after a failure', async () => {
+  const full = { type: 'reasoning' as const, text: '先想一想' }
+  const fetch = vi.fn(async () => full as SessionMessagePart).mockRejectedValueOnce(new Error('断了'))
+  const lean = { type: 'reasoning' as const, text: '', native: 'reasoning_content', lean: { bytes: 2048 } }
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await render(
+    <LeanBlockContext value={{ key: 'render-test', fetch }}>
+      <TranscriptMessage message={say('assistant', text('好'), lean)} />
+    </LeanBlockContext>,
+  )
+  await button(/思考过程.*2\.0 KB/).click()
+  await button('加载失败：断了 · 点此重试').click()
+  await expect.element(page.getByText('先想一想')).toBeVisible()
+  expect(fetch.mock.calls).toEqual([
+    ['m1', 1],
+    ['m1', 1],
+  ])
+})
+
+test('a left-out result without any text can be opened too', async () => {
+  const full = { type: 'tool_result' as const, toolUseId: 't', toolName: 'bash', content: '全部' }
+  const lean = { ...full, content: '', lean: { bytes: 3000 } }
+  await render(
+    <LeanBlockContext value={{ key: 'render-test-2', fetch: async () => full }}>
+      <TranscriptMessage message={say('tool', lean)} />
+    </LeanBlockContext>,
+  )
+  await button('显示完整输出 · 2.9 KB').click()
+  await expect.element(page.getByText('全部', { exact: true })).toBeVisible()
+  await expect.element(page.getByText('完整内容 · 2.9 KB')).toBeVisible()
+})
+
+test('a run is drawn anew although its blocks change in place', async () => {
+  const block = { kind: 'text' as const, text: '第一' }
+  const call = { id: 't', name: 'bash', input: { command: 'ls' }, output: 'a' }
+  const view = () => {
+    const live: LiveRun = { blocks: [{ kind: 'tool', tool: call }, block] }
+    return <LiveRunView live={live} running renderedMessageIds={noIds} />
+  }
+  const { rerender, container } = await render(view())
+  await expect.element(page.getByText('第一')).toBeVisible()
+  block.text += '句'
+  call.output += 'b'
+  await rerender(view())
+  await expect.element(page.getByText('第一句')).toBeVisible()
+  expect(container.querySelector('pre')).toHaveTextContent('ab')
+})
+
+test.each<[string, LiveRun, boolean, RegExp]>([
+  ['nothing yet', { blocks: [] }, true, /^思考中…$/],
+  ['a phase', { blocks: [{ kind: 'text', text: '好' }], phase: '正在压缩' }, true, /^好正在压缩$/],
+  [
+    'a delivered message',
+    { blocks: [{ kind: 'user', id: 'u', text: '快', unread: true }] },
+    true,
+    /已送达思考中…$/,
+  ],
+  [
+    'a message that the history shows',
+    { blocks: [{ kind: 'user', id: 'seen', text: '快', unread: false }] },
+    false,
+    /^$/,
+  ],
+])('the line under a run: %s', async (_, live, running, words) => {
+  const { container } = await render(
+    <LiveRunView live={live} running={running} renderedMessageIds={new Set(['seen'])} />,
+  )
+  expect(container).toHaveTextContent(words)
+})
