@@ -41,6 +41,32 @@ test('a phone that must be let in waits in the app, and one that is turned away 
   await expect(app.getByRole('alert')).toHaveText('电脑端拒绝了此设备的连接请求。')
 })
 
+test('what is written to a computer that is off stays in the field, and goes once it is back', async ({
+  signedIn,
+  sandbox,
+  account,
+}) => {
+  const turn = (online: boolean) =>
+    sandbox.control({ action: 'online', account: account.username, device, online })
+  await tab(signedIn, '助理').click()
+  await say(signedIn, '谢谢')
+  await button(signedIn, '同意').click()
+  const answer = signedIn.getByText('不客气。还有什么要一起看的吗？')
+  await expect(answer).toBeVisible()
+  await expect(button(signedIn, '停止')).toBeHidden()
+
+  turn(false)
+  await expect(button(signedIn, /^Studio Mac · 离线/)).toBeVisible()
+  await say(signedIn, '谢谢')
+  await expect(signedIn.getByText('该电脑已离线')).toBeVisible()
+  const field = signedIn.getByRole('textbox', { name: '发消息给 Pemberlo' })
+  await expect(field).toHaveValue('谢谢')
+  turn(true)
+  await expect(button(signedIn, /^Studio Mac · 在线/)).toBeVisible()
+  await field.press('Enter')
+  await expect(answer).toHaveCount(2)
+})
+
 test('a model that the computer refuses gives way to the one before it', async ({
   signedIn,
   sandbox,

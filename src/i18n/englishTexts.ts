@@ -2,14 +2,11 @@ type Texts = Record<string, string>
 
 const load = (table: () => Promise<{ default: Texts }>) => table
 
-/** One table for each area of the app; what the first screens need comes first. */
+/** One table for each area of the app; what stands before the sign-in comes first. */
 const first = {
   signIn: load(() => import('./english/signIn.ts')),
   account: load(() => import('./english/account.ts')),
   providerSignIn: load(() => import('./english/providerSignIn.ts')),
-  shell: load(() => import('./english/shell.ts')),
-  relay: load(() => import('./english/relay.ts')),
-  records: load(() => import('./english/records.ts')),
 }
 
 const later = {
@@ -28,7 +25,10 @@ const later = {
   miniapps: load(() => import('./english/miniapps.ts')),
   notebook: load(() => import('./english/notebook.ts')),
   office: load(() => import('./english/office.ts')),
+  records: load(() => import('./english/records.ts')),
+  relay: load(() => import('./english/relay.ts')),
   remote: load(() => import('./english/remote.ts')),
+  shell: load(() => import('./english/shell.ts')),
   transcript: load(() => import('./english/transcript.ts')),
   voice: load(() => import('./english/voice.ts')),
   workbench: load(() => import('./english/workbench.ts')),

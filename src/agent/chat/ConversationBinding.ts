@@ -125,6 +125,12 @@ export class ConversationBinding {
   command = (method: string, params: object = {}, timeoutMs?: number) =>
     this.ctl.command(method, params, timeoutMs, this.host)
 
+  /** The relay is there and says that the computer isn't. */
+  get isComputerOff() {
+    const { status, hosts } = this.ctl
+    return status === 'online' && hosts.find(({ device }) => device === this.host)?.online === false
+  }
+
   /** The session's model, or the one that a new session of the computer gets. */
   get model() {
     const isUnchosen = this.isNew && this.world === 'code'

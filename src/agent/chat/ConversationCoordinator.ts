@@ -24,7 +24,7 @@ import type { PendingUserMessage, PermissionDecision, QuestionAnswer, UserInput 
 import { Notices } from './Notices.ts'
 import { PendingInserts } from './PendingInserts.ts'
 import { QueueActions } from './QueueActions.ts'
-import { RunIntake } from './RunIntake.ts'
+import { type NextFrame, RunIntake } from './RunIntake.ts'
 import { type RunOwner, RunStore } from './RunStore.ts'
 import { Sender } from './Sender.ts'
 import { SessionActions } from './SessionActions.ts'
@@ -36,6 +36,7 @@ import { TurnRunner } from './TurnRunner.ts'
 import { transcriptWindowCache } from './transcriptCache.ts'
 
 const sessionGoesAwayMs = 400
+const unseenFrameMs = 250
 
 export interface ConversationOptions extends ConversationPlace {
   /** The working folder until the computer tells it. */
@@ -325,8 +326,12 @@ export class ConversationCoordinator {
       notices.run()
     }
     const news = { progress, messageRead: this.#messageRead }
-    return new RunIntake({ run, transcript, speed, news, nextFrame: this.#around.nextFrame }, owner, promptId)
+    return new RunIntake({ run, transcript, speed, news, nextFrame: this.#nextFrame }, owner, promptId)
   }
+
+  /** What nobody looks at is put together now and then. */
+  #nextFrame: NextFrame = (action) =>
+    this.#isShown ? this.#around.nextFrame(action) : this.#around.clock.after(unseenFrameMs, action)
 
   #messageRead = (id: string) => {
     this.pending.retire(id)

@@ -89,6 +89,10 @@ export class TurnRunner {
   async run(input: UserInput, options: TurnOptions): Promise<TurnOutcome> {
     const { transcript, run, isOpen, news } = this.parts
     if (!isOpen() || !hasContent(input) || run.running || !this.areFoldersSaved()) return 'refused'
+    if (this.parts.binding.isComputerOff) {
+      news.complain('该电脑已离线')
+      return 'refused'
+    }
     if (this.#lacksCredits()) {
       const { id, edit } = options
       transcript.propose({ messages: this.#creditsWarning(id, input), replaces: edit?.messageId })

@@ -17,6 +17,11 @@ test.each<[string, (ctl: Ctl, phone: TestPhone) => unknown, { run?: string; warn
     { run: '项目目录保存尚未确认，请先核对保存结果' },
   ],
   [
+    'the computer is off',
+    (ctl) => Object.assign(ctl, { hosts: [{ device: 'pc', name: 'Studio', online: false }] }),
+    { run: '该电脑已离线' },
+  ],
+  [
     'the account has no credits',
     (ctl) => Object.assign(ctl, { balance: 0, hostedModels: [priced], getSessionModel: () => official }),
     { warns: true },

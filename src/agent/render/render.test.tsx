@@ -43,6 +43,16 @@ test('a message that may not be edited offers no pencil', async () => {
   await expect.element(button('编辑并重发')).not.toBeInTheDocument()
 })
 
+test('a run that begins ends the editing for good', async () => {
+  const message = say('user', text('你好'))
+  const { rerender } = await show(message, { onEditResend: vi.fn() })
+  await button('编辑并重发').click()
+  await rerender(<TranscriptMessage message={message} onEditResend={vi.fn()} canEdit={false} />)
+  await rerender(<TranscriptMessage message={message} onEditResend={vi.fn()} />)
+  await expect.element(button('编辑并重发')).toBeVisible()
+  await expect.element(page.getByRole('textbox')).not.toBeInTheDocument()
+})
+
 test('a reply can be quoted; a sentence between two steps has no buttons', async () => {
   const onQuote = vi.fn()
   const { rerender } = await show(say('assistant', text('**好**的')), { onQuote })

@@ -38,7 +38,6 @@ export default {
   '例如:财务部 小王': 'e.g. Finance — Wang',
   '这个号给谁用的,最多 60 字;列表里可按备注搜索。': 'Who this account is for, up to 60 chars; the list can be searched by note.',
   '初始密码': 'Initial password',
-  '至少 8 位': 'At least 8 characters',
   '创建后只显示一次,请及时交给成员。': 'Shown only once after creation — hand it to the member right away.',
   '月限额(积分)': 'Monthly cap (credits)',
   '留空 = 不限': 'Blank = unlimited',

@@ -1,3 +1,4 @@
+import { textsReady } from '#i18n/locale.ts'
 import { isWebBuild } from '#platform/native.ts'
 import type { AppSession } from './appSession.ts'
 
@@ -16,6 +17,6 @@ async function fetchSession() {
   // A browser doesn't ask again for a module that once failed to arrive, so the way there is tried first.
   if (isWebBuild) await fetch(document.baseURI, { method: 'HEAD', cache: 'no-store' })
   const [{ appSession }] = await Promise.all([import('./appSession.ts'), import('./SessionShell.tsx')])
-  void import('./SignedInApp.tsx').catch(() => {})
+  void Promise.all([import('./SignedInApp.tsx'), textsReady()]).catch(() => {})
   return appSession()
 }

@@ -1,4 +1,7 @@
 import { useState } from 'react'
+import { backgroundEndNotice } from '#agent/render/message/backgroundEndNotice.ts'
+import { machineNote } from '#agent/render/message/machineNote.ts'
+import { DividerLine } from '#agent/render/message/Notes.tsx'
 import type { AudioPart, ImagePart } from '#agent/render/messages.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
@@ -78,16 +81,25 @@ interface RowProps {
 function QueuedMessage({ chat, message, onEdit }: RowProps) {
   const tr = useTr()
   const { isHost, isDelivered, ...content } = message
-  const { id, audio } = content
+  const { id, text, audio } = content
   const cancel = () => (isHost ? void chat.cancelHostQueued(id) : chat.cancelLocalQueued(id))
   const promote = () => void (isHost ? chat.promoteHostQueued(id) : chat.runQueuedNow(id))
   if (isDelivered) {
     return <WaitingBubble {...content}>{tr('已送达')}</WaitingBubble>
   }
+  const notice = isHost && backgroundEndNotice(text, tr)
+  if (notice) {
+    return (
+      <DividerLine>
+        {notice} · {tr('等待告知主 Agent')}
+      </DividerLine>
+    )
+  }
+  const isTyped = !audio && !machineNote(text)
   return (
     <WaitingBubble {...content} queued>
       {tr('排队中')}
-      {!audio && <WaitingAction onPress={onEdit}>{tr('编辑')}</WaitingAction>}
+      {isTyped && <WaitingAction onPress={onEdit}>{tr('编辑')}</WaitingAction>}
       <WaitingAction onPress={cancel}>{tr('取消')}</WaitingAction>
       <WaitingAction title={tr('插队:停止当前运行,这条立即上屏')} onPress={promote}>
         {tr('停止并优先处理')}

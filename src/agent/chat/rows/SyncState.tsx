@@ -9,20 +9,19 @@ import styles from './MessageList.module.css'
 export function SyncState({ chat }: { chat: ConversationCoordinator }) {
   const tr = useTr()
   const { syncing, failed, retrying } = useStore(chat.sync)
-  if (retrying && syncing) {
-    return (
-      <p role="status" className={styles.note}>
-        <Spinner /> {tr('正在同步最新消息…')}
-      </p>
-    )
-  }
+  const isRetrying = retrying && syncing
+  if (!isRetrying && !failed) return null
   return (
-    failed && (
-      <div className={styles.middle}>
+    <div className={styles.sync}>
+      {isRetrying ? (
+        <p role="status">
+          <Spinner /> {tr('正在同步最新消息…')}
+        </p>
+      ) : (
         <Button size="small" icon="refresh" onClick={() => chat.retrySync()}>
           {tr('未同步 · 重试')}
         </Button>
-      </div>
-    )
+      )}
+    </div>
   )
 }

@@ -1,7 +1,10 @@
 import type { ReactNode } from 'react'
+import { machineNote } from '#agent/render/message/machineNote.ts'
+import { NoteCard } from '#agent/render/message/Notes.tsx'
 import { UserMessageBubbles } from '#agent/render/message/UserMessageBubbles.tsx'
 import type { AudioPart, ImagePart } from '#agent/render/messages.ts'
 import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
+import { useTr } from '#i18n/locale.ts'
 import styles from './WaitingMessages.module.css'
 
 interface Props {
@@ -16,13 +19,17 @@ interface Props {
   children: ReactNode
 }
 
-/** A message of the user that isn't part of the conversation yet. */
-export const WaitingBubble = ({ queued, children, ...message }: Props) => (
-  <div className={styles.message} data-queued={queued || undefined}>
-    <UserMessageBubbles {...message} />
-    <div className={styles.state}>{children}</div>
-  </div>
-)
+/** A message that isn't part of the conversation yet, as it will look there. */
+export function WaitingBubble({ queued, children, ...message }: Props) {
+  const tr = useTr()
+  const note = machineNote(message.text)
+  return (
+    <div className={styles.message} data-queued={queued || undefined}>
+      {note ? <NoteCard {...note} title={tr(note.title)} /> : <UserMessageBubbles {...message} />}
+      <div className={styles.state}>{children}</div>
+    </div>
+  )
+}
 
 interface ActionProps {
   title?: string

@@ -4,6 +4,7 @@ import { useFittedHeight } from '#composer/useFittedHeight.ts'
 import { useTr } from '#i18n/locale.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import type { Quote } from '#shared/transcript/quotes.ts'
+import { useBackHandler } from '#ui/back.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import styles from './message.module.css'
 import { QuoteBar } from './QuoteBar.tsx'
@@ -24,6 +25,10 @@ export function MessageEditor({ text, quote, allowEmpty, onSend, onCancel }: Pro
   const [edited, setEdited] = useState(text)
   const field = useRef<HTMLTextAreaElement>(null)
   useFittedHeight(field, edited)
+  useBackHandler(() => {
+    onCancel()
+    return true
+  })
 
   useEffect(() => {
     const element = field.current!
@@ -50,6 +55,7 @@ export function MessageEditor({ text, quote, allowEmpty, onSend, onCancel }: Pro
         aria-label={tr('编辑并重发')}
         value={edited}
         onChange={(event) => setEdited(event.target.value)}
+        onKeyDown={({ key, nativeEvent }) => key === 'Escape' && !nativeEvent.isComposing && onCancel()}
       />
       <div className={styles.choices}>
         <Button size="small" onMouseDown={keepFieldFocus} onClick={onCancel}>

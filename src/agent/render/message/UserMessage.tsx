@@ -85,6 +85,8 @@ export function UserMessage(props: Props) {
   } = props
   const [isEditing, setIsEditing] = useState(false)
   const editable = id && onEditResend ? editableText(text, hasAudio) : undefined
+  // A run that begins ends the editing: later the editor would draw the reader back to it.
+  if (isEditing && editable === undefined) setIsEditing(false)
   const { text: readable, quote } = readableMessageText(withoutNote(props), id)
   const quotable = isBlank(readable) ? (quote?.text ?? '') : readable
 
