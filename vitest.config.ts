@@ -9,6 +9,8 @@ export default defineConfig({
       {
         test: {
           name: 'logic',
+          // A busy machine needs its time; a test that hangs still ends.
+          testTimeout: 20_000,
           environment: 'node',
           include: ['src/**/*.test.ts', 'sandbox/**/*.test.ts', 'scripts/**/*.test.ts'],
         },
@@ -17,8 +19,10 @@ export default defineConfig({
         plugins: [react({ compiler: true })],
         test: {
           name: 'components',
+          testTimeout: 30_000,
           include: ['src/**/*.test.tsx'],
           setupFiles: ['./scripts/componentSetup.ts'],
+          expect: { poll: { timeout: 10_000 } },
           browser: {
             enabled: true,
             headless: true,

@@ -44,6 +44,17 @@ const hosts = (...rows: HostRow[]) => relay.socket.deliver({ t: 'hosts', hosts: 
 /** How often the catalogue was fetched. */
 const fetches = () => request.mock.calls.filter(([url]) => String(url).endsWith('/v1/models')).length
 
+test('another user does not wait for what the last one asked', async () => {
+  relay.greet(computer('mac'))
+  await relay.clock.advance(1000)
+  ctl.close()
+  ctl.connectWithKey('wss://relay.example.org', 'token-2', 'bo', relay.key, 'phone')
+  relay.socket.open()
+  relay.socket.deliver({ t: 'ready', account: 'account-2' })
+  hosts(computer('mac'))
+  expect(fetches()).toBe(2)
+})
+
 test('the catalogue is read once for a list of computers and at most every 20 seconds for new ones', async () => {
   relay.greet(computer('mac'))
   await relay.clock.advance(0)

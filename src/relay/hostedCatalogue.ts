@@ -12,7 +12,15 @@ import type { ControllerLink, HostedCataloguePart } from './link.ts'
 
 type CatalogueLink = Pick<
   ControllerLink,
-  'authMethods' | 'balance' | 'changed' | 'hintHeaders' | 'hosts' | 'httpAuth' | 'identity' | 'username'
+  | 'accountName'
+  | 'authMethods'
+  | 'balance'
+  | 'changed'
+  | 'hintHeaders'
+  | 'hosts'
+  | 'httpAuth'
+  | 'identity'
+  | 'username'
 >
 
 /** What goes with the catalogue and is kept elsewhere. */
@@ -43,7 +51,8 @@ export class HostedCatalogue implements HostedCataloguePart {
 
   #started = 0
   #applied = 0
-  #scheduledAt: number | undefined
+  /** The last fetch that a list of computers caused, and for whom. */
+  #scheduled: { at: number; account: string } | undefined
   /** The list of hosts for which the catalogue was fetched. */
   #hostsSignature: string | undefined
   #cancelTrailing: (() => void) | undefined
@@ -68,7 +77,7 @@ export class HostedCatalogue implements HostedCataloguePart {
     this.followers.cleared()
   }
 
-  /** Fetches when the list of hosts differs from the last one, at most once in twenty seconds. */
+  /** Fetches when the list of hosts differs from the last one, at most once in twenty seconds for one user. */
   scheduleHostedFetch() {
     const signature = this.link.hosts
       .map(({ device, online, version = '' }) => `${device}:${Number(online)}:${version}`)
@@ -76,7 +85,8 @@ export class HostedCatalogue implements HostedCataloguePart {
     if (signature === this.#hostsSignature) return
     this.#hostsSignature = signature
     const { clock } = this.adapters
-    const wait = this.#scheduledAt === undefined ? 0 : this.#scheduledAt + fetchSpacingMs - clock.now()
+    const last = this.#scheduled
+    const wait = last?.account === this.link.accountName() ? last.at + fetchSpacingMs - clock.now() : 0
     if (wait <= 0) this.#fetchNow()
     else this.#cancelTrailing ??= clock.after(wait, () => this.#fetchNow())
   }
@@ -88,7 +98,7 @@ export class HostedCatalogue implements HostedCataloguePart {
 
   #fetchNow() {
     this.cancelHostedFetch()
-    this.#scheduledAt = this.adapters.clock.now()
+    this.#scheduled = { at: this.adapters.clock.now(), account: this.link.accountName() }
     void this.fetchHosted()
   }
 

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { prefersReducedMotion } from '../motion.ts'
 import type { WheelRow } from './dates.ts'
 import styles from './wheels.module.css'
@@ -41,7 +41,8 @@ export function WheelColumn({ items, index, onPick, label, wide }: Props) {
     if (row !== index) onPick(row)
   })
 
-  useEffect(() => {
+  // A passive effect would still listen for a moment after the column has gone.
+  useLayoutEffect(() => {
     const scroller = column.current!
     let timer: ReturnType<typeof setTimeout>
     const scrolled = () => {

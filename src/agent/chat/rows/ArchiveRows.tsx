@@ -43,7 +43,7 @@ function PlainArchiveRow({ item: { role, ts, text } }: { item: ArchiveItem }) {
   const time = new Date(ts).toLocaleString(undefined, {
     month: '2-digit',
     day: '2-digit',
-    hour: '2-digit',
+    hour: 'numeric',
     minute: '2-digit',
   })
   return (
