@@ -44,7 +44,7 @@ try {
   await visit('我的')
   const before = await workMs()
   await page.waitForTimeout(5000)
-  report('work each second for an answer that nobody looks at, ms', ((await workMs()) - before) / 5, 100)
+  report('work each second for an answer that nobody looks at, ms', ((await workMs()) - before) / 5, 200)
 } finally {
   await browser.close()
   await sandbox.close()

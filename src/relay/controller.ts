@@ -180,6 +180,7 @@ export class Controller extends DelegatingController implements ControllerLink {
     if (!this.conn || this.conn.token === token) return
     this.parts.cloud.clearCloudSession()
     this.conn = { ...this.conn, token }
+    this.changed()
   }
 
   switchRelay(url: string) {

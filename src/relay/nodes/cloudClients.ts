@@ -85,12 +85,17 @@ export class CloudClients {
     try {
       const rows = await client.cloudModuleHosts()
       if (!current()) return []
-      this.#rows = rows
+      this.#show(rows)
       return this.moduleHosts
     } catch (error) {
-      if (current()) this.#rows = this.#rows.map((row) => ({ ...row, online: false }))
+      if (current()) this.#show(this.#rows.map((row) => ({ ...row, online: false })))
       throw error
     }
+  }
+
+  #show(rows: readonly CloudHostRow[]) {
+    this.#rows = rows
+    this.owner.changed()
   }
 
   /** The assistants found last; one whose connection was lost or replaced since is offline. */

@@ -1,4 +1,4 @@
-import { useContext, useRef, useState } from 'react'
+import { useContext, useRef, useState, useSyncExternalStore } from 'react'
 import { ComputerCard } from '#hosts/manage/ComputerCard.tsx'
 import { ComputerDialog, type ComputerTask } from '#hosts/manage/ComputerDialog.tsx'
 import { canUpdateDesktop, groupHostsForList, type HostGroups } from '#hosts/manage/computers.ts'
@@ -18,6 +18,7 @@ import { Section } from '#ui/kit/Section.tsx'
 import { toggleCompactHeader } from '#ui/kit/toggleCompactHeader.ts'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { useScrollMemory } from '#ui/useScrollMemory.ts'
+import type { CloudHosts } from './CloudHosts.ts'
 import styles from './HostList.module.css'
 import { HostListNote } from './HostListNote.tsx'
 import { HostListState } from './HostListState.tsx'
@@ -32,6 +33,7 @@ const onlineGroups = [
 
 interface Props {
   ctl: MultiNodeController
+  clouds: CloudHosts
   /** The computers themselves, or their assistants. */
   world: World
   /** The computer that is marked as the one in use. */
@@ -44,10 +46,13 @@ interface Props {
 }
 
 /** The user's computers, to be searched, looked after and opened. */
-export function HostList({ ctl, world, current, left, onBack, onSelect }: Props) {
+export function HostList({ ctl, clouds, world, current, left, onBack, onSelect }: Props) {
   const tr = useTr()
   const locale = useLocale()
-  const hosts = useHosts(ctl)
+  const code = world === 'code'
+  const computers = useHosts(ctl)
+  const cloud = useSyncExternalStore(clouds.subscribe, clouds.snapshot)
+  const hosts = code ? [...computers, ...cloud.hosts.filter(({ cloudCode }) => cloudCode)] : computers
   const hostsSeen = useHostsSeen(ctl)
   const [typed, setTyped] = useState('')
   const [query, setQuery] = useState('')
@@ -91,7 +96,6 @@ export function HostList({ ctl, world, current, left, onBack, onSelect }: Props)
     </Card>
   )
 
-  const code = world === 'code'
   const menu = [{ label: tr('全部更新'), icon: 'refresh' as const, onSelect: () => setUpdating(true) }]
   const header = {
     note: <HostListNote ctl={ctl} hosts={code ? hosts : []} />,
@@ -125,7 +129,14 @@ export function HostList({ ctl, world, current, left, onBack, onSelect }: Props)
           placeholder={tr('搜索电脑、服务器或节点')}
         />
       )}
-      {!matched.length && <HostListState ctl={ctl} isSearching={isSearching && hosts.length > 0} />}
+      {!matched.length && (
+        <HostListState
+          ctl={ctl}
+          isSearching={isSearching && hosts.length > 0}
+          cloud={code ? cloud : undefined}
+          onAskCloud={clouds.load}
+        />
+      )}
       {onlineGroups.map(
         ([group, title]) =>
           groups[group].length > 0 && (

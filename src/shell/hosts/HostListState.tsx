@@ -3,10 +3,19 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { EmptyState, ErrorState } from '#ui/kit/EmptyState.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { hasTab } from '../tabs/mainTabs.ts'
+import type { CloudHostList } from './CloudHosts.ts'
 import { useHostsMissing, useHostsSeen } from './useHosts.ts'
 
+interface Props {
+  ctl: MultiNodeController
+  isSearching: boolean
+  /** The assistants in the cloud, where they would stand here too. */
+  cloud?: CloudHostList
+  onAskCloud: () => void
+}
+
 /** What stands in place of the computers while there are none to show. */
-export function HostListState({ ctl, isSearching }: { ctl: MultiNodeController; isSearching: boolean }) {
+export function HostListState({ ctl, isSearching, cloud, onAskCloud }: Props) {
   const tr = useTr()
   const hostsSeen = useHostsSeen(ctl)
   const hostsMissing = useHostsMissing(ctl)
@@ -17,7 +26,8 @@ export function HostListState({ ctl, isSearching }: { ctl: MultiNodeController; 
   if (hostsMissing) {
     return <ErrorState scene="code" message={tr('与中继的连接中断了。')} onRetry={() => ctl.reconnect()} />
   }
-  if (!hostsSeen) return <ConversationSkeleton />
+  if (!hostsSeen || cloud?.isKnown === false) return <ConversationSkeleton />
+  if (cloud?.error) return <ErrorState scene="code" message={tr(cloud.error)} onRetry={onAskCloud} />
   const lines = [
     tr('暂无在线设备。'),
     tr('在电脑端用同一账号登录并保持在线，设备会自动出现在这里。'),

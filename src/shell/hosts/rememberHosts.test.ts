@@ -7,6 +7,7 @@ import type { RelayNodeId } from '#relay/relayNodes.ts'
 import { rememberHosts } from './rememberHosts.ts'
 
 const mac: HostRow = { device: 'mac', name: '书房', online: true, version: '3.8.2' }
+const nas: HostRow = { device: 'nas', name: '仓库', online: false }
 const pc: HostRow = { device: 'pc', name: '办公', online: true }
 
 /** One start of the app, on a phone that keeps what earlier ones left. */
@@ -27,7 +28,7 @@ function startApp(store = memoryKeyValue(), username = 'ann') {
 
 function usedBefore() {
   const { store, tell, stop } = startApp()
-  tell('cn', mac)
+  tell('cn', nas, mac)
   tell('intl', pc)
   stop()
   return store
@@ -38,7 +39,11 @@ test('a start without a network shows the last list a moment later, as offline',
   await clock.advance(999)
   expect(shown()).toEqual([])
   await clock.advance(1)
-  expect([shown(), ctl.hostsSeen, ctl.nodeOf('pc')]).toEqual([['mac off', 'pc off'], false, 'intl'])
+  expect([shown(), ctl.hostsSeen, ctl.nodeOf('pc')]).toEqual([
+    ['mac off', 'nas off', 'pc off'],
+    false,
+    'intl',
+  ])
   expect(ctl.hosts[0]).toEqual({ ...mac, online: false })
 
   tell('cn')

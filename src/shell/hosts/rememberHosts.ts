@@ -35,7 +35,9 @@ export function rememberHosts(
     for (const [id, region] of regions) {
       const rows = known.get(id)
       if (!region.conn || region.hostsSeen || region.hosts.length || !rows?.length) continue
-      region.hosts = rows.map((host) => ({ ...host, online: false }))
+      // The first of them opens by itself, so it should be one that people talk to.
+      const lastOnlineFirst = [...rows].sort((one, other) => Number(other.online) - Number(one.online))
+      region.hosts = lastOnlineFirst.map((host) => ({ ...host, online: false }))
       region.changed()
     }
   }

@@ -7,7 +7,9 @@ import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
 import { SplitParallelContext } from '#ui/panes/SplitParallelContext.ts'
 import type { SplitLeft } from '#ui/panes/splitWidth.ts'
+import type { CloudHosts } from '../hosts/CloudHosts.ts'
 import { HostList } from '../hosts/HostList.tsx'
+import { useAssistantScope } from '../hosts/useAssistantScope.ts'
 import { useHosts, useHostsMissing, useHostsSeen } from '../hosts/useHosts.ts'
 import { isReturnVisible, type Navigation } from './navigation.ts'
 import { AssistantMainChat } from './screens.ts'
@@ -16,6 +18,7 @@ import type { TabNavigator } from './TabNavigator.ts'
 
 interface Props {
   ctl: MultiNodeController
+  clouds: CloudHosts
   navigator: TabNavigator
   nav: Navigation
   wide: boolean
@@ -25,9 +28,10 @@ interface Props {
 }
 
 /** The assistants of the user's computers, and the conversation with one of them. */
-export function AssistantTab({ ctl, navigator, nav, wide, split, bottom }: Props) {
+export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom }: Props) {
   const { assistant, session, motion } = nav
   const device = assistant?.device
+  const scope = useAssistantScope(ctl, device)
   const hosts = useHosts(ctl)
   const hostsSeen = useHostsSeen(ctl)
   const hostsMissing = useHostsMissing(ctl)
@@ -41,6 +45,7 @@ export function AssistantTab({ ctl, navigator, nav, wide, split, bottom }: Props
     ) : (
       <HostList
         ctl={ctl}
+        clouds={clouds}
         world="workspace"
         current={wide ? device : nav.chosen}
         left={!shown}
@@ -63,19 +68,24 @@ export function AssistantTab({ ctl, navigator, nav, wide, split, bottom }: Props
       {assistant ? (
         <SplitParallelContext value={wide}>
           <KeepAlivePane key={device} active motion={wide ? 'none' : motion}>
-            <Suspense fallback={<Opening bottom={bottom} />}>
-              <AssistantMainChat
-                ctl={ctl}
-                host={hosts.find((host) => host.device === device) ?? assistant}
-                sessionId={session}
-                assistantHosts={hosts}
-                paused={!shown}
-                bottom={bottom}
-                onBack={() => navigator.goBack()}
-                onBackToMain={() => navigator.showMainConversation()}
-                onSwitchHost={(host) => navigator.chooseAssistant(host)}
-              />
-            </Suspense>
+            {scope ? (
+              <Suspense fallback={<Opening bottom={bottom} />}>
+                <AssistantMainChat
+                  key={scope.number}
+                  ctl={scope.ctl}
+                  host={hosts.find((host) => host.device === device) ?? assistant}
+                  sessionId={session}
+                  assistantHosts={hosts}
+                  paused={!shown}
+                  bottom={bottom}
+                  onBack={() => navigator.goBack()}
+                  onBackToMain={() => navigator.showMainConversation()}
+                  onSwitchHost={(host) => navigator.chooseAssistant(host)}
+                />
+              </Suspense>
+            ) : (
+              <Opening bottom={bottom} />
+            )}
           </KeepAlivePane>
         </SplitParallelContext>
       ) : (

@@ -59,6 +59,25 @@ test.each([false, true])('the indicator slides to the chosen tab (bar rebuilt: %
   await expect.element(screen.getByRole('button', { name: '我的' })).toHaveAttribute('aria-current', 'page')
 })
 
+test('a bar that comes in for another one lets the indicator go on from there', async () => {
+  const origin = { tab: 'code' }
+  const bars = (tab: MainTabId) =>
+    [tab === 'me', tab !== 'me'].map((isThere, at) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: there are two bars, each in its place
+      <BottomTabBar key={at} selected={isThere ? tab : undefined} origin={origin} label="主导航">
+        {mainTabs.map((one) => (
+          <TabButton key={one.id} tab={one} selected={one.id === tab} onSelect={() => {}} />
+        ))}
+      </BottomTabBar>
+    ))
+  const screen = await render(bars('code'))
+  await screen.rerender(bars('me'))
+  expect(slides).toHaveBeenCalledOnce()
+  const [start] = slides.mock.calls[0]![0] as Keyframe[]
+  expect(start!.transform).toMatch(/^translate3d\(4px/)
+  await expect.poll(() => isUnder('me')).toBe(true)
+})
+
 test('a tab chosen with the keyboard keeps the focus in a rebuilt bar', async () => {
   await render(<Bar rebuilt />)
   tab('workspace').focus()

@@ -12,6 +12,7 @@ import { useSplitLeftWidth } from '#ui/panes/splitWidth.ts'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { useDuoRailSide } from '#ui/screen/duoDisplay.ts'
 import { AiNoteProbe } from '#ui/thread/ComposerFooter.tsx'
+import { CloudHosts } from '../hosts/CloudHosts.ts'
 import { HostList } from '../hosts/HostList.tsx'
 import { rememberHosts } from '../hosts/rememberHosts.ts'
 import { useHosts } from '../hosts/useHosts.ts'
@@ -34,7 +35,8 @@ import { useNativeTabs } from './useNativeTabs.ts'
 /** The signed-in app: its tabs, each kept as it was left. */
 export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   const tr = useTr()
-  const [navigator] = useState(() => new TabNavigator(ctl))
+  const [clouds] = useState(() => new CloudHosts(ctl))
+  const [navigator] = useState(() => new TabNavigator(ctl, clouds))
   const nav = useSyncExternalStore(navigator.subscribe, navigator.snapshot)
   const [origin] = useState({ tab: nav.tab })
   const wide = useWideLayout()
@@ -42,6 +44,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   const rail = useDuoRailSide()
   const { news } = useMessagingNews(ctl)
   useRoutes(ctl, navigator)
+  useEffect(() => clouds.start(), [clouds])
   useEffect(() => navigator.start(), [navigator])
   useEffect(() => rememberHosts(ctl), [ctl])
   useEffect(() => void prepareScreens(), [])
@@ -86,7 +89,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   const isBarOverList = tabBarPlace(nav, around) === 'list'
   // It stays there while other tabs show: without it the page would have to be laid out anew.
   const isBarUnderComposer = tabBarPlace({ ...nav, tab: 'workspace' }, around) === 'conversation'
-  /** Two columns never move as a whole. */
+  // Two columns never move as a whole.
   const motion = wide ? 'none' : 'fade'
   const visited = (tab: MainTabId) => nav.visited.includes(tab)
 
@@ -109,7 +112,14 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
               wide={wide}
               split={split}
               open={false}
-              list={<HostList ctl={ctl} world="code" onSelect={(host) => navigator.chooseAssistant(host)} />}
+              list={
+                <HostList
+                  ctl={ctl}
+                  clouds={clouds}
+                  world="code"
+                  onSelect={(host) => navigator.chooseAssistant(host)}
+                />
+              }
             >
               {wide && <SplitEmptyPane scene="code" title={tr('选一台电脑')} />}
             </TabColumns>
@@ -119,6 +129,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
           <KeepAlivePane active={nav.tab === 'workspace'} motion={motion}>
             <AssistantTab
               ctl={ctl}
+              clouds={clouds}
               navigator={navigator}
               nav={nav}
               wide={wide}

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { Changes } from '#relay/changes.ts'
+import type { CloudHostRow } from '#relay/cloud/discovery.ts'
 import type { HostRow } from '#relay/frames.ts'
 import { TabNavigator } from './TabNavigator.ts'
 
 const row = (device: string, online = true): HostRow => ({ device, name: device, online })
+const inCloud: CloudHostRow = { ...row('cloud-1'), cloudGeneration: 1, cloudCode: 1 }
 
 function setUp(hosts: HostRow[], stored: Record<string, string> = {}) {
   const changes = new Changes()
@@ -18,13 +20,22 @@ function setUp(hosts: HostRow[], stored: Record<string, string> = {}) {
     },
   }
   const store = memoryKeyValue(stored)
-  const navigator = new TabNavigator(ctl, store)
+  const clouds = { list: { hosts: [] as CloudHostRow[], isKnown: true }, changes: new Changes() }
+  const { subscribe } = clouds.changes
+  const navigator = new TabNavigator(ctl, { snapshot: () => clouds.list, subscribe }, store)
   navigator.start()
   const list = (...rows: HostRow[]) => {
     ctl.hosts = rows
     changes.tell()
   }
-  return { ctl, store, navigator, list, open: () => navigator.snapshot().assistant?.device }
+  /** What is known of the assistant in the cloud; the same as before while its list is asked for anew. */
+  const cloud = (state: 'online' | 'offline' | 'asked for') => {
+    const isKnown = state !== 'asked for'
+    const row = { ...inCloud, online: state === 'online' }
+    clouds.list = { hosts: isKnown ? [row] : clouds.list.hosts, isKnown }
+    clouds.changes.tell()
+  }
+  return { ctl, store, navigator, list, cloud, open: () => navigator.snapshot().assistant?.device }
 }
 
 test.each([
@@ -78,3 +89,39 @@ test.each(['workspace', 'me'] as const)(
     expect([open(), ctl.host]).toEqual([undefined, undefined])
   },
 )
+
+test('an assistant in the cloud stays open beside the other tabs, and the default one stays a computer', () => {
+  const { navigator, ctl, store, cloud, open } = setUp([row('mac')], { 'tovra.assistantDefault': 'mac' })
+  cloud('online')
+  navigator.chooseAssistant(inCloud)
+  navigator.selectTab('code')
+  navigator.selectTab('workspace')
+  expect([open(), ctl.host, store.get('tovra.assistantDefault')]).toEqual(['cloud-1', 'cloud-1', 'mac'])
+})
+
+test('it is left at once when it goes off, and Back leads there only while it is there', () => {
+  const { navigator, ctl, cloud, open } = setUp([row('mac')])
+  cloud('online')
+  navigator.chooseAssistant(inCloud)
+  cloud('offline')
+  expect([open(), ctl.host]).toEqual([undefined, undefined])
+
+  cloud('online')
+  navigator.chooseAssistant(inCloud)
+  navigator.goBack()
+  cloud('offline')
+  navigator.returnToLastAssistant()
+  expect([open(), ctl.host]).toEqual([undefined, undefined])
+})
+
+test('a renewed sign-in, which forgets the selection, leaves it open until its list is there again', () => {
+  const { navigator, ctl, cloud, open } = setUp([row('mac')])
+  cloud('online')
+  navigator.chooseAssistant(inCloud)
+  cloud('asked for')
+  ctl.host = undefined
+  navigator.selectTab('me')
+  expect([open(), ctl.host]).toEqual(['cloud-1', undefined])
+  cloud('online')
+  expect([open(), ctl.host]).toEqual(['cloud-1', 'cloud-1'])
+})

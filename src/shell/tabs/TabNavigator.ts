@@ -1,6 +1,8 @@
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import type { Changes } from '#relay/changes.ts'
 import type { HostRow } from '#relay/frames.ts'
+import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
+import type { CloudHosts } from '../hosts/CloudHosts.ts'
 import { defaultAssistantKey, pickDefaultAssistant } from './assistants.ts'
 import { type MainTabId, parseStoredTab } from './mainTabs.ts'
 import { firstNavigation, isReturnVisible, type Navigation, navigate, type Step } from './navigation.ts'
@@ -22,6 +24,7 @@ export class TabNavigator {
 
   constructor(
     private readonly ctl: Computers,
+    private readonly clouds: Pick<CloudHosts, 'snapshot' | 'subscribe'>,
     private readonly store: KeyValueStore = keyValue,
   ) {
     this.#now = firstNavigation(parseStoredTab(store.get(lastTabKey)), store.get(defaultAssistantKey))
@@ -34,16 +37,19 @@ export class TabNavigator {
     return () => this.#listeners.delete(listener)
   }
 
-  /** Follows the list of computers; the answer ends it. */
+  /** Follows the lists of computers and of assistants in the cloud; the answer ends it. */
   start() {
-    const unfollow = this.ctl.changes.subscribe(this.#settle)
+    const stops = [this.ctl.changes.subscribe(this.#settle), this.clouds.subscribe(this.#settle)]
     this.#settle()
-    return unfollow
+    return () => {
+      for (const stop of stops) stop()
+    }
   }
 
   selectTab(tab: MainTabId) {
     if (tab !== 'workspace') return this.#go({ type: 'tab', tab })
-    const assistant = this.#defaultAssistant()
+    const open = this.#now.assistant
+    const assistant = isCloudHostId(open?.device) ? open : this.#defaultAssistant()
     this.#go({ type: 'tab', tab, ...(assistant && { assistant }) })
   }
 
@@ -52,8 +58,9 @@ export class TabNavigator {
     this.#go({ type: 'assistant', host, ...(session && { session }) })
   }
 
-  /** The same by the user's choice, which the tab remembers. */
+  /** The same by the user's choice, which the tab remembers where it is a computer. */
   chooseAssistant(host: HostRow) {
+    if (isCloudHostId(host.device)) return this.openAssistant(host)
     this.store.set(defaultAssistantKey, host.device)
     this.#go({ type: 'assistant', host, chosen: true })
   }
@@ -90,18 +97,29 @@ export class TabNavigator {
   /** Before anything is drawn: a conversation takes the computer that is selected when it opens. */
   #select(device: string | undefined) {
     if (device === this.ctl.host) return
-    if (device) this.ctl.selectHost(device)
+    if (device && this.#isSelectable(device)) this.ctl.selectHost(device)
     else this.ctl.host = undefined
+  }
+
+  /** With a renewed sign-in an assistant in the cloud has to be found again first. */
+  #isSelectable(device: string) {
+    return !isCloudHostId(device) || (this.clouds.snapshot().isKnown && !this.#isGone(device))
+  }
+
+  /** A computer may be away for a while; an assistant in the cloud is there or it isn't. */
+  #isGone(device: string) {
+    if (!isCloudHostId(device)) return !this.ctl.hosts.some((host) => host.device === device)
+    return !this.clouds.snapshot().hosts.some((host) => host.device === device && host.online)
   }
 
   #defaultAssistant = () => pickDefaultAssistant(this.ctl.hosts, this.#now.chosen)
 
-  /** Opens the assistant that the tab waits for, and leaves one whose computer is no longer listed. */
+  /** Opens the assistant that the tab waits for, and leaves one that is gone. */
   #settle = () => {
     const { tab, assistant, autoOpen } = this.#now
     if (assistant) {
-      const isListed = this.ctl.hosts.some(({ device }) => device === assistant.device)
-      if (!isListed) this.#go({ type: 'lost' })
+      if (this.#isGone(assistant.device)) this.#go({ type: 'lost' })
+      else this.#select(assistant.device)
     } else if (tab === 'workspace' && autoOpen) {
       const host = this.#defaultAssistant()
       if (host) this.#go({ type: 'found', host })

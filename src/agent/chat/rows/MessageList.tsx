@@ -1,4 +1,4 @@
-import { startTransition, useEffect, useState } from 'react'
+import { startTransition, useEffect, useLayoutEffect, useState } from 'react'
 import type { Quote } from '#shared/transcript/quotes.ts'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
@@ -7,15 +7,13 @@ import { useStore } from '../useStore.ts'
 import { ArchiveRows } from './ArchiveRows.tsx'
 import { assembleChatRows } from './assembleChatRows.ts'
 import { ChatRow } from './ChatRow.tsx'
+import { firstScreenCount } from './firstScreen.ts'
 import { groupRows } from './grouping.ts'
 import { LoadEarlierButton } from './LoadEarlierButton.tsx'
 import styles from './MessageList.module.css'
 import { SyncState } from './SyncState.tsx'
 import { inStretches } from './stretches.ts'
 import { WaitingMessages } from './WaitingMessages.tsx'
-
-/** So many messages fill a phone's screen; the others follow once they are seen. */
-const firstPaintMessageCap = 6
 
 interface Props {
   chat: ConversationCoordinator
@@ -30,13 +28,16 @@ export function MessageList({ chat, paused, restoring, onQuote }: Props) {
   const { messages, loaded } = useStore(chat.transcript)
   const { running, live } = useStore(chat.run)
   const isWaiting = !loaded && messages.length === 0 && !live
+  // Header and dock measure themselves as they appear, which with the messages around them takes far longer.
+  const [isAroundThere, setIsAroundThere] = useState(false)
+  useLayoutEffect(() => setIsAroundThere(true), [])
   return (
     <>
       {isWaiting && <ConversationSkeleton transcript />}
       <SyncState chat={chat} />
       <LoadEarlierButton chat={chat} />
       <ArchiveRows chat={chat} />
-      <Rows chat={chat} restoring={restoring} onQuote={onQuote} />
+      {isAroundThere && <Rows chat={chat} restoring={restoring} onQuote={onQuote} />}
       {running && live && (
         <div className={styles.speed}>
           <SpeedBadge speed={chat.speed} paused={paused} />
@@ -55,7 +56,7 @@ function Rows({ chat, restoring, onQuote }: Omit<Props, 'paused'>) {
   const rows = assembleChatRows({
     messages,
     msgOffset,
-    shownCount: isWhole ? shownCount : Math.min(shownCount, firstPaintMessageCap),
+    shownCount: isWhole ? shownCount : Math.min(shownCount, firstScreenCount(messages)),
     fusionRuns: record?.fusionRuns,
     live,
     runId,

@@ -1,0 +1,118 @@
+import { expect, test } from 'vitest'
+import { ManualClock } from '#platform/manualClock.ts'
+import { Changes } from '#relay/changes.ts'
+import type { CloudHostRow } from '#relay/cloud/discovery.ts'
+import { CloudHosts } from './CloudHosts.ts'
+
+const row: CloudHostRow = { device: 'cloud-1', name: '云', online: true, cloudGeneration: 1, cloudCode: 1 }
+
+function setUp({ hidden = false, token = 'first' } = {}) {
+  const clock = new ManualClock()
+  const page = Object.assign(new EventTarget(), { hidden })
+  const changes = new Changes()
+  const replies: { found(...rows: CloudHostRow[]): void; failed(text: string): void }[] = []
+  const relay = { token, rows: [] as CloudHostRow[] }
+  const ctl = {
+    changes,
+    cloud: { ownerKey: () => relay.token },
+    get moduleHosts() {
+      return relay.rows
+    },
+    cloudModuleHosts: () =>
+      new Promise<void>((resolve, reject) => {
+        const found = (...rows: CloudHostRow[]) => {
+          relay.rows = rows
+          resolve()
+        }
+        replies.push({ found, failed: (text) => reject(new Error(text)) })
+      }),
+  }
+  const clouds = new CloudHosts(ctl, clock, page)
+  const stop = clouds.start()
+  return {
+    clock,
+    clouds,
+    stop,
+    replies,
+    show(isShown: boolean) {
+      page.hidden = !isShown
+      page.dispatchEvent(new Event('visibilitychange'))
+    },
+    signIn(token: string) {
+      Object.assign(relay, { token, rows: [] })
+      changes.tell()
+    },
+    lose() {
+      relay.rows = relay.rows.map((row) => ({ ...row, online: false }))
+      changes.tell()
+    },
+  }
+}
+
+test('asks at once and every 30 seconds, never twice at a time', async () => {
+  const { clock, clouds, replies, stop } = setUp()
+  await clock.advance(60_000)
+  expect(replies).toHaveLength(1)
+  expect(clouds.snapshot()).toEqual({ hosts: [], isKnown: false })
+  replies[0]!.found(row)
+  await clock.advance(29_999)
+  expect(clouds.snapshot()).toEqual({ hosts: [row], isKnown: true })
+  expect(replies).toHaveLength(1)
+  await clock.advance(1)
+  expect(replies).toHaveLength(2)
+  replies[1]!.found(row)
+  stop()
+  await clock.advance(60_000)
+  expect(replies).toHaveLength(2)
+})
+
+test('a hidden page asks nothing; one that shows again asks at once', async () => {
+  const { clock, replies, show } = setUp({ hidden: true })
+  await clock.advance(60_000)
+  expect(replies).toHaveLength(0)
+  show(true)
+  expect(replies).toHaveLength(1)
+  replies[0]!.found()
+  await clock.advance(1000)
+  show(false)
+  expect(replies).toHaveLength(1)
+})
+
+test('a failure tells why until an attempt succeeds, and another one can be asked for', async () => {
+  const { clock, clouds, replies } = setUp()
+  replies[0]!.failed('暂时无法连接云 Nimbra')
+  await clock.advance(0)
+  expect(clouds.snapshot()).toEqual({ hosts: [], isKnown: true, error: '暂时无法连接云 Nimbra' })
+  clouds.load()
+  replies[1]!.found(row)
+  await clock.advance(0)
+  expect(clouds.snapshot()).toEqual({ hosts: [row], isKnown: true })
+})
+
+test('one that is lost between two answers shows as offline', async () => {
+  const { clock, clouds, replies, lose } = setUp()
+  replies[0]!.found(row)
+  await clock.advance(0)
+  lose()
+  expect(clouds.snapshot().hosts).toEqual([{ ...row, online: false }])
+})
+
+test('a renewed sign-in asks at once, keeps the rows meanwhile and takes no older answer', async () => {
+  const { clock, clouds, replies, signIn } = setUp()
+  replies[0]!.found(row)
+  await clock.advance(30_000)
+  signIn('second')
+  expect(replies).toHaveLength(3)
+  replies[1]!.failed('云 Nimbra 账号已变化')
+  await clock.advance(0)
+  expect(clouds.snapshot()).toEqual({ hosts: [row], isKnown: false })
+  replies[2]!.found()
+  await clock.advance(0)
+  expect(clouds.snapshot()).toEqual({ hosts: [], isKnown: true })
+})
+
+test('nobody signed in, nothing asked', async () => {
+  const { clock, replies } = setUp({ token: '' })
+  await clock.advance(60_000)
+  expect(replies).toHaveLength(0)
+})
