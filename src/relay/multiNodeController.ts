@@ -15,6 +15,7 @@ import type { LoginOptions } from './login.ts'
 import { CloudClients } from './nodes/cloudClients.ts'
 import { combineStatus, indexHosts, mergeHosts } from './nodes/combine.ts'
 import { type Attach, ForwardingController, type Unsubscribe } from './nodes/forwarding.ts'
+import { SharedListeners } from './nodes/SharedListeners.ts'
 import { callScope, cloudScope, moduleScope } from './nodes/scopes.ts'
 import { pickFastestRelay } from './probe.ts'
 import { type RelayNodeId, relayNodes } from './relayNodes.ts'
@@ -22,11 +23,6 @@ import { type RelayNodeId, relayNodes } from './relayNodes.ts'
 const preferenceKey = 'tovra.node'
 const isCloudHost = (device: string | undefined) => device?.startsWith('cloud-') === true
 const nodeIdOf = (value: string | undefined) => relayNodes.find((node) => node.id === value)?.id
-
-interface Registration {
-  attach: Attach
-  offs: Map<Controller, Unsubscribe>
-}
 
 /** What changes in the life of the app-wide controller; its scoped views share it. */
 interface NodeState {
@@ -49,7 +45,7 @@ export class MultiNodeController extends ForwardingController {
   readonly children: ReadonlyMap<RelayNodeId, Controller>
   readonly cloud: CloudClients
   readonly state: NodeState
-  readonly registrations: Registration[] = []
+  readonly listeners = new SharedListeners()
   readonly primaryListeners = new Set<(node: RelayNodeId) => void>()
   readonly assistanceRoutes = new Map<string, Controller>()
 
@@ -111,27 +107,16 @@ export class MultiNodeController extends ForwardingController {
       this.state.hostNode = indexHosts(this.children ?? [])
       this.changed()
     }
-    for (const { attach, offs } of this.registrations) offs.set(controller, attach(controller))
+    this.listeners.attachTo(controller)
     return controller
   }
 
   detach(controller: Controller) {
-    for (const { offs } of this.registrations) {
-      offs.get(controller)?.()
-      offs.delete(controller)
-    }
+    this.listeners.detachFrom(controller)
   }
 
   fanIn(attach: Attach): Unsubscribe {
-    const registration: Registration = { attach, offs: new Map() }
-    for (const controller of this.all()) registration.offs.set(controller, attach(controller))
-    this.registrations.push(registration)
-    return () => {
-      for (const off of registration.offs.values()) off()
-      registration.offs.clear()
-      const at = this.registrations.indexOf(registration)
-      if (at >= 0) this.registrations.splice(at, 1)
-    }
+    return this.listeners.add(attach, this.all())
   }
 
   primaryOnly(attach: Attach): Unsubscribe {

@@ -166,16 +166,16 @@ test('the folder of a new session goes along with the choice of its model', asyn
     selectSessionModel: async (...choice: unknown[]) => chosen.push(choice.at(-1)),
   })
   phone.computer.answers['sessions.get'] = () => null
-  const chat = await phone.open({ isNew: true, initialCwd: '/work/site' })
+  const chat = await phone.open({ isNew: true, initialCwd: '/home/ann/site' })
   await chat.models.choose('one')
-  expect(chosen).toEqual([{ createIfMissing: true, updateDefault: true, cwd: '/work/site' }])
+  expect(chosen).toEqual([{ createIfMissing: true, updateDefault: true, cwd: '/home/ann/site' }])
 })
 
 test('the first message of a new session comes back when the link goes, for only a turn knows its folder', async () => {
   const phone = new TestPhone()
   const { computer, clock } = phone
   computer.answers['sessions.get'] = () => null
-  const chat = await phone.open({ isNew: true, initialCwd: '/work/site' })
+  const chat = await phone.open({ isNew: true, initialCwd: '/home/ann/site' })
   chat.draft.write('hello')
   void chat.send()
   await clock.advance(0)
