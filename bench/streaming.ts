@@ -80,7 +80,7 @@ try {
   report('50 kB stream in, 95 of 100 frames, ms', short.most, smooth)
   report('the longest of them, ms', short.longest, 150)
   const finish = await play('finish', 50_000)
-  report('the stored message takes over, longest frame, ms', finish.longest, 500)
+  report('the stored message takes over, longest frame, ms', finish.longest, 150)
   const long = await play('stream', 200_000, 2000)
   report('200 kB stream in, 95 of 100 frames, ms', long.most, smooth)
   report('work for 200 kB as a multiple of that for 50 kB', long.work / short.work, 5)

@@ -122,6 +122,25 @@ test('everyone who asks at once gets one answer, and none after a new sign-in', 
   expect(await found()).toHaveLength(2)
 })
 
+test('whoever follows the controller hears at once that a view has come to its end', async () => {
+  const states: boolean[] = []
+  const follow = async () => {
+    const scope = await ctl.callScope(identity(0), 'workspace')
+    return ctl.changes.subscribe(() => states.push(scope.boundCloudCurrent))
+  }
+  const unfollow = await follow()
+  info = () => new Error('silent')
+  await ctl.cloudModuleHosts()
+  expect(states.at(-1)).toBe(false)
+  unfollow()
+
+  info = () => ({ cloudCode: 1 })
+  await follow()
+  states.length = 0
+  ctl.setToken('newer')
+  expect(states.at(-1)).toBe(false)
+})
+
 test("a listener that fails doesn't cost the connection", async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const { hostDeviceId } = identity(0)

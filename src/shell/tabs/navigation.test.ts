@@ -79,6 +79,18 @@ test.each<[string, Navigation, Step, Partial<Navigation>]>([
   ],
   ['a tab forgets what Back returns to', listed, { type: 'tab', tab: 'code' }, { returnTo: undefined }],
   ['a lost computer leaves the list', talking, { type: 'lost' }, { assistant: undefined, motion: 'pop' }],
+  [
+    'a lost assistant in the cloud leads to the list that has it',
+    { ...talking, assistant: { ...mac, device: 'cloud-1' } },
+    { type: 'lost' },
+    { assistant: undefined, tab: 'code' },
+  ],
+  [
+    'but not away from another tab',
+    { ...talking, tab: 'me', assistant: { ...mac, device: 'cloud-1' } },
+    { type: 'lost' },
+    { assistant: undefined, tab: 'me' },
+  ],
 ])('%s', (_, before, step, after) => expect(navigate(before, step)).toMatchObject(after))
 
 const narrow = { wide: false, rail: false }

@@ -1,4 +1,5 @@
 import type { HostRow } from '#relay/frames.ts'
+import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
 import type { PaneMotion } from '#ui/panes/paneEntry.ts'
 import type { MainTabId } from './mainTabs.ts'
@@ -33,7 +34,7 @@ export type Step =
   | { type: 'main-conversation' }
   | { type: 'back' }
   | { type: 'return' }
-  /** The computer of the open conversation is gone. */
+  /** The computer of the open conversation is gone, or the assistant in the cloud. */
   | { type: 'lost' }
 
 export const firstNavigation = (tab: MainTabId, chosen?: string): Navigation => ({
@@ -77,8 +78,11 @@ function changes(nav: Navigation, step: Step): Partial<Navigation> {
       return nav.tab === 'workspace' ? { returnTo: nav.assistant, ...closed(false) } : {}
     case 'return':
       return nav.returnTo ? { returnTo: undefined, ...opened(nav.returnTo) } : {}
-    case 'lost':
-      return closed(false)
+    case 'lost': {
+      // An assistant in the cloud is listed among the computers, where it shows as soon as it is back.
+      const isListedElsewhere = nav.tab === 'workspace' && isCloudHostId(nav.assistant?.device)
+      return { ...closed(false), ...(isListedElsewhere && { tab: 'code' }) }
+    }
   }
 }
 

@@ -4,6 +4,7 @@ import { Spinner } from '#ui/kit/Spinner.tsx'
 import { currentThemeColors, useTheme } from '#ui/theme/themes.ts'
 import { DiagramDialog } from './DiagramDialog.tsx'
 import styles from './diagram.module.css'
+import { leavePicture, pictureOf, takePicture } from './diagramPictures.ts'
 import { type RenderedDiagram, renderDiagram } from './renderDiagram.ts'
 
 export interface DiagramLabels {
@@ -25,29 +26,26 @@ interface Props {
 /** The picture of a diagram. Each source and each theme has its own, so a change starts anew. */
 export function DiagramFigure(props: Props) {
   const [theme] = useTheme()
-  return <Diagram key={`${theme} ${props.source}`} {...props} />
+  const name = `${theme} ${props.source}`
+  return <Diagram key={name} name={name} {...props} />
 }
 
-function Diagram({ source, labels, fallback }: Props) {
-  const [picture, setPicture] = useState<RenderedDiagram | 'failed'>()
+function Diagram({ name, source, labels, fallback }: Props & { name: string }) {
+  const [picture, setPicture] = useState<RenderedDiagram | 'failed' | undefined>(() => pictureOf(name))
   const [isOpen, setIsOpen] = useState(false)
 
   useEffect(() => {
     let isCurrent = true
-    let url: string | undefined
-    void drawInTheme(source).then(
-      (drawn) => {
-        if (!isCurrent) return URL.revokeObjectURL(drawn.url)
-        url = drawn.url
-        setPicture(drawn)
-      },
+    const drawing = takePicture(name, () => drawInTheme(source))
+    drawing.result.then(
+      (drawn) => isCurrent && setPicture(drawn),
       () => isCurrent && setPicture('failed'),
     )
     return () => {
       isCurrent = false
-      if (url) URL.revokeObjectURL(url)
+      leavePicture(drawing)
     }
-  }, [source])
+  }, [name, source])
 
   if (!picture || picture === 'failed') {
     return (
