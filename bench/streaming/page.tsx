@@ -3,12 +3,10 @@ import '../../src/ui/theme/scales.css'
 import '../../src/ui/theme/base.css'
 import type { ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
-import { LiveRunView } from '#agent/render/LiveRunView.tsx'
 import type { SessionMessage } from '#agent/render/messages.ts'
 import { TranscriptMessage } from '#agent/render/TranscriptMessage.tsx'
 import { longReply, reply } from './longReply.ts'
 
-const noIds: ReadonlySet<string> = new Set()
 const scroller = document.createElement('div')
 scroller.style.cssText = 'height:100vh;overflow:hidden auto;background:var(--bg-soft)'
 document.getElementById('root')!.append(scroller)
@@ -62,11 +60,8 @@ const scenes = {
     show(messages)
     await pause(above * 30)
     return measure(pieces, (piece) => {
-      const block = { kind: 'text' as const, text: text.slice(0, (text.length * (piece + 1)) / pieces) }
-      show([
-        ...messages,
-        <LiveRunView key="live" live={{ blocks: [block] }} running renderedMessageIds={noIds} />,
-      ])
+      const written = say('reply', 'assistant', text.slice(0, (text.length * (piece + 1)) / pieces))
+      show([...messages, <TranscriptMessage key="reply" message={{ ...written, live: { growing: true } }} />])
       scroller.scrollTop = scroller.scrollHeight
     })
   },
@@ -74,8 +69,8 @@ const scenes = {
   /** The stored message takes the place of the streamed one. */
   async finish(bytes: number) {
     await pause(1000)
-    const message = say('finished', 'assistant', longReply(bytes))
-    return measure(30, (frame) => frame === 0 && show(<TranscriptMessage message={message} />))
+    const message = say('reply', 'assistant', longReply(bytes))
+    return measure(30, (frame) => frame === 0 && show([<TranscriptMessage key="reply" message={message} />]))
   },
 
   async fill(count: number) {

@@ -129,6 +129,8 @@ export interface SessionMessage {
   callDelivery?: boolean
   callDigest?: unknown
   wireHash?: string
+  /** Only while a run writes it, and never stored: whether its last part grows right now. */
+  live?: { growing: boolean }
 }
 
 /** The text that people see of a message, one part below the other. */

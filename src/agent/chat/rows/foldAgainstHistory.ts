@@ -22,7 +22,7 @@ function keyOf(block: LiveRunBlock, place: string) {
 }
 
 export function foldAgainstHistory(
-  { blocks, messageIds = [] }: LiveRun,
+  { blocks, messageIds = [], currentMessageStart }: LiveRun,
   runId: string,
   messages: readonly SessionMessage[],
 ): FoldedRun {
@@ -44,8 +44,15 @@ export function foldAgainstHistory(
     if (grown) ahead.set(stored.id, grown)
     return !grown
   }
-  return { blocks: keyedBlocks(runId, blocks).filter(isMissing), ahead }
+  const missing = keyedBlocks(runId, blocks).filter(isMissing)
+  const begun = byId.get(currentMessageStart?.id ?? '')
+  if (begun)
+    ahead.set(begun.id, { ...(ahead.get(begun.id) ?? begun), live: { growing: isIn(begun, blocks.at(-1)) } })
+  return { blocks: missing, ahead }
 }
+
+const isIn = ({ id }: SessionMessage, block: LiveRunBlock | undefined) =>
+  (block?.kind === 'text' || block?.kind === 'reasoning') && block.messageId === id
 
 type SpokenBlock = Extract<LiveRunBlock, { kind: 'text' | 'reasoning' }>
 type Part = SessionMessage['content'][number]

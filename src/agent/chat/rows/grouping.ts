@@ -47,7 +47,16 @@ class Groups {
 
   addAlone(item: ChatItem) {
     this.#close()
-    this.#drawn.push(this.#named(item))
+    if (!this.#joinsLast(item)) this.#drawn.push(this.#named(item))
+  }
+
+  /** A thought and the words that follow it are one message. */
+  #joinsLast(item: ChatItem) {
+    const last = this.#drawn.at(-1)
+    if (item.kind !== 'message' || last?.kind !== 'message' || !last.message.live) return false
+    if (item.message.id !== last.message.id) return false
+    last.message = { ...item.message, content: [...last.message.content, ...item.message.content] }
+    return true
   }
 
   addOperation(item: ChatItem, calls: readonly string[]) {
@@ -56,10 +65,10 @@ class Groups {
     for (const call of calls) this.#open.calls.add(call)
   }
 
-  /** What belongs to the calls around it. */
-  addBetween(item: ChatItem) {
+  /** What belongs to the calls around it, and is drawn in another way where there are none. */
+  addBetween(item: ChatItem, alone: ChatItem) {
     if (this.#open) this.addOperation(item, [])
-    else this.addAlone(item)
+    else this.addAlone(alone)
   }
 
   finish() {
@@ -120,17 +129,25 @@ function addRun(groups: Groups, { runId, blocks, run }: RunRow, running: boolean
   const last = blocks.at(-1)
   for (const { key, block } of blocks) {
     if (block.kind === 'text' && echo && block.text.trim() === echo) continue
-    const isGrowing = block.kind === 'tool' || (!phase && block === last?.block)
-    const item: ChatItem = { kind: 'run', key, live: { blocks: [block] }, running: running && isGrowing }
-    if (block.kind === 'reasoning') groups.addBetween(item)
+    const isGrowing = running && (block.kind === 'tool' || (!phase && block === last?.block))
+    const item: ChatItem = { kind: 'run', key, live: { blocks: [block] }, running: isGrowing }
+    if (block.kind === 'reasoning') groups.addBetween(item, writtenMessage(block, isGrowing) ?? item)
     else if (isOperation(block, running)) groups.addOperation(item, [block.tool.id])
-    else groups.addAlone(item)
+    else groups.addAlone(writtenMessage(block, isGrowing) ?? item)
   }
   const isBare = blocks.length === 0 && !pausedMessage
   if (run && (phase || phoneTaskResult || notices?.length || isBare)) {
     const isWaiting = running && (Boolean(phase) || blocks.length === 0)
     groups.addAlone({ kind: 'run', key: `status:${runId}`, live: { ...run, blocks: [] }, running: isWaiting })
   }
+}
+
+/** Words are drawn as the message that they will be: what is on screen stays as it is when the history has them. */
+function writtenMessage(block: LiveRunBlock, growing: boolean): ChatItem | undefined {
+  if ((block.kind !== 'text' && block.kind !== 'reasoning') || !block.messageId) return undefined
+  const { kind: type, text, messageId: id } = block
+  const message: SessionMessage = { id, role: 'assistant', content: [{ type, text }], live: { growing } }
+  return { kind: 'message', key: `message:${id}`, message, isLast: false }
 }
 
 /** The text that a phone task ends with says the same as the line below it. */

@@ -268,10 +268,35 @@ describe('operations', () => {
 
     const stored = reply('a', { type: 'reasoning', text: '1' })
     const later = keysOf(group([user('u'), stored], { blocks: [...blocks, say('More', 'c')] }))
-    expect(before.filter((key) => !later.includes(key))).toEqual(['run:0'])
+    expect(before.filter((key) => !later.includes(key))).toEqual([])
 
     const stopped = assemble([user('u')], { retained: [retained('run', 9, 'u', { blocks })] })
     expect(keysOf(groupRows(stopped, false))).toEqual(before)
+  })
+
+  test('what a run writes is one message from its first thought, and the same when it is stored', () => {
+    const shown = (items: (ChatItem | OperationsItem)[]) =>
+      items.map((item) => [
+        item.key,
+        item.kind === 'message' && item.message.content.map(sketchPart).join(' '),
+      ])
+    const written = [think('Hm', 'a'), say('Hello', 'a')]
+    const before = group([user('u')], { blocks: written })
+    expect(before[1]).toMatchObject({ message: { live: { growing: true } } })
+    const stored = reply('a', { type: 'reasoning', text: 'Hm' }, text('Hello'))
+    expect(shown(groupRows(assemble([user('u'), stored]), false))).toEqual(shown(before))
+  })
+
+  test('a stored message that the run still writes has no end yet', () => {
+    const currentMessageStart = { id: 'a', block: 0, textOffset: 0 }
+    const live = { blocks: [say('Hello', 'a')], currentMessageStart }
+    expect(group([reply('a', text('Hello'))], live)[0]).toMatchObject({
+      message: { live: { growing: true } },
+    })
+    live.blocks.push(work('t'))
+    expect(group([reply('a', text('Hello'))], live)[0]).toMatchObject({
+      message: { live: { growing: false } },
+    })
   })
 
   test('only the last message is marked as such, also above a run', () => {

@@ -3,10 +3,10 @@ import type { SessionMessage } from '#agent/render/messages.ts'
 import type { ChatItem } from './grouping.ts'
 import { inStretches } from './stretches.ts'
 
-const message = (mi: number): ChatItem => ({
+const message = (mi: number, role: SessionMessage['role'] = 'user'): ChatItem => ({
   kind: 'message',
   key: String(mi),
-  message: {} as SessionMessage,
+  message: { id: '', role, content: [] },
   mi,
   isLast: false,
 })
@@ -24,5 +24,13 @@ test('older messages and what is being written leave the other stretches as they
     [0, '15'],
     [1, '16,30,31'],
     [2, '32,run'],
+  ])
+})
+
+test('a reply stays where it was written', () => {
+  expect(keysOf([message(31), written])).toEqual([[1, '31,run']])
+  expect(keysOf([message(31), message(32, 'assistant'), message(33)])).toEqual([
+    [1, '31,32'],
+    [2, '33'],
   ])
 })

@@ -12,8 +12,9 @@ const messagesPerStretch = 16
 
 const stretchOf = (item: Item): number | undefined => {
   if (item.kind === 'operations') return item.items.map(stretchOf).find((stretch) => stretch !== undefined)
-  const { mi } = item.kind === 'message' ? item : {}
-  return mi === undefined ? undefined : Math.floor(mi / messagesPerStretch)
+  // A reply stays where it was written, before it had a place of its own.
+  if (item.kind !== 'message' || item.message.role === 'assistant') return undefined
+  return item.mi === undefined ? undefined : Math.floor(item.mi / messagesPerStretch)
 }
 
 /**

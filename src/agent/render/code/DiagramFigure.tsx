@@ -4,7 +4,6 @@ import { Spinner } from '#ui/kit/Spinner.tsx'
 import { currentThemeColors, useTheme } from '#ui/theme/themes.ts'
 import { DiagramDialog } from './DiagramDialog.tsx'
 import styles from './diagram.module.css'
-import { leavePicture, pictureOf, takePicture } from './diagramPictures.ts'
 import { type RenderedDiagram, renderDiagram } from './renderDiagram.ts'
 
 export interface DiagramLabels {
@@ -26,26 +25,29 @@ interface Props {
 /** The picture of a diagram. Each source and each theme has its own, so a change starts anew. */
 export function DiagramFigure(props: Props) {
   const [theme] = useTheme()
-  const name = `${theme} ${props.source}`
-  return <Diagram key={name} name={name} {...props} />
+  return <Diagram key={`${theme} ${props.source}`} {...props} />
 }
 
-function Diagram({ name, source, labels, fallback }: Props & { name: string }) {
-  const [picture, setPicture] = useState<RenderedDiagram | 'failed' | undefined>(() => pictureOf(name))
+function Diagram({ source, labels, fallback }: Props) {
+  const [picture, setPicture] = useState<RenderedDiagram | 'failed'>()
   const [isOpen, setIsOpen] = useState(false)
 
   useEffect(() => {
     let isCurrent = true
-    const drawing = takePicture(name, () => drawInTheme(source))
-    drawing.result.then(
-      (drawn) => isCurrent && setPicture(drawn),
+    let url: string | undefined
+    void drawInTheme(source).then(
+      (drawn) => {
+        if (!isCurrent) return URL.revokeObjectURL(drawn.url)
+        url = drawn.url
+        setPicture(drawn)
+      },
       () => isCurrent && setPicture('failed'),
     )
     return () => {
       isCurrent = false
-      leavePicture(drawing)
+      if (url) URL.revokeObjectURL(url)
     }
-  }, [name, source])
+  }, [source])
 
   if (!picture || picture === 'failed') {
     return (

@@ -54,23 +54,27 @@ const BlockGroup = memo(function BlockGroup({
   isLast,
   ...rest
 }: BlockProps & { blocks: readonly string[]; isLast: boolean }) {
-  const { box, style, waits } = useKnownHeight(blocks.join(''), growing && !isLast)
+  const [box, height] = useKnownHeight(blocks.join(''), growing && !isLast)
   return (
-    <div ref={box} className={styles.group} data-growing={growing || undefined} style={style}>
-      {!waits &&
-        blocks.map((source, index) => (
-          <MarkdownBoundary
-            // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only added at the end
-            key={index}
+    <div
+      ref={box}
+      className={styles.group}
+      data-growing={growing || undefined}
+      style={height ? { contentVisibility: 'auto', containIntrinsicHeight: `auto ${height}px` } : undefined}
+    >
+      {blocks.map((source, index) => (
+        <MarkdownBoundary
+          // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only added at the end
+          key={index}
+          source={source}
+        >
+          <MarkdownBlock
             source={source}
-          >
-            <MarkdownBlock
-              source={source}
-              growing={growing && isLast && index === blocks.length - 1}
-              {...rest}
-            />
-          </MarkdownBoundary>
-        ))}
+            growing={growing && isLast && index === blocks.length - 1}
+            {...rest}
+          />
+        </MarkdownBoundary>
+      ))}
     </div>
   )
 })

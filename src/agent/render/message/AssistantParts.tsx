@@ -50,13 +50,13 @@ export function AssistantParts(props: TranscriptMessageProps) {
   const lastSeen = parts.findLastIndex(isSeen)
   const drawn = parts.map((part, index) => {
     if (half && isOrdinaryTool(part) !== (half === 'ops')) return null
+    const key = nameOf(part, parts)
+    const growing = message.live?.growing === true && index === parts.length - 1
     if (part.type === 'text') {
       if (!isSeen(part) || part.text.trim() === echo) return null
-      // biome-ignore lint/suspicious/noArrayIndexKey: the parts of a stored message stay as they are
-      return <Reply key={index} {...props} text={part.text} isLast={index === lastSeen} />
+      return <Reply key={key} {...props} text={part.text} growing={growing} isLast={index === lastSeen} />
     }
-    // biome-ignore lint/suspicious/noArrayIndexKey: the parts of a stored message stay as they are
-    return <Part key={index} message={message} part={part} index={index} />
+    return <Part key={key} message={message} part={part} index={index} growing={growing} />
   })
   return (
     <>
@@ -66,25 +66,32 @@ export function AssistantParts(props: TranscriptMessageProps) {
   )
 }
 
+/** The first text stays the first text when the stored message has a thought before it. */
+const nameOf = (part: SessionMessagePart, parts: readonly SessionMessagePart[]) =>
+  `${part.type} ${parts.filter(({ type }) => type === part.type).indexOf(part)}`
+
 interface ReplyProps extends TranscriptMessageProps {
   text: string
+  growing: boolean
   isLast: boolean
 }
 
-function Reply({ message, text, isLast, running = false, ...actions }: ReplyProps) {
+function Reply({ message, text, growing, isLast, running = false, ...actions }: ReplyProps) {
   const tr = useTr()
   const { onQuote, onForward, onContinueAfterUpstreamError } = actions
   const { quote, body } = parseQuotedText(text)
   const isPaused = isEmptyOutputRetry(message) && isLast
   const kind = emptyOutputKind(message)
   const shown = !isPaused ? body : kind ? tr(emptyOutputFinalText(kind)) : stripWarningSign(body)
+  const isFinished = !message.live
   // A sentence between two steps of the work needs no buttons.
-  const isAnswer = isLast && !message.content.some(({ type }) => type === 'tool_use')
+  const isAnswer = isFinished && isLast && !message.content.some(({ type }) => type === 'tool_use')
   return (
     <AssistantReplyBubble
       text={shown}
-      selectable={onQuote !== undefined}
-      showLinkCards
+      streaming={growing}
+      selectable={isFinished && onQuote !== undefined}
+      showLinkCards={isFinished}
       header={<QuoteBar quote={quote} />}
       upstreamRetry={isPaused ? { running, onRetry: onContinueAfterUpstreamError } : undefined}
       footer={
@@ -109,10 +116,10 @@ interface PartProps {
   index: number
 }
 
-function Part({ message, part, index }: PartProps) {
+function Part({ message, part, index, growing }: PartProps & { growing: boolean }) {
   switch (part.type) {
     case 'reasoning':
-      return <ReasoningBlock text={part.text} lean={leanBlockRef(message, part, index)} />
+      return <ReasoningBlock text={part.text} active={growing} lean={leanBlockRef(message, part, index)} />
     case 'tool_use':
       return <ToolCallCard name={part.name} input={part.input} />
     case 'tool_result':
