@@ -1,5 +1,13 @@
 import { useEffect, useRef, useState } from 'react'
 
+const comparedEnd = 200
+
+/** Only the end of what was there is compared: this is asked with each word that comes in. */
+const goesOn = (text: string, before: string) => {
+  const from = Math.max(0, before.length - comparedEnd)
+  return text.startsWith(before.slice(from), from)
+}
+
 /** A growing text as it was up to so many milliseconds ago; a finished one, and one without a wait, as it is. */
 export function useUnhurried(text: string, growing: boolean, waitMs: number): string {
   const latest = useRef(text)
@@ -17,5 +25,5 @@ export function useUnhurried(text: string, growing: boolean, waitMs: number): st
     // The wait grows with the text; a timer that runs keeps its own.
   }, [isBehind, shown])
 
-  return waits && text.startsWith(shown) ? shown : text
+  return waits && goesOn(text, shown) ? shown : text
 }
