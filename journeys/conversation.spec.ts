@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
-import { expect, signIn, test } from './fixture.ts'
+import { expect, reloadSignedIn, signIn, test } from './fixture.ts'
 
 const studio = 'pc-studio'
 
@@ -112,7 +112,7 @@ test('after a reload in mid-run the answer is back and grows on', async ({ app, 
   await chat.sayFirst('长文')
   const beginning = app.getByRole('heading', { name: /小工具/ })
   await expect(beginning).toBeVisible()
-  await app.reload()
+  await reloadSignedIn(app)
   await expect(beginning).toBeVisible()
   await expect(chat.stop).toBeVisible()
   await expect(beginning).toHaveCount(1)
@@ -160,7 +160,11 @@ test('older messages come in above and move nothing', async ({ signedIn, sandbox
   await sandbox.control({ action: 'past', account: account.username, device: studio, exchanges: 60 })
   const chat = await new Conversation(signedIn).open()
   const earlier = signedIn.getByRole('button', { name: /查看更早的 \d+ 条消息/ })
-  await earlier.scrollIntoViewIfNeeded()
+  await expect(async () => {
+    await signedIn.mouse.move(200, 400)
+    await signedIn.mouse.wheel(0, -20_000)
+    await expect(earlier).toBeInViewport({ timeout: 300 })
+  }).toPass()
   const first = chat.text(/^第 \d+ 答$/).first()
   const seen = chat.text((await first.textContent())!)
   const before = await seen.boundingBox()

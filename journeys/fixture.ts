@@ -51,3 +51,23 @@ export async function signIn(page: Page, { username, password }: Account) {
   await page.getByRole('button', { name: '登录并连接' }).click()
   await expect(page.getByRole('navigation')).toBeVisible()
 }
+
+/** Reloads the page once the sign-in to be remembered rests in the browser's vault. */
+export async function reloadSignedIn(page: Page) {
+  const credentials = () =>
+    page.evaluate(
+      () =>
+        new Promise<number>((resolve) => {
+          const opening = indexedDB.open('tovra_credentials')
+          opening.onsuccess = () => {
+            const count = opening.result.transaction('credentials').objectStore('credentials').count()
+            count.onsuccess = () => {
+              opening.result.close()
+              resolve(count.result)
+            }
+          }
+        }),
+    )
+  await expect.poll(credentials).toBe(3)
+  await page.reload()
+}

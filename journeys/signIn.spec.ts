@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { smsCode } from '../sandbox/sms.ts'
-import { expect, signIn, test } from './fixture.ts'
+import { expect, reloadSignedIn, signIn, test } from './fixture.ts'
 
 const field = (page: Page, name: string | RegExp) => page.getByRole('textbox', { name, exact: true })
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
@@ -32,7 +32,7 @@ test('a wrong password keeps the form; the right one comes back after a reload',
   await expect(tabs(app)).toBeVisible()
   const stored = await app.evaluate(() => JSON.stringify(Object.values(localStorage)))
   expect(stored).not.toContain(account.password)
-  await app.reload()
+  await reloadSignedIn(app)
   await expect(tabs(app)).toBeVisible()
 })
 
@@ -51,7 +51,7 @@ test('a start without the relay goes on where the user is once it is back', asyn
   await app.getByRole('checkbox', { name: /记住密码/ }).check()
   await signIn(app, account)
   sandbox.control({ action: 'cut', account: account.username, ms: 3000 })
-  await app.reload()
+  await reloadSignedIn(app)
   const banner = app.getByText('展示的是缓存内容')
   await expect(banner).toBeVisible()
   await tabs(app).getByRole('button', { name: '我的' }).click()

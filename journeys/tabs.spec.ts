@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, signIn, test } from './fixture.ts'
+import { expect, reloadSignedIn, signIn, test } from './fixture.ts'
 
 const tab = (page: Page, name: string) =>
   page.getByRole('navigation', { name: '主导航' }).getByRole('button', { name })
@@ -56,7 +56,7 @@ test('without a network the app starts with what the phone has, and goes on from
   await app.waitForTimeout(500)
 
   sandbox.control({ action: 'cut', account: account.username, ms: 60_000 })
-  await app.reload()
+  await reloadSignedIn(app)
   await expect(app.getByText('离线中,展示的是缓存内容')).toBeVisible()
   await expect(greeting).toBeVisible()
   await expect(button(app, /^Studio Mac · 离线/)).toBeVisible()

@@ -17,8 +17,18 @@ const database = lazyDatabase<VaultSchema>('tovra_credentials', 1, (db) => {
   db.createObjectStore('credentials')
 })
 
+let sealing: Promise<CryptoKey> | undefined
+
 /** The browser's key for credentials: it can't be read out, not even by the page. */
-async function sealingKey() {
+function sealingKey() {
+  sealing ??= storedKey().catch((error: unknown) => {
+    sealing = undefined
+    throw error
+  })
+  return sealing
+}
+
+async function storedKey() {
   const db = await database()
   const stored = await db.get('keys', 'seal')
   if (stored) return stored
@@ -46,12 +56,17 @@ export const browserVault: CredentialVault = {
   async load() {
     const db = await database()
     const names = await db.getAllKeys('credentials')
-    if (!names.length) return {}
-    const key = await sealingKey()
+    const sealed = sealingKey()
+    if (!names.length) {
+      // Made ahead, so that the first secret is safe at once.
+      sealed.catch(() => {})
+      return {}
+    }
+    const key = await sealed
     const rows = await Promise.all(
       names.map(async (name) => {
-        const sealed = await db.get('credentials', name)
-        return [name, sealed && (await opened(key, sealed))] as const
+        const row = await db.get('credentials', name)
+        return [name, row && (await opened(key, row))] as const
       }),
     )
     return Object.fromEntries(rows.filter((row): row is readonly [string, string] => row[1] !== undefined))

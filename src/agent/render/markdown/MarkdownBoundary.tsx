@@ -15,8 +15,9 @@ interface State {
 export class MarkdownBoundary extends Component<Props, State> {
   override state: State = { source: this.props.source, failed: false }
 
-  static getDerivedStateFromProps = ({ source }: Props, state: State) =>
-    source === state.source ? null : { source, failed: false }
+  /** What can't be drawn can't be with more text either. */
+  static getDerivedStateFromProps = ({ source }: Props, { failed, source: before }: State) =>
+    source === before ? null : { source, failed: failed && source.startsWith(before) }
 
   static getDerivedStateFromError = () => ({ failed: true })
 

@@ -4,6 +4,7 @@ import { findDiagramSources } from '../code/findDiagramSources.ts'
 import { Recent } from '../Recent.ts'
 import { drawMarkdown } from './drawMarkdown.tsx'
 import type { MarkdownElements } from './elements.ts'
+import { readAhead } from './readAhead.ts'
 
 /** How one renderer of the app reads Markdown and draws it. */
 export class MarkdownFlavour {
@@ -17,13 +18,13 @@ export class MarkdownFlavour {
 
   /** For a block of which the end is still to come. */
   drawGrowing(source: string): ReactNode {
-    const root = this.parse(source)
+    const root = this.parse(readAhead(source))
     const last = root.children.at(-1)
     // Half a formula is no formula: it stays as it is written until its end is there.
     if (last?.type === 'math' && !/\n\s*\$\$+\s*$/.test(source)) {
       root.children[root.children.length - 1] = { type: 'inlineCode', value: last.value }
     }
-    return this.#draw(source, root)
+    return this.#draw(source, root, true)
   }
 
   /** For a block that won't change; `definitions` are the targets of links that the text names elsewhere. */
@@ -32,8 +33,8 @@ export class MarkdownFlavour {
     return this.#finished.get(source) ?? this.#finished.set(source, this.#draw(source, this.parse(source)))
   }
 
-  #draw(source: string, root: Root) {
-    return drawMarkdown(root, this.elements, { diagrams: findDiagramSources(source) })
+  #draw(source: string, root: Root, growing = false) {
+    return drawMarkdown(root, this.elements, { diagrams: findDiagramSources(source), growing })
   }
 
   #drawWith(definitions: string, source: string) {

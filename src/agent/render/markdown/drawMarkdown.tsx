@@ -8,23 +8,29 @@ const cjk = '\\u3000-\\u30ff\\u3400-\\u9fff\\uf900-\\ufaff\\uff00-\\uffef'
 /** Chinese words that a line break parts stand without a space. */
 const breakInChinese = new RegExp(`([${cjk}])\\n(?=[${cjk}])`, 'g')
 
+/** A block with more formulas would hold up the screen; the others are shown as they were written. */
+const mostFormulas = 300
+
 interface Surroundings {
   /** Code that is to be drawn as a picture. */
   diagrams: ReadonlySet<string>
   /** Where the targets of named links stand, when not in the text itself. */
   definitions?: Root
+  /** More text follows. */
+  growing?: boolean
 }
 
 export function drawMarkdown(
   root: Root,
   elements: MarkdownElements,
-  { diagrams, definitions = root }: Surroundings,
+  { diagrams, definitions = root, growing = false }: Surroundings,
 ): ReactNode {
   const targets = new Map<string, Definition>()
   for (const node of definitions.children) {
     if (node.type === 'definition' && !targets.has(node.identifier)) targets.set(node.identifier, node)
   }
 
+  let formulas = 0
   const inside = (parent: Parents, isLink = false) => parent.children.map((child) => draw(child, isLink))
   const element = (tag: string, props: object | null, children: ReactNode[] = []) =>
     createElement(tag, props, ...children)
@@ -60,7 +66,7 @@ export function drawMarkdown(
       case 'math':
         return <Formula source={node.value} isBlock />
       case 'inlineMath':
-        return <Formula source={node.value} />
+        return ++formulas > mostFormulas ? <code>{node.value}</code> : <Formula source={node.value} />
       case 'thematicBreak':
         return elements.hasRules && <hr />
       case 'list':
@@ -108,10 +114,11 @@ export function drawMarkdown(
 
   function drawTable(table: Table) {
     const [head, ...body] = table.children
+    // A row that is still being written doesn't move the others.
+    const whole = growing && body.length > 1 ? body.slice(0, -1) : body
     const columns = (head?.children ?? []).map((_, column) => {
       const given = table.align?.[column]
-      const isNumeric = body.length > 0 && body.every((row) => isNumber(row.children[column]))
-      return given ?? (isNumeric ? 'right' : undefined)
+      return given ?? (areNumbers(whole.map((row) => row.children[column])) ? 'right' : undefined)
     })
     const row = (tag: 'th' | 'td', cells: Parents | undefined) =>
       element(
@@ -144,8 +151,15 @@ const fragment = (children: ReactNode[]) =>
 const drawHtml = (value: string) =>
   /^<br\s*\/?>$/i.test(value) ? <br /> : /^<!--.*-->$/s.test(value) ? null : value
 
-const isNumber = (cell: Nodes | undefined): boolean =>
-  cell !== undefined && /^[-+−±≈<>¥$€£]?\s*\d[\d,.]*\s*(?:%|[a-zA-Z]{0,3})$/.test(plainText(cell).trim())
+const number = /^[-+−±≈<>¥$€£]?\s*\d[\d,.]*\s*(?:%|[a-zA-Z]{0,3})$/
+
+/** Numbers, with a gap or a dash here and there. */
+function areNumbers(cells: readonly (Nodes | undefined)[]) {
+  const texts = cells
+    .map((cell) => (cell ? plainText(cell).trim() : ''))
+    .filter((text) => !/^[-–—]*$/.test(text))
+  return texts.length > 0 && texts.every((text) => number.test(text))
+}
 
 const plainText = (node: Nodes): string =>
   'value' in node ? node.value : 'children' in node ? node.children.map(plainText).join('') : ''
