@@ -132,6 +132,28 @@ test('what the computer left out is fetched when somebody opens it, and again af
   ])
 })
 
+test('the stored message takes over what was drawn while the run wrote it', async () => {
+  const live = { ...say('assistant', { type: 'reasoning', text: '先想一想' }), live: { growing: true } }
+  const { rerender, container } = await show(live)
+  await button(/思考中/).click()
+  live.content.push(text('第一段。\n\n第二'))
+  await rerender(<TranscriptMessage message={{ ...live }} />)
+  await expect.element(button('复制消息')).not.toBeInTheDocument()
+  const [paragraph] = container.querySelectorAll('p')
+
+  const stored = say(
+    'assistant',
+    { type: 'reasoning', text: '', lean: { bytes: 2048 } },
+    text('第一段。\n\n第二段'),
+  )
+  await rerender(<TranscriptMessage message={stored} />)
+  await expect.element(button('复制消息')).toBeVisible()
+  await expect.element(page.getByText('第二段')).toBeVisible()
+  await expect.element(button(/已思考 \d+s$/)).toBeVisible()
+  await expect.element(page.getByText('先想一想')).toBeVisible()
+  expect(container.querySelector('p')).toBe(paragraph)
+})
+
 test('a left-out result without any text can be opened too', async () => {
   const full = { type: 'tool_result' as const, toolUseId: 't', toolName: 'bash', content: '全部' }
   const lean = { ...full, content: '', lean: { bytes: 3000 } }

@@ -60,12 +60,18 @@ function Diagram({ source, labels, fallback }: Props) {
       </>
     )
   }
-  const { url, width } = picture
+  const { url, width, height } = picture
   return (
     <figure className={styles.figure}>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a keyboard has to reach what scrolls */}
       <section className={styles.picture} aria-label={labels.diagram} tabIndex={0}>
-        <img src={url} width={Math.ceil(width)} alt={labels.diagram} draggable={false} />
+        <img
+          src={url}
+          width={Math.ceil(width)}
+          height={Math.ceil(height)}
+          alt={labels.diagram}
+          draggable={false}
+        />
       </section>
       <button
         type="button"

@@ -11,6 +11,7 @@ const directive = /%%\s*\{/
 export interface RenderedDiagram {
   url: string
   width: number
+  height: number
 }
 
 let diagramRenderCounter = 0
@@ -36,15 +37,15 @@ export async function renderDiagram(
   })
   diagramRenderCounter++
   const { svg } = await render(`tovra-mermaid-${diagramRenderCounter}`, source)
-  const width = diagramWidth(svg)
-  return { url: URL.createObjectURL(new Blob([svg], { type: 'image/svg+xml' })), width }
+  const size = diagramSize(svg)
+  return { url: URL.createObjectURL(new Blob([svg], { type: 'image/svg+xml' })), ...size }
 }
 
 /** Throws for what is no picture or no sensible one. */
-export function diagramWidth(svg: string): number {
+function diagramSize(svg: string) {
   const root = new DOMParser().parseFromString(svg, 'image/svg+xml').documentElement
   if (root.localName !== 'svg') throw new Error('Invalid diagram image')
-  const width = Number(root.getAttribute('viewBox')?.trim().split(/\s+/)[2])
+  const [, , width = 0, height = 0] = root.getAttribute('viewBox')?.trim().split(/\s+/).map(Number) ?? []
   if (!(width > 0 && width <= widestDiagram)) throw new Error('Invalid diagram width')
-  return width
+  return { width, height }
 }

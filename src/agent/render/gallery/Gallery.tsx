@@ -6,7 +6,7 @@ import { messages, runs } from './samples.ts'
 const nothing = () => undefined
 const noIds: ReadonlySet<string> = new Set()
 
-/** Every kind of message on one page: open it under `npx vite`, with ?theme=dark and ?lang=en. */
+/** Every kind of message on one page: open it under `npx vite`, with ?theme=dark, ?lang=en and ?scale=2.4. */
 export const Gallery = () => (
   <main className={styles.page}>
     <div className={styles.thread}>

@@ -6,8 +6,9 @@ import { type Locale, setLocale, textsReady } from '#i18n/locale.ts'
 import { setTheme } from '#ui/theme/themes.ts'
 import { Gallery } from './Gallery.tsx'
 
-const { theme = 'lark', lang = 'zh' } = Object.fromEntries(new URLSearchParams(location.search))
+const { theme = 'lark', lang = 'zh', scale = '1' } = Object.fromEntries(new URLSearchParams(location.search))
 setTheme(theme)
 setLocale(lang as Locale)
+document.documentElement.style.setProperty('--im-font-scale', scale)
 await textsReady()
 createRoot(document.getElementById('root')!).render(<Gallery />)

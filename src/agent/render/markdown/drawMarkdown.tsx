@@ -32,6 +32,11 @@ export function drawMarkdown(
 
   let formulas = 0
   const inside = (parent: Parents, isLink = false) => parent.children.map((child) => draw(child, isLink))
+  const blocksIn = (parent: Parents) =>
+    parent.children.map((child) => {
+      const drawn = draw(child)
+      return typeof drawn === 'string' ? element('p', { className: styles.source }, [drawn]) : drawn
+    })
   const element = (tag: string, props: object | null, children: ReactNode[] = []) =>
     createElement(tag, props, ...children)
 
@@ -52,7 +57,7 @@ export function drawMarkdown(
       case 'delete':
         return element('del', null, inside(node, isLink))
       case 'blockquote':
-        return element('blockquote', null, inside(node))
+        return element('blockquote', null, blocksIn(node))
       case 'break':
         return <br />
       case 'inlineCode':
@@ -141,7 +146,7 @@ export function drawMarkdown(
     )
   }
 
-  return fragment(inside(root))
+  return fragment(blocksIn(root))
 }
 
 const fragment = (children: ReactNode[]) =>

@@ -11,7 +11,10 @@ const table = (drawn: ReactNode) => <ScrollingTable>{drawn}</ScrollingTable>
 
 export const replyFlavour = new MarkdownFlavour(parseReply, {
   link: (url, children) => <AssistantLink href={replyHref(url)}>{children}</AssistantLink>,
-  image: (url, alt) => <img src={chatUrl(url)} alt={alt} loading="lazy" referrerPolicy="no-referrer" />,
+  image: (url, alt) => {
+    const src = chatUrl(url)
+    return src ? <img src={src} alt={alt} loading="lazy" referrerPolicy="no-referrer" /> : alt
+  },
   code: (code, language, isDiagram) => (
     <AssistantCodeBlock code={code} language={language} isDiagram={isDiagram} />
   ),

@@ -6,7 +6,6 @@ import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
 import { unified } from 'unified'
 import { remarkAutolinkBoundary } from '#shared/text/autolinkBoundary.ts'
-import { readingLongTables } from './longTables.ts'
 import { remarkDepthLimit } from './remarkDepthLimit.ts'
 import { remarkItmsServicesLinks } from './remarkItmsServicesLinks.ts'
 
@@ -44,12 +43,13 @@ type Transform = (tree: Root, source: string) => void
 const endAddresses = remarkAutolinkBoundary.call({ parse })
 const linkInstalls = remarkItmsServicesLinks()
 
-const parserOf = (...transforms: Transform[]) =>
-  readingLongTables((source) => {
+const parserOf =
+  (...transforms: Transform[]) =>
+  (source: string) => {
     const tree = parse(source)
     for (const transform of transforms) transform(tree, source)
     return tree
-  })
+  }
 
 export const parseReply = parserOf(endAddresses, linkInstalls)
 export const parsePlainReply = parserOf(endAddresses)

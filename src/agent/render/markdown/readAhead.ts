@@ -1,7 +1,9 @@
-const fence = /^\s*(?:`{3}|~{3}|\$\$)/m
+const fence = /^[ \t]*(?:`{3}|~{3}|\$\$)/m
 /** A bullet, a number, a rule or the like, before the words that come after it. */
-const onlyMarks = /^[ \t>]*(?:[-*+_=#|:`~$ \t]+|(?:[-*+]|\d{1,9}[.)]?)(?: \[[ x]?\]?)?)[ \t]*$/i
+const onlyMarks = /^(?:[-*+_=#|:`~$ \t]*|(?:[-*+]|\d{1,9}[.)]?)(?: \[[ x]?\]?)?)$/i
 const tableHead = /^\s*(\|[^\n]*)(?:\n[|: \t-]*)?$/
+/** So long an address may be that is still being written. */
+const longestEnd = 1000
 
 /**
  * The end of a growing block as what it is about to become, so that no marks flash up as text: a link without its
@@ -10,12 +12,12 @@ const tableHead = /^\s*(\|[^\n]*)(?:\n[|: \t-]*)?$/
 export function readAhead(source: string): string {
   const lineStart = source.lastIndexOf('\n') + 1
   const line = source.slice(lineStart)
-  const isOneLine = !source.trimStart().includes('\n')
-  if (isOneLine && onlyMarks.test(line)) return ''
+  const isMarks = line !== '' && onlyMarks.test(line.replace(/^[ \t>]+/, '').trimEnd())
+  if (isMarks && !source.trimStart().includes('\n')) return ''
   if (fence.test(source)) return source
   const head = tableHead.exec(source)?.[1]
   if (head) return `${closed(head)}\n${'|-'.repeat(cellsIn(head))}|`
-  return source.slice(0, lineStart) + (onlyMarks.test(line) ? '' : closed(line))
+  return source.slice(0, lineStart) + (isMarks ? '' : closed(line))
 }
 
 const cellsIn = (row: string) =>
@@ -25,10 +27,7 @@ const cellsIn = (row: string) =>
     .split('|').length
 
 function closed(line: string): string {
-  const text = line
-    .replace(/!\[[^\]]*(?:\](?:\([^)]*)?)?$/, '')
-    .replace(/(\[[^\]]*\]\()[^)]*$/, '$1)')
-    .replace(/<(?:br?\s*\/?)?$/i, '')
+  const text = withoutHalfLink(line)
   const pieces = text.split('`')
   const words = pieces.filter((_, piece) => piece % 2 === 0).join('')
   const hasOpenCode = pieces.length % 2 === 0
@@ -36,4 +35,13 @@ function closed(line: string): string {
   const code = hasOpenCode ? (text.endsWith('`') ? text.slice(0, -1) : `${text}\``) : text
   if (!hasOpenBold) return code.replace(/(^|[^*])\*$/, '$1')
   return code.endsWith('**') ? code.slice(0, -2) : `${code.trimEnd().replace(/\*$/, '')}**`
+}
+
+function withoutHalfLink(line: string): string {
+  const end = line
+    .slice(-longestEnd)
+    .replace(/!\[[^\]]*(?:\](?:\([^)]*)?)?$/, '')
+    .replace(/(\[[^\]]*\]\()[^)]*$/, '$1)')
+    .replace(/<(?:br?\s*\/?)?$/i, '')
+  return line.slice(0, -longestEnd) + end
 }

@@ -24,9 +24,12 @@ const tallFromBytes = 1500
 /** What the model thought before it answered, folded up at first. */
 export function ReasoningBlock({ text, active = false, lean }: Props) {
   const [isOpen, setIsOpen] = useState(false)
+  // What came in word by word stays readable when the stored message leaves it out.
+  const [seen, setSeen] = useState(text)
+  if (text && text !== seen) setSeen(text)
   const { full, loading, error, load } = useLeanBlock(lean)
-  const shown = full?.type === 'reasoning' ? full.text : text
-  const isPending = lean !== undefined && !full
+  const shown = full?.type === 'reasoning' ? full.text : seen
+  const isPending = lean !== undefined && isBlank(shown) && !full
   if (isBlank(shown) && !active && !isPending) return null
 
   const toggle = () => {

@@ -40,8 +40,9 @@ export function TeamCard({
       >
         {isExpandable && <Icon name={isOpen ? 'chevronDown' : 'chevronRight'} size={16} />}
         {result ? '↳' : <Glyph char={glyph} />}
-        {title}
-        {result && tr('结果')}
+        <span className={styles.verb}>
+          {result ? `${title}${/\w$/.test(title) ? ' ' : ''}${tr('结果')}` : title}
+        </span>
         {!result && (
           <span className={styles.args} data-words>
             {pending ? tr('准备中…') : sub}
