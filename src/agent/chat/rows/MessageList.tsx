@@ -1,4 +1,4 @@
-import { startTransition, useEffect, useLayoutEffect, useState } from 'react'
+import { startTransition, useEffect, useState } from 'react'
 import type { Quote } from '#shared/transcript/quotes.ts'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
@@ -28,16 +28,13 @@ export function MessageList({ chat, paused, restoring, onQuote }: Props) {
   const { messages, loaded } = useStore(chat.transcript)
   const { running, live } = useStore(chat.run)
   const isWaiting = !loaded && messages.length === 0 && !live
-  // Header and dock measure themselves as they appear, which with the messages around them takes far longer.
-  const [isAroundThere, setIsAroundThere] = useState(false)
-  useLayoutEffect(() => setIsAroundThere(true), [])
   return (
     <>
       {isWaiting && <ConversationSkeleton transcript />}
       <SyncState chat={chat} />
       <LoadEarlierButton chat={chat} />
       <ArchiveRows chat={chat} />
-      {isAroundThere && <Rows chat={chat} restoring={restoring} onQuote={onQuote} />}
+      <Rows chat={chat} restoring={restoring} onQuote={onQuote} />
       {running && live && (
         <div className={styles.speed}>
           <SpeedBadge speed={chat.speed} paused={paused} />

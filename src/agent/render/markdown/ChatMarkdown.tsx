@@ -1,7 +1,6 @@
 import { createElement, Fragment, type ReactNode } from 'react'
 import { InlineLink } from '#ui/links/InlineLink.tsx'
 import { CodeBlockOrDiagram } from '../code/CodeBlockOrDiagram.tsx'
-import { findDiagramSources } from '../code/findDiagramSources.ts'
 import { type MentionToken, mentionSegments } from '../mentions/mentionSegments.ts'
 import { drawMarkdown } from './drawMarkdown.tsx'
 import type { MarkdownElements } from './elements.ts'
@@ -29,9 +28,7 @@ export function ChatMarkdown({ text, tokens, variant = 'bubble' }: Props) {
 }
 
 function Drawn({ text, tokens, variant }: Required<Props>) {
-  const drawn = drawMarkdown(parseChat(text), elementsOf(variant, tokens), {
-    diagrams: findDiagramSources(text),
-  })
+  const drawn = drawMarkdown(parseChat(text), text, elementsOf(variant, tokens))
   return (
     <div className={styles.markdown}>
       <div className={styles.group}>{drawn}</div>

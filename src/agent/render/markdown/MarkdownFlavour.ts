@@ -1,6 +1,5 @@
 import type { Root } from 'mdast'
 import type { ReactNode } from 'react'
-import { findDiagramSources } from '../code/findDiagramSources.ts'
 import { Recent } from '../Recent.ts'
 import { drawMarkdown } from './drawMarkdown.tsx'
 import type { MarkdownElements } from './elements.ts'
@@ -8,7 +7,7 @@ import { readAhead } from './readAhead.ts'
 
 /** How one renderer of the app reads Markdown and draws it. */
 export class MarkdownFlavour {
-  /** A reply that was streamed is drawn once more when its stored message takes its place. */
+  /** A conversation that is opened again needn't be read again. */
   readonly #finished = new Recent<ReactNode>(600)
 
   constructor(
@@ -24,23 +23,22 @@ export class MarkdownFlavour {
     if (last?.type === 'math' && !/\n\s*\$\$+\s*$/.test(source)) {
       root.children[root.children.length - 1] = { type: 'inlineCode', value: last.value }
     }
-    return this.#draw(source, root, true)
+    return drawMarkdown(root, source, this.elements, { growing: true })
   }
 
   /** For a block that won't change; `definitions` are the targets of links that the text names elsewhere. */
   drawFinished(source: string, definitions: string): ReactNode {
     if (definitions && source.includes('[')) return this.#drawWith(definitions, source)
-    return this.#finished.get(source) ?? this.#finished.set(source, this.#draw(source, this.parse(source)))
-  }
-
-  #draw(source: string, root: Root, growing = false) {
-    return drawMarkdown(root, this.elements, { diagrams: findDiagramSources(source), growing })
+    return (
+      this.#finished.get(source) ??
+      this.#finished.set(source, drawMarkdown(this.parse(source), source, this.elements))
+    )
   }
 
   #drawWith(definitions: string, source: string) {
     const own = this.parse(source).children.length
     const whole = this.parse(`${source}\n\n${definitions}`)
     const root = { ...whole, children: whole.children.slice(0, own) }
-    return drawMarkdown(root, this.elements, { diagrams: findDiagramSources(source), definitions: whole })
+    return drawMarkdown(root, source, this.elements, { definitions: whole })
   }
 }

@@ -1,5 +1,6 @@
 import type { Definition, List, ListItem, Nodes, Parents, Root, Table } from 'mdast'
 import { createElement, Fragment, type ReactNode } from 'react'
+import { findDiagramSources } from '../code/findDiagramSources.ts'
 import type { MarkdownElements } from './elements.ts'
 import { Formula } from './Formula.tsx'
 import styles from './markdown.module.css'
@@ -11,9 +12,9 @@ const breakInChinese = new RegExp(`([${cjk}])\\n(?=[${cjk}])`, 'g')
 /** A block with more formulas would hold up the screen; the others are shown as they were written. */
 const mostFormulas = 300
 
+const rightToLeft = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
+
 interface Surroundings {
-  /** Code that is to be drawn as a picture. */
-  diagrams: ReadonlySet<string>
   /** Where the targets of named links stand, when not in the text itself. */
   definitions?: Root
   /** More text follows. */
@@ -22,9 +23,12 @@ interface Surroundings {
 
 export function drawMarkdown(
   root: Root,
+  source: string,
   elements: MarkdownElements,
-  { diagrams, definitions = root, growing = false }: Surroundings,
+  { definitions = root, growing = false }: Surroundings = {},
 ): ReactNode {
+  const diagrams = findDiagramSources(source)
+  const direction = rightToLeft.test(source) ? { dir: 'auto' } : undefined
   const targets = new Map<string, Definition>()
   for (const node of definitions.children) {
     if (node.type === 'definition' && !targets.has(node.identifier)) targets.set(node.identifier, node)
@@ -38,7 +42,7 @@ export function drawMarkdown(
       return typeof drawn === 'string' ? element('p', { className: styles.source }, [drawn]) : drawn
     })
   const element = (tag: string, props: object | null, children: ReactNode[] = []) =>
-    createElement(tag, props, ...children)
+    createElement(tag, direction ? { ...props, ...direction } : props, ...children)
 
   function draw(node: Nodes, isLink = false): ReactNode {
     switch (node.type) {

@@ -6,7 +6,7 @@ const settlesAfter = 400
 
 /**
  * The height of a part of a growing text once nothing is added to it any more. With it the browser can skip the part
- * while it is off screen, also where the same text is drawn anew as a stored message.
+ * while it is off screen, also where the same text is drawn anew.
  */
 export function useKnownHeight(
   text: string,

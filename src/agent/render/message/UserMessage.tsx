@@ -45,7 +45,7 @@ export function UserText(props: TextProps) {
         <OwnBubble>
           <QuoteBar quote={quote} />
           {words && (
-            <div className={styles.plain} data-quote-body={props.selectable ? 'user' : undefined}>
+            <div className={styles.plain} dir="auto" data-quote-body={props.selectable ? 'user' : undefined}>
               <LongText text={words} tr={tr} />
             </div>
           )}
