@@ -1,8 +1,11 @@
+import { prepareReply } from '#agent/render/markdown/prepareReply.ts'
+import { visibleText } from '#agent/render/messages.ts'
 import { keyValue } from '#platform/keyValue.ts'
 import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
 import { type ChatController, ConversationBinding } from './ConversationBinding.ts'
 import { mirrorScope, SessionMirror } from './mirror/SessionMirror.ts'
 import { readTranscript } from './readTranscript.ts'
+import { firstScreenCount } from './rows/firstScreen.ts'
 import { transcriptPageSize } from './TranscriptStore.ts'
 import { transcriptWindowCache } from './transcriptCache.ts'
 
@@ -18,4 +21,7 @@ export async function prepareAssistantChat(ctl: ChatController, host: string) {
   const { messages = [], msgOffset = 0, userTurnsBefore = 0 } = record
   const window = { messages, msgOffset, userTurnsBefore }
   transcriptWindowCache.set(cacheKey, { record, window, shownCount: transcriptPageSize, archiveTotal: 0 })
+  for (const message of messages.slice(-firstScreenCount(messages))) {
+    if (message.role === 'assistant') prepareReply(visibleText(message))
+  }
 }

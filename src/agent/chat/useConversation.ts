@@ -24,13 +24,15 @@ export function useConversation(options: Options) {
   )
   useEffect(() => {
     const stops = [
-      chat.start(),
       chat.onScreenRequest((request) => answer(request)),
       chat.onSent(() => position.scrollToBottom()),
       chat.pager.onBeforePrepend(() => position.holdPlace()),
       position.subscribe(() => chat.setReaderAway(position.snapshot().away)),
     ]
+    // What the phone has is on screen before the computer is asked.
+    const start = setTimeout(() => stops.push(chat.start()))
     return () => {
+      clearTimeout(start)
       for (const stop of stops) stop()
     }
   }, [chat, position])
