@@ -3,8 +3,8 @@ import '../../src/ui/theme/scales.css'
 import '../../src/ui/theme/base.css'
 import type { ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
-import type { SessionMessage } from '#agent/render/messages.ts'
 import { TranscriptMessage } from '#agent/render/TranscriptMessage.tsx'
+import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { longReply, reply } from './longReply.ts'
 
 const scroller = document.createElement('div')

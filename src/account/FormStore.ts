@@ -1,4 +1,4 @@
-import { Listeners } from '#relay/listeners.ts'
+import { Listeners } from '#shared/Listeners.ts'
 
 /** The state behind a form; each change makes a new record of it. */
 export class FormStore<State extends object> {

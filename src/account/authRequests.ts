@@ -1,9 +1,9 @@
 import { currentLocale } from '#i18n/locale.ts'
-import { wsToHttpUrl } from '#relay/addresses.ts'
-import { clientHintsAccepted } from '#relay/clientHints.ts'
-import type { LoginConfigResult } from '#relay/loginConfig.ts'
+import { wsToHttpUrl } from '#relay/http/addresses.ts'
+import { clientHintsAccepted } from '#relay/http/clientHints.ts'
+import type { LoginConfigResult } from '#relay/http/loginConfig.ts'
+import { accountRequest } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { accountRequest } from '#relay/requests.ts'
 import { isConsentVersion } from '#shared/account/identity.ts'
 import { defaultSignInConfig, signInPresentation } from '#shared/account/loginConfig.ts'
 import {

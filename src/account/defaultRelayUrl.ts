@@ -1,5 +1,5 @@
 import { isWebBuild } from '#platform/native.ts'
-import { relayNodes } from '#relay/relayNodes.ts'
+import { relayNodes } from '#relay/http/relayNodes.ts'
 
 /** The relay of a first sign-in: a web page's own host, else the first region. */
 export const defaultRelayUrl = (page: Pick<Location, 'protocol' | 'host'> = location) =>

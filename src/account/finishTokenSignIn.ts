@@ -1,6 +1,6 @@
-import { fetchAccountKey } from '#relay/accountKey.ts'
-import { importE2eKey } from '#relay/cipher.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { fetchAccountKey } from '#relay/socket/accountKey.ts'
+import { importE2eKey } from '#relay/socket/cipher.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
 import { type StoredSession, storedSession } from './storedSession.ts'

@@ -1,4 +1,4 @@
-import { wsToHttpUrl } from '#relay/addresses.ts'
+import { wsToHttpUrl } from '#relay/http/addresses.ts'
 import type { AccountIdentity } from '#shared/account/identity.ts'
 import { loginPageUrl } from '#shared/account/loginPages.ts'
 

@@ -1,7 +1,7 @@
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
-import type { OutgoingFrame, RelayFrame } from './frames.ts'
 import type { AiUse, HttpAuth } from './link.ts'
+import type { OutgoingFrame, RelayFrame } from './socket/frames.ts'
 
 export interface RelaySocket {
   readonly readyState: number

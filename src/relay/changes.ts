@@ -1,4 +1,4 @@
-import { Listeners } from './listeners.ts'
+import { Listeners } from '#shared/Listeners.ts'
 
 /** Counts the changes of an object that is no store itself, so that components can follow it. */
 export class Changes {

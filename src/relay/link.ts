@@ -1,6 +1,6 @@
 import type { AccountIdentity, AccountSecurity } from '#shared/account/identity.ts'
 import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
-import type { HostCommand, HostRow } from './frames.ts'
+import type { HostCommand, HostRow } from './socket/frames.ts'
 
 /** Where a controller is connected: the relay's address as it was given, the token, this phone's id. */
 export interface Connection {

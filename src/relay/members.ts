@@ -1,14 +1,14 @@
 import type { CloudTargets } from './cloud/targets.ts'
-import type { HostCommands } from './commands.ts'
-import type { RelayConnection } from './connection.ts'
-import { type HostMethods, hostMethods } from './hostMethods.ts'
-import type { ImSends } from './imSends.ts'
+import type { HostTargets } from './hosts/HostTargets.ts'
+import { type HostMethods, hostMethods } from './hosts/hostMethods.ts'
+import type { TaskLists } from './hosts/TaskLists.ts'
 import type { HostMethodLink } from './link.ts'
-import type { HostNotices } from './notices.ts'
+import type { HostCommands } from './socket/HostCommands.ts'
+import type { HostNotices } from './socket/HostNotices.ts'
+import type { HostStreams } from './socket/HostStreams.ts'
+import type { ImSends } from './socket/ImSends.ts'
+import type { RelayConnection } from './socket/RelayConnection.ts'
 import type { StateParts } from './stateParts.ts'
-import type { HostStreams } from './streams.ts'
-import type { HostTargets } from './targets.ts'
-import type { TaskLists } from './taskLists.ts'
 
 export interface ControllerParts extends StateParts {
   cloud: CloudTargets

@@ -2,10 +2,10 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { settled } from '#platform/manualClock.ts'
 import { CloudRpcTransport } from './cloud/transport.ts'
-import type { HostRow } from './frames.ts'
+import { relayNodes } from './http/relayNodes.ts'
 import { MultiNodeController } from './multiNodeController.ts'
-import { relayNodes } from './relayNodes.ts'
 import { computer, ScriptedRelay, type ScriptedSocket } from './scriptedRelay.ts'
+import type { HostRow } from './socket/frames.ts'
 
 const [cnUrl, intlUrl] = relayNodes.map((node) => node.ws) as [string, string]
 const workspaceId = '0b6c2f1e-5d3a-4c7b-9e21-8f4a6d2c1b90'

@@ -1,7 +1,7 @@
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import type { ControllerAdapters, RelaySocket } from './adapters.ts'
-import { decryptMessage, encryptCommand, importE2eKey } from './cipher.ts'
-import type { HostMessage, HostRow, RelayFrame } from './frames.ts'
+import { decryptMessage, encryptCommand, importE2eKey } from './socket/cipher.ts'
+import type { HostMessage, HostRow, RelayFrame } from './socket/frames.ts'
 
 type Listener = (event: { data: unknown }) => void
 

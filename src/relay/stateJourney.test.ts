@@ -2,8 +2,8 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { type Sandbox, startSandbox } from '../../sandbox/server.ts'
 import { Controller } from './controller.ts'
-import { fetchLoginConfig } from './loginConfig.ts'
-import { accountRequest } from './requests.ts'
+import { fetchLoginConfig } from './http/loginConfig.ts'
+import { accountRequest } from './http/requests.ts'
 
 let sandbox: Sandbox
 

@@ -1,12 +1,12 @@
 import type { ControllerAdapters } from './adapters.ts'
-import { HostedCatalogue } from './hostedCatalogue.ts'
-import { HostSettings } from './hostSettings.ts'
+import { HostSettings } from './hosts/HostSettings.ts'
+import { ProjectWorkspaces } from './hosts/ProjectWorkspaces.ts'
+import { RelayReads } from './http/RelayReads.ts'
+import { Speech } from './http/Speech.ts'
 import type { ControllerLink } from './link.ts'
-import { ModelPicks } from './modelPicks.ts'
-import { ProjectWorkspaces } from './projectWorkspaces.ts'
-import { RelayReads } from './relayReads.ts'
-import { SessionModels } from './sessionModels.ts'
-import { Speech } from './speech.ts'
+import { HostedCatalogue } from './models/HostedCatalogue.ts'
+import { ModelPicks } from './models/ModelPicks.ts'
+import { SessionModels } from './models/SessionModels.ts'
 
 export type StateParts = ReturnType<typeof createStateParts>
 

@@ -2,7 +2,7 @@ import { lazy, Suspense, startTransition, useEffect, useState } from 'react'
 import { defaultRelayUrl } from '#account/defaultRelayUrl.ts'
 import { storedSession } from '#account/storedSession.ts'
 import { textsReady } from '#i18n/locale.ts'
-import { deviceHints } from '#relay/deviceHints.ts'
+import { deviceHints } from '#relay/http/DeviceHints.ts'
 import { watchLegacyTheme } from '#ui/theme/themes.ts'
 import { needsLaunchConsent } from './boot/launchConsent.ts'
 import { CenterNotice } from './session/CenterNotice.tsx'
@@ -19,7 +19,7 @@ const LaunchConsentGate = lazy(async () => ({
 }))
 
 /** Opens the database of transcripts before the first conversation asks for it. */
-const warmOfflineCopy = async () => (await import('#agent/chat/mirror/SessionMirror.ts')).warmMirror()
+const warmOfflineCopy = async () => (await import('#agent/mirror/SessionMirror.ts')).warmMirror()
 
 /** The app behind the consent that a first start in the phone's shell asks for, and behind the sign-in. */
 export function AppRoot() {

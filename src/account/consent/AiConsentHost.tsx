@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { currentLocale } from '#i18n/locale.ts'
+import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { accountKeyOf } from '#relay/requests.ts'
 import { useController } from '#relay/useController.ts'
 import type { AiConsentPrompt } from '#shared/account/AiConsentStore.ts'
 import { aiConsentStore, registerConsentPrompt } from '#shared/account/aiConsent.ts'

@@ -1,5 +1,5 @@
+import { accountRequest } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { accountRequest } from '#relay/requests.ts'
 import { FormStore } from '../FormStore.ts'
 import { type PrivacyGuideConsent, storeConsentVersion } from './privacyConsent.ts'
 

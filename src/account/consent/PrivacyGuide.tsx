@@ -1,7 +1,7 @@
 import { useState, useSyncExternalStore } from 'react'
 import { useLocale } from '#i18n/locale.ts'
 import { isNativeApp } from '#platform/native.ts'
-import type { LoginConfigResult } from '#relay/loginConfig.ts'
+import type { LoginConfigResult } from '#relay/http/loginConfig.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { useBackHandler, useOverlayOpen } from '#ui/back.ts'

@@ -1,4 +1,4 @@
-import { type LoginConfigResult, loadLoginConfigWithHints } from '#relay/loginConfig.ts'
+import { type LoginConfigResult, loadLoginConfigWithHints } from '#relay/http/loginConfig.ts'
 import { defaultSignInConfig } from '#shared/account/loginConfig.ts'
 
 export interface LoadedLoginConfig {

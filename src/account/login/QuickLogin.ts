@@ -1,5 +1,5 @@
+import { accountRequest } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { accountRequest } from '#relay/requests.ts'
 import type { SignInConfig } from '#shared/account/loginConfig.ts'
 import { fetchSignInOptions } from '../authRequests.ts'
 import { FormStore } from '../FormStore.ts'

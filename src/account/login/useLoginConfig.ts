@@ -1,5 +1,5 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
-import type { LoginConfigResult } from '#relay/loginConfig.ts'
+import type { LoginConfigResult } from '#relay/http/loginConfig.ts'
 import { clearLegacyLoginKeys } from '#shared/account/legacyLoginKeys.ts'
 import { defaultSignInConfig } from '#shared/account/loginConfig.ts'
 import { LoginConfigLoader } from './LoginConfigLoader.ts'

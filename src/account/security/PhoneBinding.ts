@@ -1,6 +1,6 @@
 import type { Clock } from '#platform/clock.ts'
+import { accountRequest } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { accountRequest } from '#relay/requests.ts'
 import { type AccountIdentity, parseAccountIdentity } from '#shared/account/identity.ts'
 import { type AuthFailure, parseChallenge, withCause } from '../authReplies.ts'
 import { consentField, fetchSignInOptions, readDelivery } from '../authRequests.ts'

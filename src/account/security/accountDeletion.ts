@@ -1,5 +1,5 @@
+import { type AccountResult, accountRequest } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { type AccountResult, accountRequest } from '#relay/requests.ts'
 import type { AccountSecurity } from '#shared/account/identity.ts'
 import { signInMethodRecentlyAddedCode } from '#shared/account/refusals.ts'
 import { badResponse } from '../authReplies.ts'

@@ -1,5 +1,5 @@
 import { useState, useSyncExternalStore } from 'react'
-import { IdentityGate } from '#relay/identityGate.ts'
+import { IdentityGate } from '#relay/http/IdentityGate.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 
 /** Whether the user has to bind a phone number first; `bound` is called once that is done. */

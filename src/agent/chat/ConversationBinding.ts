@@ -4,7 +4,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { type CloudIdentity, isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { hostScopeKey } from '#shared/hosts/hostScope.ts'
 import { isPhoneSessionId, mainWorkspaceSessionId, type World } from '#shared/hosts/sessionIds.ts'
-import { transcriptCacheKey } from './transcriptCache.ts'
+import { transcriptCacheKey } from '../mirror/TranscriptCache.ts'
 
 /** What a conversation needs of the app-wide controller. */
 export type ChatController = Pick<

@@ -1,13 +1,13 @@
 import type { Clock } from '#platform/clock.ts'
 import type { ConversationBinding } from './ConversationBinding.ts'
-import type { HistoryPager } from './HistoryPager.ts'
-import type { HistorySync } from './HistorySync.ts'
-import type { HostRun } from './HostHistory.ts'
-import type { LocalQueue } from './LocalQueue.ts'
 import { nextStep, type Step } from './nextStep.ts'
-import type { PendingInserts } from './PendingInserts.ts'
-import type { RunStore } from './RunStore.ts'
-import type { Sender } from './Sender.ts'
+import type { RunStore } from './run/RunStore.ts'
+import type { LocalQueue } from './sending/LocalQueue.ts'
+import type { PendingInserts } from './sending/PendingInserts.ts'
+import type { Sender } from './sending/Sender.ts'
+import type { HistoryPager } from './sync/HistoryPager.ts'
+import type { HistorySync } from './sync/HistorySync.ts'
+import type { HostRun } from './sync/HostHistory.ts'
 
 export interface FlowParts {
   binding: ConversationBinding

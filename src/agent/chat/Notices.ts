@@ -1,5 +1,5 @@
 import type { Clock } from '#platform/clock.ts'
-import { Store } from './Store.ts'
+import { Store } from '#shared/Store.ts'
 
 export interface NoticesView {
   /** A line above the composer, translated; it stays until another takes its place. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { visibleText } from '#agent/render/messages.ts'
 import { HostReplyError } from '#relay/errors.ts'
+import { visibleText } from '#shared/transcript/sessionMessages.ts'
 import type { ConversationCoordinator } from './ConversationCoordinator.ts'
 import { said, TestPhone } from './testComputer.ts'
 

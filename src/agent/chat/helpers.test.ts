@@ -1,9 +1,9 @@
 import { describe, expect, test, vi } from 'vitest'
-import type { SessionMessage } from '#agent/render/messages.ts'
-import { LocationDraft } from './LocationDraft.ts'
-import { mapToolArgLabel, mapToolResultSummary } from './mapTools.ts'
-import { renameHostSession } from './renameHostSession.ts'
-import { spliceUserInserted } from './spliceUserInserted.ts'
+import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
+import { mapToolArgLabel, mapToolResultSummary } from '../render/mapTools.ts'
+import { renameHostSession } from '../sessions/renameHostSession.ts'
+import { LocationDraft } from './sending/LocationDraft.ts'
+import { spliceUserInserted } from './transcript/spliceUserInserted.ts'
 
 describe('a message sent into a running turn', () => {
   const said = (id: string, text = id, hidden = false): SessionMessage => ({

@@ -1,13 +1,13 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { visibleText } from '#agent/render/messages.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
+import { visibleText } from '#shared/transcript/sessionMessages.ts'
 import { assistantOf } from '../../../sandbox/assistant/assistantOf.ts'
 import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
 import { ConversationCoordinator } from './ConversationCoordinator.ts'
-import { earlierMessages } from './paging.ts'
 import { memoryOutbox, said } from './testComputer.ts'
+import { earlierMessages } from './transcript/paging.ts'
 
 let sandbox: Sandbox
 

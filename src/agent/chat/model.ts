@@ -1,12 +1,12 @@
-import type { FusionRun, LiveRun } from '#agent/render/liveRun.ts'
+import type { ImageRef } from '#shared/media/imageRef.ts'
+import type { FusionRun, LiveRun } from '#shared/transcript/liveRun.ts'
 import type {
   AudioPart,
   ImagePart,
   SessionMessage,
   SessionMessagePart,
   TodoItem,
-} from '#agent/render/messages.ts'
-import type { ImageRef } from '#shared/media/imageRef.ts'
+} from '#shared/transcript/sessionMessages.ts'
 
 /** The part of a transcript that the phone holds, without gaps. */
 export interface ChatWindow {

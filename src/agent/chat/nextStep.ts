@@ -1,4 +1,4 @@
-import type { RunPhase } from './RunStore.ts'
+import type { RunPhase } from './run/RunStore.ts'
 
 export interface ConversationState {
   /** The conversation is on the screen, or behind another one. */

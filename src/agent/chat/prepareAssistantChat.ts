@@ -1,13 +1,13 @@
-import { prepareReply } from '#agent/render/markdown/prepareReply.ts'
-import { visibleText } from '#agent/render/messages.ts'
+import { prepareReply } from '#markdown/prepareReply.ts'
 import { keyValue } from '#platform/keyValue.ts'
 import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
+import { visibleText } from '#shared/transcript/sessionMessages.ts'
+import { mirrorScope, SessionMirror } from '../mirror/SessionMirror.ts'
+import { transcriptWindowCache } from '../mirror/TranscriptCache.ts'
 import { type ChatController, ConversationBinding } from './ConversationBinding.ts'
-import { mirrorScope, SessionMirror } from './mirror/SessionMirror.ts'
-import { readTranscript } from './readTranscript.ts'
 import { firstScreenCount } from './rows/firstScreen.ts'
-import { transcriptPageSize } from './TranscriptStore.ts'
-import { transcriptWindowCache } from './transcriptCache.ts'
+import { readTranscript } from './transcript/readTranscript.ts'
+import { transcriptPageSize } from './transcript/TranscriptStore.ts'
 
 /** Reads the phone's copy of the conversation with a computer's assistant, so that a tap shows it at once. */
 export async function prepareAssistantChat(ctl: ChatController, host: string) {

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
-import { loadLocalQueue, saveChatQueue } from './LocalQueue.ts'
-import { PendingInserts } from './PendingInserts.ts'
-import { readTranscript } from './readTranscript.ts'
-import { readStreamEvent } from './streamEvents.ts'
+import { TranscriptCache } from '../mirror/TranscriptCache.ts'
+import { readStreamEvent } from './run/streamEvents.ts'
+import { loadLocalQueue, saveChatQueue } from './sending/LocalQueue.ts'
+import { PendingInserts } from './sending/PendingInserts.ts'
 import { memoryOutbox, said } from './testComputer.ts'
-import { TranscriptCache } from './transcriptCache.ts'
+import { readTranscript } from './transcript/readTranscript.ts'
 
 const image = { type: 'image', mediaType: 'image/png', dataBase64: 'A'.repeat(900_000) } as const
 

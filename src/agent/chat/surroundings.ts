@@ -6,9 +6,9 @@ import { randomId } from '#platform/randomId.ts'
 import { isAiConsentDeclined } from '#shared/account/AiConsentStore.ts'
 import { aiConsentStore } from '#shared/account/aiConsent.ts'
 import { type AppEvents, listen } from '#shared/events.ts'
-import type { SessionMirror } from './mirror/SessionMirror.ts'
-import { type OutboxStorage, outboxStorage } from './outboxStorage.ts'
-import type { NextFrame } from './RunIntake.ts'
+import { type OutboxStorage, outboxStorage } from '#shared/outboxStorage.ts'
+import type { SessionMirror } from '../mirror/SessionMirror.ts'
+import type { NextFrame } from './run/RunIntake.ts'
 
 /** What a conversation takes from the platform; a test drives these itself. */
 export interface ConversationSurroundings {

@@ -1,17 +1,17 @@
 import { vi } from 'vitest'
-import type { SessionMessage } from '#agent/render/messages.ts'
 import { sleep } from '#platform/clock.ts'
 import { type KeyValueStore, memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import { HostReplyError, RelayLinkError } from '#relay/errors.ts'
-import type { HostWatchHandlers } from '#relay/notices.ts'
+import type { HostWatchHandlers } from '#relay/socket/HostNotices.ts'
+import type { OutboxStorage } from '#shared/outboxStorage.ts'
 import { wireHash } from '#shared/sync/wireHash.ts'
+import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
+import type { MirrorBackend } from '../mirror/MirrorBackend.ts'
+import { SessionMirror } from '../mirror/SessionMirror.ts'
+import { transcriptWindowCache } from '../mirror/TranscriptCache.ts'
 import type { ChatController } from './ConversationBinding.ts'
 import { ConversationCoordinator, type ConversationOptions } from './ConversationCoordinator.ts'
-import type { MirrorBackend } from './mirror/MirrorBackend.ts'
-import { SessionMirror } from './mirror/SessionMirror.ts'
-import type { OutboxStorage } from './outboxStorage.ts'
-import { transcriptWindowCache } from './transcriptCache.ts'
 
 type Params = Record<string, unknown>
 type Answer = (params: Params) => unknown

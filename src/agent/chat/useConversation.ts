@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
+import { ThreadPosition } from '#ui/thread/ThreadPosition.ts'
 import type { ChatController, ConversationPlace } from './ConversationBinding.ts'
 import { ConversationCoordinator, type ScreenRequest } from './ConversationCoordinator.ts'
-import { ThreadPosition } from './thread/ThreadPosition.ts'
 
 interface Options extends ConversationPlace {
   ctl: ChatController

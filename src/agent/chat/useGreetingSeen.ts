@@ -1,7 +1,7 @@
 import { type OnboardingController, onboardingWelcomeId } from '#agent/onboarding/onboarding.ts'
 import { useMarkOnboardingSeen } from '#agent/onboarding/useOnboarding.ts'
+import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from './ConversationCoordinator.ts'
-import { useStore } from './useStore.ts'
 
 /** Lets the computer know once the user has its greeting before them. */
 export function useGreetingSeen(ctl: OnboardingController, chat: ConversationCoordinator, paused: boolean) {

@@ -1,5 +1,5 @@
+import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 import styles from './ChatImage.module.css'
-import type { ImagePart } from './messages.ts'
 
 /** A picture that the message carries; one that lies on the computer alone shows nothing yet. */
 export const ChatImage = ({ img }: { img: Pick<ImagePart, 'mediaType' | 'dataBase64' | 'source'> }) =>

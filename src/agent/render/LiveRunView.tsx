@@ -1,7 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { parseTaskReport, taskReportText } from '#shared/tasks/taskReports.ts'
+import type { LiveRun, LiveRunBlock } from '#shared/transcript/liveRun.ts'
 import { Spinner } from '#ui/kit/Spinner.tsx'
-import type { LiveRun, LiveRunBlock } from './liveRun.ts'
 import { AssistantReplyBubble } from './message/AssistantReplyBubble.tsx'
 import { MessageReceipt, receiptOf } from './message/MessageReceipt.tsx'
 import { machineNote } from './message/machineNote.ts'

@@ -1,9 +1,9 @@
 import { memo } from 'react'
 import type { Quote } from '#shared/transcript/quotes.ts'
+import type { ImagePart, SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { AssistantParts } from './message/AssistantParts.tsx'
 import styles from './message/message.module.css'
 import { UserTurn } from './message/UserTurn.tsx'
-import type { ImagePart, SessionMessage } from './messages.ts'
 
 /** A piece of the conversation that goes to somebody else. */
 export interface ForwardedPiece {

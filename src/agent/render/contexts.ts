@@ -1,7 +1,7 @@
 import { createContext } from 'react'
 import type { ControllerLink } from '#relay/link.ts'
-import type { HostFileLink } from './markdown/hostFileLink.ts'
-import type { SessionMessagePart } from './messages.ts'
+import type { HostFileLink } from '#shared/files/hostFileLink.ts'
+import type { SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
 
 /** Fetches what the computer left out of a transcript. */
 export interface LeanBlockSource {

@@ -1,8 +1,8 @@
 import { beforeAll, expect, test } from 'vitest'
 import { setLocale } from '#i18n/locale.ts'
+import type { AgentStreamEvent, LiveRun } from '#shared/transcript/liveRun.ts'
+import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { applyLiveRunEvent } from './foldEvent.ts'
-import type { AgentStreamEvent, LiveRun } from './liveRun.ts'
-import type { SessionMessage } from './messages.ts'
 
 beforeAll(() => setLocale('zh'))
 

@@ -6,10 +6,16 @@ import {
   isEmptyOutputRetry,
   isRetryExhaustedNotice,
 } from '#shared/transcript/emptyOutput.ts'
+import type {
+  AgentStreamEvent,
+  LiveRun,
+  LiveRunBlock,
+  StreamEventOf,
+  StreamEventType,
+} from '#shared/transcript/liveRun.ts'
 import { toolOutputText } from '#shared/transcript/reasoning.ts'
+import { imagesOf, type SessionMessage, visibleText } from '#shared/transcript/sessionMessages.ts'
 import { fusionFolds } from './foldFusion.ts'
-import type { AgentStreamEvent, LiveRun, LiveRunBlock, StreamEventOf, StreamEventType } from './liveRun.ts'
-import { imagesOf, type SessionMessage, visibleText } from './messages.ts'
 import { leaseWaitLine, phases } from './phaseTexts.ts'
 
 type Fold<Type extends StreamEventType> = (run: LiveRun, event: StreamEventOf<Type>) => void

@@ -1,4 +1,10 @@
-import type { FusionRun, FusionTurn, LiveRun, StreamEventOf, StreamEventType } from './liveRun.ts'
+import type {
+  FusionRun,
+  FusionTurn,
+  LiveRun,
+  StreamEventOf,
+  StreamEventType,
+} from '#shared/transcript/liveRun.ts'
 
 type FusionEvent = Extract<StreamEventType, `fusion-${string}`>
 type FusionFolds = { [Type in FusionEvent]: (run: LiveRun, event: StreamEventOf<Type>) => void }

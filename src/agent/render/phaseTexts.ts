@@ -1,5 +1,5 @@
 import { fillPlaceholders, tr } from '#i18n/locale.ts'
-import type { StreamEventOf } from './liveRun.ts'
+import type { StreamEventOf } from '#shared/transcript/liveRun.ts'
 
 const thousands = (tokens: number) => Math.round(tokens / 1000)
 

@@ -2,10 +2,10 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import type { LiveRun } from '#shared/transcript/liveRun.ts'
+import type { SessionMessage, SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
 import { LeanBlockContext } from './contexts.ts'
 import { LiveRunView } from './LiveRunView.tsx'
-import type { LiveRun } from './liveRun.ts'
-import type { SessionMessage, SessionMessagePart } from './messages.ts'
 import { TranscriptMessage, type TranscriptMessageProps } from './TranscriptMessage.tsx'
 
 setLocale('zh')

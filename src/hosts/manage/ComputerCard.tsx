@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import type { HostRow } from '#relay/frames.ts'
+import type { HostRow } from '#relay/socket/frames.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { IconFace } from '#ui/kit/Avatar.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'

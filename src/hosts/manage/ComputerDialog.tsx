@@ -1,6 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
-import type { HostRow } from '#relay/frames.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { HostRow } from '#relay/socket/frames.ts'
 import { hostName } from './computers.ts'
 import { MaintenanceDialog } from './MaintenanceDialog.tsx'
 import { readMaintenanceResult } from './maintenance.ts'

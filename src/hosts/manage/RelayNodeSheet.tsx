@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
+import { type RelayNodeId, relayNodes } from '#relay/http/relayNodes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { type RelayNodeId, relayNodes } from '#relay/relayNodes.ts'
 import { useController } from '#relay/useController.ts'
 import { Row } from '#ui/kit/Row.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'

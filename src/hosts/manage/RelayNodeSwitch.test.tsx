@@ -4,8 +4,8 @@ import { render } from 'vitest-browser-react'
 import { storedSession } from '#account/storedSession.ts'
 import { setLocale } from '#i18n/locale.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
+import { relayNodes } from '#relay/http/relayNodes.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
-import { relayNodes } from '#relay/relayNodes.ts'
 import { RelayNodeButton } from './RelayNodeSwitch.tsx'
 
 let ctl: MultiNodeController

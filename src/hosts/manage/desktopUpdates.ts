@@ -1,5 +1,5 @@
-import type { HostRow } from '#relay/frames.ts'
-import type { DesktopVersions } from '#relay/relayReads.ts'
+import type { DesktopVersions } from '#relay/http/RelayReads.ts'
+import type { HostRow } from '#relay/socket/frames.ts'
 import { canUpdateDesktop, type UpdateChannel, updateChannelOf } from './computers.ts'
 
 const order = ['pending', 'unknown', 'latest'] as const

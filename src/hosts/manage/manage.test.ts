@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { HostRow } from '#relay/frames.ts'
+import type { HostRow } from '#relay/socket/frames.ts'
 import { isVersionNewer } from '#shared/hosts/versions.ts'
 import { groupHostsForList, hostVersionLabel } from './computers.ts'
 import { desktopUpdateRows } from './desktopUpdates.ts'

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import type { HostRow } from '#relay/frames.ts'
+import type { HostRow } from '#relay/socket/frames.ts'
 import { ComputerCard } from './ComputerCard.tsx'
 import { ComputerDialog, type ComputerTask } from './ComputerDialog.tsx'
 import { UpdateAllSheet } from './UpdateAllSheet.tsx'

@@ -1,7 +1,7 @@
 import { storedSession } from '#account/storedSession.ts'
 import type { Locale } from '#i18n/locale.ts'
+import { type RelayNodeId, relayNodes } from '#relay/http/relayNodes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { type RelayNodeId, relayNodes } from '#relay/relayNodes.ts'
 
 /** A region's name; an id that is no region stands for itself. */
 export const regionLabel = (id: string, locale: Locale) =>

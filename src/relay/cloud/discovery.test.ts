@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { settled } from '#platform/manualClock.ts'
+import { relayNodes } from '../http/relayNodes.ts'
 import { MultiNodeController } from '../multiNodeController.ts'
-import { relayNodes } from '../relayNodes.ts'
 import { ScriptedRelay } from '../scriptedRelay.ts'
 
 const workspaceIds = [1, 2, 3].map((digit) => `0b6c2f1e-5d3a-4c7b-9e21-8f4a6d2c1b9${digit}`)

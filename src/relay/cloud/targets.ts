@@ -1,9 +1,9 @@
 import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
+import { quietly } from '#shared/Listeners.ts'
 import { RelayLinkError } from '../errors.ts'
-import type { HostCommand, HostMessage } from '../frames.ts'
 import type { CloudPart, HttpAuth } from '../link.ts'
-import { quietly } from '../listeners.ts'
-import type { PendingCommands } from '../pending.ts'
+import type { HostCommand, HostMessage } from '../socket/frames.ts'
+import type { PendingCommands } from '../socket/PendingCommands.ts'
 import { CloudDiscovery, type CloudHostRow } from './discovery.ts'
 import type { CloudRpcTransport } from './transport.ts'
 

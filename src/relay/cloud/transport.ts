@@ -1,7 +1,7 @@
 import { randomId } from '#platform/randomId.ts'
 import { type CloudIdentity, parseCloudIdentity } from '#shared/hosts/cloudIdentity.ts'
 import { isRecord } from '#shared/records.ts'
-import type { HostCommand } from '../frames.ts'
+import type { HostCommand } from '../socket/frames.ts'
 import { abortableDelay, followSignals } from './abortable.ts'
 import { type CloudModuleFlags, deltaModuleFlags, moduleFlags } from './moduleFlags.ts'
 import { normalizeCloudCommand } from './normalize.ts'

@@ -1,7 +1,7 @@
-import type { RelayStatus } from '../connection.ts'
 import type { Controller } from '../controller.ts'
-import type { HostRow } from '../frames.ts'
-import type { RelayNodeId } from '../relayNodes.ts'
+import type { RelayNodeId } from '../http/relayNodes.ts'
+import type { HostRow } from '../socket/frames.ts'
+import type { RelayStatus } from '../socket/RelayConnection.ts'
 
 /** Which region sees each computer: the first that lists it, unless only a later one has it online. */
 export function indexHosts(regions: Iterable<[RelayNodeId, Pick<Controller, 'hosts'>]>) {

@@ -1,5 +1,6 @@
+import { type FriendRequest, totalUnread, type UnreadRow } from '#im/data/chats/unreadChats.ts'
 import type { Clock } from '#platform/clock.ts'
-import type { ImEvent } from '#relay/frames.ts'
+import type { ImEvent } from '#relay/socket/frames.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import {
@@ -11,7 +12,6 @@ import {
   type Notice,
   unreadNotice,
 } from './imNotices.ts'
-import { type FriendRequest, totalUnread, type UnreadRow } from './unreadChats.ts'
 
 const noticePauseMs = 4000
 const refreshDelayMs = 400

@@ -1,7 +1,7 @@
-import type { ImEvent } from '#relay/frames.ts'
+import type { UnreadRow } from '#im/data/chats/unreadChats.ts'
+import type { ImEvent } from '#relay/socket/frames.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import type { Translate } from '#shared/text/translate.ts'
-import type { UnreadRow } from './unreadChats.ts'
 
 /** A local notification: the tag replaces and withdraws it, the route is where a tap leads. */
 export interface Notice {

@@ -1,3 +1,9 @@
+import {
+  readBlocked,
+  readFriendRequests,
+  readMomentsNews,
+  readUnreadRows,
+} from '#im/data/chats/unreadChats.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
 import { keyValue } from '#platform/keyValue.ts'
@@ -7,14 +13,13 @@ import {
   setAppBadge,
   showNativeNotification,
 } from '#platform/plugins/backgroundService.ts'
+import { accountKeyOf, accountRelayKey, accountRequest } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { accountKeyOf, accountRelayKey, accountRequest } from '#relay/requests.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { sessionKeyOf } from '../session/generations.ts'
 import type { Notice } from './imNotices.ts'
 import { MessagingCounts } from './MessagingCounts.ts'
 import { readResultPage, resultNotificationPump, resultNotificationText } from './resultNotices.ts'
-import { readBlocked, readFriendRequests, readMomentsNews, readUnreadRows } from './unreadChats.ts'
 
 const notify = ({ title, body, tag, route }: Notice) => void showNativeNotification(title, body, tag, route)
 

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { type FriendRequest, readUnreadRows, type UnreadRow } from '#im/data/chats/unreadChats.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
-import type { ImEvent } from '#relay/frames.ts'
+import type { ImEvent } from '#relay/socket/frames.ts'
 import { type ImSurroundings, imOutcome } from './imNotices.ts'
 import { MessagingCounts } from './MessagingCounts.ts'
 import { type ResultNotification, resultNotificationPump } from './resultNotices.ts'
-import { type FriendRequest, readUnreadRows, type UnreadRow } from './unreadChats.ts'
 
 const tr = (text: string) => text
 

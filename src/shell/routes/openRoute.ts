@@ -1,4 +1,4 @@
-import type { HostRow } from '#relay/frames.ts'
+import type { HostRow } from '#relay/socket/frames.ts'
 import { isPhoneSessionId } from '#shared/hosts/sessionIds.ts'
 import { openAttendanceFromPush, openAttentionRoute, requestImOpen } from '#shared/pendingRoutes.ts'
 import { hasTab } from '../tabs/mainTabs.ts'

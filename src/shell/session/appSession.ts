@@ -3,16 +3,16 @@ import { defaultRelayUrl } from '#account/defaultRelayUrl.ts'
 import { storedSession } from '#account/storedSession.ts'
 import { knownAccount } from '#agent/chat/ConversationBinding.ts'
 import { keyValue } from '#platform/keyValue.ts'
-import { AccountKeyError, fetchAccountKey } from '#relay/accountKey.ts'
-import { importE2eKey } from '#relay/cipher.ts'
 import {
   clientHintsHeader,
   clientHintsLoginOptions,
   ensureStorefrontForHints,
   installClientHints,
-} from '#relay/clientHints.ts'
+} from '#relay/http/clientHints.ts'
+import { pickFastestRelay } from '#relay/http/probe.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
-import { pickFastestRelay } from '#relay/probe.ts'
+import { AccountKeyError, fetchAccountKey } from '#relay/socket/accountKey.ts'
+import { importE2eKey } from '#relay/socket/cipher.ts'
 import { aiConsentStore } from '#shared/account/aiConsent.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import { isRecord } from '#shared/records.ts'

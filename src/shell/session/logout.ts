@@ -1,7 +1,7 @@
 import { storedSession } from '#account/storedSession.ts'
+import { forgetHosts } from '#hosts/list/rememberHosts.ts'
 import { keyValue } from '#platform/keyValue.ts'
 import { setAppBadge, stopBackgroundService } from '#platform/plugins/backgroundService.ts'
-import { forgetHosts } from '../hosts/rememberHosts.ts'
 import { endGeneration } from './generations.ts'
 
 const requestTimeoutMs = 5000

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
-import { normalizeRelayUrl } from '#relay/addresses.ts'
-import { clientHintsAccepted, recordClientHintsDecision } from '#relay/clientHints.ts'
-import { fetchLoginConfig, type LoginConfigResult } from '#relay/loginConfig.ts'
+import { normalizeRelayUrl } from '#relay/http/addresses.ts'
+import { clientHintsAccepted, recordClientHintsDecision } from '#relay/http/clientHints.ts'
+import { fetchLoginConfig, type LoginConfigResult } from '#relay/http/loginConfig.ts'
+import { relayNodes } from '#relay/http/relayNodes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { relayNodes } from '#relay/relayNodes.ts'
 
 /** Asks the connected relay, and once every other region, what signing in there needs. */
 export function useLoginConfigs(ctl: MultiNodeController, status: string) {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { Changes } from '#relay/changes.ts'
 import type { CloudHostRow } from '#relay/cloud/discovery.ts'
-import type { HostRow } from '#relay/frames.ts'
+import type { HostRow } from '#relay/socket/frames.ts'
 import { TabNavigator } from './TabNavigator.ts'
 
 const row = (device: string, online = true): HostRow => ({ device, name: device, online })

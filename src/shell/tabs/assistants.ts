@@ -1,4 +1,4 @@
-import type { HostRow } from '#relay/frames.ts'
+import type { HostRow } from '#relay/socket/frames.ts'
 
 export const defaultAssistantKey = 'tovra.assistantDefault'
 

@@ -1,4 +1,4 @@
-import type { HostRow } from '#relay/frames.ts'
+import type { HostRow } from '#relay/socket/frames.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
 import type { PaneMotion } from '#ui/panes/paneEntry.ts'

@@ -22,8 +22,10 @@ class Screen<Props extends object> {
 /** The same component for as long as it is drawn, also when the screen arrives meanwhile. */
 const useScreen = <Props extends object>(screen: Screen<Props>) => useState(() => screen.component)[0]
 
-const assistant = new Screen(async () => (await import('../hosts/AssistantMainChat.tsx')).AssistantMainChat)
-const me = new Screen(async () => (await import('#account/me/MeTab.tsx')).MeTab)
+const assistant = new Screen(
+  async () => (await import('#agent/main/AssistantMainChat.tsx')).AssistantMainChat,
+)
+const me = new Screen(async () => (await import('#me/MeTab.tsx')).MeTab)
 
 export const AssistantMainChat = (props: ComponentProps<typeof assistant.component>) =>
   createElement(useScreen(assistant), props)

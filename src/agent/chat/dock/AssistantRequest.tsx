@@ -1,8 +1,8 @@
 import { useState } from 'react'
+import { PermissionForm } from '#attention/answer/PermissionForm.tsx'
+import { FoldedQuestion, QuestionForm } from '#attention/answer/QuestionForm.tsx'
+import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import { useStore } from '../useStore.ts'
-import { PermissionForm } from './PermissionForm.tsx'
-import { FoldedQuestion, QuestionForm } from './QuestionForm.tsx'
 
 /** What the assistant waits for; a question waits until a permission is settled. */
 export function AssistantRequest({ chat }: { chat: ConversationCoordinator }) {

@@ -1,6 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
+import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import { useStore } from '../useStore.ts'
 import styles from './ComposerNotices.module.css'
 
 /** What has to be said to the one who writes. A tap on the short note takes it away. */

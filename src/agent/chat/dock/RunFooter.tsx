@@ -2,8 +2,8 @@ import { AiContentNote } from '#account/consent/AiContentNote.tsx'
 import { useEnterSends } from '#composer/sendMode.ts'
 import { useTr } from '#i18n/locale.ts'
 import { ComposerFooter } from '#ui/thread/ComposerFooter.tsx'
+import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import { useStore } from '../useStore.ts'
 import styles from './RunFooter.module.css'
 
 export function RunFooter({ chat }: { chat: ConversationCoordinator }) {

@@ -1,9 +1,9 @@
 import { useEffect } from 'react'
 import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
 import { useTr } from '#i18n/locale.ts'
+import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import { type SlashMenu as Menu, type SlashCommand, slashMenu } from '../slashCommands.ts'
-import { useStore } from '../useStore.ts'
+import { type SlashMenu as Menu, type SlashCommand, slashMenu } from '../session/slashCommands.ts'
 import styles from './SlashMenu.module.css'
 
 /** What fits the text while it reads like a command; a lone "/" reads the commands of skills anew. */

@@ -2,8 +2,8 @@ import type { RefObject } from 'react'
 import type { ComposerField } from '#composer/composerText.ts'
 import { useSkillPackageMenu } from '#composer/useSkillPackageMenu.tsx'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import { useStore } from '../useStore.ts'
 
 interface Options {
   ctl: MultiNodeController

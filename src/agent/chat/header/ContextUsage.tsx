@@ -1,8 +1,8 @@
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
+import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import { contextTokens } from '../contextTokens.ts'
-import { useStore } from '../useStore.ts'
+import { contextTokens } from '../transcript/contextTokens.ts'
 import { ContextUsageRing } from './ContextUsageRing.tsx'
 import { contextUsage } from './contextUsage.ts'
 

@@ -1,7 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { MenuButton, type MenuItem } from '#ui/kit/Menu.tsx'
+import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import { useStore } from '../useStore.ts'
 
 interface Props {
   chat: ConversationCoordinator

@@ -1,8 +1,8 @@
 import { useTr } from '#i18n/locale.ts'
 import { isRetryExhaustedNotice } from '#shared/transcript/emptyOutput.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
+import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import { useStore } from '../useStore.ts'
 import styles from './RunNotice.module.css'
 
 /** Why the last run went wrong, unless its last message says so already. */

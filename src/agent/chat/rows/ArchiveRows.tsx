@@ -1,10 +1,10 @@
 import { useState } from 'react'
-import type { SessionMessage } from '#agent/render/messages.ts'
 import { TranscriptMessage } from '#agent/render/TranscriptMessage.tsx'
 import { useTr } from '#i18n/locale.ts'
+import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
+import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import type { ArchiveItem } from '../model.ts'
-import { useStore } from '../useStore.ts'
 import styles from './ArchiveRows.module.css'
 
 const shownCharacters = 600

@@ -1,6 +1,6 @@
 import { LiveRunView } from '#agent/render/LiveRunView.tsx'
-import type { LiveRun } from '#agent/render/liveRun.ts'
 import { TranscriptMessage } from '#agent/render/TranscriptMessage.tsx'
+import type { LiveRun } from '#shared/transcript/liveRun.ts'
 import type { Quote } from '#shared/transcript/quotes.ts'
 import type { ChatItem, OperationsItem } from './grouping.ts'
 import { OperationsGroup } from './OperationsGroup.tsx'

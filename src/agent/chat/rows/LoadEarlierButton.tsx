@@ -1,8 +1,8 @@
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import { earlierMessages } from '../paging.ts'
-import { useStore } from '../useStore.ts'
+import { earlierMessages } from '../transcript/paging.ts'
 import styles from './MessageList.module.css'
 
 export function LoadEarlierButton({ chat }: { chat: ConversationCoordinator }) {

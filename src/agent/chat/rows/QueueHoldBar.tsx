@@ -1,6 +1,6 @@
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
+import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import { useStore } from '../useStore.ts'
 import { WaitingAction } from './WaitingBubble.tsx'
 import styles from './WaitingMessages.module.css'
 import { queueHold } from './waiting.ts'

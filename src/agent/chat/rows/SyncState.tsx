@@ -1,8 +1,8 @@
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
+import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import { useStore } from '../useStore.ts'
 import styles from './MessageList.module.css'
 
 /** Tells that the computer couldn't be asked for the newest messages. */

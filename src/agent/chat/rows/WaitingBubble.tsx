@@ -2,9 +2,9 @@ import type { ReactNode } from 'react'
 import { machineNote } from '#agent/render/message/machineNote.ts'
 import { NoteCard } from '#agent/render/message/Notes.tsx'
 import { UserMessageBubbles } from '#agent/render/message/UserMessageBubbles.tsx'
-import type { AudioPart, ImagePart } from '#agent/render/messages.ts'
 import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
 import { useTr } from '#i18n/locale.ts'
+import type { AudioPart, ImagePart } from '#shared/transcript/sessionMessages.ts'
 import styles from './WaitingMessages.module.css'
 
 interface Props {

@@ -1,7 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
+import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import type { PendingUserMessage } from '../model.ts'
-import { useStore } from '../useStore.ts'
 import { QueuedMessages } from './QueuedMessages.tsx'
 import { QueueHoldBar } from './QueueHoldBar.tsx'
 import { WaitingBubble } from './WaitingBubble.tsx'

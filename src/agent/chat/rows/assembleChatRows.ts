@@ -1,5 +1,5 @@
-import type { LiveRun } from '#agent/render/liveRun.ts'
-import type { SessionMessage } from '#agent/render/messages.ts'
+import type { LiveRun } from '#shared/transcript/liveRun.ts'
+import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { isCarriedMessage } from '#shared/transcript/userTurns.ts'
 import type { RetainedRun, StoredFusionRun } from '../model.ts'
 import { type FoldedRun, foldAgainstHistory, type KeyedBlock, keyedBlocks } from './foldAgainstHistory.ts'

@@ -1,4 +1,4 @@
-import { type SessionMessage, visibleText } from '#agent/render/messages.ts'
+import { type SessionMessage, visibleText } from '#shared/transcript/sessionMessages.ts'
 
 const mostMessages = 6
 /** Characters that fill a phone's screen. */

@@ -1,5 +1,5 @@
-import type { LiveRun, LiveRunBlock } from '#agent/render/liveRun.ts'
-import type { ReasoningPart, SessionMessage, TextPart } from '#agent/render/messages.ts'
+import type { LiveRun, LiveRunBlock } from '#shared/transcript/liveRun.ts'
+import type { ReasoningPart, SessionMessage, TextPart } from '#shared/transcript/sessionMessages.ts'
 
 /** A block with a name that it keeps while others come and go around it. */
 export interface KeyedBlock {

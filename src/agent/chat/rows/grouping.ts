@@ -1,9 +1,9 @@
-import type { FusionRun, LiveRun, LiveRunBlock } from '#agent/render/liveRun.ts'
-import type { SessionMessage } from '#agent/render/messages.ts'
 import { tr } from '#i18n/locale.ts'
 import { parseTaskReport, taskReportText } from '#shared/tasks/taskReports.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { isInlineCardTool, type MessageLayout, messageLayout } from '#shared/transcript/layout.ts'
+import type { FusionRun, LiveRun, LiveRunBlock } from '#shared/transcript/liveRun.ts'
+import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import type { StoredFusionRun } from '../model.ts'
 import type { ChatListRow, MessageRow, RunRow } from './assembleChatRows.ts'
 

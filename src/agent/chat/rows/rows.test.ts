@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import type { LiveRun, LiveRunBlock } from '#agent/render/liveRun.ts'
-import type { SessionMessage, SessionMessagePart } from '#agent/render/messages.ts'
+import type { LiveRun, LiveRunBlock } from '#shared/transcript/liveRun.ts'
+import type { SessionMessage, SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
 import type { RetainedRun, StoredFusionRun } from '../model.ts'
 import { assembleChatRows, type ChatListRow, type ChatListState } from './assembleChatRows.ts'
 import { type ChatItem, groupRows, type OperationsItem } from './grouping.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { SessionMessage } from '#agent/render/messages.ts'
+import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import type { ChatItem } from './grouping.ts'
 import { inStretches } from './stretches.ts'
 

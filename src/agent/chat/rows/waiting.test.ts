@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { SessionMessage } from '#agent/render/messages.ts'
 import { emptyOutputFinalText } from '#shared/transcript/emptyOutput.ts'
+import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import type { HostQueueItem, PendingUserMessage } from '../model.ts'
 import { queueHold, shownIds, typedText, unshown } from './waiting.ts'
 

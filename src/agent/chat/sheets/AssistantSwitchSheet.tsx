@@ -1,6 +1,6 @@
 import { platformLabel } from '#hosts/manage/computers.ts'
 import { useTr } from '#i18n/locale.ts'
-import type { HostRow } from '#relay/frames.ts'
+import type { HostRow } from '#relay/socket/frames.ts'
 import { IconFace } from '#ui/kit/Avatar.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Row } from '#ui/kit/Row.tsx'

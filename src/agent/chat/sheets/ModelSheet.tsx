@@ -9,7 +9,7 @@ import { Tag } from '#ui/kit/Tag.tsx'
 import { sheetSearchThreshold } from '#ui/sheets/SelectSheet.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import type { ModelOption } from '../ModelChoice.ts'
+import type { ModelOption } from '../session/ModelChoice.ts'
 import styles from './sheets.module.css'
 
 interface Props {

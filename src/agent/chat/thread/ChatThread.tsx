@@ -1,11 +1,11 @@
 import { type ReactNode, useEffect, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/Icon.tsx'
-import { useStore } from '../useStore.ts'
+import { followThread } from '#ui/thread/followThread.ts'
+import type { ThreadPosition } from '#ui/thread/ThreadPosition.ts'
+import { useStore } from '#ui/useStore.ts'
 import styles from './ChatThread.module.css'
-import { followThread } from './followThread.ts'
 import { PullToSwitch } from './PullToSwitch.tsx'
-import type { ThreadPosition } from './ThreadPosition.ts'
 
 interface Props {
   position: ThreadPosition

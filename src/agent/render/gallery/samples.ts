@@ -1,5 +1,5 @@
-import type { LiveRun } from '../liveRun.ts'
-import type { SessionMessage, SessionMessagePart } from '../messages.ts'
+import type { LiveRun } from '#shared/transcript/liveRun.ts'
+import type { SessionMessage, SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
 
 const createdAt = new Date(2026, 5, 8, 14, 6).getTime()
 const timing = { usage: { outputTokens: 480 }, outputTiming: { firstAt: 0, lastAt: 10_000 } }

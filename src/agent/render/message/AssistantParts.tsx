@@ -1,4 +1,3 @@
-import { messageSpeedLabel } from '#agent/chat/messageSpeed.ts'
 import { useTr } from '#i18n/locale.ts'
 import { parseTaskReport, taskReportText } from '#shared/tasks/taskReports.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
@@ -12,8 +11,13 @@ import { isInlineCardTool } from '#shared/transcript/layout.ts'
 import { isSuppressedTextPart } from '#shared/transcript/machineText.ts'
 import { parseQuotedText, quoteSnippet } from '#shared/transcript/quotes.ts'
 import { mergeEmptyReasoning, toolOutputText } from '#shared/transcript/reasoning.ts'
+import type {
+  SessionMessage,
+  SessionMessagePart,
+  ToolResultPart,
+} from '#shared/transcript/sessionMessages.ts'
 import { ChatImage } from '../ChatImage.tsx'
-import type { SessionMessage, SessionMessagePart, ToolResultPart } from '../messages.ts'
+import { messageSpeedLabel } from '../messageSpeed.ts'
 import { leanBlockRef } from '../reasoning/leanBlocks.ts'
 import { ReasoningBlock } from '../reasoning/ReasoningBlock.tsx'
 import type { TranscriptMessageProps } from '../TranscriptMessage.tsx'

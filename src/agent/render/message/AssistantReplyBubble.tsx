@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
+import { ReferenceLinks } from '#markdown/ReferenceLinks.tsx'
 import { type LocationSegment, parseLocationSegments } from '#shared/text/locationBlocks.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
-import { ReferenceLinks } from '../markdown/ReferenceLinks.tsx'
 import styles from './message.module.css'
 import { PlaceLine } from './PlaceLine.tsx'
 import { ReplyBody } from './ReplyBody.tsx'

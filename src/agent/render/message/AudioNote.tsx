@@ -1,5 +1,5 @@
+import type { AudioPart } from '#shared/transcript/sessionMessages.ts'
 import { Icon } from '#ui/Icon.tsx'
-import type { AudioPart } from '../messages.ts'
 import styles from './message.module.css'
 
 /** Says that a message was spoken, and for how long. */

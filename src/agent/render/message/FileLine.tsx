@@ -1,5 +1,5 @@
 import { attachmentDisplayName } from '#shared/transcript/attachments.ts'
-import { Glyph } from '../Glyph.tsx'
+import { Glyph } from '#ui/Glyph.tsx'
 import styles from './message.module.css'
 
 /** Names a file that belongs to a message. */

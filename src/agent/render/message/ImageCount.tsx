@@ -1,4 +1,4 @@
-import { Glyph } from '../Glyph.tsx'
+import { Glyph } from '#ui/Glyph.tsx'
 
 export const ImageCount = ({ count }: { count: number }) => (
   <>

@@ -1,6 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
+import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import type { ReceiptState } from '../contexts.ts'
-import type { SessionMessage } from '../messages.ts'
 
 const labels: Record<ReceiptState, string> = { read: '已读', withdrawn: '已撤下', sent: '已送达' }
 

@@ -1,5 +1,5 @@
+import { ReplyMarkdown } from '#markdown/AssistantMarkdown.tsx'
 import { mediaLines } from '#shared/transcript/mediaLines.ts'
-import { ReplyMarkdown } from '../markdown/AssistantMarkdown.tsx'
 import { FileLine } from './FileLine.tsx'
 
 interface Props {

@@ -1,5 +1,5 @@
+import type { AudioPart, ImagePart } from '#shared/transcript/sessionMessages.ts'
 import { ChatImage } from '../ChatImage.tsx'
-import type { AudioPart, ImagePart } from '../messages.ts'
 import { AudioNote } from './AudioNote.tsx'
 import { ImageCount } from './ImageCount.tsx'
 import { OwnBubble, UserText } from './UserMessage.tsx'

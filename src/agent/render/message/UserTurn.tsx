@@ -5,10 +5,10 @@ import {
   isSuppressedTextPart,
 } from '#shared/transcript/machineText.ts'
 import { stopReasonOf } from '#shared/transcript/runStops.ts'
+import type { SessionMessage, SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
 import { hasTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
 import { ChatImage } from '../ChatImage.tsx'
 import { ReceiptStateContext } from '../contexts.ts'
-import type { SessionMessage, SessionMessagePart } from '../messages.ts'
 import type { TranscriptMessageProps } from '../TranscriptMessage.tsx'
 import { AudioNote } from './AudioNote.tsx'
 import { backgroundEndNotice } from './backgroundEndNotice.ts'

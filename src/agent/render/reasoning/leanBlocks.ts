@@ -1,4 +1,4 @@
-import type { LeanStub, SessionMessage, SessionMessagePart } from '../messages.ts'
+import type { LeanStub, SessionMessage, SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
 
 /** Where the computer keeps a part that it left out. */
 export interface LeanBlockRef extends LeanStub {

@@ -1,6 +1,6 @@
 import { useContext, useState } from 'react'
+import type { SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
 import { LeanBlockContext } from '../contexts.ts'
-import type { SessionMessagePart } from '../messages.ts'
 import { type LeanBlockRef, leanBlockCache, leanCacheKey, rememberLeanBlock } from './leanBlocks.ts'
 
 interface LeanLoadState {

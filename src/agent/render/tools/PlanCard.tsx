@@ -1,6 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { isRecord } from '#shared/records.ts'
-import { Glyph } from '../Glyph.tsx'
+import { Glyph } from '#ui/Glyph.tsx'
 import styles from './tools.module.css'
 
 const marks: Record<string, string> = { completed: '✓', in_progress: '●' }

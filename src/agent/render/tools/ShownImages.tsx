@@ -1,6 +1,6 @@
+import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
+import { Glyph } from '#ui/Glyph.tsx'
 import { ChatImage } from '../ChatImage.tsx'
-import { Glyph } from '../Glyph.tsx'
-import type { ImagePart } from '../messages.ts'
 import styles from './tools.module.css'
 
 const fileNameOf = ({ source = '' }: ImagePart) => source.split(/[/\\]/).findLast(Boolean)

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import type { ImagePart, ToolResultDetails } from '../messages.ts'
+import type { ImagePart, ToolResultDetails } from '#shared/transcript/sessionMessages.ts'
 import { OperationCard } from './OperationCard.tsx'
 import { PlanCard } from './PlanCard.tsx'
 import { ShownImages } from './ShownImages.tsx'

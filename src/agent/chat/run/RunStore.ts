@@ -1,0 +1,224 @@
+import { applyLiveRunEvent } from '#agent/render/foldEvent.ts'
+import { tr } from '#i18n/locale.ts'
+import { RecentIds } from '#shared/RecentIds.ts'
+import { Store } from '#shared/Store.ts'
+import { isRetryExhaustedNotice } from '#shared/transcript/emptyOutput.ts'
+import type { AgentStreamEvent, LiveRun, LiveRunBlock } from '#shared/transcript/liveRun.ts'
+import type { OpenAsks, RetainedRun } from '../model.ts'
+
+export interface RunView {
+  /** The assistant works, as far as the phone knows. */
+  running: boolean
+  /** Empty while nothing runs, and for a run that the computer doesn't name. */
+  runId: string
+  live?: LiveRun
+  retained: readonly RetainedRun[]
+  asks: OpenAsks
+}
+
+/**
+ * "followed": its events come. "ending": they came to their end, and the history is being read. "lost": the link
+ * went away, and nobody knows whether it goes on.
+ */
+export type RunPhase = 'none' | 'followed' | 'ending' | 'lost'
+
+/** The right to change what is shown of a run. It is lost as soon as somebody else takes over. */
+export interface RunOwner {
+  readonly runId: string
+  /** Its events still come. */
+  isStreaming: boolean
+}
+
+/** The run that is shown, be it begun here or followed, and what became of those before it. */
+export class RunStore extends Store<RunView> {
+  /** Runs that the user stopped here: they are not followed again. */
+  readonly stopped = new RecentIds()
+  readonly #started = new RecentIds()
+  readonly #edits = new RecentIds()
+  readonly #superseded = new RecentIds()
+  readonly #answeredAsks = new RecentIds()
+  /** A question whose answer never arrived. The answer is there again when the computer asks anew. */
+  #unanswered: OpenAsks['question']
+  #owner: RunOwner | undefined
+  /** What a run had produced when it broke off. */
+  #interrupted: { runId: string; live: LiveRun } | undefined
+  /** Counts the changes of the live run. */
+  eventSeq = 0
+
+  constructor() {
+    super({ running: false, runId: '', retained: [], asks: {} })
+  }
+
+  get running() {
+    return this.snapshot().running
+  }
+
+  get runId() {
+    return this.snapshot().runId
+  }
+
+  get phase(): RunPhase {
+    if (!this.running) return 'none'
+    if (!this.#owner) return 'lost'
+    return this.#owner.isStreaming ? 'followed' : 'ending'
+  }
+
+  owns = (owner: RunOwner) => this.#owner === owner
+
+  /** Shows a run that begins now, from this phone. */
+  begin(runId: string, { isEdit = false } = {}) {
+    if (this.runId) this.#superseded.add(this.runId)
+    this.#started.add(runId)
+    if (isEdit) this.#edits.add(runId)
+    return this.#attach(runId, { blocks: [] })
+  }
+
+  /** Shows a run that is under way, with what is known of it. */
+  follow = (runId: string, live: LiveRun) => this.#attach(runId, live)
+
+  #attach(runId: string, live: LiveRun) {
+    const owner: RunOwner = { runId, isStreaming: true }
+    this.#owner = owner
+    this.#interrupted = undefined
+    const retained = this.snapshot().retained.filter((run) => run.runId !== runId)
+    this.#publish(live, { running: true, runId, asks: {}, retained })
+    return owner
+  }
+
+  /** Takes what the phone had kept of the run, before its events come. */
+  restore(live: LiveRun, eventSeq: number) {
+    this.eventSeq = eventSeq
+    this.#publish(live)
+  }
+
+  /** Folds events in their order and shows the result once. */
+  take(events: readonly AgentStreamEvent[]) {
+    const { live } = this.snapshot()
+    if (!live || events.length === 0) return
+    let changed = false
+    const update = (change: (run: LiveRun) => void) => {
+      change(live)
+      changed = true
+    }
+    for (const event of events) applyLiveRunEvent(event, update)
+    if (changed) this.#publish(live)
+  }
+
+  /** Writes under the output why the run broke off. */
+  fail(reason: string) {
+    const { live } = this.snapshot()
+    if (!live) return
+    this.#interrupted = { runId: this.runId, live: structuredClone(live) }
+    if (isRetryExhaustedNotice(live.pausedMessage, reason)) return
+    const text = `\n\n⚠️ ${tr(reason)}`
+    const last = live.blocks.at(-1)
+    if (last?.kind === 'text') last.text += text
+    else live.blocks.push({ kind: 'text', text })
+    this.#publish(live)
+  }
+
+  /** The output of the run as the phone saw it last, without the reason why it broke off. */
+  lastSeen(runId: string) {
+    if (this.#interrupted?.runId === runId) return this.#interrupted.live
+    const { live, retained } = this.snapshot()
+    return this.runId === runId ? live : retained.find((run) => run.runId === runId)?.live
+  }
+
+  /** The link went away under the run: it stays in sight, and whoever finds it again takes it over. */
+  release() {
+    this.#owner = undefined
+  }
+
+  /** Keeps the output in sight until the history shows it. */
+  retain(afterMessageId: string | undefined, at: number) {
+    const { live } = this.snapshot()
+    if (!live || (live.blocks.length === 0 && !live.pausedMessage)) return
+    const runId = this.runId
+    const kept: LiveRun = { ...structuredClone(live), phase: null }
+    kept.blocks = kept.blocks.map(aborted)
+    const others = this.snapshot().retained.filter((run) => run.runId !== runId)
+    this.change({
+      retained: [...others, { runId, ...(afterMessageId && { afterMessageId }), at, live: kept }],
+    })
+  }
+
+  /** Lets go of kept output that the history shows by now. */
+  dropRecorded(messages: readonly { id: string }[]) {
+    const ids = new Set(messages.map(({ id }) => id))
+    const isRecorded = ({ live: { messageIds = [] } }: RetainedRun) =>
+      messageIds.length > 0 && messageIds.every((id) => ids.has(id))
+    const { retained } = this.snapshot()
+    if (retained.some(isRecorded)) this.change({ retained: retained.filter((run) => !isRecorded(run)) })
+  }
+
+  /** The history shows everything that was produced. */
+  clearOutput() {
+    this.change({ live: undefined, retained: [] })
+  }
+
+  /** Nothing runs any more. */
+  end() {
+    this.#owner = undefined
+    this.change({ running: false, runId: '', live: undefined, asks: {} })
+  }
+
+  /** The user stopped the run, or a cut of the transcript made it void. */
+  supersede() {
+    if (this.runId) this.#superseded.add(this.runId)
+    this.end()
+  }
+
+  /** A newer turn of this phone has taken the place of that run. */
+  isSuperseded = (runId: string) =>
+    this.#superseded.has(runId) || (this.running && this.runId !== runId && this.#started.has(this.runId))
+
+  /** That run began here with a message that the user wrote anew. */
+  isOwnEdit = (runId: string) => this.runId === runId && this.#edits.has(runId)
+
+  ask(asks: OpenAsks) {
+    const isKnown = asks.question !== undefined && asks.question.questionId === this.#unanswered?.questionId
+    const question = isKnown && { question: this.#unanswered }
+    this.change({ asks: { ...this.snapshot().asks, ...asks, ...question } })
+  }
+
+  /** Takes the request off the screen; the answer is what was there. */
+  closeAsk(id: string): OpenAsks {
+    const { permission, question } = this.snapshot().asks
+    const isPermission = permission?.permissionId === id
+    const isQuestion = question?.questionId === id
+    const asks = {
+      ...(!isPermission && permission && { permission }),
+      ...(!isQuestion && question && { question }),
+    }
+    if (isPermission || isQuestion) this.change({ asks })
+    return { ...(isPermission && { permission }), ...(isQuestion && { question }) }
+  }
+
+  /** Somebody answered, here or elsewhere. */
+  askAnswered(id: string) {
+    this.#answeredAsks.add(id)
+    this.closeAsk(id)
+  }
+
+  /** Brings a request back whose answer got lost, unless it is settled or another has come. */
+  askAgain(id: string, { permission, question }: OpenAsks) {
+    if (this.#answeredAsks.has(id)) return
+    if (question) this.#unanswered = question
+    if (!this.running) return
+    const { asks } = this.snapshot()
+    this.ask({
+      ...(!asks.permission && permission && { permission }),
+      ...(!asks.question && question && { question }),
+    })
+  }
+
+  #publish(live: LiveRun, changes: Partial<RunView> = {}) {
+    this.eventSeq++
+    this.change({ ...changes, live: { ...live, blocks: [...live.blocks] } })
+  }
+}
+
+const aborted = (block: LiveRunBlock): LiveRunBlock =>
+  block.kind === 'fusion' && block.fusion.status === 'running'
+    ? { ...block, fusion: { ...block.fusion, status: 'aborted' } }
+    : block

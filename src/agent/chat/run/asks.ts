@@ -1,0 +1,45 @@
+import { definedFields } from '#shared/definedFields.ts'
+import { isRecord } from '#shared/records.ts'
+import type { PermissionRequest, QuestionOption, QuestionRequest } from '../model.ts'
+
+type Fields = Record<string, unknown>
+
+const textOf = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
+const flagOf = (value: unknown) => value === true || undefined
+const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
+
+export function readPermissionRequest(value: unknown): PermissionRequest {
+  const { title, toolName, description, command, paths, risk, outsideWorkspace } = fieldsOf(value)
+  return definedFields({
+    title: textOf(title),
+    toolName: textOf(toolName),
+    description: textOf(description),
+    command: textOf(command),
+    paths: Array.isArray(paths) ? paths.filter((path) => typeof path === 'string') : undefined,
+    risk: textOf(risk),
+    outsideWorkspace: flagOf(outsideWorkspace),
+  })
+}
+
+export function readQuestionRequest(value: unknown): QuestionRequest {
+  const { question, options, multiSelect, allowFreeText, secret, browserTakeover, ...others } =
+    fieldsOf(value)
+  return definedFields({
+    question: textOf(question),
+    options: (Array.isArray(options) ? options : []).map(readOption),
+    multiSelect: flagOf(multiSelect),
+    allowFreeText: flagOf(allowFreeText),
+    secret: flagOf(secret),
+    browserTakeover: browserTakeover || undefined,
+    imageBase64: textOf(others.imageBase64),
+    imageMediaType: textOf(others.imageMediaType),
+    outboundCall: others.outboundCall || undefined,
+  })
+}
+
+/** An option without a value is answered with its label, and one without either with its number. */
+function readOption(option: unknown, place: number): QuestionOption {
+  const { value, label, description } = fieldsOf(option)
+  const answer = String(value ?? label ?? place + 1)
+  return definedFields({ value: answer, label: textOf(label) ?? answer, description: textOf(description) })
+}

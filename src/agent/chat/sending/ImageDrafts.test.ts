@@ -1,0 +1,113 @@
+import { IDBFactory } from 'fake-indexeddb'
+import 'fake-indexeddb/auto'
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
+import { ImageDraftStore, imageDraftOriginals, openImageDraftDb } from './ImageDraftStore.ts'
+import { ImageDrafts } from './ImageDrafts.ts'
+
+const image = (dataBase64: string): ImagePart => ({ type: 'image', mediaType: 'image/png', dataBase64 })
+const newKey = () => crypto.randomUUID()
+
+/** The composer of a conversation, opened with what an earlier one left. */
+async function compose(key: string, storage = memoryKeyValue(), store = new ImageDraftStore(storage)) {
+  const drafts = new ImageDrafts(store, key, 'old')
+  await drafts.load()
+  return drafts
+}
+
+test('pictures come back with the files that they were made of', async () => {
+  const key = newKey()
+  const photo = image('b')
+  imageDraftOriginals.set(photo, new File(['photo'], 'p.heic', { type: 'image/heic' }))
+  await (await compose(key)).update(() => [image('a'), photo])
+
+  const { images } = (await compose(key)).snapshot()
+  expect(images).toEqual([image('a'), photo])
+  const [first, second] = images.map((part) => imageDraftOriginals.get(part))
+  expect(first).toBeUndefined()
+  expect([await second?.text(), second?.type]).toEqual(['photo', 'image/heic'])
+})
+
+test('a damaged entry keeps the files of the others in place', async () => {
+  const key = newKey()
+  const originals = [null, null, { bytes: new ArrayBuffer(3), type: 'image/heic' }]
+  const record = { images: [image('a'), { type: 'image' }, image('b')], originals }
+  await (await openImageDraftDb()).put('drafts', record, key)
+  const { images } = (await compose(key)).snapshot()
+  expect(images.map((part) => imageDraftOriginals.get(part)?.size)).toEqual([undefined, 3])
+})
+
+test('what is added before the earlier pictures are read joins them', async () => {
+  const key = newKey()
+  await (await compose(key)).update(() => [image('a')])
+  const drafts = new ImageDrafts(new ImageDraftStore(memoryKeyValue()), key, 'old')
+  const loading = drafts.load()
+  await drafts.update((images) => [...images, image('b')])
+  expect(drafts.snapshot().images).toEqual([image('b')])
+  await loading
+  expect(drafts.snapshot().images).toEqual([image('a'), image('b')])
+  expect((await compose(key)).snapshot().images).toEqual([image('a'), image('b')])
+})
+
+test('a cleared draft stays away, even after a crash before it was written', async () => {
+  const key = newKey()
+  const storage = memoryKeyValue()
+  await (await compose(key, storage)).update(() => [image('a')])
+
+  const crashing = new ImageDraftStore(storage, () => new Promise(() => {}))
+  void crashing.save(key, 'old', [])
+  expect((await compose(key, storage)).snapshot().images).toEqual([])
+
+  await (await compose(key, storage)).update(() => [image('b')])
+  expect((await compose(key, storage)).snapshot().images).toEqual([image('b')])
+  expect(storage.keys()).toEqual([])
+})
+
+test('drafts of older versions move into the database', async () => {
+  const key = newKey()
+  const storage = memoryKeyValue({ old: JSON.stringify([image('a'), 7]) })
+  expect((await compose(key, storage)).snapshot().images).toEqual([image('a')])
+  expect(storage.keys()).toEqual([])
+  expect((await compose(key)).snapshot().images).toEqual([image('a')])
+})
+
+describe('without a database', () => {
+  test('short drafts go into the small store, long ones raise a warning', async () => {
+    const key = newKey()
+    const store = new ImageDraftStore(memoryKeyValue(), null)
+    const drafts = await compose(key, undefined, store)
+    await drafts.update(() => [image('a')])
+    expect(drafts.snapshot().warning).toBe(false)
+    expect((await compose(key, undefined, store)).snapshot().images).toEqual([image('a')])
+
+    const long = image('x'.repeat(1_600_000))
+    await drafts.update(() => [long])
+    expect(drafts.snapshot()).toEqual({ images: [long], warning: true })
+    await drafts.update(() => [])
+    expect(drafts.snapshot().warning).toBe(false)
+    expect((await compose(key, undefined, store)).snapshot().images).toEqual([])
+  })
+})
+
+describe('a database that doesn’t open', () => {
+  afterEach(() => {
+    vi.useRealTimers()
+    vi.unstubAllGlobals()
+  })
+
+  test('fails in time and is tried again', async () => {
+    vi.resetModules()
+    const { openImageDraftDb } = await import('./ImageDraftStore.ts')
+    const factory = new IDBFactory()
+    const open = vi.spyOn(factory, 'open').mockReturnValueOnce(new IDBOpenDBRequest())
+    vi.stubGlobal('indexedDB', factory)
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    const failed = expect(openImageDraftDb()).rejects.toThrow('Image draft database timed out')
+    vi.advanceTimersByTime(5000)
+    await failed
+    vi.useRealTimers()
+    expect((await openImageDraftDb()).name).toBe('tovra_mobile_image_drafts')
+    expect(open).toHaveBeenCalledTimes(2)
+  })
+})

@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest'
+import { ConversationBinding } from '../ConversationBinding.ts'
+import type { PendingUserMessage } from '../model.ts'
+import { said, TestPhone } from '../testComputer.ts'
+import { deliverPendingMessage } from './deliverPending.ts'
+
+const entry: PendingUserMessage = { id: 'p1', text: 'hello', state: 'unknown' }
+const image = { type: 'image', mediaType: 'image/png', dataBase64: 'AAAA' } as const
+const refuse = (text: string) => () => {
+  throw new Error(text)
+}
+const unknownMethod = refuse('Unknown method: agent.deliverUserMessage')
+
+type Answers = Record<string, () => unknown>
+
+test.each<[string, Partial<PendingUserMessage>, Answers, Partial<PendingUserMessage>]>([
+  ['is taken into the turn', {}, {}, { state: 'sent' }],
+  [
+    'is queued',
+    {},
+    { 'agent.deliverUserMessage': () => ({ id: 'p1', state: 'queued', offered: false }) },
+    { state: 'queued' },
+  ],
+  ['gets no answer', {}, { 'agent.deliverUserMessage': refuse('timeout') }, { state: 'unknown' }],
+  ['was refused before', { state: 'rejected' }, {}, { state: 'rejected' }],
+  ['an old computer has', { state: 'sent', legacy: true }, {}, {}],
+  [
+    'reaches an old computer',
+    {},
+    { 'agent.deliverUserMessage': unknownMethod, 'agent.insert': () => ({ inserted: true }) },
+    { state: 'sent', legacy: true },
+  ],
+  [
+    'reaches a very old computer',
+    {},
+    { 'agent.deliverUserMessage': unknownMethod, 'agent.insert': refuse('Unknown method') },
+    { state: 'rejected', legacy: true },
+  ],
+  [
+    'brings a picture to an old computer',
+    { images: [image] },
+    { 'agent.deliverUserMessage': unknownMethod },
+    { state: 'rejected' },
+  ],
+])('a message that %s', async (_, fields, answers, expected) => {
+  const { computer, storage } = new TestPhone()
+  Object.assign(computer.answers, answers)
+  const binding = new ConversationBinding(computer.ctl, { id: 's1' }, storage)
+  expect(await deliverPendingMessage(binding, { ...entry, ...fields })).toEqual({
+    ...entry,
+    ...fields,
+    ...expected,
+  })
+})
+
+test('a message that the computer has is not sent again, and an old one is never asked twice', async () => {
+  const { computer, storage } = new TestPhone()
+  const binding = new ConversationBinding(computer.ctl, { id: 's1' }, storage)
+  computer.answers['agent.deliverUserMessage'] = unknownMethod
+  computer.answers['agent.deliveryStatus'] = unknownMethod
+  expect(await deliverPendingMessage(binding, entry, { isRetry: true })).toBe('unanswerable')
+  delete computer.answers['agent.deliveryStatus']
+  computer.write(said('p1', 'hello'))
+  expect(await deliverPendingMessage(binding, entry, { isRetry: true })).toBeUndefined()
+  expect(await deliverPendingMessage(binding, { ...entry, legacy: true }, { isRetry: true })).toBe(
+    'unanswerable',
+  )
+  expect(computer.asked('agent.insert')).toEqual([])
+})

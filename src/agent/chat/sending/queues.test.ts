@@ -1,0 +1,284 @@
+import { expect, test } from 'vitest'
+import { HostReplyError } from '#relay/errors.ts'
+import { said, TestPhone } from '../testComputer.ts'
+
+const queued = (...texts: string[]) =>
+  JSON.stringify(texts.map((text, i) => ({ id: `q${i}`, text, images: [], account: 'demo' })))
+const queueKey = 'tovra.chat.queue.code.pc.s1'
+
+test('messages that wait on the phone go one after the other, each in a turn of its own', async () => {
+  const phone = new TestPhone()
+  const { computer, clock, storage } = phone
+  storage.set(queueKey, queued('first', 'second'))
+  const chat = await phone.open()
+  expect(computer.runs).toEqual([])
+
+  chat.draft.write('now')
+  void chat.send()
+  for (const text of ['now', 'first', 'second']) {
+    await clock.advance(10)
+    expect(computer.runs.map(({ params }) => params.prompt)).toEqual([text])
+    const { clientMessageId } = computer.runs[0]!.params
+    computer.write(said(String(clientMessageId), text))
+    computer.runs[0]?.emit({ type: 'done' })
+    computer.runs[0]?.end()
+  }
+  await clock.advance(10)
+  expect(computer.runs).toEqual([])
+  expect(storage.get(queueKey)).toBeUndefined()
+  expect(chat.transcript.snapshot().messages).toHaveLength(3)
+})
+
+test('a message of which nothing is left to send holds up nobody', async () => {
+  const phone = new TestPhone()
+  const { computer, clock, storage } = phone
+  storage.set(queueKey, queued('', 'second'))
+  const chat = await phone.open()
+  void chat.resumeQueue()
+  await clock.advance(10)
+  expect(computer.runs.map(({ params }) => params.prompt)).toEqual(['second'])
+})
+
+test('a message that cannot begin its turn comes back and holds the queue', async () => {
+  const phone = new TestPhone()
+  const { computer, clock, storage } = phone
+  storage.set(queueKey, queued('first', 'second'))
+  const chat = await phone.open()
+  void chat.runQueuedNow('q0')
+  await clock.advance(10)
+  computer.runs[0]?.fail(new HostReplyError('busy'))
+  await clock.advance(10)
+  expect(computer.runs).toEqual([])
+  expect(chat.localQueue.snapshot()).toMatchObject({
+    held: true,
+    entries: [{ text: 'first' }, { text: 'second' }],
+  })
+
+  void chat.resumeQueue()
+  await clock.advance(10)
+  expect(computer.runs.map(({ params }) => params.prompt)).toEqual(['first'])
+})
+
+test('nothing that waits leaves while the link is down', async () => {
+  const phone = new TestPhone()
+  const { computer, clock, storage } = phone
+  storage.set(queueKey, queued('first'))
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  computer.cutLink()
+  await clock.advance(2000)
+  expect(chat.run.running).toBe(false)
+  expect(chat.localQueue.snapshot().entries).toHaveLength(1)
+  computer.runId = undefined
+  computer.restoreLink()
+  await clock.advance(10)
+  expect(computer.runs.map(({ params }) => params.prompt)).toEqual(['first'])
+})
+
+test('what another account wrote is neither shown nor sent, and is still there for it', async () => {
+  const phone = new TestPhone()
+  const { computer, storage } = phone
+  const first = await phone.open()
+  first.draft.write('a secret')
+  first.localQueue.add('q1', { text: 'another' })
+  first.close()
+
+  computer.ctl.account = 'guest'
+  const second = await phone.open()
+  expect(second.draft.snapshot().text).toBe('')
+  expect(second.localQueue.snapshot().entries).toEqual([])
+  second.draft.write('mine')
+  second.localQueue.add('q2', { text: 'mine too' })
+  second.localQueue.remove('q2')
+  second.close()
+
+  computer.ctl.account = 'demo'
+  const third = await phone.open()
+  expect(third.draft.snapshot().text).toBe('a secret')
+  expect(third.localQueue.snapshot().entries).toMatchObject([{ text: 'another' }])
+  expect(storage.get(queueKey)).toContain('another')
+  third.draft.write('')
+  third.close()
+
+  computer.ctl.account = 'guest'
+  expect((await phone.open()).draft.snapshot().text).toBe('mine')
+})
+
+test('a message that is sent while the assistant works joins the turn until it was read', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  chat.draft.write('one more thing')
+  void chat.send()
+  await clock.advance(10)
+  expect(computer.runs).toEqual([])
+  const [message] = computer.delivered
+  expect(chat.pending.snapshot().items).toMatchObject([{ id: message?.id, state: 'sent' }])
+
+  const inserted = { ...said(message!.id, message!.text), insertedMidRun: true }
+  computer.subscriptions[0]?.emit({ type: 'user-inserted', message: inserted, before: 'a1' })
+  await clock.advance(20)
+  expect(chat.pending.snapshot().items).toEqual([])
+  expect(chat.run.snapshot().live?.blocks).toMatchObject([{ kind: 'user', text: 'one more thing' }])
+})
+
+test('a stop keeps back what waits, until the user lets it go on', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  chat.localQueue.add('q1', { text: 'later' })
+  void chat.stop()
+  await clock.advance(1000)
+  expect(computer.asked('agent.abort')).toMatchObject([{ runId: 'r1', holdQueue: true }])
+  expect(computer.runs).toEqual([])
+  expect(chat.localQueue.snapshot()).toMatchObject({ held: true, entries: [{ text: 'later' }] })
+  void chat.resumeQueue()
+  await clock.advance(10)
+  expect(computer.runs.map(({ params }) => params.prompt)).toEqual(['later'])
+})
+
+test('the computer queues a new turn behind one that it runs already', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = await phone.open()
+  chat.draft.write('hello')
+  void chat.send()
+  await clock.advance(0)
+  const [run] = computer.runs
+  computer.runId = 'r1'
+  run?.emit({ type: 'queued', id: run.params.clientMessageId }, { type: 'done' })
+  run?.end()
+  await clock.advance(10)
+  expect(chat.pending.snapshot().items).toMatchObject([{ text: 'hello', state: 'queued' }])
+  expect(chat.transcript.snapshot().messages).toEqual([])
+  expect(chat.draft.snapshot().text).toBe('')
+  expect(chat.run.snapshot()).toMatchObject({ running: true, runId: 'r1' })
+})
+
+test('a message that the computer queues after the user pressed stop stays in sight', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = await phone.open()
+  chat.draft.write('hello')
+  void chat.send()
+  await clock.advance(0)
+  const [run] = computer.runs
+  void chat.stop()
+  run?.emit({ type: 'queued', id: run.params.clientMessageId })
+  run?.end()
+  await clock.advance(10)
+  expect(chat.pending.snapshot().items).toMatchObject([{ text: 'hello', state: 'queued' }])
+})
+
+test('messages written without a link arrive in their order, however often the link comes back', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = await phone.open()
+  computer.cutLink()
+  for (const text of ['one', 'two', 'three']) {
+    chat.draft.write(text)
+    void chat.send()
+    await clock.advance(100)
+  }
+  computer.answers['agent.deliveryStatus'] = () => {
+    throw new HostReplyError('still waking up')
+  }
+  computer.restoreLink()
+  await clock.advance(100)
+  delete computer.answers['agent.deliveryStatus']
+  const release = computer.hold()
+  computer.restoreLink()
+  computer.restoreLink()
+  await clock.advance(100)
+  chat.draft.write('four')
+  void chat.send()
+  await clock.advance(100)
+  await release()
+  await clock.advance(100)
+  expect(computer.delivered.map(({ text }) => text)).toEqual(['one', 'two', 'three', 'four'])
+  expect(computer.runs).toEqual([])
+})
+
+test.each([
+  ['neither', [{ text: 'hello' }]],
+  ['history', []],
+  ['queue', []],
+])(
+  'an old computer shows where a message is, and when it is in %s the user decides',
+  async (place, waiting) => {
+    const phone = new TestPhone()
+    const { computer, clock } = phone
+    computer.answers['agent.deliveryStatus'] = () => {
+      throw new HostReplyError('Unknown method: agent.deliveryStatus')
+    }
+    const chat = await phone.open()
+    chat.draft.write('hello')
+    void chat.send()
+    await clock.advance(0)
+    const id = String(computer.runs[0]?.params.clientMessageId)
+    if (place === 'history') computer.write(said(id, 'hello'))
+    if (place === 'queue') computer.answers['queue.list'] = () => [{ id, text: 'hello' }]
+    computer.cutLink()
+    await clock.advance(10)
+    computer.restoreLink()
+    await clock.advance(10)
+    expect(chat.pending.snapshot().items).toEqual([])
+    expect(chat.localQueue.snapshot()).toMatchObject({ held: place === 'neither', entries: waiting })
+  },
+)
+
+test('a conversation that is closed in mid-turn leaves alone what is written after it', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const first = await phone.open()
+  first.draft.write('one')
+  void first.send()
+  await clock.advance(0)
+  first.localQueue.add('q1', { text: 'first' })
+  first.close()
+
+  const second = await phone.open()
+  second.localQueue.add('q2', { text: 'second' })
+  await second.pending.keep({ id: 'p2', text: 'on its way', state: 'unknown' })
+  first.localQueue.remove('q1')
+  computer.runs[0]?.emit({ type: 'message-start', messageId: 'a1' })
+  await clock.advance(10)
+  second.close()
+  const third = await phone.open()
+  expect(third.localQueue.snapshot().entries).toMatchObject([{ text: 'second' }])
+  expect(third.pending.snapshot().items).toMatchObject([{ id: 'p2' }])
+})
+
+test('a message for a session that is being deleted begins the next one', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = await phone.open()
+  chat.draft.write('hello')
+  void chat.send()
+  await clock.advance(0)
+  computer.runs[0]?.fail(new HostReplyError('会话正在删除，请稍后'))
+  await clock.advance(10)
+  expect(chat.localQueue.snapshot().entries).toMatchObject([{ text: 'hello' }])
+  expect(chat.notices.snapshot().run).toBeUndefined()
+  await clock.advance(500)
+  expect(computer.runs.map(({ params }) => params.prompt)).toEqual(['hello'])
+})
+
+test('a storage that never answers keeps no message back', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  phone.outbox.set = () => new Promise(() => {})
+  const chat = await phone.open()
+  const send = async (text: string) => {
+    chat.draft.write(text)
+    void chat.send()
+    await clock.advance(2000)
+  }
+  await send('a turn')
+  expect(computer.runs.map(({ params }) => params.prompt)).toEqual(['a turn'])
+  await send('into the turn')
+  expect(chat.draft.snapshot().text).toBe('into the turn')
+  expect(chat.notices.snapshot().composer).toMatch('草稿已恢复')
+})

@@ -1,0 +1,116 @@
+import { sessionsDeltaGate } from '#agent/mirror/sessionsDeltaGate.ts'
+import { errorMessage } from '#relay/errors.ts'
+import { imageRefLimit } from '#shared/media/imageRef.ts'
+import { isRecord } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+import type { ConversationBinding } from '../ConversationBinding.ts'
+import type { SkillCommand } from './slashCommands.ts'
+
+const fewestImages = 5
+const usualImages = 40
+
+export interface CapabilitiesView {
+  /** The settings of the computer's assistant. */
+  workspaceConfig?: Readonly<Record<string, unknown>>
+  /** The settings of a session that controls a phone. */
+  phoneConfig?: Readonly<Record<string, unknown>>
+  phoneConfigError?: string
+  /** Commands of the computer's skills. */
+  skillCommands: readonly SkillCommand[]
+}
+
+/** What the computer can do, and how its assistant is set up. */
+export class HostCapabilities extends Store<CapabilitiesView> {
+  #images: ReturnType<typeof readImageSupport> | undefined
+  #configRequest = 0
+  #skillRequest = 0
+
+  constructor(private readonly binding: ConversationBinding) {
+    super({ skillCommands: [] })
+  }
+
+  /** Whether it sends only what changed in a transcript. */
+  takesDeltas = () => sessionsDeltaGate(this.binding.ctl, this.binding.host, this.binding.world)
+
+  /** Whether it takes images as they are. What it answered is remembered, a failure isn't. */
+  async checkImageSupport(): Promise<boolean> {
+    if (!this.#images) {
+      const info = await this.binding.command('system.info', {}).catch(() => undefined)
+      if (!isRecord(info)) return false
+      this.#images = readImageSupport(info)
+    }
+    return this.#images.isSupported
+  }
+
+  /** How many images one message may have. */
+  imageLimit = () => this.#images?.limit ?? fewestImages
+
+  /** Reads the settings that go with this kind of conversation. */
+  async readConfig() {
+    const { id, isPhone, world } = this.binding
+    if (world !== 'workspace') return
+    const request = ++this.#configRequest
+    this.change({ workspaceConfig: undefined, phoneConfig: undefined })
+    if (!isPhone) {
+      const reply = await this.binding.command('workspace.config.get', {}).catch(() => undefined)
+      if (request === this.#configRequest)
+        this.change({ workspaceConfig: isRecord(reply) ? reply : undefined })
+      return
+    }
+    await this.#takePhoneConfig(request, this.binding.command('phoneControl.config.get', { sessionId: id }))
+  }
+
+  async savePhoneConfig(patch: { reasoningBudget: number }) {
+    const request = ++this.#configRequest
+    const saved = this.binding.command('phoneControl.config.set', { sessionId: this.binding.id, patch })
+    await this.#takePhoneConfig(request, saved)
+  }
+
+  async #takePhoneConfig(request: number, reply: Promise<unknown>) {
+    try {
+      const config = await reply
+      if (request !== this.#configRequest) return
+      this.change({ phoneConfig: isRecord(config) ? config : undefined, phoneConfigError: undefined })
+    } catch (error) {
+      if (request === this.#configRequest) this.change({ phoneConfigError: errorMessage(error) })
+    }
+  }
+
+  /** Reads the commands of skills that are switched on for this world; the first skill with a command has it. */
+  async readSkillCommands() {
+    const request = ++this.#skillRequest
+    this.change({ skillCommands: [] })
+    const reply = await this.binding.ctl.skillsList(this.binding.host).catch(() => null)
+    if (request !== this.#skillRequest) return
+    const commands = new Map<string, SkillCommand>()
+    for (const skill of reply?.skills ?? []) {
+      for (const command of commandsOf(skill, this.binding.world)) {
+        const name = command.cmd.toLowerCase()
+        if (!commands.has(name)) commands.set(name, command)
+      }
+    }
+    this.change({ skillCommands: [...commands.values()] })
+  }
+}
+
+function readImageSupport({
+  imageAttachmentsVersion,
+  imageAttachmentMaxCount: most,
+}: Record<string, unknown>) {
+  const isSupported = imageAttachmentsVersion === 1
+  const told = Number.isSafeInteger(most) && Number(most) > 0 ? Number(most) : usualImages
+  return { isSupported, limit: isSupported ? Math.min(told, imageRefLimit) : fewestImages }
+}
+
+function commandsOf(skill: unknown, world: string): SkillCommand[] {
+  if (!isRecord(skill) || typeof skill.name !== 'string') return []
+  const { name, commands, enabledWorlds } = skill
+  if (!Array.isArray(enabledWorlds) || !enabledWorlds.includes(world) || !Array.isArray(commands)) return []
+  return commands
+    .filter(isRecord)
+    .flatMap(({ cmd, desc }) =>
+      typeof cmd === 'string' && cmd
+        ? [{ cmd, desc: typeof desc === 'string' ? desc : '', skill: name }]
+        : [],
+    )
+}

@@ -1,0 +1,167 @@
+import { tr } from '#i18n/locale.ts'
+import type { Clock } from '#platform/clock.ts'
+import { errorMessage } from '#relay/errors.ts'
+import { parseQueueDrainState } from '#shared/hosts/queueDrain.ts'
+import { isRecord } from '#shared/records.ts'
+import type { ConversationBinding } from '../ConversationBinding.ts'
+import { isUnknownMethodError } from '../hostErrors.ts'
+import type { PermissionDecision, QuestionAnswer } from '../model.ts'
+import type { Notices } from '../Notices.ts'
+import type { RunStore } from '../run/RunStore.ts'
+import type { HostQueue } from '../sending/HostQueue.ts'
+import type { LocalQueue } from '../sending/LocalQueue.ts'
+import type { LiveCopy } from '../sync/LiveCopy.ts'
+import { contextTokens } from '../transcript/contextTokens.ts'
+import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
+import type { SlashCommand } from './slashCommands.ts'
+
+const longNoteMs = 6000
+const helpMs = 10_000
+const compactingMs = 120_000
+const recycle = '♻️ '
+
+export interface ActionParts {
+  binding: ConversationBinding
+  run: RunStore
+  transcript: TranscriptStore
+  liveCopy: LiveCopy
+  localQueue: LocalQueue
+  hostQueue: HostQueue
+  notices: Notices
+  clock: Clock
+  isOpen: () => boolean
+  news: {
+    historyDue(): void
+    /** The messages that wait on this phone may go on. */
+    queueDue(): void
+  }
+}
+
+/** What the user can do with the conversation beside writing. */
+export class SessionActions {
+  constructor(private readonly parts: ActionParts) {}
+
+  /** Frees the screen at once, then tells the computer; if that fails, the run comes back into sight. */
+  async stop({ holdQueue = true } = {}) {
+    const { run, transcript, liveCopy, localQueue, hostQueue, clock, news } = this.parts
+    if (!run.running) return
+    const { runId } = run
+    hostQueue.forgetAcknowledged()
+    transcript.windows.invalidate()
+    liveCopy.cancel()
+    run.retain(transcript.snapshot().messages.at(-1)?.id, clock.now())
+    if (runId) run.stopped.add(runId)
+    run.supersede()
+    localQueue.hold(holdQueue)
+    await this.abort(runId, holdQueue)
+    if (!holdQueue) news.queueDue()
+  }
+
+  /** Tells the computer to end a run, and looks what it does then. */
+  async abort(runId: string, holdQueue: boolean) {
+    const { binding, run, hostQueue, notices, isOpen, news } = this.parts
+    const hadQueue = hostQueue.snapshot().items.length > 0
+    try {
+      const request = { ...(runId && { runId }), sessionId: binding.id, world: binding.world, holdQueue }
+      const state = parseQueueDrainState(await binding.command('agent.abort', request))
+      if (!isOpen()) return
+      if (state) hostQueue.takeDrainState(state)
+      else if (holdQueue && (hadQueue || hostQueue.snapshot().items.length > 0)) {
+        notices.screen(tr('这台电脑版本旧，停止后排队的会接着跑'), longNoteMs)
+      }
+    } catch (error) {
+      run.stopped.delete(runId)
+      if (isOpen()) notices.screen(tr(errorMessage(error)))
+    }
+    news.historyDue()
+  }
+
+  async answerPermission(permissionId: string, decision: PermissionDecision) {
+    const { permission } = this.parts.run.closeAsk(permissionId)
+    if (!permission) return
+    await this.#answer('agent.permission', { permissionId, decision }, permissionId, (error) => ({
+      permission: { ...permission, error },
+    }))
+  }
+
+  async answerQuestion(questionId: string, answer: QuestionAnswer) {
+    const { question } = this.parts.run.closeAsk(questionId)
+    if (!question) return
+    await this.#answer('agent.answer', { questionId, ...answer }, questionId, (error) => ({
+      question: { ...question, error, answer },
+    }))
+  }
+
+  /** The request comes back when its answer can't be brought to the computer that waits for it. */
+  async #answer(
+    method: string,
+    params: object,
+    id: string,
+    reopened: (error: string) => Parameters<RunStore['ask']>[0],
+  ) {
+    const { binding, run } = this.parts
+    try {
+      await binding.command(method, { ...params, ...binding.worldParams })
+    } catch (error) {
+      run.askAgain(id, reopened(errorMessage(error)))
+    }
+  }
+
+  /** Puts the conversation into the archive and begins anew in the same session. */
+  async startNewTopic() {
+    const { binding, notices, news } = this.parts
+    notices.screen(recycle + tr('正在开始新话题…'), Number.POSITIVE_INFINITY)
+    try {
+      const reply = await binding.command('sessions.newTopic', {
+        sessionId: binding.id,
+        ...binding.worldParams,
+      })
+      if (isRecord(reply) && reply.ok === false) throw new Error(String(reply.error ?? ''))
+      notices.screen(recycle + tr('已开始新话题'))
+      news.historyDue()
+    } catch (error) {
+      const reason = isUnknownMethodError(error)
+        ? tr('这台电脑上的 Pemberlo 版本旧，还不支持开始新话题，请先更新那台电脑')
+        : tr('新话题失败：') + tr(errorMessage(error))
+      notices.screen(reason, longNoteMs)
+    }
+  }
+
+  /** Sums the history up on the computer, so that the model reads less. */
+  async compact() {
+    const { binding, notices, news } = this.parts
+    const { id: sessionId, model, worldParams } = binding
+    notices.screen(recycle + tr('正在压缩上下文…'), Number.POSITIVE_INFINITY)
+    try {
+      const params = { sessionId, providerId: model?.providerId, model: model?.model, ...worldParams }
+      const reply = await binding.command('agent.compact', params, compactingMs)
+      if (!isRecord(reply)) return notices.screen(tr('历史太短，无需压缩。'))
+      const thousands = (tokens: unknown) => Math.round(Number(tokens) / 1000)
+      const sizes = `${thousands(reply.tokensBefore)}k → ${thousands(reply.tokensAfter)}k tokens`
+      notices.screen(`${recycle + tr('已压缩：约')} ${sizes}`, longNoteMs)
+      news.historyDue()
+    } catch (error) {
+      notices.screen(tr('压缩失败：') + tr(errorMessage(error)), longNoteMs)
+    }
+  }
+
+  tellCommands(commands: readonly SlashCommand[]) {
+    const lines = commands.map(({ cmd, desc }) => `${cmd} — ${tr(desc)}`)
+    this.parts.notices.screen(lines.join('\n'), helpMs)
+  }
+
+  tellBalance() {
+    const { binding, notices } = this.parts
+    notices.screen(`✨ ${tr('官方积分余额：')}${binding.ctl.balance.toLocaleString()}`)
+  }
+
+  tellStatus() {
+    const { binding, notices, run, transcript } = this.parts
+    const { model } = binding
+    const { tokens } = contextTokens(transcript.snapshot().messages, run.snapshot().live?.lastUsage)
+    const limit = model?.contextLength ? ` / ${model.contextLength.toLocaleString()}` : ''
+    const name = model ? model.label + (model.official ? tr('（官方）') : '') : tr('未选择')
+    const lines = [tr('当前模型：') + name, `${tr('上下文：')}${tokens.toLocaleString()}${limit} tokens`]
+    notices.screen(lines.join('\n'), longNoteMs)
+  }
+}

@@ -1,0 +1,265 @@
+import { expect, test } from 'vitest'
+import { visibleText } from '#shared/transcript/sessionMessages.ts'
+import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { said, TestPhone } from '../testComputer.ts'
+
+const shown = ({ transcript }: ConversationCoordinator) => transcript.snapshot().messages.map(visibleText)
+
+test('the answer to the latest question counts, however late the others come', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = await phone.open()
+  computer.write(said('m1', 'one'))
+  const release = computer.hold()
+  computer.notify('run', { kind: 'start' })
+  await clock.advance(10)
+  computer.write(said('m2', 'two'))
+  const releaseSecond = computer.hold()
+  computer.notify('run', { kind: 'end' })
+  await clock.advance(10)
+  await releaseSecond()
+  await clock.advance(10)
+  expect(shown(chat)).toEqual(['one', 'two'])
+  await release()
+  await clock.advance(10)
+  expect(shown(chat)).toEqual(['one', 'two'])
+})
+
+test('a cut of the transcript keeps out what was read before it', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'one'), said('m2', 'two'), said('m3', 'three'))
+  const chat = await phone.open()
+  computer.write(said('m4', 'four'))
+  const release = computer.hold()
+  computer.notify('run', { kind: 'start' })
+  await clock.advance(10)
+
+  const stopHolding = computer.hold()
+  computer.messages = computer.messages.slice(0, 1)
+  computer.revision++
+  const cut = { revision: computer.revision, runId: 'r9', cutIndex: 1, messageId: 'm2' }
+  computer.notify('sessions', { historyReset: cut })
+  expect(shown(chat)).toEqual(['one'])
+  await release()
+  await clock.advance(10)
+  expect(shown(chat)).toEqual(['one'])
+  computer.write(said('m5', 'anew'))
+  await stopHolding()
+  computer.notify('sessions')
+  await clock.advance(100)
+  expect(shown(chat)).toEqual(['one', 'anew'])
+})
+
+test('a computer that is off leaves the transcript readable, and is asked again and again', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'one'))
+  ;(await phone.open()).close()
+  const usual = computer.answers['sessions.get']
+  computer.answers['sessions.get'] = () => {
+    throw new Error('电脑端无响应（可能离线）')
+  }
+  const chat = await phone.open()
+  expect(shown(chat)).toEqual(['one'])
+  expect(chat.sync.snapshot()).toMatchObject({ failed: true, syncing: false })
+  delete computer.answers['sessions.get']
+  expect(usual).toBeUndefined()
+  computer.write(said('m2', 'two'))
+  await clock.advance(5000)
+  expect(chat.sync.snapshot().failed).toBe(false)
+  expect(shown(chat)).toEqual(['one', 'two'])
+})
+
+test.each([
+  ['that the computer no longer has is forgotten', false, []],
+  ['stays while the computer works on it', true, ['one']],
+])('a session %s', async (_, isWorking, left) => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'one'))
+  const chat = await phone.open()
+  computer.answers['sessions.get'] = () => null
+  if (isWorking) computer.runId = 'r1'
+  computer.notify('sessions')
+  await clock.advance(100)
+  expect(shown(chat)).toEqual(left)
+  expect((await phone.mirror.readSession('s1'))?.messages?.length ?? 0).toBe(left.length)
+})
+
+test('a message is written anew: what came after it goes, and comes back when the computer refuses', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'one'), said('a1', 'answer', 'assistant'), said('m2', 'two'))
+  const chat = await phone.open()
+  void chat.editAndResend('m1', 'one, better')
+  await clock.advance(0)
+  expect(shown(chat)).toEqual(['one, better'])
+  expect(computer.runs[0]?.params).toMatchObject({ editFromMessageId: 'm1', editFromUserTurn: 0 })
+  expect(computer.runs[0]?.params).not.toHaveProperty('clientMessageId')
+  computer.runs[0]?.fail(new Error('busy'))
+  await clock.advance(0)
+  expect(shown(chat)).toEqual(['one', 'answer', 'two'])
+  expect(chat.draft.snapshot().text).toBe('one, better')
+
+  void chat.editAndResend('m1', 'one, better')
+  await clock.advance(0)
+  const runId = computer.runs[0]?.params.runId
+  computer.messages = []
+  computer.write(said('m9', 'one, better'))
+  computer.notify('sessions', {
+    historyReset: { revision: computer.revision, runId, cutIndex: 0, messageId: 'm1' },
+  })
+  await clock.advance(10)
+  expect(shown(chat)).toEqual(['one, better'])
+  expect(chat.run.running).toBe(true)
+})
+
+test('an answer that is lost on its way brings the request back', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  const ask = {
+    type: 'question-ask',
+    questionId: 'q1',
+    request: { question: 'Which?', options: [{ label: 'A' }] },
+  }
+  computer.subscriptions[0]?.emit(ask)
+  expect(chat.run.snapshot().asks.question?.request.options).toEqual([{ value: 'A', label: 'A' }])
+  const answer = { selected: ['A'], freeText: 'long words' }
+  await chat.answerQuestion(answer)
+  expect(chat.run.snapshot().asks.question).toMatchObject({ questionId: 'q1', answer })
+
+  computer.answers['agent.answer'] = () => undefined
+  await chat.answerQuestion(answer)
+  await clock.advance(0)
+  expect(chat.run.snapshot().asks).toEqual({})
+  expect(computer.asked('agent.answer').at(-1)).toMatchObject({ questionId: 'q1', ...answer })
+})
+
+test('an answer that is lost after the run went out of sight is there when the computer asks again', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  const ask = { type: 'question-ask', questionId: 'q1', request: { question: 'Why?' } }
+  computer.subscriptions[0]?.emit(ask)
+  computer.cutLink()
+  await chat.answerQuestion({ selected: [], freeText: 'long words' })
+  await clock.advance(2000)
+  expect(chat.run.running).toBe(false)
+  computer.restoreLink()
+  await clock.advance(100)
+  computer.subscriptions[0]?.emit(ask)
+  expect(chat.run.snapshot().asks.question?.answer?.freeText).toBe('long words')
+})
+
+test('a computer that was set back to an earlier day is believed', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  for (const text of ['one', 'two', 'three']) computer.write(said(text, text))
+  const chat = await phone.open()
+  computer.messages = [said('one', 'one'), said('other', 'another way')]
+  computer.revision = 2
+  computer.notify('sessions')
+  await clock.advance(100)
+  expect(shown(chat)).toEqual(['one', 'another way'])
+})
+
+test('a session that begins anew under its old id is read, however young it is', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'one'), said('m2', 'two'))
+  const chat = await phone.open()
+  computer.revision = 50
+  computer.notify('sessions', { historyReset: { revision: 50, runId: 'r1', cutIndex: 0 } })
+  await clock.advance(100)
+  computer.answers['sessions.get'] = () => null
+  computer.notify('sessions')
+  await clock.advance(100)
+  expect(shown(chat)).toEqual([])
+  delete computer.answers['sessions.get']
+  computer.messages = [said('n1', 'anew')]
+  computer.revision = 1
+  computer.notify('sessions')
+  await clock.advance(100)
+  expect(shown(chat)).toEqual(['anew'])
+})
+
+test('changes that do not fit what is loaded lead to the whole', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'one'))
+  const chat = await phone.open()
+  computer.write(said('m2', 'two'))
+  computer.answers['sessions.get'] = ({ sync }) => ({
+    id: 's1',
+    revision: computer.revision,
+    msgTotal: 2,
+    ...(Object.keys(sync as object).length > 0
+      ? { sync: { mode: 'delta', base: 9, entries: [] } }
+      : { messages: computer.messages, msgOffset: 0, sync: { mode: 'reset', reason: 'first' } }),
+  })
+  computer.notify('sessions')
+  await clock.advance(100)
+  expect(shown(chat)).toEqual(['one', 'two'])
+})
+
+test.each([
+  ['notices that come faster than the answers', 200, 'notify'],
+  ['a computer that failed and is slow now', 5000, 'fail'],
+])('%s keep no answer out', async (_, everyMs, how) => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'one'))
+  const chat = await phone.open()
+  if (how === 'fail') {
+    computer.answers['sessions.get'] = () => {
+      throw new Error('off')
+    }
+    computer.notify('sessions')
+    await clock.advance(100)
+    expect(chat.sync.snapshot().failed).toBe(true)
+    delete computer.answers['sessions.get']
+  }
+  computer.write(said('m2', 'two'))
+  computer.delayMs = everyMs * 1.4
+  for (let i = 0; i < 8; i++) {
+    if (how === 'notify') computer.notify('sessions')
+    await clock.advance(everyMs)
+  }
+  expect(shown(chat)).toEqual(['one', 'two'])
+})
+
+test('a computer that was away is read again when it is back', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'one'))
+  const chat = await phone.open()
+  const off = () => {
+    throw new Error('电脑端无响应（可能离线）')
+  }
+  Object.assign(computer.answers, { 'agent.status': off, 'sessions.get': off })
+  await clock.advance(5000)
+  expect(chat.sync.snapshot().failed).toBe(true)
+  computer.write(said('m2', 'two'))
+  delete computer.answers['agent.status']
+  delete computer.answers['sessions.get']
+  await clock.advance(5000)
+  expect(shown(chat)).toEqual(['one', 'two'])
+})
+
+test('a failure is noted without secrets, and the assistant is asked about in its own world', async () => {
+  const phone = new TestPhone()
+  const { computer } = phone
+  computer.answers['sessions.get'] = () => {
+    throw new Error('refused: token=abcdef0123456789')
+  }
+  await phone.open({ world: 'workspace' })
+  expect(console.warn).toHaveBeenCalledWith(
+    expect.stringContaining('catch-up sessions.get failed session=s1'),
+  )
+  expect(console.warn).not.toHaveBeenCalledWith(expect.stringContaining('abcdef'))
+  expect(computer.asked('agent.status')).toEqual([{ sessionId: 's1', world: 'workspace' }])
+})

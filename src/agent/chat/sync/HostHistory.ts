@@ -1,0 +1,101 @@
+import type { Clock } from '#platform/clock.ts'
+import { parseQueueList } from '#shared/hosts/queueDrain.ts'
+import { isRecord } from '#shared/records.ts'
+import { applySessionSync, buildSyncCursor, sessionSyncTail } from '#shared/sync/sessionSync.ts'
+import type { ConversationBinding } from '../ConversationBinding.ts'
+import type { TranscriptFetchResult } from '../model.ts'
+import { readTranscript } from '../transcript/readTranscript.ts'
+import { logWindow, type TranscriptStore } from '../transcript/TranscriptStore.ts'
+import { within } from '../waits.ts'
+
+const copyReadMs = 1500
+
+/** Whether the assistant works on the session. */
+export interface HostRun {
+  inProgress: boolean
+  /** Empty when the computer doesn't name it. */
+  runId: string
+}
+
+export interface HostHistoryParts {
+  binding: ConversationBinding
+  transcript: TranscriptStore
+  /** Whether the computer sends only what changed. */
+  takesDeltas: () => Promise<boolean>
+  clock: Clock
+}
+
+/** What the computer has of the session. */
+export class HostHistory {
+  /** The phone's own copy is being read: with it, less has to be fetched. */
+  copyRead: Promise<unknown> | undefined
+
+  constructor(private readonly parts: HostHistoryParts) {}
+
+  /** Reads the end of the transcript, or what changed of it. */
+  async read({ baseline = false, ifRevision }: { baseline?: boolean; ifRevision?: number } = {}) {
+    const { binding, transcript, takesDeltas, clock } = this.parts
+    const request = { id: binding.id, tail: sessionSyncTail, ...binding.worldParams }
+    if (!(await takesDeltas())) {
+      const condition = ifRevision === undefined ? {} : { ifRevision }
+      return readWhole(await binding.command('sessions.get', { ...request, ...condition }))
+    }
+    const hasNothing = transcript.window.messages.length === 0
+    if (!baseline && hasNothing && this.copyRead) await within(this.copyRead, copyReadMs, clock)
+    const cursor = baseline ? undefined : buildSyncCursor(transcript.window, transcript.record)
+    const reply = await binding.command('sessions.get', { ...request, lean: 1, sync: cursor ?? {} })
+    return this.#readChanges(reply, cursor)
+  }
+
+  #readChanges(reply: unknown, cursor: ReturnType<typeof buildSyncCursor>): TranscriptFetchResult {
+    const { binding, transcript } = this.parts
+    const whole = readTranscript(reply)
+    if (!whole || !isRecord(reply)) return { kind: 'missing' }
+    const synced = applySessionSync(transcript.window, transcript.record, reply, cursor)
+    if (!synced) return { kind: 'record', record: whole, replace: false }
+    if (synced.kind === 'unchanged') return { kind: 'unchanged', revision: whole.revision }
+    const record = readTranscript(synced.record) ?? whole
+    if (synced.mode === 'reset') {
+      const reason = synced.reason ?? '?'
+      logWindow(`reset session=${binding.id.slice(0, 8)} reason=${reason}`, transcript.window, record)
+      if (reason === 'generation' || reason === 'revision') transcript.forgetRevisions()
+    }
+    return { kind: 'record', record, replace: synced.replace }
+  }
+
+  /** Whether the computer has a message of this phone, if only in its queue; nothing when it can't be asked. */
+  async holds(messageId: string) {
+    const { binding, transcript } = this.parts
+    const isIt = (item: unknown) => isRecord(item) && item.id === messageId
+    const place = { sessionId: binding.id, world: binding.world }
+    // First the queue, for messages go from there into the transcript.
+    const queue = await binding.command('queue.list', place).catch(() => undefined)
+    if (parseQueueList(queue).items.some(isIt)) return true
+    const read = await this.read().catch(() => undefined)
+    const { messages = [] } = read?.kind === 'record' ? read.record : transcript.window
+    return read && messages.some(isIt)
+  }
+
+  /** Whether the assistant works on the session; nothing when the computer can't say. */
+  async readStatus(): Promise<HostRun | undefined> {
+    const { binding } = this.parts
+    const request = { sessionId: binding.id, ...binding.worldParams }
+    const reply = await binding.command('agent.status', request).catch(() => undefined)
+    if (!isRecord(reply) || typeof reply.inProgress !== 'boolean') return undefined
+    return { inProgress: reply.inProgress, runId: typeof reply.runId === 'string' ? reply.runId : '' }
+  }
+
+  /** A cloud assistant that sends whole transcripts only knows whole streams too. */
+  async takesLeanStreams() {
+    const { binding, takesDeltas } = this.parts
+    return !(binding.isCloudHost && binding.world === 'workspace') || takesDeltas()
+  }
+}
+
+function readWhole(reply: unknown): TranscriptFetchResult {
+  const record = readTranscript(reply)
+  if (!record) return { kind: 'missing' }
+  return record.unchanged === true
+    ? { kind: 'unchanged', revision: record.revision }
+    : { kind: 'record', record, replace: false }
+}

@@ -1,0 +1,268 @@
+import type { CachedTranscript } from '#agent/mirror/TranscriptCache.ts'
+import { Store } from '#shared/Store.ts'
+import { type SessionMessage, visibleText } from '#shared/transcript/sessionMessages.ts'
+import type { ChatWindow, TranscriptWindow } from '../model.ts'
+import { anchoredShownCount, mergeWindowPrefix, ResetFence, WindowFence } from './fences.ts'
+import { extendShownTail } from './paging.ts'
+
+export const transcriptPageSize = 40
+
+export const emptyWindow: ChatWindow = { messages: [], msgOffset: 0, userTurnsBefore: 0 }
+
+export interface TranscriptView extends ChatWindow {
+  /** The session as it was last read, none before that. */
+  record?: TranscriptWindow
+  /** How many of the last messages are drawn. */
+  shownCount: number
+  /** There is something to draw, even if it is an empty conversation. */
+  loaded: boolean
+}
+
+/** What the phone shows of a turn before the computer has it in the transcript. */
+export interface Proposal {
+  messages: readonly SessionMessage[]
+  /** The message that the user wrote anew: it and all after it are out of sight. */
+  replaces?: string
+}
+
+interface ShownProposal extends Proposal {
+  /** Confirmed when the user sent it; only what comes after them can be it. Unknown before the first answer. */
+  knownIds?: ReadonlySet<string>
+  /** The next answer of the computer says how it really went. */
+  isSettled: boolean
+}
+
+export interface ApplyOptions {
+  /** The loaded messages go, instead of staying in front of the new ones. */
+  replace?: boolean
+  /** The phone's own copy, which no request stands behind. */
+  isCopy?: boolean
+}
+
+/**
+ * The transcript as the computer last confirmed it, and on top of it what the user just sent. Only what is
+ * confirmed is kept, compared and written to the phone's copy.
+ */
+export class TranscriptStore extends Store<TranscriptView> {
+  readonly windows = new WindowFence()
+  readonly resets = new ResetFence()
+  /** Since the conversation was opened, the computer has told how it stands. */
+  hasAnswer = false
+  /** The user reads further up, so the first shown message has to stay. */
+  isReaderAway = false
+  #window: ChatWindow
+  #record: TranscriptWindow | undefined
+  #proposals: readonly ShownProposal[] = []
+
+  constructor(
+    private readonly sessionId: string,
+    cached?: CachedTranscript,
+  ) {
+    const window = cached?.window ?? emptyWindow
+    super({
+      ...window,
+      ...(cached && { record: cached.record }),
+      shownCount: cached?.shownCount ?? transcriptPageSize,
+      loaded: Boolean(cached),
+    })
+    this.#window = window
+    this.#record = cached?.record
+  }
+
+  /** The confirmed messages. */
+  get window() {
+    return this.#window
+  }
+
+  /** The last record with all of the messages that are loaded; none before the first. */
+  get record(): TranscriptWindow | undefined {
+    return this.#record && { ...this.#record, ...this.#window }
+  }
+
+  /** The confirmed messages without those that the user is writing anew. */
+  get windowWithoutReplaced(): ChatWindow {
+    const messages = this.#proposals.reduce(beforeReplaced, this.#window.messages)
+    return messages === this.#window.messages ? this.#window : { ...this.#window, messages }
+  }
+
+  get revision() {
+    return this.#record?.revision
+  }
+
+  /** Takes what the computer sent, unless something newer is known; answers whether it did. */
+  apply(
+    record: TranscriptWindow,
+    generation: number,
+    { replace = false, isCopy = false }: ApplyOptions = {},
+  ) {
+    const { revision = 0, messages = [], msgOffset = 0, userTurnsBefore = 0 } = record
+    if (!this.resets.accepts(record.revision)) return false
+    if (!isCopy && !this.windows.accept({ generation, revision })) return false
+
+    const loaded = this.#window
+    const incoming = { messages, msgOffset, userTurnsBefore }
+    const known = this.#record?.storageGeneration
+    const isRebuilt = Boolean(known && record.storageGeneration && known !== record.storageGeneration)
+    const window = replace || isRebuilt ? incoming : mergeWindowPrefix(loaded, incoming)
+    if (window === incoming && !replace && loaded.messages.length > 0 && loaded.msgOffset < msgOffset) {
+      const cause = isRebuilt ? 'storage-generation' : 'unverified-tail'
+      logWindow(`window replaced session=${this.sessionId.slice(0, 8)} cause=${cause}`, loaded, record)
+    }
+    this.resets.invalidate()
+    this.#record = record
+    this.#window = window
+    if (!isCopy) {
+      this.#proposals = this.#proposals.filter(
+        (proposal) => !proposal.isSettled && !isRecorded(proposal, window.messages),
+      )
+    }
+    const keepsFirst = !this.hasAnswer || this.isReaderAway
+    const before = this.snapshot()
+    const shownCount = anchoredShownCount(
+      before.messages,
+      before.shownCount,
+      this.#shownMessages(),
+      keepsFirst,
+    )
+    this.#show({ record, loaded: true, shownCount })
+    if (!isCopy) this.hasAnswer = true
+    return true
+  }
+
+  /** The computer said that nothing has changed. */
+  confirm() {
+    this.hasAnswer = true
+    this.#propose(this.#proposals.filter(({ isSettled }) => !isSettled))
+  }
+
+  /** The computer gave the session another name. */
+  rename(title: string) {
+    if (!this.#record) return
+    this.#record = { ...this.#record, title }
+    this.change({ record: this.#record })
+  }
+
+  /** Nothing is known, but the wait for it is over. */
+  markLoaded() {
+    this.change({ loaded: true })
+  }
+
+  /** The messages that a cut has left. */
+  reset(window: ChatWindow) {
+    this.hasAnswer = true
+    this.#window = window
+    this.#record = this.#record && { ...this.#record, revision: undefined }
+    this.#show()
+  }
+
+  /** The computer has no such session any more; another one under its id counts its changes anew. */
+  forget() {
+    this.hasAnswer = true
+    this.forgetRevisions()
+    this.#window = emptyWindow
+    this.#record = undefined
+    this.#proposals = []
+    this.#show({ record: undefined })
+  }
+
+  /** The computer's count of changes began anew, so what is known of the old one must keep nothing out. */
+  forgetRevisions() {
+    this.windows.appliedRevision = -1
+    this.resets.floor = -1
+  }
+
+  /** Puts an older page in front of what is loaded, and shows so many messages more. */
+  prepend(page: ChatWindow, more: number) {
+    this.resets.invalidate()
+    this.#window = { ...page, messages: [...page.messages, ...this.#window.messages] }
+    const { shownCount } = this.snapshot()
+    this.#show({ shownCount: extendShownTail(this.#shownMessages(), shownCount, more) })
+  }
+
+  reveal(shownCount: number) {
+    this.change({ shownCount })
+  }
+
+  /** Shows what the user sent, until the computer has it; the answer tells whether it does. */
+  propose(proposal: Proposal): () => boolean {
+    const isWindowKnown = this.hasAnswer || proposal.replaces !== undefined
+    const knownIds = isWindowKnown ? new Set(this.#window.messages.map(({ id }) => id)) : undefined
+    const shown = { ...proposal, knownIds, isSettled: false }
+    this.#propose([...this.#proposals, shown])
+    return () => isRecorded(shown, this.#window.messages)
+  }
+
+  /** The turn is over: the next answer of the computer takes the place of what was shown. */
+  settle(messageId: string) {
+    this.#propose(
+      this.#proposals.map((proposal) =>
+        holds(proposal, messageId) ? { ...proposal, isSettled: true } : proposal,
+      ),
+    )
+  }
+
+  /** The message was not sent after all, or goes another way. */
+  withdraw(messageId: string) {
+    this.#propose(this.#proposals.filter((proposal) => !holds(proposal, messageId)))
+  }
+
+  /** Lets the stream of a turn change the messages it speaks of; the same list stands for no change. */
+  revise(revision: (messages: readonly SessionMessage[]) => readonly SessionMessage[]) {
+    const messages = revision(this.#window.messages)
+    const proposals = this.#proposals.map((proposal) => {
+      const revised = revision(proposal.messages)
+      return revised === proposal.messages ? proposal : { ...proposal, messages: revised }
+    })
+    const isSame = proposals.every((proposal, i) => proposal === this.#proposals[i])
+    if (messages === this.#window.messages && isSame) return
+    this.#window = { ...this.#window, messages }
+    this.#proposals = proposals
+    this.#show()
+  }
+
+  has = (messageId: string) => this.snapshot().messages.some(({ id }) => id === messageId)
+
+  #propose(proposals: readonly ShownProposal[]) {
+    if (proposals.length === 0 && this.#proposals.length === 0) return
+    this.#proposals = proposals
+    this.#show()
+  }
+
+  #shownMessages = () => withProposals(this.#window.messages, this.#proposals)
+
+  #show(changes: Partial<TranscriptView> = {}) {
+    this.change({ ...this.#window, messages: this.#shownMessages(), ...changes })
+  }
+}
+
+const holds = ({ messages }: Proposal, messageId: string) => messages.some(({ id }) => id === messageId)
+
+function isRecorded({ messages: proposed, knownIds }: ShownProposal, messages: readonly SessionMessage[]) {
+  const news = knownIds ? messages.slice(messages.findLastIndex(({ id }) => knownIds.has(id)) + 1) : []
+  return proposed.some(
+    (sent) =>
+      messages.some(({ id }) => id === sent.id) ||
+      news.some((message) => message.role === 'user' && visibleText(message) === visibleText(sent)),
+  )
+}
+
+function beforeReplaced(messages: readonly SessionMessage[], { replaces }: Proposal) {
+  const place = replaces ? messages.findIndex(({ id }) => id === replaces) : -1
+  return place < 0 ? messages : messages.slice(0, place)
+}
+
+function withProposals(confirmed: readonly SessionMessage[], proposals: readonly Proposal[]) {
+  return proposals.reduce((messages, proposal) => {
+    const kept = beforeReplaced(messages, proposal)
+    const missing = proposal.messages.filter(({ id }) => !kept.some((message) => message.id === id))
+    return missing.length > 0 || kept !== messages ? [...kept, ...missing] : messages
+  }, confirmed)
+}
+
+/** A line about a window that took the place of another, with where each begins and how long it is. */
+export function logWindow(text: string, loaded: ChatWindow, record: TranscriptWindow) {
+  const { messages = [], msgOffset = 0, msgTotal = '?' } = record
+  console.info(
+    `[chat-sync] ${text} loaded=${loaded.msgOffset}+${loaded.messages.length} incoming=${msgOffset}+${messages.length} total=${msgTotal}`,
+  )
+}

@@ -1,0 +1,63 @@
+import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { isCarriedMessage } from '#shared/transcript/userTurns.ts'
+import { useBackHandler } from '#ui/back.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
+import { TranscriptMessage } from '../render/TranscriptMessage.tsx'
+import styles from './ArchivedAssistantSession.module.css'
+import { ArchivedSession } from './ArchivedSession.ts'
+
+interface Props {
+  ctl: Pick<MultiNodeController, 'command'>
+  /** The computer that keeps it. */
+  host: string
+  id: string
+  onBack: () => void
+}
+
+/** An earlier conversation with the assistant, to be read only. */
+export function ArchivedAssistantSession({ ctl, host, id, onBack }: Props) {
+  const tr = useTr()
+  const [session] = useState(
+    () => new ArchivedSession(id, (method, params) => ctl.command(method, params, undefined, host)),
+  )
+  const { record, loading, error } = useSyncExternalStore(session.subscribe, session.snapshot)
+  useEffect(() => {
+    void session.load()
+    return () => session.end()
+  }, [session])
+  useBackHandler(() => {
+    onBack()
+    return true
+  })
+
+  const messages = record?.messages.filter((message) => !message.wireOnly && !isCarriedMessage(message))
+  return (
+    <div className={styles.page}>
+      <PageHeader title={record?.title || tr('助理会话')} backLabel={tr('回到主对话')} onBack={onBack} />
+      <div className={styles.thread}>
+        {loading && !record && <ConversationSkeleton transcript />}
+        {error && (
+          <Notice tone="danger">
+            {tr(error)}
+            <Button size="small" icon="refresh" onClick={() => void session.load()}>
+              {tr('重试')}
+            </Button>
+          </Notice>
+        )}
+        {record && record.msgOffset > 0 && (
+          <Button kind="text" size="small" busy={loading} onClick={() => void session.loadEarlier()}>
+            {tr('查看更早的')}
+          </Button>
+        )}
+        {messages?.map((message) => (
+          <TranscriptMessage key={message.id} message={message} />
+        ))}
+      </div>
+    </div>
+  )
+}

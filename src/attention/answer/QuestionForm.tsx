@@ -1,0 +1,116 @@
+import { useId, useState } from 'react'
+import type { QuestionAnswer, QuestionRequest } from '#agent/chat/model.ts'
+import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
+import { useTr } from '#i18n/locale.ts'
+import { useBackHandler } from '#ui/back.ts'
+import { Icon } from '#ui/Icon.tsx'
+import { Button } from '#ui/kit/Button.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { TextArea, TextField } from '#ui/kit/TextField.tsx'
+import own from './QuestionForm.module.css'
+import { QuestionOptions } from './QuestionOptions.tsx'
+import styles from './request.module.css'
+
+interface Props {
+  request: QuestionRequest
+  /** Why the last answer didn't arrive; the form then begins with that answer. */
+  error?: string
+  draft?: QuestionAnswer
+  onAnswer: (answer: QuestionAnswer) => void
+  onFold: () => void
+}
+
+/** The assistant asks the user something. */
+export function QuestionForm({ request, error, draft, onAnswer, onFold }: Props) {
+  const tr = useTr()
+  const id = useId()
+  const [selected, setSelected] = useState(draft?.selected ?? [])
+  const [typed, setTyped] = useState(draft?.freeText ?? '')
+  const { options, multiSelect, imageBase64, imageMediaType = 'image/png', secret } = request
+  const takesText = request.allowFreeText || secret || options.length === 0
+  const freeText = typed.trim()
+  const choose = (value: string) => {
+    if (!multiSelect) onAnswer({ selected: [value] })
+    else if (selected.includes(value)) setSelected(selected.filter((other) => other !== value))
+    else setSelected([...selected, value])
+  }
+  const skip = () => onAnswer({ selected: [] })
+  useBackHandler(() => {
+    skip()
+    return true
+  })
+
+  const textLabel = options.length === 0 ? '你的回答' : multiSelect ? '补充说明(选填)' : '其他回答'
+  const field = { label: tr(textLabel), value: typed, onChange: setTyped }
+  return (
+    <section className={styles.request} aria-labelledby={id}>
+      <div className={own.head}>
+        {tr('助理提问')}
+        <IconButton
+          icon="minus"
+          size={18}
+          label={tr('最小化，先看聊天')}
+          onMouseDown={keepFieldFocus}
+          onClick={onFold}
+        />
+      </div>
+      <div className={styles.content}>
+        <h2 id={id} className={styles.title}>
+          {request.question || tr('请选择')}
+        </h2>
+        {imageBase64 && (
+          <img
+            className={own.image}
+            src={`data:${imageMediaType};base64,${imageBase64}`}
+            alt={tr('需要你看一眼的页面截图')}
+          />
+        )}
+        {options.length > 0 && (
+          <QuestionOptions options={options} multiple={multiSelect} selected={selected} onChoose={choose} />
+        )}
+        {takesText && (
+          <div className={own.free}>
+            {secret ? (
+              <TextField {...field} type="password" autoComplete="off" />
+            ) : (
+              <TextArea {...field} placeholder={tr('在这里输入')} />
+            )}
+          </div>
+        )}
+        <p className={styles.hint}>{tr('任务会一直等你选择,不会超时;发送新消息会跳过此问题。')}</p>
+      </div>
+      {error && (
+        <p role="alert" className={styles.error}>
+          {tr(error)}
+        </p>
+      )}
+      <div className={styles.choices}>
+        <Button onMouseDown={keepFieldFocus} onClick={skip}>
+          {tr('跳过')}
+        </Button>
+        {(takesText || multiSelect) && (
+          <Button
+            kind="primary"
+            disabled={!freeText && selected.length === 0}
+            onMouseDown={keepFieldFocus}
+            onClick={() => onAnswer({ selected, ...(freeText && { freeText }) })}
+          >
+            {takesText ? tr('发送') : `${tr('确认')}（${selected.length}）`}
+          </Button>
+        )}
+      </div>
+    </section>
+  )
+}
+
+/** The question in one line, so that the chat can be read. */
+export function FoldedQuestion({ request, onUnfold }: Pick<Props, 'request'> & { onUnfold: () => void }) {
+  const tr = useTr()
+  return (
+    <button type="button" className={own.folded} onMouseDown={keepFieldFocus} onClick={onUnfold}>
+      <Icon name="quote" size={16} full />
+      <span className={own.question}>{request.question || tr('请选择')}</span>
+      <span className={own.resume}>{tr('继续选择')}</span>
+    </button>
+  )
+}

@@ -1,0 +1,41 @@
+import type { QuestionOption } from '#agent/chat/model.ts'
+import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
+import { useTr } from '#i18n/locale.ts'
+import { Icon } from '#ui/Icon.tsx'
+import styles from './QuestionForm.module.css'
+import request from './request.module.css'
+
+interface Props {
+  options: readonly QuestionOption[]
+  multiple?: boolean
+  selected: readonly string[]
+  onChoose: (value: string) => void
+}
+
+export function QuestionOptions({ options, multiple, selected, onChoose }: Props) {
+  const tr = useTr()
+  return (
+    <>
+      <p className={request.description}>{multiple ? tr('可选择多项。') : tr('点选一项即可回答。')}</p>
+      {options.map(({ value, label, description }) => {
+        const isSelected = selected.includes(value)
+        return (
+          <button
+            key={value}
+            type="button"
+            className={styles.option}
+            aria-pressed={multiple ? isSelected : undefined}
+            onMouseDown={keepFieldFocus}
+            onClick={() => onChoose(value)}
+          >
+            <span className={styles.words}>
+              {label}
+              {description && <span className={styles.description}>{description}</span>}
+            </span>
+            {isSelected && <Icon name="check" size={16} full />}
+          </button>
+        )
+      })}
+    </>
+  )
+}

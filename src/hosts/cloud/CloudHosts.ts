@@ -1,0 +1,80 @@
+import { type Clock, systemClock } from '#platform/clock.ts'
+import type { Changes } from '#relay/changes.ts'
+import type { CloudHostRow } from '#relay/cloud/discovery.ts'
+import { Listeners } from '#shared/Listeners.ts'
+
+const pollMs = 30_000
+
+export interface CloudHostList {
+  hosts: readonly CloudHostRow[]
+  /** They were asked for with the present sign-in; until then those found before it stand. */
+  isKnown: boolean
+  /** Why they couldn't be asked for. */
+  error?: string
+}
+
+/** What the list needs of the app-wide controller. */
+interface CloudController {
+  readonly moduleHosts: readonly CloudHostRow[]
+  cloudModuleHosts(): Promise<unknown>
+  /** Another one for each account, relay and token; empty while signed out. */
+  readonly cloud: { ownerKey(): string }
+  readonly changes: Pick<Changes, 'subscribe'>
+}
+
+/** The user's assistants in the cloud, asked for again and again while somebody looks. */
+export class CloudHosts {
+  #list: CloudHostList = { hosts: [], isKnown: false }
+  #outcome: { owner: string; error?: string } | undefined
+  #asking = ''
+  readonly #listeners = new Listeners()
+  readonly subscribe = this.#listeners.add
+
+  constructor(
+    private readonly ctl: CloudController,
+    private readonly clock: Clock = systemClock,
+    private readonly page: EventTarget & { readonly hidden: boolean } = document,
+  ) {}
+
+  snapshot = () => this.#list
+
+  /** Keeps the list up to date; the answer ends it. */
+  start() {
+    const stops = [this.ctl.changes.subscribe(this.#follow), this.clock.every(pollMs, this.load)]
+    this.page.addEventListener('visibilitychange', this.load)
+    this.load()
+    return () => {
+      this.page.removeEventListener('visibilitychange', this.load)
+      for (const stop of stops) stop()
+    }
+  }
+
+  /** Asks for them now, unless that is under way or nobody looks. */
+  load = () => {
+    const owner = this.ctl.cloud.ownerKey()
+    if (!owner || owner === this.#asking || this.page.hidden) return
+    this.#asking = owner
+    this.ctl.cloudModuleHosts().then(
+      () => this.#answered({ owner }),
+      (error) => this.#answered({ owner, error: error instanceof Error ? error.message : String(error) }),
+    )
+  }
+
+  #answered(outcome: { owner: string; error?: string }) {
+    if (this.#asking === outcome.owner) this.#asking = ''
+    if (this.ctl.cloud.ownerKey() === outcome.owner) this.#outcome = outcome
+    this.#follow()
+  }
+
+  #follow = () => {
+    const owner = this.ctl.cloud.ownerKey()
+    const outcome = this.#outcome?.owner === owner ? this.#outcome : undefined
+    if (!outcome) this.load()
+    const list = outcome
+      ? { hosts: this.ctl.moduleHosts, isKnown: true, ...(outcome.error && { error: outcome.error }) }
+      : { hosts: this.#list.hosts, isKnown: false }
+    if (JSON.stringify(list) === JSON.stringify(this.#list)) return
+    this.#list = list
+    this.#listeners.tell()
+  }
+}

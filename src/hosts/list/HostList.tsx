@@ -1,0 +1,180 @@
+import { useContext, useRef, useState, useSyncExternalStore } from 'react'
+import { fillPlaceholders, useLocale, useTr } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { HostRow } from '#relay/socket/frames.ts'
+import type { World } from '#shared/hosts/sessionIds.ts'
+import { PaneActiveContext } from '#ui/back.ts'
+import { Card } from '#ui/kit/Card.tsx'
+import { MenuButton } from '#ui/kit/Menu.tsx'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { SearchField } from '#ui/kit/SearchField.tsx'
+import { Section } from '#ui/kit/Section.tsx'
+import { toggleCompactHeader } from '#ui/kit/toggleCompactHeader.ts'
+import { useWideLayout } from '#ui/panes/wideLayout.ts'
+import { useScrollMemory } from '#ui/useScrollMemory.ts'
+import type { CloudHosts } from '../cloud/CloudHosts.ts'
+import { ComputerCard } from '../manage/ComputerCard.tsx'
+import { ComputerDialog, type ComputerTask } from '../manage/ComputerDialog.tsx'
+import { canUpdateDesktop, groupHostsForList, type HostGroups } from '../manage/computers.ts'
+import { readMaintenanceResult } from '../manage/maintenance.ts'
+import { regionLabel } from '../manage/relayRegions.ts'
+import { UpdateAllSheet } from '../manage/UpdateAllSheet.tsx'
+import styles from './HostList.module.css'
+import { HostListNote } from './HostListNote.tsx'
+import { HostListState } from './HostListState.tsx'
+import { searchHosts } from './hostSearch.ts'
+import { useHosts, useHostsSeen } from './useHosts.ts'
+
+const onlineGroups = [
+  ['cloud', '云 Nimbra'],
+  ['computers', '我的电脑'],
+  ['otherHosts', '其他主机'],
+] as const satisfies readonly [keyof HostGroups, string][]
+
+interface Props {
+  ctl: MultiNodeController
+  clouds: CloudHosts
+  /** The computers themselves, or their assistants. */
+  world: World
+  /** The computer that is marked as the one in use. */
+  current?: string
+  /** Another tab shows, which ends a search. */
+  left?: boolean
+  /** Leads back into the conversation that the user came from. */
+  onBack?: () => void
+  onSelect: (host: HostRow) => void
+}
+
+/** The user's computers, to be searched, looked after and opened. */
+export function HostList({ ctl, clouds, world, current, left, onBack, onSelect }: Props) {
+  const tr = useTr()
+  const locale = useLocale()
+  const code = world === 'code'
+  const computers = useHosts(ctl)
+  const cloud = useSyncExternalStore(clouds.subscribe, clouds.snapshot)
+  const hosts = code ? [...computers, ...cloud.hosts.filter(({ cloudCode }) => cloudCode)] : computers
+  const hostsSeen = useHostsSeen(ctl)
+  const [typed, setTyped] = useState('')
+  const [query, setQuery] = useState('')
+  if (left && typed) {
+    setTyped('')
+    setQuery('')
+  }
+  const [showsOffline, setShowsOffline] = useState(false)
+  const [task, setTask] = useState<ComputerTask>()
+  const [updating, setUpdating] = useState(false)
+  const scroller = useRef<HTMLDivElement>(null)
+  const active = useContext(PaneActiveContext)
+  const wide = useWideLayout()
+  const memoryKey = JSON.stringify(['tovra.mobile.scroll', ctl.account, 'computers', world, query])
+  const { onScroll } = useScrollMemory(scroller, active && hosts.length > 0, memoryKey)
+
+  const nodeOf = (device: string) => {
+    const region = ctl.nodeOf(device)
+    return region && regionLabel(region, locale)
+  }
+  const matched = searchHosts(hosts, query, nodeOf, tr)
+  const groups = groupHostsForList(matched)
+  const latest = (host: HostRow) => hosts.find(({ device }) => device === host.device) ?? host
+  const anyOnline = onlineGroups.some(([group]) => groups[group].length)
+  const isSearching = query.trim() !== ''
+
+  const cards = (rows: readonly HostRow[]) => (
+    <Card>
+      {rows.map((host) => (
+        <ComputerCard
+          key={host.device}
+          host={host}
+          current={host.device === current}
+          node={nodeOf(host.device)}
+          onSelect={() => onSelect(host)}
+          onRename={() => setTask({ kind: 'rename', host })}
+          onForget={() => ctl.forgetHost(host.device)}
+          onMaintain={() => setTask({ kind: 'maintain', host })}
+        />
+      ))}
+    </Card>
+  )
+
+  const menu = [{ label: tr('全部更新'), icon: 'refresh' as const, onSelect: () => setUpdating(true) }]
+  const header = {
+    note: <HostListNote ctl={ctl} hosts={code ? hosts : []} />,
+    actions: code && hosts.some(canUpdateDesktop) && (
+      <MenuButton icon="more" label={tr('更多')} items={menu} />
+    ),
+  }
+
+  return (
+    <div
+      ref={scroller}
+      className={styles.list}
+      data-code-host-scroll={code || undefined}
+      data-nested={onBack !== undefined || undefined}
+      data-solid-headers={wide || undefined}
+      onScroll={(event) => {
+        toggleCompactHeader(event.currentTarget)
+        onScroll()
+      }}
+    >
+      {onBack ? (
+        <PageHeader title={tr('我的助理')} onBack={onBack} {...header} />
+      ) : (
+        <PageHeader large title={tr(code ? '我的工作空间' : '我的助理')} {...header} />
+      )}
+      {(!hostsSeen || hosts.length > 0) && (
+        <SearchField
+          value={typed}
+          onChange={setTyped}
+          onApply={setQuery}
+          placeholder={tr('搜索电脑、服务器或节点')}
+        />
+      )}
+      {!matched.length && (
+        <HostListState
+          ctl={ctl}
+          isSearching={isSearching && hosts.length > 0}
+          cloud={code ? cloud : undefined}
+          onAskCloud={clouds.load}
+        />
+      )}
+      {onlineGroups.map(
+        ([group, title]) =>
+          groups[group].length > 0 && (
+            <Section
+              key={group}
+              title={tr(title)}
+              note={fillPlaceholders(tr('{n} 台'), { n: groups[group].length })}
+            >
+              {cards(groups[group])}
+            </Section>
+          ),
+      )}
+      {groups.offline.length > 0 && (
+        <Section
+          title={`${tr('离线设备')} · ${groups.offline.length}`}
+          note={!anyOnline && tr('点击 ⋮ 管理电脑')}
+          open={showsOffline || isSearching}
+          onToggle={() => setShowsOffline(!showsOffline)}
+        >
+          {cards(groups.offline)}
+        </Section>
+      )}
+      {task && (
+        <ComputerDialog
+          ctl={ctl}
+          kind={task.kind}
+          host={latest(task.host)}
+          onClose={() => setTask(undefined)}
+        />
+      )}
+      {updating && (
+        <UpdateAllSheet
+          hosts={hosts}
+          fetchVersions={() => ctl.fetchAppVersions()}
+          run={(device) => ctl.hostMaintenance('update-restart', device).then(readMaintenanceResult)}
+          onClose={() => setUpdating(false)}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,67 @@
+import { createElement, Fragment, type ReactNode } from 'react'
+import { InlineLink } from '#ui/links/InlineLink.tsx'
+import { CodeBlockOrDiagram } from './code/CodeBlockOrDiagram.tsx'
+import { drawMarkdown } from './drawMarkdown.tsx'
+import type { MarkdownElements } from './elements.ts'
+import { MarkdownBoundary } from './MarkdownBoundary.tsx'
+import styles from './markdown.module.css'
+import { type MentionToken, mentionSegments } from './mentions/mentionSegments.ts'
+import { parseChat } from './parse.ts'
+import { chatUrl } from './urls.ts'
+
+type Variant = 'bubble' | 'doc'
+
+interface Props {
+  text: string
+  tokens: readonly MentionToken[]
+  /** "doc" for a document that is shown on its own. */
+  variant?: Variant
+}
+
+/** What people write to each other: less may be drawn than in a reply, and names after an "@" stand out. */
+export function ChatMarkdown({ text, tokens, variant = 'bubble' }: Props) {
+  return (
+    <MarkdownBoundary source={text}>
+      <Drawn text={text} tokens={tokens} variant={variant} />
+    </MarkdownBoundary>
+  )
+}
+
+function Drawn({ text, tokens, variant }: Required<Props>) {
+  const drawn = drawMarkdown(parseChat(text), text, elementsOf(variant, tokens))
+  return (
+    <div className={styles.markdown}>
+      <div className={styles.group}>{drawn}</div>
+    </div>
+  )
+}
+
+const elementsOf = (variant: Variant, tokens: readonly MentionToken[]): MarkdownElements => ({
+  link: (url, children) => drawLink(chatUrl(url), children, variant),
+  image: (_, alt) => alt || '[图片]',
+  code: (code, language, isDiagram) => <CodeBlockOrDiagram lang={language} code={code} diagram={isDiagram} />,
+  table: (table) => table,
+  text: (text) => highlightMentions(text, tokens),
+  hasCheckboxes: false,
+  hasRules: variant === 'doc',
+})
+
+function drawLink(href: string, children: ReactNode, variant: Variant) {
+  if (variant === 'bubble' || !href) return <InlineLink href={href}>{children}</InlineLink>
+  return (
+    <a href={href} target="_blank" rel="noopener noreferrer">
+      {children}
+    </a>
+  )
+}
+
+function highlightMentions(text: string, tokens: readonly MentionToken[]): ReactNode {
+  const segments = mentionSegments(text, tokens)
+  if (segments.length === 1 && segments[0]?.kind === 'text') return text
+  const drawn = segments.map((segment) =>
+    segment.kind === 'text'
+      ? segment.text
+      : createElement('span', { className: styles.mention, 'data-me': segment.me }, segment.text),
+  )
+  return createElement(Fragment, null, ...drawn)
+}

@@ -1,0 +1,174 @@
+import type { Definition, List, ListItem, Nodes, Parents, Root, Table } from 'mdast'
+import { createElement, Fragment, type ReactNode } from 'react'
+import { findDiagramSources } from './code/findDiagramSources.ts'
+import type { MarkdownElements } from './elements.ts'
+import { Formula } from './Formula.tsx'
+import styles from './markdown.module.css'
+
+const cjk = '\\u3000-\\u30ff\\u3400-\\u9fff\\uf900-\\ufaff\\uff00-\\uffef'
+/** Chinese words that a line break parts stand without a space. */
+const breakInChinese = new RegExp(`([${cjk}])\\n(?=[${cjk}])`, 'g')
+
+/** A block with more formulas would hold up the screen; the others are shown as they were written. */
+const mostFormulas = 300
+
+const rightToLeft = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
+
+interface Surroundings {
+  /** Where the targets of named links stand, when not in the text itself. */
+  definitions?: Root
+  /** More text follows. */
+  growing?: boolean
+}
+
+export function drawMarkdown(
+  root: Root,
+  source: string,
+  elements: MarkdownElements,
+  { definitions = root, growing = false }: Surroundings = {},
+): ReactNode {
+  const diagrams = findDiagramSources(source)
+  const direction = rightToLeft.test(source) ? { dir: 'auto' } : undefined
+  const targets = new Map<string, Definition>()
+  for (const node of definitions.children) {
+    if (node.type === 'definition' && !targets.has(node.identifier)) targets.set(node.identifier, node)
+  }
+
+  let formulas = 0
+  const inside = (parent: Parents, isLink = false) => parent.children.map((child) => draw(child, isLink))
+  const blocksIn = (parent: Parents) =>
+    parent.children.map((child) => {
+      const drawn = draw(child)
+      return typeof drawn === 'string' ? element('p', { className: styles.source }, [drawn]) : drawn
+    })
+  const element = (tag: string, props: object | null, children: ReactNode[] = []) =>
+    createElement(tag, direction ? { ...props, ...direction } : props, ...children)
+
+  function draw(node: Nodes, isLink = false): ReactNode {
+    switch (node.type) {
+      case 'text': {
+        const text = node.value.includes('\n') ? node.value.replace(breakInChinese, '$1') : node.value
+        return elements.text && !isLink ? elements.text(text) : text
+      }
+      case 'paragraph':
+        return element('p', null, inside(node))
+      case 'heading':
+        return element(`h${node.depth}`, null, inside(node))
+      case 'strong':
+        return element('strong', null, inside(node, isLink))
+      case 'emphasis':
+        return element('em', null, inside(node, isLink))
+      case 'delete':
+        return element('del', null, inside(node, isLink))
+      case 'blockquote':
+        return element('blockquote', null, blocksIn(node))
+      case 'break':
+        return <br />
+      case 'inlineCode':
+        return <code>{node.value}</code>
+      case 'code':
+        return elements.code(
+          node.value,
+          node.lang ?? undefined,
+          node.lang?.toLowerCase() === 'mermaid' && diagrams.has(node.value.trim()),
+        )
+      case 'math':
+        return <Formula source={node.value} isBlock />
+      case 'inlineMath':
+        return ++formulas > mostFormulas ? <code>{node.value}</code> : <Formula source={node.value} />
+      case 'thematicBreak':
+        return elements.hasRules && <hr />
+      case 'list':
+        return drawList(node)
+      case 'table':
+        return elements.table(drawTable(node))
+      case 'link':
+        return elements.link(node.url, fragment(inside(node, true)))
+      case 'image':
+        return elements.image(node.url, node.alt ?? '')
+      case 'linkReference':
+        return elements.link(targets.get(node.identifier)?.url ?? '', fragment(inside(node, true)))
+      case 'imageReference':
+        return elements.image(targets.get(node.identifier)?.url ?? '', node.alt ?? '')
+      case 'footnoteReference':
+        return <sup>{node.label ?? node.identifier}</sup>
+      case 'footnoteDefinition':
+        return element('div', { className: styles.footnote }, [
+          <sup key="label">{node.label ?? node.identifier}</sup>,
+          ...inside(node),
+        ])
+      case 'html':
+        return drawHtml(node.value)
+      default:
+        return null
+    }
+  }
+
+  function drawList(list: List) {
+    const isSpread = list.spread || list.children.some(({ spread }) => spread)
+    const items = list.children.map((item) => drawItem(item, isSpread === true))
+    if (!list.ordered) return element('ul', null, items)
+    const last = (list.start ?? 1) + items.length - 1
+    return element('ol', { start: list.start ?? 1, style: { '--digits': String(last).length } }, items)
+  }
+
+  function drawItem(item: ListItem, isSpread: boolean) {
+    const isTask = elements.hasCheckboxes && typeof item.checked === 'boolean'
+    const children = item.children.map((child) =>
+      !isSpread && child.type === 'paragraph' ? fragment(inside(child)) : draw(child),
+    )
+    if (isTask) children.unshift(<input type="checkbox" checked={item.checked === true} disabled readOnly />)
+    return element('li', { className: isTask ? styles.task : undefined }, children)
+  }
+
+  function drawTable(table: Table) {
+    const [head, ...body] = table.children
+    // A row that is still being written doesn't move the others.
+    const whole = growing && body.length > 1 ? body.slice(0, -1) : body
+    const columns = (head?.children ?? []).map((_, column) => {
+      const given = table.align?.[column]
+      return given ?? (areNumbers(whole.map((row) => row.children[column])) ? 'right' : undefined)
+    })
+    const row = (tag: 'th' | 'td', cells: Parents | undefined) =>
+      element(
+        'tr',
+        null,
+        columns.map((align, column) => {
+          const cell = cells?.children[column] as Parents | undefined
+          return element(tag, align ? { style: { textAlign: align } } : null, cell ? inside(cell) : [])
+        }),
+      )
+    return (
+      <table>
+        <thead>{row('th', head)}</thead>
+        {element(
+          'tbody',
+          null,
+          body.map((cells) => row('td', cells)),
+        )}
+      </table>
+    )
+  }
+
+  return fragment(blocksIn(root))
+}
+
+const fragment = (children: ReactNode[]) =>
+  children.length === 1 ? children[0] : createElement(Fragment, null, ...children)
+
+/** Markup of the source is shown as it was written; only a line break means one, as in the cells of a table. */
+const drawHtml = (value: string) =>
+  /^<br\s*\/?>$/i.test(value) ? <br /> : /^<!--.*-->$/s.test(value) ? null : value
+
+const number = /^[-+−±≈<>¥$€£]?\s*\d[\d,.]*\s*(?:%|[a-zA-Z]{0,3})$/
+
+/** Numbers, with a gap or a dash here and there. */
+function areNumbers(cells: readonly (Nodes | undefined)[]) {
+  const texts = cells
+    .map((cell) => (cell ? plainText(cell).trim() : ''))
+    .filter((text) => !/^[-–—]*$/.test(text))
+  return texts.length > 0 && texts.every((text) => number.test(text))
+}
+
+const plainText = (node: Nodes): string =>
+  'value' in node ? node.value : 'children' in node ? node.children.map(plainText).join('') : ''

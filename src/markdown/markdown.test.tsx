@@ -1,0 +1,138 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { HostDocumentContext } from '#agent/render/contexts.ts'
+import { messages } from '#agent/render/gallery/samples.ts'
+import { setLocale } from '#i18n/locale.ts'
+import { AssistantMarkdown, PlainAssistantMarkdown, StreamingMarkdown } from './AssistantMarkdown.tsx'
+import { ChatMarkdown } from './ChatMarkdown.tsx'
+
+setLocale('zh')
+
+test.each([
+  ['only two tildes strike out', '~a~ ~~b~~', '<p>~a~ <del>b</del></p>'],
+  ['emphasis beside Chinese marks', '**“好”**的', '<p><strong>“好”</strong>的</p>'],
+  ['a line break in Chinese adds no space', '中文\n中文\nword', '<p>中文中文\nword</p>'],
+  ['markup is text', '<b onclick="x">a</b><!-- b -->', '<p>&lt;b onclick="x"&gt;a&lt;/b&gt;</p>'],
+  ['but a line may break in a cell', 'a<br>b', '<p>a<br>b</p>'],
+  ['an answer in JSON', '{"answer":"**好**<CPA_DONE>"}', '<p><strong>好</strong></p>'],
+  ['a list with a start', '3. a\n4. b', '<ol start="3" style="--digits: 1;"><li>a</li><li>b</li></ol>'],
+  ['a link without a safe target', '[a](javascript:x)', '<p>a</p>'],
+])('a reply: %s', async (_, source, html) => {
+  const { container } = await render(<AssistantMarkdown text={source} />)
+  expect(container.querySelector('[class*="group"]')!.innerHTML).toBe(html)
+})
+
+test('links that are named at the end of a reply lead somewhere', async () => {
+  await render(<AssistantMarkdown text={'See [the docs][1].\n\nMore.\n\n[1]: https://example.org/docs'} />)
+  await expect
+    .element(page.getByRole('link', { name: 'the docs' }))
+    .toHaveAttribute('href', 'https://example.org/docs')
+})
+
+test('a file of the computer opens in the app, where there is a computer', async () => {
+  const openDocument = vi.fn()
+  const reply = <AssistantMarkdown text="[计划](/tmp/plan.pdf)" />
+  const { rerender } = await render(
+    <HostDocumentContext value={{ openDocument }}>{reply}</HostDocumentContext>,
+  )
+  await page.getByRole('button', { name: '计划' }).click()
+  expect(openDocument).toHaveBeenCalledWith({ path: '/tmp/plan.pdf', name: 'plan.pdf', kind: 'pdf' })
+  await rerender(reply)
+  await expect.element(page.getByTitle('/tmp/plan.pdf')).toHaveTextContent('计划')
+  await expect.element(page.getByRole('button')).not.toBeInTheDocument()
+})
+
+test('a diagram is code until its end has come, then a picture', async () => {
+  const source = '```mermaid\nflowchart LR\n  A --> B\n'
+  const { rerender } = await render(<StreamingMarkdown text={source} />)
+  await expect.element(page.getByRole('button', { name: '复制代码' })).toBeVisible()
+  await rerender(<AssistantMarkdown text={`${source}\`\`\``} />)
+  await expect.element(page.getByRole('img', { name: '图表' })).toBeVisible()
+  await page.getByRole('button', { name: '查看大图' }).click()
+  const dialog = page.getByRole('dialog')
+  for (const zoom of ['75%', '50%']) {
+    await dialog.getByRole('button', { name: '缩放 −' }).click()
+    await expect.element(dialog.getByText(zoom)).toBeVisible()
+  }
+  await expect.element(dialog.getByRole('button', { name: '缩放 −' })).toBeDisabled()
+  await dialog.getByRole('button', { name: '关闭' }).click()
+  await expect.element(dialog).not.toBeInTheDocument()
+})
+
+test('a diagram that is refused leaves its source', async () => {
+  await render(<AssistantMarkdown text={'```mermaid\n%%{init: {}}%%\npie\n```'} />)
+  await expect.element(page.getByText('暂时无法显示图表，已保留源码')).toBeVisible()
+  await expect.element(page.getByText('init: {}')).toBeVisible()
+})
+
+test('what is finished stays the same element while the reply grows', async () => {
+  const { rerender, container } = await render(<StreamingMarkdown text={'第一段。\n\n第二'} />)
+  const [first, second] = container.querySelectorAll('p')
+  await rerender(<StreamingMarkdown text={'第一段。\n\n第二段\n\n- 三'} />)
+  await expect.element(page.getByRole('listitem')).toBeVisible()
+  await rerender(<StreamingMarkdown text={'第一段。\n\n第二段\n\n- 三\n\n四'} />)
+  await expect.element(page.getByText('四')).toBeVisible()
+  expect([...container.querySelectorAll('p')].slice(0, 2)).toEqual([first, second])
+})
+
+test('a row that is being written leaves the columns above as they are', async () => {
+  const table = '| a | b |\n|---|---|\n| x | 12 |\n| y '
+  const { container } = await render(<StreamingMarkdown text={table} />)
+  const aligned = [...container.querySelectorAll('td')].map(({ style }) => style.textAlign)
+  expect(aligned).toEqual(['', 'right', '', 'right'])
+})
+
+test('a reply that breaks off anywhere is drawn, and what was finished before stays', async () => {
+  const texts = messages.flatMap(({ content }) =>
+    content.map((part) => (part.type === 'text' ? part.text : '')),
+  )
+  const reply = texts.join('\n\n').replace('mermaid', 'text')
+  const { container, rerender } = await render(<AssistantMarkdown text={reply} />)
+  const blocks = () =>
+    [...container.querySelectorAll('[class*="group"] > *')].map(
+      ({ tagName, textContent }) => tagName + textContent,
+    )
+  await vi.waitFor(() => expect(container.querySelector('.katex')).not.toBeNull())
+  const whole = blocks()
+  for (let cut = 1; cut <= 500; cut++) {
+    const text = reply.slice(0, (reply.length * cut) / 500)
+    await rerender(<StreamingMarkdown key={cut} text={text} />)
+    const finished = blocks().slice(0, -1)
+    expect(finished).toEqual(whole.slice(0, finished.length))
+  }
+})
+
+test('a source that nests without end takes nothing down', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { container } = await render(<AssistantMarkdown text={`一段话\n\n${'>'.repeat(20_000)} x\n\n最后`} />)
+  expect(container).toHaveTextContent(/^一段话.*最后$/)
+})
+
+test('a preview leads nowhere', async () => {
+  await render(<PlainAssistantMarkdown text={'[a](https://example.org) ![b](c.png)\n- [x] d'} />)
+  await expect.element(page.getByText('a', { exact: true })).toBeVisible()
+  await expect.element(page.getByRole('link')).not.toBeInTheDocument()
+  await expect.element(page.getByRole('checkbox')).not.toBeInTheDocument()
+})
+
+const chat = async (text: string, variant?: 'doc') =>
+  (await render(<ChatMarkdown text={text} tokens={[{ t: '林陌', me: true }]} variant={variant} />)).container
+
+test('a chat message highlights names, but not in code and links', async () => {
+  const container = await chat('@林陌 `@林陌` [@林陌](https://example.org)')
+  expect(container.querySelectorAll('[data-me]')).toHaveLength(1)
+})
+
+test('a chat message shows no pictures, rules and boxes to tick', async () => {
+  const source = '![](a.png) ![图](b.png)\n\n---\n\n- [x] a'
+  const container = await chat(source)
+  expect(container).toHaveTextContent('[图片] 图a')
+  expect(container.querySelector('hr, input, img')).toBeNull()
+  expect((await chat(source, 'doc')).querySelector('hr')).not.toBeNull()
+})
+
+test('a chat message that nests too deep is shown as it was written', async () => {
+  expect((await chat(`${'>'.repeat(58)} x`)).querySelectorAll('blockquote')).toHaveLength(58)
+  expect(await chat(`${'>'.repeat(59)} x`)).toHaveTextContent(`${'>'.repeat(59)} x`)
+})

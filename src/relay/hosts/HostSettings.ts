@@ -1,0 +1,88 @@
+import type { Speech } from '../http/Speech.ts'
+import type { ControllerLink, HostSettingsPart } from '../link.ts'
+import { ChatModelSetting } from './ChatModelSetting.ts'
+import { PermissionModes, permissionMode } from './PermissionModes.ts'
+
+export const reasoningEfforts = ['fast', 'standard', 'deep', 'ultra'] as const
+export type ReasoningEffort = (typeof reasoningEfforts)[number]
+
+type SettingsLink = Pick<ControllerLink, 'changed' | 'cloudTargets' | 'command' | 'host' | 'hostedEpoch'>
+type Config = Record<string, unknown>
+
+const isReasoningEffort = (value: unknown): value is ReasoningEffort =>
+  (reasoningEfforts as readonly unknown[]).includes(value)
+
+/** How the assistant of the selected host is set: what the user changes wins until it is saved. */
+export class HostSettings implements HostSettingsPart {
+  readonly permissionMode = permissionMode
+  reasoningEffort: ReasoningEffort = 'standard'
+  #effortSaves = 0
+  readonly #permissions: PermissionModes
+  readonly #chatModel: ChatModelSetting
+
+  constructor(
+    private readonly link: SettingsLink,
+    private readonly speech: Pick<Speech, 'takeRate' | 'takeVoice'>,
+  ) {
+    this.#permissions = new PermissionModes(link)
+    this.#chatModel = new ChatModelSetting(link)
+  }
+
+  setPermissionMode = () => this.#permissions.setPermissionMode()
+  permissionModeError = () => this.#permissions.permissionModeError()
+  resetPermissionModeScope = (dropWrites?: boolean) => this.#permissions.resetPermissionModeScope(dropWrites)
+  waitForPermissionModeSave = (host: string) => this.#permissions.waitForPermissionModeSave(host)
+
+  get chatModel() {
+    return this.#chatModel.chatModel
+  }
+
+  set chatModel(id: string) {
+    this.#chatModel.chatModel = id
+  }
+
+  setChatModel = (id: string, host?: string) => this.#chatModel.setChatModel(id, host)
+  resetChatModel = () => this.#chatModel.resetChatModel()
+
+  /** The catalogue was emptied, and with it every chat model. */
+  forgetChatModels() {
+    this.#chatModel.resetChatModel()
+    this.#chatModel.forgetWrites()
+  }
+
+  /** A failed save keeps showing the new value. */
+  setReasoningEffort(effort: string) {
+    const reasoningEffort = isReasoningEffort(effort) ? effort : 'standard'
+    this.reasoningEffort = reasoningEffort
+    this.#effortSaves++
+    this.link.changed()
+    const settled = () => {
+      this.#effortSaves--
+    }
+    this.link.command('config.setReasoningEffort', { reasoningEffort }).then(settled, settled)
+  }
+
+  /** Takes what the selected host tells of its settings by itself. */
+  observeConfig({ reasoningEffort, chatModel, ttsVoice, ttsPlaybackRate }: Config) {
+    this.#observeEffort(reasoningEffort)
+    this.#chatModel.observe(chatModel)
+    if (ttsVoice !== undefined) this.speech.takeVoice(ttsVoice)
+    this.speech.takeRate(ttsPlaybackRate)
+    this.link.changed()
+  }
+
+  /** To be called before the host is asked for its settings; the answer takes what it replies. */
+  expectConfig() {
+    const takeChatModel = this.#chatModel.expectAnswer()
+    return ({ reasoningEffort, chatModel, ttsVoice, ttsPlaybackRate }: Config) => {
+      this.#observeEffort(reasoningEffort)
+      takeChatModel(chatModel)
+      this.speech.takeVoice(ttsVoice)
+      this.speech.takeRate(ttsPlaybackRate)
+    }
+  }
+
+  #observeEffort(effort: unknown) {
+    if (isReasoningEffort(effort) && !this.#effortSaves) this.reasoningEffort = effort
+  }
+}

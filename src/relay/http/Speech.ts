@@ -1,0 +1,114 @@
+import { isRecord } from '#shared/records.ts'
+import { base64ToBytes } from '#shared/text/base64.ts'
+import { defaultTtsPlaybackRate, isTtsPlaybackRate, type TtsPlaybackRate } from '#shared/voice/readAloud.ts'
+import type { ControllerAdapters } from '../adapters.ts'
+import { readErrorShape } from '../errors.ts'
+import type { ControllerLink } from '../link.ts'
+import { timedRequest } from './timedRequest.ts'
+
+export interface SpeechVoice {
+  id: string
+  name: string
+  recommended?: boolean
+}
+
+type SpeechAdapters = Pick<ControllerAdapters, 'clock' | 'fetch' | 'playableUrl' | 'setTtsPlaybackRate'>
+
+const voicesTimeoutMs = 15_000
+const synthesisTimeoutMs = 120_000
+const cacheLimit = 20
+
+const isSpeechVoice = (voice: unknown): voice is SpeechVoice =>
+  isRecord(voice) && typeof voice.id === 'string' && typeof voice.name === 'string'
+
+/** Reading aloud: the voices of the relay, their speech, and the voice and speed that the user chose. */
+export class Speech {
+  /** Undefined stands for the relay's default voice. */
+  ttsVoice: string | undefined
+  ttsPlaybackRate: TtsPlaybackRate = defaultTtsPlaybackRate
+  /** Playable addresses, oldest first. */
+  readonly #cache = new Map<string, string>()
+
+  constructor(
+    private readonly link: Pick<ControllerLink, 'changed' | 'command' | 'httpAuth'>,
+    private readonly adapters: SpeechAdapters,
+  ) {}
+
+  async listSpeechVoices(): Promise<SpeechVoice[]> {
+    const auth = this.link.httpAuth()
+    if (!auth) return []
+    const headers = { authorization: `Bearer ${auth.token}` }
+    return timedRequest(this.adapters.clock, voicesTimeoutMs, async (signal) => {
+      const reply = await this.adapters.fetch(`${auth.base}/v1/audio/voices`, { headers, signal })
+      if (!reply.ok) throw new Error(`音色目录拉取失败(HTTP ${reply.status})`)
+      const body: unknown = await reply.json()
+      const voices = isRecord(body) ? body.voices : body
+      return Array.isArray(voices) ? voices.filter(isSpeechVoice) : []
+    })
+  }
+
+  /** Has the text spoken in the chosen voice; the answer is an address that plays. */
+  async synthesizeSpeech(text: string): Promise<string> {
+    const auth = this.link.httpAuth()
+    if (!auth) throw new Error('尚未连接')
+    const voice = this.ttsVoice
+    const key = `${voice ?? ''}\n${text}`
+    const cached = this.#cache.get(key)
+    if (cached) return cached
+    const audio = await timedRequest(this.adapters.clock, synthesisTimeoutMs, async (signal) => {
+      const reply = await this.adapters.fetch(`${auth.base}/v1/audio/speech`, {
+        method: 'POST',
+        headers: { authorization: `Bearer ${auth.token}`, 'content-type': 'application/json' },
+        body: JSON.stringify({ text, ...(voice && { voice }), format: 'mp3' }),
+        signal,
+      })
+      if (!reply.ok) throw await synthesisError(reply)
+      const body: unknown = await reply.json()
+      return isRecord(body) ? body.audio : undefined
+    })
+    if (typeof audio !== 'string' || !audio) throw new Error('语音合成返回为空')
+    return this.#cache.get(key) ?? this.#remember(key, base64ToBytes(audio))
+  }
+
+  #remember(key: string, audio: Uint8Array<ArrayBuffer>) {
+    const [oldest] = this.#cache
+    if (oldest && this.#cache.size >= cacheLimit) {
+      this.adapters.playableUrl.revoke(oldest[1])
+      this.#cache.delete(oldest[0])
+    }
+    const url = this.adapters.playableUrl.create(audio, 'audio/mpeg')
+    this.#cache.set(key, url)
+    return url
+  }
+
+  /** Takes the user's choice and lets the selected computer keep it; an empty voice is the default one. */
+  setTts(settings: { ttsVoice?: string | undefined; ttsPlaybackRate?: number }) {
+    if ('ttsVoice' in settings) this.takeVoice(settings.ttsVoice)
+    this.takeRate(settings.ttsPlaybackRate)
+    this.link.changed()
+    const { ttsVoice = null, ttsPlaybackRate } = this
+    this.link.command('config.setTts', { ttsVoice, ttsPlaybackRate }).catch(() => {})
+  }
+
+  takeVoice(voice: unknown) {
+    this.ttsVoice = typeof voice === 'string' && voice ? voice : undefined
+  }
+
+  /** Ignores a speed that isn't offered. */
+  takeRate(rate: unknown) {
+    if (!isTtsPlaybackRate(rate) || rate === this.ttsPlaybackRate) return
+    this.ttsPlaybackRate = rate
+    this.adapters.setTtsPlaybackRate(rate)
+  }
+}
+
+async function synthesisError(reply: Response) {
+  const { status } = reply
+  const body: unknown = await reply.json().catch(() => undefined)
+  const plain = isRecord(body) && typeof body.message === 'string' ? body.message : ''
+  const text = readErrorShape(body).message ?? plain
+  if (status === 401) return new Error('官方账号登录已过期,请重新登录')
+  if (status === 402) return new Error(text || '积分不足,请充值后再试')
+  if (status === 501) return new Error('服务端未配置语音合成')
+  return new Error(text || `语音合成失败(HTTP ${status})`)
+}

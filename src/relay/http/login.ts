@@ -1,0 +1,62 @@
+import { type AccountIdentity, parseAccountIdentity } from '#shared/account/identity.ts'
+import type { ClientHints } from '#shared/account/requestHints.ts'
+import { isRecord } from '#shared/records.ts'
+import { readErrorShape } from '../errors.ts'
+import { relayHttpBase } from './addresses.ts'
+
+export interface LoginOptions {
+  consentVersion?: string
+  surface?: string
+  lang?: string
+  /** The client hints of this very request; otherwise those that the controller sends with every one. */
+  hints?: ClientHints
+}
+
+export type LoginResult =
+  | { token: string; username?: string; status?: number; identity?: AccountIdentity; error?: undefined }
+  | { error: string; code?: string; status?: number; token?: undefined }
+
+export interface LoginRequest extends LoginOptions {
+  url: string
+  username: string
+  password: string
+  register: boolean
+}
+
+/** Signs in, or registers; whatever goes wrong stands in the result. */
+export async function login(
+  { url, username, password, register, consentVersion, surface, lang }: LoginRequest,
+  hintHeaders: Record<string, string>,
+  request: typeof fetch,
+): Promise<LoginResult> {
+  let reply: Response
+  try {
+    reply = await request(`${relayHttpBase(url)}/${register ? 'register' : 'login'}`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', ...hintHeaders },
+      body: JSON.stringify({
+        username,
+        password,
+        ...(consentVersion && { consentVersion }),
+        ...(surface && { surface }),
+        ...(lang && { lang }),
+      }),
+    })
+  } catch (error) {
+    return { error: (error instanceof Error && error.message) || '无法连接中继服务' }
+  }
+  const { status, ok } = reply
+  const json: unknown = await reply.json().catch(() => undefined)
+  const body = isRecord(json) ? json : {}
+  if (!ok || typeof body.token !== 'string' || !body.token) {
+    const { message, code } = readErrorShape(json)
+    return { error: message ?? `HTTP ${status}${ok ? ' (no token)' : ''}`, ...(code && { code }), status }
+  }
+  const identity = parseAccountIdentity(body.identity)
+  return {
+    token: body.token,
+    ...(typeof body.username === 'string' && body.username && { username: body.username }),
+    status,
+    ...(identity && { identity }),
+  }
+}

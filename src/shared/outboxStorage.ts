@@ -1,0 +1,52 @@
+import type { DBSchema } from 'idb'
+import { lazyDatabase } from '#platform/database.ts'
+import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { oneAfterAnother } from './oneAfterAnother.ts'
+
+/** Keeps texts that are too many or too long for the page's small store. */
+export interface OutboxStorage {
+  get(key: string): Promise<string | undefined>
+  set(key: string, value: string): Promise<void>
+  remove(key: string): Promise<void>
+}
+
+interface Schema extends DBSchema {
+  entries: { key: string; value: string | null }
+}
+
+const storeName = 'entries'
+
+export function createOutboxStorage(small: KeyValueStore): OutboxStorage {
+  if (!globalThis.indexedDB) return overKeyValue(small)
+  const open = lazyDatabase<Schema>('tovra-browser-outbox', 1, (database) => {
+    if (!database.objectStoreNames.contains(storeName)) database.createObjectStore(storeName)
+  })
+  const write = async (key: string, value: string | null) => {
+    await (await open()).put(storeName, value, key)
+    small.remove(key)
+  }
+  const inTurn = oneAfterAnother()
+  return {
+    get: (key) =>
+      inTurn(async () => {
+        const stored = await (await open()).get(storeName, key)
+        if (stored !== undefined) return stored ?? undefined
+        const earlier = small.get(key)
+        if (earlier !== undefined) await write(key, earlier)
+        return earlier
+      }),
+    set: (key, value) => inTurn(() => write(key, value)),
+    // The empty mark keeps an old copy in the small store from coming back.
+    remove: (key) => inTurn(() => write(key, null)),
+  }
+}
+
+const overKeyValue = (store: KeyValueStore): OutboxStorage => ({
+  get: async (key) => store.get(key),
+  async set(key, value) {
+    if (!store.set(key, value)) throw new Error('Outbox storage unavailable')
+  },
+  remove: async (key) => store.remove(key),
+})
+
+export const outboxStorage = createOutboxStorage(keyValue)

@@ -1,0 +1,117 @@
+import { Store } from '#shared/Store.ts'
+import { followStateAfterScroll, scrollMetrics, shouldShowJumpToBottom } from './scrollMetrics.ts'
+
+const gestureMs = 600
+const snapPx = 4
+
+/** The element that scrolls, as far as the reader's place in it goes. */
+export interface Scroller {
+  readonly scrollTop: number
+  readonly scrollHeight: number
+  readonly clientHeight: number
+  scrollTo(options: { top: number; behavior?: 'auto' | 'smooth' }): void
+}
+
+export interface PositionView {
+  /** The reader went up on purpose: what comes in doesn't move the thread. */
+  away: boolean
+  /** So far from the end that a button to go there helps. */
+  canJump: boolean
+}
+
+/** Where the reader is in a thread. At its end the thread follows what comes in; anywhere else it stays. */
+export class ThreadPosition extends Store<PositionView> {
+  #scroller: Scroller | undefined
+  #last = { top: 0, content: 0, box: 0 }
+  #lastGesture = Number.NEGATIVE_INFINITY
+  #touch: { content: number; wasFollowing: boolean; hasMoved: boolean } | undefined
+  #heldDistance: number | undefined
+
+  constructor(private readonly now: () => number) {
+    super({ away: false, canJump: false })
+  }
+
+  attach(scroller: Scroller) {
+    this.#scroller = scroller
+  }
+
+  get isFollowing() {
+    return !this.snapshot().away
+  }
+
+  scrollToBottom(behavior: 'auto' | 'smooth' = 'auto') {
+    const scroller = this.#scroller
+    this.#lastGesture = Number.NEGATIVE_INFINITY
+    this.#heldDistance = undefined
+    scroller?.scrollTo({ top: scroller.scrollHeight, behavior })
+    this.change({ away: false, canJump: false })
+  }
+
+  scrolled() {
+    const scroller = this.#scroller
+    if (!scroller?.clientHeight) return
+    const { scrollHeight: content, clientHeight: box } = scroller
+    const { top, distance } = scrollMetrics(scroller)
+    const last = this.#last
+    this.#last = { top, content, box }
+    // Where no size changed, only a hand moves the thread: on its bar, or with the keys.
+    const isOnlyMoved = content === last.content && box === last.box
+    const byHand = isOnlyMoved || this.now() - this.#lastGesture <= gestureMs
+    const { away: wasAway } = this.snapshot()
+    this.#show(followStateAfterScroll({ lastTop: last.top, top, distance, away: wasAway, byHand }).away)
+  }
+
+  /** What the thread holds, or its box, has another size. */
+  resized() {
+    const scroller = this.#scroller
+    if (!scroller?.clientHeight) return
+    const held = this.#heldDistance
+    this.#heldDistance = undefined
+    if (held !== undefined) scroller.scrollTo({ top: scroller.scrollHeight - held })
+    else if (this.isFollowing && !this.#touch) this.scrollToBottom()
+    this.#show()
+  }
+
+  /** Older messages are about to come in above: what is in sight stays where it is. */
+  holdPlace() {
+    const scroller = this.#scroller
+    if (scroller) this.#heldDistance = scroller.scrollHeight - scroller.scrollTop
+  }
+
+  touchStarted() {
+    this.#lastGesture = Number.NEGATIVE_INFINITY
+    this.#touch = {
+      content: this.#scroller?.scrollHeight ?? 0,
+      wasFollowing: this.isFollowing,
+      hasMoved: false,
+    }
+  }
+
+  /** A finger or a wheel moves the thread, `towardsStart` or back. */
+  moved(towardsStart: boolean) {
+    this.#lastGesture = this.now()
+    if (this.#touch) this.#touch.hasMoved = true
+    const scroller = this.#scroller
+    if (!towardsStart || !scroller) return
+    const { top, maxTop } = scrollMetrics(scroller)
+    const isPulledBeyondEnd = scroller.scrollTop > maxTop + 0.5
+    if (top > 0 && !isPulledBeyondEnd) this.change({ away: true })
+  }
+
+  /** What came in while the finger lay on the thread is shown now. */
+  touchEnded() {
+    const touch = this.#touch
+    const scroller = this.#scroller
+    this.#touch = undefined
+    if (!touch || !scroller) return
+    if (touch.hasMoved) this.#lastGesture = this.now()
+    const hasGrown = Math.abs(scroller.scrollHeight - touch.content) >= snapPx
+    if (!hasGrown || !touch.wasFollowing || !this.isFollowing) return
+    if (scrollMetrics(scroller).distance >= snapPx) this.scrollToBottom()
+  }
+
+  #show(away = this.snapshot().away) {
+    const { distance } = scrollMetrics(this.#scroller!)
+    this.change({ away, canJump: shouldShowJumpToBottom(this.snapshot().canJump, distance, away) })
+  }
+}

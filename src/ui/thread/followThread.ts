@@ -1,0 +1,92 @@
+import { isEditableElement } from '../editable.ts'
+import { followComposerKeyboard } from './followComposerKeyboard.ts'
+import type { ThreadPosition } from './ThreadPosition.ts'
+
+interface Elements {
+  scroller: HTMLElement
+  /** All that scrolls in it. */
+  content: HTMLElement
+  composer: HTMLElement
+}
+
+/** Tells the position what the reader's hand and the sizes around the thread do; the answer ends it. */
+export function followThread({ scroller, content, composer }: Elements, position: ThreadPosition) {
+  position.attach(scroller)
+  const ended = new AbortController()
+  const quiet = { passive: true, signal: ended.signal }
+  let lastY: number | undefined
+  let touchEnd = 0
+
+  scroller.addEventListener('scroll', () => position.scrolled(), quiet)
+  scroller.addEventListener(
+    'wheel',
+    ({ target, deltaY, ctrlKey }) => {
+      if (deltaY && !ctrlKey && !scrollsInside(target, scroller, deltaY < 0)) position.moved(deltaY < 0)
+    },
+    quiet,
+  )
+  scroller.addEventListener(
+    'touchstart',
+    ({ target, touches }) => {
+      lastY = touches[0]?.clientY
+      cancelAnimationFrame(touchEnd)
+      position.touchStarted()
+      putKeyboardAway(target)
+    },
+    quiet,
+  )
+  scroller.addEventListener(
+    'touchmove',
+    ({ target, touches }) => {
+      const y = touches[0]?.clientY ?? 0
+      const isDown = y > (lastY ?? y)
+      const hasMoved = y !== (lastY ?? y)
+      lastY = y
+      if (hasMoved && !scrollsInside(target, scroller, isDown)) position.moved(isDown)
+    },
+    quiet,
+  )
+  for (const name of ['touchend', 'touchcancel'] as const) {
+    const end = () => {
+      touchEnd = requestAnimationFrame(() => position.touchEnded())
+    }
+    scroller.addEventListener(name, end, quiet)
+  }
+
+  const sizes = new ResizeObserver(() => position.resized())
+  sizes.observe(content, { box: 'border-box' })
+  const stopKeyboard = followComposerKeyboard({
+    viewport: window.visualViewport,
+    container: scroller,
+    composer,
+    shouldFollow: () => position.isFollowing,
+    followTail: () => position.scrollToBottom(),
+  })
+  return () => {
+    ended.abort()
+    sizes.disconnect()
+    stopKeyboard()
+  }
+}
+
+/** A code block or an output under the finger scrolls first, as long as it can. */
+function scrollsInside(target: EventTarget | null, scroller: HTMLElement, towardsStart: boolean) {
+  for (
+    let element = target instanceof Element ? target : null;
+    element && element !== scroller;
+    element = element.parentElement
+  ) {
+    const { scrollTop, scrollHeight, clientHeight } = element
+    if (scrollHeight <= clientHeight || !/auto|scroll|overlay/.test(getComputedStyle(element).overflowY))
+      continue
+    if (towardsStart ? scrollTop > 0 : scrollHeight - clientHeight - scrollTop > 1) return true
+  }
+  return false
+}
+
+/** Touching the thread ends the writing, unless the finger goes to a field or a button in it. */
+function putKeyboardAway(target: EventTarget | null) {
+  const focused = document.activeElement
+  if (!isEditableElement(focused) || !(target instanceof Element)) return
+  if (!isEditableElement(target) && !target.closest('button')) focused.blur()
+}
