@@ -1,7 +1,7 @@
 import { type ReactNode, useContext } from 'react'
-import { HostDocumentContext } from '#agent/render/contexts.ts'
 import { hostFileLink } from '#shared/files/hostFileLink.ts'
 import { InlineLink } from '#ui/links/InlineLink.tsx'
+import { HostDocumentContext } from './HostDocumentContext.ts'
 import styles from './markdown.module.css'
 
 /** A link of a reply, which may lead to a file on the conversation's computer. */

@@ -1,11 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { HostDocumentContext } from '#agent/render/contexts.ts'
-import { messages } from '#agent/render/gallery/samples.ts'
 import { setLocale } from '#i18n/locale.ts'
 import { AssistantMarkdown, PlainAssistantMarkdown, StreamingMarkdown } from './AssistantMarkdown.tsx'
 import { ChatMarkdown } from './ChatMarkdown.tsx'
+import { HostDocumentContext } from './HostDocumentContext.ts'
 
 setLocale('zh')
 
@@ -81,26 +80,6 @@ test('a row that is being written leaves the columns above as they are', async (
   const { container } = await render(<StreamingMarkdown text={table} />)
   const aligned = [...container.querySelectorAll('td')].map(({ style }) => style.textAlign)
   expect(aligned).toEqual(['', 'right', '', 'right'])
-})
-
-test('a reply that breaks off anywhere is drawn, and what was finished before stays', async () => {
-  const texts = messages.flatMap(({ content }) =>
-    content.map((part) => (part.type === 'text' ? part.text : '')),
-  )
-  const reply = texts.join('\n\n').replace('mermaid', 'text')
-  const { container, rerender } = await render(<AssistantMarkdown text={reply} />)
-  const blocks = () =>
-    [...container.querySelectorAll('[class*="group"] > *')].map(
-      ({ tagName, textContent }) => tagName + textContent,
-    )
-  await vi.waitFor(() => expect(container.querySelector('.katex')).not.toBeNull())
-  const whole = blocks()
-  for (let cut = 1; cut <= 500; cut++) {
-    const text = reply.slice(0, (reply.length * cut) / 500)
-    await rerender(<StreamingMarkdown key={cut} text={text} />)
-    const finished = blocks().slice(0, -1)
-    expect(finished).toEqual(whole.slice(0, finished.length))
-  }
 })
 
 test('a source that nests without end takes nothing down', async () => {

@@ -56,6 +56,10 @@ export class VoiceTransferError extends Error {
 
 export const errorMessage = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
+/** Whether an older computer didn't know what was asked of it. */
+export const isUnknownMethodError = (error: unknown) =>
+  /^unknown method(?:\s*[:：].*)?$/is.test(errorMessage(error).trim())
+
 /** The message and code in the body of a failed HTTP reply, in either of the relay's two forms. */
 export function readErrorShape(body: unknown): { message?: string; code?: string } {
   if (!isRecord(body)) return {}

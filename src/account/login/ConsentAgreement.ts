@@ -1,7 +1,7 @@
 import { createElement } from 'react'
 import { tr } from '#i18n/locale.ts'
+import { Store } from '#shared/Store.ts'
 import { confirmDialog } from '#ui/confirmDialog.tsx'
-import { FormStore } from '../FormStore.ts'
 import { LegalLinksText, type OpenLegal } from './LegalLinksText.tsx'
 
 const askInDialog = (openLegal: OpenLegal) =>
@@ -13,7 +13,7 @@ const askInDialog = (openLegal: OpenLegal) =>
   })
 
 /** Whether the user has agreed to the terms that a sign-in needs. */
-export class ConsentAgreement extends FormStore<{ agreed: boolean }> {
+export class ConsentAgreement extends Store<{ agreed: boolean }> {
   constructor(
     readonly openLegal: OpenLegal,
     private readonly ask = askInDialog,
@@ -21,13 +21,13 @@ export class ConsentAgreement extends FormStore<{ agreed: boolean }> {
     super({ agreed: false })
   }
 
-  setAgreed = (agreed: boolean) => this.set({ agreed })
+  setAgreed = (agreed: boolean) => this.change({ agreed })
 
-  reset = () => this.set({ agreed: false })
+  reset = () => this.change({ agreed: false })
 
   /** Asks whoever hasn't ticked the box. */
   ensure = async (): Promise<boolean> => {
-    if (!this.snapshot().agreed && (await this.ask(this.openLegal))) this.set({ agreed: true })
+    if (!this.snapshot().agreed && (await this.ask(this.openLegal))) this.change({ agreed: true })
     return this.snapshot().agreed
   }
 }

@@ -1,6 +1,6 @@
+import { Store } from '#shared/Store.ts'
 import { wasUnanswered } from '../authReplies.ts'
 import { completeLink } from '../authRequests.ts'
-import { FormStore } from '../FormStore.ts'
 import { type AccountDraft, CompletionId, draftError, draftOf, isConfirmed } from './accountDraft.ts'
 import type { SmsSignInHost } from './SmsSignIn.ts'
 
@@ -19,7 +19,7 @@ interface State {
 }
 
 /** Gives an Apple ID its account: a new one, or one that exists. */
-export class LinkCompletion extends FormStore<State> {
+export class LinkCompletion extends Store<State> {
   /** For the proof of a phone number on the way. */
   readonly phoneHost: SmsSignInHost
   readonly #completion = new CompletionId()
@@ -42,7 +42,7 @@ export class LinkCompletion extends FormStore<State> {
       ...host,
       consentOutdated: this.#consentOutdated,
       pending: (phonePending) => {
-        this.set({ phonePending, provingPhone: false })
+        this.change({ phonePending, provingPhone: false })
         const { draft } = this.snapshot()
         if (draft.username && isConfirmed(draft)) void this.submit()
       },
@@ -57,22 +57,22 @@ export class LinkCompletion extends FormStore<State> {
   }
 
   edit = (change: Partial<AccountDraft>) =>
-    this.set({ draft: { ...this.snapshot().draft, ...change }, error: '' })
+    this.change({ draft: { ...this.snapshot().draft, ...change }, error: '' })
 
   setRegistering = (registering: boolean) =>
-    this.set({ registering, draft: { ...this.snapshot().draft, confirmation: '' }, error: '' })
+    this.change({ registering, draft: { ...this.snapshot().draft, confirmation: '' }, error: '' })
 
   submit = async () => {
     const { registering, draft, busy, asksTerms, phonePending } = this.snapshot()
     if (busy) return
     const error = draftError(draft, registering)
-    this.set({ error })
+    this.change({ error })
     if (error) return
     const phone = registering ? phonePending : undefined
-    if (registering && this.apple.needsPhone && !phone) return this.set({ provingPhone: true })
+    if (registering && this.apple.needsPhone && !phone) return this.change({ provingPhone: true })
     if (asksTerms && !(await this.host.agreement.ensure())) return
 
-    this.set({ busy: true })
+    this.change({ busy: true })
     const { ticket } = this.apple
     const { username, password } = draft
     const mode = registering ? 'register' : 'login'
@@ -92,14 +92,14 @@ export class LinkCompletion extends FormStore<State> {
       if (!wasUnanswered(reply)) this.#completion.forget()
       if (reply.code === 'consent_outdated') this.#consentOutdated()
       if (registering && reply.code === 'phone_required_for_signup') {
-        this.set({ provingPhone: true, phoneNotice: reply.error })
-      } else this.set({ error: reply.error })
+        this.change({ provingPhone: true, phoneNotice: reply.error })
+      } else this.change({ error: reply.error })
     }
-    this.set({ busy: false })
+    this.change({ busy: false })
   }
 
   #consentOutdated = () => {
-    this.set({ asksTerms: true })
+    this.change({ asksTerms: true })
     this.host.consentOutdated()
   }
 }

@@ -1,8 +1,8 @@
 import { accountRequest } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { SignInConfig } from '#shared/account/loginConfig.ts'
+import { Store } from '#shared/Store.ts'
 import { fetchSignInOptions } from '../authRequests.ts'
-import { FormStore } from '../FormStore.ts'
 import { bindApple, bindGoogle } from '../providers/bind.ts'
 import type { Provider } from './signInProviders.ts'
 
@@ -15,17 +15,17 @@ interface State {
 }
 
 /** Adds a way to sign in with one tap to the account, or puts that off. */
-export class QuickLogin extends FormStore<State> {
+export class QuickLogin extends Store<State> {
   constructor(private readonly ctl: MultiNodeController) {
     super({ error: '', closed: false })
   }
 
-  load = async () => this.set({ options: await fetchSignInOptions(this.ctl) })
+  load = async () => this.change({ options: await fetchSignInOptions(this.ctl) })
 
   add = async (provider: Provider) => {
     if (!this.#begin(provider)) return
     const result = await (provider === 'apple' ? bindApple(this.ctl) : bindGoogle(this.ctl))
-    this.set({
+    this.change({
       running: undefined,
       closed: result.kind === 'bound',
       error: result.kind === 'error' ? result.message : '',
@@ -35,18 +35,18 @@ export class QuickLogin extends FormStore<State> {
   later = async () => {
     if (!this.#begin('later')) return
     const reply = await accountRequest(this.ctl, 'POST', '/account/identity/ack', { what: 'quick_login' })
-    this.set({ running: undefined, error: reply.ok ? '' : reply.error, closed: reply.ok })
+    this.change({ running: undefined, error: reply.ok ? '' : reply.error, closed: reply.ok })
     if (reply.ok) await this.ctl.fetchHosted().catch(() => {})
   }
 
   /** Puts the question aside for this run, also where the relay can't be told. */
   dismiss = () => {
-    if (!this.snapshot().running) this.set({ closed: true })
+    if (!this.snapshot().running) this.change({ closed: true })
   }
 
   #begin(running: State['running']) {
     if (this.snapshot().running) return false
-    this.set({ running, error: '' })
+    this.change({ running, error: '' })
     return true
   }
 }

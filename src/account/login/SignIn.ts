@@ -5,9 +5,9 @@ import type { LoginConfigResult } from '#relay/http/loginConfig.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { loginPageUrl } from '#shared/account/loginPages.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
+import { Store } from '#shared/Store.ts'
 import type { AuthenticatedResult } from '../authReplies.ts'
 import { resetPassword } from '../authRequests.ts'
-import { FormStore } from '../FormStore.ts'
 import { finishTokenSignIn } from '../finishTokenSignIn.ts'
 import { openExternal } from '../legalPages.ts'
 import { type StoredSession, storedSession } from '../storedSession.ts'
@@ -56,7 +56,7 @@ interface Surroundings {
 const shortestPassword = 8
 
 /** Everything that the sign-in screen does. Success shows in the controller, which starts to connect. */
-export class SignIn extends FormStore<SignInState> {
+export class SignIn extends Store<SignInState> {
   readonly relayUrl: string
   readonly agreement: ConsentAgreement
   readonly #controller: () => Promise<MultiNodeController>
@@ -121,14 +121,14 @@ export class SignIn extends FormStore<SignInState> {
     const draft = { ...this.snapshot().draft, ...change }
     const { password, user } = this.#stored
     const isOfOther = change.username !== undefined && draft.username !== user && draft.password === password
-    this.set({ draft: isOfOther ? { ...draft, password: '' } : draft })
+    this.change({ draft: isOfOther ? { ...draft, password: '' } : draft })
   }
 
-  editNewPassword = (newPassword: string) => this.set({ newPassword, error: '' })
+  editNewPassword = (newPassword: string) => this.change({ newPassword, error: '' })
 
   /** What was remembered goes at once, not with the next sign-in. */
   setRemember = (remember: boolean) => {
-    this.set({ remember })
+    this.change({ remember })
     if (remember) return
     this.#stored.password = undefined
     this.#stored.remember = false
@@ -137,17 +137,17 @@ export class SignIn extends FormStore<SignInState> {
 
   show = (page: SignInPage) => {
     this.agreement.reset()
-    this.set({ page, error: '' })
+    this.change({ page, error: '' })
   }
 
   showTab = (tab: SignInTab, phoneNotice = '', prefill?: Credentials) => {
     this.agreement.reset()
-    this.set({ tab, error: '', phoneNotice, prefill })
+    this.change({ tab, error: '', phoneNotice, prefill })
   }
 
   setRegistering = (registering: boolean) => {
     this.agreement.reset()
-    this.set({ registering, draft: { ...this.snapshot().draft, confirmation: '' }, error: '' })
+    this.change({ registering, draft: { ...this.snapshot().draft, confirmation: '' }, error: '' })
   }
 
   // The terms
@@ -186,9 +186,9 @@ export class SignIn extends FormStore<SignInState> {
   signedIn = async (result: Pick<AuthenticatedResult, 'token' | 'username' | 'escrow'>) => {
     const { user, password } = this.#stored
     const username = normalizeAccount(result.username)
-    this.set({ registering: false, draft: { ...this.snapshot().draft, username } })
+    this.change({ registering: false, draft: { ...this.snapshot().draft, username } })
     const controller = await this.#controller().catch(() => undefined)
-    if (!controller) return this.set({ error: '登录失败' })
+    if (!controller) return this.change({ error: '登录失败' })
     const finished = await finishTokenSignIn({
       identity: result,
       url: this.relayUrl,
@@ -197,7 +197,7 @@ export class SignIn extends FormStore<SignInState> {
       storage: this.#stored,
     })
     if (this.#closed || finished.ok) return
-    if (!finished.needPassword) return this.set({ error: finished.error || '登录失败' })
+    if (!finished.needPassword) return this.change({ error: finished.error || '登录失败' })
     if (user === username && password && (await this.#signIn({ username, password }))) return
     if (!this.#closed) this.#backToPassword({ username, password: '' }, { needsPassword: true })
   }
@@ -214,30 +214,30 @@ export class SignIn extends FormStore<SignInState> {
   /** The number of a forgotten password was proven. */
   mayReset = ({ token, username }: AuthenticatedResult) => {
     this.show({ kind: 'reset-password', token, username })
-    this.set({ newPassword: '' })
+    this.change({ newPassword: '' })
   }
 
   setNewPassword = async () => {
     const { page, newPassword: password } = this.snapshot()
     if (this.#isBusy() || page.kind !== 'reset-password') return
-    if (password.length < shortestPassword) return this.set({ error: '密码至少 8 位' })
-    this.set({ busy: true, error: '' })
+    if (password.length < shortestPassword) return this.change({ error: '密码至少 8 位' })
+    this.change({ busy: true, error: '' })
     const reply = await resetPassword(this.relayUrl, page.token, password)
     if (this.#closed) return
-    this.set({ busy: false })
-    if (!reply.ok) return this.set({ error: reply.error })
+    this.change({ busy: false })
+    if (!reply.ok) return this.change({ error: reply.error })
     await this.completed(undefined, { username: page.username, password })
   }
 
   signInWith = async (provider: Provider) => {
     if (this.#isBusy() || !(await this.agreement.ensure()) || this.#isBusy()) return
-    this.set({ provider, error: '', needsPassword: false })
+    this.change({ provider, error: '', needsPassword: false })
     try {
       await (provider === 'apple' ? this.#signInWithApple() : this.#signInWithGoogle())
     } catch {
-      this.set({ error: '登录失败' })
+      this.change({ error: '登录失败' })
     }
-    this.set({ provider: undefined })
+    this.change({ provider: undefined })
   }
 
   async #signInWithApple() {
@@ -251,7 +251,7 @@ export class SignIn extends FormStore<SignInState> {
       return this.show({ kind: 'complete', ticket, needsPhone, consentVersion })
     }
     if (result.code === 'consent_outdated') this.consentOutdated()
-    this.set({ error: result.message })
+    this.change({ error: result.message })
   }
 
   async #signInWithGoogle() {
@@ -265,12 +265,12 @@ export class SignIn extends FormStore<SignInState> {
     if (this.#closed || result.cancelled) return
     const { token, username, error } = result
     if (token && username) return this.signedIn({ token, username })
-    this.set({ error: error || '登录失败' })
+    this.change({ error: error || '登录失败' })
   }
 
   /** True when the controller is connecting. With `agreed` the terms of this screen go along. */
   async #signIn({ username, password }: Credentials, register = false, agreed = false): Promise<boolean> {
-    this.set({ busy: true, error: '' })
+    this.change({ busy: true, error: '' })
     const { relayUrl } = this
     const { remember } = this.snapshot()
     const consent = agreed ? { version: await this.consentVersion() } : undefined
@@ -279,14 +279,14 @@ export class SignIn extends FormStore<SignInState> {
       { controller: this.#controller, stored: this.#stored, clock: this.#clock, wanted: () => !this.#closed },
     )
     if (!outcome || this.#closed) return outcome?.ok === true
-    this.set({ busy: false })
+    this.change({ busy: false })
     if (outcome.ok) return true
     if (register && outcome.code === 'phone_required_for_signup') {
       this.#provePhoneFirst(outcome.error, { username, password })
       return false
     }
     if (outcome.code === 'consent_outdated') this.consentOutdated()
-    this.set({ error: outcome.error || '登录失败' })
+    this.change({ error: outcome.error || '登录失败' })
     return false
   }
 
@@ -298,7 +298,7 @@ export class SignIn extends FormStore<SignInState> {
   #backToPassword(credentials: Credentials, told: Partial<SignInState>) {
     this.show({ kind: 'main' })
     this.showTab('password')
-    this.set({ draft: { ...credentials, confirmation: '' }, registering: false, ...told })
+    this.change({ draft: { ...credentials, confirmation: '' }, registering: false, ...told })
   }
 
   #isBusy = () => this.snapshot().busy || this.snapshot().provider !== undefined

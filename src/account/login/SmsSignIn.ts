@@ -1,4 +1,5 @@
 import type { Clock } from '#platform/clock.ts'
+import { Store } from '#shared/Store.ts'
 import { type AuthenticatedResult, wasUnanswered } from '../authReplies.ts'
 import {
   completePhoneSignUp,
@@ -7,7 +8,6 @@ import {
   type VerifiedPhone,
   verifyPhoneCode,
 } from '../authRequests.ts'
-import { FormStore } from '../FormStore.ts'
 import { PhoneCode } from '../phone/PhoneCode.ts'
 import { type AccountDraft, CompletionId, draftError, draftOf } from './accountDraft.ts'
 import type { ConsentAgreement } from './ConsentAgreement.ts'
@@ -50,7 +50,7 @@ interface State {
   asksTerms: boolean
 }
 
-export class SmsSignIn extends FormStore<State> {
+export class SmsSignIn extends Store<State> {
   readonly code: PhoneCode<VerifiedPhone>
   readonly #completion = new CompletionId()
   #closed = false
@@ -84,7 +84,7 @@ export class SmsSignIn extends FormStore<State> {
           verifyPhoneCode(base, { challenge, code, surface: intent === 'pending' ? 'link' : 'phone' }),
         refused: ({ code }) => {
           if (code === 'consent_outdated') {
-            this.set({ asksTerms: true })
+            this.change({ asksTerms: true })
             host.consentOutdated()
           }
           return false
@@ -105,17 +105,17 @@ export class SmsSignIn extends FormStore<State> {
   }
 
   edit = (change: Partial<AccountDraft>) =>
-    this.set({ draft: { ...this.snapshot().draft, ...change }, error: '' })
+    this.change({ draft: { ...this.snapshot().draft, ...change }, error: '' })
 
   useAnotherNumber = () => {
     this.code.startOver()
-    this.set({ step: { kind: 'code', again: true } })
+    this.change({ step: { kind: 'code', again: true } })
   }
 
   /** What to do with a proven number that has no account. */
   choose = (kind: 'choose' | 'register' | 'link') => {
     const { step } = this.snapshot()
-    if ('pending' in step) this.set({ step: { kind, pending: step.pending }, error: '' })
+    if ('pending' in step) this.change({ step: { kind, pending: step.pending }, error: '' })
   }
 
   complete = async () => {
@@ -124,10 +124,10 @@ export class SmsSignIn extends FormStore<State> {
     const { kind: mode, pending } = step
     const { username, password } = draft
     const error = draftError(draft, mode === 'register')
-    this.set({ error })
+    this.change({ error })
     if (error) return
 
-    this.set({ completing: true })
+    this.change({ completing: true })
     const completionId = this.#completion.of(mode, pending, username)
     const request = { mode, pending, username, password, completionId }
     const reply = await completePhoneSignUp(this.host.base, request)
@@ -137,23 +137,23 @@ export class SmsSignIn extends FormStore<State> {
       await this.host.completed(result, { username: result.username, password })
     } else {
       if (!wasUnanswered(reply)) this.#completion.forget()
-      this.set({ error: reply.error })
+      this.change({ error: reply.error })
     }
-    this.set({ completing: false })
+    this.change({ completing: false })
   }
 
   async #proven(result: VerifiedPhone) {
     const { intent, host } = this
     if (result.kind === 'authenticated') {
       if (intent === 'reset') return host.reset?.(result)
-      this.set({ info: '这个手机号已有账号，已为你登录' })
+      this.change({ info: '这个手机号已有账号，已为你登录' })
       await host.signedIn(result)
-      return this.set({ info: '' })
+      return this.change({ info: '' })
     }
     const { pending } = result
     if (intent === 'pending') return host.pending?.(pending)
-    if (intent === 'reset') return this.set({ step: { kind: 'not-linked' } })
+    if (intent === 'reset') return this.change({ step: { kind: 'not-linked' } })
     this.#completion.forget()
-    this.set({ step: { kind: 'choose', pending } })
+    this.change({ step: { kind: 'choose', pending } })
   }
 }

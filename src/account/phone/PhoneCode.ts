@@ -1,8 +1,8 @@
 import type { Clock } from '#platform/clock.ts'
 import { randomId } from '#platform/randomId.ts'
+import { Store } from '#shared/Store.ts'
 import { type AuthFailure, type PhoneChallenge, wasUnanswered } from '../authReplies.ts'
 import type { CodeDelivery } from '../authRequests.ts'
-import { FormStore } from '../FormStore.ts'
 import { groupedCnMobile, maskedCnMobile, normalizeCnMobile, phoneInputMaxLength } from './cnMobile.ts'
 import { codeAfterEdit } from './codeInput.ts'
 import { smsPendingStates, smsPollMs } from './smsStatus.ts'
@@ -34,7 +34,7 @@ export interface PhoneCodeState {
 }
 
 /** Proves a mobile number with a code sent by SMS. */
-export class PhoneCode<Proof> extends FormStore<PhoneCodeState> {
+export class PhoneCode<Proof> extends Store<PhoneCodeState> {
   #lastSend: { phone: string; requestId: string; answered: boolean } | undefined
   #closed = false
   #stopWaiting = () => {}
@@ -59,21 +59,21 @@ export class PhoneCode<Proof> extends FormStore<PhoneCodeState> {
 
   setPhone = (phone: string) => {
     this.#tell('')
-    this.set({ phone: phone.slice(0, phoneInputMaxLength) })
+    this.change({ phone: phone.slice(0, phoneInputMaxLength) })
   }
 
-  groupPhone = () => this.set({ phone: groupedCnMobile(this.snapshot().phone) })
+  groupPhone = () => this.change({ phone: groupedCnMobile(this.snapshot().phone) })
 
   setCode = (input: string) => {
     this.#tell('')
-    this.set({ code: codeAfterEdit(input, this.snapshot().code) })
+    this.change({ code: codeAfterEdit(input, this.snapshot().code) })
   }
 
   /** Forgets the number's code, for another number. */
   startOver() {
     this.#stopWatching()
     this.#tell('')
-    this.set({ sent: undefined, code: '' })
+    this.change({ sent: undefined, code: '' })
   }
 
   /** True when a code is on its way. */
@@ -86,19 +86,19 @@ export class PhoneCode<Proof> extends FormStore<PhoneCodeState> {
     else this.#tell('请输入 11 位中国大陆手机号', 'phone')
     if (!phone || missing || !(await this.road.agree()) || !isIdle()) return false
 
-    this.set({ step: 'send' })
+    this.change({ step: 'send' })
     const request = this.#requestFor(phone)
     const reply = await this.road.send(phone, request.requestId)
     if (this.#closed) return false
     request.answered = reply.ok || !wasUnanswered(reply)
-    this.set({ step: undefined })
+    this.change({ step: undefined })
     if (!reply.ok) {
       if (reply.resendAt) this.#waitUntil(reply.resendAt)
       this.#refused(reply)
       return false
     }
     const { challenge } = reply
-    this.set({
+    this.change({
       sent: { ...challenge, phone, maskedPhone: challenge.maskedPhone || maskedCnMobile(phone) },
       code: '',
     })
@@ -115,12 +115,12 @@ export class PhoneCode<Proof> extends FormStore<PhoneCodeState> {
     this.#tell(missing, 'code')
     if (missing || !sent || !(await this.road.agree()) || this.snapshot().step) return false
 
-    this.set({ step: 'verify' })
+    this.change({ step: 'verify' })
     const reply = await this.road.verify(sent.challenge, code)
     if (this.#closed) return false
     if (reply.ok) await this.road.proven(reply.result)
     else this.#refused(reply, 'code')
-    this.set({ step: undefined })
+    this.change({ step: undefined })
     return reply.ok
   }
 
@@ -145,13 +145,13 @@ export class PhoneCode<Proof> extends FormStore<PhoneCodeState> {
   }
 
   #tell(error: string, wrong?: 'phone' | 'code') {
-    this.set({ error, wrong: error ? wrong : undefined })
+    this.change({ error, wrong: error ? wrong : undefined })
   }
 
   #waitUntil(resendAt: number) {
     this.#stopWaiting()
     const left = Math.max(0, resendAt - this.clock.now())
-    this.set({ secondsLeft: Math.ceil(left / 1000) })
+    this.change({ secondsLeft: Math.ceil(left / 1000) })
     if (left > 0) this.#stopWaiting = this.clock.after(left % 1000 || 1000, () => this.#waitUntil(resendAt))
   }
 
@@ -163,7 +163,7 @@ export class PhoneCode<Proof> extends FormStore<PhoneCodeState> {
       const reply = await this.road.status(sent.challenge)
       const current = this.snapshot().sent
       if (this.#closed || current?.challenge !== sent.challenge) return
-      this.set({ sent: { ...current, ...(reply.ok ? reply.delivery : { status: '' }) } })
+      this.change({ sent: { ...current, ...(reply.ok ? reply.delivery : { status: '' }) } })
       this.#watchDelivery()
     })
   }

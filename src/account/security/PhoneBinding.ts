@@ -2,9 +2,9 @@ import type { Clock } from '#platform/clock.ts'
 import { accountRequest } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { type AccountIdentity, parseAccountIdentity } from '#shared/account/identity.ts'
+import { Store } from '#shared/Store.ts'
 import { type AuthFailure, parseChallenge, withCause } from '../authReplies.ts'
 import { consentField, fetchSignInOptions, readDelivery } from '../authRequests.ts'
-import { FormStore } from '../FormStore.ts'
 import type { ConsentAgreement } from '../login/ConsentAgreement.ts'
 import { PhoneCode } from '../phone/PhoneCode.ts'
 
@@ -27,7 +27,7 @@ interface Surroundings {
 const verifyTimeoutMs = 30_000
 
 /** Binds a mobile number to the signed-in account, or replaces the one that is bound. */
-export class PhoneBinding extends FormStore<{ password: string }> {
+export class PhoneBinding extends Store<{ password: string }> {
   readonly code: PhoneCode<Record<string, unknown>>
 
   constructor({ ctl, purpose, agreement, consentVersion, onDone }: Surroundings, clock: Clock) {
@@ -83,7 +83,7 @@ export class PhoneBinding extends FormStore<{ password: string }> {
     )
   }
 
-  setPassword = (password: string) => this.set({ password })
+  setPassword = (password: string) => this.change({ password })
 }
 
 const maskedOf = ({ phoneMasked }: Record<string, unknown> = {}) =>

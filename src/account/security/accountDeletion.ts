@@ -2,8 +2,8 @@ import { type AccountResult, accountRequest } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { AccountSecurity } from '#shared/account/identity.ts'
 import { signInMethodRecentlyAddedCode } from '#shared/account/refusals.ts'
+import { Store } from '#shared/Store.ts'
 import { badResponse } from '../authReplies.ts'
-import { FormStore } from '../FormStore.ts'
 
 export type ReauthMode = 'password' | 'fresh'
 
@@ -37,7 +37,7 @@ interface State {
 }
 
 /** Deletes the signed-in account for good, once its owner has typed its name and proven to be the owner. */
-export class AccountDeletion extends FormStore<State> {
+export class AccountDeletion extends Store<State> {
   constructor(
     private readonly ctl: Pick<MultiNodeController, 'httpAuth' | 'username' | 'account' | 'authMethods'>,
     private readonly onDeleted: () => void,
@@ -53,7 +53,7 @@ export class AccountDeletion extends FormStore<State> {
     return reauthModeOf(this.ctl.authMethods)
   }
 
-  edit = (change: Partial<Pick<State, 'confirmation' | 'password'>>) => this.set(change)
+  edit = (change: Partial<Pick<State, 'confirmation' | 'password'>>) => this.change(change)
 
   canDelete = ({ confirmation, password, busy } = this.snapshot()) =>
     !busy &&
@@ -63,11 +63,11 @@ export class AccountDeletion extends FormStore<State> {
 
   submit = async () => {
     if (!this.canDelete()) return
-    this.set({ busy: true, error: '', offersSignIn: false })
+    this.change({ busy: true, error: '', offersSignIn: false })
     const result = await deleteOwnAccount(this.ctl, this.mode, this.snapshot().password)
-    this.set({ busy: false })
-    if (!result.ok) this.set({ error: result.error, offersSignIn: needsReauth(result) })
-    else if (result.body.ok !== true) this.set({ error: badResponse(result.status, 'no ok').error })
+    this.change({ busy: false })
+    if (!result.ok) this.change({ error: result.error, offersSignIn: needsReauth(result) })
+    else if (result.body.ok !== true) this.change({ error: badResponse(result.status, 'no ok').error })
     else this.onDeleted()
   }
 }

@@ -2,9 +2,9 @@ import 'fake-indexeddb/auto'
 import { describe, expect, test, vi } from 'vitest'
 import { randomId } from '#platform/randomId.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
-import type { TranscriptWindow } from '../chat/model.ts'
 import { type MirrorBackend, mirrorRecordCap } from './MirrorBackend.ts'
 import { mirrorScope, onMirrorWrite, SessionMirror } from './SessionMirror.ts'
+import type { TranscriptWindow } from './transcriptWindow.ts'
 import { WebMirrorBackend } from './WebMirrorBackend.ts'
 
 const message = (place: number, text = `text ${place}`): SessionMessage => ({

@@ -7,10 +7,10 @@ import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { isRecord } from '#shared/records.ts'
 import type { LiveRun } from '#shared/transcript/liveRun.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
-import type { TranscriptWindow } from '../chat/model.ts'
 import { liveRunIdOf, type MirrorBackend, type MirrorKind, mirrorRecordCap } from './MirrorBackend.ts'
 import { SqliteMirrorBackend } from './SqliteMirrorBackend.ts'
 import { joinSession, type SessionHeader, splitSession } from './sessionChunks.ts'
+import type { TranscriptWindow } from './transcriptWindow.ts'
 import { WebMirrorBackend } from './WebMirrorBackend.ts'
 
 export interface MirrorScope {

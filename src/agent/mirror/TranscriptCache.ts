@@ -1,5 +1,5 @@
 import type { SessionMessage, SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
-import type { ChatWindow, TranscriptWindow } from '../chat/model.ts'
+import type { ChatWindow, TranscriptWindow } from './transcriptWindow.ts'
 
 /** A conversation as it was last drawn, so that it is there at once when it is opened again. */
 export interface CachedTranscript {

@@ -1,6 +1,6 @@
 import { redactMailCredentials } from '#shared/mail/credentialRedaction.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
-import type { TranscriptWindow } from '../chat/model.ts'
+import type { TranscriptWindow } from './transcriptWindow.ts'
 
 export const mirrorChunkMessages = 40
 /** At least so many of the last messages are kept. */

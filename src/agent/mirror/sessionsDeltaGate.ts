@@ -1,9 +1,9 @@
 import { errorMessage } from '#relay/errors.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import type { World } from '#shared/hosts/sessionIds.ts'
 import { hostSupportsSessionsDelta, supportsSessionsDelta } from '#shared/hosts/versions.ts'
 import { isRecord } from '#shared/records.ts'
-import type { ChatController } from '../chat/ConversationBinding.ts'
 
 const probeMs = 8000
 
@@ -11,7 +11,7 @@ const probeMs = 8000
 const sessionsDeltaProbes = new Map<string, Promise<boolean>>()
 
 type GateController = Pick<
-  ChatController,
+  MultiNodeController,
   'account' | 'boundCloud' | 'boundCloudCurrent' | 'command' | 'hosts' | 'moduleHosts'
 >
 

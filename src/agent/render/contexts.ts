@@ -1,6 +1,5 @@
 import { createContext } from 'react'
 import type { ControllerLink } from '#relay/link.ts'
-import type { HostFileLink } from '#shared/files/hostFileLink.ts'
 import type { SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
 
 /** Fetches what the computer left out of a transcript. */
@@ -8,11 +7,6 @@ export interface LeanBlockSource {
   /** The account, the computer, the world and the conversation, joined with "|". */
   key: string
   fetch(messageId: string, index: number): Promise<SessionMessagePart>
-}
-
-/** The files of the computer on which the conversation runs. */
-export interface HostDocuments {
-  openDocument(link: HostFileLink): void
 }
 
 /** Which groups of operations are open, by the id of their first call. */
@@ -27,7 +21,6 @@ export type ReceiptState = 'sent' | 'read' | 'withdrawn'
 /** The screen of a conversation provides these around its messages; without them, what needs them is left out. */
 export const ChatCtlContext = createContext<Pick<ControllerLink, 'httpAuth'> | undefined>(undefined)
 export const LeanBlockContext = createContext<LeanBlockSource | undefined>(undefined)
-export const HostDocumentContext = createContext<HostDocuments | undefined>(undefined)
 export const OpsCollapseStateContext = createContext<OpsCollapseState | undefined>(undefined)
 
 /** Set by the message itself for the line below its last bubble. */

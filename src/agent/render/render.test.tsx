@@ -2,9 +2,11 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { AssistantMarkdown, StreamingMarkdown } from '#markdown/AssistantMarkdown.tsx'
 import type { LiveRun } from '#shared/transcript/liveRun.ts'
 import type { SessionMessage, SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
 import { LeanBlockContext } from './contexts.ts'
+import { messages } from './gallery/samples.ts'
 import { LiveRunView } from './LiveRunView.tsx'
 import { TranscriptMessage, type TranscriptMessageProps } from './TranscriptMessage.tsx'
 
@@ -203,4 +205,24 @@ test.each<[string, LiveRun, boolean, RegExp]>([
     <LiveRunView live={live} running={running} renderedMessageIds={new Set(['seen'])} />,
   )
   expect(container).toHaveTextContent(words)
+})
+
+test('a reply that breaks off anywhere is drawn, and what was finished before stays', async () => {
+  const texts = messages.flatMap(({ content }) =>
+    content.map((part) => (part.type === 'text' ? part.text : '')),
+  )
+  const reply = texts.join('\n\n').replace('mermaid', 'text')
+  const { container, rerender } = await render(<AssistantMarkdown text={reply} />)
+  const blocks = () =>
+    [...container.querySelectorAll('[class*="group"] > *')].map(
+      ({ tagName, textContent }) => tagName + textContent,
+    )
+  await vi.waitFor(() => expect(container.querySelector('.katex')).not.toBeNull())
+  const whole = blocks()
+  for (let cut = 1; cut <= 500; cut++) {
+    const text = reply.slice(0, (reply.length * cut) / 500)
+    await rerender(<StreamingMarkdown key={cut} text={text} />)
+    const finished = blocks().slice(0, -1)
+    expect(finished).toEqual(whole.slice(0, finished.length))
+  }
 })

@@ -1,8 +1,8 @@
-import type { PermissionDecision, PermissionRequest } from '#agent/chat/model.ts'
 import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/Icon.tsx'
 import { Button, type ButtonProps } from '#ui/kit/Button.tsx'
+import type { PermissionDecision, PermissionRequest } from './asks.ts'
 import styles from './request.module.css'
 
 const shownPaths = 4

@@ -1,7 +1,7 @@
-import type { QuestionOption } from '#agent/chat/model.ts'
 import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/Icon.tsx'
+import type { QuestionOption } from './asks.ts'
 import styles from './QuestionForm.module.css'
 import request from './request.module.css'
 

@@ -1,6 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { hasTab } from '#shell/tabs/mainTabs.ts'
 import { EmptyState, ErrorState } from '#ui/kit/EmptyState.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import type { CloudHostList } from '../cloud/CloudHosts.ts'
@@ -9,13 +8,15 @@ import { useHostsMissing, useHostsSeen } from './useHosts.ts'
 interface Props {
   ctl: MultiNodeController
   isSearching: boolean
+  /** Messages can be read and written here without a computer. */
+  hasMessaging: boolean
   /** The assistants in the cloud, where they would stand here too. */
   cloud?: CloudHostList
   onAskCloud: () => void
 }
 
 /** What stands in place of the computers while there are none to show. */
-export function HostListState({ ctl, isSearching, cloud, onAskCloud }: Props) {
+export function HostListState({ ctl, isSearching, hasMessaging, cloud, onAskCloud }: Props) {
   const tr = useTr()
   const hostsSeen = useHostsSeen(ctl)
   const hostsMissing = useHostsMissing(ctl)
@@ -31,7 +32,7 @@ export function HostListState({ ctl, isSearching, cloud, onAskCloud }: Props) {
   const lines = [
     tr('暂无在线设备。'),
     tr('在电脑端用同一账号登录并保持在线，设备会自动出现在这里。'),
-    ...(hasTab('im') ? [tr('收发聊天消息不需要电脑，可直接使用“聊天”页。')] : []),
+    ...(hasMessaging ? [tr('收发聊天消息不需要电脑，可直接使用“聊天”页。')] : []),
   ]
   return <EmptyState scene="code" text={lines.join('\n')} />
 }

@@ -11,6 +11,7 @@ import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
 import { SplitParallelContext } from '#ui/panes/SplitParallelContext.ts'
 import type { SplitLeft } from '#ui/panes/splitWidth.ts'
+import { hasTab } from './mainTabs.ts'
 import { isReturnVisible, type Navigation } from './navigation.ts'
 import { AssistantMainChat } from './screens.ts'
 import { TabColumns } from './TabColumns.tsx'
@@ -47,6 +48,7 @@ export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom 
         ctl={ctl}
         clouds={clouds}
         world="workspace"
+        hasMessaging={hasTab('im')}
         current={wide ? device : nav.chosen}
         left={!shown}
         onBack={isReturnVisible(nav) ? () => navigator.returnToLastAssistant() : undefined}

@@ -24,7 +24,7 @@ import { pickDefaultAssistant } from './assistants.ts'
 import { BottomTabBar } from './BottomTabBar.tsx'
 import { DuoRail } from './DuoRail.tsx'
 import styles from './MainTabShell.module.css'
-import { type MainTabId, mainTabs } from './mainTabs.ts'
+import { hasTab, type MainTabId, mainTabs } from './mainTabs.ts'
 import { isSubscreenOpen, tabBarPlace } from './navigation.ts'
 import { MeTab, prepareAssistant, prepareScreens } from './screens.ts'
 import { TabButton } from './TabButton.tsx'
@@ -117,6 +117,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
                   ctl={ctl}
                   clouds={clouds}
                   world="code"
+                  hasMessaging={hasTab('im')}
                   onSelect={(host) => navigator.chooseAssistant(host)}
                 />
               }

@@ -1,7 +1,8 @@
+import type { StoredFusionRun } from '#agent/mirror/transcriptWindow.ts'
 import type { LiveRun } from '#shared/transcript/liveRun.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { isCarriedMessage } from '#shared/transcript/userTurns.ts'
-import type { RetainedRun, StoredFusionRun } from '../model.ts'
+import type { RetainedRun } from '../model.ts'
 import { type FoldedRun, foldAgainstHistory, type KeyedBlock, keyedBlocks } from './foldAgainstHistory.ts'
 
 export interface MessageRow {

@@ -1,10 +1,10 @@
+import type { StoredFusionRun } from '#agent/mirror/transcriptWindow.ts'
 import { tr } from '#i18n/locale.ts'
 import { parseTaskReport, taskReportText } from '#shared/tasks/taskReports.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { isInlineCardTool, type MessageLayout, messageLayout } from '#shared/transcript/layout.ts'
 import type { FusionRun, LiveRun, LiveRunBlock } from '#shared/transcript/liveRun.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
-import type { StoredFusionRun } from '../model.ts'
 import type { ChatListRow, MessageRow, RunRow } from './assembleChatRows.ts'
 
 /** One thing that the list draws. Its key stays the same while the conversation goes on. */

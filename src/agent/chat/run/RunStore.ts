@@ -1,10 +1,11 @@
 import { applyLiveRunEvent } from '#agent/render/foldEvent.ts'
+import type { OpenAsks } from '#attention/answer/asks.ts'
 import { tr } from '#i18n/locale.ts'
 import { RecentIds } from '#shared/RecentIds.ts'
 import { Store } from '#shared/Store.ts'
 import { isRetryExhaustedNotice } from '#shared/transcript/emptyOutput.ts'
 import type { AgentStreamEvent, LiveRun, LiveRunBlock } from '#shared/transcript/liveRun.ts'
-import type { OpenAsks, RetainedRun } from '../model.ts'
+import type { RetainedRun } from '../model.ts'
 
 export interface RunView {
   /** The assistant works, as far as the phone knows. */

@@ -1,3 +1,4 @@
+import { isUnknownMethodError } from '#relay/errors.ts'
 import {
   newerDrainState,
   parseQueueDrainState,
@@ -7,7 +8,6 @@ import {
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
-import { isUnknownMethodError } from '../hostErrors.ts'
 import type { HostQueueItem, UserInput } from '../model.ts'
 
 export interface HostQueueView {

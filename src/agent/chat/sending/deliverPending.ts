@@ -1,8 +1,7 @@
-import { isLinkDownError } from '#relay/errors.ts'
+import { isLinkDownError, isUnknownMethodError } from '#relay/errors.ts'
 import { validateImageRef } from '#shared/media/imageRef.ts'
 import { isRecord } from '#shared/records.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
-import { isUnknownMethodError } from '../hostErrors.ts'
 import type { PendingUserMessage } from '../model.ts'
 
 type DeliveryBinding = Pick<ConversationBinding, 'command' | 'ctl' | 'host' | 'id' | 'worldParams'>

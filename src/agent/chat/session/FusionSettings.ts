@@ -1,8 +1,8 @@
 import { tr } from '#i18n/locale.ts'
+import { isUnknownMethodError } from '#relay/errors.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
-import { isUnknownMethodError } from '../hostErrors.ts'
 import type { Notices } from '../Notices.ts'
 
 export interface FusionPick {

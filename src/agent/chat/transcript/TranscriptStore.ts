@@ -1,7 +1,7 @@
 import type { CachedTranscript } from '#agent/mirror/TranscriptCache.ts'
+import type { ChatWindow, TranscriptWindow } from '#agent/mirror/transcriptWindow.ts'
 import { Store } from '#shared/Store.ts'
 import { type SessionMessage, visibleText } from '#shared/transcript/sessionMessages.ts'
-import type { ChatWindow, TranscriptWindow } from '../model.ts'
 import { anchoredShownCount, mergeWindowPrefix, ResetFence, WindowFence } from './fences.ts'
 import { extendShownTail } from './paging.ts'
 

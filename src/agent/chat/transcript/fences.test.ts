@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest'
+import type { ChatWindow, TranscriptWindow } from '#agent/mirror/transcriptWindow.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
-import type { ChatWindow, TranscriptWindow } from '../model.ts'
 import {
   anchoredShownCount,
   applyHistoryReset,

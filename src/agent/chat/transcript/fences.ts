@@ -1,8 +1,8 @@
+import type { ChatWindow } from '#agent/mirror/transcriptWindow.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { parseRunCut, type RunCut } from '#shared/hosts/runCut.ts'
 import { refreshScheduler } from '#shared/refreshScheduler.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
-import type { ChatWindow } from '../model.ts'
 
 /** Decides which answer about the end of the transcript still counts. */
 export class WindowFence {

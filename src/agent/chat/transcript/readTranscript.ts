@@ -1,6 +1,7 @@
+import type { TranscriptWindow } from '#agent/mirror/transcriptWindow.ts'
 import { isRecord } from '#shared/records.ts'
 import type { SessionMessage, SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
-import type { ArchiveItem, TranscriptWindow } from '../model.ts'
+import type { ArchiveItem } from '../model.ts'
 
 const roles: readonly unknown[] = ['user', 'assistant', 'tool'] satisfies SessionMessage['role'][]
 

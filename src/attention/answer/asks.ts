@@ -1,0 +1,58 @@
+import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
+
+export interface PermissionRequest {
+  title?: string
+  toolName?: string
+  description?: string
+  command?: string
+  paths?: readonly string[]
+  risk?: string
+  outsideWorkspace?: boolean
+}
+
+export interface PermissionDecision {
+  behavior: 'allow' | 'deny'
+  scope: 'once' | 'session' | 'always'
+}
+
+export interface QuestionOption {
+  /** What is answered when the option is chosen. */
+  value: string
+  label: string
+  description?: string
+}
+
+export interface QuestionRequest {
+  question?: string
+  options: readonly QuestionOption[]
+  multiSelect?: boolean
+  allowFreeText?: boolean
+  secret?: boolean
+  browserTakeover?: unknown
+  imageBase64?: string
+  imageMediaType?: string
+  outboundCall?: unknown
+}
+
+export interface QuestionAnswer {
+  selected: readonly string[]
+  freeText?: string
+  images?: readonly ImagePart[]
+}
+
+/** What the assistant waits for. */
+export interface OpenAsks {
+  permission?: {
+    permissionId: string
+    request: PermissionRequest
+    /** Why the last answer didn't reach the computer. */
+    error?: string
+  }
+  question?: {
+    questionId: string
+    request: QuestionRequest
+    error?: string
+    /** The answer that didn't arrive. */
+    answer?: QuestionAnswer
+  }
+}
