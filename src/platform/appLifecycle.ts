@@ -20,6 +20,19 @@ export function onAppActiveChange(listener: (active: boolean) => void) {
   return () => document.removeEventListener('visibilitychange', changed)
 }
 
+/** Calls back whenever the page may have come back into sight: shown, focused, or its app brought to the front. */
+export function onPageSeen(listener: () => void) {
+  const seen = () => document.visibilityState === 'visible' && listener()
+  const stop = onAppActiveChange((active) => active && listener())
+  document.addEventListener('visibilitychange', seen)
+  window.addEventListener('focus', seen)
+  return () => {
+    stop()
+    document.removeEventListener('visibilitychange', seen)
+    window.removeEventListener('focus', seen)
+  }
+}
+
 /** Calls back for Android's Back button; the app stays open whatever the listener does. */
 export function onHardwareBack(listener: () => void) {
   if (!isAndroid) return () => {}

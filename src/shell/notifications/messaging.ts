@@ -14,9 +14,9 @@ import {
   showNativeNotification,
 } from '#platform/plugins/backgroundService.ts'
 import { accountKeyOf, accountRelayKey, accountRequest } from '#relay/http/requests.ts'
+import { signInKey } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { Translate } from '#shared/text/translate.ts'
-import { sessionKeyOf } from '../session/generations.ts'
 import type { Notice } from './imNotices.ts'
 import { MessagingCounts } from './MessagingCounts.ts'
 import { readResultPage, resultNotificationPump, resultNotificationText } from './resultNotices.ts'
@@ -35,7 +35,7 @@ export function createMessagingCounts(ctl: MultiNodeController, tr: Translate) {
     notify,
     username: () => accountKeyOf(ctl),
     isHidden: () => document.visibilityState === 'hidden',
-    session: () => (ctl.httpAuth() ? sessionKeyOf(ctl) : undefined),
+    session: () => (ctl.httpAuth() ? signInKey(ctl) : undefined),
     fetchUnread: () => read('/app/im/conversations?private=1&activityVersion=3', readUnreadRows),
     fetchFriendRequests: () => read('/app/im/friends', readFriendRequests),
     fetchMomentsNews: () => read('/app/im/moments/badge', readMomentsNews),

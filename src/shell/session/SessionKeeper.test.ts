@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { StoredSession } from '#account/storedSession.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { settled } from '#platform/manualClock.ts'
-import { endGeneration } from './generations.ts'
+import { endGeneration } from '#relay/http/signIn.ts'
 import { SessionKeeper } from './SessionKeeper.ts'
 import type { SessionServices, SignInResult } from './sessionServices.ts'
 

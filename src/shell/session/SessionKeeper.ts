@@ -1,6 +1,6 @@
 import { type StoredSession, storedSession } from '#account/storedSession.ts'
+import { signOutGeneration } from '#relay/http/signIn.ts'
 import { base64ToBytes, bytesToBase64 } from '#shared/text/base64.ts'
-import { signOutGeneration } from './generations.ts'
 import type { SessionServices, SignInResult } from './sessionServices.ts'
 
 const refreshSpacing = 3_600_000

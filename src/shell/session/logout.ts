@@ -2,7 +2,8 @@ import { storedSession } from '#account/storedSession.ts'
 import { forgetHosts } from '#hosts/list/rememberHosts.ts'
 import { keyValue } from '#platform/keyValue.ts'
 import { setAppBadge, stopBackgroundService } from '#platform/plugins/backgroundService.ts'
-import { endGeneration } from './generations.ts'
+import { endGeneration } from '#relay/http/signIn.ts'
+import { forgetAccount } from './forgetAccount.ts'
 
 const requestTimeoutMs = 5000
 
@@ -33,4 +34,5 @@ export function logout(ctl: SignedIn, keepServer = false) {
   void stopBackgroundService()
   ctl.close()
   forgetHosts()
+  void forgetAccount()
 }

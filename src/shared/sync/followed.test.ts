@@ -1,0 +1,120 @@
+import { expect, test, vi } from 'vitest'
+import { ManualClock } from '#platform/manualClock.ts'
+import { FollowedRecords, type RecordRead } from './FollowedRecords.ts'
+import { type Page, PagedList } from './PagedList.ts'
+import { VisiblePolling } from './VisiblePolling.ts'
+
+test('polling rests while the page is hidden and goes on when it is seen again', async () => {
+  const clock = new ManualClock()
+  let isHidden = false
+  const run = vi.fn(async () => {
+    throw new Error('offline')
+  })
+  const polling = new VisiblePolling(run, 1000, { clock, isHidden: () => isHidden })
+  polling.start()
+  await clock.advance(2500)
+  expect(run).toHaveBeenCalledTimes(3)
+  isHidden = true
+  await clock.advance(60_000)
+  expect([run.mock.calls.length, clock.pending]).toEqual([3, 0])
+  isHidden = false
+  void polling.look()
+  await clock.advance(1000)
+  expect(run).toHaveBeenCalledTimes(5)
+  polling.stop()
+  await clock.advance(60_000)
+  expect(run).toHaveBeenCalledTimes(5)
+})
+
+interface Task {
+  id: string
+  done?: boolean
+}
+
+test('a record is read while one of its cards is in sight, until it is final', async () => {
+  const clock = new ManualClock()
+  const answers: RecordRead<Task>[] = [
+    { state: 'found', value: { id: 'a' } },
+    { state: 'unavailable' },
+    { state: 'found', value: { id: 'other' } },
+    { state: 'found', value: { id: 'a', done: true } },
+  ]
+  const read = vi.fn(async () => answers.shift()!)
+  const records = new FollowedRecords<Task>({
+    read,
+    clock,
+    idOf: ({ id }) => id,
+    isFinal: ({ done }) => done === true,
+  })
+  const seen: unknown[] = []
+  records.subscribe('a', () => seen.push(records.snapshot('a')))
+  const [first, second] = [records.hold('a'), records.hold('a')]
+  await clock.advance(60_000)
+  expect(read).not.toHaveBeenCalled()
+
+  first.setVisible(true)
+  second.setVisible(true)
+  await clock.advance(5000)
+  first.release()
+  await clock.advance(60_000)
+  expect(read).toHaveBeenCalledTimes(4)
+  expect(seen).toEqual([
+    { value: { id: 'a' }, final: false },
+    { value: { id: 'a' }, final: false, issue: 'unavailable' },
+    { value: { id: 'a', done: true }, final: true },
+  ])
+  expect(clock.pending).toBe(0)
+})
+
+test('records that nobody looks at make room', () => {
+  const records = new FollowedRecords<Task>({
+    read: async () => ({ state: 'missing' }),
+    idOf: ({ id }) => id,
+    isFinal: () => false,
+    maxEntries: 2,
+  })
+  for (const id of ['held', 'left', 'new']) {
+    const card = records.hold(id)
+    if (id !== 'held') card.release()
+    records.put({ id })
+  }
+  expect(['held', 'left', 'new'].map((id) => records.snapshot(id).value?.id)).toEqual([
+    'held',
+    undefined,
+    'new',
+  ])
+})
+
+test('a paged list grows, and an overtaken load changes nothing', async () => {
+  const pages: Record<string, Page<number>> = {
+    first: { rows: [1, 2], nextCursor: 'second' },
+    second: { rows: [3] },
+  }
+  const waits: (() => void)[] = []
+  let isSlow = false
+  let isBroken = false
+  const list = new PagedList<number>(async (cursor = 'first') => {
+    if (isSlow) await new Promise<void>((resolve) => waits.push(resolve))
+    if (isBroken) throw new Error('no')
+    return pages[cursor]!
+  })
+  await list.load()
+  expect(list.snapshot()).toEqual({ rows: [1, 2], more: true, loading: false, error: '' })
+  await list.morePages()
+  expect(list.snapshot()).toEqual({ rows: [1, 2, 3], more: false, loading: false, error: '' })
+
+  isSlow = true
+  const overtaken = list.load()
+  isSlow = false
+  pages.first = { rows: [9] }
+  await list.load({ reset: true })
+  for (const go of waits) go()
+  await overtaken
+  expect(list.snapshot().rows).toEqual([9])
+
+  isBroken = true
+  await list.silentRefresh()
+  expect(list.snapshot()).toMatchObject({ rows: [9], error: '' })
+  await list.retry()
+  expect(list.snapshot()).toEqual({ rows: [], more: false, loading: false, error: 'Error: no' })
+})
