@@ -61,11 +61,11 @@ test('a request for permission and a question wait for the answer, then the run 
 
   await chat.say('多选')
   const question = signedIn.getByRole('region', { name: '周报里要写哪几件事？' })
+  await question.getByRole('button', { name: '登录页改版' }).click()
+  await question.getByRole('textbox').fill('还有发布')
   await question.getByRole('button', { name: '最小化，先看聊天' }).click()
   await signedIn.getByRole('button', { name: /继续选择/ }).click()
-  await question.getByRole('button', { name: '登录页改版' }).click()
   await question.getByRole('button', { name: '补测试' }).click()
-  await question.getByRole('textbox').fill('还有发布')
   await question.getByRole('button', { name: '发送' }).click()
   await expect(chat.text(/就用「登录页改版、补测试、还有发布」/)).toBeVisible()
 })

@@ -7,7 +7,9 @@ interface Account {
 }
 
 interface Fixtures {
-  /** An account with computers of its own; what the app did wrong on the wire fails the test at its end. */
+  /** What the app did wrong on the wire, for any account or none, fails the test at its end. */
+  noFaults: undefined
+  /** An account with computers of its own. */
   account: Account
   /** The app on that account's sign-in screen, on a phone that was never used. */
   app: Page
@@ -25,10 +27,17 @@ export const test = base.extend<Fixtures, { sandbox: Sandbox }>({
     },
     { scope: 'worker' },
   ],
+  // Each worker has a sandbox of its own and plays one journey after the other.
+  noFaults: [
+    async ({ sandbox }, use) => {
+      sandbox.world.faults.clear()
+      await use(undefined)
+      expect(sandbox.faults()).toEqual([])
+    },
+    { auto: true },
+  ],
   account: async ({ sandbox }, use) => {
-    const account = (await sandbox.control({ action: 'account' })) as Account
-    await use(account)
-    expect(sandbox.faults(account.username)).toEqual([])
+    await use(sandbox.control({ action: 'account' }) as Account)
   },
   app: async ({ page, sandbox }, use) => {
     await page.addInitScript(() => localStorage.setItem('tovra.a2hs.v1', '1'))

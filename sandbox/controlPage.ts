@@ -1,19 +1,11 @@
-import { actionNames } from './control.ts'
+import { cast } from './core/cast.ts'
+import { services } from './services/all.ts'
 
-const orders = [
-  ['Studio Mac offline', { action: 'online', device: 'pc-studio', online: false }],
-  ['Studio Mac online', { action: 'online', device: 'pc-studio', online: true }],
-  ['Cut the relay for 10 s', { action: 'cut', ms: 10_000 }],
-  ['Lose all answers for 30 s', { action: 'silence', ms: 30_000 }],
-  ['Slow network', { action: 'delay', ms: 1500 }],
-  ['Fast network', { action: 'delay', ms: 0 }],
-  ['Let the phone wait for consent', { action: 'approval', answer: 'pending' }],
-  ['Turn the phone away', { action: 'approval', answer: 'denied' }],
-  ['Let the phone in', { action: 'approval', answer: 'approved' }],
-  ['Write a message', { action: 'message', from: 'lin', text: '周五的会改到三点，方便吗？' }],
-  ['Give a cloud assistant', { action: 'cloud' }],
-  ['Change the password to sandbox-new', { action: 'password', password: 'sandbox-new' }],
-] as const
+const buttons = Object.entries(services.orders).flatMap(([action, order]) =>
+  Object.entries(order.buttons).map(([label, fields]) => [label, { action, ...fields }]),
+)
+
+const people = cast.map(({ username, name }) => `<option value="${username}">${name}</option>`)
 
 /** Buttons for the usual orders, and a field for any other. */
 export const controlPage = `<!doctype html>
@@ -28,9 +20,10 @@ export const controlPage = `<!doctype html>
   pre { white-space: pre-wrap }
 </style>
 <h1>Sandbox</h1>
-<label>Account <input id="account" value="demo"></label>
+<label>Account <input id="account" value="demo" list="people"></label>
+<datalist id="people">${people.join('')}</datalist>
 <div id="orders"></div>
-<p>Other orders: ${actionNames.join(', ')}.</p>
+<p>Other orders: ${Object.keys(services.orders).join(', ')}.</p>
 <textarea id="order" rows="3" aria-label="Order">{ "action": "account" }</textarea>
 <button id="send">Send the order</button>
 <pre id="answer" role="status"></pre>
@@ -46,7 +39,7 @@ export const controlPage = `<!doctype html>
     show('answer', await (await fetch('/sandbox/control', { method: 'POST', headers, body: JSON.stringify(order) })).json())
     await faults()
   }
-  for (const [label, order] of ${JSON.stringify(orders)}) {
+  for (const [label, order] of ${JSON.stringify(buttons)}) {
     const button = document.createElement('button')
     button.textContent = label
     button.onclick = () => send({ ...order, account: byId('account').value })

@@ -1,14 +1,22 @@
+import { passwordOf } from './core/cast.ts'
 import { startSandbox } from './server.ts'
 import { smsCode } from './sms.ts'
 
 const port = Number(process.env.PORT ?? 4180)
+/** `npm start -- --shell=android` */
+const shell = (['android', 'ios'] as const).find((name) => process.argv.includes(`--shell=${name}`))
 
 try {
-  const { url, demo } = await startSandbox({ port, app: process.argv.includes('--dev') ? 'dev' : 'dist' })
+  const { url, demo } = await startSandbox({
+    port,
+    app: process.argv.includes('--dev') ? 'dev' : 'dist',
+    ...(shell && { shell }),
+  })
   console.log(`
   Pemberlo          ${url}
   Demo account      ${demo.username}
   Password          ${demo.password}
+  A second person   lin, ${passwordOf('lin')}
   Code of each SMS  ${smsCode}
 
   Computers, network and messages are played at ${url}/sandbox

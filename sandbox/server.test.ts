@@ -84,6 +84,49 @@ test('stays silent for a computer that is offline or unknown', async () => {
   await phone.command('system.info')
   expect(phone.messages).toHaveLength(1)
   expect(phone.frames.some(({ t }) => t === 'error')).toBe(false)
+  expect(faultsOf(phone)).toEqual(['frame to-host: there is no computer pc-nowhere'])
+})
+
+test('a computer that was removed may still be asked by a phone that knows nothing of it', async () => {
+  const phone = await TestPhone.connect(sandbox)
+  const hosts = phone.next('hosts')
+  phone.send({ t: 'forget-host', device: 'pc-server' })
+  await hosts
+  void phone.command('system.info', {}, { host: 'pc-server' })
+  await phone.command('system.info')
+  expect(faultsOf(phone)).toEqual([])
+})
+
+test.each([
+  ['memory.list', { limit: 5, world: 'code' }, 'memory.list is unknown in the world "code"'],
+  [
+    'sessions.get',
+    { id: 'workspace-main', world: 'code' },
+    'the conversation workspace-main belongs to the world "workspace"',
+  ],
+  ['agent.answer', { questionId: 'q-1', selected: ['a'] }, 'nobody asked the question q-1'],
+  [
+    'agent.permission',
+    { permissionId: 'p-1', decision: { behavior: 'allow', scope: 'once' } },
+    'nobody asked the permission p-1',
+  ],
+])('%s that no computer would take is a fault', async (method, params, what) => {
+  const phone = await TestPhone.connect(sandbox)
+  await expect(phone.command(method, params)).rejects.toThrow(what)
+  expect(faultsOf(phone)).toEqual([`command ${method}: ${what}`])
+})
+
+test('whatever is wrong with a request, its sender is known', async () => {
+  const phone = await TestPhone.connect(sandbox)
+  const malformed = { 'x-tovra-hints': 'pf=toaster' }
+  await phone.ask('GET', '/app/nowhere')
+  await phone.ask('GET', '/account/me', undefined, malformed)
+  await phone.ask('GET', '/auth/login/config', undefined, malformed)
+  expect(faultsOf(phone)).toEqual([
+    'GET /app/nowhere: unknown address',
+    'GET /account/me: x-tovra-hints is malformed: pf=toaster',
+    'GET /auth/login/config: x-tovra-hints is malformed: pf=toaster',
+  ])
 })
 
 test('takes the upgrade of a phone with a bad token, says why and closes', async () => {
@@ -158,6 +201,6 @@ test('another origin may call the API', async () => {
   expect(reply.ok).toBe(true)
   expect(reply.headers.get('access-control-allow-origin')).toBe('*')
   expect(reply.headers.get('access-control-allow-headers')).toBe(
-    'authorization,content-type,accept-language,x-tovra-hints',
+    'authorization,content-type,accept-language,x-tovra-hints,if-none-match,range',
   )
 })

@@ -1,19 +1,20 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { getRequestListener } from '@hono/node-server'
-import { type Context, Hono, type MiddlewareHandler } from 'hono'
+import { Hono, type MiddlewareHandler } from 'hono'
 import { cors } from 'hono/cors'
-import { Clock } from './clock.ts'
-import { control, demo } from './control.ts'
 import { controlPage } from './controlPage.ts'
-import { endpoints } from './http/all.ts'
-import { serve } from './http/endpoint.ts'
-import { receiveMessage } from './messaging.ts'
+import { cast, type Person, passwordOf } from './core/cast.ts'
+import { Clock } from './core/clock.ts'
+import { refuseAddress, serve } from './core/endpoint.ts'
+import { control, demo } from './core/order.ts'
+import { ShapeError } from './core/shape.ts'
+import { World } from './core/world.ts'
 import { regions } from './relay/relay.ts'
 import { acceptPhones } from './relay/sockets.ts'
-import { ShapeError } from './shape.ts'
+import { services } from './services/all.ts'
+import { nativeShell, type ShellPlatform } from './shell/serve.ts'
 import { builtSite, sourcePages, watchSources } from './site.ts'
-import { World } from './world.ts'
 
 export interface SandboxOptions {
   /** A free one when it is left out. */
@@ -22,14 +23,17 @@ export interface SandboxOptions {
   app?: 'dist' | 'dev' | 'none'
   /** How many times faster than life the relay and the computers take their time. */
   speed?: number
+  /** The phone whose native shell every page plays; "?shell=android" asks for one on a single page. */
+  shell?: ShellPlatform
 }
 
 export type Sandbox = Awaited<ReturnType<typeof startSandbox>>
 
-/** Starts a relay with a demo account and its simulated computers. */
-export async function startSandbox({ port = 0, app = 'none', speed = 1 }: SandboxOptions = {}) {
-  const world = new World(new Clock(speed))
-  addDemoAccount(world)
+/** Starts a relay with the people of the cast and their simulated computers. */
+export async function startSandbox({ port = 0, app = 'none', speed = 1, shell }: SandboxOptions = {}) {
+  const world = new World(new Clock(speed), services)
+  addCast(world)
+  services.start(world)
 
   const server = createServer()
   const sockets = acceptPhones(server, world, (request) =>
@@ -37,7 +41,7 @@ export async function startSandbox({ port = 0, app = 'none', speed = 1 }: Sandbo
   )
   const vite = app === 'dev' ? await watchSources(server) : undefined
   const relay = getRequestListener(
-    routes(world, vite ? sourcePages(vite) : app === 'dist' && builtSite()).fetch,
+    routes(world, vite ? sourcePages(vite) : app === 'dist' && builtSite(), shell).fetch,
   )
   server.on('request', (request, response) => {
     const answer = () => void relay(request, response)
@@ -54,7 +58,7 @@ export async function startSandbox({ port = 0, app = 'none', speed = 1 }: Sandbo
     url: `http://localhost:${(server.address() as AddressInfo).port}`,
     world,
     demo,
-    /** Carries out one order of `control.ts`: `control({ action: 'online', device, online: false })`. */
+    /** Carries out one order of a subject: `control({ action: 'online', device, online: false })`. */
     control: (order: { action: string } & Record<string, unknown>) => control(world, order),
     faults: (account?: string) => world.faults.list(account),
     async close() {
@@ -66,22 +70,32 @@ export async function startSandbox({ port = 0, app = 'none', speed = 1 }: Sandbo
   }
 }
 
-function addDemoAccount(world: World) {
-  const account = world.addAccount(demo.username, demo.password)
-  account.phone = { number: '+8613800138000' }
-  receiveMessage(world, account, 'chen', 'Slides are in the shared folder.')
-  receiveMessage(world, account, 'lin', '周五的会改到三点，方便吗？')
+function addCast(world: World) {
+  for (const { username, phone, computers = [] } of cast as readonly Person[]) {
+    const own = username === demo.username ? undefined : computers
+    const account = world.addAccount(username, passwordOf(username), own)
+    if (phone) account.phone = { number: phone }
+  }
 }
 
-function routes(world: World, site: MiddlewareHandler | false) {
+function routes(world: World, site: MiddlewareHandler | false, shell: ShellPlatform | undefined) {
   const hono = new Hono()
   hono.use(
     cors({
       origin: '*',
-      allowHeaders: ['authorization', 'content-type', 'accept-language', 'x-tovra-hints'],
+      allowHeaders: [
+        'authorization',
+        'content-type',
+        'accept-language',
+        'x-tovra-hints',
+        'if-none-match',
+        'range',
+      ],
+      exposeHeaders: ['etag', 'content-range'],
       allowMethods: ['GET', 'POST', 'PATCH', 'PUT', 'DELETE'],
     }),
   )
+  hono.route('/', nativeShell(world, shell))
   hono.get('/sandbox', (context) => context.html(controlPage))
   hono.get('/sandbox/faults', (context) => context.json(world.faults.list(context.req.query('account'))))
   hono.delete('/sandbox/faults', (context) => {
@@ -97,17 +111,16 @@ function routes(world: World, site: MiddlewareHandler | false) {
     }
   })
 
-  for (const [name, endpoint] of Object.entries(endpoints)) {
+  for (const name of Object.keys(services.endpoints).sort(byPlainness)) {
+    const endpoint = services.endpoints[name]!
     const [method = '', path = ''] = name.split(' ')
     for (const base of ['', ...regions.map((region) => `/${region}`)])
       hono.on(method, `${base}${path}`, (context) => serve(context, world, name, endpoint))
   }
   if (site) hono.use(site)
-  return hono.notFound((context) => refuse(context, world))
+  return hono.notFound((context) => refuseAddress(context, world))
 }
 
-function refuse(context: Context, world: World) {
-  const { method, path } = context.req
-  if (path !== '/favicon.ico') world.faults.note(`${method} ${path}`, 'unknown path')
-  return context.json({ error: 'Not found' }, 404)
-}
+/** "/rpc/notices" goes before "/rpc/:id", which would take its requests. */
+const byPlainness = (one: string, other: string) =>
+  one.replaceAll(':', '~') < other.replaceAll(':', '~') ? -1 : 1

@@ -1,8 +1,9 @@
 import { WebSocket } from 'ws'
-import { type Sealed, seal, unseal } from './cipher.ts'
+import { type Sealed, seal, unseal } from './core/cipher.ts'
 import type { Frame } from './relay/phone.ts'
 import type { RegionId } from './relay/relay.ts'
 import type { Sandbox } from './server.ts'
+import { request } from './testRequest.ts'
 
 type Message = Record<string, unknown>
 
@@ -32,9 +33,9 @@ export class TestPhone {
   /** With an account of its own unless one is given. */
   static async connect({ url, control }: Sandbox, given?: Credentials, region: RegionId = 'cn') {
     const account = given ?? (control({ action: 'account' }) as Credentials)
-    const { token } = await post(`${url}/${region}/login`, account)
+    const { token } = (await request(url, 'POST', `/${region}/login`, account)).body
     const headers = { authorization: `Bearer ${token}` }
-    const { key } = await (await fetch(`${url}/${region}/account/e2e-key`, { headers })).json()
+    const { key } = (await request(url, 'GET', `/${region}/account/e2e-key`, undefined, headers)).body
     const phone = TestPhone.open(url, String(token), Buffer.from(key, 'base64'), region)
     await phone.until(() => phone.frames.length >= 2)
     return Object.assign(phone, {
@@ -42,6 +43,9 @@ export class TestPhone {
       password: account.password,
       token: String(token),
       headers,
+      /** Asks the relay's HTTP API: `phone.ask('POST', '/app/im/read', { conv, seq })`. */
+      ask: (method: string, path: string, body?: object, more?: Record<string, string>) =>
+        request(url, method, path, body, { ...headers, ...more }),
     })
   }
 
@@ -125,10 +129,4 @@ interface CommandOptions {
 export interface Credentials {
   username: string
   password: string
-}
-
-async function post(url: string, body: object): Promise<Record<string, unknown>> {
-  const headers = { 'content-type': 'application/json' }
-  const reply = await fetch(url, { method: 'POST', headers, body: JSON.stringify(body) })
-  return (await reply.json()) as Record<string, unknown>
 }

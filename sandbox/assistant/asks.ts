@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Computer } from '../computer/computer.ts'
-import type { RunEvent } from './run.ts'
+import { ShapeError } from '../core/shape.ts'
+import type { RunEvent } from './events.ts'
 import type { Session } from './session.ts'
 
 export interface QuestionAnswer {
@@ -74,7 +75,8 @@ export class Asks {
   /** Hands over an answer; false when nobody waits for it any more. */
   answer(id: string, kind: Kind, answer: Decision | QuestionAnswer) {
     const ask = this.#asks.get(id)
-    if (ask?.item.state !== 'pending' || ask.item.kind !== kind) return false
+    if (ask?.item.kind !== kind) throw new ShapeError(`nobody asked the ${kind} ${id}`)
+    if (ask.item.state !== 'pending') return false
     this.#change(id, 'resolved')
     ask.settle(answer as never)
     return true

@@ -1,6 +1,6 @@
 import type { Computer } from '../computer/computer.ts'
+import { stateOf } from '../core/stateOf.ts'
 import { Assistant } from './assistant.ts'
 import { answer } from './replies/answer.ts'
 
-export const assistantOf = (computer: Computer) =>
-  computer.area('assistant', () => new Assistant(computer, answer))
+export const assistantOf = stateOf((computer: Computer) => new Assistant(computer, answer))

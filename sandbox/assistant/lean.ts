@@ -1,4 +1,4 @@
-import type { SessionMessage, SessionMessagePart, ToolResult } from '#agent/render/messages.ts'
+import type { SessionMessage, SessionMessagePart, ToolResult } from './messages.ts'
 
 /** Bodies up to this size travel with their message; larger ones wait until somebody opens them. */
 const lightBytes = 1024

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { AudioPart, ImagePart } from '#agent/render/messages.ts'
+import type { AudioPart, ImagePart } from './messages.ts'
 
 /** A user's message that waits for its turn, or the result of a background task that does. */
 export interface QueuedMessage {

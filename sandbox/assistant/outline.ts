@@ -1,4 +1,4 @@
-import type { SessionMessagePart } from '#agent/render/messages.ts'
+import type { SessionMessagePart } from './messages.ts'
 import type { Session } from './session.ts'
 
 const previewCharacters = 80

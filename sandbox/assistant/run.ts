@@ -1,12 +1,5 @@
-import type { AgentStreamEvent } from '#agent/render/liveRun.ts'
+import type { RunEvent } from './events.ts'
 import { leanResult } from './lean.ts'
-
-type AskEvent =
-  | { type: 'permission-ask'; permissionId: string; request: object }
-  | { type: 'question-ask'; questionId: string; request: object }
-  | { type: 'ask-answered'; permissionId?: string; questionId?: string }
-
-export type RunEvent = AgentStreamEvent | AskEvent
 
 type Listener = (event: RunEvent) => void
 

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
-import type { FusionRun } from '#agent/render/liveRun.ts'
-import type { SessionMessage, SessionMessagePart, TodoItem } from '#agent/render/messages.ts'
 import type { Computer } from '../computer/computer.ts'
-import { codeModel, raiseRevision, revisionOf, workspaceModel } from '../computer/sessionModels.ts'
+import { codeModel, raiseRevision, revisionOf, workspaceModel } from '../services/models/sessionModels.ts'
+import type { FusionModel, FusionTurn } from './events.ts'
 import { MessageQueue } from './messageQueue.ts'
+import type { SessionMessage, SessionMessagePart, TodoItem } from './messages.ts'
 import type { Run } from './run.ts'
 
 export type SessionWorld = 'code' | 'workspace'
@@ -19,7 +19,17 @@ export interface ArchivedEntry {
   kind?: string
 }
 
-export type StoredDeliberation = Omit<FusionRun, 'round' | 'consultActive'> & { createdAt: number }
+/** How several models agreed on an answer. */
+export interface StoredDeliberation {
+  createdAt: number
+  models: FusionModel[]
+  maxRounds: number
+  turns: FusionTurn[]
+  consults: { round: number; question: string }[]
+  status: string
+  consensus: string
+  rounds: number
+}
 
 export interface FusionChoice {
   models: { providerId?: string; model: string; label?: string }[]

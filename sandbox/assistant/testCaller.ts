@@ -1,7 +1,7 @@
-import { Clock } from '../clock.ts'
 import { BytesResult } from '../computer/method.ts'
-import { methods } from '../computer/methods/all.ts'
-import { World } from '../world.ts'
+import { Clock } from '../core/clock.ts'
+import { World } from '../core/world.ts'
+import { services } from '../services/all.ts'
 
 type Message = Record<string, unknown>
 
@@ -13,7 +13,7 @@ export class TestCaller {
   #calls = 0
 
   constructor({ speed = 5000, device = 'pc-studio' } = {}) {
-    const account = new World(new Clock(speed)).addAccount('tester', 'secret')
+    const account = new World(new Clock(speed), services).addAccount('tester', 'secret')
     this.computer = account.computers.find((computer) => computer.device === device)!
     this.computer.notify = (id, event) => {
       this.notices.push({ id, event })
@@ -25,7 +25,9 @@ export class TestCaller {
     const events: Message[] = []
     const id = `call-${++this.#calls}`
     const emit = (event: Message) => void events.push(structuredClone(event))
-    const result = Promise.resolve(methods[method]!({ id, method, params, computer: this.computer, emit }))
+    const result = Promise.resolve(
+      services.methods[method]!({ id, method, params, computer: this.computer, emit }),
+    )
     return { events, result }
   }
 

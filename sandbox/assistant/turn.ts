@@ -1,13 +1,14 @@
 import { randomUUID } from 'node:crypto'
+import type { Assistant } from './assistant.ts'
+import type { RunEvent } from './events.ts'
 import type {
   SessionMessage,
   SessionMessagePart,
   ToolResult,
   ToolResultPart,
   ToolUsePart,
-} from '#agent/render/messages.ts'
-import type { Assistant } from './assistant.ts'
-import type { Run, RunEvent } from './run.ts'
+} from './messages.ts'
+import type { Run } from './run.ts'
 import type { Session } from './session.ts'
 import { tokensOf } from './tokens.ts'
 

@@ -1,5 +1,5 @@
-import type { SessionMessage } from '#agent/render/messages.ts'
 import { leanMessage } from './lean.ts'
+import type { SessionMessage } from './messages.ts'
 import type { Session } from './session.ts'
 import { wireHash } from './wireHash.ts'
 

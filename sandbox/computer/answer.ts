@@ -1,9 +1,9 @@
-import type { Faults } from '../faults.ts'
-import { anyText, object, record, ShapeError, text } from '../shape.ts'
+import { anyText, object, record, ShapeError, text } from '../core/shape.ts'
+import type { World } from '../core/world.ts'
 import type { Computer } from './computer.ts'
 import { BytesResult, type Call, Refusal, streamEnd } from './method.ts'
-import { methods } from './methods/all.ts'
 import { oldMethods } from './oldMethods.ts'
+import { checkWorld } from './worlds.ts'
 
 type Reply = (message: Record<string, unknown>, bytes?: Uint8Array) => void
 
@@ -14,7 +14,7 @@ export async function answer(
   computer: Computer,
   message: Record<string, unknown>,
   bytes: Uint8Array | undefined,
-  faults: Faults,
+  { faults, services: { methods } }: World,
   reply: Reply,
 ) {
   const { id, method, params } = readCommand(message, 'command')
@@ -37,6 +37,7 @@ export async function answer(
     ...(bytes && { bytes }),
   }
   try {
+    checkWorld(method, params.world, computer.isCloud)
     const result = await run(call)
     if (result === streamEnd) reply({ id, done: true })
     else if (result instanceof BytesResult) reply({ id, ok: true, result: result.result }, result.bytes)

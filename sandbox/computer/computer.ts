@@ -1,6 +1,5 @@
-import type { Account } from '../account.ts'
-import { Areas } from '../areas.ts'
-import type { Clock } from '../clock.ts'
+import type { Account } from '../core/account.ts'
+import type { Clock } from '../core/clock.ts'
 
 export interface ComputerTraits {
   device: string
@@ -20,7 +19,7 @@ interface Link {
   listChanged(): void
 }
 
-/** One simulated computer of an account. Its methods keep their state in `area`. */
+/** One simulated computer of an account. */
 export class Computer {
   readonly device: string
   readonly platform: 'darwin' | 'win32' | 'linux'
@@ -33,9 +32,6 @@ export class Computer {
   readonly refusals = new Map<string, string>()
   /** Until when somebody listens to this computer's notices. */
   noticesUntil = 0
-  readonly #areas = new Areas()
-  /** `computer.area('queue', () => new Map())`: the state of one methods file. */
-  readonly area = this.#areas.area
 
   constructor(
     traits: ComputerTraits,

@@ -1,4 +1,5 @@
 import { getMimeType } from 'hono/utils/mime'
+import { stateOf } from '../core/stateOf.ts'
 import type { Computer } from './computer.ts'
 import { Refusal } from './method.ts'
 import { picture } from './picture.ts'
@@ -85,7 +86,7 @@ export class Files {
   }
 }
 
-export const filesOf = (computer: Computer) => computer.area('files', () => new Files(computer))
+export const filesOf = stateOf((computer: Computer) => new Files(computer))
 
 const starters: Record<string, string | Buffer> = {
   'Documents/周报.md': '# 周报\n\n- 完成登录页的改版\n- 修好了离线时的重连\n\n下周：把设置页拆开。\n',

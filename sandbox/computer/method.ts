@@ -1,3 +1,4 @@
+import { oneOf, optional } from '../core/shape.ts'
 import type { Computer } from './computer.ts'
 
 /** One command that the phone sent to a computer, already decrypted. */
@@ -11,6 +12,9 @@ export interface Call {
   /** Sends one event of a stream back to whoever called. */
   emit(event: Record<string, unknown>): void
 }
+
+/** Which of the computer's two sides a command is about. */
+export const world = optional(oneOf('code', 'workspace'))
 
 /** Answers with the result; a `Refusal` becomes the computer's own error, a `stream` ends with "done". */
 export type Method = (call: Call) => unknown

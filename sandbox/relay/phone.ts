@@ -1,6 +1,7 @@
 import type { WebSocket } from 'ws'
-import type { Account } from '../account.ts'
-import type { Clock } from '../clock.ts'
+import type { Account } from '../core/account.ts'
+import type { Clock } from '../core/clock.ts'
+import { stateOf } from '../core/stateOf.ts'
 import type { RegionId } from './relay.ts'
 
 export type Frame = { t: string } & Record<string, unknown>
@@ -15,8 +16,9 @@ export interface Disturbance {
   downUntil: number
 }
 
-export const disturbanceOf = (account: Account) =>
-  account.area<Disturbance>('link', () => ({ silentUntil: 0, delay: 0, downUntil: 0 }))
+export const disturbanceOf = stateOf(
+  (_: Account): Disturbance => ({ silentUntil: 0, delay: 0, downUntil: 0 }),
+)
 
 /** One phone's socket. */
 export class Phone {

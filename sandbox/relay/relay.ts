@@ -1,6 +1,6 @@
-import type { Account } from '../account.ts'
-import { seal } from '../cipher.ts'
 import type { Computer } from '../computer/computer.ts'
+import type { Account } from '../core/account.ts'
+import { seal } from '../core/cipher.ts'
 import { disturbanceOf, type Frame, type Phone } from './phone.ts'
 
 export const regions = ['cn', 'intl'] as const

@@ -1,7 +1,7 @@
 import type { IncomingMessage, Server } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { type RawData, type WebSocket, WebSocketServer } from 'ws'
-import type { World } from '../world.ts'
+import type { World } from '../core/world.ts'
 import { takeFrame } from './frames.ts'
 import { disturbanceOf, Phone } from './phone.ts'
 import { hostsFrame, type RegionId, regions } from './relay.ts'
@@ -17,7 +17,7 @@ export function acceptPhones(server: Server, world: World, leave: (request: Inco
     const url = new URL(request.url ?? '', 'http://relay')
     const region = regions.find((id) => url.pathname === `/${id}/`)
     if (!region) {
-      world.faults.note(`socket ${url.pathname}`, 'unknown path')
+      world.faults.note(`socket ${url.pathname}`, 'unknown address', ownerOf(url.searchParams, world))
       stream.end('HTTP/1.1 404 Not Found\r\n\r\n')
       return
     }
@@ -29,6 +29,11 @@ export function acceptPhones(server: Server, world: World, leave: (request: Inco
     })
   })
   return sockets
+}
+
+function ownerOf(query: URLSearchParams, world: World) {
+  const check = world.tokens.check(query.get('token') ?? '')
+  return 'account' in check ? check.account.name : undefined
 }
 
 async function greet(socket: WebSocket, region: RegionId, query: URLSearchParams, world: World) {
@@ -43,8 +48,10 @@ async function greet(socket: WebSocket, region: RegionId, query: URLSearchParams
 
   const token = query.get('token') ?? ''
   const keys = [...query.keys()].join()
-  if (keys !== 'token,role,device' || query.get('role') !== 'controller' || !query.get('device'))
-    world.faults.note('socket', `the query must be token, role=controller and device, not ${keys}`)
+  if (keys !== 'token,role,device' || query.get('role') !== 'controller' || !query.get('device')) {
+    const what = `the query must be token, role=controller and device, not ${keys}`
+    world.faults.note('socket', what, ownerOf(query, world))
+  }
 
   await world.clock.wait(lookUpMs)
   const check = world.tokens.check(token)

@@ -4,7 +4,7 @@ import type {
   ToolResult,
   ToolResultPart,
   ToolUsePart,
-} from '#agent/render/messages.ts'
+} from '../messages.ts'
 
 const minute = 60_000
 const tokensPerSecond = 62

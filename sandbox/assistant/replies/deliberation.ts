@@ -1,4 +1,4 @@
-import type { FusionTurn } from '#agent/render/liveRun.ts'
+import type { FusionTurn } from '../events.ts'
 import { tokensOf } from '../tokens.ts'
 import type { Turn } from '../turn.ts'
 

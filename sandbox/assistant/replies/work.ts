@@ -1,6 +1,6 @@
-import type { TodoItem } from '#agent/render/messages.ts'
 import { filesOf } from '../../computer/files.ts'
 import { picture } from '../../computer/picture.ts'
+import type { TodoItem } from '../messages.ts'
 import type { Turn } from '../turn.ts'
 import type { Demo } from './demo.ts'
 import { lanternWidget } from './widget.ts'

@@ -1,0 +1,54 @@
+import { gather } from '../core/subject.ts'
+import { account } from './account/subject.ts'
+import { attention } from './attention/subject.ts'
+import { cloud } from './cloud/subject.ts'
+import { colleagues } from './colleagues/subject.ts'
+import { conversations } from './conversations/subject.ts'
+import { files } from './files/subject.ts'
+import { hosts } from './hosts/subject.ts'
+import { link } from './link/subject.ts'
+import { memory } from './memory/subject.ts'
+import { messaging } from './messaging/subject.ts'
+import { models } from './models/subject.ts'
+import { moments } from './moments/subject.ts'
+import { notebook } from './notebook/subject.ts'
+import { organisations } from './organisations/subject.ts'
+import { people } from './people/subject.ts'
+import { programs } from './programs/subject.ts'
+import { skills } from './skills/subject.ts'
+import { speech } from './speech/subject.ts'
+import { suggestions } from './suggestions/subject.ts'
+import { versions } from './versions/subject.ts'
+import { workbench } from './workbench/subject.ts'
+
+/**
+ * All that the sandbox plays, subject by subject. To add one:
+ * 1. Make `services/<subject>/endpoints.ts` with a table `'GET /app/…': signedIn({ query, body }, answer)`;
+ *    `methods.ts` (what computers do), `frames.ts` and `orders.ts` (what tests can make happen) are tables too.
+ * 2. Keep its state in `state.ts`: `export const notesOf = stateOf((account: Account) => new Map<string, Note>())`.
+ * 3. Name the tables in `subject.ts`, with a `start(world)` for what is there from the beginning.
+ * 4. Add the subject below. A name that another one has already brought is refused at the start.
+ */
+export const services = gather({
+  account,
+  attention,
+  cloud,
+  colleagues,
+  conversations,
+  files,
+  hosts,
+  link,
+  memory,
+  messaging,
+  models,
+  moments,
+  notebook,
+  organisations,
+  people,
+  programs,
+  skills,
+  speech,
+  suggestions,
+  versions,
+  workbench,
+})

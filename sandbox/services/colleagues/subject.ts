@@ -1,0 +1,8 @@
+import type { Subject } from '../../core/subject.ts'
+import { colleagueEndpoints } from './endpoints.ts'
+import { colleagueMethods } from './methods.ts'
+
+export const colleagues: Subject = {
+  endpoints: [colleagueEndpoints],
+  methods: [colleagueMethods],
+}

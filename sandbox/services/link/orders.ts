@@ -1,0 +1,51 @@
+import { accountOf, type Orders, order, whose } from '../../core/order.ts'
+import { count, object, oneOf, optional, record } from '../../core/shape.ts'
+import { disturbanceOf, type Frame } from '../../relay/phone.ts'
+
+export const linkOrders: Orders = {
+  /** Breaks the phones' sockets off, and new ones for so many milliseconds. */
+  cut: order(
+    object({ ...whose, ms: optional(count) }),
+    ({ account, ms = 0 }, world) => world.relay.cut(accountOf(world, account), world.clock.now() + ms),
+    { 'Cut the relay for 10 s': { ms: 10_000 } },
+  ),
+
+  /** Loses everything that the relay would send in the next milliseconds. What phones send still arrives. */
+  silence: order(
+    object({ ...whose, ms: count }),
+    ({ account, ms }, world) => {
+      disturbanceOf(accountOf(world, account)).silentUntil = world.clock.now() + ms
+    },
+    { 'Lose all answers for 30 s': { ms: 30_000 } },
+  ),
+
+  /** Makes each frame to the phones late by so many milliseconds. */
+  delay: order(
+    object({ ...whose, ms: count }),
+    ({ account, ms }, world) => {
+      disturbanceOf(accountOf(world, account)).delay = ms
+    },
+    { 'Slow network': { ms: 1500 }, 'Fast network': { ms: 0 } },
+  ),
+
+  /** What a computer answers to the question whether these phones may connect. */
+  approval: order(
+    object({ ...whose, answer: oneOf('approved', 'pending', 'denied') }),
+    ({ account: name, answer }, world) => {
+      const account = accountOf(world, name)
+      account.approval = answer
+      world.relay.push(account, { t: answer })
+      world.relay.sendHosts(account)
+    },
+    {
+      'Let the phone wait for consent': { answer: 'pending' },
+      'Turn the phone away': { answer: 'denied' },
+      'Let the phone in': { answer: 'approved' },
+    },
+  ),
+
+  /** Sends any frame to the account's phones. */
+  push: order(object({ ...whose, frame: record }), ({ account, frame }, world) =>
+    world.relay.push(accountOf(world, account), frame as Frame),
+  ),
+}

@@ -1,0 +1,149 @@
+import { randomUUID } from 'node:crypto'
+import type { Account } from '../../core/account.ts'
+import { stateOf } from '../../core/stateOf.ts'
+import type { World } from '../../core/world.ts'
+
+export interface Message {
+  seq: number
+  id: string
+  sender: string
+  /** "text", "code", "file", "location", "record", "system", "revoke" or "revoked". */
+  type: string
+  body: string
+  at: number
+  quote?: unknown
+  /** Written by the AI colleague with this id. */
+  agent?: true
+  agentId?: string
+}
+
+export interface Member {
+  username: string
+  role: 'owner' | 'admin' | 'member'
+  joinedAt: number
+  readSeq: number
+  /** The last message that names this member. */
+  mentionedAt?: number
+}
+
+/** An AI colleague in a group. */
+export interface GroupAgent {
+  colleagueId: string
+  name: string
+  title: string
+  avatar: string
+  owner: string
+}
+
+export interface Group {
+  title: string
+  announcement: string
+  voiceAutoAgent: boolean
+  agents: GroupAgent[]
+  /** When a temporary group ends. */
+  dissolveAt?: number
+  /** Empty for a group that belongs to no organisation. */
+  orgId: string
+}
+
+export interface Chat {
+  id: string
+  kind: 'direct' | 'self' | 'group'
+  members: Member[]
+  messages: Message[]
+  reactions: { seq: number; emoji: string; username: string }[]
+  group?: Group
+}
+
+interface Draft extends Partial<Message> {
+  sender: string
+  body: string
+  mentions?: string[]
+}
+
+/** Every conversation of the sandbox. Whoever takes part in one sees the same messages. */
+export class Chats {
+  readonly #chats = new Map<string, Chat>()
+
+  constructor(private readonly world: World) {}
+
+  /** Those that an account takes part in. */
+  of({ name }: Account) {
+    return [...this.#chats.values()].filter(({ members }) =>
+      members.some(({ username }) => username === name),
+    )
+  }
+
+  find(id: string, { name }: Account) {
+    const chat = this.#chats.get(id)
+    return chat?.members.some(({ username }) => username === name) ? chat : undefined
+  }
+
+  self({ name }: Account) {
+    return this.#open(`s:${name}`, 'self', [name])
+  }
+
+  direct(one: Account, other: Account) {
+    const names = [one.name, other.name].sort()
+    return this.#open(`d:${names.join('+')}`, 'direct', names)
+  }
+
+  /** The first of these people owns the group. */
+  group(names: readonly string[], traits: Partial<Group> & { title: string }) {
+    const chat = this.#open(`g:${randomUUID()}`, 'group', names)
+    chat.members[0]!.role = 'owner'
+    chat.group = { announcement: '', voiceAutoAgent: false, agents: [], orgId: '', ...traits }
+    return chat
+  }
+
+  /** Stores a message and tells everybody whom it reaches. */
+  post(chat: Chat, { mentions = [], ...draft }: Draft): Message {
+    const seq = (chat.messages.at(-1)?.seq ?? 0) + 1
+    const message = { id: randomUUID(), type: 'text', at: this.world.clock.now(), ...draft, seq }
+    chat.messages.push(message)
+    for (const member of chat.members) {
+      if (member.username === message.sender) member.readSeq = seq
+      if (mentions.includes(member.username)) member.mentionedAt = seq
+      const about = {
+        seq,
+        from: message.sender,
+        ...(mentions.includes(member.username) && { mentioned: true }),
+        ...(message.type === 'system' && { sys: true }),
+      }
+      this.tell(chat, 'message', about, [member.username])
+    }
+    return message
+  }
+
+  /** Tells everybody in a conversation, or only some, that something about it changed. */
+  tell(chat: Chat, event: string, more: object = {}, to = chat.members.map(({ username }) => username)) {
+    for (const name of to) {
+      const account = this.world.accounts.get(name)
+      if (account) this.world.relay.push(account, { t: 'im', event, conv: chat.id, ...more })
+    }
+  }
+
+  leave(chat: Chat, username: string) {
+    chat.members = chat.members.filter((member) => member.username !== username)
+  }
+
+  join(chat: Chat, username: string): Member {
+    const member: Member = { username, role: 'member', joinedAt: this.world.clock.now(), readSeq: 0 }
+    chat.members.push(member)
+    return member
+  }
+
+  #open(id: string, kind: Chat['kind'], names: readonly string[]) {
+    const known = this.#chats.get(id)
+    if (known) return known
+    const chat: Chat = { id, kind, members: [], messages: [], reactions: [] }
+    for (const name of names) this.join(chat, name)
+    this.#chats.set(id, chat)
+    return chat
+  }
+}
+
+export const chatsOf = stateOf((world: World) => new Chats(world))
+
+export const memberOf = (chat: Chat, { name }: Account) =>
+  chat.members.find(({ username }) => username === name)!

@@ -1,0 +1,121 @@
+import { Decline, type Endpoints, type SignedInVisit, signedIn } from '../../core/endpoint.ts'
+import { count, digits, flag, object, oneOf, optional, ShapeError, text } from '../../core/shape.ts'
+import { type Chat, chatsOf, memberOf } from './Chats.ts'
+import { conversationRow, marksOf } from './rows.ts'
+import { sendMessage } from './send.ts'
+import { sendArgs } from './sendArgs.ts'
+
+const revocableMs = 2 * 60_000
+const place = { conv: text, seq: count }
+
+export const messagingEndpoints: Endpoints = {
+  'GET /app/im/conversations': signedIn(
+    { query: object({ private: oneOf('1'), activityVersion: oneOf('3') }) },
+    ({ account, world }) => {
+      chatsOf(world).self(account)
+      return {
+        conversations: chatsOf(world)
+          .of(account)
+          .map((chat) => conversationRow(account, chat))
+          .sort((a, b) => (b.last?.at ?? 0) - (a.last?.at ?? 0)),
+      }
+    },
+  ),
+
+  'GET /app/im/pull': signedIn(
+    { query: object({ conv: text, since: optional(digits), before: optional(digits), limit: digits }) },
+    (visit) => {
+      const { conv, since = 0, before, limit } = visit.query
+      const { messages } = chatOf(visit, conv)
+      const rows =
+        before === undefined
+          ? messages.filter(({ seq }) => seq > since).slice(0, limit)
+          : messages.filter(({ seq }) => seq < before).slice(-limit)
+      return { messages: rows, latest: messages.at(-1)?.seq ?? 0 }
+    },
+  ),
+
+  'POST /app/im/send': signedIn({ body: sendArgs }, ({ account, body, world }) => {
+    const sent = sendMessage(world, account, body)
+    if ('error' in sent) throw new Decline(404, sent.error, sent.code)
+    return sent
+  }),
+
+  'POST /app/im/read': signedIn({ body: object(place) }, (visit) => {
+    const { account, body, world } = visit
+    const chat = chatOf(visit, body.conv)
+    const member = memberOf(chat, account)
+    const marks = marksOf(account, chat)
+    if (body.seq > (chat.messages.at(-1)?.seq ?? 0))
+      throw new ShapeError(`${chat.id} has no message ${body.seq}`)
+    if (body.seq <= member.readSeq && !marks.unreadMark) return { ok: true }
+    member.readSeq = Math.max(member.readSeq, body.seq)
+    marks.unreadMark = false
+    chatsOf(world).tell(chat, 'conv')
+    return { ok: true }
+  }),
+
+  'POST /app/im/typing': signedIn({ body: object({ conv: text }) }, (visit) => {
+    const { account, body, world } = visit
+    const chat = chatOf(visit, body.conv)
+    const others = chat.members.map(({ username }) => username).filter((name) => name !== account.name)
+    chatsOf(world).tell(chat, 'typing', { from: account.name }, others)
+    return { ok: true }
+  }),
+
+  'POST /app/im/revoke': signedIn({ body: object(place) }, (visit) => {
+    const { account, body, say, world } = visit
+    const chat = chatOf(visit, body.conv)
+    const message = chat.messages.find(({ seq }) => seq === body.seq)
+    if (message?.sender !== account.name || world.clock.now() - message.at > revocableMs)
+      throw new Decline(403, say('这条消息不能撤回了', 'This message can no longer be withdrawn'))
+    delete message.quote
+    Object.assign(message, { type: 'revoked', body: '' })
+    chatsOf(world).post(chat, { sender: account.name, type: 'revoke', body: String(body.seq) })
+    return { ok: true }
+  }),
+
+  'GET /app/im/reactions': signedIn({ query: object({ conv: text }) }, (visit) => ({
+    reactions: chatOf(visit, visit.query.conv).reactions,
+  })),
+
+  /** The same reaction again takes it back. */
+  'POST /app/im/react': signedIn({ body: object({ ...place, emoji: text }) }, (visit) => {
+    const { account, body, world } = visit
+    const chat = chatOf(visit, body.conv)
+    const reaction = { seq: body.seq, emoji: body.emoji, username: account.name }
+    const isSame = (other: typeof reaction) =>
+      other.seq === reaction.seq && other.emoji === reaction.emoji && other.username === reaction.username
+    chat.reactions = chat.reactions.some(isSame)
+      ? chat.reactions.filter((other) => !isSame(other))
+      : [...chat.reactions, reaction]
+    chatsOf(world).tell(chat, 'react', { seq: body.seq })
+    return { ok: true }
+  }),
+
+  'POST /app/im/conversations/mute': signedIn({ body: object({ conv: text, muted: flag }) }, (visit) =>
+    mark(visit, { muted: visit.body.muted }),
+  ),
+  'POST /app/im/conversations/pin': signedIn({ body: object({ conv: text, pinned: flag }) }, (visit) =>
+    mark(visit, { pinned: visit.body.pinned }),
+  ),
+  'POST /app/im/conversations/mark-unread': signedIn(
+    { body: object({ conv: text, marked: flag }) },
+    (visit) => mark(visit, { unreadMark: visit.body.marked }),
+  ),
+}
+
+function mark(visit: SignedInVisit<{ conv: string }>, marks: Partial<ReturnType<typeof marksOf>>) {
+  const { account, body, world } = visit
+  const chat = chatOf(visit, body.conv)
+  Object.assign(marksOf(account, chat), marks)
+  chatsOf(world).tell(chat, 'conv', {}, [account.name])
+  return { ok: true }
+}
+
+/** A conversation in which whoever asks takes part. */
+export function chatOf({ account, say, world }: SignedInVisit, id: string): Chat {
+  const chat = chatsOf(world).find(id, account)
+  if (!chat) throw new Decline(404, say('会话不存在', 'No such conversation'), 'conversation_unknown')
+  return chat
+}

@@ -1,0 +1,182 @@
+import { Decline, type Endpoints, type SignedInVisit, signedIn } from '../../core/endpoint.ts'
+import { anyText, count, flag, listOf, object, oneOf, optional, ShapeError, text } from '../../core/shape.ts'
+import { colleaguesOf } from '../colleagues/state.ts'
+import { type Chat, chatsOf, type Group, type GroupAgent, memberOf } from './Chats.ts'
+import { chatOf } from './endpoints.ts'
+
+const dayMs = 86_400_000
+
+export const groupEndpoints: Endpoints = {
+  'GET /app/im/groups/:conv': signedIn({}, (visit) => {
+    const { id, group, members } = groupOf(visit)
+    const people = members.map(({ username, role, joinedAt }) => ({ username, role, joinedAt }))
+    return { conv: id, ...group, members: people }
+  }),
+
+  'GET /app/im/groups/:conv/reads': signedIn({}, (visit) => ({
+    reads: groupOf(visit).members.map(({ username, readSeq }) => ({ username, seq: readSeq })),
+  })),
+
+  'POST /app/im/groups': signedIn(
+    {
+      body: object({
+        title: text,
+        members: listOf(text),
+        agents: listOf(text),
+        groupKind: oneOf('personal', 'org', 'temp'),
+        orgId: optional(text),
+        dissolveDays: optional(count),
+      }),
+    },
+    (visit) => {
+      const { account, body, world } = visit
+      const { title, members, agents, groupKind, orgId, dissolveDays } = body
+      if (members.length + agents.length === 0)
+        throw new ShapeError('body names neither people nor colleagues')
+      if ((groupKind === 'org') !== (orgId !== undefined))
+        throw new ShapeError('body.orgId belongs to a group of an organisation')
+      if ((groupKind === 'temp') !== (dissolveDays !== undefined))
+        throw new ShapeError('body.dissolveDays belongs to a temporary group')
+      const chat = chatsOf(world).group([account.name, ...members.map((name) => personIn(visit, name))], {
+        title,
+        agents: agents.map((id) => agentOf(visit, id)),
+        ...(orgId && { orgId }),
+        ...(dissolveDays !== undefined && { dissolveAt: dissolveTime(visit, dissolveDays) }),
+      })
+      announceGroup(visit, chat)
+      return { conv: chat.id }
+    },
+  ),
+
+  'POST /app/im/groups/:conv/title': signedIn({ body: object({ title: text }) }, (visit) =>
+    change(visit, visit.body),
+  ),
+  'POST /app/im/groups/:conv/announcement': signedIn({ body: object({ text: anyText }) }, (visit) =>
+    change(visit, { announcement: visit.body.text }),
+  ),
+  'POST /app/im/groups/:conv/voice-auto-agent': signedIn({ body: object({ enabled: flag }) }, (visit) =>
+    change(visit, { voiceAutoAgent: visit.body.enabled }),
+  ),
+  'POST /app/im/groups/:conv/dissolve': signedIn({ body: object({ days: count }) }, (visit) => {
+    const { days } = visit.body
+    const notice = `${visit.account.name} 把群解散时间改为 ${days} 天后`
+    return change(visit, { dissolveAt: dissolveTime(visit, days) }, notice)
+  }),
+
+  'POST /app/im/groups/:conv/invite': signedIn({ body: object({ username: text }) }, (visit) => {
+    const chat = groupOf(visit)
+    const name = personIn(visit, visit.body.username)
+    if (chat.members.some(({ username }) => username === name)) return { ok: true }
+    chatsOf(visit.world).join(chat, name)
+    return announce(visit, chat, `${visit.account.name} 邀请 ${name} 加入群聊`)
+  }),
+
+  'POST /app/im/groups/:conv/kick': signedIn({ body: object({ username: text }) }, (visit) => {
+    const chat = managedGroup(visit)
+    return remove(visit, chat, visit.body.username, `${visit.body.username} 被移出群聊`)
+  }),
+
+  'POST /app/im/groups/:conv/leave': signedIn({}, (visit) =>
+    remove(visit, groupOf(visit), visit.account.name, `${visit.account.name} 退出了群聊`),
+  ),
+
+  'POST /app/im/groups/:conv/role': signedIn(
+    { body: object({ username: text, role: oneOf('admin', 'member') }) },
+    (visit) => {
+      const chat = managedGroup(visit)
+      const { username, role } = visit.body
+      memberNamed(visit, chat, username).role = role
+      return announce(visit, chat, `${username} ${role === 'admin' ? '被设为' : '被取消'}管理员`)
+    },
+  ),
+
+  'POST /app/im/groups/:conv/transfer': signedIn({ body: object({ username: text }) }, (visit) => {
+    const chat = managedGroup(visit)
+    memberOf(chat, visit.account).role = 'member'
+    memberNamed(visit, chat, visit.body.username).role = 'owner'
+    return announce(visit, chat, `群主已转让给 ${visit.body.username}`)
+  }),
+}
+
+type GroupVisit = SignedInVisit<unknown, unknown>
+
+function groupOf(visit: GroupVisit) {
+  const chat = chatOf(visit, visit.path.conv!)
+  if (!chat.group) throw new ShapeError(`${chat.id} is no group`)
+  return chat as Chat & { group: Group }
+}
+
+/** A group in which whoever asks may decide about others. */
+function managedGroup(visit: GroupVisit) {
+  const chat = groupOf(visit)
+  if (memberOf(chat, visit.account).role === 'member')
+    throw new Decline(403, visit.say('只有群主或管理员可以这样做', 'Only owners and admins can do this'))
+  return chat
+}
+
+function memberNamed({ say }: GroupVisit, { members }: Chat, name: string) {
+  const member = members.find(({ username }) => username === name)
+  if (!member) throw new Decline(404, say('群里没有这个人', 'Nobody in this group has that name'))
+  return member
+}
+
+function personIn({ say, world }: GroupVisit, name: string) {
+  const account = world.accounts.get(name.trim().toLowerCase())
+  if (!account) throw new Decline(404, say('没有这个用户', 'No such user'), 'user_unknown')
+  return account.name
+}
+
+function agentOf({ account, say }: GroupVisit, id: string): GroupAgent {
+  const colleague = account.computers.flatMap(colleaguesOf).find((candidate) => candidate.id === id)
+  if (!colleague) throw new Decline(404, say('没有这位 AI 同事', 'No such AI colleague'))
+  const { name, title, avatar } = colleague
+  return { colleagueId: id, name, title, avatar, owner: account.name }
+}
+
+function dissolveTime({ world }: GroupVisit, days: number) {
+  if (days < 1 || days > 365) throw new ShapeError('a temporary group lives for 1 to 365 days')
+  return world.clock.now() + days * dayMs
+}
+
+function change(visit: GroupVisit, fields: Partial<Group>, notice?: string) {
+  const chat = groupOf(visit)
+  Object.assign(chat.group, fields)
+  return notice ? announce(visit, chat, notice) : tellOf(visit, chat)
+}
+
+/** Somebody goes; a group whose owner has gone belongs to the next one. */
+function remove(visit: GroupVisit, chat: Chat, name: string, notice: string) {
+  const { role } = memberNamed(visit, chat, name)
+  chatsOf(visit.world).leave(chat, name)
+  chatsOf(visit.world).tell(chat, 'conv', {}, [name])
+  announce(visit, chat, notice)
+  const [heir] = chat.members
+  if (role === 'owner' && heir) {
+    heir.role = 'owner'
+    announce(visit, chat, `群主已移交给 ${heir.username}`)
+  }
+  return { ok: true }
+}
+
+function announceGroup(visit: GroupVisit, chat: Chat) {
+  const { name } = visit.account
+  const guests = chat.members.slice(1).map(({ username }) => username)
+  const { title, agents } = chat.group!
+  const invited = guests.length > 0 ? `，邀请 ${guests.join('、')} 加入` : ''
+  announce(visit, chat, `${name} 创建了群聊「${title}」${invited}`)
+  for (const agent of agents) {
+    const how = `@${agent.name} 就能让它回复（只有 ${agent.owner} 的 @ 有效）`
+    announce(visit, chat, `${name} 把电子同事「${agent.name}」拉进了群聊 —— ${how}`)
+  }
+}
+
+/** Says in the group itself what happened, in words that phones translate. */
+function announce({ account, world }: GroupVisit, chat: Chat, notice: string) {
+  chatsOf(world).post(chat, { sender: account.name, type: 'system', body: notice })
+  return { ok: true }
+}
+
+function tellOf({ world }: GroupVisit, chat: Chat) {
+  chatsOf(world).tell(chat, 'conv')
+  return { ok: true }
+}

@@ -1,0 +1,127 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Sandbox, startSandbox } from '../../server.ts'
+import { type Credentials, TestPhone } from '../../testPhone.ts'
+
+let sandbox: Sandbox
+
+beforeAll(async () => {
+  sandbox = await startSandbox({ speed: 200 })
+})
+
+afterAll(() => sandbox.close())
+
+type Phone = Awaited<ReturnType<typeof TestPhone.connect>>
+
+const connect = (given?: Credentials) => TestPhone.connect(sandbox, given)
+const signInAs = (username: string) => connect({ username, password: `sandbox-${username}` })
+
+const rows = async (phone: Phone): Promise<Record<string, unknown>[]> =>
+  (await phone.ask('GET', '/app/im/conversations?private=1&activityVersion=3')).body.conversations
+const row = async (phone: Phone, conv: string) => (await rows(phone)).find(({ id }) => id === conv)
+const pull = async (phone: Phone, conv: string): Promise<Record<string, unknown>[]> =>
+  (await phone.ask('GET', `/app/im/pull?conv=${encodeURIComponent(conv)}&since=0&limit=50`)).body.messages
+
+test('two people see the same messages, and who has read them', async () => {
+  const [writer, reader] = await Promise.all([connect(), connect()])
+  const arrival = reader.next('im')
+  const first = { id: 'message-1', to: reader.account, body: '在吗' }
+  const sent = await writer.ask('POST', '/app/im/send', first)
+  const { conv } = sent.body
+  expect(await arrival).toMatchObject({ event: 'message', conv, seq: 1, from: writer.account })
+  expect(await row(reader, conv)).toMatchObject({ peer: writer.account, unread: 1, last: { body: '在吗' } })
+  expect(await row(writer, conv)).toMatchObject({ unread: 0, peerReadSeq: 0 })
+  await reader.ask('POST', '/app/im/read', { conv, seq: 1 })
+  expect(await row(reader, conv)).toMatchObject({ unread: 0 })
+  expect(await row(writer, conv)).toMatchObject({ peerReadSeq: 1 })
+
+  const ack = reader.next('im-ack')
+  const args = { id: 'message-2', to: writer.account, body: '在' }
+  reader.send({ t: 'im-send', id: args.id, args })
+  expect(await ack).toMatchObject({ id: args.id, conv, seq: 2 })
+  expect((await reader.ask('POST', '/app/im/send', args)).body.seq).toBe(2)
+  expect(await pull(writer, conv)).toEqual(await pull(reader, conv))
+})
+
+test('a file is described by the relay, a withdrawn message leaves nothing but its place', async () => {
+  const [writer, reader] = await Promise.all([connect(), connect()])
+  const file = (await writer.ask('POST', '/app/im/upload?name=a.png', Buffer.from('picture'))).body
+  const args = { id: 'message-1', to: reader.account, type: 'file', fileId: file.id }
+  const image = { width: 30, height: 20 }
+  const { conv } = (await writer.ask('POST', '/app/im/send', { ...args, image })).body
+  const [message] = await pull(reader, conv)
+  expect(JSON.parse(String(message!.body))).toEqual({ fileId: file.id, name: 'a.png', size: 7, image })
+  await writer.ask('POST', '/app/im/revoke', { conv, seq: 1 })
+  expect(await pull(reader, conv)).toMatchObject([
+    { seq: 1, type: 'revoked', body: '' },
+    { seq: 2, type: 'revoke', body: '1' },
+  ])
+})
+
+test.each([
+  ['an id that is too short', { id: 'm1', to: 'lin', body: 'hi' }, 'must have 8 to 64'],
+  ['a direct chat by its conversation', { id: 'message-1', conv: 'd:a+b', body: 'hi' }, 'name the peer'],
+  ['neither text nor file', { id: 'message-1', to: 'lin', body: ' ' }, 'has no text'],
+  ['a file without its id', { id: 'message-1', to: 'lin', type: 'file' }, 'needs a fileId'],
+  ['a mention outside groups', { id: 'message-1', to: 'lin', body: 'hi', mentions: ['chen'] }, 'mentions'],
+])('%s is refused as a fault', async (_, args, reason) => {
+  const phone = await connect()
+  expect(await phone.ask('POST', '/app/im/send', args)).toMatchObject({ status: 400 })
+  expect(sandbox.faults(phone.account)).toMatchObject([{ what: expect.stringContaining(reason) }])
+})
+
+test('a friend reads, types and answers', async () => {
+  const phone = await connect()
+  const { conv } = (await phone.ask('POST', '/app/im/send', { id: 'message-1', to: 'lin', body: '去吗？' }))
+    .body
+  await phone.until(() => phone.frames.some(({ event, seq }) => event === 'message' && seq === 2))
+  expect(phone.frames.some(({ event, from }) => event === 'typing' && from === 'lin')).toBe(true)
+  expect(await row(phone, conv)).toMatchObject({ unread: 1, peerReadSeq: 2, last: { sender: 'lin' } })
+})
+
+test('nobody speaks for a person at whose phone somebody sits', async () => {
+  const [phone, lin] = await Promise.all([connect(), signInAs('lin')])
+  const { conv } = (await phone.ask('POST', '/app/im/send', { id: 'message-1', to: 'lin', body: '去吗？' }))
+    .body
+  await sandbox.world.clock.wait(20_000)
+  expect(await pull(lin, conv)).toHaveLength(1)
+  lin.close()
+})
+
+test('a group has members with their parts, and tells what happens in it', async () => {
+  const [owner, guest] = await Promise.all([connect(), connect()])
+  const order = { title: '露营', members: ['yuan'], agents: ['col-mia'], groupKind: 'temp', dissolveDays: 7 }
+  const { conv } = (await owner.ask('POST', '/app/im/groups', order)).body
+  const path = `/app/im/groups/${conv}`
+  expect(await guest.ask('GET', path)).toMatchObject({ status: 404 })
+  await owner.ask('POST', `${path}/invite`, { username: guest.account })
+  expect((await guest.ask('GET', path)).body).toMatchObject({
+    conv,
+    title: '露营',
+    members: [{ username: owner.account, role: 'owner' }, { username: 'yuan' }, { username: guest.account }],
+    agents: [{ colleagueId: 'col-mia', owner: owner.account }],
+    dissolveAt: expect.any(Number),
+  })
+  expect(await guest.ask('POST', `${path}/kick`, { username: 'yuan' })).toMatchObject({ status: 403 })
+
+  const args = { id: 'message-1', conv, body: `@${guest.account} 带帐篷`, mentions: [guest.account] }
+  await owner.ask('POST', '/app/im/send', args)
+  expect(await row(guest, conv)).toMatchObject({ title: '露营', atMe: true, memberCount: 3, agentCount: 1 })
+  await guest.ask('POST', `${path}/leave`, {})
+  expect(await row(guest, conv)).toBeUndefined()
+})
+
+test('the demo account starts among people', async () => {
+  const demo = await signInAs('demo')
+  const chats = await rows(demo)
+  expect(chats.map(({ kind }) => kind).sort()).toEqual([
+    'direct',
+    'direct',
+    'direct',
+    'group',
+    'group',
+    'self',
+  ])
+  expect(chats.find(({ peer }) => peer === 'lin')).toMatchObject({ unread: 1 })
+  expect((await demo.ask('GET', '/app/im/friends')).body).toMatchObject({ incoming: [{ username: 'ming' }] })
+  expect(sandbox.faults('demo')).toEqual([])
+})

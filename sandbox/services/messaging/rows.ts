@@ -1,0 +1,66 @@
+import type { Account } from '../../core/account.ts'
+import { stateOf } from '../../core/stateOf.ts'
+import { type Chat, memberOf } from './Chats.ts'
+
+interface Marks {
+  pinned: boolean
+  muted: boolean
+  unreadMark: boolean
+}
+
+const marks = stateOf((_: Account) => new Map<string, Marks>())
+
+/** What an account has set for one of its conversations. */
+export function marksOf(account: Account, { id }: Chat) {
+  const known = marks(account).get(id) ?? { pinned: false, muted: false, unreadMark: false }
+  marks(account).set(id, known)
+  return known
+}
+
+const mostFaces = 9
+
+/** The row that stands for a conversation in an account's list. */
+export function conversationRow(account: Account, chat: Chat) {
+  const { readSeq, mentionedAt = 0 } = memberOf(chat, account)
+  const shown = chat.messages.filter(({ type }) => type !== 'revoke')
+  const last = shown.at(-1)
+  const unread = shown.filter(({ seq, sender }) => seq > readSeq && sender !== account.name)
+  return {
+    id: chat.id,
+    kind: chat.kind,
+    ...marksOf(account, chat),
+    ...(chat.kind === 'self' && { system: 'file-transfer' }),
+    ...(chat.kind === 'direct' && peerFields(account, chat)),
+    ...groupFields(chat),
+    unread: unread.length,
+    atMe: mentionedAt > readSeq,
+    ...(unread[0] && { firstUnreadSeq: unread[0].seq }),
+    lastSeq: chat.messages.at(-1)?.seq ?? 0,
+    ...(last && { last }),
+  }
+}
+
+function peerFields({ name }: Account, { members }: Chat) {
+  const { username, readSeq } = members.find((member) => member.username !== name) ?? members[0]!
+  return { peer: username, peerReadSeq: readSeq }
+}
+
+function groupFields({ group, members }: Chat) {
+  if (!group) return {}
+  const { title, orgId, agents } = group
+  const faces = [
+    ...members.map(({ username }) => username),
+    ...agents.map(({ colleagueId }) => `agent:${colleagueId}`),
+  ].slice(0, mostFaces)
+  return {
+    title,
+    orgId,
+    memberCount: members.length,
+    agentCount: agents.length,
+    faces,
+    faceProfiles: Object.fromEntries(
+      agents.map(({ colleagueId, name, avatar }) => [`agent:${colleagueId}`, { name, avatar }]),
+    ),
+    facesVer: faces.join(),
+  }
+}

@@ -1,0 +1,55 @@
+import { Disk } from './Disk.ts'
+import { LocalAddresses } from './LocalAddresses.ts'
+import type { Plugin } from './plugin.ts'
+import { type Sheet, showSheet } from './systemSheet.ts'
+
+export type Platform = 'ios' | 'android'
+
+/** Brings the plug-ins of one subject, those that this phone has; `subjects/all.ts` lists them. */
+export type Subject = (phone: Phone) => Record<string, Plugin | undefined>
+
+type Listener = (event: unknown) => void
+
+/** The phone that the page plays: what all subjects share. Tests reach it as `phone`. */
+export class Phone {
+  /** Every call of the app, oldest first. */
+  readonly calls: { plugin: string; method: string; request: unknown }[] = []
+  readonly disk: Disk
+  readonly addresses = new LocalAddresses()
+  readonly #options: URLSearchParams
+  readonly #listeners = new Map<string, { event: string; listener: Listener }>()
+  #registered = 0
+
+  constructor(
+    readonly platform: Platform,
+    search: string,
+  ) {
+    this.#options = new URLSearchParams(search)
+    this.disk = new Disk(platform)
+  }
+
+  /** What the page's address says of the phone: "?shell=android&sdk=28". */
+  option = (name: string) => this.#options.get(name) ?? undefined
+
+  setOption = (name: string, value: string) => this.#options.set(name, value)
+
+  /** Settles once files and addresses of the phone can be reached. */
+  ready = () => Promise.all([this.disk.ready, this.addresses.ready])
+
+  /** Tells the app something: `emit('ApkInstaller', 'downloadProgress', { bytes })`. */
+  emit(plugin: string, event: string, data: unknown) {
+    for (const row of [...this.#listeners.values()])
+      if (row.event === `${plugin} ${event}`) row.listener(data)
+  }
+
+  listen(plugin: string, event: string, listener: Listener) {
+    const id = `listener-${++this.#registered}`
+    this.#listeners.set(id, { event: `${plugin} ${event}`, listener })
+    return id
+  }
+
+  unlisten = (id: string) => this.#listeners.delete(id)
+
+  /** Shows a sheet of the system over the app; the answer is the pressed button, or none. */
+  ask = (sheet: Sheet) => showSheet(sheet)
+}

@@ -1,0 +1,25 @@
+import type { Subject } from '../Phone.ts'
+import { app } from './app.ts'
+import { background } from './background.ts'
+import { camera } from './camera.ts'
+import { credentials } from './credentials.ts'
+import { files } from './files.ts'
+import { installedApps } from './installedApps.ts'
+import { saving } from './saving.ts'
+import { screen } from './screen.ts'
+import { sharing } from './sharing.ts'
+import { speech } from './speech.ts'
+
+/** Everything that the played phone can do, one table of plug-ins for each subject. */
+export const subjects: readonly Subject[] = [
+  app,
+  background,
+  camera,
+  credentials,
+  files,
+  installedApps,
+  saving,
+  screen,
+  sharing,
+  speech,
+]

@@ -1,0 +1,31 @@
+import { object, text } from '../../../core/shape.ts'
+import type { Subject } from '../Phone.ts'
+import { method } from '../plugin.ts'
+
+const nothing = object({})
+
+/**
+ * The life of the app. What its user would do, a test does with `phone.emit('App', 'backButton', {})` or
+ * `phone.emit('App', 'appStateChange', { isActive: false })`.
+ */
+export const app: Subject = (phone) => ({
+  App: {
+    getInfo: method(nothing, () => ({
+      id: 'org.example.pemberlo',
+      name: 'Pemberlo',
+      version: '3.2.0',
+      build: '320',
+    })),
+    getLaunchUrl: method(nothing, () => ({ url: phone.option('launchUrl') ?? '' })),
+    minimizeApp: method(nothing, () => phone.emit('App', 'appStateChange', { isActive: false })),
+    exitApp: method(nothing),
+  },
+  Browser: {
+    open: method(object({ url: text }), async ({ url }) => {
+      void phone
+        .ask({ title: 'Browser over the app', lines: [url], buttons: ['Close the browser'] })
+        .then(() => phone.emit('Browser', 'browserFinished', {}))
+    }),
+    close: method(nothing),
+  },
+})
