@@ -13,6 +13,12 @@ export default defineConfig({
         entryFileNames: 'assets/[name]-[hash].js',
         chunkFileNames: 'assets/[name]-[hash].js',
         assetFileNames: 'assets/[name]-[hash][extname]',
+        // The entry's own file is watched by the boot page; all that it needs comes in one more.
+        codeSplitting: {
+          groups: [
+            { name: 'first', tags: ['$initial'], test: (id) => !/(index\.html|entry\.tsx)$/.test(id) },
+          ],
+        },
       },
     },
   },

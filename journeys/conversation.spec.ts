@@ -105,9 +105,7 @@ test('what waited when the user stopped goes on when they say so', async ({ sign
 })
 
 test('after a reload in mid-run the answer is back and grows on', async ({ app, account }) => {
-  await app.getByRole('radio', { name: '账号密码' }).click()
-  await app.getByRole('checkbox', { name: /记住密码/ }).check()
-  await signIn(app, account)
+  await signIn(app, account, { remember: true })
   const chat = await new Conversation(app).open()
   await chat.sayFirst('长文')
   const beginning = app.getByRole('heading', { name: /小工具/ })

@@ -52,8 +52,10 @@ export const test = base.extend<Fixtures, { sandbox: Sandbox }>({
 
 export { expect }
 
-export async function signIn(page: Page, { username, password }: Account) {
+/** With `remember` the next start of the app brings the sign-in back. */
+export async function signIn(page: Page, { username, password }: Account, { remember = false } = {}) {
   await page.getByRole('radio', { name: '账号密码' }).click()
+  if (remember) await page.getByRole('checkbox', { name: /记住密码/ }).check()
   await page.getByLabel('账号', { exact: true }).fill(username)
   await page.getByLabel('密码', { exact: true }).fill(password)
   await page.getByRole('checkbox', { name: /我已阅读并同意/ }).check()
@@ -61,8 +63,8 @@ export async function signIn(page: Page, { username, password }: Account) {
   await expect(page.getByRole('navigation')).toBeVisible()
 }
 
-/** Reloads the page once the sign-in to be remembered rests in the browser's vault. */
-export async function reloadSignedIn(page: Page) {
+/** Waits until the sign-in to be remembered rests in the browser's vault, where the next page finds it. */
+export async function signInKept(page: Page) {
   const credentials = () =>
     page.evaluate(
       () =>
@@ -78,5 +80,9 @@ export async function reloadSignedIn(page: Page) {
         }),
     )
   await expect.poll(credentials).toBe(3)
+}
+
+export async function reloadSignedIn(page: Page) {
+  await signInKept(page)
   await page.reload()
 }

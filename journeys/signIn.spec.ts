@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { smsCode } from '../sandbox/sms.ts'
-import { expect, reloadSignedIn, signIn, test } from './fixture.ts'
+import { expect, reloadSignedIn, signIn, signInKept, test } from './fixture.ts'
 
 const field = (page: Page, name: string | RegExp) => page.getByRole('textbox', { name, exact: true })
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
@@ -47,9 +47,7 @@ test('a start without the relay goes on where the user is once it is back', asyn
   account,
   sandbox,
 }) => {
-  await app.getByRole('radio', { name: '账号密码' }).check()
-  await app.getByRole('checkbox', { name: /记住密码/ }).check()
-  await signIn(app, account)
+  await signIn(app, account, { remember: true })
   sandbox.control({ action: 'cut', account: account.username, ms: 3000 })
   await reloadSignedIn(app)
   const banner = app.getByText('展示的是缓存内容')
@@ -135,6 +133,28 @@ test('an account without a phone number has to bind one', async ({ app, sandbox 
   expect(sandbox.faults(account.username)).toEqual([])
 })
 
+test('a sign-out shows in every window, and the account can come back at once', async ({
+  app,
+  account,
+  sandbox,
+}) => {
+  await signIn(app, account, { remember: true })
+  await signInKept(app)
+  const other = await app.context().newPage()
+  await other.goto(sandbox.url)
+  await expect(tabs(other)).toBeVisible()
+
+  await app.bringToFront()
+  await tabs(app).getByRole('button', { name: '我的' }).click()
+  await button(app, '退出登录').click()
+  await expect(button(other, '登录并连接')).toBeVisible()
+  await expect(field(app, '密码')).toHaveValue(account.password)
+  await expect(button(app, '显示密码')).toBeHidden()
+  await signIn(app, account)
+  await reloadSignedIn(app)
+  await expect(tabs(app)).toBeVisible()
+})
+
 test('the use of AI is agreed to and withdrawn under "me"', async ({ signedIn }) => {
   await tabs(signedIn).getByRole('button', { name: '我的' }).click()
   await button(signedIn, /AI 服务提供方/).click()
@@ -147,7 +167,14 @@ test('the use of AI is agreed to and withdrawn under "me"', async ({ signedIn })
   await expect(button(signedIn, /AI 服务提供方/)).toContainText('未同意')
 })
 
-test('an account is deleted for good by its owner', async ({ signedIn, account, sandbox }) => {
+test('an account that its owner deletes leaves nothing on the phone', async ({
+  signedIn,
+  account,
+  sandbox,
+}) => {
+  await tabs(signedIn).getByRole('button', { name: '助理' }).click()
+  await expect(signedIn.getByText('我是沙盒里的模拟助理')).toBeVisible()
+  await signedIn.getByRole('textbox', { name: /发消息/ }).fill('half a thought')
   await tabs(signedIn).getByRole('button', { name: '我的' }).click()
   await button(signedIn, '注销账号').click()
   const last = button(signedIn, '永久注销')
@@ -158,6 +185,27 @@ test('an account is deleted for good by its owner', async ({ signedIn, account, 
   await expect(signedIn.getByRole('alert')).toHaveText('当前密码不对')
   await field(signedIn, '当前登录密码').fill(account.password)
   await last.click()
-  await expect(button(signedIn, '登录并连接')).toBeVisible()
+  await expect(field(signedIn, '手机号')).toBeVisible()
   expect(sandbox.world.accounts.has(account.username)).toBe(false)
+  const kept = () => signedIn.evaluate(everythingStored)
+  await expect.poll(kept).not.toContain(account.username)
+  expect(await kept()).not.toMatch(/half a thought|模拟助理/)
 })
+
+/** All that the page has stored, as one text. */
+async function everythingStored() {
+  const answer = <Value>(request: IDBRequest<Value>) =>
+    new Promise<Value>((resolve) => {
+      request.onsuccess = () => resolve(request.result)
+    })
+  const kept: unknown[] = Object.entries(localStorage)
+  for (const { name = '' } of await indexedDB.databases()) {
+    const database = await answer(indexedDB.open(name))
+    for (const store of database.objectStoreNames) {
+      const rows = database.transaction(store).objectStore(store)
+      kept.push(...(await Promise.all([answer(rows.getAllKeys()), answer(rows.getAll())])))
+    }
+    database.close()
+  }
+  return JSON.stringify(kept)
+}

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, test } from './fixture.ts'
+import { expect, signIn, test } from './fixture.ts'
 
 const panel = (page: Page) => page.getByRole('alert').filter({ hasText: '应用页面未能加载' })
 const entry = (url: URL) => /\/assets\/index-[^/]+\.js$/.test(url.pathname)
@@ -30,6 +30,54 @@ for (const [stored, shown] of [
     await expect(panel(page)).toBeHidden()
   })
 }
+
+test('a browser whose database never answers still shows the sign-in', async ({ page, sandbox }) => {
+  await page.addInitScript(() => {
+    IDBOpenDBRequest.prototype.addEventListener = () => {}
+  })
+  await page.goto(sandbox.url)
+  await expect(page.getByRole('radio', { name: '账号密码' })).toBeVisible({ timeout: 8000 })
+})
+
+test('a screen that can not be fetched says so, and the others go on', async ({ app, account }) => {
+  const screen = /\/assets\/MeTab-[^/]+\.js$/
+  await app.route(screen, (route) => route.abort())
+  await signIn(app, account)
+  const tab = (name: string) => app.getByRole('navigation').getByRole('button', { name })
+  await tab('我的').click()
+  await expect(app.getByText('页面暂时无法显示')).toBeVisible()
+  await tab('代码').click()
+  await expect(app.getByRole('heading', { name: '我的工作空间' })).toBeVisible()
+
+  await app.unroute(screen)
+  await tab('我的').click()
+  await app.getByRole('button', { name: '重试' }).click()
+  await expect(app.getByRole('heading', { name: '我的', exact: true })).toBeVisible()
+})
+
+test('a first visit asks for few files', async ({ page, sandbox }) => {
+  const asked: string[] = []
+  page.on('request', (request) => asked.push(request.url()))
+  await page.goto(sandbox.url)
+  await expect(page.getByRole('radio', { name: '账号密码' })).toBeVisible()
+  expect(asked.length).toBeLessThanOrEqual(15)
+})
+
+test('Back closes what is open, and leaves the page when nothing is', async ({ signedIn }) => {
+  const tab = signedIn.getByRole('navigation').getByRole('button', { name: '我的' })
+  await tab.click()
+  await signedIn.getByRole('button', { name: /^外观/ }).click()
+  const sheet = signedIn.getByRole('dialog', { name: '外观' })
+  await expect(sheet).toBeVisible()
+  await signedIn.evaluate(() => history.back())
+  await expect(sheet).toBeHidden()
+  await signedIn.getByRole('button', { name: /^AI 服务提供方/ }).click()
+  await signedIn.evaluate(() => history.back())
+  await expect(tab).toBeVisible()
+  await expect(signedIn.getByRole('button', { name: /^外观/ })).toBeVisible()
+  await signedIn.evaluate(() => history.back())
+  await expect(signedIn).toHaveURL('about:blank')
+})
 
 test('an app that can not be loaded offers to load the page again', async ({ page, sandbox }) => {
   const errors: string[] = []

@@ -46,9 +46,7 @@ test('without a network the app starts with what the phone has, and goes on from
   account,
   sandbox,
 }) => {
-  await app.getByRole('radio', { name: '账号密码' }).click()
-  await app.getByRole('checkbox', { name: /^记住密码/ }).check()
-  await signIn(app, account)
+  await signIn(app, account, { remember: true })
   await tab(app, '助理').click()
   const greeting = app.getByText('我是沙盒里的模拟助理')
   await expect(greeting).toBeVisible()

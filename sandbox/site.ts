@@ -26,13 +26,13 @@ export async function watchSources(server: Server) {
   })
 }
 
-/** The pages whose modules `watchSources` serves: "/" and, for example, "/kit". */
+/** The pages whose modules `watchSources` serves: "/", "/kit", and those inside the sources, "/src/media/gallery/". */
 export const sourcePages =
   (vite: ViteDevServer): MiddlewareHandler =>
   async (context, next) => {
     const { path } = context.req
-    const name = path === '/' ? 'index' : /^\/([a-z]+)$/.exec(path)?.[1]
-    const file = inProject(`${name}.html`)
+    const name = path === '/' ? 'index' : /^\/([a-z]+|src\/[\w/]+\/)$/.exec(path)?.[1]
+    const file = inProject(`${name?.replace(/\/$/, '/index')}.html`)
     if (!name || !existsSync(file)) return next()
     return context.html(await vite.transformIndexHtml(path, await readFile(file, 'utf8')))
   }

@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 
 const limits = { js: 150, css: 25 }
+const mostFiles = 15
 const html = readFileSync('dist/index.html', 'utf8')
 const entries = [...html.matchAll(/(?:src|href)="(\.\/assets\/[^"]+\.(?:js|css))"/g)].map((match) =>
   join('dist', match[1] ?? ''),
@@ -21,7 +22,7 @@ function follow(file: string) {
 }
 entries.forEach(follow)
 
-let over = false
+let over = files.size > mostFiles
 for (const kind of ['js', 'css'] as const) {
   const own = [...files].filter((file) => file.endsWith(`.${kind}`))
   const kB = own.reduce((sum, file) => sum + gzipSync(readFileSync(file)).length, 0) / 1000

@@ -39,7 +39,7 @@ const codeValidMs = 10 * 60_000
 const resendWaitMs = 60_000
 
 /** One of the texts that end in "{cause}", in the user's language. */
-export const withCause = (text: string, cause: string) => tr(text).replace('{cause}', () => cause)
+export const withCause = (text: string, cause: string) => tr(text).replace('{cause}', () => tr(cause))
 
 /** No answer arrived, so the relay may have done what was asked: the next try must be recognisable. */
 export const wasUnanswered = ({ code }: Pick<AuthFailure, 'code'>) => code === 'network' || code === 'timeout'

@@ -1,3 +1,4 @@
+import { endSignIn } from '#relay/http/login.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { fetchAccountKey } from '#relay/socket/accountKey.ts'
 import { importE2eKey } from '#relay/socket/cipher.ts'
@@ -12,6 +13,8 @@ interface TokenSignIn {
   deviceId: string
   fetcher?: typeof fetch
   storage?: StoredSession
+  /** False once the user has turned to another sign-in. */
+  wanted?: () => boolean
 }
 
 export type TokenSignInResult =
@@ -28,12 +31,17 @@ export async function finishTokenSignIn({
   deviceId,
   fetcher,
   storage = storedSession,
+  wanted = () => true,
 }: TokenSignIn): Promise<TokenSignInResult> {
   const name = normalizeAccount(username)
   if (!token || !name) return { ok: false, error }
   const bytes = escrow === false ? undefined : await fetchAccountKey(url, token, fetcher).catch(() => {})
   if (!bytes) return { ok: false, needPassword: true, username: name }
   const key = await importE2eKey(bytes)
+  if (!wanted()) {
+    endSignIn(url, token)
+    return { ok: false }
+  }
   const keyText = bytesToBase64(bytes)
   storage.password = undefined
   storage.url = url.trim()

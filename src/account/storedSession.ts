@@ -94,6 +94,13 @@ export class StoredSession {
     this.e2eKey = undefined
   }
 
+  /** For an account that is gone: not even its name stays. */
+  forgetEverything() {
+    this.forgetStoredCredentials()
+    this.rememberPassword = false
+    this.user = undefined
+  }
+
   /** This phone's name on every relay connection; made once and never changed. */
   loadDeviceId(now = Date.now()): string {
     const stored = this.store.get(remembered.device)

@@ -34,6 +34,7 @@ export function ComposerSendButton({ disabled, onPress }: ButtonProps) {
     <button
       type="button"
       className={styles.send}
+      data-once
       aria-label={tr('发送')}
       disabled={disabled}
       onMouseDown={keepFieldFocus}

@@ -78,6 +78,15 @@ test.each(editors)('%s: it grows to 140 px, then scrolls with its end in view', 
 })
 
 test.each([
+  ['', '"发消息"'],
+  ['\n', '"发消息"'],
+  ['\n\n', 'none'],
+])('an editable block with the text %j has the placeholder %s', async (text, shown) => {
+  const screen = await render(<Composer Editor={EditableBlock} text={text} />)
+  expect(getComputedStyle(screen.getByRole('textbox').element(), '::before').content).toBe(shown)
+})
+
+test.each([
   ['blocks are lines', '<div>a</div><div>b</div>', 'a\nb'],
   ['text before a block too', 'a<div>b</div>c', 'a\nb\nc'],
   ['a break at the end adds nothing', 'a<br>', 'a'],

@@ -74,7 +74,8 @@ export function EditableBlock(props: ComposerEditorProps) {
       suppressContentEditableWarning
       enterKeyHint={enterKeyHint}
       data-placeholder={placeholder}
-      data-empty={value === '' || undefined}
+      // An emptied element keeps a lone line break.
+      data-empty={value === '' || value === '\n' || undefined}
       className={styles.field}
       onInput={(event) => onDraft(event.currentTarget)}
     />

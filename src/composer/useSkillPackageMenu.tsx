@@ -36,6 +36,8 @@ interface SkillPackageMenu {
   /** Stands above the field while the menu is open. */
   panel: ReactNode
   open: boolean
+  /** Takes the row that Enter would take. */
+  pick: () => void
   /** Sees each key first; true when the composer must leave it alone. */
   onKeyDown: (event: KeyboardEvent, composing: boolean) => boolean
   /** Takes note of where the caret is, after each edit and each change of the selection. */
@@ -138,5 +140,5 @@ export function useSkillPackageMenu(options: Options): SkillPackageMenu {
       onRetry={() => setRetries(retries + 1)}
     />
   )
-  return { panel, open, onKeyDown, syncSelection }
+  return { panel, open, pick: () => choose(rows[activeIndex]), onKeyDown, syncSelection }
 }

@@ -1,43 +1,98 @@
 import { readdirSync, readFileSync } from 'node:fs'
+import { parseSync } from 'vite'
 import { expect, test } from 'vitest'
 import { EnglishTexts } from './englishTexts.ts'
 import { prepareEnglish, setLocale, tr, trAccount, trProviderSignIn } from './locale.ts'
 
-const translators = { tr, trAccount, trProviderSignIn, translate: tr }
-const call = /\b(tr|trAccount|trProviderSignIn|translate)\(\s*(['`])((?:(?!\2)[^\\$]|\\.)*)\2\s*[,)]/g
+/** Files and folders with Chinese that has no English, and why it needs none. */
+const withoutEnglish = {
+  'computers, relays and assistants write or read it': [
+    'agent/chat/sending/chooseRoute.ts',
+    'agent/mirror/legacyMirror.ts',
+    'relay/socket/RelayConnection.ts',
+    'shared/calls/taskPrompts.ts',
+    'shared/im/',
+    'shared/mail/',
+    'shared/sync/',
+    'shared/tasks/errorCleaning.ts',
+    'shared/text/aiLabels.ts',
+    'shared/transcript/',
+    'ui/SaveToNotebookButton.tsx',
+    'ui/saveToNotebook.ts',
+  ],
+  'it is a name': [
+    'i18n/locale.ts',
+    'media/audio/meeting/meetingCapture.ts',
+    'shared/calls/callVoiceCatalogue.ts',
+    'shared/calls/standardVoices.ts',
+    'shared/models/tiers.ts',
+  ],
+  'it is the same in every language': [
+    'agent/render/mapTools.ts',
+    'agent/render/reasoning/ReasoningBlock.tsx',
+    'voice/speech/speakableText.ts',
+  ],
+  'the file has English of its own, or puts the text together first': [
+    'shared/account/aiConsentTexts.ts',
+    'shared/colleagues/profile.ts',
+    'shared/notebook/saveText.ts',
+    'shared/office/',
+    'ui/wheels/',
+  ],
+}
+
+const translators: Record<string, (chinese: string) => string> = { trAccount, trProviderSignIn }
+/** Their arguments are compared, or written to the log. */
+const silent = /^(startsWith|endsWith|includes|indexOf|split|replace|RegExp|log|info|warn|error)$/
 
 const files = readdirSync('src', { recursive: true, encoding: 'utf8' }).filter(
-  (file) => /\.tsx?$/.test(file) && !/\.test\.|kitPage|gallery/.test(file),
+  (file) => /\.tsx?$/.test(file) && !/\.test\.|\/test[A-Z]|kitPage|gallery|i18n\/english/.test(file),
 )
 
-const translatedIn = (file: string) =>
-  [...readFileSync(`src/${file}`, 'utf8').matchAll(call)]
-    .map(([, name = '', , text = '']) => ({
-      name: name as keyof typeof translators,
-      chinese: text.replace(/\\(['`\\])/g, '$1').replace(/\\n/g, '\n'),
-    }))
-    .filter(({ chinese }) => /\p{Script=Han}/u.test(chinese))
+interface Node {
+  type?: string
+  value?: unknown
+  operator?: string
+  callee?: { name?: string; property?: { name?: string } }
+}
 
-test('every text that the code translates has its English', async () => {
+/** The Chinese texts in a part of a file, each with what translates it. */
+function* chineseIn(part: unknown, translate = tr): Generator<{ chinese: string; translate: typeof tr }> {
+  if (typeof part !== 'object' || part === null) return
+  const { type = '', value, operator = '', callee } = part as Node
+  const called = callee?.property?.name ?? callee?.name ?? ''
+  if (silent.test(called) || operator.startsWith('==')) return
+  const text = type === 'TemplateElement' ? (value as { cooked: string }).cooked : value
+  const isText = ['Literal', 'TemplateElement', 'JSXText'].includes(type) && typeof text === 'string'
+  if (isText && /\p{Script=Han}/u.test(text)) yield { chinese: text, translate }
+  for (const child of Object.values(part)) yield* chineseIn(child, translators[called] ?? translate)
+}
+
+const textsOf = (file: string) => [...chineseIn(parseSync(file, readFileSync(`src/${file}`, 'utf8')).program)]
+
+test('every Chinese text has its English', async () => {
   await prepareEnglish()
   setLocale('en')
-  const missing = files.flatMap((file) =>
-    translatedIn(file).flatMap(({ name, chinese }) =>
-      translators[name](chinese) === chinese ? [`${file}: ${chinese}`] : [],
-    ),
-  )
+  const exceptions = Object.values(withoutEnglish).flat()
+  const missing = files
+    .filter((file) => !exceptions.some((exception) => file.startsWith(exception)))
+    .flatMap((file) =>
+      textsOf(file).flatMap(({ chinese, translate }) =>
+        translate(chinese) === chinese ? [`${file}: ${chinese}`] : [],
+      ),
+    )
   expect(missing).toEqual([])
 })
 
 const beforeSignIn =
-  /^(account\/(login|phone)\/|shell\/(boot\/|prompts\/AddToHomeScreen)|ui\/(sheets\/Sheet\.|confirmDialog))/
+  /^(account\/(login|phone)\/|shell\/(boot\/|prompts\/AddToHomeScreen)|ui\/(sheets\/Sheet\.|confirmDialog|panes\/Fetched|kit\/EmptyState))/
 
 test('what stands before the sign-in has its English in the tables that come first', async () => {
   const english = new EnglishTexts(() => {})
   await english.loadFirst()
   const missing = files
     .filter((file) => beforeSignIn.test(file))
-    .flatMap((file) => translatedIn(file).map(({ chinese }) => chinese))
+    .flatMap((file) => textsOf(file).map(({ chinese }) => chinese))
     .filter((chinese) => english.get(chinese) === undefined)
   expect(missing).toEqual([])
 })

@@ -1,7 +1,9 @@
 import { useSyncExternalStore } from 'react'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
-import type { Translate } from '#shared/text/translate.ts'
+import { fillPlaceholders, type PlaceholderValues, type Translate } from '#shared/text/translate.ts'
 import { type EnglishTable, EnglishTexts } from './englishTexts.ts'
+
+export { fillPlaceholders }
 
 export type Locale = 'zh' | 'en'
 
@@ -59,14 +61,6 @@ export const useTr = (): Translate =>
     subscribeToTexts,
     () => translate,
     () => translate,
-  )
-
-export type PlaceholderValues = Readonly<Record<string, unknown>>
-
-/** Puts the values into "{name}"; a name without a value stays as it is. */
-export const fillPlaceholders = (text: string, values: PlaceholderValues) =>
-  text.replace(/\{(\w+)\}/g, (whole, name: string) =>
-    Object.hasOwn(values, name) ? String(values[name]) : whole,
   )
 
 const translatorOf =

@@ -4,28 +4,33 @@ import { InlineLink } from '#ui/links/InlineLink.tsx'
 import { HostDocumentContext } from './HostDocumentContext.ts'
 import styles from './markdown.module.css'
 
+interface Props {
+  href?: string
+  /** What can be read of the children. */
+  text: string
+  children: ReactNode
+}
+
 /** A link of a reply, which may lead to a file on the conversation's computer. */
-export function AssistantLink({ href, children }: { href?: string; children: ReactNode }) {
+export function AssistantLink({ href, text, children }: Props) {
   const documents = useContext(HostDocumentContext)
-  if (!href) return children
-  const file = hostFileLink(href)
-  if (file && !documents) return <span title={file.path}>{children}</span>
-  if (file) {
+  const file = href ? hostFileLink(href) : undefined
+  if (!file) {
     return (
-      <button
-        type="button"
-        className={styles.fileLink}
-        title={file.path}
-        onClick={() => documents?.openDocument(file)}
-      >
+      <InlineLink href={href} text={text}>
         {children}
-      </button>
+      </InlineLink>
     )
   }
-  if (/^https?:\/\//i.test(href)) return <InlineLink href={href}>{children}</InlineLink>
+  if (!documents) return <span title={file.path}>{children}</span>
   return (
-    <a href={href} target="_blank" rel="noreferrer">
+    <button
+      type="button"
+      className={styles.fileLink}
+      title={file.path}
+      onClick={() => documents.openDocument(file)}
+    >
       {children}
-    </a>
+    </button>
   )
 }

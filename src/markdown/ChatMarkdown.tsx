@@ -30,14 +30,14 @@ export function ChatMarkdown({ text, tokens, variant = 'bubble' }: Props) {
 function Drawn({ text, tokens, variant }: Required<Props>) {
   const drawn = drawMarkdown(parseChat(text), text, elementsOf(variant, tokens))
   return (
-    <div className={styles.markdown}>
+    <div className={`chat-scale ${styles.markdown}`}>
       <div className={styles.group}>{drawn}</div>
     </div>
   )
 }
 
 const elementsOf = (variant: Variant, tokens: readonly MentionToken[]): MarkdownElements => ({
-  link: (url, children) => drawLink(chatUrl(url), children, variant),
+  link: (url, children, text) => drawLink(chatUrl(url), children, text, variant),
   image: (_, alt) => alt || '[图片]',
   code: (code, language, isDiagram) => <CodeBlockOrDiagram lang={language} code={code} diagram={isDiagram} />,
   table: (table) => table,
@@ -46,12 +46,11 @@ const elementsOf = (variant: Variant, tokens: readonly MentionToken[]): Markdown
   hasRules: variant === 'doc',
 })
 
-function drawLink(href: string, children: ReactNode, variant: Variant) {
-  if (variant === 'bubble' || !href) return <InlineLink href={href}>{children}</InlineLink>
+function drawLink(href: string, children: ReactNode, text: string, variant: Variant) {
   return (
-    <a href={href} target="_blank" rel="noopener noreferrer">
+    <InlineLink href={href} text={text} plain={variant === 'doc'}>
       {children}
-    </a>
+    </InlineLink>
   )
 }
 

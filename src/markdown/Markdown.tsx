@@ -3,6 +3,8 @@ import { BlockSplitter } from './BlockSplitter.ts'
 import { MarkdownBoundary } from './MarkdownBoundary.tsx'
 import type { MarkdownFlavour } from './MarkdownFlavour.ts'
 import styles from './markdown.module.css'
+import { noTargets, type Targets, targetsIn } from './targets.ts'
+import { useInParts } from './useInParts.ts'
 import { useKnownHeight } from './useKnownHeight.ts'
 import { useUnhurried } from './useUnhurried.ts'
 
@@ -19,19 +21,21 @@ interface Props {
 }
 
 /** Draws block by block, so that a long text costs no more for each piece that is added than a short one. */
-export function Markdown({ text, flavour, growing = false }: Props) {
+export function Markdown({ text, flavour, growing: isWritten = false }: Props) {
   const [splitter] = useState(() => new BlockSplitter())
-  const groups = splitter.split(useUnhurried(text, growing, frameMs))
-  const definitions = growing ? '' : definitionsIn(text)
+  const shown = useInParts(useUnhurried(text, isWritten, frameMs))
+  const growing = isWritten || shown.length < text.length
+  const groups = splitter.split(shown)
+  const targets = growing ? noTargets : targetsIn(groups.flat())
   return (
-    <div className={styles.markdown}>
+    <div className={`chat-scale ${styles.markdown}`}>
       {groups.map((blocks, index) => (
         <BlockGroup
           // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only added at the end
           key={index}
           blocks={blocks}
           flavour={flavour}
-          definitions={definitions}
+          targets={targets}
           growing={growing}
           isLast={index === groups.length - 1}
         />
@@ -40,12 +44,8 @@ export function Markdown({ text, flavour, growing = false }: Props) {
   )
 }
 
-/** The targets of links that are named elsewhere in the text. */
-const definitionsIn = (text: string) =>
-  text.includes(']:') ? (text.match(/^ {0,3}\[[^\]\n]+\]:[^\n]+/gm) ?? []).join('\n\n') : ''
-
 interface BlockProps extends Required<Omit<Props, 'text'>> {
-  definitions: string
+  targets: Targets
 }
 
 const BlockGroup = memo(function BlockGroup({
@@ -83,9 +83,9 @@ const MarkdownBlock = memo(function MarkdownBlock({
   source,
   growing,
   flavour,
-  definitions,
+  targets,
 }: BlockProps & { source: string }): ReactNode {
   const wait = source.length < longFrom ? 0 : source.length / 20
   const shown = useUnhurried(source, growing, wait)
-  return growing ? flavour.drawGrowing(shown) : flavour.drawFinished(shown, definitions)
+  return growing ? flavour.drawGrowing(shown) : flavour.drawFinished(shown, targets)
 })

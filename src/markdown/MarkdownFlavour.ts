@@ -1,9 +1,10 @@
-import type { Root } from 'mdast'
 import type { ReactNode } from 'react'
 import { Recent } from '#shared/Recent.ts'
 import { drawMarkdown } from './drawMarkdown.tsx'
 import type { MarkdownElements } from './elements.ts'
+import type { Parse } from './parse.ts'
 import { readAhead } from './readAhead.ts'
+import { namesFor, noTargets, type Targets } from './targets.ts'
 
 /** How one renderer of the app reads Markdown and draws it. */
 export class MarkdownFlavour {
@@ -11,7 +12,7 @@ export class MarkdownFlavour {
   readonly #finished = new Recent<ReactNode>(600)
 
   constructor(
-    private readonly parse: (source: string) => Root,
+    private readonly parse: Parse,
     private readonly elements: MarkdownElements,
   ) {}
 
@@ -26,19 +27,13 @@ export class MarkdownFlavour {
     return drawMarkdown(root, source, this.elements, { growing: true })
   }
 
-  /** For a block that won't change; `definitions` are the targets of links that the text names elsewhere. */
-  drawFinished(source: string, definitions: string): ReactNode {
-    if (definitions && source.includes('[')) return this.#drawWith(definitions, source)
+  /** For a block that won't change; `targets` are those of links that the text names elsewhere. */
+  drawFinished(source: string, targets: Targets = noTargets): ReactNode {
+    const names = namesFor(source, targets)
+    if (names) return drawMarkdown(this.parse(source, names), source, this.elements, { targets })
     return (
       this.#finished.get(source) ??
       this.#finished.set(source, drawMarkdown(this.parse(source), source, this.elements))
     )
-  }
-
-  #drawWith(definitions: string, source: string) {
-    const own = this.parse(source).children.length
-    const whole = this.parse(`${source}\n\n${definitions}`)
-    const root = { ...whole, children: whole.children.slice(0, own) }
-    return drawMarkdown(root, source, this.elements, { definitions: whole })
   }
 }

@@ -1,9 +1,10 @@
-import type { Definition, List, ListItem, Nodes, Parents, Root, Table } from 'mdast'
+import type { List, ListItem, Nodes, Parents, Root, Table, Text } from 'mdast'
 import { createElement, Fragment, type ReactNode } from 'react'
 import { findDiagramSources } from './code/findDiagramSources.ts'
 import type { MarkdownElements } from './elements.ts'
 import { Formula } from './Formula.tsx'
 import styles from './markdown.module.css'
+import { collectTargets, type Targets } from './targets.ts'
 
 const cjk = '\\u3000-\\u30ff\\u3400-\\u9fff\\uf900-\\ufaff\\uff00-\\uffef'
 /** Chinese words that a line break parts stand without a space. */
@@ -12,11 +13,16 @@ const breakInChinese = new RegExp(`([${cjk}])\\n(?=[${cjk}])`, 'g')
 /** A block with more formulas would hold up the screen; the others are shown as they were written. */
 const mostFormulas = 300
 
+/** What no line begins with. */
+const closingMarks = /^[，。、；：！？）】》」』”’…,.;:!?)\]]+/
+const marksOf = (node: Nodes | undefined) =>
+  node?.type === 'text' ? (closingMarks.exec(node.value)?.[0] ?? '') : ''
+
 const rightToLeft = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
 
 interface Surroundings {
-  /** Where the targets of named links stand, when not in the text itself. */
-  definitions?: Root
+  /** What the text around defines. */
+  targets?: Targets
   /** More text follows. */
   growing?: boolean
 }
@@ -25,17 +31,23 @@ export function drawMarkdown(
   root: Root,
   source: string,
   elements: MarkdownElements,
-  { definitions = root, growing = false }: Surroundings = {},
+  { targets, growing = false }: Surroundings = {},
 ): ReactNode {
   const diagrams = findDiagramSources(source)
   const direction = rightToLeft.test(source) ? { dir: 'auto' } : undefined
-  const targets = new Map<string, Definition>()
-  for (const node of definitions.children) {
-    if (node.type === 'definition' && !targets.has(node.identifier)) targets.set(node.identifier, node)
-  }
+  const known = new Map(targets)
+  if (source.includes(']:')) collectTargets(root, known)
 
   let formulas = 0
-  const inside = (parent: Parents, isLink = false) => parent.children.map((child) => draw(child, isLink))
+  const inside = ({ children }: Parents, isLink = false) =>
+    children.map((child, at) => {
+      if (child.type === 'inlineMath') return drawFormula(child.value, marksOf(children[at + 1]))
+      const marks = children[at - 1]?.type === 'inlineMath' ? marksOf(child) : ''
+      return draw(
+        marks ? { ...(child as Text), value: (child as Text).value.slice(marks.length) } : child,
+        isLink,
+      )
+    })
   const blocksIn = (parent: Parents) =>
     parent.children.map((child) => {
       const drawn = draw(child)
@@ -74,8 +86,6 @@ export function drawMarkdown(
         )
       case 'math':
         return <Formula source={node.value} isBlock />
-      case 'inlineMath':
-        return ++formulas > mostFormulas ? <code>{node.value}</code> : <Formula source={node.value} />
       case 'thematicBreak':
         return elements.hasRules && <hr />
       case 'list':
@@ -83,13 +93,13 @@ export function drawMarkdown(
       case 'table':
         return elements.table(drawTable(node))
       case 'link':
-        return elements.link(node.url, fragment(inside(node, true)))
+        return elements.link(node.url, fragment(inside(node, true)), plainText(node))
       case 'image':
         return elements.image(node.url, node.alt ?? '')
       case 'linkReference':
-        return elements.link(targets.get(node.identifier)?.url ?? '', fragment(inside(node, true)))
+        return elements.link(known.get(node.identifier) ?? '', fragment(inside(node, true)), plainText(node))
       case 'imageReference':
-        return elements.image(targets.get(node.identifier)?.url ?? '', node.alt ?? '')
+        return elements.image(known.get(node.identifier) ?? '', node.alt ?? '')
       case 'footnoteReference':
         return <sup>{node.label ?? node.identifier}</sup>
       case 'footnoteDefinition':
@@ -103,6 +113,16 @@ export function drawMarkdown(
         return null
     }
   }
+
+  const drawFormula = (source: string, marks: string) =>
+    ++formulas > mostFormulas ? (
+      <>
+        <code>{source}</code>
+        {marks}
+      </>
+    ) : (
+      <Formula source={source} marks={marks} />
+    )
 
   function drawList(list: List) {
     const isSpread = list.spread || list.children.some(({ spread }) => spread)
@@ -171,4 +191,10 @@ function areNumbers(cells: readonly (Nodes | undefined)[]) {
 }
 
 const plainText = (node: Nodes): string =>
-  'value' in node ? node.value : 'children' in node ? node.children.map(plainText).join('') : ''
+  'value' in node
+    ? node.value
+    : 'children' in node
+      ? node.children.map(plainText).join('')
+      : 'alt' in node
+        ? (node.alt ?? '')
+        : ''

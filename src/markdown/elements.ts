@@ -2,7 +2,8 @@ import type { ReactNode } from 'react'
 
 /** How one place of the app draws what isn't plain text; the rest of Markdown looks the same everywhere. */
 export interface MarkdownElements {
-  link(url: string, children: ReactNode): ReactNode
+  /** `text` is what can be read of the children. */
+  link(url: string, children: ReactNode, text: string): ReactNode
   image(url: string, alt: string): ReactNode
   /** `isDiagram` for a closed block that describes a picture. */
   code(code: string, language: string | undefined, isDiagram: boolean): ReactNode

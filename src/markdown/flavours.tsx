@@ -4,17 +4,19 @@ import { AssistantCodeBlock } from './code/AssistantCodeBlock.tsx'
 import { CodeBlock } from './code/CodeBlock.tsx'
 import { MarkdownFlavour } from './MarkdownFlavour.ts'
 import { parsePlainReply, parseReply } from './parse.ts'
+import { ReplyPicture } from './ReplyPicture.tsx'
 import { ScrollingTable } from './ScrollingTable.tsx'
-import { chatUrl, replyHref } from './urls.ts'
+import { pictureUrl, replyHref } from './urls.ts'
 
 const table = (drawn: ReactNode) => <ScrollingTable>{drawn}</ScrollingTable>
 
 export const replyFlavour = new MarkdownFlavour(parseReply, {
-  link: (url, children) => <AssistantLink href={replyHref(url)}>{children}</AssistantLink>,
-  image: (url, alt) => {
-    const src = chatUrl(url)
-    return src ? <img src={src} alt={alt} loading="lazy" referrerPolicy="no-referrer" /> : alt
-  },
+  link: (url, children, text) => (
+    <AssistantLink href={replyHref(url)} text={text}>
+      {children}
+    </AssistantLink>
+  ),
+  image: (url, alt) => <ReplyPicture url={pictureUrl(url)} alt={alt} />,
   code: (code, language, isDiagram) => (
     <AssistantCodeBlock code={code} language={language} isDiagram={isDiagram} />
   ),

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { hostFileLink } from '#shared/files/hostFileLink.ts'
 import { itmsServicesUrl, splitItmsServices } from './itmsServices.ts'
 import { parseReply } from './parse.ts'
-import { replyHref } from './urls.ts'
+import { pictureUrl, replyHref } from './urls.ts'
 
 const install = (manifest: string, more = '') =>
   `itms-services://?action=download-manifest&url=${encodeURIComponent(manifest)}${more}`
@@ -63,4 +63,17 @@ test.each([
   ['  JavaScript:alert(1)', false],
   ['data:text/html,x', false],
   ['vbscript:x', false],
+  ['javascript:fetch("https://example.org")', false],
+  ['javascript:x//mailto:a@example.org', false],
 ])('%s may be followed: %s', (url, isKept) => expect(replyHref(url)).toBe(isKept ? url : ''))
+
+test.each([
+  ['https://example.org/a.png', true],
+  ['//example.org/a.png', true],
+  ['a.png', true],
+  ['/home/me/a.png', true],
+  ['C:\\me\\a.png', true],
+  ['javascript:alert(1)', false],
+  ['data:image/svg+xml,x', false],
+  ['mailto:a@example.org?x=/', false],
+])('%s is a picture: %s', (url, isKept) => expect(pictureUrl(url)).toBe(isKept ? url : ''))

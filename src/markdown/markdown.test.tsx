@@ -5,6 +5,7 @@ import { setLocale } from '#i18n/locale.ts'
 import { AssistantMarkdown, PlainAssistantMarkdown, StreamingMarkdown } from './AssistantMarkdown.tsx'
 import { ChatMarkdown } from './ChatMarkdown.tsx'
 import { HostDocumentContext } from './HostDocumentContext.ts'
+import { RelayAddressContext } from './RelayAddressContext.ts'
 
 setLocale('zh')
 
@@ -20,6 +21,51 @@ test.each([
 ])('a reply: %s', async (_, source, html) => {
   const { container } = await render(<AssistantMarkdown text={source} />)
   expect(container.querySelector('[class*="group"]')!.innerHTML).toBe(html)
+})
+
+test.each([
+  ['bold', '[**https://bank.example**](https://evil.example)', 'evil.example'],
+  ['in code', '[`www.bank.example`](https://evil.example)', 'evil.example'],
+  ['in two parts', '[https://bank.*example*](https://evil.example)', 'evil.example'],
+  ['without a scheme', '[bank.example](//evil.example)', 'bank.example (evil.example)'],
+  ['the same host', '[**example.org**](https://example.org/a)', 'example.org'],
+])('no link names a false address: %s', async (_, source, name) => {
+  await render(<AssistantMarkdown text={source} />)
+  await expect.element(page.getByRole('link')).toHaveTextContent(name)
+  await render(<ChatMarkdown text={source} tokens={[]} />)
+  await expect.element(page.getByRole('link').last()).toHaveTextContent(name)
+})
+
+test('a picture from elsewhere is fetched when somebody asks for it', async () => {
+  const own = `${location.origin}/icon.svg`
+  const { container } = await render(
+    <RelayAddressContext value="https://relay.example">
+      <AssistantMarkdown
+        text={`![](${own}) ![](https://relay.example/a.png) ![图](http://10.0.0.1/?secret=1)`}
+      />
+    </RelayAddressContext>,
+  )
+  const sources = () => [...container.querySelectorAll('img')].map(({ src }) => src)
+  expect(sources()).toEqual([own, 'https://relay.example/a.png'])
+  await page.getByRole('button', { name: '查看图片 · 10.0.0.1' }).click()
+  expect(sources()).toContain('http://10.0.0.1/?secret=1')
+})
+
+test('a picture on the computer is named', async () => {
+  const { container } = await render(<AssistantMarkdown text="![](/home/me/plot.png) ![](C:/a/b.png)" />)
+  expect(container).toHaveTextContent('plot.png b.png')
+  expect(container.querySelector('img, button')).toBeNull()
+})
+
+test('no line begins with the mark behind a formula', async () => {
+  const { container } = await render(<AssistantMarkdown text="那么我们知道 $a = b + c$，于是就有了结果。" />)
+  await vi.waitFor(() => expect(container.querySelector('.katex')).not.toBeNull())
+  expect(container).toHaveTextContent(/，于是就有了结果。$/)
+  const mark = [...container.querySelectorAll('.katex span')].find(({ textContent }) => textContent === '，')!
+  for (let width = 80; width < 300; width++) {
+    container.style.width = `${width}px`
+    expect(mark.getBoundingClientRect().left).toBeGreaterThan(container.getBoundingClientRect().left + 8)
+  }
 })
 
 test('links that are named at the end of a reply lead somewhere', async () => {
@@ -57,6 +103,18 @@ test('a diagram is code until its end has come, then a picture', async () => {
   await expect.element(dialog.getByRole('button', { name: '缩放 −' })).toBeDisabled()
   await dialog.getByRole('button', { name: '关闭' }).click()
   await expect.element(dialog).not.toBeInTheDocument()
+})
+
+test('a wide diagram opens as a whole, and can be enlarged until it is read', async () => {
+  const steps = Array.from({ length: 24 }, (_, n) => `  a${n}[step number ${n}] --> a${n + 1}`).join('\n')
+  await render(<AssistantMarkdown text={`\`\`\`mermaid\nflowchart LR\n${steps}\n\`\`\``} />)
+  await page.getByRole('button', { name: '查看大图' }).click()
+  const dialog = page.getByRole('dialog')
+  const picture = dialog.getByRole('img').element()
+  expect(picture.getBoundingClientRect().right).toBeLessThanOrEqual(window.innerWidth)
+  await expect.element(dialog.getByRole('button', { name: '缩放 −' })).toBeDisabled()
+  for (let n = 0; n < 4; n++) await dialog.getByRole('button', { name: '缩放 +' }).click()
+  expect(picture.clientWidth).toBeGreaterThan(window.innerWidth * 3)
 })
 
 test('a diagram that is refused leaves its source', async () => {

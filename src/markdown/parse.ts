@@ -6,8 +6,11 @@ import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
 import { unified } from 'unified'
 import { remarkAutolinkBoundary } from '#shared/text/autolinkBoundary.ts'
+import { longCode } from './longCode.ts'
+import { joined, listPieces } from './longLists.ts'
 import { remarkDepthLimit } from './remarkDepthLimit.ts'
 import { remarkItmsServicesLinks } from './remarkItmsServicesLinks.ts'
+import { untangled } from './tangles.ts'
 
 const syntax = unified()
   .use(remarkGfm, { singleTilde: false })
@@ -17,7 +20,25 @@ const syntax = unified()
   .data()
 
 /** Merged once: a reply that streams in is parsed many times a second. */
-const extensions = [combineExtensions(syntax.micromarkExtensions ?? [])]
+const everything = combineExtensions(syntax.micromarkExtensions ?? [])
+const blocksAlone = {
+  ...everything,
+  text: {},
+  disable: {
+    null: [
+      'attention',
+      'autolink',
+      'characterEscape',
+      'characterReference',
+      'codeText',
+      'hardBreakEscape',
+      'htmlText',
+      'labelEnd',
+      'labelStartImage',
+      'labelStartLink',
+    ],
+  },
+}
 const treeExtensions = (syntax.fromMarkdownExtensions ?? []).flat()
 const withoutAddresses = treeExtensions.map(({ transforms: _, ...rest }: TreeExtension) => rest)
 
@@ -32,23 +53,47 @@ function canCompile(pattern: string) {
   }
 }
 
-function parse(source: string): Root {
-  const needsSearch = canSearchAddresses && /@|:\/\/|www\./i.test(source)
-  const mdastExtensions = needsSearch ? treeExtensions : withoutAddresses
-  return fromMarkdown(source, { extensions, mdastExtensions })
-}
+/** The blocks of a text, with their contents as they are written. */
+export const outlineOf = (text: string): Root =>
+  untangled(text, (source) =>
+    fromMarkdown(source, { extensions: [blocksAlone], mdastExtensions: withoutAddresses }),
+  )
+
+const parse = (text: string): Root =>
+  untangled(
+    text,
+    (source) => {
+      const needsSearch = canSearchAddresses && /@|:\/\/|www\./i.test(source)
+      const mdastExtensions = needsSearch ? treeExtensions : withoutAddresses
+      return fromMarkdown(source, { extensions: [everything], mdastExtensions })
+    },
+    outlineOf,
+  )
 
 type Transform = (tree: Root, source: string) => void
 
 const endAddresses = remarkAutolinkBoundary.call({ parse })
 const linkInstalls = remarkItmsServicesLinks()
 
+/** Parts the names from the block that uses them. */
+const end = '***\n\n'
+
+/** Reads a block of a text; `names` are definitions that stand elsewhere in it. */
+export type Parse = (block: string, names?: string) => Root
+
 const parserOf =
-  (...transforms: Transform[]) =>
-  (source: string) => {
-    const tree = parse(source)
-    for (const transform of transforms) transform(tree, source)
-    return tree
+  (...transforms: Transform[]): Parse =>
+  (block, names = '') => {
+    const code = longCode(block)
+    if (code) return code
+    const trees = listPieces(block).map((piece) => {
+      const source = names ? names + end + piece : piece
+      const tree = parse(source)
+      for (const transform of transforms) transform(tree, source)
+      if (names) tree.children.splice(0, tree.children.findIndex(({ type }) => type === 'thematicBreak') + 1)
+      return tree
+    })
+    return trees.length > 1 ? joined(trees) : trees[0]!
   }
 
 export const parseReply = parserOf(endAddresses, linkInstalls)

@@ -1,4 +1,4 @@
-import { hostFileLink } from '#shared/files/hostFileLink.ts'
+import { hostFileLink, parseAbsolutePath } from '#shared/files/hostFileLink.ts'
 import { itmsServicesUrl } from './itmsServices.ts'
 
 const safeSchemes = /^(?:https?|mailto|xmpp|ircs?):/i
@@ -10,3 +10,7 @@ export const chatUrl = (url: string) => itmsServicesUrl(url) ?? safeUrl(url)
 
 /** Links of a reply may also lead to a file on the computer. */
 export const replyHref = (url: string) => (hostFileLink(url) ? url : chatUrl(url))
+
+/** Pictures lie on the web, or on the computer, where their path names them. */
+export const pictureUrl = (url: string) =>
+  parseAbsolutePath(url) || /^(?:https?:|[^:]*$|[^:]*[/?#])/i.test(url) ? url : ''

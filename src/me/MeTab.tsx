@@ -17,10 +17,12 @@ import styles from './MeTab.module.css'
 interface Props {
   ctl: MultiNodeController
   onSignOut: () => void
+  /** The account is gone for good. */
+  onDeleted: () => void
 }
 
 /** The user's account, with everything that can be set. A page opens over the list or, with room, beside it. */
-export function MeTab({ ctl, onSignOut }: Props) {
+export function MeTab({ ctl, onSignOut, onDeleted }: Props) {
   const tr = useTr()
   const wide = useWideLayout()
   const split = useSplitLeftWidth()
@@ -43,7 +45,7 @@ export function MeTab({ ctl, onSignOut }: Props) {
             ctl={ctl}
             titled={false}
             onCancel={close}
-            onDeleted={onSignOut}
+            onDeleted={onDeleted}
             onRelogin={onSignOut}
           />
         </MeSubpage>

@@ -1,4 +1,5 @@
-import { isAndroid, isNativeApp } from './native.ts'
+import { onBrowserBack } from './browserBack.ts'
+import { isAndroid, isNativeApp, isWebBuild } from './native.ts'
 
 /** The module, not the plug-in itself: a promise takes a plug-in's proxy for another promise. */
 const app = () => import('@capacitor/app')
@@ -33,13 +34,18 @@ export function onPageSeen(listener: () => void) {
   }
 }
 
-/** Calls back for Android's Back button; the app stays open whatever the listener does. */
-export function onHardwareBack(listener: () => void) {
+/**
+ * Hands over each Back of the system: Android's button, or that of a plain browser. What the app doesn't take sends
+ * Android's app to the background, where it stays open, and leaves the page in a browser.
+ */
+export function onSystemBack(isTaken: () => boolean) {
+  if (isWebBuild) return onBrowserBack(isTaken)
   if (!isAndroid) return () => {}
-  return stoppable(app().then(({ App }) => App.addListener('backButton', listener)))
+  const minimize = async () => (await app()).App.minimizeApp()
+  return stoppable(
+    app().then(({ App }) => App.addListener('backButton', () => void (isTaken() || minimize()))),
+  )
 }
-
-export const minimizeApp = async () => (await app()).App.minimizeApp()
 
 export const exitApp = async () => (await app()).App.exitApp().catch(() => {})
 

@@ -19,5 +19,17 @@ export const systemClock: Clock = {
   },
 }
 
+/** Never jumps, as the time of day may: for measuring how long something takes. */
+export const monotonicClock: Clock = { ...systemClock, now: () => performance.now() }
+
 export const sleep = (ms: number, clock: Clock = systemClock) =>
   new Promise<void>((resolve) => clock.after(ms, resolve))
+
+/** The action's result, or the other value when it takes longer. */
+export async function inTime<T>(clock: Clock, ms: number, action: Promise<T>, otherwise: T): Promise<T> {
+  let disarm = () => {}
+  const timeout = new Promise<T>((resolve) => {
+    disarm = clock.after(ms, () => resolve(otherwise))
+  })
+  return Promise.race([action, timeout]).finally(disarm)
+}

@@ -40,3 +40,19 @@ test('a vault that fails leaves the credentials in memory', async () => {
   await store.flushed()
   expect(store.get('token')).toBe('a')
 })
+
+test('a vault that answers late brings nothing back that has changed since', async () => {
+  let answer = (_: Record<string, string>) => {}
+  const load = () =>
+    new Promise<Record<string, string>>((resolve) => {
+      answer = resolve
+    })
+  const store = new CredentialStore(async () => ({ load, set: async () => {}, remove: async () => {} }))
+  const loading = store.load()
+  await Promise.resolve()
+  store.set('token', 'new')
+  store.remove('password')
+  answer({ token: 'old', password: 'old', key: 'kept' })
+  await loading
+  expect(['token', 'password', 'key'].map(store.get)).toEqual(['new', undefined, 'kept'])
+})

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { AccountAccess, ControllerAdapters } from './adapters.ts'
+import { CloudRpcTransport } from './cloud/transport.ts'
 import { Controller } from './controller.ts'
 import { isLinkDownError } from './errors.ts'
 import { computer, ScriptedRelay } from './scriptedRelay.ts'
@@ -56,7 +57,7 @@ test('rows without a device and lists that are none leave no broken computer', (
   relay.greet(computer('mac'), { name: 'nameless' } as never, { device: 'bare' } as never)
   expect(ctl.hosts.map(({ name, online }) => [name, online])).toEqual([
     ['mac', true],
-    ['bare', false],
+    ['', false],
   ])
   relay.socket.deliver({ t: 'hosts', hosts: 'none' })
   expect(ctl.hosts).toEqual([])
@@ -103,19 +104,44 @@ test('a phone that waits for approval is pending, then online or denied', () => 
   expect(seen).toEqual(['pending', 'online', 'denied'])
 })
 
-test('the next user sees nothing of the one before', async () => {
+const cloudIdentity = {
+  kind: 'cloud-nimbra',
+  workspaceId: '0b6c2f1e-5d3a-4c7b-9e21-8f4a6d2c1b90',
+  hostDeviceId: 'cloud-0b6c2f1e-5d3a-4c7b-9e21-8f4a6d2c1b90',
+  generation: 1,
+} as const
+
+/** Lets the controller reach an assistant in the cloud that never says anything. */
+const registerCloud = () =>
+  ctl.registerCloudTarget(cloudIdentity, new CloudRpcTransport(cloudIdentity, () => new Promise(() => {})))
+
+test.each([
+  ['signed out', () => ctl.close(), ''],
+  ['was followed by another', () => signIn('Bob'), 'bob'],
+])('nothing is left of a user who %s', async (_, leave, name) => {
   signIn()
   relay.greet(computer('mac'))
-  ctl.balance = 12
+  registerCloud()
   ctl.host = 'mac'
-  ctl.close()
-  expect(ctl).toMatchObject({ status: 'disconnected', hosts: [], host: undefined, account: '', balance: 0 })
-  signIn()
-  relay.greet()
   ctl.balance = 12
-  signIn('Bob')
-  expect(ctl).toMatchObject({ username: 'bob', account: '', balance: 0 })
-  expect(ctl.accountName()).toBe('bob')
+  ctl.identity = { bindRequired: true } as typeof ctl.identity
+  ctl.authMethods = { hasPassword: true } as typeof ctl.authMethods
+  leave()
+  expect(ctl).toMatchObject({ hosts: [], hostsSeen: false, host: undefined, account: '', balance: 0 })
+  expect([ctl.identity, ctl.authMethods, ctl.cloudAssistTargets]).toEqual([undefined, undefined, []])
+  if (name) expect([ctl.username, ctl.accountName()]).toEqual([name, name])
+})
+
+test.each([
+  ['a renewed token', () => ctl.setToken('newer')],
+  ['a sign-in with another token', () => ctl.connectWithKey(url, 'newer', 'ann', relay.key, 'phone')],
+  ['another relay', () => ctl.switchRelay('wss://other.example.org')],
+])('%s ends the sessions in the cloud that the old one opened', (_, change) => {
+  signIn()
+  registerCloud()
+  expect(ctl.cloudAssistTargets).toHaveLength(1)
+  change()
+  expect(ctl.cloudAssistTargets).toEqual([])
 })
 
 test('what one user left in the outbox is never sent for the next', async () => {
@@ -172,6 +198,42 @@ test('renaming and forgetting a computer shows at once', () => {
     { t: 'rename-host', device: 'mac', name: 'x'.repeat(64) },
     { t: 'forget-host', device: 'pc' },
   ])
+})
+
+test('a name given without a link reaches the relay once it listens, and shows meanwhile', async () => {
+  signIn()
+  relay.greet(computer('mac'), computer('pc'))
+  relay.socket.cut()
+  ctl.renameHost('mac', 'Studio')
+  ctl.forgetHost('pc')
+  const names = () => ctl.hosts.map(({ name }) => name)
+  await relay.clock.advance(1000)
+  // A socket that dies before the greeting brings nothing.
+  relay.socket.open()
+  relay.socket.cut()
+  expect(relay.socket.sent).toEqual([])
+  await relay.clock.advance(1000)
+  relay.greet(computer('mac'), computer('pc'))
+  relay.socket.deliver({ t: 'hosts', hosts: [computer('mac'), computer('pc')] })
+  expect(names()).toEqual(['Studio'])
+  expect(relay.socket.sent).toEqual([
+    { t: 'rename-host', device: 'mac', name: 'Studio' },
+    { t: 'forget-host', device: 'pc' },
+  ])
+
+  // From here on the relay's list counts again.
+  relay.socket.deliver({ t: 'hosts', hosts: [computer('mac', { name: 'Studio' })] })
+  relay.socket.deliver({ t: 'hosts', hosts: [computer('mac', { name: 'Atelier' }), computer('pc')] })
+  expect(names()).toEqual(['Atelier', 'pc'])
+})
+
+test('a relay that keeps to its own name for a computer is believed after a while', async () => {
+  signIn()
+  relay.greet(computer('mac'))
+  ctl.renameHost('mac', 'Studio')
+  await relay.clock.advance(10_001)
+  relay.socket.deliver({ t: 'hosts', hosts: [computer('mac')] })
+  expect(ctl.hosts.map(({ name }) => name)).toEqual(['mac'])
 })
 
 test('other parts of the app find the relay through the connection', () => {

@@ -6,6 +6,7 @@ import { bytesToBase64 } from '#shared/text/base64.ts'
 import { type ControllerAdapters, type FriendRemoteLink, withDefaults } from './adapters.ts'
 import { CloudTargets } from './cloud/targets.ts'
 import { RelayLinkError } from './errors.ts'
+import { HostEdits } from './hosts/HostEdits.ts'
 import { HostTargets } from './hosts/HostTargets.ts'
 import { TaskLists } from './hosts/TaskLists.ts'
 import { relaySocketBase, relaySocketUrl } from './http/addresses.ts'
@@ -25,8 +26,6 @@ import { ImSends } from './socket/ImSends.ts'
 import { PendingCommands } from './socket/PendingCommands.ts'
 import { RelayConnection, type RelayStatus } from './socket/RelayConnection.ts'
 import { createStateParts } from './stateParts.ts'
-
-const hostNameMaxLength = 64
 
 /**
  * The client of one relay: it signs in, keeps the socket, knows the user's computers and reaches them encrypted
@@ -81,6 +80,7 @@ export class Controller extends DelegatingController implements ControllerLink {
   readonly pending: PendingCommands
   readonly #dispatch: FrameDispatch
   readonly #friendRemote: FriendRemoteLink | undefined
+  readonly #hostEdits: HostEdits
   #connectEpoch = 0
   #selectedHost: string | undefined
   #hintsProvider: (() => ClientHints) | undefined
@@ -101,6 +101,7 @@ export class Controller extends DelegatingController implements ControllerLink {
       lost: () => this.#failPending('连接已断开'),
       status: (status, previous) => this.#statusChanged(status, previous),
     })
+    this.#hostEdits = new HostEdits((frame) => connection.sendNow(frame), clock)
     this.pending = new PendingCommands((frame) => connection.evictQueued(frame), clock)
     const targets = new HostTargets(this)
     const notices = new HostNotices(this, clock)
@@ -199,6 +200,11 @@ export class Controller extends DelegatingController implements ControllerLink {
     this.parts.connection.resume()
   }
 
+  /** Makes sure that the link is alive, for somebody waits in vain for an answer. */
+  checkLink() {
+    this.parts.connection.check()
+  }
+
   /** Gives every run its full time again, after the app was suspended. */
   rearmRuns() {
     this.pending.rearm()
@@ -215,9 +221,6 @@ export class Controller extends DelegatingController implements ControllerLink {
     this.parts.hosted.cancelHostedFetch()
     this.conn = undefined
     this.key = undefined
-    this.hosts = []
-    this.hostsSeen = false
-    this.host = undefined
     this.parts.hosted.clearHostedCatalog()
     this.#forgetAccount()
     this.parts.connection.close()
@@ -226,11 +229,15 @@ export class Controller extends DelegatingController implements ControllerLink {
 
   /** What was learnt of one user must not be shown to the next. */
   #forgetAccount() {
+    this.hosts = []
+    this.hostsSeen = false
+    this.host = undefined
     this.account = ''
     this.balance = 0
     this.identity = undefined
     this.authMethods = undefined
     this.#mailDirectory = undefined
+    this.#hostEdits.clear()
   }
 
   #dispatchLink = (): DispatchLink => ({
@@ -239,7 +246,8 @@ export class Controller extends DelegatingController implements ControllerLink {
       this.account = account
     },
     hostsChanged: (hosts) => {
-      this.hosts = this.hasSelfIds() ? hosts.filter(({ device }) => !this.isSelfDevice(device)) : hosts
+      const others = this.hasSelfIds() ? hosts.filter(({ device }) => !this.isSelfDevice(device)) : hosts
+      this.hosts = this.#hostEdits.settle(others)
       this.hostsSeen = true
       this.parts.connection.greeted()
       this.parts.notices.reconcileNoticeSubscriptions()
@@ -273,6 +281,7 @@ export class Controller extends DelegatingController implements ControllerLink {
   #socketOpening() {
     this.#friendRemote?.close()
     this.hostsSeen = false
+    this.#hostEdits.socketChanged()
     this.parts.notices.forgetSubscriptions()
     this.parts.notices.startNoticeRenewal()
   }
@@ -304,17 +313,21 @@ export class Controller extends DelegatingController implements ControllerLink {
   }
 
   renameHost(device: string, name: string) {
-    const shown = name.trim().slice(0, hostNameMaxLength)
-    if (!shown) return
-    this.send({ t: 'rename-host', device, name: shown })
-    this.hosts = this.hosts.map((row) => (row.device === device ? { ...row, name: shown } : row))
-    this.changed()
+    this.#hostEdits.rename(device, name)
+    this.#showHostEdits()
   }
 
   forgetHost(device: string) {
-    this.send({ t: 'forget-host', device })
-    this.hosts = this.hosts.filter((row) => row.device !== device)
+    this.#hostEdits.forget(device)
     if (this.host === device) this.host = undefined
+    this.#showHostEdits()
+  }
+
+  #showHostEdits() {
+    if (this.status === 'online') this.#hostEdits.tell()
+    const hosts = this.#hostEdits.apply(this.hosts)
+    if (hosts === this.hosts) return
+    this.hosts = hosts
     this.changed()
   }
 

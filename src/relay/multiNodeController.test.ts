@@ -67,6 +67,36 @@ describe('regions', () => {
     await expect(ctl.command('skills.storeCatalog', {}, undefined, 'old')).rejects.toThrow('所选电脑已离线')
   })
 
+  test('a selected computer that moves to the other region has to be selected there', async () => {
+    connect()
+    greet(cnUrl, computer('laptop'))
+    greet(intlUrl)
+    ctl.selectHost('laptop')
+    expect(ctl.host).toBe('laptop')
+    socketOf(cnUrl).deliver({ t: 'hosts', hosts: [computer('laptop', { online: false })] })
+    socketOf(intlUrl).deliver({ t: 'hosts', hosts: [computer('laptop')] })
+    expect(ctl.host).toBeUndefined()
+
+    const runs: unknown[] = []
+    ctl.onRun((notice) => runs.push(notice.runId))
+    ctl.selectHost('laptop')
+    expect(ctl.host).toBe('laptop')
+    const payload = await relay.seal({ id: '__run__', event: { kind: 'start', runId: 'r1', sessionId: 's' } })
+    socketOf(intlUrl).deliver({ t: 'from-host', host: 'laptop', payload })
+    await vi.waitFor(() => expect(runs).toEqual(['r1']))
+  })
+
+  test('a computer is within reach only over its own region', () => {
+    connect()
+    greet(intlUrl)
+    expect(ctl.status).toBe('online')
+    expect(ctl.reachOf('laptop')).toBe('no link')
+    greet(cnUrl, computer('laptop'), computer('old', { online: false }))
+    expect(['laptop', 'old'].map((device) => ctl.reachOf(device))).toEqual(['there', 'away'])
+    socketOf(cnUrl).cut()
+    expect(ctl.reachOf('laptop')).toBe('no link')
+  })
+
   test('one status for all, told when it changes', () => {
     connect()
     const told: string[] = []

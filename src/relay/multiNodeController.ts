@@ -1,6 +1,7 @@
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
+import { quietly } from '#shared/Listeners.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
 import type { ControllerAdapters } from './adapters.ts'
 import { Changes } from './changes.ts'
@@ -24,14 +25,15 @@ const preferenceKey = 'tovra.node'
 const isCloudHost = (device: string | undefined) => device?.startsWith('cloud-') === true
 const nodeIdOf = (value: string | undefined) => relayNodes.find((node) => node.id === value)?.id
 
+/** "away": the relay lists the host as offline. "no link": the phone itself has no connection to that relay. */
+export type HostReach = 'there' | 'away' | 'no link'
+
 /** What changes in the life of the app-wide controller; its scoped views share it. */
 interface NodeState {
   primaryId: RelayNodeId
   preference: RelayNodeId | undefined
   hostNode: ReadonlyMap<string, RelayNodeId>
   selectedHost: string | undefined
-  /** The generation of the selected cloud host when it was selected. */
-  selectedGeneration: number | undefined
   connectEpoch: number
   keyText: string | undefined
   onChange: (() => void) | undefined
@@ -64,7 +66,6 @@ export class MultiNodeController extends ForwardingController {
       preference,
       hostNode: new Map(),
       selectedHost: undefined,
-      selectedGeneration: undefined,
       connectEpoch: 0,
       keyText: undefined,
       onChange: undefined,
@@ -232,7 +233,7 @@ export class MultiNodeController extends ForwardingController {
   setPrimary(node: RelayNodeId) {
     if (!this.children.has(node) || node === this.state.primaryId) return
     this.state.primaryId = node
-    for (const listener of [...this.primaryListeners]) listener(node)
+    for (const listener of [...this.primaryListeners]) quietly(() => listener(node))
     this.changed()
   }
 
@@ -266,19 +267,37 @@ export class MultiNodeController extends ForwardingController {
     return online.length ? online.every((controller) => controller.hostsSeen) : this.primary.hostsSeen
   }
 
-  /** The selected host; a cloud host that was replaced since is none. */
+  /** The selected host; none once it went, was replaced or moved to another region, until it is selected anew. */
   get host(): string | undefined {
-    const { selectedHost, selectedGeneration } = this.state
-    if (!selectedHost || !isCloudHost(selectedHost)) return selectedHost
-    return this.moduleIdentity(selectedHost)?.generation === selectedGeneration ? selectedHost : undefined
+    const { selectedHost } = this.state
+    if (!selectedHost) return undefined
+    const owner = isCloudHost(selectedHost) ? this.cloud.moduleClient : this.owner(selectedHost)
+    return owner?.host === selectedHost ? selectedHost : undefined
   }
 
   set host(device: string | undefined) {
-    this.state.selectedGeneration =
-      device && isCloudHost(device) ? this.moduleIdentity(device)?.generation : undefined
-    this.state.selectedHost = device
     const owner = device ? this.owner(device) : undefined
-    for (const controller of this.regions()) controller.host = controller === owner ? device : undefined
+    this.state.selectedHost = device
+    const { moduleClient } = this.cloud
+    for (const controller of [...this.regions(), ...(moduleClient ? [moduleClient] : [])]) {
+      controller.host = controller === owner ? device : undefined
+    }
+  }
+
+  /** Whether a command to the host would arrive now, as far as this phone can tell. */
+  reachOf(device: string): HostReach {
+    if (isCloudHost(device)) {
+      const isRegistered = this.moduleIdentity(device) ?? this.cloud.assistant(device)
+      return isRegistered && this.boundCloudCurrent ? 'there' : 'away'
+    }
+    const { status, hosts } = this.owner(device)
+    if (status !== 'online') return 'no link'
+    return hosts.some((row) => row.device === device && !row.online) ? 'away' : 'there'
+  }
+
+  /** Makes sure that the link to a computer is alive, for it doesn't answer. */
+  checkLinkTo(device: string) {
+    if (!isCloudHost(device)) this.owner(device).checkLink()
   }
 
   selectHost(device: string) {

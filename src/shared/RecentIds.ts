@@ -1,15 +1,15 @@
-const most = 128
-
 /** The ids that were added last. */
 export class RecentIds {
   readonly #ids = new Set<string>()
+
+  constructor(private readonly most = 128) {}
 
   has = (id: string) => this.#ids.has(id)
 
   add(id: string) {
     this.#ids.add(id)
     const [oldest] = this.#ids
-    if (this.#ids.size > most && oldest !== undefined) this.#ids.delete(oldest)
+    if (this.#ids.size > this.most && oldest !== undefined) this.#ids.delete(oldest)
   }
 
   delete(id: string) {

@@ -15,3 +15,13 @@ test('what an earlier version left in the small store moves over, and never come
   small.set('a', 'old copy')
   expect(await createOutboxStorage(small).get('a')).toBeUndefined()
 })
+
+test('what belongs to one account goes together, wherever it lies', async () => {
+  const small = memoryKeyValue({ 'a.old': '1', other: '2' })
+  const outbox = createOutboxStorage(small)
+  await outbox.set('a.new', '3')
+  await outbox.set('b.new', '4')
+  await outbox.removeAll((key) => key.startsWith('a.'))
+  expect(small.keys()).toEqual(['other'])
+  expect([await outbox.get('a.new'), await outbox.get('b.new')]).toEqual([undefined, '4'])
+})

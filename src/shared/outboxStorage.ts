@@ -8,6 +8,8 @@ export interface OutboxStorage {
   get(key: string): Promise<string | undefined>
   set(key: string, value: string): Promise<void>
   remove(key: string): Promise<void>
+  /** Removes every text whose key is one of those. */
+  removeAll(isOne: (key: string) => boolean): Promise<void>
 }
 
 interface Schema extends DBSchema {
@@ -38,6 +40,15 @@ export function createOutboxStorage(small: KeyValueStore): OutboxStorage {
     set: (key, value) => inTurn(() => write(key, value)),
     // The empty mark keeps an old copy in the small store from coming back.
     remove: (key) => inTurn(() => write(key, null)),
+    removeAll: (isOne) =>
+      inTurn(async () => {
+        const database = await open()
+        const keys = new Set([...(await database.getAllKeys(storeName)), ...small.keys()])
+        for (const key of [...keys].filter(isOne)) {
+          await database.delete(storeName, key)
+          small.remove(key)
+        }
+      }),
   }
 }
 
@@ -47,6 +58,9 @@ const overKeyValue = (store: KeyValueStore): OutboxStorage => ({
     if (!store.set(key, value)) throw new Error('Outbox storage unavailable')
   },
   remove: async (key) => store.remove(key),
+  async removeAll(isOne) {
+    for (const key of store.keys().filter(isOne)) store.remove(key)
+  },
 })
 
 export const outboxStorage = createOutboxStorage(keyValue)

@@ -7,6 +7,7 @@ import { watchLegacyTheme } from '#ui/theme/themes.ts'
 import { needsLaunchConsent } from './boot/launchConsent.ts'
 import { CenterNotice } from './session/CenterNotice.tsx'
 import { FirstSignIn } from './session/FirstSignIn.tsx'
+import { signOutNotes } from './session/forgetAccount.ts'
 import { usePageMachinery } from './usePageMachinery.ts'
 
 const loadShell = () => import('./session/SessionShell.tsx')
@@ -26,6 +27,7 @@ export function AppRoot() {
   const [agreed, setAgreed] = useState(() => !needsLaunchConsent())
   const [signedIn, setSignedIn] = useState(remembered)
   useEffect(() => watchLegacyTheme(), [])
+  useEffect(() => signOutNotes.resume(), [])
   useEffect(() => {
     if (agreed) void deviceHints.loadStorefrontCountry()
   }, [agreed])

@@ -4,6 +4,7 @@ import '#ui/theme/base.css'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { firstTextsReady } from '#i18n/locale.ts'
+import { inTime, systemClock } from '#platform/clock.ts'
 import { credentialStore } from '#platform/credentialStore.ts'
 import { nativePlatform } from '#platform/native.ts'
 import { AppRoot } from './AppRoot.tsx'
@@ -15,8 +16,15 @@ if (nativePlatform) document.documentElement.classList.add(`${nativePlatform}-na
 const root = document.getElementById('root')
 if (root) {
   speakUsersLanguage()
-  await Promise.all([credentialStore.load(), firstTextsReady()])
-  createRoot(root).render(
+  // A browser's database may never answer, and the texts may never arrive.
+  await inTime<unknown>(
+    systemClock,
+    4000,
+    Promise.all([credentialStore.load(), firstTextsReady()]),
+    undefined,
+  )
+  // The boundary reports what it catches, in one line.
+  createRoot(root, { onCaughtError: () => {} }).render(
     <StrictMode>
       <RenderErrorBoundary>
         <AppRoot />

@@ -1,7 +1,8 @@
 import { useEffect } from 'react'
-import { minimizeApp, onHardwareBack } from '#platform/appLifecycle.ts'
+import { onSystemBack } from '#platform/appLifecycle.ts'
 import { isIos } from '#platform/native.ts'
 import { dispatchBack } from '#ui/back.ts'
+import { installDoubleTapGuard } from '#ui/gestures/doubleTaps.ts'
 import { installIosEdgeGestureBridge } from '#ui/gestures/edgeClaim.ts'
 import { installIosTapRescue } from '#ui/gestures/tapRescue.ts'
 import { useOverlayHaptics } from '#ui/haptics.ts'
@@ -13,13 +14,8 @@ export function usePageMachinery() {
   useEffect(() => trackKeyboardViewport(window.visualViewport), [])
   useEffect(() => keepFocusedFieldVisible(window.visualViewport), [])
   useOverlayHaptics()
-  useEffect(
-    () =>
-      onHardwareBack(() => {
-        if (!dispatchBack()) void minimizeApp()
-      }),
-    [],
-  )
+  useEffect(() => onSystemBack(dispatchBack), [])
+  useEffect(() => installDoubleTapGuard(), [])
   useEffect(() => installIosEdgeGestureBridge(), [])
   useEffect(() => (isIos ? installIosTapRescue(document) : undefined), [])
 }

@@ -28,6 +28,16 @@ test('a handler that leaves while it is asked hides none of the others', () => {
   below()
 })
 
+test('a handler that goes leaves those above it in place', () => {
+  const lower = pushBackHandler(() => false)
+  const heard: string[] = []
+  const upper = pushBackHandler(() => heard.push('upper') > 0)
+  lower()
+  expect(dispatchBack()).toBe(true)
+  expect(heard).toEqual(['upper'])
+  upper()
+})
+
 test('removing takes out the latest push of that handler, once for each', () => {
   let asked = 0
   const twice = () => {

@@ -66,7 +66,7 @@ export function ConfirmCard({ options, settle }: CardProps) {
   const { title, message, confirmText, cancelText, hideCancel, danger } = options
   const cancelFirst = danger && !hideCancel
   return (
-    <div className={styles.backdrop} {...useTapBeside(refuse)}>
+    <div className={`model-backdrop ${styles.backdrop}`} {...useTapBeside(refuse)}>
       <div
         ref={card}
         role="alertdialog"

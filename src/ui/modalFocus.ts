@@ -1,4 +1,5 @@
 import { type RefObject, useEffectEvent, useLayoutEffect } from 'react'
+import { isDisplayed } from './isDisplayed.ts'
 
 const controls = [
   'a[href]',
@@ -12,7 +13,7 @@ const controls = [
 
 const tabStops = (container: HTMLElement) =>
   [...container.querySelectorAll<HTMLElement>(controls)].filter(
-    (element) => element.tabIndex >= 0 && element.getClientRects().length > 0,
+    (element) => element.tabIndex >= 0 && isDisplayed(element),
   )
 
 /**

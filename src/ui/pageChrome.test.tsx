@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { dispatchBack } from './back.ts'
+import { confirmDialog } from './confirmDialog.tsx'
 import { trackBottomChrome, trackTopChrome } from './pageChrome.ts'
 import { setStatusBarChrome } from './theme/statusBar.ts'
 
@@ -41,6 +43,22 @@ test('the system bars follow what stands at the edges of the screen', async () =
   await expect.poll(() => bars().at(-1)).toEqual([false, false])
   sheet.remove()
   await expect.poll(() => bars().at(-1)).toEqual([false, true])
+})
+
+test('a question over the page changes nothing', async () => {
+  const screen = await render(
+    <nav className="tabbar" style={{ position: 'fixed', inset: 'auto 0 0', height: 56 }} />,
+  )
+  undo.push(trackBottomChrome(screen.container.querySelector('nav')!))
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  vi.mocked(setStatusBarChrome).mockClear()
+  const asked = confirmDialog({ message: '删除？' })
+  const dialog = screen.getByRole('alertdialog')
+  await expect.element(dialog).toBeVisible()
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  dispatchBack()
+  await asked
+  expect(bars()).toEqual([])
 })
 
 test('a modal dialog in the middle leaves them as they are', async () => {

@@ -30,6 +30,16 @@ test('toasts lie on top of each other and go one by one', () => {
   expect(texts()).toEqual([])
 })
 
+test('a chat’s dock stays in sight below them', () => {
+  const dock = document.createElement('div')
+  dock.className = 'agent-chat-dock'
+  dock.style.height = '230px'
+  document.body.append(dock)
+  showToast('一')
+  expect(innerHeight - shown()[0]!.getBoundingClientRect().bottom).toBe(230)
+  dock.remove()
+})
+
 test('a long text stays on one line within the screen', () => {
   showToast('很长的提示'.repeat(30))
   const { width, height } = shown()[0]!.getBoundingClientRect()

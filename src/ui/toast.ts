@@ -1,21 +1,30 @@
 import { tr } from '#i18n/locale.ts'
+import { standAboveDock } from './aboveDock.ts'
 import { iconPaths } from './iconPaths.ts'
 import styles from './toast.module.css'
 
-const shownFor = 2200
-
-/** Tells a short outcome for a moment; the text comes translated. Without one it says that something was copied. */
-export function showToast(text?: string) {
+/**
+ * Tells a short outcome for a moment; the text comes translated. Without one it says that something was copied. The
+ * answer takes it away before its time.
+ */
+export function showToast(text?: string, shownForMs = 2200): () => void {
   const toast = document.createElement('div')
   toast.className = styles.toast!
+  toast.style.animationDuration = `${shownForMs}ms`
   toast.setAttribute('role', 'status')
   document.body.append(toast)
+  const leaveDock = standAboveDock(toast)
   const words = document.createElement('span')
   words.className = styles.words!
   words.textContent = text ?? tr('已复制')
   if (text === undefined) toast.append(tick())
   toast.append(words)
-  setTimeout(() => toast.remove(), shownFor)
+  const remove = () => {
+    leaveDock?.()
+    toast.remove()
+  }
+  setTimeout(remove, shownForMs)
+  return remove
 }
 
 function tick() {

@@ -48,7 +48,7 @@ export class LocalAddresses {
   async #answer({ url, range }: Asked) {
     const whole = await this.find(url)
     if (!whole) return { status: 404 }
-    const [, from, to] = /^bytes=(\d+)-(\d*)$/.exec(range ?? '') ?? []
+    const [, from, to] = /^bytes=(\d+)-(\d*)$/.exec(range ?? '') ?? partInAddress.exec(url) ?? []
     if (from === undefined) return { status: 200, body: whole, headers: described(whole, whole.size) }
     const start = Number(from)
     const end = Math.min(whole.size, to ? Number(to) + 1 : whole.size)
@@ -60,6 +60,9 @@ export class LocalAddresses {
     return { status: 206, body: whole.slice(start, end, whole.type), headers }
   }
 }
+
+/** Where a web view keeps back the usual header, the address tells the part. */
+const partInAddress = /[?&]start=(\d+)&end=(\d+)$/
 
 const described = ({ type }: Blob, length: number) => ({
   'accept-ranges': 'bytes',

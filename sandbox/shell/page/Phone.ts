@@ -1,5 +1,6 @@
 import { Disk } from './Disk.ts'
 import { LocalAddresses } from './LocalAddresses.ts'
+import { PhotoLibrary } from './photos/PhotoLibrary.ts'
 import type { Plugin } from './plugin.ts'
 import { type Sheet, showSheet } from './systemSheet.ts'
 
@@ -16,6 +17,7 @@ export class Phone {
   readonly calls: { plugin: string; method: string; request: unknown }[] = []
   readonly disk: Disk
   readonly addresses = new LocalAddresses()
+  readonly photos: PhotoLibrary
   readonly #options: URLSearchParams
   readonly #listeners = new Map<string, { event: string; listener: Listener }>()
   #registered = 0
@@ -26,6 +28,7 @@ export class Phone {
   ) {
     this.#options = new URLSearchParams(search)
     this.disk = new Disk(platform)
+    this.photos = new PhotoLibrary(Number(this.option('items') ?? 3216))
   }
 
   /** What the page's address says of the phone: "?shell=android&sdk=28". */

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
 import { useLocale } from '#i18n/locale.ts'
 import { aiConsentTextTable } from '#shared/account/aiConsentTexts.ts'
+import { standAboveDock } from '#ui/aboveDock.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import styles from './AiConsent.module.css'
 
@@ -15,7 +16,7 @@ export function AiConsentDeclinedToast({ onAgree, onClose }: { onAgree: () => vo
     return () => clearTimeout(timer)
   }, [])
   return (
-    <div className={styles.toast} role="status">
+    <div ref={standAboveDock} className={styles.toast} role="status">
       <p>{texts.declinedMobile}</p>
       <Button kind="primary" size="small" onClick={onAgree}>
         {texts.agree}

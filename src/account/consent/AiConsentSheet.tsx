@@ -23,6 +23,7 @@ export function AiConsentSheet({ prompt, onAnswer, onPrivacy }: Props) {
   return (
     <Sheet
       label={prompt.title}
+      unasked
       close={decline}
       actions={
         <>

@@ -19,6 +19,7 @@ export function ExistingAccountFields({ draft, edit }: Props) {
         autoComplete="current-password"
         enterKeyHint="go"
         value={draft.password}
+        canShow={!draft.isRemembered}
         onChange={(password) => edit({ password })}
       />
     </>

@@ -1,4 +1,4 @@
-import { lazy, type ReactNode, Suspense, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { type ReactNode, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { geoAttribution } from '#shared/account/loginConfig.ts'
@@ -7,6 +7,7 @@ import { useIosKeyboardScroll } from '#ui/keyboard/focusedField.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
+import { Fetched, FetchedScreen } from '#ui/panes/Fetched.tsx'
 import { defaultRelayUrl } from '../defaultRelayUrl.ts'
 import { storedSession } from '../storedSession.ts'
 import { Brand } from './Brand.tsx'
@@ -20,9 +21,9 @@ import forms from './signInForms.module.css'
 import { useLoginConfig } from './useLoginConfig.ts'
 
 // Only after a sign-in with Apple.
-const LinkCompletionPanel = lazy(async () => ({
-  default: (await import('./LinkCompletionPanel.tsx')).LinkCompletionPanel,
-}))
+const linkCompletionPanel = new FetchedScreen(
+  async () => (await import('./LinkCompletionPanel.tsx')).LinkCompletionPanel,
+)
 
 interface Props {
   /** The app's controller, which may still be on its way: signing in is the first to need it. */
@@ -81,9 +82,7 @@ export function LoginScreen({ controller, denied, notice, overlay }: Props) {
               {config.error && `（${config.error}）`}
             </p>
           )}
-          <Suspense fallback={<Spinner size={24} />}>
-            <SignInPage signIn={signIn} options={config} refusal={<FormError text={refusal} />} />
-          </Suspense>
+          <SignInPage signIn={signIn} options={config} refusal={<FormError text={refusal} />} />
           <footer className={styles.footer}>
             {tr('用与桌面端相同的账号密码。手机与电脑之间的数据经中继转发时是加密传输的。')}
             {!registering && tr('同一账号的设备会自动配对，不用在电脑上点任何确认。')}
@@ -108,7 +107,7 @@ interface PageProps {
 function SignInPage({ signIn, options, refusal }: PageProps) {
   const tr = useTr()
   const state = useSyncExternalStore(signIn.subscribe, signIn.snapshot)
-  const { page, error, phoneNotice, prefill } = state
+  const { page, error } = state
   const busy = state.busy || state.provider !== undefined
   const remember = { value: state.remember, onChange: signIn.setRemember }
   const toMain = () => signIn.show({ kind: 'main' })
@@ -132,8 +131,8 @@ function SignInPage({ signIn, options, refusal }: PageProps) {
             intent={page.intent}
             focused
             host={signIn.host()}
-            notice={phoneNotice}
-            prefill={prefill}
+            notice={page.notice}
+            prefill={page.prefill}
             remember={remember}
             busy={busy}
           />
@@ -143,7 +142,9 @@ function SignInPage({ signIn, options, refusal }: PageProps) {
       return (
         <>
           <FormError text={error} />
-          <LinkCompletionPanel
+          <Fetched
+            screen={linkCompletionPanel}
+            waiting={<Spinner size={24} />}
             apple={page}
             host={signIn.host()}
             remember={remember}

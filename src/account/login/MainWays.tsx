@@ -64,6 +64,7 @@ function PhoneOrPassword({ signIn, refusal }: Props) {
         <SmsCodePanel
           key={prefill?.username}
           intent="signin"
+          hidden={tab !== 'phone'}
           focused={phoneNotice !== ''}
           host={signIn.host()}
           notice={phoneNotice}

@@ -13,7 +13,7 @@ interface Props {
 export function NewAccountFields({ draft, edit }: Props) {
   const tr = useTr()
   const [repeated, setRepeated] = useState(false)
-  const { username, password, confirmation } = draft
+  const { username, password, confirmation, isRemembered } = draft
   const differs = repeated && confirmation !== password
   return (
     <>
@@ -35,6 +35,7 @@ export function NewAccountFields({ draft, edit }: Props) {
           enterKeyHint="next"
           placeholder={tr('至少 8 位')}
           value={password}
+          canShow={!isRemembered}
           onChange={(value) => edit({ password: value })}
         />
         <PasswordField

@@ -3,8 +3,6 @@ import { setLocale } from '#i18n/locale.ts'
 import { login } from '#relay/http/login.ts'
 import { fetchLoginConfig } from '#relay/http/loginConfig.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { fetchAccountKey } from '#relay/socket/accountKey.ts'
-import { bytesToBase64 } from '#shared/text/base64.ts'
 import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
 import { smsCode } from '../../../sandbox/sms.ts'
 import { testSession } from '../testSession.ts'
@@ -36,7 +34,6 @@ async function setUp(entries: Record<string, string> = {}) {
     login: vi.fn((url: string, username: string, password: string, register: boolean, options: object) =>
       login({ url, username, password, register, ...options }, {}, fetch),
     ),
-    connect: vi.fn(async (url: string, token: string) => bytesToBase64(await fetchAccountKey(url, token))),
     connectWithKey: vi.fn(),
   }
   const options = new LoginConfigLoader((url) => fetchLoginConfig(url, fetch, () => ({})))
@@ -73,7 +70,7 @@ test('a wrong password is told in the relay’s words, and nothing typed is lost
     draft: { username, password: 'wrong' },
     busy: false,
   })
-  expect(ctl.connect).not.toHaveBeenCalled()
+  expect(ctl.connectWithKey).not.toHaveBeenCalled()
   expect(stored.user).toBeUndefined()
 })
 
@@ -121,12 +118,13 @@ test('an account that needs its phone number first goes on there with what was t
   form.choose('register')
   await form.complete()
   expect([form.snapshot().error, signIn.snapshot().error]).toEqual(['', ''])
-  expect(ctl.connect).toHaveBeenCalledWith(
+  expect(ctl.connectWithKey).toHaveBeenCalledWith(
     sandbox.url,
     expect.any(String),
     username,
-    'long enough',
+    expect.any(CryptoKey),
     expect.stringMatching(/^m-/),
+    expect.any(String),
   )
 })
 
@@ -167,15 +165,14 @@ test('a forgotten password is replaced after the number is proven', async () => 
   expect(signIn.snapshot().error).toBe('密码至少 8 位')
   signIn.editNewPassword('brand new secret')
   await signIn.setNewPassword()
-  expect(ctl.connect.mock.lastCall?.slice(2, 4)).toEqual([username, 'brand new secret'])
+  expect(ctl.login.mock.lastCall?.slice(1, 3)).toEqual([username, 'brand new secret'])
+  expect(ctl.connectWithKey).toHaveBeenCalledTimes(1)
 })
 
+const remembered = { 'tovra.user': 'mia', 'tovra.pw': 'secret', 'tovra.rememberPw': '1' }
+
 test('the remembered password goes with another name, and at once when it is unticked', async () => {
-  const { signIn, stored } = await setUp({
-    'tovra.user': 'mia',
-    'tovra.pw': 'secret',
-    'tovra.rememberPw': '1',
-  })
+  const { signIn, stored } = await setUp(remembered)
   const password = () => signIn.snapshot().draft.password
   expect(signIn.snapshot()).toMatchObject({ tab: 'password', remember: true })
   expect(password()).toBe('secret')
@@ -191,4 +188,75 @@ test('a lost network keeps the form for another try', async () => {
   signIn.edit({ username: 'mia', password: 'secret' })
   await signIn.submit()
   expect(signIn.snapshot()).toMatchObject({ error: '连不上服务器：Failed to fetch', busy: false })
+})
+
+test.each([
+  ['left as it is', [], true],
+  ['with something added', ['secretx'], true],
+  ['with its end or its beginning taken off', ['secre', 'ecre'], true],
+  ['once the field was emptied', ['', 's'], false],
+  ['written over', ['n', 'new'], false],
+])('a remembered password is never shown: %s', async (_, edits, isRemembered) => {
+  const { signIn } = await setUp(remembered)
+  for (const password of edits) signIn.edit({ password })
+  expect(signIn.snapshot().draft.isRemembered).toBe(isRemembered)
+})
+
+/** Anna's code is being checked, or her key is being fetched, when she hands the phone to Bert. */
+test.each(['/auth/phone/verify', '/account/e2e-key'])(
+  'whoever has left the tab isn’t signed in by what was under way: %s',
+  async (path) => {
+    const number = newNumber()
+    makeAccount({ phone: `+86${number}` })
+    const bert = makeAccount()
+    const { signIn, stored, ctl } = await setUp()
+    const form = new SmsSignIn('signin', signIn.host(), clock)
+    const ended: unknown[] = []
+    let goOn = () => {}
+    const held = new Promise<void>((resolve) => {
+      goOn = resolve
+    })
+    const reached = new Promise<void>((resolve) => {
+      const { fetch } = globalThis
+      vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+        if (url.endsWith('/logout')) ended.push(url)
+        const reply = await fetch(url, init)
+        if (url.endsWith(path) && ctl.login.mock.calls.length === 0) {
+          resolve()
+          await held
+        }
+        return reply
+      })
+    })
+    const proving = provePhone(form, number)
+    await reached
+    signIn.showTab('password')
+    form.leave()
+    expect([signIn.snapshot().busy, form.code.snapshot().step]).toEqual([false, undefined])
+    signIn.agreement.setAgreed(true)
+    signIn.edit(bert)
+    await signIn.submit()
+    goOn()
+    await proving
+    vi.unstubAllGlobals()
+    expect(ctl.connectWithKey.mock.calls.map((call) => call[2])).toEqual([bert.username])
+    expect(stored.user).toBe(bert.username)
+    expect(form.code.snapshot().phone).toBe(number)
+    expect(ended).toHaveLength(1)
+  },
+)
+
+test('why the phone number comes first is told on its own page only', async () => {
+  const { signIn, ctl } = await setUp()
+  signIn.isPhoneFirst = () => false
+  signIn.setRegistering(true)
+  signIn.agreement.setAgreed(true)
+  ctl.login.mockResolvedValue({ error: 'Phone first', code: 'phone_required_for_signup', status: 403 })
+  signIn.edit({ username: 'mia', password: 'long enough', confirmation: 'long enough' })
+  await signIn.submit()
+  expect(signIn.snapshot().page).toMatchObject({ notice: 'Phone first', prefill: { username: 'mia' } })
+  signIn.show({ kind: 'main' })
+  signIn.show({ kind: 'phone', intent: 'reset' })
+  expect(signIn.snapshot()).toMatchObject({ page: { kind: 'phone', intent: 'reset' }, phoneNotice: '' })
+  expect(signIn.snapshot().page).not.toHaveProperty('notice')
 })

@@ -9,9 +9,10 @@ import { Store } from '#shared/Store.ts'
 import type { AuthenticatedResult } from '../authReplies.ts'
 import { resetPassword } from '../authRequests.ts'
 import { finishTokenSignIn } from '../finishTokenSignIn.ts'
+import { Interest } from '../Interest.ts'
 import { openExternal } from '../legalPages.ts'
 import { type StoredSession, storedSession } from '../storedSession.ts'
-import { type AccountDraft, draftOf, isConfirmed } from './accountDraft.ts'
+import { type AccountDraft, draftOf, isConfirmed, isReplaced } from './accountDraft.ts'
 import { ConsentAgreement } from './ConsentAgreement.ts'
 import type { LoginConfigLoader } from './LoginConfigLoader.ts'
 import { passwordSignIn } from './passwordSignIn.ts'
@@ -22,7 +23,7 @@ export type SignInTab = 'phone' | 'password'
 
 export type SignInPage =
   | { kind: 'main' }
-  | { kind: 'phone'; intent: SmsIntent }
+  | { kind: 'phone'; intent: SmsIntent; notice?: string; prefill?: Credentials }
   /** An Apple ID that has no account yet. */
   | { kind: 'complete'; ticket: string; needsPhone: boolean; consentVersion?: string }
   | { kind: 'reset-password'; token: string; username: string }
@@ -40,7 +41,7 @@ export interface SignInState {
   error: string
   /** The account was recognised, but only its password opens what is encrypted. */
   needsPassword: boolean
-  /** Why the phone number comes first, and what was typed before that turned out. */
+  /** On the main page: why the phone number comes first, and what was typed before that turned out. */
   phoneNotice: string
   prefill?: Credentials
 }
@@ -64,14 +65,19 @@ export class SignIn extends Store<SignInState> {
   readonly #stored: StoredSession
   readonly #clock: Clock
   #reloaded: Promise<LoginConfigResult> | undefined
-  #closed = false
+  readonly #interest = new Interest()
 
   constructor({ controller, relayUrl, options, stored = storedSession, clock = systemClock }: Surroundings) {
     const { user, rememberPasswordChecked: remember } = stored
+    const password = remember ? stored.password : undefined
     super({
       page: { kind: 'main' },
       tab: user ? 'password' : 'phone',
-      draft: { ...draftOf({ username: user, password: remember ? stored.password : '' }), confirmation: '' },
+      draft: {
+        ...draftOf({ username: user, password }),
+        confirmation: '',
+        isRemembered: password !== undefined,
+      },
       newPassword: '',
       remember,
       registering: false,
@@ -99,11 +105,13 @@ export class SignIn extends Store<SignInState> {
     reset: this.mayReset,
   })
 
-  open = () => {
-    this.#closed = false
-    return () => {
-      this.#closed = true
-    }
+  open = () => () => this.#interest.end()
+
+  /** Whoever turns to something else isn't signed in by what was under way. */
+  #turnTo(change: Partial<SignInState>) {
+    this.#interest.end()
+    this.agreement.reset()
+    this.change({ busy: false, provider: undefined, error: '', ...change })
   }
 
   legalPageUrl(page: 'terms' | 'privacy') {
@@ -118,10 +126,12 @@ export class SignIn extends Store<SignInState> {
   // What the user enters and chooses
 
   edit = (change: Partial<AccountDraft>) => {
-    const draft = { ...this.snapshot().draft, ...change }
-    const { password, user } = this.#stored
-    const isOfOther = change.username !== undefined && draft.username !== user && draft.password === password
-    this.change({ draft: isOfOther ? { ...draft, password: '' } : draft })
+    const before = this.snapshot().draft
+    const draft = { ...before, ...change }
+    const isOfOther = change.username !== undefined && draft.username !== this.#stored.user
+    if (draft.isRemembered && isOfOther) draft.password = ''
+    if (isReplaced(before.password, draft.password)) draft.isRemembered = false
+    this.change({ draft })
   }
 
   editNewPassword = (newPassword: string) => this.change({ newPassword, error: '' })
@@ -135,20 +145,13 @@ export class SignIn extends Store<SignInState> {
     this.#stored.rememberPassword = false
   }
 
-  show = (page: SignInPage) => {
-    this.agreement.reset()
-    this.change({ page, error: '' })
-  }
+  show = (page: SignInPage) => this.#turnTo({ page })
 
-  showTab = (tab: SignInTab, phoneNotice = '', prefill?: Credentials) => {
-    this.agreement.reset()
-    this.change({ tab, error: '', phoneNotice, prefill })
-  }
+  showTab = (tab: SignInTab, phoneNotice = '', prefill?: Credentials) =>
+    this.#turnTo({ tab, phoneNotice, prefill })
 
-  setRegistering = (registering: boolean) => {
-    this.agreement.reset()
-    this.change({ registering, draft: { ...this.snapshot().draft, confirmation: '' }, error: '' })
-  }
+  setRegistering = (registering: boolean) =>
+    this.#turnTo({ registering, draft: { ...this.snapshot().draft, confirmation: '' } })
 
   // The terms
 
@@ -186,27 +189,38 @@ export class SignIn extends Store<SignInState> {
   signedIn = async (result: Pick<AuthenticatedResult, 'token' | 'username' | 'escrow'>) => {
     const { user, password } = this.#stored
     const username = normalizeAccount(result.username)
-    this.change({ registering: false, draft: { ...this.snapshot().draft, username } })
+    const wanted = this.#interest.take()
+    this.edit({ username })
+    this.change({ busy: true, error: '', registering: false })
     const controller = await this.#controller().catch(() => undefined)
-    if (!controller) return this.change({ error: '登录失败' })
-    const finished = await finishTokenSignIn({
-      identity: result,
+    if (!wanted()) return
+    const finished = controller && (await this.#finish(result, controller, wanted))
+    if (!wanted()) return
+    this.change({ busy: false })
+    if (finished?.ok) return
+    if (!finished?.needPassword) return this.change({ error: finished?.error || '登录失败' })
+    if (user === username && password && (await this.#signIn({ username, password }))) return
+    if (wanted()) this.#backToPassword({ username, password: '' }, { needsPassword: true })
+  }
+
+  #finish(identity: Partial<AuthenticatedResult>, controller: MultiNodeController, wanted: () => boolean) {
+    const deviceId = this.#stored.loadDeviceId()
+    return finishTokenSignIn({
+      identity,
       url: this.relayUrl,
       controller,
-      deviceId: this.#stored.loadDeviceId(),
+      deviceId,
       storage: this.#stored,
+      wanted,
     })
-    if (this.#closed || finished.ok) return
-    if (!finished.needPassword) return this.change({ error: finished.error || '登录失败' })
-    if (user === username && password && (await this.#signIn({ username, password }))) return
-    if (!this.#closed) this.#backToPassword({ username, password: '' }, { needsPassword: true })
   }
 
   /** Signs in to an account that was just made or linked, or whose password is new. */
   completed = async (_: AuthenticatedResult | undefined, credentials: Credentials) => {
     const username = normalizeAccount(credentials.username)
     const { password } = credentials
-    if ((await this.#signIn({ username, password })) || this.#closed) return
+    const wanted = this.#interest.take()
+    if ((await this.#signIn({ username, password })) || !wanted()) return
     const { error } = this.snapshot()
     this.#backToPassword({ username, password }, { error })
   }
@@ -222,8 +236,9 @@ export class SignIn extends Store<SignInState> {
     if (this.#isBusy() || page.kind !== 'reset-password') return
     if (password.length < shortestPassword) return this.change({ error: '密码至少 8 位' })
     this.change({ busy: true, error: '' })
+    const wanted = this.#interest.take()
     const reply = await resetPassword(this.relayUrl, page.token, password)
-    if (this.#closed) return
+    if (!wanted()) return
     this.change({ busy: false })
     if (!reply.ok) return this.change({ error: reply.error })
     await this.completed(undefined, { username: page.username, password })
@@ -232,19 +247,20 @@ export class SignIn extends Store<SignInState> {
   signInWith = async (provider: Provider) => {
     if (this.#isBusy() || !(await this.agreement.ensure()) || this.#isBusy()) return
     this.change({ provider, error: '', needsPassword: false })
+    const wanted = this.#interest.take()
     try {
-      await (provider === 'apple' ? this.#signInWithApple() : this.#signInWithGoogle())
+      await (provider === 'apple' ? this.#signInWithApple(wanted) : this.#signInWithGoogle(wanted))
     } catch {
-      this.change({ error: '登录失败' })
+      if (wanted()) this.change({ error: '登录失败' })
     }
-    this.change({ provider: undefined })
+    if (wanted()) this.change({ provider: undefined })
   }
 
-  async #signInWithApple() {
+  async #signInWithApple(wanted: () => boolean) {
     const consentVersion = await this.consentVersion()
     const { signInWithApple } = await import('../providers/apple.ts')
     const result = await signInWithApple(this.relayUrl, { consentVersion, lang: currentLocale() })
-    if (this.#closed || result.kind === 'cancelled') return
+    if (!wanted() || result.kind === 'cancelled') return
     if (result.kind === 'authenticated') return this.signedIn(result)
     if (result.kind === 'link-required') {
       const { ticket, needsPhone } = result
@@ -254,7 +270,7 @@ export class SignIn extends Store<SignInState> {
     this.change({ error: result.message })
   }
 
-  async #signInWithGoogle() {
+  async #signInWithGoogle(wanted: () => boolean) {
     const consent = await this.consentVersion()
     const { signInWithGoogle } = await import('../providers/google.ts')
     const result = await signInWithGoogle(this.relayUrl, {
@@ -262,7 +278,7 @@ export class SignIn extends Store<SignInState> {
       locale: currentLocale(),
       requireAttempt: this.#options.snapshot().config.consentVersion !== undefined,
     })
-    if (this.#closed || result.cancelled) return
+    if (!wanted() || result.cancelled) return
     const { token, username, error } = result
     if (token && username) return this.signedIn({ token, username })
     this.change({ error: error || '登录失败' })
@@ -271,14 +287,15 @@ export class SignIn extends Store<SignInState> {
   /** True when the controller is connecting. With `agreed` the terms of this screen go along. */
   async #signIn({ username, password }: Credentials, register = false, agreed = false): Promise<boolean> {
     this.change({ busy: true, error: '' })
+    const wanted = this.#interest.take()
     const { relayUrl } = this
     const { remember } = this.snapshot()
     const consent = agreed ? { version: await this.consentVersion() } : undefined
     const outcome = await passwordSignIn(
       { relayUrl, username, password, register, remember, consent },
-      { controller: this.#controller, stored: this.#stored, clock: this.#clock, wanted: () => !this.#closed },
+      { controller: this.#controller, stored: this.#stored, clock: this.#clock, wanted },
     )
-    if (!outcome || this.#closed) return outcome?.ok === true
+    if (!outcome || !wanted()) return outcome?.ok === true
     this.change({ busy: false })
     if (outcome.ok) return true
     if (register && outcome.code === 'phone_required_for_signup') {
@@ -291,8 +308,8 @@ export class SignIn extends Store<SignInState> {
   }
 
   #provePhoneFirst(notice: string, credentials: Credentials) {
-    if (!this.isPhoneFirst()) this.show({ kind: 'phone', intent: 'signin' })
-    this.showTab('phone', notice, credentials)
+    if (this.isPhoneFirst()) this.showTab('phone', notice, credentials)
+    else this.show({ kind: 'phone', intent: 'signin', notice, prefill: credentials })
   }
 
   #backToPassword(credentials: Credentials, told: Partial<SignInState>) {

@@ -14,6 +14,8 @@ import styles from './signInForms.module.css'
 
 interface Props {
   intent: SmsIntent
+  /** The user is looking at another way in; the form stays as it is. */
+  hidden?: boolean
   /** The user was led here, and begins with the number. */
   focused?: boolean
   host: SmsSignInHost
@@ -29,7 +31,7 @@ const submitLabels: Record<SmsIntent, string> = { signin: '登录 / 注册', res
 
 /** Signs in, or goes on to a new account, with a mobile number and the code sent to it. */
 export function SmsCodePanel(props: Props) {
-  const { intent, focused, host, consentGiven, notice, prefill, remember, busy } = props
+  const { intent, hidden, focused, host, consentGiven, notice, prefill, remember, busy } = props
   const tr = useTr()
   const [form] = useState(
     () => new SmsSignIn(intent, host, systemClock, { prefill, asksTerms: !consentGiven }),
@@ -37,6 +39,9 @@ export function SmsCodePanel(props: Props) {
   const state = useSyncExternalStore(form.subscribe, form.snapshot)
   const code = useSyncExternalStore(form.code.subscribe, form.code.snapshot)
   useEffect(() => form.open(), [form])
+  useEffect(() => {
+    if (hidden) form.leave()
+  }, [form, hidden])
 
   const { step, info, asksTerms } = state
   if (step.kind !== 'code') {

@@ -1,4 +1,5 @@
 import type { Clock } from '#platform/clock.ts'
+import { endSignIn } from '#relay/http/login.ts'
 import { Store } from '#shared/Store.ts'
 import { type AuthenticatedResult, wasUnanswered } from '../authReplies.ts'
 import {
@@ -8,6 +9,7 @@ import {
   type VerifiedPhone,
   verifyPhoneCode,
 } from '../authRequests.ts'
+import { Interest } from '../Interest.ts'
 import { PhoneCode } from '../phone/PhoneCode.ts'
 import { type AccountDraft, CompletionId, draftError, draftOf } from './accountDraft.ts'
 import type { ConsentAgreement } from './ConsentAgreement.ts'
@@ -53,7 +55,7 @@ interface State {
 export class SmsSignIn extends Store<State> {
   readonly code: PhoneCode<VerifiedPhone>
   readonly #completion = new CompletionId()
-  #closed = false
+  readonly #interest = new Interest()
 
   constructor(
     readonly intent: SmsIntent,
@@ -80,8 +82,7 @@ export class SmsSignIn extends Store<State> {
             consentVersion: await host.consentVersion(),
           }),
         status: (challenge) => fetchPhoneCodeStatus(base, challenge),
-        verify: (challenge, code) =>
-          verifyPhoneCode(base, { challenge, code, surface: intent === 'pending' ? 'link' : 'phone' }),
+        verify: (challenge, code) => this.#verify(challenge, code),
         refused: ({ code }) => {
           if (code === 'consent_outdated') {
             this.change({ asksTerms: true })
@@ -96,12 +97,18 @@ export class SmsSignIn extends Store<State> {
   }
 
   open = () => {
-    this.#closed = false
     const close = this.code.open()
     return () => {
-      this.#closed = true
+      this.#interest.end()
       close()
     }
+  }
+
+  /** The user has turned to another way in. What was typed stays, and so does the wait for the next code. */
+  leave = () => {
+    this.#interest.end()
+    this.code.stopChecking()
+    this.change({ completing: false, info: '' })
   }
 
   edit = (change: Partial<AccountDraft>) =>
@@ -128,10 +135,11 @@ export class SmsSignIn extends Store<State> {
     if (error) return
 
     this.change({ completing: true })
+    const wanted = this.#interest.take()
     const completionId = this.#completion.of(mode, pending, username)
     const request = { mode, pending, username, password, completionId }
     const reply = await completePhoneSignUp(this.host.base, request)
-    if (this.#closed) return
+    if (!wanted()) return
     if (reply.ok) {
       const { result } = reply
       await this.host.completed(result, { username: result.username, password })
@@ -139,7 +147,16 @@ export class SmsSignIn extends Store<State> {
       if (!wasUnanswered(reply)) this.#completion.forget()
       this.change({ error: reply.error })
     }
-    this.change({ completing: false })
+    if (wanted()) this.change({ completing: false })
+  }
+
+  async #verify(challenge: string, code: string) {
+    const wanted = this.#interest.take()
+    const surface = this.intent === 'pending' ? 'link' : 'phone'
+    const reply = await verifyPhoneCode(this.host.base, { challenge, code, surface })
+    const token = reply.ok && reply.result.kind === 'authenticated' && reply.result.token
+    if (token && !wanted()) endSignIn(this.host.base, token)
+    return reply
   }
 
   async #proven(result: VerifiedPhone) {

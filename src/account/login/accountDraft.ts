@@ -8,6 +8,8 @@ export interface AccountDraft {
   password: string
   /** The password once more, for a new account. */
   confirmation: string
+  /** The password, or some of it, is the one kept on this phone, which is never shown in clear. */
+  isRemembered?: boolean
 }
 
 export const draftOf = ({ username = '', password = '' } = {}): AccountDraft => ({
@@ -18,6 +20,10 @@ export const draftOf = ({ username = '', password = '' } = {}): AccountDraft => 
 
 export const isConfirmed = ({ password, confirmation }: AccountDraft) =>
   confirmation !== '' && confirmation === password
+
+/** Whether an edit left nothing of the text before it. */
+export const isReplaced = (before: string, after: string) =>
+  after === '' || (before[0] !== after[0] && before.at(-1) !== after.at(-1))
 
 /** What is wrong with it before the relay is asked. */
 export function draftError(draft: AccountDraft, isNew: boolean): string {

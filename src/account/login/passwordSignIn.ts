@@ -1,16 +1,22 @@
 import { currentLocale } from '#i18n/locale.ts'
-import type { Clock } from '#platform/clock.ts'
+import { type Clock, inTime } from '#platform/clock.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { normalizeRelayUrl } from '#relay/http/addresses.ts'
 import { clientHintsAccepted, clientHintsFor, recordClientHintsDecision } from '#relay/http/clientHints.ts'
-import type { LoginResult } from '#relay/http/login.ts'
+import { endSignIn, type LoginResult } from '#relay/http/login.ts'
 import { fetchLoginConfig } from '#relay/http/loginConfig.ts'
 import { pickFastestRelay } from '#relay/http/probe.ts'
+import { isTimeout } from '#relay/http/timedRequest.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { fetchAccountKey } from '#relay/socket/accountKey.ts'
+import { importE2eKey } from '#relay/socket/cipher.ts'
+import { bytesToBase64 } from '#shared/text/base64.ts'
 import { withCause } from '../authReplies.ts'
 import type { StoredSession } from '../storedSession.ts'
 
+/** Nobody waits for longer than this, however slow the network is. */
 const loginTimeoutMs = 20_000
+const timedOut = '请求超时'
 
 export interface PasswordSignIn {
   relayUrl: string
@@ -44,8 +50,9 @@ export async function passwordSignIn(
   }
   if (!wanted()) return
 
-  const reply = await inTime(
+  const reply = await inTime<LoginResult>(
     clock,
+    loginTimeoutMs,
     ctl.login(url, username, password, register, {
       hints: clientHintsFor(url),
       ...(consent && {
@@ -54,8 +61,14 @@ export async function passwordSignIn(
         lang: currentLocale(),
       }),
     }),
+    { error: timedOut },
   )
-  if (!wanted()) return
+  const isAbandoned = () => {
+    if (wanted()) return false
+    if (reply.token) endSignIn(url, reply.token)
+    return true
+  }
+  if (isAbandoned()) return
   if (reply.token === undefined) {
     const { error, code, status } = reply
     return { ok: false, error: status === undefined ? unreachable(error) : error, ...(code && { code }) }
@@ -63,9 +76,13 @@ export async function passwordSignIn(
 
   let key: string
   try {
-    key = await ctl.connect(url, reply.token, username, password, stored.loadDeviceId())
+    const bytes = await fetchAccountKey(url, reply.token)
+    const imported = await importE2eKey(bytes)
+    if (isAbandoned()) return
+    key = bytesToBase64(bytes)
+    ctl.connectWithKey(url, reply.token, username, imported, stored.loadDeviceId(), key)
   } catch (error) {
-    return { ok: false, error: isNetworkError(error) ? unreachable(error.message) : errorMessage(error) }
+    return { ok: false, error: isNetworkError(error) ? unreachable(causeOf(error)) : errorMessage(error) }
   }
   // The screen has gone by now, for the controller is connecting; the sign-in is kept all the same.
   stored.e2eKey = undefined
@@ -80,15 +97,8 @@ export async function passwordSignIn(
   return { ok: true }
 }
 
-/** Nobody waits for longer than this, however slow the network is. */
-async function inTime(clock: Clock, answer: Promise<LoginResult>): Promise<LoginResult> {
-  let disarm = () => {}
-  const timeout = new Promise<LoginResult>((resolve) => {
-    disarm = clock.after(loginTimeoutMs, () => resolve({ error: `timeout ${loginTimeoutMs / 1000}s` }))
-  })
-  return Promise.race([answer, timeout]).finally(disarm)
-}
-
 const isNetworkError = (error: unknown) => error instanceof TypeError || error instanceof DOMException
+
+const causeOf = (error: unknown) => (isTimeout(error) ? timedOut : errorMessage(error))
 
 const unreachable = (cause: string) => withCause('连不上服务器：{cause}', cause)

@@ -15,6 +15,5 @@ export function useLoginConfig(relayUrl: string) {
 
   const ready = state.ready && state.url === relayUrl
   const config: LoginConfigResult = ready ? state.config : defaultSignInConfig
-  const legalRegion: 'mainland' | 'other' = config.presentation === 'overseas' ? 'other' : 'mainland'
-  return { config, ready, ...(ready && { legalRegion }), reload: loader.reload, loader }
+  return { config, ready, reload: loader.reload, loader }
 }

@@ -3,6 +3,7 @@ import { randomId } from '#platform/randomId.ts'
 import { Store } from '#shared/Store.ts'
 import { type AuthFailure, type PhoneChallenge, wasUnanswered } from '../authReplies.ts'
 import type { CodeDelivery } from '../authRequests.ts'
+import { Interest } from '../Interest.ts'
 import { groupedCnMobile, maskedCnMobile, normalizeCnMobile, phoneInputMaxLength } from './cnMobile.ts'
 import { codeAfterEdit } from './codeInput.ts'
 import { smsPendingStates, smsPollMs } from './smsStatus.ts'
@@ -37,6 +38,7 @@ export interface PhoneCodeState {
 export class PhoneCode<Proof> extends Store<PhoneCodeState> {
   #lastSend: { phone: string; requestId: string; answered: boolean } | undefined
   #closed = false
+  readonly #check = new Interest()
   #stopWaiting = () => {}
   #stopWatching = () => {}
 
@@ -67,6 +69,12 @@ export class PhoneCode<Proof> extends Store<PhoneCodeState> {
   setCode = (input: string) => {
     this.#tell('')
     this.change({ code: codeAfterEdit(input, this.snapshot().code) })
+  }
+
+  /** The user has turned to something else: what a code under way leads to is no longer wanted. */
+  stopChecking() {
+    this.#check.end()
+    if (this.snapshot().step === 'verify') this.change({ step: undefined })
   }
 
   /** Forgets the number's code, for another number. */
@@ -116,11 +124,12 @@ export class PhoneCode<Proof> extends Store<PhoneCodeState> {
     if (missing || !sent || !(await this.road.agree()) || this.snapshot().step) return false
 
     this.change({ step: 'verify' })
+    const wanted = this.#check.take()
     const reply = await this.road.verify(sent.challenge, code)
-    if (this.#closed) return false
+    if (this.#closed || !wanted()) return false
     if (reply.ok) await this.road.proven(reply.result)
     else this.#refused(reply, 'code')
-    this.change({ step: undefined })
+    if (wanted()) this.change({ step: undefined })
     return reply.ok
   }
 

@@ -1,5 +1,10 @@
 import { type ReactNode, useContext, useRef, useState } from 'react'
-import { ChatCtlContext, LeanBlockContext, OpsCollapseStateContext } from '#agent/render/contexts.ts'
+import {
+  ChatCtlContext,
+  EditingContext,
+  LeanBlockContext,
+  OpsCollapseStateContext,
+} from '#agent/render/contexts.ts'
 import type { ComposerField } from '#composer/composerText.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
@@ -10,6 +15,7 @@ import { useBackHandler } from '#ui/back.ts'
 import { SplitParallelContext } from '#ui/panes/SplitParallelContext.ts'
 import styles from './AgentChatScreen.module.css'
 import { ComposerDock } from './dock/ComposerDock.tsx'
+import { editingIn } from './editingIn.ts'
 import { ChatHeader } from './header/ChatHeader.tsx'
 import { MessageList } from './rows/MessageList.tsx'
 import { AssistantSwitchSheet } from './sheets/AssistantSwitchSheet.tsx'
@@ -49,7 +55,7 @@ export function AgentChatScreen(props: Props) {
   const { ctl, id, world, initialCwd, onBack, onNewChat, restoring = false, paused = false } = props
   const [sheet, setSheet] = useState<'assistants' | 'model' | 'topic'>()
   const field = useRef<ComposerField>(null)
-  const { chat, position } = useConversation({
+  const { chat, position, startNewChat } = useConversation({
     ctl,
     id,
     world,
@@ -67,7 +73,8 @@ export function AgentChatScreen(props: Props) {
   const close = () => setSheet(undefined)
   const openAssistants = () => setSheet('assistants')
   const canSwitch = world === 'workspace' && !chat.binding.isPhone && !isBesideList
-  const startNewChat = onNewChat && (() => onNewChat(chat.cwd))
+  // A tablet that is turned and turned back mustn't bring it up again.
+  if (sheet === 'assistants' && !canSwitch) close()
 
   useBackHandler(() => {
     if (chat.binding.isMain) return false
@@ -83,45 +90,47 @@ export function AgentChatScreen(props: Props) {
     <ChatCtlContext value={ctl}>
       <LeanBlockContext value={chat.leanBlocks}>
         <OpsCollapseStateContext value={groups}>
-          <div className={`agent-chat ${styles.screen}`}>
-            <ChatHeader
-              ctl={ctl}
-              chat={chat}
-              restoring={restoring}
-              notice={props.connectionNotice}
-              isSwitching={sheet === 'assistants'}
-              onSwitch={openAssistants}
-              onChooseModel={() => setSheet('model')}
-              onNewTopic={() => setSheet('topic')}
-              onNewChat={startNewChat}
-              onBack={onBack}
-            />
-            <ChatThread position={position} onSwitch={canSwitch ? openAssistants : undefined}>
-              <MessageList chat={chat} paused={paused} restoring={restoring} onQuote={quote} />
-            </ChatThread>
-            <ComposerDock
-              ctl={ctl}
-              chat={chat}
-              field={field}
-              disabled={restoring}
-              paused={paused}
-              bottom={props.bottom}
-            />
-            {sheet === 'assistants' && canSwitch && (
-              <AssistantSwitchSheet
-                hosts={props.assistantHosts ?? hosts}
-                current={chat.binding.host}
-                isCloud={host.isCloud}
-                onSwitch={(next) => props.onSwitchHost?.(next)}
-                onAll={onBack}
-                close={close}
+          <EditingContext value={editingIn(chat)}>
+            <div className={`agent-chat ${styles.screen}`}>
+              <ChatHeader
+                ctl={ctl}
+                chat={chat}
+                restoring={restoring}
+                notice={props.connectionNotice}
+                isSwitching={sheet === 'assistants'}
+                onSwitch={openAssistants}
+                onChooseModel={() => setSheet('model')}
+                onNewTopic={() => setSheet('topic')}
+                onNewChat={onNewChat && (() => void startNewChat())}
+                onBack={onBack}
               />
-            )}
-            {sheet === 'model' && <ModelSheet ctl={ctl} chat={chat} hostName={host.name} close={close} />}
-            {sheet === 'topic' && (
-              <NewTopicSheet onStart={() => void chat.actions.startNewTopic()} close={close} />
-            )}
-          </div>
+              <ChatThread position={position} onSwitch={canSwitch ? openAssistants : undefined}>
+                <MessageList chat={chat} paused={paused} restoring={restoring} onQuote={quote} />
+              </ChatThread>
+              <ComposerDock
+                ctl={ctl}
+                chat={chat}
+                field={field}
+                disabled={restoring}
+                paused={paused}
+                bottom={props.bottom}
+              />
+              {sheet === 'assistants' && (
+                <AssistantSwitchSheet
+                  hosts={props.assistantHosts ?? hosts}
+                  current={chat.binding.host}
+                  isCloud={host.isCloud}
+                  onSwitch={(next) => props.onSwitchHost?.(next)}
+                  onAll={onBack}
+                  close={close}
+                />
+              )}
+              {sheet === 'model' && <ModelSheet ctl={ctl} chat={chat} hostName={host.name} close={close} />}
+              {sheet === 'topic' && (
+                <NewTopicSheet onStart={() => void chat.actions.startNewTopic()} close={close} />
+              )}
+            </div>
+          </EditingContext>
         </OpsCollapseStateContext>
       </LeanBlockContext>
     </ChatCtlContext>

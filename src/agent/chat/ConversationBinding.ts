@@ -1,6 +1,7 @@
+import { knownAccount } from '#account/knownAccount.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
 import { randomId } from '#platform/randomId.ts'
-import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { HostReach, MultiNodeController } from '#relay/multiNodeController.ts'
 import { type CloudIdentity, isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { hostScopeKey } from '#shared/hosts/hostScope.ts'
 import { isPhoneSessionId, mainWorkspaceSessionId, type World } from '#shared/hosts/sessionIds.ts'
@@ -14,6 +15,8 @@ export type ChatController = Pick<
   | 'balance'
   | 'boundCloud'
   | 'boundCloudCurrent'
+  | 'changes'
+  | 'checkLinkTo'
   | 'cloudAssistTargets'
   | 'command'
   | 'deliverUserMessage'
@@ -35,6 +38,7 @@ export type ChatController = Pick<
   | 'onSessionModelsChanged'
   | 'onStatus'
   | 'projectWorkspaceState'
+  | 'reachOf'
   | 'runOn'
   | 'selectSessionModel'
   | 'sessionModelError'
@@ -57,20 +61,6 @@ export interface ConversationPlace {
   isNew?: boolean
 }
 
-/**
- * The account that is signed in. The relay tells it only once the phone is connected; until then it is the one
- * that it told last time, so that what was kept for it is found offline too.
- */
-export function knownAccount(
-  { account, username }: Pick<ChatController, 'account' | 'username'>,
-  storage: KeyValueStore,
-) {
-  const key = `tovra.account.${username}`
-  if (!account) return (username && storage.get(key)) || ''
-  if (username && storage.get(key) !== account) storage.set(key, account)
-  return account
-}
-
 /** Which conversation this is, where it lives and under which keys the phone keeps what belongs to it. */
 export class ConversationBinding {
   readonly host: string | undefined
@@ -90,6 +80,8 @@ export class ConversationBinding {
   readonly queueKey: string
   readonly imageDraftKey: string
   readonly pendingKey: string
+  /** Both for one account. */
+  readonly leavingKey: string
   readonly cacheKey: string
   /** Goes with commands whose answer depends on the world. */
   readonly worldParams: { world?: World }
@@ -115,7 +107,9 @@ export class ConversationBinding {
     this.draftKey = `tovra.chat.draft.${place}`
     this.queueKey = `tovra.chat.queue.${place}`
     this.imageDraftKey = `tovra.chat.pending.${place}`
-    this.pendingKey = `${this.queueKey}.inserts.${encodeURIComponent(this.account || 'unknown')}`
+    const ofAccount = `inserts.${encodeURIComponent(this.account || 'unknown')}`
+    this.pendingKey = `${this.queueKey}.${ofAccount}`
+    this.leavingKey = `${this.queueKey}.leaving.${ofAccount}`
     this.cacheKey = transcriptCacheKey(this.account, this.hostScope, world, id)
     this.worldParams = isWorkspace || this.isCloudHost ? { world } : {}
     this.modelScope = { ...(host && { host }), world, sessionId: id }
@@ -125,10 +119,19 @@ export class ConversationBinding {
   command = (method: string, params: object = {}, timeoutMs?: number) =>
     this.ctl.command(method, params, timeoutMs, this.host)
 
+  /** Whether the computer can be asked now. */
+  get reach(): HostReach {
+    return this.host ? this.ctl.reachOf(this.host) : 'no link'
+  }
+
+  /** Makes sure that the phone's own link is alive, for the computer doesn't answer. */
+  checkLink() {
+    if (this.host) this.ctl.checkLinkTo(this.host)
+  }
+
   /** The relay is there and says that the computer isn't. */
   get isComputerOff() {
-    const { status, hosts } = this.ctl
-    return status === 'online' && hosts.find(({ device }) => device === this.host)?.online === false
+    return this.reach === 'away'
   }
 
   /** The session's model, or the one that a new session of the computer gets. */

@@ -1,4 +1,5 @@
 import type { LeanBlockSource } from '#agent/render/contexts.ts'
+import { type MessageEdits, messageEdits } from '#agent/render/message/messageEdits.ts'
 import type { PermissionDecision, QuestionAnswer } from '#attention/answer/asks.ts'
 import { tr } from '#i18n/locale.ts'
 import { isIos } from '#platform/native.ts'
@@ -16,7 +17,9 @@ import { type NextFrame, RunIntake } from './run/RunIntake.ts'
 import { type RunOwner, RunStore } from './run/RunStore.ts'
 import { RunSpeedTracker } from './run/speedMeter.ts'
 import { ComposerDraft } from './sending/ComposerDraft.ts'
+import { Courier } from './sending/Courier.ts'
 import { HostQueue } from './sending/HostQueue.ts'
+import { LeavingNotes } from './sending/LeavingNotes.ts'
 import { LocalQueue } from './sending/LocalQueue.ts'
 import { PendingInserts } from './sending/PendingInserts.ts'
 import { QueueActions } from './sending/QueueActions.ts'
@@ -63,6 +66,8 @@ export class ConversationCoordinator {
   /** Older messages; `onBeforePrepend` tells when some are about to come in above. */
   readonly pager: HistoryPager
   readonly draft: ComposerDraft
+  /** Messages that are being written anew. */
+  readonly edits: MessageEdits
   /** Messages on their way. */
   readonly pending: PendingInserts
   /** Messages that wait on this phone, and on the computer. */
@@ -114,8 +119,10 @@ export class ConversationCoordinator {
     this.run = new RunStore()
     this.archive = new ArchiveStore(cached?.archiveTotal)
     this.draft = new ComposerDraft(storage, binding.draftKey, account)
+    this.edits = messageEdits(storage, `${binding.draftKey}.edits.${encodeURIComponent(account)}`)
     this.localQueue = new LocalQueue(storage, binding.queueKey, account)
-    this.pending = new PendingInserts(outbox, binding.pendingKey)
+    const notes = new LeavingNotes(storage, binding.leavingKey)
+    this.pending = new PendingInserts(outbox, binding.pendingKey, notes)
     this.hostQueue = new HostQueue(binding)
     this.notices = new Notices(clock)
     this.capabilities = new HostCapabilities(binding)
@@ -124,15 +131,26 @@ export class ConversationCoordinator {
     this.leanBlocks = leanBlockSource(binding, this.capabilities.takesDeltas)
     this.#liveCopy = new LiveCopy(id, this.run, mirror, clock)
 
-    const { transcript, run, archive, notices, localQueue, hostQueue, pending, draft, capabilities } = this
+    const { transcript, run, archive, notices, localQueue, hostQueue, pending, draft, edits, capabilities } =
+      this
     const { takesDeltas } = capabilities
-    const stores = { transcript, run, archive, notices, localQueue, hostQueue, pending, draft, capabilities }
+    const stores = {
+      transcript,
+      run,
+      archive,
+      notices,
+      localQueue,
+      hostQueue,
+      pending,
+      draft,
+      edits,
+      capabilities,
+    }
     const history = new HostHistory({ binding, transcript, takesDeltas, clock })
     const common = { ...stores, binding, history, liveCopy: this.#liveCopy, clock, isOpen, newId }
-    const complain = (text: string) => notices.run(text)
+    const complain = notices.run.bind(notices)
     const news = {
       historyDue: () => this.#flow.due({ history: true }),
-      deliveryDue: () => this.#flow.due({ deliveries: true }),
       queueDue: () => this.#flow.due({ queue: true }),
       hostQueueChanged: this.#refreshHostQueue,
     }
@@ -148,6 +166,7 @@ export class ConversationCoordinator {
       news: {
         turnBegins: this.#turnBegins,
         complain,
+        heard: () => this.#flow.due({}),
         handedOver: this.#handedOver,
         queuedUnnamed: this.#queuedUnnamed,
         sessionGoesAway: this.#sessionGoesAway,
@@ -175,11 +194,20 @@ export class ConversationCoordinator {
       say: (text) => this.#sender.say(text),
       news,
     })
-    this.#flow = new ConversationFlow({ ...common, sync: this.sync, pager: this.pager, sender: this.#sender })
+    this.#flow = new ConversationFlow({
+      ...common,
+      turns,
+      sync: this.sync,
+      pager: this.pager,
+      sender: this.#sender,
+      courier: new Courier({ ...common, turns, news }),
+      actions: this.actions,
+    })
     this.#watch = new ConversationWatch({
       ...common,
       sync: this.sync,
       models: this.models,
+      actions: this.actions,
       flow: this.#flow,
       ...this.#around,
       isShown: () => this.#isShown,
@@ -196,13 +224,13 @@ export class ConversationCoordinator {
       this.#watch.start(),
       this.#liveCopy.start(),
       this.transcript.subscribe(this.#transcriptChanged),
-      this.pending.subscribe(this.#retireShown),
+      this.pending.subscribe(this.#pendingChanged),
       this.archive.subscribe(this.#keepInCache),
+      this.edits.subscribe(() => this.#flow.due({})),
       this.#around.onDraftMove(this.#draftMoves),
     ]
     if (!this.transcript.snapshot().loaded) this.sync.readCopy()
     this.#refreshHostQueue()
-    void this.capabilities.readConfig()
     void this.fusion.load()
     this.#readModels()
     this.#flow.due({ history: true, deliveries: true })
@@ -288,10 +316,13 @@ export class ConversationCoordinator {
   // What waits
 
   resumeQueue = () => this.#queues.resume()
+  /** Takes a message back that never left the phone, or that the computer refused. */
+  takeBack = (id: string) => this.#sender.takeBack(id)
   cancelLocalQueued = (id: string) => this.localQueue.remove(id)
   cancelHostQueued = (id: string) => this.#queues.cancelOnHost(id)
   runQueuedNow = (id: string) => this.#queues.runNow(id)
   promoteHostQueued = (id: string) => this.#queues.promote(id)
+  keepQueuedHere = (id: string) => this.#queues.keepHere(id)
   saveQueuedEdit = (edit: { id: string; isHost: boolean; draft: string }) => this.#queues.rewrite(edit)
 
   // What the screen tells
@@ -379,6 +410,11 @@ export class ConversationCoordinator {
     const { hasStarted, listed } = await this.hostQueue.refresh(this.pending.isRetired)
     for (const messageId of listed) this.transcript.withdraw(messageId)
     if (hasStarted) this.#flow.due({ history: true })
+  }
+
+  #pendingChanged = () => {
+    this.#retireShown()
+    this.#flow.due({})
   }
 
   #retireShown = () => this.pending.retireShown(this.transcript.window.messages)

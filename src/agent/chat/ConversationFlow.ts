@@ -1,10 +1,14 @@
+import type { MessageEdits } from '#agent/render/message/messageEdits.ts'
 import type { Clock } from '#platform/clock.ts'
 import type { ConversationBinding } from './ConversationBinding.ts'
 import { nextStep, type Step } from './nextStep.ts'
 import type { RunStore } from './run/RunStore.ts'
+import type { Courier } from './sending/Courier.ts'
 import type { LocalQueue } from './sending/LocalQueue.ts'
 import type { PendingInserts } from './sending/PendingInserts.ts'
 import type { Sender } from './sending/Sender.ts'
+import type { TurnRunner } from './sending/TurnRunner.ts'
+import type { SessionActions } from './session/SessionActions.ts'
 import type { HistoryPager } from './sync/HistoryPager.ts'
 import type { HistorySync } from './sync/HistorySync.ts'
 import type { HostRun } from './sync/HostHistory.ts'
@@ -14,12 +18,20 @@ export interface FlowParts {
   run: RunStore
   sync: HistorySync
   pager: Pick<HistoryPager, 'refreshArchive'>
-  sender: Pick<Sender, 'drain' | 'redeliver'>
+  sender: Pick<Sender, 'drain'>
+  courier: Pick<Courier, 'bring'>
+  turns: Pick<TurnRunner, 'isBeginning'>
+  actions: Pick<SessionActions, 'stopAgain'>
   localQueue: LocalQueue
+  /** Messages that are being rewritten: they wait until that is done. */
+  edits: MessageEdits
   pending: PendingInserts
   clock: Clock
   isOpen: () => boolean
 }
+
+/** Until messages are brought again that the computer didn't take. */
+const deliveryRestMs = 3000
 
 /** Remembers what is due and takes one step after the other, as `nextStep` says. */
 export class ConversationFlow {
@@ -31,9 +43,12 @@ export class ConversationFlow {
   #catchUp: symbol | undefined
   #reading: Promise<void> | undefined
   #isQueueResting = false
+  #isDelivering = false
+  #areDeliveriesResting = false
 
   constructor(private readonly parts: FlowParts) {}
 
+  /** `deliveries`: what became of messages may have to be asked again. */
   due({ history = false, deliveries = false, queue = false }) {
     this.#isHistoryDue ||= history
     this.#areDeliveriesDue ||= deliveries
@@ -64,26 +79,30 @@ export class ConversationFlow {
   }
 
   #next() {
-    const { binding, run, sync, localQueue, isOpen } = this.parts
+    const { binding, run, sync, localQueue, pending, edits, turns, isOpen } = this.parts
     const { entries, held } = localQueue.snapshot()
+    const canBegin = entries.some(({ id }) => !edits.has(id))
+    const areUnconfirmed = pending.unconfirmed.length > 0
+    const isRoadTaken = this.#isDelivering || turns.isBeginning
     return nextStep({
       isOpen: isOpen(),
-      isOnline: binding.isCloudHost || binding.ctl.status === 'online',
+      isInReach: binding.reach === 'there',
       run: run.phase,
       hasRunToFollow: this.#runToFollow !== undefined,
       isHistoryDue: this.#isHistoryDue,
       isHistoryKnown: this.#catchUp === undefined && !sync.snapshot().failed,
-      areDeliveriesDue: this.#areDeliveriesDue,
-      isQueueDue: this.#isQueueDue && !this.#isQueueResting && !held && entries.length > 0,
+      areDeliveriesDue:
+        !isRoadTaken && (this.#areDeliveriesDue || (areUnconfirmed && !this.#areDeliveriesResting)),
+      isQueueDue:
+        this.#isQueueDue && !this.#isQueueResting && !held && canBegin && !isRoadTaken && !areUnconfirmed,
     })
   }
 
   async #take(step: Exclude<Step, 'wait'>) {
     const { sync, sender } = this.parts
     switch (step) {
-      case 'redeliver':
-        this.#areDeliveriesDue = false
-        await sender.redeliver()
+      case 'deliver':
+        await this.#deliver()
         break
       case 'refresh':
         this.#isHistoryDue = false
@@ -102,8 +121,25 @@ export class ConversationFlow {
     }
   }
 
+  async #deliver() {
+    const { courier, clock } = this.parts
+    const asksAgain = this.#areDeliveriesDue
+    this.#areDeliveriesDue = false
+    this.#isDelivering = true
+    const isDone = await courier.bring({ asksAgain })
+    this.#isDelivering = false
+    this.#areDeliveriesResting = !isDone
+    if (!isDone) {
+      clock.after(deliveryRestMs, () => {
+        this.#areDeliveriesResting = false
+        this.due({})
+      })
+    }
+    this.due({})
+  }
+
   async #catchUpWithHost() {
-    const { run, sync, pager, pending } = this.parts
+    const { run, sync, pager, pending, actions } = this.parts
     const number = Symbol('catch-up')
     this.#catchUp = number
     this.#runToFollow = undefined
@@ -112,7 +148,8 @@ export class ConversationFlow {
     const status = await sync.catchUp()
     if (this.#catchUp !== number) return
     this.#catchUp = undefined
-    if (status?.inProgress && !run.stopped.has(status.runId)) this.#runToFollow = status
+    if (status?.inProgress && run.stopped.has(status.runId)) actions.stopAgain(status.runId)
+    else if (status?.inProgress) this.#runToFollow = status
     const answersAgain = hadFailed && !sync.snapshot().failed
     this.due({
       queue: wasRunning && !run.running,

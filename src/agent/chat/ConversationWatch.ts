@@ -1,19 +1,23 @@
+import type { HostReach } from '#relay/multiNodeController.ts'
 import type { RunNotice, SessionNotice } from '#relay/socket/HostNotices.ts'
 import { isRecord } from '#shared/records.ts'
 import { refreshScheduler } from '#shared/refreshScheduler.ts'
 import type { ConversationBinding } from './ConversationBinding.ts'
 import type { ConversationFlow } from './ConversationFlow.ts'
+import type { Notices } from './Notices.ts'
 import type { RunStore } from './run/RunStore.ts'
-import type { HostCapabilities } from './session/HostCapabilities.ts'
 import type { ModelChoice } from './session/ModelChoice.ts'
+import type { SessionActions } from './session/SessionActions.ts'
 import type { ConversationSurroundings } from './surroundings.ts'
 import type { HistorySync } from './sync/HistorySync.ts'
 import type { HostHistory } from './sync/HostHistory.ts'
-import type { LiveCopy } from './sync/LiveCopy.ts'
+import { type LiveCopy, sameRunOrUnknown } from './sync/LiveCopy.ts'
 import { coalesceRefresh } from './transcript/fences.ts'
 import type { TranscriptStore } from './transcript/TranscriptStore.ts'
+import { within } from './waits.ts'
 
 const pollMs = 5000
+const answerMs = 8000
 
 export interface WatchParts
   extends Pick<ConversationSurroundings, 'clock' | 'onAppActive' | 'onOnboardingChanged'> {
@@ -22,8 +26,9 @@ export interface WatchParts
   run: RunStore
   history: Pick<HostHistory, 'readStatus'>
   sync: HistorySync
+  notices: Notices
+  actions: Pick<SessionActions, 'stopAgain'>
   liveCopy: LiveCopy
-  capabilities: HostCapabilities
   models: ModelChoice
   flow: Pick<ConversationFlow, 'due' | 'readHistory'>
   /** Whether anybody sees the conversation. */
@@ -33,24 +38,27 @@ export interface WatchParts
 
 /** Hears from outside that something may have changed: from the computer, the link and the app. */
 export class ConversationWatch {
+  #reach: HostReach = 'there'
+  /** How much had been told of the run that is followed, at the last look. */
+  #eventSeq = -1
+
   constructor(private readonly parts: WatchParts) {}
 
   /** Begins to listen; the answer ends it. */
   start(): () => void {
-    const { binding, run, clock, onAppActive, liveCopy, models, flow, refreshHostQueue, capabilities } =
-      this.parts
+    const { binding, clock, onAppActive, liveCopy, models, flow, refreshHostQueue } = this.parts
     const { ctl, host, id } = binding
+    this.#reach = binding.reach
     const refresh = coalesceRefresh(() => flow.readHistory(), clock)
     const poll = refreshScheduler({ run: () => this.#poll(), minGapMs: 0, clock })
     const stops = [
       refresh.dispose,
       poll.dispose,
       clock.every(pollMs, () => poll.reconcile()),
+      ctl.changes.subscribe(this.#followReach),
       ctl.onLinkRestored(() => {
-        if (run.phase === 'ending') run.release()
-        flow.due({ history: true, deliveries: true })
-        refreshHostQueue()
-        void capabilities.readConfig()
+        // It is reached by another way than the link, but on the same network.
+        if (binding.isCloudHost) flow.due({ history: true, deliveries: true })
       }),
       onAppActive((isActive) => {
         if (!isActive) return liveCopy.write()
@@ -66,7 +74,6 @@ export class ConversationWatch {
         queue: (notice) => {
           if (isRecord(notice) && notice.sessionId === id) refreshHostQueue()
         },
-        config: () => void capabilities.readConfig(),
       })
       stops.push(watching)
       if (binding.isMain)
@@ -77,11 +84,22 @@ export class ConversationWatch {
     }
   }
 
+  /** Once the computer can be asked again: what it said meanwhile is lost, and some of what was said to it. */
+  #followReach = () => {
+    const { binding, run, notices, flow, refreshHostQueue } = this.parts
+    const before = this.#reach
+    this.#reach = binding.reach
+    if (this.#reach === before || this.#reach !== 'there') return
+    notices.passed()
+    if (run.isHeard) run.release()
+    flow.due({ history: true, deliveries: true })
+    refreshHostQueue()
+  }
+
   #sessionsChanged(notice: SessionNotice, refresh: () => void) {
-    const { binding, transcript, sync, capabilities } = this.parts
+    const { binding, transcript, sync } = this.parts
     const { world = 'code', sessionId, title, historyReset, model } = notice
     if (world !== binding.world) return
-    if (!sessionId || model || (binding.isPhone && sessionId === binding.id)) void capabilities.readConfig()
     if (sessionId && sessionId !== binding.id) {
       // Reading any session tells the controller which model the assistant has now.
       const mayTellModel = world === 'workspace' && !binding.isPhone && !model
@@ -107,10 +125,28 @@ export class ConversationWatch {
 
   /** Runs that begin elsewhere are found even if no notice comes, and so is a computer that was away. */
   async #poll() {
-    const { run, history, sync, flow, isShown } = this.parts
-    if (!isShown() || run.phase === 'followed' || run.phase === 'ending') return
+    const { binding, run, history, sync, actions, flow, isShown } = this.parts
+    if (!isShown() || run.phase === 'ending' || binding.reach !== 'there') return
+    if (run.phase === 'followed') return this.#askAfterRun()
     const isUnsure = sync.snapshot().failed || run.phase === 'lost'
     const status = isUnsure ? undefined : await history.readStatus()
-    if (!status || (status.inProgress && !run.stopped.has(status.runId))) await flow.readHistory()
+    if (status?.inProgress && run.stopped.has(status.runId)) actions.stopAgain(status.runId)
+    else if (!status || status.inProgress) await flow.readHistory()
+  }
+
+  /** A run of which nothing was heard since the last look may be over: its end can get lost. */
+  async #askAfterRun() {
+    const { binding, run, history, flow, clock } = this.parts
+    const { runId, eventSeq } = run
+    const isSilent = () => run.phase === 'followed' && run.isHeard && run.eventSeq === eventSeq
+    const wasSilent = this.#eventSeq === eventSeq
+    this.#eventSeq = eventSeq
+    if (!wasSilent || !isSilent()) return
+    binding.checkLink()
+    const status = await within(history.readStatus(), answerMs, clock)
+    const goesOn = !status || (status.inProgress && sameRunOrUnknown(status.runId, runId))
+    if (goesOn || !isSilent()) return
+    run.release()
+    await flow.readHistory()
   }
 }

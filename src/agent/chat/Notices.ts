@@ -8,6 +8,8 @@ export interface NoticesView {
   screen?: string
   /** What is wrong with the conversation's runs, not yet translated; it goes with the next one or at a tap. */
   run?: string
+  /** What is wrong is only that the computer can't be reached: it ends by itself. */
+  isPassing?: boolean
 }
 
 const shortNoteMs = 4000
@@ -31,8 +33,13 @@ export class Notices extends Store<NoticesView> {
     if (text && Number.isFinite(ms)) this.#cancel = this.clock.after(ms, () => this.screen(undefined))
   }
 
-  run(text?: string) {
-    this.change({ run: text })
+  run(text?: string, { isPassing = false } = {}) {
+    this.change({ run: text, isPassing: (text && isPassing) || undefined })
+  }
+
+  /** The computer is within reach again. */
+  passed() {
+    if (this.snapshot().isPassing) this.run()
   }
 
   dispose() {

@@ -140,8 +140,10 @@ test('a run goes on in sight after the link was away', async () => {
   await clock.advance(16)
   computer.cutLink()
   await clock.advance(100)
-  expect(chat.notices.snapshot().run).toBe('连接已断开')
-  expect(chat.run.snapshot().retained[0]?.live.blocks).toMatchObject([{ text: 'One, \n\n⚠️ 连接已断开' }])
+  // The app tells of the link in one place for all screens.
+  expect(chat.notices.snapshot().run).toBeUndefined()
+  expect(chat.sync.snapshot().offline).toBe(true)
+  expect(chat.run.snapshot().retained[0]?.live.blocks).toMatchObject([{ text: 'One, ' }])
   expect(chat.draft.snapshot().text).toBe('')
 
   computer.restoreLink()

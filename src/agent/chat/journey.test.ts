@@ -126,7 +126,7 @@ test('a run goes on while the link is away, and the phone picks it up', async ()
   await say(chat, 'long')
   await vi.waitFor(() => expect(streamed(chat).length).toBeGreaterThan(200))
   sandbox.control({ action: 'cut', account: username, ms: 500 })
-  await vi.waitFor(() => expect(chat.notices.snapshot().run).toBe('连接已断开'))
+  await vi.waitFor(() => expect(ctl.status).not.toBe('online'))
   chat.draft.write('are you still there?')
   void chat.send()
 
@@ -208,8 +208,10 @@ test('an old computer is talked to in its own way', async () => {
   await say(chat, 'long')
   await vi.waitFor(() => expect(streamed(chat).length).toBeGreaterThan(100))
   chat.draft.write('hello')
-  await chat.send()
-  expect(chat.pending.snapshot().items).toMatchObject([{ legacy: true, state: 'sent' }])
+  void chat.send()
+  await vi.waitFor(() =>
+    expect(chat.pending.snapshot().items).toMatchObject([{ legacy: true, state: 'sent' }]),
+  )
   await vi.waitFor(() => expect(chat.hostQueue.snapshot().items).toHaveLength(1))
   await chat.stop()
   expect(chat.notices.snapshot().screen).toMatch('版本旧')

@@ -9,6 +9,8 @@ export type TranscriptFetchResult =
       record: TranscriptWindow
       /** What is loaded must go; nothing of it may be kept in front. */
       replace: boolean
+      /** The computer was set back or begins anew: it counts its changes from another start. */
+      startsOver?: boolean
     }
   | { kind: 'unchanged'; revision?: number }
   /** The computer has no such session. */
@@ -61,6 +63,10 @@ export interface PendingUserMessage extends UserInput {
   id: string
   /** Absent in entries of older versions of the app. */
   state?: PendingMessageState
+  /** It left this phone before, so that the computer may have it. */
+  wasTried?: true
+  /** Why the computer refused it, in its own words. */
+  reason?: string
   /** Delivered in the way of older computers, which can't be repeated. */
   legacy?: true
   at?: number

@@ -3,7 +3,7 @@ import { type ConversationState, nextStep } from './nextStep.ts'
 
 const quiet: ConversationState = {
   isOpen: true,
-  isOnline: true,
+  isInReach: true,
   run: 'none',
   hasRunToFollow: false,
   isHistoryDue: false,
@@ -15,8 +15,8 @@ const quiet: ConversationState = {
 test.each<[string, Partial<ConversationState>, string]>([
   ['nothing is due', {}, 'wait'],
   ['a closed conversation', { isOpen: false, isHistoryDue: true, areDeliveriesDue: true }, 'wait'],
-  ['messages may not have arrived', { areDeliveriesDue: true, isHistoryDue: true }, 'redeliver'],
-  ['the same without a link', { areDeliveriesDue: true, isOnline: false }, 'wait'],
+  ['messages may not have arrived', { areDeliveriesDue: true, isHistoryDue: true }, 'deliver'],
+  ['the same without a link', { areDeliveriesDue: true, isInReach: false }, 'wait'],
   ['something changed', { isHistoryDue: true }, 'catch-up'],
   ['something changed during a run', { isHistoryDue: true, run: 'followed' }, 'refresh'],
   ['something changed while the run is read to its end', { isHistoryDue: true, run: 'ending' }, 'wait'],
@@ -27,6 +27,6 @@ test.each<[string, Partial<ConversationState>, string]>([
   ['a message may have its turn', { isQueueDue: true }, 'drain'],
   ['a message waits for a run', { isQueueDue: true, run: 'followed' }, 'wait'],
   ['a message waits for a run that nobody sees', { isQueueDue: true, run: 'lost' }, 'wait'],
-  ['a message waits for the link', { isQueueDue: true, isOnline: false }, 'wait'],
+  ['a message waits for the link', { isQueueDue: true, isInReach: false }, 'wait'],
   ['a message waits for a computer that is off', { isQueueDue: true, isHistoryKnown: false }, 'wait'],
 ])('%s', (_, changes, step) => expect(nextStep({ ...quiet, ...changes })).toBe(step))

@@ -4,7 +4,7 @@ export interface ConversationState {
   /** The conversation is on the screen, or behind another one. */
   isOpen: boolean
   /** The computer can be reached, as far as this phone can tell. */
-  isOnline: boolean
+  isInReach: boolean
   run: RunPhase
   /** The computer works on the session, but nobody follows it. */
   hasRunToFollow: boolean
@@ -12,7 +12,7 @@ export interface ConversationState {
   isHistoryDue: boolean
   /** The history is as the computer has it, and nobody is asking for it. */
   isHistoryKnown: boolean
-  /** Messages may wait that the computer never confirmed. */
+  /** Messages wait that the computer never confirmed, and nothing else is on its way there. */
   areDeliveriesDue: boolean
   /** The next message that waits on this phone may have its turn. */
   isQueueDue: boolean
@@ -20,7 +20,7 @@ export interface ConversationState {
 
 export type Step =
   /** Bring messages to the computer whose fate is unknown. */
-  | 'redeliver'
+  | 'deliver'
   /** Read the history beside a run that is followed. */
   | 'refresh'
   /** Read the history and ask whether something runs. */
@@ -33,11 +33,11 @@ export type Step =
 /** What the conversation does next. */
 export function nextStep(state: ConversationState): Step {
   if (!state.isOpen) return 'wait'
-  if (state.areDeliveriesDue && state.isOnline) return 'redeliver'
+  if (state.areDeliveriesDue && state.isInReach) return 'deliver'
   if (state.run === 'ending') return 'wait'
   if (state.isHistoryDue) return state.run === 'followed' ? 'refresh' : 'catch-up'
   if (state.run === 'followed') return 'wait'
   if (state.hasRunToFollow) return 'follow'
-  const mayBegin = state.run === 'none' && state.isOnline && state.isHistoryKnown
+  const mayBegin = state.run === 'none' && state.isInReach && state.isHistoryKnown
   return state.isQueueDue && mayBegin ? 'drain' : 'wait'
 }

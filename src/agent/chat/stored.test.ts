@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { TranscriptCache } from '../mirror/TranscriptCache.ts'
 import { readStreamEvent } from './run/streamEvents.ts'
+import { LeavingNotes } from './sending/LeavingNotes.ts'
 import { loadLocalQueue, saveChatQueue } from './sending/LocalQueue.ts'
 import { PendingInserts } from './sending/PendingInserts.ts'
 import { memoryOutbox, said } from './testComputer.ts'
@@ -38,7 +39,7 @@ test.each([['no JSON'], ['{}'], ['[{"id":1,"text":"x","images":[]},{"id":"a"},nu
 
 test('a message that arrived is not shown again, whatever comes late', async () => {
   const store = memoryKeyValue({ k: JSON.stringify([{ id: 'old', text: 'earlier', state: 'sent' }]) })
-  const pending = new PendingInserts(memoryOutbox(store), 'k')
+  const pending = new PendingInserts(memoryOutbox(store), 'k', new LeavingNotes(store, 'notes'))
   await pending.keep({ id: 'new', text: 'later', state: 'unknown' })
   expect(pending.snapshot().items.map(({ id }) => id)).toEqual(['old', 'new'])
   pending.retireShown([
@@ -58,7 +59,11 @@ test('a storage that refuses says so, and shows nothing', async () => {
   const refuse = async () => {
     throw new Error('full')
   }
-  const pending = new PendingInserts({ ...memoryOutbox(), set: refuse }, 'k')
+  const pending = new PendingInserts(
+    { ...memoryOutbox(), set: refuse },
+    'k',
+    new LeavingNotes(memoryKeyValue(), 'notes'),
+  )
   expect(await pending.keep({ id: 'a', text: 'x' })).toBe(false)
   expect(pending.snapshot().items).toEqual([])
 })
@@ -92,7 +97,7 @@ test('whatever a computer sends, a transcript can be drawn', () => {
     ['m1', 'user', 1],
     ['', 'assistant', 0],
     ['m2', 'assistant', 1],
-    ['', 'assistant', 0],
+    ['', 'assistant', 2],
   ])
   expect(readTranscript(null)).toBeUndefined()
 })
@@ -100,7 +105,8 @@ test('whatever a computer sends, a transcript can be drawn', () => {
 test.each([
   [{ type: 'text-delta', text: 'a' }, true],
   [{ type: 'text-delta' }, false],
-  [{ type: 'tool-call', block: { id: 't' } }, false],
+  [{ type: 'tool-call', block: { id: 't', input: null } }, true],
+  [{ type: 'tool-call', block: {} }, false],
   [{ type: 'message-stop', message: { id: 'a', content: 'text' } }, false],
   [{ type: 'constructor' }, false],
   ['done', false],

@@ -2,8 +2,10 @@ import { vi } from 'vitest'
 import { sleep } from '#platform/clock.ts'
 import { type KeyValueStore, memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
+import { Changes } from '#relay/changes.ts'
 import { HostReplyError, RelayLinkError } from '#relay/errors.ts'
 import type { HostWatchHandlers } from '#relay/socket/HostNotices.ts'
+import type { RunOptions } from '#relay/socket/HostStreams.ts'
 import type { OutboxStorage } from '#shared/outboxStorage.ts'
 import { wireHash } from '#shared/sync/wireHash.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
@@ -44,11 +46,14 @@ export class TestComputer {
   readonly runs: OpenStream[] = []
   readonly subscriptions: OpenStream[] = []
   readonly delivered: { id: string; text: string }[] = []
+  /** What turns wait for before they leave the phone. */
+  beforeRuns: Promise<unknown> | undefined
   /** How long each answer takes. */
   delayMs = 0
   /** Every computer that something was sent to. */
   readonly addressees = new Set<unknown>()
   #isLinked = true
+  readonly #changes = new Changes()
   #watchers: HostWatchHandlers[] = []
   #restored: (() => void)[] = []
   #held: (() => void)[] | undefined
@@ -66,12 +71,20 @@ export class TestComputer {
 
   cutLink() {
     this.#isLinked = false
+    this.#changes.tell()
     for (const stream of [...this.runs, ...this.subscriptions]) stream.fail(new RelayLinkError('连接已断开'))
   }
 
   restoreLink() {
     this.#isLinked = true
+    this.#changes.tell()
     for (const listener of this.#restored) listener()
+  }
+
+  /** Takes the computer off the line, or back on it; nothing that it says or is told meanwhile arrives. */
+  setOnline(online: boolean) {
+    for (const row of this.ctl.hosts) row.online = online
+    this.#changes.tell()
   }
 
   /** Keeps answers back until the returned function is called. */
@@ -169,6 +182,8 @@ export class TestComputer {
       return this.#command(method, params as Params)
     }
     const isLinked = () => this.#isLinked
+    const isOnline = () => this.ctl.hosts.every(({ online }) => online)
+    const changes = this.#changes
     const unsubscribe = () => {}
     const ctl = {
       account: 'demo',
@@ -184,9 +199,19 @@ export class TestComputer {
       moduleHosts: [],
       boundCloud: undefined,
       moduleIdentity: () => undefined,
+      changes,
+      reachOf: () => (isLinked() ? (isOnline() ? 'there' : 'away') : 'no link'),
+      checkLinkTo: () => {},
       command,
-      runOn: (host: string, params: object, onEvent: (event: unknown) => void) => {
+      runOn: async (
+        host: string,
+        params: object,
+        onEvent: (event: unknown) => void,
+        { leaving }: RunOptions = {},
+      ) => {
         this.addressees.add(host)
+        await this.beforeRuns
+        leaving?.()
         return this.#stream(this.runs, params as Params, onEvent)
       },
       subscribeOn: (host: string, sessionId: string, onEvent: (event: unknown) => void) => {
@@ -246,12 +271,17 @@ class MemoryBackend implements MirrorBackend {
   async clearLive(id: string) {
     this.#rows.delete(`live ${id}`)
   }
+
+  async removeScopes() {
+    this.#rows.clear()
+  }
 }
 
 export const memoryOutbox = (store: KeyValueStore = memoryKeyValue()): OutboxStorage => ({
   get: async (key) => store.get(key),
   set: async (key, value) => void store.set(key, value),
   remove: async (key) => store.remove(key),
+  removeAll: async (isOne) => store.keys().filter(isOne).forEach(store.remove),
 })
 
 /** The phone, which keeps what it stores from one opening of the conversation to the next. */
@@ -259,7 +289,7 @@ export class TestPhone {
   readonly computer = new TestComputer()
   readonly clock = this.computer.clock
   readonly storage = memoryKeyValue()
-  readonly outbox = memoryOutbox()
+  outbox = memoryOutbox()
   readonly mirror = new SessionMirror(
     { account: 'demo', host: 'pc', world: 'code' },
     new MemoryBackend(),

@@ -1,4 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import type { Translate } from '#shared/text/translate.ts'
+import { confirmDialog } from '#ui/confirmDialog.tsx'
 import { ThreadPosition } from '#ui/thread/ThreadPosition.ts'
 import type { ChatController, ConversationPlace } from './ConversationBinding.ts'
 import { ConversationCoordinator, type ScreenRequest } from './ConversationCoordinator.ts'
@@ -16,11 +19,15 @@ interface Options extends ConversationPlace {
 
 /** One conversation for the life of a screen, and the reader's place in it. */
 export function useConversation(options: Options) {
+  const tr = useTr()
   const { ctl, paused, restoring, onChooseModel, onNewChat, ...place } = options
   const [chat] = useState(() => new ConversationCoordinator(ctl, place))
   const [position] = useState(() => new ThreadPosition(() => performance.now()))
+  const startNewChat = async () => {
+    if (await mayLeaveTask(chat, tr)) onNewChat?.(chat.cwd)
+  }
   const answer = useEffectEvent((request: ScreenRequest) =>
-    request === 'choose-model' ? onChooseModel() : onNewChat?.(chat.cwd),
+    request === 'choose-model' ? onChooseModel() : void startNewChat(),
   )
   useEffect(() => {
     const stops = [
@@ -38,5 +45,21 @@ export function useConversation(options: Options) {
   }, [chat, position])
   useEffect(() => chat.setShown(!paused), [chat, paused])
   useEffect(() => chat.setRestoring(restoring), [chat, restoring])
-  return { chat, position }
+  return { chat, position, startNewChat }
+}
+
+/** The main conversation starts anew in its own place, and what the assistant does or asks there goes with it. */
+async function mayLeaveTask({ binding, run }: ConversationCoordinator, tr: Translate) {
+  if (!binding.isMain || !run.running) return true
+  const { permission, question } = run.snapshot().asks
+  return confirmDialog({
+    title: tr('开始新对话？'),
+    message: tr(
+      permission || question
+        ? '助理还在等你回答。开始新对话，这个请求和手上的任务就作废了。'
+        : '助理还在做事。开始新对话，手上的任务就停了。',
+    ),
+    confirmText: tr('新对话'),
+    danger: true,
+  })
 }

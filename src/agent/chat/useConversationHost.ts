@@ -3,14 +3,17 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import type { ConversationBinding } from './ConversationBinding.ts'
 
-/** The computer of a conversation as people know it. One that isn't listed counts as online. */
-export function useConversationHost(ctl: MultiNodeController, { host, cloudIdentity }: ConversationBinding) {
+/** The computer of a conversation as people know it, and whether it can be reached. */
+export function useConversationHost(ctl: MultiNodeController, binding: ConversationBinding) {
   const tr = useTr()
-  const row = useController(ctl, (ctl) => ctl.hosts.find(({ device }) => device === host))
-  const isCloud = cloudIdentity !== undefined
+  const row = useController(ctl, (ctl) => ctl.hosts.find(({ device }) => device === binding.host))
+  const reach = useController(ctl, () => binding.reach)
+  const isCloud = binding.cloudIdentity !== undefined
   return {
     name: isCloud ? tr('我的云 Nimbra') : row?.name || tr('未命名电脑'),
     isCloud,
-    online: row?.online !== false,
+    online: reach === 'there',
+    /** The phone itself looks for its connection, so nobody can tell how the computer is. */
+    isConnecting: reach === 'no link',
   }
 }

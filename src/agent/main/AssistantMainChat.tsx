@@ -1,7 +1,10 @@
 import { type ComponentProps, type ReactNode, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { errorMessage } from '#relay/errors.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
+import { showToast } from '#ui/toast.ts'
 import { AgentChatScreen } from '../chat/AgentChatScreen.tsx'
 import { ArchivedAssistantSession } from './ArchivedAssistantSession.tsx'
 import { emptyMainConversation } from './emptyMainConversation.ts'
@@ -30,6 +33,7 @@ export function AssistantMainChat(props: Props) {
     bottom,
     ...screen
   } = props
+  const tr = useTr()
   const [restarts, setRestarts] = useState(0)
   const { device } = host
 
@@ -37,9 +41,9 @@ export function AssistantMainChat(props: Props) {
     const key = `${device} ${sessionId}`
     return <ArchivedAssistantSession key={key} ctl={ctl} host={device} id={sessionId} onBack={onBackToMain} />
   }
+  const reopen = () => setRestarts((before) => before + 1)
   const startAnew = () => {
-    emptyMainConversation(ctl, device)
-    setRestarts(restarts + 1)
+    emptyMainConversation(ctl, device, reopen).catch((error) => showToast(tr(errorMessage(error))))
   }
   const ofMain = { bottom, onBack, onNewChat: startAnew }
   return (

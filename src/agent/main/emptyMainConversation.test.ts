@@ -2,26 +2,49 @@ import 'fake-indexeddb/auto'
 import { expect, test, vi } from 'vitest'
 import { settled } from '#platform/manualClock.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
+import { said } from '../chat/testComputer.ts'
 import { mirrorScope, SessionMirror } from '../mirror/SessionMirror.ts'
 import { transcriptCacheKey, transcriptWindowCache } from '../mirror/TranscriptCache.ts'
 import { emptyMainConversation } from './emptyMainConversation.ts'
 
-test('a new conversation leaves nothing of the old one on the phone, and names its computer', async () => {
+const id = 'workspace-main'
+const key = transcriptCacheKey('ann', 'mac', 'workspace', id)
+const mirror = SessionMirror.forScope(mirrorScope('ann', 'mac', 'workspace'))
+
+async function phone({ online = true } = {}) {
   const ctl = new MultiNodeController()
+  vi.spyOn(ctl, 'reachOf').mockReturnValue(online ? 'there' : 'away')
   ctl.account = 'ann'
   ctl.host = 'pc'
-  const command = vi.spyOn(ctl, 'command').mockRejectedValue(new Error('该电脑已离线'))
-  const id = 'workspace-main'
-  const record = { id, messages: [], msgOffset: 0, userTurnsBefore: 0, revision: 3 }
-  const key = transcriptCacheKey('ann', 'mac', 'workspace', id)
-  transcriptWindowCache.set(key, { record, window: record, shownCount: 0, archiveTotal: 0 })
-  const mirror = SessionMirror.forScope(mirrorScope('ann', 'mac', 'workspace'))
+  const record = { id, messages: [said('m1', 'old')], msgOffset: 0, userTurnsBefore: 0, revision: 3 }
+  transcriptWindowCache.set(key, { record, window: record, shownCount: 1, archiveTotal: 0 })
   await mirror.writeSession(record)
-  expect(await mirror.readSession(id)).toMatchObject({ id })
+  const shown: (number | undefined)[] = []
+  const reopen = () => shown.push(transcriptWindowCache.get(key)?.window.messages.length)
+  return { ctl, shown, reopen, command: vi.spyOn(ctl, 'command') }
+}
 
-  emptyMainConversation(ctl, 'mac')
+test('a new conversation is empty at once and leaves nothing of the old one on the phone', async () => {
+  const { ctl, shown, reopen, command } = await phone()
+  command.mockResolvedValue(null)
+  await emptyMainConversation(ctl, 'mac', reopen)
   await settled()
-  expect(transcriptWindowCache.get(key)).toBeUndefined()
+  expect(shown).toEqual([0])
   expect(await mirror.readSession(id)).toBeUndefined()
   expect(command.mock.calls).toEqual([['sessions.delete', { world: 'workspace', id }, undefined, 'mac']])
+})
+
+test('the old one is there again when the computer doesn’t set it aside', async () => {
+  const { ctl, shown, reopen, command } = await phone()
+  command.mockRejectedValue(new Error('busy'))
+  await expect(emptyMainConversation(ctl, 'mac', reopen)).rejects.toThrow('busy')
+  expect(shown).toEqual([0, undefined])
+  expect(await mirror.readSession(id)).toMatchObject({ id })
+})
+
+test('while the computer is away it stays as it is', async () => {
+  const { ctl, shown, reopen, command } = await phone({ online: false })
+  await expect(emptyMainConversation(ctl, 'mac', reopen)).rejects.toThrow('离线')
+  expect(shown).toEqual([])
+  expect(command).not.toHaveBeenCalled()
 })

@@ -1,16 +1,34 @@
 import { keyValue } from '#platform/keyValue.ts'
 import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
 import { type ChatController, ConversationBinding } from '../chat/ConversationBinding.ts'
+import { emptyWindow, transcriptPageSize } from '../chat/transcript/TranscriptStore.ts'
 import { mirrorScope, SessionMirror } from '../mirror/SessionMirror.ts'
 import { transcriptWindowCache } from '../mirror/TranscriptCache.ts'
 
-/** Lets the main conversation with a computer's assistant start anew; the computer sets the old one aside. */
-export function emptyMainConversation(ctl: ChatController, host: string) {
+/**
+ * Lets the main conversation with a computer's assistant start anew; the computer sets the old one aside. `reopen` shows
+ * it empty at once, and with the old messages again when the computer doesn't do it.
+ */
+export async function emptyMainConversation(ctl: ChatController, host: string, reopen: () => void) {
   const place = { id: mainWorkspaceSessionId, world: 'workspace', host } as const
   const conversation = new ConversationBinding(ctl, place, keyValue)
-  transcriptWindowCache.delete(conversation.cacheKey)
   const { id, world } = place
+  const { cacheKey, reach } = conversation
+  if (reach !== 'there') throw new Error(reach === 'away' ? '该电脑已离线' : '连接已断开')
+  transcriptWindowCache.set(cacheKey, {
+    record: { id },
+    window: emptyWindow,
+    shownCount: transcriptPageSize,
+    archiveTotal: 0,
+  })
+  reopen()
+  try {
+    await conversation.command('sessions.delete', { world, id })
+  } catch (error) {
+    transcriptWindowCache.delete(cacheKey)
+    reopen()
+    throw error
+  }
   const mirror = SessionMirror.forScope(mirrorScope(conversation.account, conversation.hostScope, world))
   for (const emptied of [mirror.deleteSession(id), mirror.clearLive(id)]) emptied.catch(() => {})
-  void conversation.command('sessions.delete', { world, id }).catch(() => {})
 }

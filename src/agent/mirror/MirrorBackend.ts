@@ -26,6 +26,8 @@ export interface MirrorBackend {
   removeByPrefix(kind: MirrorKind, prefix: string): Promise<void>
   /** Forgets the turn under way; with a run's id only if it is that one. */
   clearLive(sessionId: string, runId?: string): Promise<void>
+  /** Removes everything of all scopes whose key begins so. */
+  removeScopes(prefix: string): Promise<void>
 }
 
 export interface MirrorEntry {

@@ -37,6 +37,7 @@ function mirrorWithLog() {
     remove: (...args) => store.remove(...args),
     removeByPrefix: (...args) => store.removeByPrefix(...args),
     clearLive: (...args) => store.clearLive(...args),
+    removeScopes: (...args) => store.removeScopes(...args),
   }
   const open = () => new SessionMirror(mirrorScope('me', 'host', 'code'), backend)
   return { mirror: open(), reopen: open, backend, log }
@@ -85,6 +86,20 @@ describe('a session', () => {
     await mirror.writeSession(windowOf(0, 4, { revision: 5 }))
     await mirror.writeSession(windowOf(0, 2, { revision: 4 }))
     expect(textsOf(await mirror.readSession('s'))).toHaveLength(4)
+  })
+
+  test.each([
+    ['counts its changes anew', (mirror: SessionMirror) => mirror.invalidateSession('s', 9), true],
+    ['is another one under the same id', (mirror: SessionMirror) => mirror.deleteSession('s'), false],
+  ])('of a computer that %s is kept, whatever its revision', async (_, before, startsOver) => {
+    const { mirror } = mirrorWithLog()
+    await mirror.writeSession(windowOf(0, 5, { revision: 12 }))
+    await mirror.invalidateSession('s', 9)
+    await before(mirror)
+    await mirror.writeSession(windowOf(0, 2, { revision: 3 }), { startsOver })
+    expect(textsOf(await mirror.readSession('s'))).toEqual(['m0', 'm1'])
+    await mirror.writeSession(windowOf(0, 3, { revision: 4 }))
+    expect(textsOf(await mirror.readSession('s'))).toHaveLength(3)
   })
 
   test('is dropped when it is too long to keep', async () => {
@@ -159,6 +174,16 @@ describe('a live turn', () => {
     expect(await mirror.readLive('s')).toEqual(record)
     await mirror.commitSession(windowOf(0, 2), 'r')
     expect(await mirror.readLive('s')).toBeUndefined()
+  })
+
+  test('keeps no password of a mailbox that the user told in the middle of it', async () => {
+    const { mirror } = mirrorWithLog()
+    const text = '邮箱 ann@example.org 授权码 abcd1234efgh'
+    const blocks = [{ kind: 'user', id: 'm', text, unread: false } as const]
+    await mirror.writeLive({ ...record, live: { blocks } })
+    const kept = await mirror.readLive('s')
+    expect(kept?.live?.blocks).toMatchObject([{ id: 'm', text: '邮箱 ann@example.org 授权码 •••' }])
+    expect(blocks[0]?.text).toBe(text)
   })
 
   test('that is too long keeps the end of its text', async () => {

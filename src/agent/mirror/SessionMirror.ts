@@ -3,11 +3,11 @@ import { randomId } from '#platform/randomId.ts'
 import type { World } from '#shared/hosts/sessionIds.ts'
 import { parseJson } from '#shared/json.ts'
 import { Listeners } from '#shared/Listeners.ts'
-import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { isRecord } from '#shared/records.ts'
 import type { LiveRun } from '#shared/transcript/liveRun.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { liveRunIdOf, type MirrorBackend, type MirrorKind, mirrorRecordCap } from './MirrorBackend.ts'
+import { redactedRun } from './mailCredentials.ts'
 import { SqliteMirrorBackend } from './SqliteMirrorBackend.ts'
 import { joinSession, type SessionHeader, splitSession } from './sessionChunks.ts'
 import type { TranscriptWindow } from './transcriptWindow.ts'
@@ -29,6 +29,11 @@ export interface LiveRecord {
   /** Left out when it was too long to keep. */
   live?: LiveRun
   text?: string
+}
+
+interface WriteOptions {
+  /** The computer counts its changes anew, so that this window is the newest whatever its revision. */
+  startsOver?: boolean
 }
 
 interface ArchiveTotal {
@@ -69,7 +74,8 @@ export class SessionMirror {
   /** Hears of every write. */
   readonly writes = new Listeners()
   readonly #backend: MirrorBackend
-  readonly #sessions = new Map<string, ReturnType<typeof oneAfterAnother>>()
+  /** The last task of each session that still has any. */
+  readonly #lastTasks = new Map<string, Promise<unknown>>()
   /** The chunks as they were last written, so that only what changed is written again. */
   readonly #chunks = new Map<string, ReadonlyMap<number, string>>()
   readonly #archiveTotals = new Map<string, ArchiveTotal | undefined>()
@@ -110,23 +116,22 @@ export class SessionMirror {
 
   readSession = (sessionId: string) => this.#inOrder(sessionId, () => this.#readSession(sessionId))
 
-  writeSession = (window: TranscriptWindow) =>
+  writeSession = (window: TranscriptWindow, options?: WriteOptions) =>
     this.#inOrder(window.id, async () => {
-      if (await this.#writeSession(window)) this.writes.tell()
+      if (await this.#writeSession(window, options)) this.writes.tell()
     })
 
   /** The transcript shows the whole turn, so its live copy goes. */
-  commitSession = (window: TranscriptWindow, runId?: string) =>
+  commitSession = (window: TranscriptWindow, runId?: string, options?: WriteOptions) =>
     this.#inOrder(window.id, async () => {
-      if (!(await this.#writeSession(window))) return
+      if (!(await this.#writeSession(window, options))) return
       await this.#backend.clearLive(window.id, runId)
       this.writes.tell()
     })
 
   deleteSession = (sessionId: string) =>
     this.#inOrder(sessionId, async () => {
-      this.#archiveTotals.delete(sessionId)
-      await this.#removeSession(sessionId)
+      await this.#forgetSession(sessionId)
       this.writes.tell()
     })
 
@@ -169,17 +174,23 @@ export class SessionMirror {
 
   clearLive = (sessionId: string, runId?: string) => this.#backend.clearLive(sessionId, runId)
 
-  #inOrder<T>(sessionId: string, task: () => Promise<T>) {
-    const inTurn = this.#sessions.get(sessionId) ?? oneAfterAnother()
-    this.#sessions.set(sessionId, inTurn)
-    return inTurn(task)
+  #inOrder<T>(sessionId: string, task: () => Promise<T>): Promise<T> {
+    const result = (this.#lastTasks.get(sessionId) ?? Promise.resolve()).then(task)
+    const settled = result
+      .catch(() => {})
+      .then(() => {
+        if (this.#lastTasks.get(sessionId) === settled) this.#lastTasks.delete(sessionId)
+      })
+    this.#lastTasks.set(sessionId, settled)
+    return result
   }
 
   #liveEpoch = (sessionId: string) => this.#liveEpochs.get(sessionId) ?? 0
 
   /** Answers whether the window was new enough. */
-  async #writeSession(window: TranscriptWindow) {
+  async #writeSession(window: TranscriptWindow, { startsOver = false }: WriteOptions = {}) {
     const { id, revision = 0 } = window
+    if (startsOver) await this.#forgetSession(id)
     if (revision < (this.#floors.get(id) ?? 0)) return false
     const stored = await this.sessionRevision(id)
     if (stored !== undefined && stored > revision) return false
@@ -266,6 +277,13 @@ export class SessionMirror {
     return Array.isArray(messages) ? messages : undefined
   }
 
+  /** Another session under this id counts its changes anew. */
+  async #forgetSession(id: string) {
+    this.#archiveTotals.delete(id)
+    this.#floors.delete(id)
+    await this.#removeSession(id)
+  }
+
   /** The header goes first, as without it nobody looks for the chunks. */
   async #removeSession(id: string) {
     this.#chunks.delete(id)
@@ -294,8 +312,8 @@ function readRecord<T extends object>(payload: string) {
 }
 
 /** Of a turn that is too long stay who it was and the end of its text. */
-function livePayload(record: LiveRecord) {
-  const payload = JSON.stringify(record)
+function livePayload({ live, ...record }: LiveRecord) {
+  const payload = JSON.stringify({ ...record, ...(live && { live: redactedRun(live) }) })
   if (payload.length <= mirrorRecordCap) return payload
   const { sessionId, runId, eventSeq, updatedAt, text } = record
   return JSON.stringify({ sessionId, runId, eventSeq, updatedAt, text: text?.slice(-liveTextTail) })
@@ -304,6 +322,13 @@ function livePayload(record: LiveRecord) {
 /** Calls back after each write into the scope's mirror. */
 export const onMirrorWrite = (scope: MirrorScope, listener: () => void) =>
   SessionMirror.forScope(scope).writes.add(listener)
+
+/** Forgets every conversation of the account, and those from before an account was known. */
+export async function forgetMirrors({ account }: { account: string }) {
+  const backend = backendFor('', Date.now)
+  const beginnings = [...(account ? [JSON.stringify([account]).slice(0, -1)] : []), '["anonymous-']
+  for (const beginning of beginnings) await backend.removeScopes(beginning)
+}
 
 /** Opens the database before the first screen needs it. */
 export const warmMirror = () =>

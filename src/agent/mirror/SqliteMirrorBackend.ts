@@ -94,6 +94,10 @@ export class SqliteMirrorBackend implements MirrorBackend {
     )
   }
 
+  removeScopes(prefix: string) {
+    return this.#run('DELETE FROM mirror_records WHERE substr(scope_key, 1, length(?)) = ?', [prefix, prefix])
+  }
+
   async clearLive(sessionId: string, runId?: string) {
     await inTurn(async () => {
       const database = await this.open()

@@ -60,6 +60,10 @@ export class WebMirrorBackend implements MirrorBackend {
     await (await open()).delete('records', range)
   }
 
+  async removeScopes(prefix: string) {
+    await (await open()).delete('records', IDBKeyRange.bound([prefix], [`${prefix}\uffff`]))
+  }
+
   async clearLive(sessionId: string, runId?: string) {
     const key = [this.scope, 'live', sessionId] satisfies MirrorSchema['records']['key']
     const { store, done } = (await open()).transaction('records', 'readwrite')

@@ -56,6 +56,15 @@ describe.each(Object.entries(backendMakers))('%s', (_, prepare) => {
     expect(Boolean(await backend.head('live', 's'))).toBe(stays)
   })
 
+  test('removes the scopes of one account', async () => {
+    const id = randomId()
+    const [own, alsoOwn, other] = [`["${id}","a"]`, `["${id}","b"]`, `["${id}2","a"]`].map(make)
+    for (const backend of [own, alsoOwn, other]) await backend!.put('list', 'all', 1, '[]')
+    await own!.removeScopes(`["${id}"`)
+    const left = [own, alsoOwn, other].map(async (backend) => Boolean(await backend!.head('list', 'all')))
+    expect(await Promise.all(left)).toEqual([false, false, true])
+  })
+
   test('writes many things at once', async () => {
     const backends = [make(randomId()), make(randomId())]
     await Promise.all(

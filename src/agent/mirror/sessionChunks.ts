@@ -1,5 +1,5 @@
-import { redactMailCredentials } from '#shared/mail/credentialRedaction.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
+import { redactedMessage } from './mailCredentials.ts'
 import type { TranscriptWindow } from './transcriptWindow.ts'
 
 export const mirrorChunkMessages = 40
@@ -32,7 +32,7 @@ export function splitSession(window: TranscriptWindow): ChunkedSession {
   const start = wholeNumber(window.msgOffset)
   const end = start + messages.length
   const keepFrom = Math.max(start, chunkAt(Math.max(0, end - mirrorTailMessages)) * mirrorChunkMessages)
-  const kept = messages.slice(keepFrom - start).map(redacted)
+  const kept = messages.slice(keepFrom - start).map(redactedMessage)
   const firstChunk = chunkAt(keepFrom)
   const lastChunk = kept.length > 0 ? chunkAt(end - 1) : firstChunk
 
@@ -77,22 +77,3 @@ const chunkAt = (place: number) => Math.floor(place / mirrorChunkMessages)
 const wholeNumber = (value = 0) => Math.max(0, Math.floor(value))
 const userTurns = (messages: readonly SessionMessage[]) =>
   messages.filter(({ role }) => role === 'user').length
-
-/** Passwords of mailboxes don't stay on the phone. */
-function redacted(message: SessionMessage): SessionMessage {
-  if (message.role !== 'user') return message
-  const content = message.content.map((part) => {
-    if (part.type === 'text') {
-      const text = redactMailCredentials(part.text)
-      return text === part.text ? part : { ...part, text }
-    }
-    if (part.type === 'audio' && part.transcription?.status === 'completed' && part.transcription.text) {
-      const text = redactMailCredentials(part.transcription.text)
-      return text === part.transcription.text
-        ? part
-        : { ...part, transcription: { ...part.transcription, text } }
-    }
-    return part
-  })
-  return content.some((part, i) => part !== message.content[i]) ? { ...message, content } : message
-}

@@ -1,10 +1,11 @@
 import { useTr } from '#i18n/locale.ts'
 import { parseTaskReport, taskReportText } from '#shared/tasks/taskReports.ts'
 import type { LiveRun, LiveRunBlock } from '#shared/transcript/liveRun.ts'
+import { machineTurnOf } from '#shared/transcript/machineTurn.ts'
 import { Spinner } from '#ui/kit/Spinner.tsx'
+import { RowBoundary } from '#ui/RowBoundary.tsx'
 import { AssistantReplyBubble } from './message/AssistantReplyBubble.tsx'
 import { MessageReceipt, receiptOf } from './message/MessageReceipt.tsx'
-import { machineNote } from './message/machineNote.ts'
 import styles from './message/message.module.css'
 import { NoteInsertion } from './message/NoteInsertion.tsx'
 import { DividerLine } from './message/Notes.tsx'
@@ -22,6 +23,9 @@ export interface LiveRunViewProps {
   renderedMessageIds: ReadonlySet<string>
 }
 
+/** After these nothing else says that the assistant is at work. */
+const silent: ReadonlySet<LiveRunBlock['kind']> = new Set(['user', 'note', 'fusion'])
+
 /** What a turn has produced so far, and the line that says what it is doing. */
 export function LiveRunView({ live, running, renderedMessageIds }: LiveRunViewProps) {
   'use no memo' // The blocks of a run change in place.
@@ -30,13 +34,17 @@ export function LiveRunView({ live, running, renderedMessageIds }: LiveRunViewPr
   const report = parseTaskReport(live.phoneTaskResult)
   const echo = report?.unreported ? taskReportText(report, tr).trim() : undefined
   const last = blocks.at(-1)
-  const waits = running && (!last || last.kind === 'user' || last.kind === 'note')
+  const waits = running && (!last || silent.has(last.kind))
   return (
     <>
       {blocks.map((block, index) => {
         if (block.kind === 'text' && block.text.trim() === echo) return null
         if ('id' in block && renderedMessageIds.has(block.id)) return null
-        return <Block key={keyOf(block, index)} block={block} running={running} isLast={block === last} />
+        return (
+          <RowBoundary key={keyOf(block, index)} record={block}>
+            <Block block={block} running={running} isLast={block === last} />
+          </RowBoundary>
+        )
       })}
       {report && <PhoneTaskResultLine result={report} />}
       <GatewayNoticeLines lines={notices} />
@@ -70,7 +78,7 @@ function Block({ block, running, isLast }: { block: LiveRunBlock; running: boole
       )
     }
     case 'user':
-      return machineNote(block.text) ? (
+      return machineTurnOf(block.text, block.id) ? (
         <NoteInsertion id={block.id} text={block.text} />
       ) : (
         <div className={styles.mine}>

@@ -1,16 +1,10 @@
 import { memo } from 'react'
 import type { Quote } from '#shared/transcript/quotes.ts'
-import type { ImagePart, SessionMessage } from '#shared/transcript/sessionMessages.ts'
+import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
+import { RowBoundary } from '#ui/RowBoundary.tsx'
 import { AssistantParts } from './message/AssistantParts.tsx'
 import styles from './message/message.module.css'
 import { UserTurn } from './message/UserTurn.tsx'
-
-/** A piece of the conversation that goes to somebody else. */
-export interface ForwardedPiece {
-  text: string
-  role: 'user' | 'assistant'
-  images?: Pick<ImagePart, 'mediaType' | 'dataBase64' | 'source'>[]
-}
 
 export interface TranscriptMessageProps {
   message: SessionMessage
@@ -23,7 +17,6 @@ export interface TranscriptMessageProps {
   canEdit?: boolean
   onEditResend?: (messageId: string, text: string) => void
   onQuote?: (quote: Quote) => void
-  onForward?: (piece: ForwardedPiece) => void
   /** Goes on after the computer gave up on empty replies. */
   onContinueAfterUpstreamError?: () => Promise<unknown> | undefined
 }
@@ -33,7 +26,9 @@ export const TranscriptMessage = memo(function TranscriptMessage({ mi, ...props 
   const isOwn = props.message.role === 'user'
   return (
     <article className={`${mi === undefined ? '' : 'msg-mi '}${styles.message}`} data-mi={mi}>
-      {isOwn ? <UserTurn {...props} /> : <AssistantParts {...props} />}
+      <RowBoundary record={props.message}>
+        {isOwn ? <UserTurn {...props} /> : <AssistantParts {...props} />}
+      </RowBoundary>
     </article>
   )
 })

@@ -3,11 +3,13 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { AssistantMarkdown, StreamingMarkdown } from '#markdown/AssistantMarkdown.tsx'
+import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { LiveRun } from '#shared/transcript/liveRun.ts'
 import type { SessionMessage, SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
-import { LeanBlockContext } from './contexts.ts'
+import { EditingContext, LeanBlockContext } from './contexts.ts'
 import { messages } from './gallery/samples.ts'
 import { LiveRunView } from './LiveRunView.tsx'
+import { messageEdits } from './message/messageEdits.ts'
 import { TranscriptMessage, type TranscriptMessageProps } from './TranscriptMessage.tsx'
 
 setLocale('zh')
@@ -45,25 +47,55 @@ test('a message that may not be edited offers no pencil', async () => {
   await expect.element(button('编辑并重发')).not.toBeInTheDocument()
 })
 
-test('a run that begins ends the editing for good', async () => {
+test('a run that begins leaves the words in their editor, to be sent after it', async () => {
   const message = say('user', text('你好'))
-  const { rerender } = await show(message, { onEditResend: vi.fn() })
+  const onEditResend = vi.fn()
+  const { rerender } = await show(message, { onEditResend })
   await button('编辑并重发').click()
-  await rerender(<TranscriptMessage message={message} onEditResend={vi.fn()} canEdit={false} />)
-  await rerender(<TranscriptMessage message={message} onEditResend={vi.fn()} />)
-  await expect.element(button('编辑并重发')).toBeVisible()
-  await expect.element(page.getByRole('textbox')).not.toBeInTheDocument()
+  await page.getByRole('textbox').fill('你好吗')
+  await rerender(<TranscriptMessage message={message} onEditResend={onEditResend} running />)
+  await expect.element(page.getByRole('textbox')).toHaveValue('你好吗')
+  await expect.element(button('保存并重发')).toBeDisabled()
+  await rerender(<TranscriptMessage message={message} onEditResend={onEditResend} />)
+  await button('保存并重发').click()
+  expect(onEditResend).toHaveBeenCalledExactlyOnceWith('m1', '你好吗')
 })
 
-test('a reply can be quoted; a sentence between two steps has no buttons', async () => {
+test('an editor says what goes with an old message, and why it wasn’t sent', async () => {
+  const edits = messageEdits(memoryKeyValue(), 'edits')
+  edits.keep('m1', { text: '你好吗', error: '该电脑已离线' })
+  await render(
+    <EditingContext value={{ edits, countAfter: () => 3 }}>
+      <TranscriptMessage message={say('user', text('你好'))} onEditResend={vi.fn()} />
+    </EditingContext>,
+  )
+  await expect.element(page.getByRole('alert')).toHaveTextContent('该电脑已离线')
+  await expect.element(page.getByText('重发会删除它后面的 3 条消息和回复')).toBeVisible()
+  await expect.element(page.getByRole('textbox')).not.toHaveFocus()
+})
+
+test('beside a file there need be no words', async () => {
+  const onEditResend = vi.fn()
+  const attached = '看一下\n\n[附件文件 · 用 read_file 读取]\n/tmp/a.pdf'
+  await show({ ...say('user', text(attached)), id: 'm2' }, { onEditResend })
+  await button('编辑并重发').click()
+  await page.getByRole('textbox').fill('')
+  await button('保存并重发').click()
+  expect(onEditResend).toHaveBeenCalledExactlyOnceWith('m2', attached.replace('看一下\n\n', ''))
+})
+
+test('every text of a reply can be quoted, also between two steps and before a picture', async () => {
   const onQuote = vi.fn()
   const { rerender } = await show(say('assistant', text('**好**的')), { onQuote })
   await button('引用').click()
   expect(onQuote).toHaveBeenCalledExactlyOnceWith({ role: 'assistant', text: '**好**的' })
   const call: SessionMessagePart = { type: 'tool_use', id: 't', name: 'bash', input: { command: 'ls' } }
-  await rerender(<TranscriptMessage message={say('assistant', text('我看看'), call)} onQuote={onQuote} />)
-  await expect.element(page.getByText('我看看')).toBeVisible()
-  await expect.element(button('引用')).not.toBeInTheDocument()
+  const picture: SessionMessagePart = { type: 'image', mediaType: 'image/png', dataBase64: 'x' }
+  const steps = say('assistant', text('我看看'), call, text('这里'), picture)
+  await rerender(<TranscriptMessage message={steps} onQuote={onQuote} />)
+  await expect.element(button('引用').nth(1)).toBeVisible()
+  await button('引用').first().click()
+  expect(onQuote).toHaveBeenLastCalledWith({ role: 'assistant', text: '我看看' })
 })
 
 test('the two halves of a message hold its calls and everything else', async () => {

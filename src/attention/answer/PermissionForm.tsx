@@ -1,11 +1,15 @@
+import { type RefObject, useRef } from 'react'
 import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
 import { useTr } from '#i18n/locale.ts'
+import { confirmDialog } from '#ui/confirmDialog.tsx'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/Icon.tsx'
 import { Button, type ButtonProps } from '#ui/kit/Button.tsx'
+import { useSeenOnce } from '#ui/useSeenOnce.ts'
 import type { PermissionDecision, PermissionRequest } from './asks.ts'
+import own from './PermissionForm.module.css'
+import { RevealedText } from './RevealedText.tsx'
 import styles from './request.module.css'
-
-const shownPaths = 4
 
 interface Props {
   request: PermissionRequest
@@ -14,37 +18,68 @@ interface Props {
   onDecide: (decision: PermissionDecision) => void
 }
 
-/** The assistant wants to do something that needs the user's leave. */
+/** The assistant wants to do something that needs the user's leave. It is given only by who has seen all of it. */
 export function PermissionForm({ request, error, onDecide }: Props) {
   const tr = useTr()
+  const content = useRef<HTMLDivElement>(null)
+  const end = useRef<HTMLDivElement>(null)
+  const isRead = useSeenOnce(end)
   const { title, toolName, description, command, paths = [], risk, outsideWorkspace } = request
   const name = title || toolName || tr('操作确认')
-  const choice = (label: string, decision: PermissionDecision, kind?: ButtonProps['kind']) => (
-    <Button kind={kind} onMouseDown={keepFieldFocus} onClick={() => onDecide(decision)}>
+  const isRisky = risk === 'high' || outsideWorkspace === true
+
+  const allow = async (scope: PermissionDecision['scope']) => {
+    const isMeant =
+      scope !== 'always' ||
+      !isRisky ||
+      (await confirmDialog({
+        title: tr('真的总是允许？'),
+        message: tr('这类操作有风险。以后助理会直接执行，不再问你。'),
+        confirmText: tr('总是允许'),
+        danger: true,
+      }))
+    if (isMeant) onDecide({ behavior: 'allow', scope })
+  }
+  const choice = (label: string, scope: PermissionDecision['scope'], kind: ButtonProps['kind']) => (
+    <Button kind={kind} disabled={!isRead} onMouseDown={keepFieldFocus} onClick={() => void allow(scope)}>
       {label}
     </Button>
   )
   return (
-    <section className={styles.request} aria-label={name}>
-      <div className={styles.content}>
-        <h2 className={styles.title} data-risk={risk === 'high' || outsideWorkspace || undefined}>
-          {(risk === 'high' || outsideWorkspace) && <Icon name="warn" size={20} full />}
-          {name}
+    <section ref={ignoreEarlyTaps} className={styles.request} aria-label={name}>
+      <div ref={content} className={styles.content}>
+        <h2 className={styles.title} data-risk={isRisky || undefined}>
+          {isRisky && <Icon name="warn" size={20} full />}
+          <span className={own.text}>
+            <RevealedText text={name} />
+          </span>
         </h2>
-        {description && <p className={styles.description}>{description}</p>}
-        {command && <pre className={styles.command}>{command}</pre>}
+        {description && (
+          <p className={styles.description}>
+            <RevealedText text={description} />
+          </p>
+        )}
+        {command && (
+          <pre className={own.command}>
+            <RevealedText text={command} />
+          </pre>
+        )}
         {paths.length > 0 && (
-          <ul className={styles.paths}>
-            {paths.slice(0, shownPaths).map((path) => (
-              <li key={path}>
+          <ul className={own.paths}>
+            {paths.map((path, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: a path may come twice
+              <li key={index}>
                 <Icon name="file" size={16} />
-                {path}
+                <span className={own.text}>
+                  <RevealedText text={path} />
+                </span>
               </li>
             ))}
-            {paths.length > shownPaths && <li>+{paths.length - shownPaths}</li>}
           </ul>
         )}
+        <div ref={end} className={own.end} />
         <p className={styles.hint}>{tr('任务会一直等你回应,不会超时;也可随时停止任务。')}</p>
+        {!isRead && <MoreBelow content={content} />}
       </div>
       {error && (
         <p role="alert" className={styles.error}>
@@ -52,11 +87,29 @@ export function PermissionForm({ request, error, onDecide }: Props) {
         </p>
       )}
       <div className={styles.choices}>
-        {choice(tr('拒绝'), { behavior: 'deny', scope: 'once' })}
-        {choice(tr('允许一次'), { behavior: 'allow', scope: 'once' }, 'primary')}
-        {choice(tr('本次会话允许'), { behavior: 'allow', scope: 'session' }, 'text')}
-        {choice(tr('总是允许'), { behavior: 'allow', scope: 'always' }, 'text')}
+        <Button onMouseDown={keepFieldFocus} onClick={() => onDecide({ behavior: 'deny', scope: 'once' })}>
+          {tr('拒绝')}
+        </Button>
+        {choice(tr('允许一次'), 'once', 'primary')}
+        {choice(tr('本次会话允许'), 'session', 'text')}
+        {choice(tr('总是允许'), 'always', 'text')}
       </div>
     </section>
+  )
+}
+
+/** Lies over the end of what is in sight, and leads on. */
+function MoreBelow({ content }: { content: RefObject<HTMLElement | null> }) {
+  const tr = useTr()
+  const scrollOn = () => {
+    const { clientHeight = 0 } = content.current ?? {}
+    content.current?.scrollBy({ top: clientHeight * 0.8, behavior: 'smooth' })
+  }
+  return (
+    <div className={own.more}>
+      <Button size="small" chevron onMouseDown={keepFieldFocus} onClick={scrollOn}>
+        {tr('看到最后才能允许')}
+      </Button>
+    </div>
   )
 }

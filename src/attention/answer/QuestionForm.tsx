@@ -1,49 +1,55 @@
-import { useId, useState } from 'react'
+import { useId } from 'react'
 import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
 import { useTr } from '#i18n/locale.ts'
-import { useBackHandler } from '#ui/back.ts'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { TextArea, TextField } from '#ui/kit/TextField.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { type AnswerDraft, answerDrafts } from './answerDrafts.ts'
 import type { QuestionAnswer, QuestionRequest } from './asks.ts'
 import own from './QuestionForm.module.css'
 import { QuestionOptions } from './QuestionOptions.tsx'
 import styles from './request.module.css'
 
 interface Props {
+  questionId: string
   request: QuestionRequest
-  /** Why the last answer didn't arrive; the form then begins with that answer. */
+  /** Why the last answer didn't arrive. */
   error?: string
-  draft?: QuestionAnswer
+  /** That answer: the form begins with it. */
+  unsent?: QuestionAnswer
   onAnswer: (answer: QuestionAnswer) => void
   onFold: () => void
 }
 
 /** The assistant asks the user something. */
-export function QuestionForm({ request, error, draft, onAnswer, onFold }: Props) {
+export function QuestionForm({ questionId, request, error, unsent, onAnswer, onFold }: Props) {
   const tr = useTr()
   const id = useId()
-  const [selected, setSelected] = useState(draft?.selected ?? [])
-  const [typed, setTyped] = useState(draft?.freeText ?? '')
+  const kept = useStore(answerDrafts, ({ drafts }) => drafts.get(questionId))
+  const draft: AnswerDraft = kept ?? { selected: unsent?.selected ?? [], typed: unsent?.freeText ?? '' }
+  const { selected, typed } = draft
   const { options, multiSelect, imageBase64, imageMediaType = 'image/png', secret } = request
   const takesText = request.allowFreeText || secret || options.length === 0
   const freeText = typed.trim()
-  const choose = (value: string) => {
-    if (!multiSelect) onAnswer({ selected: [value] })
-    else if (selected.includes(value)) setSelected(selected.filter((other) => other !== value))
-    else setSelected([...selected, value])
+  const write = (changes: Partial<AnswerDraft>) =>
+    answerDrafts.keep(questionId, { ...draft, ...changes, ...(secret && { secret }) })
+  const answer = (answer: QuestionAnswer) => {
+    answerDrafts.drop(questionId)
+    onAnswer(answer)
   }
-  const skip = () => onAnswer({ selected: [] })
-  useBackHandler(() => {
-    skip()
-    return true
-  })
+  const choose = (value: string) => {
+    if (!multiSelect) answer({ selected: [value] })
+    else if (selected.includes(value)) write({ selected: selected.filter((other) => other !== value) })
+    else write({ selected: [...selected, value] })
+  }
 
   const textLabel = options.length === 0 ? '你的回答' : multiSelect ? '补充说明(选填)' : '其他回答'
-  const field = { label: tr(textLabel), value: typed, onChange: setTyped }
+  const field = { label: tr(textLabel), value: typed, onChange: (typed: string) => write({ typed }) }
   return (
-    <section className={styles.request} aria-labelledby={id}>
+    <section ref={ignoreEarlyTaps} className={styles.request} aria-labelledby={id}>
       <div className={own.head}>
         {tr('助理提问')}
         <IconButton
@@ -85,7 +91,7 @@ export function QuestionForm({ request, error, draft, onAnswer, onFold }: Props)
         </p>
       )}
       <div className={styles.choices}>
-        <Button onMouseDown={keepFieldFocus} onClick={skip}>
+        <Button onMouseDown={keepFieldFocus} onClick={() => answer({ selected: [] })}>
           {tr('跳过')}
         </Button>
         {(takesText || multiSelect) && (
@@ -93,7 +99,7 @@ export function QuestionForm({ request, error, draft, onAnswer, onFold }: Props)
             kind="primary"
             disabled={!freeText && selected.length === 0}
             onMouseDown={keepFieldFocus}
-            onClick={() => onAnswer({ selected, ...(freeText && { freeText }) })}
+            onClick={() => answer({ selected, ...(freeText && { freeText }) })}
           >
             {takesText ? tr('发送') : `${tr('确认')}（${selected.length}）`}
           </Button>

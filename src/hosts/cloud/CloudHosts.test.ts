@@ -97,6 +97,23 @@ test('one that is lost between two answers shows as offline', async () => {
   expect(clouds.snapshot().hosts).toEqual([{ ...row, online: false }])
 })
 
+test('one that is lost is looked for soon, and less and less often', async () => {
+  const { clock, clouds, replies, lose } = setUp()
+  replies[0]!.found(row)
+  await clock.advance(10_000)
+  lose()
+  await clock.advance(1500)
+  expect(replies).toHaveLength(2)
+  replies[1]!.failed('暂时无法连接云 Nimbra')
+  await clock.advance(2999)
+  expect(replies).toHaveLength(2)
+  await clock.advance(1)
+  replies[2]!.found(row)
+  await clock.advance(10_000)
+  expect(clouds.snapshot()).toEqual({ hosts: [row], isKnown: true })
+  expect(replies).toHaveLength(3)
+})
+
 test('a renewed sign-in asks at once, keeps the rows meanwhile and takes no older answer', async () => {
   const { clock, clouds, replies, signIn } = setUp()
   replies[0]!.found(row)

@@ -4,6 +4,8 @@ import type { CloudHostRow } from '#relay/cloud/discovery.ts'
 import { Listeners } from '#shared/Listeners.ts'
 
 const pollMs = 30_000
+/** How soon after a loss to look again; each further look takes twice as long. */
+const lookAgainMs = 1500
 
 export interface CloudHostList {
   hosts: readonly CloudHostRow[]
@@ -27,6 +29,8 @@ export class CloudHosts {
   #list: CloudHostList = { hosts: [], isKnown: false }
   #outcome: { owner: string; error?: string } | undefined
   #asking = ''
+  #waitMs = lookAgainMs
+  #cancelLook: (() => void) | undefined
   readonly #listeners = new Listeners()
   readonly subscribe = this.#listeners.add
 
@@ -45,6 +49,7 @@ export class CloudHosts {
     this.load()
     return () => {
       this.page.removeEventListener('visibilitychange', this.load)
+      this.#stopLooking()
       for (const stop of stops) stop()
     }
   }
@@ -66,6 +71,22 @@ export class CloudHosts {
     this.#follow()
   }
 
+  /** Most outages are over in a moment. */
+  #lookAgain() {
+    if (this.#cancelLook || this.#waitMs > pollMs) return
+    this.#cancelLook = this.clock.after(this.#waitMs, () => {
+      this.#cancelLook = undefined
+      this.#waitMs *= 2
+      this.load()
+    })
+  }
+
+  #stopLooking() {
+    this.#cancelLook?.()
+    this.#cancelLook = undefined
+    this.#waitMs = lookAgainMs
+  }
+
   #follow = () => {
     const owner = this.ctl.cloud.ownerKey()
     const outcome = this.#outcome?.owner === owner ? this.#outcome : undefined
@@ -73,6 +94,8 @@ export class CloudHosts {
     const list = outcome
       ? { hosts: this.ctl.moduleHosts, isKnown: true, ...(outcome.error && { error: outcome.error }) }
       : { hosts: this.#list.hosts, isKnown: false }
+    if (outcome && (outcome.error || list.hosts.some(({ online }) => !online))) this.#lookAgain()
+    else this.#stopLooking()
     if (JSON.stringify(list) === JSON.stringify(this.#list)) return
     this.#list = list
     this.#listeners.tell()

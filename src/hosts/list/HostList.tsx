@@ -23,7 +23,7 @@ import styles from './HostList.module.css'
 import { HostListNote } from './HostListNote.tsx'
 import { HostListState } from './HostListState.tsx'
 import { searchHosts } from './hostSearch.ts'
-import { useHosts, useHostsSeen } from './useHosts.ts'
+import { useHosts, useHostsState } from './useHosts.ts'
 
 const onlineGroups = [
   ['cloud', '云 Nimbra'],
@@ -55,7 +55,7 @@ export function HostList({ ctl, clouds, world, current, hasMessaging, left, onBa
   const computers = useHosts(ctl)
   const cloud = useSyncExternalStore(clouds.subscribe, clouds.snapshot)
   const hosts = code ? [...computers, ...cloud.hosts.filter(({ cloudCode }) => cloudCode)] : computers
-  const hostsSeen = useHostsSeen(ctl)
+  const isSettled = useHostsState(ctl) === 'settled'
   const [typed, setTyped] = useState('')
   const [query, setQuery] = useState('')
   if (left && typed) {
@@ -123,7 +123,7 @@ export function HostList({ ctl, clouds, world, current, hasMessaging, left, onBa
       ) : (
         <PageHeader large title={tr(code ? '我的工作空间' : '我的助理')} {...header} />
       )}
-      {(!hostsSeen || hosts.length > 0) && (
+      {(!isSettled || hosts.length > 0) && (
         <SearchField
           value={typed}
           onChange={setTyped}

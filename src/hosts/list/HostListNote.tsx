@@ -4,18 +4,18 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { useController } from '#relay/useController.ts'
 import { Status } from '#ui/kit/Dot.tsx'
-import { useHostsSeen } from './useHosts.ts'
+import { useHostsState } from './useHosts.ts'
 
 /** Who is signed in, and how many computers are there. */
 export function HostListNote({ ctl, hosts }: { ctl: MultiNodeController; hosts: readonly HostRow[] }) {
   const tr = useTr()
   const name = useController(ctl, ({ username, account }) => username || storedSession.user || account)
-  const hostsSeen = useHostsSeen(ctl)
+  const isSettled = useHostsState(ctl) === 'settled'
   const online = hosts.filter((host) => host.online).length
   return (
     <>
       {name}
-      {(online > 0 || (hostsSeen && hosts.length > 0)) && (
+      {(online > 0 || (isSettled && hosts.length > 0)) && (
         <>
           <span aria-hidden="true">·</span>
           <Status on={online > 0}>

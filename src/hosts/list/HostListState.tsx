@@ -3,7 +3,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { EmptyState, ErrorState } from '#ui/kit/EmptyState.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import type { CloudHostList } from '../cloud/CloudHosts.ts'
-import { useHostsMissing, useHostsSeen } from './useHosts.ts'
+import { useHostsState } from './useHosts.ts'
 
 interface Props {
   ctl: MultiNodeController
@@ -18,16 +18,15 @@ interface Props {
 /** What stands in place of the computers while there are none to show. */
 export function HostListState({ ctl, isSearching, hasMessaging, cloud, onAskCloud }: Props) {
   const tr = useTr()
-  const hostsSeen = useHostsSeen(ctl)
-  const hostsMissing = useHostsMissing(ctl)
+  const state = useHostsState(ctl)
   if (isSearching) {
     const hint = tr('这里搜的是上面这份电脑列表，包括名称、系统和节点。换个词试试。')
     return <EmptyState scene="code" text={`${tr('没有匹配的电脑')}\n${hint}`} />
   }
-  if (hostsMissing) {
+  if (state === 'missing') {
     return <ErrorState scene="code" message={tr('与中继的连接中断了。')} onRetry={() => ctl.reconnect()} />
   }
-  if (!hostsSeen || cloud?.isKnown === false) return <ConversationSkeleton />
+  if (state === 'awaited' || cloud?.isKnown === false) return <ConversationSkeleton />
   if (cloud?.error) return <ErrorState scene="code" message={tr(cloud.error)} onRetry={onAskCloud} />
   const lines = [
     tr('暂无在线设备。'),

@@ -19,16 +19,24 @@ export function useHosts(ctl: MultiNodeController) {
   return useSyncExternalStore(ctl.changes.subscribe, read)
 }
 
-/** Whether the list has arrived; until then an empty one says nothing. */
-export const useHostsSeen = (ctl: MultiNodeController) =>
-  useSyncExternalStore(ctl.changes.subscribe, () => ctl.hostsSeen)
+/** How the list of computers stands; an empty one says something only once it is settled. */
+export type HostsState = 'awaited' | 'missing' | 'settled'
 
-/** True from the first failure to reach the relay until the list arrives, also while it is tried again. */
-export function useHostsMissing(ctl: MultiNodeController) {
-  const seen = useHostsSeen(ctl)
-  const isDown = useSyncExternalStore(ctl.changes.subscribe, () => ctl.status === 'offline')
-  const [missing, setMissing] = useState(false)
-  const next = !seen && (isDown || missing)
-  if (next !== missing) setMissing(next)
+/**
+ * From the first failure to reach the relay the list is missing, also while that is tried again. To a phone that waits
+ * for its approval the relay tells no computers.
+ */
+export function nextHostsState(
+  before: HostsState,
+  { status, hostsSeen }: Pick<MultiNodeController, 'status' | 'hostsSeen'>,
+): HostsState {
+  if (hostsSeen || status === 'pending') return 'settled'
+  return status === 'offline' || before === 'missing' ? 'missing' : 'awaited'
+}
+
+export function useHostsState(ctl: MultiNodeController) {
+  const [state, setState] = useState<HostsState>('awaited')
+  const next = useSyncExternalStore(ctl.changes.subscribe, () => nextHostsState(state, ctl))
+  if (next !== state) setState(next)
   return next
 }

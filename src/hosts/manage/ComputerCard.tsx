@@ -23,7 +23,7 @@ interface Props {
   onRemoteDesktop?: (() => void) | null
 }
 
-/** One computer in a `Card`: a press opens it, its menu looks after it. */
+/** One computer in a `Card`: a press opens it, to be read while it is off; its menu looks after it. */
 export function ComputerCard({ host, current, node, onSelect, ...care }: Props) {
   const tr = useTr()
   const { device, client, online, platform, storage } = host
@@ -36,7 +36,7 @@ export function ComputerCard({ host, current, node, onSelect, ...care }: Props) 
       <button
         type="button"
         className={styles.open}
-        disabled={!online}
+        disabled={isCloud && !online}
         aria-current={current || undefined}
         onClick={onSelect}
       >

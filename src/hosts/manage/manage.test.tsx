@@ -44,10 +44,11 @@ test('a computer is renamed, by Enter as well', async () => {
   expect(ctl.renameHost.mock.calls).toEqual([['mac', '客厅']])
 })
 
-test('an offline computer is removed after a question, and offers no maintenance', async () => {
+test('an offline computer can be opened, and removed after a question, but not maintained', async () => {
   const care = { onSelect: vi.fn(), onRename: vi.fn(), onForget: vi.fn(), onMaintain: vi.fn() }
   const screen = await render(<ComputerCard host={{ ...mac, online: false }} {...care} />)
-  await expect.element(screen.getByRole('button', { name: /^书房/ })).toBeDisabled()
+  await screen.getByRole('button', { name: /^书房/ }).click()
+  expect(care.onSelect).toHaveBeenCalledOnce()
   await screen.getByRole('button', { name: '电脑操作 · 书房' }).click()
   await expect.element(screen.getByRole('menuitem', { name: '更新 / 重启' })).not.toBeInTheDocument()
   await screen.getByRole('menuitem', { name: '移除' }).click()

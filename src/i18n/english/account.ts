@@ -1,5 +1,6 @@
 export default {
   '连不上服务器：{cause}': 'Couldn\'t reach the server: {cause}',
+  '请求超时': 'Request timed out',
   '这次 Apple 授权已经用过或过期了，请再点一次「通过 Apple 登录」。': 'This Apple authorization was already used or has expired. Please tap "Sign in with Apple" again.',
   '服务器的回复看不懂：{cause}': 'The app couldn\'t read the server\'s reply: {cause}',
   '这台服务器的版本较旧，暂时不能在 App 里用手机号完成这一步。请稍后再试，或改用账号密码登录。': 'This server is on an older version and can\'t finish this step with your phone in the app yet. Please try again later, or sign in with your password.',

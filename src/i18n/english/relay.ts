@@ -1,6 +1,8 @@
 export default {
   '无效的账号通道密钥': 'Invalid account channel key',
   '账号通道密钥不可用（HTTP {status}）': 'Account channel key unavailable (HTTP {status})',
+  '音色目录拉取失败(HTTP {status})': 'Couldn\'t load the voice list (HTTP {status})',
+  '语音合成失败(HTTP {status})': 'Couldn\'t generate the speech (HTTP {status})',
   '中国大陆': 'Mainland China',
   '中国香港': 'Hong Kong, China',
   '无法连接中继服务': 'Can\'t reach the relay service',

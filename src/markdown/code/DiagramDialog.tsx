@@ -4,7 +4,7 @@ import { IconButton } from '#ui/kit/IconButton.tsx'
 import type { DiagramLabels } from './DiagramFigure.tsx'
 import styles from './diagram.module.css'
 import type { RenderedDiagram } from './renderDiagram.ts'
-import { canGrow, canShrink, clampZoom, distance, zoomStep } from './zoom.ts'
+import { distance, fittingZoom, zoomRange, zoomStep } from './zoom.ts'
 
 interface Props {
   picture: RenderedDiagram
@@ -12,12 +12,23 @@ interface Props {
   onClose: () => void
 }
 
+/** The bar above the picture and the margin around it. */
+const barHeight = 52
+const margin = 16
+
+const roomOnScreen = () => ({
+  width: window.innerWidth - 2 * margin,
+  height: window.innerHeight - barHeight - 2 * margin,
+})
+
 /** A diagram on the whole screen, to be zoomed with buttons or two fingers. */
 export function DiagramDialog({ picture, labels, onClose }: Props) {
   const dialog = useRef<HTMLDialogElement>(null)
   const pinch = useRef<{ distance: number; zoom: number }>(undefined)
-  const [zoom, setZoom] = useState(1)
-  const change = (by: number) => setZoom((current) => clampZoom(current + by))
+  const [fitting] = useState(() => fittingZoom(picture, roomOnScreen()))
+  const [zoom, setZoom] = useState(fitting)
+  const { clamp, canShrink, canGrow } = zoomRange(fitting)
+  const change = (by: number) => setZoom((current) => clamp(current + by))
 
   useEffect(() => dialog.current?.showModal(), [])
   useBackHandler(() => {
@@ -31,7 +42,7 @@ export function DiagramDialog({ picture, labels, onClose }: Props) {
   const movePinch = ({ touches }: TouchEvent) => {
     const start = pinch.current
     if (!start || touches.length !== 2) return
-    setZoom(clampZoom((start.zoom * distance(touches[0]!, touches[1]!)) / start.distance))
+    setZoom(clamp((start.zoom * distance(touches[0]!, touches[1]!)) / start.distance))
   }
   const endPinch = () => {
     pinch.current = undefined

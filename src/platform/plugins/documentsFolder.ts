@@ -1,14 +1,4 @@
-import { nativePlugin } from '../native.ts'
-
-interface DocumentsRequest {
-  directory: 'DOCUMENTS'
-  path: string
-}
-
-interface FilesystemPlugin {
-  readdir(request: DocumentsRequest): Promise<{ files: { name: string }[] }>
-  deleteFile(request: DocumentsRequest): Promise<unknown>
-}
+import { phoneFolder } from './filesystem.ts'
 
 /** The folder of the app that its user sees in the phone's file manager. */
 export interface DocumentsFolder {
@@ -18,16 +8,11 @@ export interface DocumentsFolder {
 }
 
 export function documentsFolder(): DocumentsFolder | undefined {
-  const plugin = nativePlugin<FilesystemPlugin>('Filesystem')
+  const folder = phoneFolder('DOCUMENTS')
   return (
-    plugin && {
-      async list() {
-        const { files } = await plugin.readdir({ directory: 'DOCUMENTS', path: '' })
-        return files.map(({ name }) => name)
-      },
-      async remove(name) {
-        await plugin.deleteFile({ directory: 'DOCUMENTS', path: name })
-      },
+    folder && {
+      list: async () => (await folder.list('')).map(({ name }) => name),
+      remove: folder.remove,
     }
   )
 }

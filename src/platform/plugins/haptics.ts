@@ -10,3 +10,16 @@ export async function lightImpact(stillWanted = () => true) {
     // A phone without haptics.
   }
 }
+
+/** The small tick with which a phone tells that a finger has reached something else. */
+export async function selectionTick() {
+  if (!isNativeApp) return
+  try {
+    const { Haptics } = await import('@capacitor/haptics')
+    await Haptics.selectionStart()
+    await Haptics.selectionChanged()
+    await Haptics.selectionEnd()
+  } catch {
+    // A phone without haptics.
+  }
+}

@@ -98,6 +98,22 @@ test('a host without modules is none; one that falls silent stays listed, offlin
   await expect(ctl.cloudModuleHosts()).rejects.toThrow('暂时无法连接云 Nimbra')
 })
 
+test('one that was selected and lost has to be selected again once it is back', async () => {
+  const { hostDeviceId } = identity(0)
+  await found()
+  ctl.selectHost(hostDeviceId)
+  expect(ctl.host).toBe(hostDeviceId)
+  // As after an outage that the notices didn't outlive.
+  ctl.owner(hostDeviceId).removeCloudTarget(hostDeviceId)
+  expect(ctl.host).toBeUndefined()
+  await found()
+  expect(ctl.host).toBeUndefined()
+  commands = []
+  ctl.selectHost(hostDeviceId)
+  expect(ctl.host).toBe(hostDeviceId)
+  await vi.waitFor(() => expect(commands.map(({ method }) => method)).toContain('config.get'))
+})
+
 test('a view of one world sends every command there, until the workspace is replaced', async () => {
   const scope = await ctl.callScope(identity(0), 'code')
   await expect(scope.command('sessions.list', { world: 'workspace' })).resolves.toBe('done')

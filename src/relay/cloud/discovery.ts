@@ -6,7 +6,7 @@ import type { HostRow } from '../socket/frames.ts'
 import type { CloudModuleFlags } from './moduleFlags.ts'
 import type { CloudOwner, CloudTargets } from './targets.ts'
 import { CloudRpcTransport } from './transport.ts'
-import { type CloudRequest, NetworkFailure } from './wire.ts'
+import { CloudHttpError, type CloudRequest, NetworkFailure } from './wire.ts'
 
 const timeoutMs = 15_000
 const unreachable = () => new Error('暂时无法连接云 Nimbra')
@@ -89,7 +89,7 @@ export class CloudDiscovery {
       })
       guard()
       if (status === 401 || (status === 403 && path === '/cloud/workspaces')) this.targets.clearCloudSession()
-      if (!ok) throw new Error(`云 Nimbra HTTP ${status}`)
+      if (!ok) throw new CloudHttpError(status)
       return parseJson(text)
     }
   }

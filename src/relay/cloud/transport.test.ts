@@ -1,7 +1,14 @@
 import { describe, expect, test, vi } from 'vitest'
+import { isLinkDownError } from '../errors.ts'
 import { normalizeCloudCommand } from './normalize.ts'
 import { CloudRpcTransport } from './transport.ts'
-import { type CloudReply, decodeCloudRpcBinary, NetworkFailure, parseCloudRpcResponse } from './wire.ts'
+import {
+  CloudHttpError,
+  type CloudReply,
+  decodeCloudRpcBinary,
+  NetworkFailure,
+  parseCloudRpcResponse,
+} from './wire.ts'
 
 const workspaceId = '0b6c2f1e-5d3a-4c7b-9e21-8f4a6d2c1b90'
 const identity = {
@@ -114,6 +121,27 @@ test('only a failed network is tried again, with the same request id', async () 
 
   request.mockRejectedValueOnce(new Error('HTTP 500'))
   await expect(collect(transport, config('c2'))).rejects.toThrow('HTTP 500')
+})
+
+test.each<[string, Error, boolean]>([
+  ['a lost network', new NetworkFailure('lost'), true],
+  ['a relay in trouble', new CloudHttpError(502), true],
+  ['a relay that refuses the command', new CloudHttpError(403), false],
+])('after %s the host may have the command: %s', async (_, failure, mayHaveIt) => {
+  vi.useFakeTimers()
+  const { transport, request } = cloudHost(({ id }) => page([ok(id)]))
+  request.mockImplementation(async () => {
+    throw failure
+  })
+  const outcome = collect(transport, config('c1')).catch((error: unknown) => error)
+  await vi.advanceTimersByTimeAsync(2000)
+  vi.useRealTimers()
+  expect(isLinkDownError(await outcome)).toBe(mayHaveIt)
+})
+
+test('what goes wrong once the host has a command is no refusal', async () => {
+  const { transport } = cloudHost(() => new CloudHttpError(404))
+  await expect(collect(transport, config('c1'))).rejects.toSatisfy(isLinkDownError)
 })
 
 test('equal reads share one call until something may have changed', async () => {

@@ -1,6 +1,7 @@
 import { randomId } from '#platform/randomId.ts'
 import { type CloudIdentity, parseCloudIdentity } from '#shared/hosts/cloudIdentity.ts'
 import { isRecord } from '#shared/records.ts'
+import { errorMessage, RelayLinkError } from '../errors.ts'
 import type { HostCommand } from '../socket/frames.ts'
 import { abortableDelay, followSignals } from './abortable.ts'
 import { type CloudModuleFlags, deltaModuleFlags, moduleFlags } from './moduleFlags.ts'
@@ -9,6 +10,7 @@ import { coalescedReadMethods, pollingPace } from './pollingPace.ts'
 import { CoalescedReads } from './reads.ts'
 import {
   type CloudCommand,
+  CloudHttpError,
   type CloudReply,
   type CloudRequest,
   checkCloudRpcJsonSize,
@@ -26,6 +28,10 @@ import {
 export type ReplyHandler = (reply: CloudReply) => void
 
 const attempts = 3
+/** The host may have the command all the same, just as when the link to a computer goes. */
+const withoutAnswer = (error: unknown, signal: AbortSignal) =>
+  signal.aborted ? signal.reason : new RelayLinkError(errorMessage(error), { cause: error })
+
 const isTerminal = (reply: CloudReply) => reply.ok !== undefined || reply.done === true
 
 /**
@@ -99,7 +105,9 @@ export class CloudRpcTransport {
       const assumed = probe && command.method === 'call.briefing' ? { cloudCalls: 1 as const } : this.modules
       const normalized = normalizeCloudCommand(command, assumed)
       const rpcId = await this.#send(normalized, bytes, call.signal)
-      await this.#follow(rpcId, normalized, onResponse, call.signal)
+      await this.#follow(rpcId, normalized, onResponse, call.signal).catch((error: unknown) => {
+        throw withoutAnswer(error, call.signal)
+      })
     } finally {
       call.release()
     }
@@ -116,8 +124,12 @@ export class CloudRpcTransport {
     })
     checkCloudRpcJsonSize(body)
     const tries = command.method === 'browser.viewer.input' ? 1 : attempts
-    const receipt = await this.#persist(tries, signal, () => this.request('/cloud/rpc', 'POST', body, signal))
-    return parseReceipt(receipt, requestId)
+    try {
+      const post = () => this.request('/cloud/rpc', 'POST', body, signal)
+      return parseReceipt(await this.#persist(tries, signal, post), requestId)
+    } catch (error) {
+      throw error instanceof CloudHttpError && error.isRefusal ? error : withoutAnswer(error, signal)
+    }
   }
 
   async #follow(rpcId: string, command: CloudCommand, onResponse: ReplyHandler, signal: AbortSignal) {

@@ -1,5 +1,6 @@
 import { isRecord } from '#shared/records.ts'
 import { base64ToBytes, bytesToBase64 } from '#shared/text/base64.ts'
+import { requestLanguage } from '../http/requestLanguage.ts'
 
 /** The bytes of one cloud command or reply, and the longest base64 text that can hold them. */
 export const cloudRpcBinaryMaxBytes = 16 * 1024 * 1024
@@ -10,6 +11,18 @@ const idMaxLength = 512
 
 /** No HTTP reply reached the app: the one failure after which a request is tried again. */
 export class NetworkFailure extends Error {}
+
+/** The relay answered a request with a failure. */
+export class CloudHttpError extends Error {
+  constructor(private readonly status: number) {
+    super(`${requestLanguage().tr('云 Nimbra')} HTTP ${status}`)
+  }
+
+  /** It won't have the request, so nothing came of it. */
+  get isRefusal() {
+    return this.status >= 400 && this.status < 500
+  }
+}
 
 /** Sends one request to the relay's HTTP API and answers with the JSON of a successful reply. */
 export type CloudRequest = (

@@ -1,4 +1,5 @@
 import { errorMessage, isLinkDownError } from '../errors.ts'
+import { requestLanguage } from '../http/requestLanguage.ts'
 import type { ControllerLink } from '../link.ts'
 
 /** The only mode there is; a host still has to be told and to confirm it. */
@@ -94,10 +95,9 @@ export class PermissionModes {
         if (isLatest()) return
       } catch (error) {
         if (isSameConnection() && !isLatest()) continue
-        const reason = errorMessage(error)
-        throw new Error(`权限设置未保存，本次消息未发送。请重新选择权限模式后重试：${reason}`, {
-          cause: error,
-        })
+        const { tr } = requestLanguage()
+        const notSaved = tr('权限设置未保存，本次消息未发送。请重新选择权限模式后重试：')
+        throw new Error(notSaved + tr(errorMessage(error)), { cause: error })
       }
     }
   }

@@ -50,18 +50,16 @@ const wire = () => JSON.parse(JSON.stringify(link.sent.map(([method, params]) =>
 
 test('each member asks its method with its limit, of the named computer or the selected one', async () => {
   await ctl.hostMaintenance('restart', 'pc')
-  await ctl.compact('s', 'p', 'm')
   await ctl.taskClearFinished('', 's')
   await ctl.skillsInstall('src', ['code'], 'store')
   await ctl.browserTakeoverOn('pc', 'browser.takeover.click', { x: 1 })
   expect(link.sent.map(([method, , limit, host]) => [method, limit, host])).toEqual([
     ['host.maintenance', 200_000, 'pc'],
-    ['agent.compact', 120_000, undefined],
     ['tasks.clearFinished', undefined, undefined],
     ['skills.install', 325_000, undefined],
     ['browser.takeover.click', undefined, 'pc'],
   ])
-  expect(wire()[2]).toEqual(['tasks.clearFinished', { sessionId: 's' }])
+  expect(wire()[1]).toEqual(['tasks.clearFinished', { sessionId: 's' }])
 })
 
 test('a failure is the caller’s, null, or nobody’s business', async () => {
@@ -69,8 +67,9 @@ test('a failure is the caller’s, null, or nobody’s business', async () => {
   await expect(ctl.queueList('s')).rejects.toThrow('no')
   expect(await ctl.personaGet()).toBeNull()
   expect(await ctl.taskCancel('t')).toBeUndefined()
-  expect(await ctl.artifactsScan()).toEqual([])
-  expect(ctl.respondPermission('p', 'allow')).toBeUndefined()
+  const works = await ctl.artifactsScan()
+  expect(works).toEqual([])
+  expect(await ctl.artifactsScan()).not.toBe(works)
   expect(() => ctl.respondPermissionOn('me', 'p', 'allow')).toThrow(SelfAddressError)
   ctl.respondQuestionOn('pc', 'q', { selected: [1] })
   expect(link.sent.at(-1)?.[3]).toBe('pc')
@@ -119,6 +118,7 @@ test.each(['Unknown method: tasks.error', 'not_supported', 'UNSUPPORTED METHOD�
     const error = '😀'.repeat(20_000)
     link.reply = (method) => (method === 'tasks.get' ? { error } : refusing(refusal)())
     const first = await ctl.taskError('t', 'agent')
+    expect(link.sent.at(-1)).toEqual(['tasks.get', { id: 't' }, undefined, 'mac'])
     expect(first).toMatchObject({
       offset: 0,
       nextOffset: 16_000,

@@ -32,6 +32,7 @@ interface SessionScope {
 const asIs = (reply: unknown) => reply
 const orNull = (reply: unknown) => reply ?? null
 const nothing = () => {}
+const noAnswer = () => null
 const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 const fields = (value: unknown) => (isRecord(value) ? value : {})
 
@@ -47,20 +48,14 @@ const ask =
 /** The host's answer, or the fallback when there is none. */
 const askOr =
   <Args extends unknown[], Fallback, Result = unknown>(
-    fallback: Fallback,
+    fallback: () => Fallback,
     request: RequestOf<Args>,
     read?: Read<Result>,
   ) =>
   (link: HostMethodLink, ...args: Args): Promise<Result | Fallback> =>
-    ask(request, read)(link, ...args).catch(() => fallback)
+    ask(request, read)(link, ...args).catch(fallback)
 
-/** Sends and goes on at once; nobody hears of a failure. */
-const send =
-  <Args extends unknown[]>(request: RequestOf<Args>) =>
-  (link: HostMethodLink, ...args: Args) =>
-    void link.command(...request(...args)).catch(nothing)
-
-/** The same, to a host that is checked first. */
+/** Sends to a host that is checked first, and goes on at once; nobody hears of a failure. */
 const sendOn =
   <Args extends unknown[]>(request: RequestOf<Args>) =>
   (link: HostMethodLink, host: string, ...args: Args) => {
@@ -122,13 +117,6 @@ const skillPackages = ask(
 export const hostMethods = {
   shareCreate: ask((params: object, host?: string) => ['share.create', params, 30_000, host]),
   hostMaintenance: ask((action: string, host: string) => ['host.maintenance', { action }, 200_000, host]),
-  compact: ask((sessionId: string, providerId: string, model: string) => [
-    'agent.compact',
-    { sessionId, providerId, model },
-    120_000,
-  ]),
-  fusionGet: ask((sessionId: string) => ['fusion.get', { sessionId }]),
-  fusionSet: ask((sessionId: string, fusion: unknown) => ['fusion.set', { sessionId, fusion }]),
 
   listAttentionOn: ask((host: string) => ['attention.list', {}, 15_000, host]),
   getAttentionOn: ask((host: string, id: string) => ['attention.get', { id }, 15_000, host]),
@@ -139,28 +127,26 @@ export const hostMethods = {
     undefined,
     host,
   ]),
-  respondPermission: send(permission),
   respondPermissionOn: sendOn(permission),
-  respondQuestion: send(answer),
   respondQuestionOn: sendOn(answer),
 
   tasksCmd: ask((method: string, params: object = {}) => [method, params]),
-  taskGet: askOr(null, (id: string) => ['tasks.get', { id }], orNull),
+  taskGet: askOr(noAnswer, (id: string) => ['tasks.get', { id }], orNull),
   taskError,
-  taskCancel: askOr(undefined, (id: string) => ['tasks.cancel', { id }], nothing),
+  taskCancel: askOr(nothing, (id: string) => ['tasks.cancel', { id }], nothing),
   taskClearFinished: askOr(
-    undefined,
+    nothing,
     (world?: string, sessionId?: string) => [
       'tasks.clearFinished',
       { world: world || undefined, sessionId: sessionId || undefined },
     ],
     nothing,
   ),
-  servicesList: askOr(null, () => ['services.list'], readServices),
-  serviceStop: askOr(null, (id: string) => ['services.stop', { id }], orNull),
-  serviceLog: askOr(null, (id: string) => ['services.log', { id }], orNull),
+  servicesList: askOr(noAnswer, () => ['services.list'], readServices),
+  serviceStop: askOr(noAnswer, (id: string) => ['services.stop', { id }], orNull),
+  serviceLog: askOr(noAnswer, (id: string) => ['services.log', { id }], orNull),
   servicesClearFinished: askOr(
-    undefined,
+    nothing,
     (scope?: SessionScope) => [
       'services.clearFinished',
       scope ? { sessionId: scope.sessionId, world: scope.world } : {},
@@ -192,11 +178,14 @@ export const hostMethods = {
   deliverUserMessage,
   deliveryStatus,
 
-  artifactsScan: askOr([], (baseDir?: string) => ['artifacts.scan', { baseDir: baseDir || undefined }]),
+  artifactsScan: askOr(
+    () => [],
+    (baseDir?: string) => ['artifacts.scan', { baseDir: baseDir || undefined }],
+  ),
   readHostFile: ask((path: string) => ['fs.read', { path }]),
-  memoryList: askOr(null, (limit = 200) => ['memory.list', { limit }], readMemories),
+  memoryList: askOr(noAnswer, (limit = 200) => ['memory.list', { limit }], readMemories),
   memorySearch: askOr(
-    null,
+    noAnswer,
     (query: string) => ['memory.search', { query }],
     (reply) => list(fields(reply).entries),
   ),
@@ -204,10 +193,10 @@ export const hostMethods = {
     (id: string) => ['memory.delete', { id }],
     (reply) => fields(reply).removed === true,
   ),
-  personaGet: askOr(null, () => ['persona.get']),
+  personaGet: askOr(noAnswer, () => ['persona.get']),
   personaSave: ask((text: string) => ['persona.save', { text }]),
   channelsList: askOr(
-    null,
+    noAnswer,
     () => ['channels.list'],
     (reply) => list(fields(reply).channels),
   ),

@@ -1,5 +1,5 @@
 import { readAppInfo } from '#platform/appInfo.ts'
-import { type Clock, systemClock } from '#platform/clock.ts'
+import { type Clock, inTime, systemClock } from '#platform/clock.ts'
 import { nativePlatform } from '#platform/native.ts'
 import { type StoreKitPlugin, storeKitPlugin } from '#platform/plugins/storeKit.ts'
 import { type ClientHints, collectHints, requestHintsHeader } from '#shared/account/requestHints.ts'
@@ -52,7 +52,7 @@ export class DeviceHints {
   async loadBundleId(): Promise<void> {
     const { platform, clock } = this.device
     if (platform !== 'ios' || this.#bundleId) return
-    this.#bundleIdRead ??= firstOf(clock, bundleIdTimeoutMs, this.#readBundleId(), undefined).finally(() => {
+    this.#bundleIdRead ??= inTime(clock, bundleIdTimeoutMs, this.#readBundleId(), undefined).finally(() => {
       this.#bundleIdRead = undefined
     })
     return this.#bundleIdRead
@@ -71,7 +71,7 @@ export class DeviceHints {
   ): Promise<Storefront> {
     if (this.device.platform !== 'ios') return { cause: 'not-ios' }
     const timeout = { cause: 'timeout', detail: `${timeoutMs}ms` } as const
-    return firstOf<Storefront>(this.device.clock, timeoutMs, this.#readStorefront(store), timeout)
+    return inTime<Storefront>(this.device.clock, timeoutMs, this.#readStorefront(store), timeout)
   }
 
   async #readStorefront(store: AppStore | undefined): Promise<Storefront> {
@@ -97,15 +97,6 @@ export class DeviceHints {
     })
     return this.#storefrontRead
   }
-}
-
-/** The action's result, or the other value when it takes longer. */
-async function firstOf<T>(clock: Clock, ms: number, action: Promise<T>, otherwise: T): Promise<T> {
-  let disarm = () => {}
-  const timeout = new Promise<T>((resolve) => {
-    disarm = clock.after(ms, () => resolve(otherwise))
-  })
-  return Promise.race([action, timeout]).finally(disarm)
 }
 
 /** This very device. */

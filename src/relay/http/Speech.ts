@@ -1,9 +1,11 @@
 import { isRecord } from '#shared/records.ts'
 import { base64ToBytes } from '#shared/text/base64.ts'
+import { fillPlaceholders } from '#shared/text/translate.ts'
 import { defaultTtsPlaybackRate, isTtsPlaybackRate, type TtsPlaybackRate } from '#shared/voice/readAloud.ts'
 import type { ControllerAdapters } from '../adapters.ts'
 import { readErrorShape } from '../errors.ts'
 import type { ControllerLink } from '../link.ts'
+import { requestLanguage } from './requestLanguage.ts'
 import { timedRequest } from './timedRequest.ts'
 
 export interface SpeechVoice {
@@ -40,7 +42,7 @@ export class Speech {
     const headers = { authorization: `Bearer ${auth.token}` }
     return timedRequest(this.adapters.clock, voicesTimeoutMs, async (signal) => {
       const reply = await this.adapters.fetch(`${auth.base}/v1/audio/voices`, { headers, signal })
-      if (!reply.ok) throw new Error(`音色目录拉取失败(HTTP ${reply.status})`)
+      if (!reply.ok) throw failureWith(reply.status, '音色目录拉取失败(HTTP {status})')
       const body: unknown = await reply.json()
       const voices = isRecord(body) ? body.voices : body
       return Array.isArray(voices) ? voices.filter(isSpeechVoice) : []
@@ -62,7 +64,7 @@ export class Speech {
         body: JSON.stringify({ text, ...(voice && { voice }), format: 'mp3' }),
         signal,
       })
-      if (!reply.ok) throw await synthesisError(reply)
+      if (!reply.ok) throw await speechError(reply)
       const body: unknown = await reply.json()
       return isRecord(body) ? body.audio : undefined
     })
@@ -102,7 +104,8 @@ export class Speech {
   }
 }
 
-async function synthesisError(reply: Response) {
+/** Why the relay didn't speak. */
+export async function speechError(reply: Response) {
   const { status } = reply
   const body: unknown = await reply.json().catch(() => undefined)
   const plain = isRecord(body) && typeof body.message === 'string' ? body.message : ''
@@ -110,5 +113,8 @@ async function synthesisError(reply: Response) {
   if (status === 401) return new Error('官方账号登录已过期,请重新登录')
   if (status === 402) return new Error(text || '积分不足,请充值后再试')
   if (status === 501) return new Error('服务端未配置语音合成')
-  return new Error(text || `语音合成失败(HTTP ${status})`)
+  return text ? new Error(text) : failureWith(status, '语音合成失败(HTTP {status})')
 }
+
+const failureWith = (status: number, text: string) =>
+  new Error(fillPlaceholders(requestLanguage().tr(text), { status }))

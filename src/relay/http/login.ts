@@ -60,3 +60,14 @@ export async function login(
     ...(identity && { identity }),
   }
 }
+
+const endTimeoutMs = 5000
+
+/** Has the relay end a sign-in that nobody needs any more. Nobody waits for it, and it may fail. */
+export function endSignIn(url: string, token: string) {
+  fetch(`${relayHttpBase(url)}/logout`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${token}` },
+    signal: AbortSignal.timeout(endTimeoutMs),
+  }).catch(() => {})
+}

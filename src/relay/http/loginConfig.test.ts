@@ -59,5 +59,5 @@ test('a relay that stays silent is given eight seconds', async () => {
     new Promise((_, reject) => options?.signal?.addEventListener('abort', () => reject(new Error('aborted'))))
   const result = fetchLoginConfig('https://relay.example.org', silent, () => hints, clock)
   await clock.advance(8000)
-  expect(await result).toEqual({ ...defaultSignInConfig, error: 'timeout 8s' })
+  expect(await result).toEqual({ ...defaultSignInConfig, error: '请求超时' })
 })

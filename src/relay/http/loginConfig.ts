@@ -3,6 +3,7 @@ import { defaultSignInConfig, type SignInConfig, signInPresentation } from '#sha
 import { errorMessage } from '../errors.ts'
 import { normalizeRelayUrl } from './addresses.ts'
 import { deviceHints } from './DeviceHints.ts'
+import { requestLanguage } from './requestLanguage.ts'
 import { isTimeout, timedRequest } from './timedRequest.ts'
 
 export interface LoginConfigResult extends SignInConfig {
@@ -38,7 +39,7 @@ export async function fetchLoginConfig(
     })
   const unavailable = (error: unknown) => ({
     ...defaultSignInConfig,
-    error: isTimeout(error) ? 'timeout 8s' : errorMessage(error),
+    error: isTimeout(error) ? requestLanguage().tr('请求超时') : errorMessage(error),
   })
 
   const headers = hintsHeader()

@@ -93,14 +93,14 @@ test('without an answer the user reads why', async () => {
 })
 
 test.each([
-  [undefined, 20_000, '20s'],
-  [400, 400, '400ms'],
-])('with the limit %s it is given up', async (timeoutMs, ms, text) => {
+  [undefined, 20_000],
+  [400, 400],
+])('with the limit %s it is given up', async (timeoutMs, ms) => {
   vi.useFakeTimers()
   neverAnswer()
   const result = accountRequest(ctl, 'GET', '/x', undefined, timeoutMs ? { timeoutMs } : {})
   await vi.advanceTimersByTimeAsync(ms)
-  expect(await result).toMatchObject({ code: 'network', error: `连不上服务器：timeout ${text}` })
+  expect(await result).toMatchObject({ code: 'network', error: '连不上服务器：请求超时' })
 })
 
 test('the demand for a phone number is told to the whole app', async () => {

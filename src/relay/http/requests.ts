@@ -67,7 +67,7 @@ export async function accountRequest(
     ...(body && { body: JSON.stringify(body) }),
     cache: 'no-store',
   }
-  const causeOf = (error: unknown) => (isTimeout(error) ? `timeout ${duration(timeoutMs)}` : nameOf(error))
+  const causeOf = (error: unknown) => (isTimeout(error) ? tr('请求超时') : nameOf(error))
   try {
     return await timedRequest(systemClock, timeoutMs, async (signal) => {
       const reply = await fetchImpl(trimSlashes(auth.base) + path, { ...request, signal })
@@ -109,8 +109,6 @@ async function readReply(reply: Response, causeOf: (error: unknown) => string): 
 const trimSlashes = (base: string) => base.replace(/\/+$/, '')
 
 const withCause = (text: string, cause: string) => text.replace('{cause}', () => cause)
-
-const duration = (ms: number) => (ms >= 1000 ? `${Math.round(ms / 1000)}s` : `${ms}ms`)
 
 const nameOf = (error: unknown) => errorMessage(error) || (error instanceof Error ? error.name : '')
 

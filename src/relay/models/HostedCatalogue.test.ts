@@ -78,19 +78,29 @@ test('the next sign-in reads it again although the computers are the same', asyn
   expect([ctl.hostedModels, ctl.balance]).toEqual([[], 0])
   signIn()
   relay.greet(computer('mac'))
-  await relay.clock.advance(20_000)
+  await relay.clock.advance(0)
   expect(fetches()).toBe(2)
-  expect(ctl.hostedModels).toHaveLength(1)
+  expect([ctl.hostedModels.length, ctl.balance]).toEqual([1, 7])
 })
 
-test('a fetch that failed is made up for with the next list of computers', async () => {
+test('a fetch that failed is tried again and again until it succeeds, or the user signs out', async () => {
   answers['/v1/models'] = 'unreachable'
   relay.greet(computer('mac'))
-  await relay.clock.advance(20_000)
-  answers['/v1/models'] = { data: [{ id: 'sol' }] }
-  hosts(computer('mac'))
   await relay.clock.advance(0)
+  await relay.clock.advance(2500)
+  await relay.clock.advance(5000)
+  expect(fetches()).toBe(3)
+  answers['/v1/models'] = { data: [{ id: 'sol' }] }
+  await relay.clock.advance(10_000)
   expect(ctl.hostedModels.map(({ id }) => id)).toEqual(['sol'])
+  await relay.clock.advance(120_000)
+  expect(fetches()).toBe(4)
+
+  answers['/v1/models'] = 500
+  await ctl.fetchHosted()
+  ctl.close()
+  await relay.clock.advance(120_000)
+  expect(fetches()).toBe(5)
 })
 
 test('account and models are taken each for itself', async () => {

@@ -32,6 +32,9 @@ export interface CatalogueFollowers {
 }
 
 const fetchSpacingMs = 20_000
+/** After a failure: the first wait, which doubles each time, and the longest. */
+const retryMs = 2500
+const longestRetryMs = 60_000
 
 const trimmed = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined
 
@@ -56,6 +59,7 @@ export class HostedCatalogue implements HostedCataloguePart {
   /** The list of hosts for which the catalogue was fetched. */
   #hostsSignature: string | undefined
   #cancelTrailing: (() => void) | undefined
+  #failures = 0
 
   constructor(
     private readonly link: CatalogueLink,
@@ -88,16 +92,24 @@ export class HostedCatalogue implements HostedCataloguePart {
     const last = this.#scheduled
     const wait = last?.account === this.link.accountName() ? last.at + fetchSpacingMs - clock.now() : 0
     if (wait <= 0) this.#fetchNow()
-    else this.#cancelTrailing ??= clock.after(wait, () => this.#fetchNow())
+    else this.#cancelTrailing ??= clock.after(wait, this.#fetchNow)
+  }
+
+  #retryLater() {
+    const wait = Math.min(retryMs * 2 ** this.#failures++, longestRetryMs)
+    this.#cancelTrailing ??= this.adapters.clock.after(wait, this.#fetchNow)
   }
 
   cancelHostedFetch() {
     this.#cancelTrailing?.()
     this.#cancelTrailing = undefined
+    this.#scheduled = undefined
+    this.#failures = 0
   }
 
-  #fetchNow() {
-    this.cancelHostedFetch()
+  #fetchNow = () => {
+    this.#cancelTrailing?.()
+    this.#cancelTrailing = undefined
     this.#scheduled = { at: this.adapters.clock.now(), account: this.link.accountName() }
     void this.fetchHosted()
   }
@@ -119,7 +131,8 @@ export class HostedCatalogue implements HostedCataloguePart {
     ]).catch(() => undefined)
     if (epoch !== this.hostedEpoch || number < this.#applied) return
     const [account, catalogue] = replies ?? []
-    if (!isRecord(account) || !isRecord(catalogue)) this.#hostsSignature = undefined
+    if (isRecord(account) && isRecord(catalogue)) this.#failures = 0
+    else this.#retryLater()
     if (!replies) return
     this.#applied = number
     if (isRecord(account)) this.#takeAccount(account)

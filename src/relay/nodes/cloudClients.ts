@@ -143,7 +143,13 @@ export class CloudClients {
       (command) => (method, params, bytes, timeoutMs, host) =>
         command(method, inWorld('code', params), bytes, timeoutMs, host),
     )
-    wrap(client, 'runOn', (run) => (host, params, onEvent) => run(host, inWorld('code', params), onEvent))
+    wrap(
+      client,
+      'runOn',
+      (run) =>
+        (host, params, ...more) =>
+          run(host, inWorld('code', params), ...more),
+    )
     wrap(
       client,
       'subscribeOn',

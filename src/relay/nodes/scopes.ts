@@ -88,7 +88,7 @@ export function moduleScope(
     )
   const scope = view(ctl, identity, isCurrent, () => noted)
   const members = {
-    runOn: (device, params, onEvent) => scope.owner(device).runOn(device, { ...params, world }, onEvent),
+    runOn: (device, params, ...more) => scope.owner(device).runOn(device, { ...params, world }, ...more),
     subscribeOn: (device, sessionId, onEvent, options) =>
       scope.owner(device).subscribeOn(device, sessionId, onEvent, { ...options, world }),
     command: async (method, params, timeoutMs, device) =>

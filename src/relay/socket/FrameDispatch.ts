@@ -6,6 +6,7 @@ import {
   type MiniAppRoomEvent,
 } from '#shared/miniapps/relayEvents.ts'
 import { type AttendanceNotice, parseAttendanceNotice } from '#shared/office/attendanceNotice.ts'
+import { RecentIds } from '#shared/RecentIds.ts'
 import { isRecord } from '#shared/records.ts'
 import { type DecryptedMessage, decryptMessage } from './cipher.ts'
 import {
@@ -29,6 +30,8 @@ import type { AttentionItem, HostNotices, RunNotice, SessionNotice } from './Hos
 import type { ImSends } from './ImSends.ts'
 import type { PendingCommands } from './PendingCommands.ts'
 import type { RelayConnection, RelayStatus } from './RelayConnection.ts'
+
+const rememberedMessages = 2048
 
 /** Everyone who listens to the controller as a whole. */
 export const controllerListeners = () => ({
@@ -78,6 +81,8 @@ interface DispatchParts {
 export class FrameDispatch {
   /** Settles with the message before; messages are decrypted side by side but handed on in order. */
   #previous: Promise<void> = Promise.resolve()
+  /** How the latest messages begin. No two begin alike, so one that does came twice. */
+  readonly #seen = new RecentIds(rememberedMessages)
 
   constructor(
     private readonly link: DispatchLink,
@@ -152,6 +157,9 @@ export class FrameDispatch {
     } catch {}
     await previous
     if (!reply || !isRecord(reply.message) || this.link.key() !== key) return
+    const [start = ''] = payload.split('.', 1)
+    if (this.#seen.has(start)) return
+    this.#seen.add(start)
     const { message, binaryBody } = reply
     if (binaryBody && isRecord(message.result)) message.result.binaryBody = binaryBody
     quietly(() => this.processResponse(host, message))

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { CloudRpcTransport } from '../cloud/transport.ts'
 import { Controller } from '../controller.ts'
 import { HostReplyError, isHostReplyError, isLinkDownError, SelfAddressError } from '../errors.ts'
 import type { AiUse } from '../link.ts'
@@ -79,9 +80,9 @@ test('a lost link ends every command at once, and none is sent again', async () 
   relay.socket.cut()
   await expect(list).rejects.toMatchObject({ message: '连接已断开', linkDown: true })
   const waiting = ctl.command('sessions.get')
-  await relay.clock.advance(0)
   const failure = expect(waiting).rejects.toMatchObject({ message: '连接已断开' })
-  ctl.connectWithKey('wss://relay.example.org', 'token', 'bob', relay.key, 'phone')
+  const { key } = await ScriptedRelay.start(9)
+  ctl.connectWithKey('wss://relay.example.org', 'token', 'bob', key, 'phone')
   await failure
   relay.socket.open()
   expect(relay.socket.sent).toEqual([])
@@ -211,6 +212,57 @@ test('nothing that starts work overtakes a change of the permission mode', async
   const refused = expect(ctl.queueAdd('s', 'hi', [])).rejects.toThrow('权限设置未保存，本次消息未发送')
   await relay.refuse('permission.set', 'Unknown method')
   await refused
+})
+
+test('what controls a phone waits for no permission mode', async () => {
+  void ctl.setPermissionMode()
+  await relay.command('permission.set')
+  const inserted = ctl.agentInsert('wsphone-1', 'tap here', 'm1', 'workspace')
+  await relay.answer('agent.insert', { inserted: true })
+  expect(await inserted).toBe(true)
+  const run = ctl.runOn('mac', { sessionId: 'wsphone-1', world: 'workspace' }, () => {})
+  const { id } = await relay.command('agent.run')
+  await relay.say('mac', { id, done: true })
+  await run
+})
+
+test('no colleague is made for another account than the one that asked', async () => {
+  const scope = { host: 'mac', sessionId: 's' }
+  void ctl.selectSessionModel(scope, { model: 'm' }, { updateDefault: true })
+  const created = expect(ctl.command('colleagues.create', { name: 'Ada' })).rejects.toThrow('账号已切换')
+  const { id } = await relay.command('session.setModel')
+  ctl.account = 'another'
+  await relay.say('mac', { id, ok: true, result: {} })
+  await created
+  await relay.clock.advance(0)
+  expect(relay.socket.sent).toHaveLength(1)
+})
+
+test('a command goes to no other assistant in the cloud than the one that it was meant for', async () => {
+  const workspaceId = '0b6c2f1e-5d3a-4c7b-9e21-8f4a6d2c1b90'
+  const hostDeviceId = `cloud-${workspaceId}`
+  const posted = vi.fn()
+  const register = (generation: number) => {
+    const identity = { kind: 'cloud-nimbra', workspaceId, hostDeviceId, generation } as const
+    const request = (_: string, method: string) => {
+      if (method === 'POST') posted(generation)
+      return new Promise(() => {})
+    }
+    ctl.registerCloudTarget(identity, new CloudRpcTransport(identity, request))
+  }
+  let agree = () => {}
+  const agreed = new Promise<void>((resolve) => {
+    agree = resolve
+  })
+  ctl = new Controller({ ...relay.adapters, aiGate: () => agreed })
+  register(1)
+  const insert = { sessionId: 's', text: 'hi', id: 'm', world: 'workspace' }
+  const refused = expect(ctl.command('agent.insert', insert, undefined, hostDeviceId)).rejects
+  const outcome = refused.toMatchObject({ message: '云 Nimbra 身份已变化', linkDown: true })
+  register(2)
+  agree()
+  await outcome
+  expect(posted).not.toHaveBeenCalled()
 })
 
 test('reading a session tells its model', async () => {

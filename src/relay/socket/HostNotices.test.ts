@@ -87,12 +87,25 @@ test('messages are handed on in the order in which they came, whatever they take
   ctl.onColleagues(() => order.push('meanwhile'))
   const big = new Uint8Array(4_000_000)
   const sizes = [big, undefined, big, undefined]
-  const said = sizes.map((bytes, at) => relay.say('mac', { id: '__queue__', event: at }, bytes))
-  await vi.waitFor(() => expect(relay.socket.readyState).toBe(1))
+  const payloads = await Promise.all(
+    sizes.map((bytes, at) => relay.seal({ id: '__queue__', event: at }, bytes)),
+  )
+  for (const payload of payloads) relay.socket.deliver({ t: 'from-host', host: 'mac', payload })
   relay.socket.deliver({ t: 'colleagues' })
-  await Promise.all(said)
   await vi.waitFor(() => expect(order).toHaveLength(5))
-  expect(order[0]).toBe('meanwhile')
+  expect(order).toEqual(['meanwhile', 0, 1, 2, 3])
+})
+
+test('what the relay sends twice is heard once', async () => {
+  const heard: unknown[] = []
+  ctl.watchHost('mac', { queue: (event) => heard.push(event) })
+  const payloads = await Promise.all([1, 2, 2].map((event) => relay.seal({ id: '__queue__', event })))
+  for (const at of [0, 0, 1, 0, 2]) {
+    relay.socket.deliver({ t: 'from-host', host: 'mac', payload: payloads[at] })
+  }
+  await vi.waitFor(() => expect(heard).toHaveLength(3))
+  await relay.say('mac', { id: '__queue__', event: 'last' })
+  expect(heard).toEqual([1, 2, 2, 'last'])
 })
 
 test('what was encrypted with another key is dropped', async () => {
@@ -119,6 +132,14 @@ test.each([
   expect(asks()).toBe(0)
   await relay.clock.advance(1)
   await relay.command('notices.subscribe')
+})
+
+test('a computer that slept is subscribed to again as soon as it wakes', async () => {
+  ctl.watchHost('mac', {})
+  await relay.answer('notices.subscribe', {})
+  relay.socket.deliver({ t: 'hosts', hosts: [computer('mac', { online: false })] })
+  relay.socket.deliver({ t: 'hosts', hosts: [computer('mac')] })
+  expect((await relay.command('notices.subscribe')).host).toBe('mac')
 })
 
 test('a computer is subscribed to when it comes online, and again over each new socket', async () => {

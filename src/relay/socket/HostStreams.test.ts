@@ -24,10 +24,28 @@ test('a run brings its events in order and ends', async () => {
   const events: unknown[] = []
   const run = ctl.run({ sessionId: 's', text: 'hi' }, (event) => events.push(event))
   const { id } = await relay.command('agent.run')
-  await Promise.all([1, 2, 3, 4].map((piece) => relay.say('mac', { id, event: { type: 'text', piece } })))
+  const pieces = [1, 2, 3, 4].map((piece) => ({ type: 'text', piece }))
+  // The first takes longest to decrypt.
+  const payloads = await Promise.all(
+    pieces.map((event, at) => relay.seal({ id, event }, at === 0 ? new Uint8Array(4_000_000) : undefined)),
+  )
+  for (const payload of payloads) relay.socket.deliver({ t: 'from-host', host: 'mac', payload })
   await relay.say('mac', { id, done: true })
   expect(await run).toBeUndefined()
-  expect(events).toHaveLength(4)
+  expect(events).toEqual(pieces)
+})
+
+test('a run that nobody wants any more stays on the phone', async () => {
+  const choice = ctl.selectSessionModel({ host: 'mac', sessionId: 's' }, { model: 'm' })
+  const leaving = vi.fn(() => {
+    throw new Error('stopped')
+  })
+  const run = expect(ctl.runOn('mac', { sessionId: 's' }, () => {}, { leaving })).rejects.toThrow('stopped')
+  const { id } = await relay.command('session.setModel')
+  expect(leaving).not.toHaveBeenCalled()
+  await relay.say('mac', { id, ok: true, result: {} })
+  await Promise.all([choice, run])
+  expect(relay.socket.sent).toHaveLength(1)
 })
 
 test('only silence ends a run, not its length', async () => {

@@ -7,6 +7,11 @@ export const runInactivityTimeoutMs = 180_000
 
 export type StreamListener = (event: unknown) => void
 
+export interface RunOptions {
+  /** Runs right before the command leaves the phone, which may take a while; what it throws keeps it here. */
+  leaving?: () => void
+}
+
 export interface SubscribeOptions {
   world?: 'code' | 'workspace'
   colleagueId?: string
@@ -48,7 +53,12 @@ export class HostStreams {
   run = async (params: object, onEvent: StreamListener) =>
     this.link.runOn(this.link.targetHost(), params, onEvent)
 
-  async runOn(host: string, params: object, onEvent: StreamListener): Promise<unknown> {
+  async runOn(
+    host: string,
+    params: object,
+    onEvent: StreamListener,
+    { leaving }: RunOptions = {},
+  ): Promise<unknown> {
     const { link, parts } = this
     const request = params as Record<string, unknown>
     const cloudTarget = link.cloudTargets.get(host)
@@ -63,6 +73,7 @@ export class HostStreams {
     }
     if (!isPhoneSession(request)) await parts.settings.waitForPermissionModeSave(host)
     if (link.accountName() !== account) throw new Error('账号已切换，请重新发送')
+    leaving?.()
     const command = { id: link.nextId(), method, params }
     if (host.startsWith('cloud-')) {
       if (!cloudTarget || link.cloudTargets.get(host) !== cloudTarget) {

@@ -138,6 +138,29 @@ test('a dead link is left at once, although its socket takes long to end', async
   expect([connection.status, lost]).toEqual(['connecting', 1])
 })
 
+test('a link over which somebody waits in vain is given up after 8 seconds without a sign of life', async () => {
+  connect()
+  relay.socket.deliver({ t: 'pong' })
+  connection.check()
+  await relay.clock.advance(4000)
+  connection.check()
+  expect(pings()).toBe(1)
+  relay.socket.deliver({ t: 'colleagues' })
+  await relay.clock.advance(4000)
+  expect(connection.status).toBe('online')
+
+  connection.check()
+  Object.assign(relay.socket, { bufferedAmount: 5_000_000 })
+  await relay.clock.advance(8000)
+  expect(connection.status).toBe('online')
+  Object.assign(relay.socket, { bufferedAmount: 0 })
+  connection.check()
+  await relay.clock.advance(7999)
+  expect(connection.status).toBe('online')
+  await relay.clock.advance(1)
+  expect(connection.status).toBe('offline')
+})
+
 test.each([
   [44_000, 'online'],
   [46_000, 'offline'],
@@ -169,9 +192,13 @@ test('frames wait for the socket, in order, and at most fifty of them', () => {
   expect(relay.socket.sent.map(({ device }) => Number(device))).toEqual(
     Array.from({ length: 50 }, (_, at) => at).filter((at) => at !== 3),
   )
+  relay.socket.cut()
+  connection.resume()
+  relay.socket.open()
+  expect(relay.socket.sent).toEqual([])
 })
 
-test('the fifth error without a code ends the connection, unless a greeting came between', async () => {
+test('the fifth error ends the connection if it has no code, unless a greeting came between', async () => {
   const fail = async (hasCode = false) => {
     connection.failed(hasCode)
     await relay.clock.advance(0)
@@ -182,8 +209,7 @@ test('the fifth error without a code ends the connection, unless a greeting came
   expect(connection.status).toBe('connecting')
   relay.greet()
   for (let error = 0; error < 4; error++) await fail()
-  await fail(true)
-  expect(connection.status).not.toBe('disconnected')
+  expect(connection.status).toBe('connecting')
   await fail()
   expect(connection.status).toBe('disconnected')
   const opened = relay.sockets.length
@@ -191,7 +217,8 @@ test('the fifth error without a code ends the connection, unless a greeting came
   expect(relay.sockets).toHaveLength(opened)
 
   connect()
-  await fail()
+  for (let error = 0; error < 4; error++) await fail()
+  await fail(true)
   expect(connection.status).not.toBe('disconnected')
 })
 

@@ -9,6 +9,7 @@ const socketOpenTimeoutMs = 20_000
 const greetTimeoutMs = 25_000
 const pingIntervalMs = 30_000
 const resumePongTimeoutMs = 2500
+const checkPongTimeoutMs = 8000
 const staleFrameMs = 45_000
 const uncodedErrorLimit = 5
 const outboxLimit = 50
@@ -45,6 +46,7 @@ export class RelayConnection {
   #stopReconnect = () => {}
   #stopGreeting = () => {}
   #stopVerify = () => {}
+  #stopCheck: (() => void) | undefined
   #stopLiveness = () => {}
 
   readonly #clock: Clock
@@ -135,6 +137,8 @@ export class RelayConnection {
     this.#socket = undefined
     this.#stopLiveness()
     this.#stopVerify()
+    this.#stopCheck?.()
+    this.#stopCheck = undefined
     this.#awaitingPong = false
   }
 
@@ -230,6 +234,18 @@ export class RelayConnection {
       this.#reconnectAttempts = 0
       this.#reopen()
     }
+  }
+
+  /** Somebody waits in vain for an answer: a link that is dead as well is given up. */
+  check() {
+    const socket = this.#socket
+    if (socket?.readyState !== open || !this.pongCapable || this.#stopCheck) return
+    if (!this.#awaitingPong) this.#ping(socket)
+    this.#stopCheck = this.#clock.after(checkPongTimeoutMs, () => {
+      this.#stopCheck = undefined
+      // A large message that is still on its way up keeps everything behind it waiting.
+      if (this.#awaitingPong && !socket.bufferedAmount) this.#giveUp(socket)
+    })
   }
 
   #verify(socket: RelaySocket) {

@@ -1,7 +1,9 @@
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { isRecord } from '#shared/records.ts'
 import { base64ToBytes } from '#shared/text/base64.ts'
+import { fillPlaceholders } from '#shared/text/translate.ts'
 import { wsToHttpUrl } from '../http/addresses.ts'
+import { requestLanguage } from '../http/requestLanguage.ts'
 import { timedRequest } from '../http/timedRequest.ts'
 
 const keyBytes = 32
@@ -14,7 +16,8 @@ export class AccountKeyError extends Error {
     /** The password was changed on another device: only a new sign-in helps. */
     readonly passwordChanged = false,
   ) {
-    super(`账号通道密钥不可用（HTTP ${status}）`)
+    const { tr } = requestLanguage()
+    super(fillPlaceholders(tr('账号通道密钥不可用（HTTP {status}）'), { status }))
   }
 }
 
@@ -35,7 +38,7 @@ export async function fetchAccountKey(
     if (!reply.ok) throw await accountKeyError(reply)
     const body: unknown = await reply.json()
     const key = isRecord(body) && typeof body.key === 'string' ? base64ToBytes(body.key) : undefined
-    if (key?.length !== keyBytes) throw new Error('无效的账号通道密钥')
+    if (key?.length !== keyBytes) throw new Error(requestLanguage().tr('无效的账号通道密钥'))
     return key
   })
 }

@@ -4,6 +4,7 @@ import { filledText, isRecord } from '#shared/records.ts'
 export interface HostRow {
   /** The address of frames to and from this computer. */
   device: string
+  /** Empty when nobody gave it one. */
   name: string
   online: boolean
   version?: string
@@ -155,7 +156,7 @@ export function readHostRows(value: unknown): HostRow[] {
     return [
       {
         device,
-        name: filledText(row.name) ?? device,
+        name: filledText(row.name) ?? '',
         online: row.online === true,
         ...(filledText(version) && { version: filledText(version) }),
         ...(filledText(platform) && { platform: filledText(platform) }),

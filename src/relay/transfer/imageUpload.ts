@@ -10,6 +10,7 @@ import { isRecord } from '#shared/records.ts'
 import { sha256Hex } from '#shared/sha256.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
 import { errorMessage, isHostReplyError } from '../errors.ts'
+import { requestLanguage } from '../http/requestLanguage.ts'
 import { ImageUploadState, type UploadItem } from './ImageUploadState.ts'
 import {
   ImageUploadExpiredError,
@@ -68,7 +69,8 @@ function checkImages(
     throw new Error('无效图片上传目标或请求编号')
   }
   if (images.length < 1 || images.length > imageRefLimit) {
-    throw new Error(`每次请选择 1–${imageRefLimit} 张图片`)
+    const { tr } = requestLanguage()
+    throw new Error(`${tr('每次请选择 1–')}${imageRefLimit} ${tr('张图片')}`)
   }
   const seen = new Set<string>()
   for (const { blob, mediaType, clientId, name } of images) {

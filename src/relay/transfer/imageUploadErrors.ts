@@ -1,5 +1,6 @@
 import { imageUploadErrors } from '#shared/media/imageRef.ts'
 import { errorMessage, isHostReplyError } from '../errors.ts'
+import { requestLanguage } from '../http/requestLanguage.ts'
 
 /** The account or the host changed, or the user cancelled. */
 export class ImageUploadStoppedError extends Error {}
@@ -26,16 +27,18 @@ const hostRefusals: [words: string, text: string][] = [
 /** Hides the absolute paths that a host quotes in its errors. */
 export const maskQuotedPaths = (text: string) => text.replace(/'(?:[A-Za-z]:)?[/\\][^']*'/g, "'…'")
 
+/** The failure in the user's language. */
 export function imageUploadErrorText(failure: unknown) {
+  const { tr } = requestLanguage()
   const message = errorMessage(failure)
-  if (failure instanceof ImageUploadStoppedError) return message
-  if (failure instanceof ImageUploadExpiredError) return imageUploadExpiredText
-  const masked = maskQuotedPaths(message)
+  if (failure instanceof ImageUploadStoppedError) return tr(message)
+  if (failure instanceof ImageUploadExpiredError) return tr(imageUploadExpiredText)
+  const masked = maskQuotedPaths(tr(message))
   if (isHostReplyError(failure)) {
     const known = hostRefusals.find(([words]) => message.includes(words))
-    return known?.[1] ?? `电脑没有接收这张图片（${masked}）；草稿已保留`
+    return known ? tr(known[1]) : tr('电脑没有接收这张图片（') + masked + tr('）；草稿已保留')
   }
   return failure instanceof ImageUploadUnconfirmedError
-    ? `网络不稳定，电脑没有确认收到图片（${masked}），请重新发送；草稿已保留`
-    : `图片上传未确认完成，草稿已保留：${masked}`
+    ? tr('网络不稳定，电脑没有确认收到图片（') + masked + tr('），请重新发送；草稿已保留')
+    : tr('图片上传未确认完成，草稿已保留：') + masked
 }

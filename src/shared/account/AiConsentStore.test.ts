@@ -71,6 +71,21 @@ const keepLocal = (more: object = {}) =>
   )
 
 describe('the first use of AI', () => {
+  test('waits neither long for a slow relay to say what it has, nor at all for it to hear of the agreement', async () => {
+    const silence = new Promise<AiConsentResult>(() => {})
+    answers = { get: silence, agree: silence }
+    let isAgreed = false
+    void store.ensure().then(() => {
+      isAgreed = true
+    })
+    await clock.advance(2499)
+    expect(cards).toHaveLength(0)
+    await clock.advance(1)
+    cards[0]!.answer(true)
+    await clock.advance(0)
+    expect([isAgreed, stored().version]).toEqual([true, aiConsentVersion])
+  })
+
   test('asks once for a burst of uses and tells the relay', async () => {
     const uses = [store.ensure(), store.ensure()]
     await clock.advance(0)

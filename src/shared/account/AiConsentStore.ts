@@ -52,7 +52,7 @@ export interface AiConsentOptions {
   log(text: string): void
   declined(texts: AiConsentTexts): string
   keyPrefix?: string
-  clock?: Pick<Clock, 'now'>
+  clock?: Pick<Clock, 'now' | 'after'>
 }
 
 export type AiConsentSurface = 'first-use' | 'settings' | 'sync'
@@ -62,6 +62,8 @@ export const aiConsentVersion = 'ai-2026-10-21'
 
 const declinedCode = 'ai_consent_required'
 const refusalLastsMs = 2000
+/** How long somebody who sends a message waits for what the relay knows. */
+const patienceMs = 2500
 
 export class AiConsentDeclinedError extends Error {
   override name = 'AiConsentDeclinedError'
@@ -160,7 +162,7 @@ export class AiConsentStore {
       return
     }
     if (!fetched) {
-      await this.refresh()
+      await this.#patiently(this.refresh())
       if (account !== this.#accountKey()) throw this.#declined()
       if (this.snapshot().accepted) return
     }
@@ -174,7 +176,19 @@ export class AiConsentStore {
       throw this.#declined()
     }
     this.#refusal = undefined
-    if (!this.snapshot().accepted) await this.agree(surface)
+    // It counts from here on; the relay hears of it in its own time.
+    if (!this.snapshot().accepted) void this.agree(surface)
+  }
+
+  #patiently(reading: Promise<void>) {
+    const { clock = systemClock } = this.options
+    return new Promise<void>((resolve) => {
+      const stop = clock.after(patienceMs, resolve)
+      void reading.finally(() => {
+        stop()
+        resolve()
+      })
+    })
   }
 
   /** Shows the card; whoever asks while it is open gets the same answer. */

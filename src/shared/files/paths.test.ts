@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fileEntryName, lastFolderName, normalizeRelativePath } from './paths.ts'
+import { fileEntryName, lastFolderName, normalizeRelativePath, safeFileName } from './paths.ts'
 
 test.each([
   ['a\\b/c.txt', 'a/b/c.txt'],
@@ -35,3 +35,13 @@ test.each([
   ['', undefined],
   [undefined, undefined],
 ])('the last folder of %j is %s', (path, name) => expect(lastFolderName(path)).toBe(name))
+
+test.each([
+  ['a/b\\../..报告.pdf', '报告.pdf'],
+  ['a/b/', 'download.bin'],
+  ['. ..', 'download.bin'],
+  ['../..', 'download.bin'],
+  [' a\u0000b\n.txt ', 'ab.txt'],
+  ['a\ud83d.png', 'a.png'],
+  [`${'长'.repeat(100)}.pdf`, `${'长'.repeat(65)}.pdf`],
+])('%j is kept as %s', (path, name) => expect(safeFileName(path)).toBe(name))

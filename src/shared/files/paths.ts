@@ -29,3 +29,25 @@ export function lastFolderName(path: string | undefined): string | undefined {
   const name = lastSegment(path?.trim() ?? '').trim()
   return name && !/^[a-z]:$/i.test(name) ? name : undefined
 }
+
+const longestNameBytes = 200
+
+/**
+ * A name from outside as a file may bear it on the phone: no folders, no hidden file, not longer than its disk
+ * allows. The extension stays.
+ */
+export function safeFileName(path: string): string {
+  const last = path.split(/[/\\]+/).at(-1)!
+  // Control characters, and halves of characters that a cut has left.
+  const name = last.replace(/\p{Cc}|\p{Cs}/gu, '').replace(/^[.\s]+/, '')
+  return shortened(name.trimEnd()) || 'download.bin'
+}
+
+function shortened(name: string) {
+  const bytesOf = (text: string) => new TextEncoder().encode(text).length
+  if (bytesOf(name) <= longestNameBytes) return name
+  const ending = /\.[^.]{1,16}$/.exec(name)?.[0] ?? ''
+  const stem = [...name.slice(0, name.length - ending.length)]
+  while (bytesOf(stem.join('')) + bytesOf(ending) > longestNameBytes) stem.pop()
+  return stem.join('').trimEnd() + ending
+}

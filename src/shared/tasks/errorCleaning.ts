@@ -75,9 +75,11 @@ function withoutCredentials(text: string): string {
     .replaceAll(mark, '')
     .replaceAll(omission, mark)
     .replace(parameter, `$1${mark}`)
-    .replace(namedValue, (whole, name: string, value: string) =>
-      complaint.test(value) ? whole : name + mark,
-    )
+    .replace(namedValue, (whole, name: string, value: string, at: number, line: string) => {
+      // In an address the value has gone already; what follows it is the reason.
+      const isGone = value.startsWith(mark) && /[?&][\w-]*$/.test(line.slice(Math.max(0, at - 40), at))
+      return isGone || complaint.test(value) ? whole : name + mark
+    })
     .replace(privateKey, '[private key omitted]')
     .replace(authorization, mark)
     .replace(accessToken, mark)

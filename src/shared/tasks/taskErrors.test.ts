@@ -56,6 +56,8 @@ describe('credentials in an error', () => {
     ['password: too short', 'password: too short'],
     ['refresh token: Permission denied', 'refresh token: Permission denied'],
     [`token=${omitted}`, `token=${omitted}`],
+    ['GET /a?token=abc failed: ECONNREFUSED', `GET /a?token=${omitted} failed: ECONNREFUSED`],
+    ['GET /a?b=1&api_key=abc failed', `GET /a?b=1&api_key=${omitted} failed`],
     [`see ${omitted}.`, `see ${omitted}.`],
     [
       'a\n-----BEGIN RSA PRIVATE KEY-----\nabc\n-----END RSA PRIVATE KEY-----\nb',

@@ -3,7 +3,11 @@ const padding = '='.charCodeAt(0)
 const ascii = new TextDecoder()
 
 /** Standard base64 with padding. The platform's `btoa` takes ten times as long, as it wants a text first. */
-export function bytesToBase64(bytes: Uint8Array): string {
+export const bytesToBase64 = (bytes: Uint8Array): string =>
+  (bytes as Uint8Array & { toBase64?(): string }).toBase64?.() ?? encoded(bytes)
+
+/** For browsers that can't do it themselves yet. */
+function encoded(bytes: Uint8Array) {
   const text = new Uint8Array(Math.ceil(bytes.length / 3) * 4)
   let end = 0
   for (let at = 0; at < bytes.length; at += 3) {
@@ -24,3 +28,5 @@ export function base64ToBytes(text: string): Uint8Array<ArrayBuffer> {
   for (let at = 0; at < binary.length; at++) bytes[at] = binary.charCodeAt(at)
   return bytes
 }
+
+export const blobToBase64 = async (blob: Blob) => bytesToBase64(new Uint8Array(await blob.arrayBuffer()))

@@ -32,9 +32,9 @@ function withoutTrailingMarks(text: string) {
 }
 
 /** The parts of an address; nothing when the text is none. */
-export function parseUrl(text: string): URL | undefined {
+export function parseUrl(text: string, base?: string): URL | undefined {
   try {
-    return new URL(text)
+    return new URL(text, base)
   } catch {
     return undefined
   }

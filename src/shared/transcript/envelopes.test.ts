@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { parseInboundEnvelope, parseRequestLine } from './envelopes.ts'
 import { askTail, groupTails, letterTail, receiptTail, replyTail } from './envelopeTails.ts'
-import { isGroupWakeText, parseWorkbenchOrigin } from './groupTurns.ts'
+import { parseGroupWake, parseWorkbenchOrigin } from './groupTurns.ts'
 
 const chatFile = '\n\n[附件文件 · 用 read_file 读取]\nimfile:1 a.txt'
 
@@ -123,8 +123,8 @@ test.each([
 ])('the workbench request %j', (text, origin) => expect(parseWorkbenchOrigin(text)).toEqual(origin))
 
 test.each([
-  ['[群聊「设计组」的新消息，等待处理]', true],
-  ['[群聊「设计组」的新消息，等待处理]\n更多', true],
-  ['[群聊「设计组」的新消息，等待处理] 更多', false],
-  [`[群聊「${'a'.repeat(121)}」的新消息，等待处理]`, false],
-])('whether %j wakes for a group', (text, wakes) => expect(isGroupWakeText(text)).toBe(wakes))
+  ['[群聊「设计组」的新消息，等待处理]', { group: '设计组', text: '' }],
+  ['[群聊「设计组」的新消息，等待处理]\n更多', { group: '设计组', text: '更多' }],
+  ['[群聊「设计组」的新消息，等待处理] 更多', undefined],
+  [`[群聊「${'a'.repeat(121)}」的新消息，等待处理]`, undefined],
+])('whether %j wakes for a group', (text, wake) => expect(parseGroupWake(text)).toEqual(wake))

@@ -32,6 +32,8 @@ export function parseWorkbenchOrigin(text: string): WorkbenchOrigin | undefined 
   return { kind: 'group', label: row.label, from, body: block.request }
 }
 
-/** Whether the turn only wakes the assistant for new messages of a group. */
-export const isGroupWakeText = (text: string) =>
-  /^\[群聊「[^\n」]{1,120}」的新消息，等待处理\](?:\n|$)/.test(text)
+/** Reads a turn that only wakes the assistant for new messages of a group. */
+export function parseGroupWake(text: string): { group: string; text: string } | undefined {
+  const [line, group] = /^\[群聊「([^\n」]{1,120})」的新消息，等待处理\](?:\n|$)/.exec(text) ?? []
+  return line === undefined ? undefined : { group: group!, text: text.slice(line.length).trim() }
+}

@@ -1,16 +1,7 @@
-import { parseCallQuestionReport, parseCallResultReport } from '../calls/callReports.ts'
-import { parseCallTaskPrompt } from '../calls/taskPrompts.ts'
 import { parseTaskReport } from '../tasks/taskReports.ts'
 import { isBlank } from '../text/whitespace.ts'
-import { callMarkerKind } from './callMarkers.ts'
-import { parseInboundEnvelope } from './envelopes.ts'
-import { isGroupWakeText, parseWorkbenchOrigin } from './groupTurns.ts'
-import {
-  isBackgroundNotice,
-  isContinuationSummary,
-  isHiddenTextPart,
-  isSuppressedTextPart,
-} from './machineText.ts'
+import { isHiddenTextPart, isSuppressedTextPart } from './machineText.ts'
+import { machineTurnOf } from './machineTurn.ts'
 import { partsOf, type TranscriptMessage, type TranscriptPart, textOf } from './messages.ts'
 import { mergeEmptyReasoning } from './reasoning.ts'
 import { stopReasonOf } from './runStops.ts'
@@ -63,19 +54,7 @@ export function isInlineUserMessage(message: TranscriptMessage): boolean {
 /** Turns that are drawn as a note or a card, whoever wrote them. */
 function isMarkedTurn(message: TranscriptMessage, text: string): boolean {
   const stop = stopReasonOf(message)
-  const isFromGroup = message.id?.startsWith('group:')
-  return (
-    stop === 'user-stop' ||
-    stop === 'disconnect' ||
-    isContinuationSummary(text) ||
-    parseCallResultReport(text) !== undefined ||
-    parseCallQuestionReport(text) !== undefined ||
-    callMarkerKind(text) === 'tool' ||
-    parseCallTaskPrompt(text) !== undefined ||
-    isBackgroundNotice(text) ||
-    parseInboundEnvelope(text) !== undefined ||
-    (isFromGroup === true && (parseWorkbenchOrigin(text) !== undefined || isGroupWakeText(text)))
-  )
+  return stop === 'user-stop' || stop === 'disconnect' || machineTurnOf(text, message.id) !== undefined
 }
 
 export function messageLayout(message: TranscriptMessage): MessageLayout {

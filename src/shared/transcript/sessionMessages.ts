@@ -114,6 +114,8 @@ export interface SessionMessage {
   continuationRetry?: string
   phoneTaskResult?: unknown
   compaction?: { tokensBefore: number; tokensAfter: number }
+  /** Only on the phone that sent it, and never stored: the computer hasn't said anything of it. */
+  isLeaving?: boolean
   /** Delivered into a running turn that hasn't read it yet. */
   deliveryUnread?: boolean
   deliveryConsumed?: boolean

@@ -9,7 +9,6 @@ import { systemClock } from '#platform/clock.ts'
 import { keyValue } from '#platform/keyValue.ts'
 import {
   cancelNotification,
-  configureBackgroundService,
   setAppBadge,
   showNativeNotification,
 } from '#platform/plugins/backgroundService.ts'
@@ -17,6 +16,7 @@ import { accountKeyOf, accountRelayKey, accountRequest } from '#relay/http/reque
 import { signInKey } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { Translate } from '#shared/text/translate.ts'
+import { backgroundSetup } from './BackgroundSetup.ts'
 import type { Notice } from './imNotices.ts'
 import { MessagingCounts } from './MessagingCounts.ts'
 import { readResultPage, resultNotificationPump, resultNotificationText } from './resultNotices.ts'
@@ -42,14 +42,7 @@ export function createMessagingCounts(ctl: MultiNodeController, tr: Translate) {
     fetchBlocked: () => read('/app/im/blocks', readBlocked),
     withdraw: (tag) => void cancelNotification(tag),
     setAppBadge: (count) => void setAppBadge(count),
-    configureBackground: (muted, labels) =>
-      void configureBackgroundService(
-        ctl.backgroundSocketUrl(),
-        ctl.backgroundApiAuth(),
-        ctl.username,
-        muted,
-        labels,
-      ),
+    configureBackground: (muted, labels) => backgroundSetup.setConversations(ctl, muted, labels),
   })
 }
 

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './PromptSheet.module.css'
+import { useTurn } from './useTurn.ts'
 
 interface Props {
   title: string
@@ -11,11 +12,14 @@ interface Props {
   children: ReactNode
 }
 
-/** A sheet that asks for something once, at the start of the app. */
-export const PromptSheet = ({ title, description, hint, dismiss, children }: Props) => (
-  <Sheet title={title} close={dismiss}>
-    <p className={styles.description}>{description}</p>
-    {hint && <p className={styles.hint}>{hint}</p>}
-    <div className={styles.buttons}>{children}</div>
-  </Sheet>
-)
+/** A sheet that asks for something once, at the start of the app. Where there are several, they come in turn. */
+export function PromptSheet({ title, description, hint, dismiss, children }: Props) {
+  if (!useTurn()) return null
+  return (
+    <Sheet title={title} close={dismiss} unasked>
+      <p className={styles.description}>{description}</p>
+      {hint && <p className={styles.hint}>{hint}</p>}
+      <div className={styles.buttons}>{children}</div>
+    </Sheet>
+  )
+}

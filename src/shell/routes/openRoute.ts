@@ -5,8 +5,17 @@ import { hasTab } from '../tabs/mainTabs.ts'
 import type { TabNavigator } from '../tabs/TabNavigator.ts'
 import { readPlace } from './places.ts'
 
+/** Where the user's assistants are: on computers and in the cloud. */
+interface Hosts {
+  readonly hosts: readonly HostRow[]
+  readonly moduleHosts: readonly HostRow[]
+}
+
+export const findHost = ({ hosts, moduleHosts }: Hosts, device: string) =>
+  [...hosts, ...moduleHosts].find((host) => host.device === device)
+
 interface Surroundings {
-  ctl: { readonly account: string; readonly hosts: readonly HostRow[] }
+  ctl: Hosts & { readonly account: string }
   navigator: Pick<TabNavigator, 'openAssistant' | 'selectTab' | 'showAssistants'>
 }
 
@@ -21,7 +30,7 @@ export function openRoute(route: string, { ctl, navigator }: Surroundings) {
   } else if (place.tab === 'code') {
     navigator.selectTab('code')
   } else if (!isPhoneSessionId(place.session)) {
-    const host = ctl.hosts.find(({ device }) => device === place.host)
+    const host = findHost(ctl, place.host)
     if (host) navigator.openAssistant(host, place.session)
     else navigator.showAssistants()
   }

@@ -24,9 +24,11 @@ test.each([
 ])('%s names %o', (route, place) => expect(readPlace(route)).toEqual(place))
 
 const mac = { device: 'mac', name: '书房', online: true }
+const cloud = { device: 'cloud-1', name: '云 Nimbra', online: true }
 
 test.each([
   ['workspace:mac:wsar-1', 'openAssistant', [mac, 'wsar-1']],
+  ['workspace:cloud-1:workspace-main', 'openAssistant', [cloud, 'workspace-main']],
   ['workspace:gone:workspace-main', 'showAssistants', []],
   ['workspace:mac:wsphone-1', undefined, []],
   ['code:mac:s1', 'selectTab', ['code']],
@@ -34,7 +36,7 @@ test.each([
   ['oa', undefined, []],
 ] as const)('%s leads to %s', (route, action, args) => {
   const navigator = { openAssistant: vi.fn(), selectTab: vi.fn(), showAssistants: vi.fn() }
-  openRoute(route, { ctl: { account: 'ann', hosts: [mac] }, navigator })
+  openRoute(route, { ctl: { account: 'ann', hosts: [mac], moduleHosts: [cloud] }, navigator })
   const calls = Object.entries(navigator).flatMap(([name, { mock }]) =>
     mock.calls.map((call) => [name, call]),
   )

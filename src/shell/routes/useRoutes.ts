@@ -7,7 +7,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { listen } from '#shared/events.ts'
 import type { TabNavigator } from '../tabs/TabNavigator.ts'
 import { openLaunchIntent } from './launchIntent.ts'
-import { openRoute } from './openRoute.ts'
+import { findHost, openRoute } from './openRoute.ts'
 import { PushRoutes } from './PushRoutes.ts'
 
 /** Follows notifications to the places that they name, for as long as the shell is mounted. */
@@ -17,7 +17,7 @@ export function useRoutes(ctl: MultiNodeController, navigator: TabNavigator) {
       clock: systemClock,
       token: () => ctl.httpAuth()?.token,
       isCurrentRecipient: (recipient: unknown) => isCurrentRecipient(ctl, recipient),
-      isHostKnown: (device: string) => ctl.hosts.some((host) => host.device === device),
+      isHostKnown: (device: string) => findHost(ctl, device) !== undefined,
       open: (route: string) => openRoute(route, { ctl, navigator }),
     }
     const pushRoutes = new PushRoutes(services)

@@ -42,11 +42,12 @@ function setUp(entries: Record<string, string>, result: SignInResult = { token: 
     fetchAccountKey: vi.fn(async () => new Uint8Array(32).fill(110)),
     importE2eKey: vi.fn(async () => key),
     refusedKey: (error: unknown) => (error instanceof KeyRefused ? error : undefined),
-    ensureStorefrontForHints: async () => {},
+    ensureStorefrontForHints: vi.fn(async () => {}),
     loginOptions: () => ({}),
     refreshToken: vi.fn(
       async () => ({ status: 200, token: 't9' }) as { status: number; token?: string; code?: string },
     ),
+    endSignIn: vi.fn(),
     logout: vi.fn(),
   }
   const keeper = new SessionKeeper(services satisfies SessionServices, stored)
@@ -175,6 +176,24 @@ describe('restoring a stored sign-in', () => {
     expect(connected()).toEqual([])
     expect(stored.url).toBe('wss://old')
   })
+})
+
+test('signing out just before the password would be sent keeps it here', async () => {
+  const { keeper, ctl, services } = setUp(withPassword)
+  services.ensureStorefrontForHints.mockImplementationOnce(async () => endGeneration())
+  await keeper.restore()
+  expect(ctl.login).not.toHaveBeenCalled()
+})
+
+test('a sign-in that comes after the user has signed out is ended', async () => {
+  const { keeper, ctl, services, connected } = setUp(withPassword)
+  ctl.login.mockImplementationOnce(async () => {
+    endGeneration()
+    return { token: 't2' }
+  })
+  await keeper.restore()
+  expect(services.endSignIn.mock.calls).toEqual([['wss://fast', 't2']])
+  expect(connected()).toEqual([])
 })
 
 describe('while signed in', () => {

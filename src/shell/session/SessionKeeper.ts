@@ -1,4 +1,5 @@
 import { type StoredSession, storedSession } from '#account/storedSession.ts'
+import { tr } from '#i18n/locale.ts'
 import { signOutGeneration } from '#relay/http/signIn.ts'
 import { base64ToBytes, bytesToBase64 } from '#shared/text/base64.ts'
 import type { SessionServices, SignInResult } from './sessionServices.ts'
@@ -107,7 +108,8 @@ export class SessionKeeper {
     if (token && (await this.#connectWithStoredToken(url, token, before, wanted))) return
 
     await this.services.ensureStorefrontForHints(url)
-    const result = await this.#login(url, before.user, before.password)
+    if (!wanted()) return
+    const result = await this.#login(url, before.user, before.password, wanted)
     if (!wanted()) return
     if (!result.token) {
       if (result.status === 401) this.#askToSignIn(this.#failureNotice(result))
@@ -132,7 +134,7 @@ export class SessionKeeper {
     const current = () => wanted() && this.stored.token === token
     try {
       const bytes = storedKey ? base64ToBytes(storedKey) : await this.services.fetchAccountKey(url, token)
-      if (bytes.length !== 32) throw new Error('无效的账号通道密钥')
+      if (bytes.length !== 32) throw new Error(tr('无效的账号通道密钥'))
       const key = await this.services.importE2eKey(bytes)
       if (!current()) return true
       const text = storedKey ?? bytesToBase64(bytes)
@@ -164,7 +166,7 @@ export class SessionKeeper {
       this.stored.user === user &&
       this.stored.password === password
     try {
-      const result = await this.#login(url, user, password)
+      const result = await this.#login(url, user, password, wanted)
       if (!wanted()) return
       if (!result.token) return this.#askToSignIn(this.#failureNotice(result))
       const bytes = await this.services.fetchAccountKey(url, result.token)
@@ -210,8 +212,11 @@ export class SessionKeeper {
     return passwordChangedText
   }
 
-  #login(url: string, user: string, password: string) {
-    return this.services.ctl.login(url, user, password, false, this.services.loginOptions(url))
+  async #login(url: string, user: string, password: string, wanted: () => boolean) {
+    const { ctl, loginOptions, endSignIn } = this.services
+    const result = await ctl.login(url, user, password, false, loginOptions(url))
+    if (result.token && !wanted()) endSignIn(url, result.token)
+    return result
   }
 
   #connect(url: string, token: string, user: string, key: CryptoKey, keyText: string) {

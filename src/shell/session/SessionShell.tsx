@@ -1,24 +1,26 @@
-import { lazy, Suspense, useEffect } from 'react'
+import { useEffect } from 'react'
+import { knownAccount } from '#account/knownAccount.ts'
 import { LoginScreen } from '#account/login/LoginScreen.tsx'
 import { storedSession } from '#account/storedSession.ts'
-import { knownAccount } from '#agent/chat/ConversationBinding.ts'
 import { textsReady, useTr } from '#i18n/locale.ts'
-import { keyValue } from '#platform/keyValue.ts'
+import { credentialStore } from '#platform/credentialStore.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { Fetched, FetchedScreen } from '#ui/panes/Fetched.tsx'
 import { AddToHomeScreenPrompt } from '../prompts/AddToHomeScreenPrompt.tsx'
 import { appSession } from './appSession.ts'
 import { CenterNotice } from './CenterNotice.tsx'
+import { signOutNotes } from './forgetAccount.ts'
 import { OutageBanner } from './OutageBanner.tsx'
 import { sessionView } from './sessionView.ts'
 import { useAppMachinery } from './useAppMachinery.ts'
 import { useLoginConfigs } from './useLoginConfigs.ts'
 import { useSessionFacts } from './useSessionFacts.ts'
 
-const SignedInApp = lazy(async () => {
+const signedInApp = new FetchedScreen(async () => {
   const [app] = await Promise.all([import('./SignedInApp.tsx'), textsReady()])
-  return app
+  return app.SignedInApp
 })
 
 const noticeTexts = {
@@ -42,16 +44,21 @@ export function SessionShell() {
   }, [ctl, facts.status])
   useEffect(() => {
     const stop = ctl.onStatus((status) => void keeper.statusChanged(status))
-    void keeper.restore()
+    // A slow start doesn't wait for what is stored, but the restore does.
+    void credentialStore.load().then(() => keeper.restore())
     return stop
   }, [ctl, keeper])
 
+  const controller = async () => {
+    await signOutNotes.forgotten()
+    return ctl
+  }
   const view = sessionView(facts)
   if (view.kind === 'sign-in') {
     return (
       <div className="app">
         <LoginScreen
-          controller={async () => ctl}
+          controller={controller}
           denied={view.denied}
           notice={facts.notice}
           overlay={<AddToHomeScreenPrompt />}
@@ -75,18 +82,18 @@ export function SessionShell() {
   return (
     <div className="app">
       {view.banner && <OutageBanner offline={view.banner === 'offline'} />}
-      <Suspense fallback={<CenterNotice text="" busy />}>
-        <SignedInApp
-          key={account}
-          ctl={ctl}
-          connected={facts.status === 'online' || facts.status === 'pending'}
-          loginConfig={loginConfig}
-        />
-      </Suspense>
+      <Fetched
+        screen={signedInApp}
+        waiting={<CenterNotice text="" busy />}
+        ctl={ctl}
+        account={account}
+        connected={facts.status === 'online' || facts.status === 'pending'}
+        loginConfig={loginConfig}
+      />
     </div>
   )
 }
 
 /** Another account, user or relay starts with fresh screens. */
 const accountKey = (ctl: MultiNodeController) =>
-  JSON.stringify([knownAccount(ctl, keyValue), ctl.username || storedSession.user, ctl.httpAuth()?.base])
+  JSON.stringify([knownAccount(ctl), ctl.username || storedSession.user, ctl.httpAuth()?.base])

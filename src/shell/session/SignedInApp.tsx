@@ -12,15 +12,17 @@ import { logout } from './logout.ts'
 
 interface Props {
   ctl: MultiNodeController
+  /** Another account, user or relay starts with fresh tabs. */
+  account: string
   connected: boolean
   loginConfig: LoginConfigResult | undefined
 }
 
 /** The app of a signed-in person, with the questions that the account may have to answer first. */
-export default function SignedInApp({ ctl, connected, loginConfig }: Props) {
+export function SignedInApp({ ctl, account, connected, loginConfig }: Props) {
   return (
     <>
-      <MainTabShell ctl={ctl} />
+      <MainTabShell key={account} ctl={ctl} />
       <BackgroundPermissionPrompt />
       <NotificationPermissionPrompt />
       <IdentityGate ctl={ctl} onSignOut={() => logout(ctl)} />

@@ -1,14 +1,14 @@
 import { bindAiConsentController } from '#account/consent/aiConsent.ts'
 import { defaultRelayUrl } from '#account/defaultRelayUrl.ts'
+import { knownAccount, rememberAccount } from '#account/knownAccount.ts'
 import { storedSession } from '#account/storedSession.ts'
-import { knownAccount } from '#agent/chat/ConversationBinding.ts'
-import { keyValue } from '#platform/keyValue.ts'
 import {
   clientHintsHeader,
   clientHintsLoginOptions,
   ensureStorefrontForHints,
   installClientHints,
 } from '#relay/http/clientHints.ts'
+import { endSignIn } from '#relay/http/login.ts'
 import { pickFastestRelay } from '#relay/http/probe.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
 import { AccountKeyError, fetchAccountKey } from '#relay/socket/accountKey.ts'
@@ -16,7 +16,7 @@ import { importE2eKey } from '#relay/socket/cipher.ts'
 import { aiConsentStore } from '#shared/account/aiConsent.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import { isRecord } from '#shared/records.ts'
-import { logout } from './logout.ts'
+import { followOtherWindows, logout } from './logout.ts'
 import { SessionKeeper } from './SessionKeeper.ts'
 
 /** The app's one controller and its session: made with the first screen and never replaced. */
@@ -37,8 +37,10 @@ function createSession(): AppSession {
   // What the phone keeps is kept by user and account, so it can be drawn before any connection exists.
   if (storedSession.rememberedSignInExists) {
     ctl.username = normalizeAccount(storedSession.user)
-    ctl.account = knownAccount(ctl, keyValue)
+    ctl.account = knownAccount(ctl)
   }
+  rememberAccount(ctl)
+  followOtherWindows(ctl)
   installClientHints(ctl)
   bindAiConsentController(ctl)
   const keeper = new SessionKeeper({
@@ -52,6 +54,7 @@ function createSession(): AppSession {
     ensureStorefrontForHints,
     loginOptions: clientHintsLoginOptions,
     refreshToken,
+    endSignIn,
     logout: (keepServer) => logout(ctl, keepServer),
   })
   return { ctl, keeper }

@@ -1,11 +1,25 @@
-/**
- * What each room keeps on the phone for the account that signs out, in memory or stored. A room that caches something
- * exports a `forget…` of its own and has a line here; it is fetched only now, so that the start stays light.
- */
-const rooms: readonly (() => Promise<() => unknown>)[] = []
+import { type Rooms, SignOutNotes } from './SignOutNotes.ts'
 
-/** Empties them all; one that fails keeps none of the others from it. */
-export async function forgetAccount() {
-  const outcomes = await Promise.allSettled(rooms.map(async (load) => (await load())()))
-  for (const outcome of outcomes) if (outcome.status === 'rejected') console.error(outcome.reason)
+/**
+ * What each room keeps of an account on the phone, in memory or stored. A room that caches something exports a
+ * `forget…` of its own, which takes the account, and has a line in one of the lists.
+ */
+const rooms: Rooms = {
+  signOut: [
+    async () => (await import('#files/mediaCaches.ts')).forgetSeenMedia,
+    async () => (await import('#media/audio/player/audioSources.ts')).forgetAudioSources,
+    async () => (await import('#media/viewer/longImages/forgetPictures.ts')).forgetPictures,
+    async () => (await import('#voice/speech/speaker.ts')).forgetReadAloud,
+  ],
+  deletion: [
+    async () => (await import('#agent/chat/forgetConversations.ts')).forgetConversations,
+    async () => (await import('#agent/mirror/SessionMirror.ts')).forgetMirrors,
+    async () => (await import('#attention/answer/answerDrafts.ts')).forgetAnswerDrafts,
+    async () => (await import('#files/relay/downloadedFiles.ts')).forgetDownloadedFiles,
+    async () => (await import('#media/audio/forgetRecordings.ts')).forgetRecordings,
+    async () => (await import('#media/audio/messages/heardVoices.ts')).forgetHeardVoices,
+    async () => (await import('./forgetTraces.ts')).forgetTraces,
+  ],
 }
+
+export const signOutNotes = new SignOutNotes(rooms)

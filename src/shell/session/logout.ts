@@ -1,31 +1,59 @@
+import { knownAccount } from '#account/knownAccount.ts'
 import { storedSession } from '#account/storedSession.ts'
 import { forgetHosts } from '#hosts/list/rememberHosts.ts'
-import { keyValue } from '#platform/keyValue.ts'
+import { keyValue, watchKeyValue } from '#platform/keyValue.ts'
 import { setAppBadge, stopBackgroundService } from '#platform/plugins/backgroundService.ts'
+import { endSignIn } from '#relay/http/login.ts'
+import { accountKeyOf } from '#relay/http/requests.ts'
 import { endGeneration } from '#relay/http/signIn.ts'
-import { forgetAccount } from './forgetAccount.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { signOutNotes } from './forgetAccount.ts'
+import { readSignOutNote } from './SignOutNotes.ts'
 
-const requestTimeoutMs = 5000
-
-interface SignedIn {
-  httpAuth(): { base: string; token: string } | null
-  close(): void
-}
+type SignedIn = Pick<MultiNodeController, 'account' | 'close' | 'httpAuth' | 'username'>
 
 /**
  * Ends the session on this phone at once, whatever the relay says. `keepServer` leaves the relay out of it,
  * for a sign-in that it has ended itself.
  */
 export function logout(ctl: SignedIn, keepServer = false) {
+  const former = formerAccount(ctl)
+  endSession(ctl, keepServer)
+  signOutNotes.forget({ ...former, isDeleted: false, isByRelay: keepServer })
+}
+
+/**
+ * Leaves an account that was deleted for good. The page starts anew, so that nothing that still runs can write any of
+ * it back; the start then forgets all that was kept.
+ */
+export function leaveDeletedAccount(ctl: SignedIn, reload = () => location.reload()) {
+  const former = formerAccount(ctl)
+  endSession(ctl, true)
+  storedSession.forgetEverything()
+  signOutNotes.add({ ...former, isDeleted: true, isByRelay: false })
+  reload()
+}
+
+/** Ends the session here when another window of the app has signed the same account out; the answer stops that. */
+export function followOtherWindows(ctl: SignedIn, reload = () => location.reload()) {
+  return watchKeyValue((key, text) => {
+    const note = readSignOutNote(key, text)
+    const isOwn = ctl.httpAuth() !== null && note?.username === accountKeyOf(ctl)
+    if (!note || !isOwn || note.isByRelay) return
+    // What is stored belongs to whoever signed in there since: a new start takes that over.
+    if (note.isDeleted || storedSession.remember) return reload()
+    endGeneration()
+    ctl.close()
+    signOutNotes.begin(note)
+  })
+}
+
+const formerAccount = (ctl: SignedIn) => ({ account: knownAccount(ctl), username: accountKeyOf(ctl) })
+
+function endSession(ctl: SignedIn, keepServer: boolean) {
   endGeneration()
   const auth = ctl.httpAuth()
-  if (auth && !keepServer) {
-    void fetch(`${auth.base}/logout`, {
-      method: 'POST',
-      headers: { authorization: `Bearer ${auth.token}` },
-      signal: AbortSignal.timeout(requestTimeoutMs),
-    }).catch(() => {})
-  }
+  if (auth && !keepServer) endSignIn(auth.base, auth.token)
   storedSession.forgetRememberedLogin()
   storedSession.token = undefined
   storedSession.e2eKey = undefined
@@ -34,5 +62,4 @@ export function logout(ctl: SignedIn, keepServer = false) {
   void stopBackgroundService()
   ctl.close()
   forgetHosts()
-  void forgetAccount()
 }

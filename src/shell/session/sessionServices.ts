@@ -48,5 +48,7 @@ export interface SessionServices {
   ensureStorefrontForHints(url: string): Promise<void>
   loginOptions(url: string): object
   refreshToken(auth: { base: string; token: string }): Promise<TokenReply>
+  /** Has the relay end a sign-in that came too late to be used. */
+  endSignIn(url: string, token: string): void
   logout(keepServer: boolean): void
 }

@@ -6,11 +6,15 @@ import {
   stopBackgroundService,
 } from '#platform/plugins/backgroundService.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
 import { installIframeFocusBridge } from '#ui/keyboard/nativeKeyboard.ts'
+import { bindReadAloud } from '#voice/speech/speaker.ts'
+import { backgroundSetup } from '../notifications/BackgroundSetup.ts'
 
 /** Installs what a session needs beyond its page: foreground, background and pages within the page. */
 export function useAppMachinery(ctl: MultiNodeController, status: string) {
   useEffect(() => installIframeFocusBridge(), [])
+  useEffect(() => bindReadAloud(ctl), [ctl])
   useEffect(
     () =>
       onAppActiveChange((active) => {
@@ -21,8 +25,15 @@ export function useAppMachinery(ctl: MultiNodeController, status: string) {
       }),
     [ctl],
   )
+  const connected = status === 'online' || status === 'pending'
+  const ended = status === 'disconnected' || status === 'denied'
   useEffect(() => {
-    if (status === 'online' || status === 'pending') void startBackgroundService()
-    else if (status === 'disconnected' || status === 'denied') void stopBackgroundService()
-  }, [status])
+    if (connected) void startBackgroundService()
+    else if (ended) void stopBackgroundService()
+  }, [connected, ended])
+  // The address names the token, which is renewed every hour.
+  const address = useController(ctl, (ctl) => ctl.backgroundSocketUrl())
+  useEffect(() => {
+    if (connected && address) backgroundSetup.connect(ctl)
+  }, [ctl, connected, address])
 }

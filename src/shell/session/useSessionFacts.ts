@@ -1,25 +1,12 @@
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useState, useSyncExternalStore } from 'react'
 import { storedSession } from '#account/storedSession.ts'
 import { isIos } from '#platform/native.ts'
 import type { AppSession } from './appSession.ts'
 import type { SessionFacts } from './sessionView.ts'
+import { useHeldFor } from './useHeldFor.ts'
 
 const outageBannerDelayMs = 3500
 const signInFallbackDelayMs = 12_000
-
-/** True once the condition has held for the whole time; false as soon as it doesn't. */
-function useHeldFor(condition: boolean, ms: number) {
-  const [held, setHeld] = useState(false)
-  useEffect(() => {
-    if (!condition) return
-    const timer = setTimeout(() => setHeld(true), ms)
-    return () => {
-      clearTimeout(timer)
-      setHeld(false)
-    }
-  }, [condition, ms])
-  return condition && held
-}
 
 /** Everything that decides what the user sees of the session. */
 export function useSessionFacts({ ctl, keeper }: AppSession): SessionFacts & { notice: string | undefined } {

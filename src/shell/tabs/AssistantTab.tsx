@@ -1,19 +1,20 @@
-import { type ReactNode, Suspense, useContext } from 'react'
+import { type ReactNode, useContext } from 'react'
 import { useAssistantScope } from '#agent/main/useAssistantScope.ts'
 import type { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
 import { HostList } from '#hosts/list/HostList.tsx'
-import { useHosts, useHostsMissing, useHostsSeen } from '#hosts/list/useHosts.ts'
+import { useHosts, useHostsState } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { PaneActiveContext } from '#ui/back.ts'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
+import { Fetched } from '#ui/panes/Fetched.tsx'
 import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
 import { SplitParallelContext } from '#ui/panes/SplitParallelContext.ts'
 import type { SplitLeft } from '#ui/panes/splitWidth.ts'
 import { hasTab } from './mainTabs.ts'
 import { isReturnVisible, type Navigation } from './navigation.ts'
-import { AssistantMainChat } from './screens.ts'
+import { assistantMainChat } from './screens.ts'
 import { TabColumns } from './TabColumns.tsx'
 import type { TabNavigator } from './TabNavigator.ts'
 
@@ -34,11 +35,10 @@ export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom 
   const device = assistant?.device
   const scope = useAssistantScope(ctl, device)
   const hosts = useHosts(ctl)
-  const hostsSeen = useHostsSeen(ctl)
-  const hostsMissing = useHostsMissing(ctl)
+  const hostsState = useHostsState(ctl)
   const shown = useContext(PaneActiveContext)
   /** The default assistant opens in a moment. */
-  const isOpening = nav.autoOpen && (hosts.length > 0 || (!hostsSeen && !hostsMissing))
+  const isOpening = nav.autoOpen && (hosts.length > 0 || hostsState === 'awaited')
 
   const list =
     isOpening && !wide ? (
@@ -49,11 +49,11 @@ export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom 
         clouds={clouds}
         world="workspace"
         hasMessaging={hasTab('im')}
-        current={wide ? device : nav.chosen}
+        current={wide ? device : nav.last}
         left={!shown}
         onBack={isReturnVisible(nav) ? () => navigator.returnToLastAssistant() : undefined}
         onSelect={(host) => {
-          if (host.device !== device) navigator.chooseAssistant(host)
+          if (host.device !== device) navigator.openAssistant(host)
         }}
       />
     )
@@ -71,22 +71,26 @@ export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom 
         <SplitParallelContext value={wide}>
           <KeepAlivePane key={device} active motion={wide ? 'none' : motion}>
             {scope ? (
-              <Suspense fallback={<Opening bottom={bottom} />}>
-                <AssistantMainChat
-                  key={scope.number}
-                  ctl={scope.ctl}
-                  host={hosts.find((host) => host.device === device) ?? assistant}
-                  sessionId={session}
-                  assistantHosts={hosts}
-                  paused={!shown}
-                  bottom={bottom}
-                  onBack={() => navigator.goBack()}
-                  onBackToMain={() => navigator.showMainConversation()}
-                  onSwitchHost={(host) => navigator.chooseAssistant(host)}
-                />
-              </Suspense>
+              <Fetched
+                screen={assistantMainChat}
+                key={scope.number}
+                waiting={<ConversationSkeleton transcript />}
+                below={bottom}
+                ctl={scope.ctl}
+                host={hosts.find((host) => host.device === device) ?? assistant}
+                sessionId={session}
+                assistantHosts={hosts}
+                paused={!shown}
+                bottom={bottom}
+                onBack={() => navigator.goBack()}
+                onBackToMain={() => navigator.showMainConversation()}
+                onSwitchHost={(host) => navigator.openAssistant(host)}
+              />
             ) : (
-              <Opening bottom={bottom} />
+              <>
+                <ConversationSkeleton transcript />
+                {bottom}
+              </>
             )}
           </KeepAlivePane>
         </SplitParallelContext>
@@ -96,13 +100,6 @@ export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom 
     </TabColumns>
   )
 }
-
-const Opening = ({ bottom }: { bottom: ReactNode }) => (
-  <>
-    <ConversationSkeleton transcript />
-    {bottom}
-  </>
-)
 
 function NothingOpen({ isOpening }: { isOpening: boolean }) {
   const tr = useTr()

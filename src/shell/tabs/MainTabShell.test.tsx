@@ -7,12 +7,15 @@ import type { HostRow } from '#relay/socket/frames.ts'
 import { dispatchBack, useOverlayOpen } from '#ui/back.ts'
 import { MainTabShell } from './MainTabShell.tsx'
 
-vi.mock('./screens.ts', () => ({
-  AssistantMainChat: Chat,
-  MeTab: Me,
-  prepareScreens: () => {},
-  prepareAssistant: () => {},
-}))
+vi.mock('./screens.ts', async () => {
+  const { FetchedScreen } = await import('#ui/panes/Fetched.tsx')
+  return {
+    assistantMainChat: new FetchedScreen(async () => Chat),
+    meTab: new FetchedScreen(async () => Me),
+    prepareScreens: () => {},
+    prepareAssistant: () => {},
+  }
+})
 
 const mounted = vi.fn()
 

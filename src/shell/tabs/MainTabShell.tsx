@@ -1,4 +1,4 @@
-import { type CSSProperties, Suspense, useEffect, useState, useSyncExternalStore } from 'react'
+import { type CSSProperties, useEffect, useState, useSyncExternalStore } from 'react'
 import { AiContentNote } from '#account/consent/AiContentNote.tsx'
 import { useAssistantOnboardingUnread } from '#agent/onboarding/useOnboarding.ts'
 import { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
@@ -10,6 +10,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { requestImOpen } from '#shared/pendingRoutes.ts'
 import { useBackHandler, useSubscreenOpen } from '#ui/back.ts'
 import { Badge } from '#ui/kit/Badge.tsx'
+import { Fetched } from '#ui/panes/Fetched.tsx'
 import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
 import { useSplitLeftWidth } from '#ui/panes/splitWidth.ts'
@@ -18,15 +19,15 @@ import { useDuoRailSide } from '#ui/screen/duoDisplay.ts'
 import { AiNoteProbe } from '#ui/thread/ComposerFooter.tsx'
 import { useMessagingNews } from '../notifications/useMessagingNews.ts'
 import { useRoutes } from '../routes/useRoutes.ts'
-import { logout } from '../session/logout.ts'
+import { leaveDeletedAccount, logout } from '../session/logout.ts'
 import { AssistantTab } from './AssistantTab.tsx'
 import { pickDefaultAssistant } from './assistants.ts'
 import { BottomTabBar } from './BottomTabBar.tsx'
 import { DuoRail } from './DuoRail.tsx'
 import styles from './MainTabShell.module.css'
 import { hasTab, type MainTabId, mainTabs } from './mainTabs.ts'
-import { isSubscreenOpen, tabBarPlace } from './navigation.ts'
-import { MeTab, prepareAssistant, prepareScreens } from './screens.ts'
+import { greeterOn, isSubscreenOpen, tabBarPlace } from './navigation.ts'
+import { meTab, prepareAssistant, prepareScreens } from './screens.ts'
 import { TabButton } from './TabButton.tsx'
 import { TabColumns } from './TabColumns.tsx'
 import { TabNavigator } from './TabNavigator.ts'
@@ -55,9 +56,9 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
     navigator.selectTab(tab)
     if (tab === 'im' && news.view) requestImOpen(ctl.account, `view:${news.view}`)
   }
-  const assistant = pickDefaultAssistant(useHosts(ctl), nav.chosen)
+  const assistant = pickDefaultAssistant(useHosts(ctl), nav.last)
   const device = assistant?.device
-  const hasGreeting = useAssistantOnboardingUnread(ctl, device)
+  const hasGreeting = useAssistantOnboardingUnread(ctl, greeterOn(nav, device))
   useEffect(() => {
     if (device) void prepareAssistant(ctl, device)
   }, [ctl, device])
@@ -118,7 +119,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
                   clouds={clouds}
                   world="code"
                   hasMessaging={hasTab('im')}
-                  onSelect={(host) => navigator.chooseAssistant(host)}
+                  onSelect={(host) => navigator.openAssistant(host)}
                 />
               }
             >
@@ -141,9 +142,12 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
         )}
         {visited('me') && (
           <KeepAlivePane active={nav.tab === 'me'} motion={motion} onShowEventName="tovra:me-shown">
-            <Suspense>
-              <MeTab ctl={ctl} onSignOut={() => logout(ctl)} />
-            </Suspense>
+            <Fetched
+              screen={meTab}
+              ctl={ctl}
+              onSignOut={() => logout(ctl)}
+              onDeleted={() => leaveDeletedAccount(ctl)}
+            />
           </KeepAlivePane>
         )}
         <div className={styles.floating}>

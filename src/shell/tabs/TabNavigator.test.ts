@@ -48,11 +48,11 @@ test.each([
 )
 
 test.each([
-  ['the chosen one, even offline', 'nas', 'nas'],
+  ['the last one, even offline', 'nas', 'nas'],
   ['else the first that is online', 'gone', 'pc'],
-])('the assistant tab opens %s', (_, chosen, device) => {
+])('the assistant tab opens %s', (_, last, device) => {
   const hosts = [row('nas', false), row('pc'), row('mac')]
-  const { navigator, ctl, store, open } = setUp(hosts, { 'tovra.assistantDefault': chosen })
+  const { navigator, ctl, store, open } = setUp(hosts, { 'tovra.assistantDefault': last })
   navigator.selectTab('workspace')
   expect([open(), ctl.host, store.get('tovra.lastTab')]).toEqual([device, device, 'workspace'])
 })
@@ -66,9 +66,19 @@ test('a computer that turns up later opens by itself, unless the user went to th
   expect(open()).toBeUndefined()
 })
 
+test('the conversation that one left opens again, although another computer is on by now', () => {
+  const { store, open } = setUp([row('mac'), row('pc')], { 'tovra.lastTab': 'workspace' })
+  expect(open()).toBe('mac')
+  const later = setUp([row('mac', false), row('pc')], {
+    'tovra.lastTab': 'workspace',
+    'tovra.assistantDefault': store.get('tovra.assistantDefault')!,
+  })
+  expect(later.open()).toBe('mac')
+})
+
 test('back and forth between the conversation and the list', () => {
   const { navigator, ctl, store, open } = setUp([row('mac'), row('pc')])
-  navigator.chooseAssistant(row('pc'))
+  navigator.openAssistant(row('pc'))
   expect([open(), ctl.host, store.get('tovra.assistantDefault')]).toEqual(['pc', 'pc', 'pc'])
   navigator.goBack()
   expect([open(), ctl.host]).toEqual([undefined, undefined])
@@ -93,7 +103,7 @@ test.each(['workspace', 'me'] as const)(
 test('an assistant in the cloud stays open beside the other tabs, and the default one stays a computer', () => {
   const { navigator, ctl, store, cloud, open } = setUp([row('mac')], { 'tovra.assistantDefault': 'mac' })
   cloud('online')
-  navigator.chooseAssistant(inCloud)
+  navigator.openAssistant(inCloud)
   navigator.selectTab('code')
   navigator.selectTab('workspace')
   expect([open(), ctl.host, store.get('tovra.assistantDefault')]).toEqual(['cloud-1', 'cloud-1', 'mac'])
@@ -102,12 +112,12 @@ test('an assistant in the cloud stays open beside the other tabs, and the defaul
 test('it is left at once when it goes off, and Back leads there only while it is there', () => {
   const { navigator, ctl, cloud, open } = setUp([row('mac')])
   cloud('online')
-  navigator.chooseAssistant(inCloud)
+  navigator.openAssistant(inCloud)
   cloud('offline')
   expect([open(), ctl.host]).toEqual([undefined, undefined])
 
   cloud('online')
-  navigator.chooseAssistant(inCloud)
+  navigator.openAssistant(inCloud)
   navigator.goBack()
   cloud('offline')
   navigator.returnToLastAssistant()
@@ -117,7 +127,7 @@ test('it is left at once when it goes off, and Back leads there only while it is
 test('a renewed sign-in, which forgets the selection, leaves it open until its list is there again', () => {
   const { navigator, ctl, cloud, open } = setUp([row('mac')])
   cloud('online')
-  navigator.chooseAssistant(inCloud)
+  navigator.openAssistant(inCloud)
   cloud('asked for')
   ctl.host = undefined
   navigator.selectTab('me')

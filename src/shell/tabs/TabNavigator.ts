@@ -58,13 +58,6 @@ export class TabNavigator {
     this.#go({ type: 'assistant', host, ...(session && { session }) })
   }
 
-  /** The same by the user's choice, which the tab remembers where it is a computer. */
-  chooseAssistant(host: HostRow) {
-    if (isCloudHostId(host.device)) return this.openAssistant(host)
-    this.store.set(defaultAssistantKey, host.device)
-    this.#go({ type: 'assistant', host, chosen: true })
-  }
-
   showAssistants() {
     this.#go({ type: 'assistants' })
   }
@@ -89,6 +82,7 @@ export class TabNavigator {
     const next = navigate(before, step)
     this.#now = next
     if (next.tab !== before.tab) this.store.set(lastTabKey, next.tab)
+    if (next.last && next.last !== before.last) this.store.set(defaultAssistantKey, next.last)
     this.#select(next.assistant?.device)
     for (const listener of this.#listeners) listener()
     this.#settle()
@@ -112,7 +106,7 @@ export class TabNavigator {
     return !this.clouds.snapshot().hosts.some((host) => host.device === device && host.online)
   }
 
-  #defaultAssistant = () => pickDefaultAssistant(this.ctl.hosts, this.#now.chosen)
+  #defaultAssistant = () => pickDefaultAssistant(this.ctl.hosts, this.#now.last)
 
   /** Opens the assistant that the tab waits for, and leaves one that is gone. */
   #settle = () => {

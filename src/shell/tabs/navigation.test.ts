@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import {
   firstNavigation,
+  greeterOn,
   isSubscreenOpen,
   type Navigation,
   navigate,
@@ -114,3 +115,14 @@ test.each([
   ['the list after going back', listed, true],
   ['another tab over it', { ...elsewhere, tab: 'me' as const }, false],
 ])('%s counts as a nested screen, or not', (_, nav, open) => expect(isSubscreenOpen(nav)).toBe(open))
+
+test.each([
+  ['a conversation with a computer', talking, 'mac'],
+  [
+    'the one with the assistant in the cloud',
+    { ...talking, assistant: { ...mac, device: 'cloud-1' } },
+    undefined,
+  ],
+])('beside %s the tab announces the greeting of %s', (_, nav, device) =>
+  expect(greeterOn(nav, 'mac')).toBe(device),
+)

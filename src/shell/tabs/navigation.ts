@@ -9,8 +9,8 @@ export interface Navigation {
   tab: MainTabId
   /** Tabs that were shown: their screens stay as they were left. */
   visited: readonly MainTabId[]
-  /** The computer whose assistant the user chose last. */
-  chosen?: string
+  /** The computer whose assistant was open last. */
+  last?: string
   /** The computer whose assistant is open on the assistant tab; its conversation stays while other tabs show. */
   assistant?: HostRow
   /** A conversation with it other than the main one. */
@@ -26,7 +26,7 @@ export interface Navigation {
 export type Step =
   /** A tab was chosen; the assistant tab opens the default assistant. */
   | { type: 'tab'; tab: MainTabId; assistant?: HostRow }
-  | { type: 'assistant'; host: HostRow; session?: string; chosen?: boolean }
+  | { type: 'assistant'; host: HostRow; session?: string }
   /** The default assistant has turned up for the open tab. */
   | { type: 'found'; host: HostRow }
   /** The list of assistants, whichever was open. */
@@ -37,9 +37,9 @@ export type Step =
   /** The computer of the open conversation is gone, or the assistant in the cloud. */
   | { type: 'lost' }
 
-export const firstNavigation = (tab: MainTabId, chosen?: string): Navigation => ({
+export const firstNavigation = (tab: MainTabId, last?: string): Navigation => ({
   tab,
-  ...(chosen && { chosen }),
+  ...(last && { last }),
   visited: [tab],
   autoOpen: true,
   motion: 'fade',
@@ -65,7 +65,6 @@ function changes(nav: Navigation, step: Step): Partial<Navigation> {
       return {
         tab: 'workspace',
         returnTo: undefined,
-        ...(step.chosen && { chosen: step.host.device }),
         ...opened(step.host, step.session),
       }
     case 'found':
@@ -88,6 +87,7 @@ function changes(nav: Navigation, step: Step): Partial<Navigation> {
 
 const opened = (assistant: HostRow, session?: string): Partial<Navigation> => ({
   assistant,
+  ...(!isCloudHostId(assistant.device) && { last: assistant.device }),
   session: session === mainWorkspaceSessionId ? undefined : session,
   autoOpen: false,
 })
@@ -135,3 +135,7 @@ export function tabBarPlace(nav: Navigation, { wide, rail }: Surroundings): TabB
   if (nav.session) return undefined
   return wide ? 'list' : 'conversation'
 }
+
+/** The computer whose greeting the assistant tab announces: none while the assistant in the cloud is open. */
+export const greeterOn = ({ assistant }: Navigation, device: string | undefined) =>
+  isCloudHostId(assistant?.device) ? undefined : device

@@ -1,5 +1,6 @@
 import { flushSync } from 'react-dom'
 import { dispatchBack } from '../back.ts'
+import { isDisplayed } from '../isDisplayed.ts'
 import { settleMs } from './pose.ts'
 import { finishSlide, Slide } from './slide.ts'
 import { findSwipePage } from './swipePages.ts'
@@ -45,7 +46,7 @@ export class EdgeDrag {
     if (!commit) return slide.play(x / width, 0, settleMs(x, speed))
     slide.play(x / width, 1, settleMs(width - x, speed), () => {
       flushSync(page.close)
-      if (top.isConnected && top.getClientRects().length > 0) slide.play(1, 0, springBackMs)
+      if (isDisplayed(top)) slide.play(1, 0, springBackMs)
       else slide.end()
     })
   }

@@ -20,7 +20,7 @@ afterEach(() => {
 
 const full = { position: 'absolute', inset: 0 } as const
 
-function Pages({ refuses = false, floating = false }) {
+function Pages({ refuses = false, floating = false, kept = false }) {
   const [open, setOpen] = useState(true)
   const list = useRef<HTMLDivElement>(null)
   const top = useRef<HTMLDivElement>(null)
@@ -36,11 +36,13 @@ function Pages({ refuses = false, floating = false }) {
   return (
     <div style={full}>
       <div ref={list} data-testid="list" style={{ ...full, filter: 'none' }} />
-      {open && (
-        <div ref={top} data-testid="page" style={full}>
-          <button type="button" onClick={() => slideClosePage(page)}>
-            返回
-          </button>
+      {(open || kept) && (
+        <div style={{ ...full, contentVisibility: open ? 'visible' : 'hidden' }}>
+          <div ref={top} data-testid="page" style={full}>
+            <button type="button" onClick={() => slideClosePage(page)}>
+              返回
+            </button>
+          </div>
         </div>
       )}
       {floating && <div style={{ position: 'fixed', inset: 0 }} />}
@@ -86,6 +88,15 @@ test.each([
   swipe('end', end)
   await expect.poll(() => page.getAttribute('style')).toBe(style)
   expect(page.isConnected).toBe(true)
+})
+
+test('a page that stays mounted out of sight doesn’t come back for a moment', async () => {
+  const { page, list } = await shown(<Pages kept />)
+  swipe('begin', { width: 400 })
+  swipe('end', { commit: true, vx: 0 })
+  await expect.poll(() => page.checkVisibility()).toBe(false)
+  expect(running()).toBe(0)
+  expect(transform(list)).toBe('')
 })
 
 test('a second begin puts the first drag back', async () => {

@@ -40,6 +40,7 @@ export function Button({
       data-size={size}
       data-wide={wide || undefined}
       data-icon={icon !== undefined || undefined}
+      data-once
       aria-busy={busy || undefined}
       aria-disabled={busy || undefined}
       onClick={press}

@@ -10,10 +10,11 @@ interface Props {
   step?: number
   /** The value in words, where the number alone says little. */
   valueText?: string
+  disabled?: boolean
 }
 
-export function Slider({ label, value, onChange, min, max, step = 1, valueText }: Props) {
-  const filled = { '--filled': (value - min) / (max - min) } as CSSProperties
+export function Slider({ label, value, onChange, min, max, step = 1, valueText, disabled }: Props) {
+  const filled = { '--filled': max > min ? (value - min) / (max - min) : 0 } as CSSProperties
   return (
     <input
       type="range"
@@ -25,6 +26,7 @@ export function Slider({ label, value, onChange, min, max, step = 1, valueText }
       step={step}
       aria-label={label}
       aria-valuetext={valueText}
+      disabled={disabled}
       onChange={(event) => onChange(event.target.valueAsNumber)}
     />
   )

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { parseUrl } from '#shared/text/links.ts'
 import { Icon } from '../Icon.tsx'
 import { CopyLinkButton } from './CopyLinkButton.tsx'
@@ -14,33 +14,43 @@ interface Props {
   renderLink?: (url: string, text: string) => ReactNode
 }
 
+/** Nobody looks through more of them. */
+const mostRows = 300
+
 /** The web links of a text, one below the other. */
-export function ReferenceList({ links, heading, renderLink, ...copying }: Props) {
+export function ReferenceList(props: Props) {
+  const { links, heading } = props
+  const [isOpen, setIsOpen] = useState(false)
   if (!links.length) return null
-  const rows = links.map((url) => (
-    <li key={url} className={styles.row}>
-      <Icon name="globe" size={16} />
-      <span className={styles.address}>
-        {renderLink?.(url, url) ?? (
-          <a href={url} target="_blank" rel="noopener noreferrer">
-            {heading ? url : <ShortAddress url={url} />}
-          </a>
-        )}
-      </span>
-      <CopyLinkButton url={url} {...copying} />
-    </li>
-  ))
-  if (!heading) return <ul>{rows}</ul>
+  if (!heading) return <Rows {...props} />
   return (
-    <details className={styles.list}>
+    <details className={styles.list} onToggle={({ currentTarget }) => setIsOpen(currentTarget.open)}>
       <summary>
         {countedHeading(heading, links.length)}
         <Icon name="chevronRight" size={14} />
       </summary>
-      <ul>{rows}</ul>
+      {isOpen && <Rows {...props} />}
     </details>
   )
 }
+
+const Rows = ({ links, heading, renderLink, ...copying }: Props) => (
+  <ul>
+    {links.slice(0, mostRows).map((url) => (
+      <li key={url} className={styles.row}>
+        <Icon name="globe" size={16} />
+        <span className={styles.address}>
+          {renderLink?.(url, url) ?? (
+            <a href={url} target="_blank" rel="noopener noreferrer">
+              {heading ? url : <ShortAddress url={url} />}
+            </a>
+          )}
+        </span>
+        <CopyLinkButton url={url} {...copying} />
+      </li>
+    ))}
+  </ul>
+)
 
 function ShortAddress({ url }: { url: string }) {
   const { host, pathname = '', search = '', hash = '' } = parseUrl(url) ?? {}
@@ -56,5 +66,5 @@ function ShortAddress({ url }: { url: string }) {
 export function countedHeading(heading: string, count: number) {
   if (heading.startsWith('参考')) return `${count} 个参考链接`
   const words = heading.replace(/[:：]$/, '')
-  return `${count} ${words.replace(/links?$/i, count === 1 ? 'link' : 'links')}`
+  return `${count} ${count === 1 ? words.replace(/s$/, '') : words.replace(/link$/, 'links')}`
 }

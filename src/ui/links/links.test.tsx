@@ -1,15 +1,37 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { InlineLink } from './InlineLink.tsx'
+import { linkClaim } from './linkClaim.ts'
 import { countedHeading, ReferenceList } from './ReferenceList.tsx'
 
 test.each([
   ['参考链接：', 2, '2 个参考链接'],
   ['Reference link', 1, '1 Reference link'],
   ['Reference link:', 3, '3 Reference links'],
+  ['References:', 1, '1 reference'],
+  ['References:', 2, '2 references'],
   ['Sources', 3, '3 Sources'],
+  ['References:', 1, '1 Reference'],
 ])('the heading "%s" of %d links reads "%s"', (heading, count, text) =>
   expect(countedHeading(heading, count)).toBe(text),
+)
+
+test.each([
+  ['https://bank.example', 'address'],
+  ['https://evil.example/a', 'address'],
+  ['\u200bhttps://bank.example', 'address'],
+  ['ht\u00adtps://bank.example', 'address'],
+  ['www.bank.example', 'address'],
+  ['go to https://bank.example now', 'address'],
+  ['见 https://evil.example/a，谢谢', undefined],
+  ['bank.example', 'name'],
+  ['BANK.example/login', 'name'],
+  ['www.evil.example', 'address'],
+  ['evil.example', undefined],
+  ['Node.js', undefined],
+  ['the docs', undefined],
+])('the link "%s" to evil.example says: %s', (text, claim) =>
+  expect(linkClaim(text, 'evil.example')).toBe(claim),
 )
 
 test('a written-out address shows its host, a named link its name', async () => {

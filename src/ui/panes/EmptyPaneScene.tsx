@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef } from 'react'
 import { systemClock } from '#platform/clock.ts'
+import { isDisplayed } from '../isDisplayed.ts'
 import { prefersReducedMotion, watchReducedMotion } from '../motion.ts'
 import styles from './EmptyPaneScene.module.css'
 import { type Scene, SceneArt } from './SceneArt.tsx'
@@ -11,7 +12,7 @@ const mayPlay = (element: HTMLElement) =>
   !prefersReducedMotion() &&
   document.visibilityState === 'visible' &&
   document.hasFocus() &&
-  element.getClientRects().length > 0
+  isDisplayed(element)
 
 /** Starts the drawing anew, also when it is playing already. */
 function showPlaying(element: HTMLElement, playing: boolean) {

@@ -1,3 +1,5 @@
+import { isDisplayed } from '../isDisplayed.ts'
+
 /** The overlays that cover the page like a modal dialog. */
 const modalOverlays = [
   '.model-backdrop',
@@ -37,7 +39,7 @@ function isMarkedHidden(element: Element) {
 export const isOverlayHidden = (element: Element) => isClosed(element) || isMarkedHidden(element)
 
 export function isOverlayVisible(element: Element) {
-  if (isClosed(element)) return false
+  if (isClosed(element) || !isDisplayed(element)) return false
   for (let at: Element | null = element; at; at = at.parentElement) if (isMarkedHidden(at)) return false
   return true
 }

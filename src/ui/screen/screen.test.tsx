@@ -4,6 +4,7 @@ import type { DuoNavigationPlugin } from '#platform/plugins/duoNavigation.ts'
 import type { MiniAppScreenPlugin, ScreenLeaseState } from '#platform/plugins/miniAppScreen.ts'
 import { PaneActiveContext } from '../back.ts'
 import { newOverlays } from '../haptics.ts'
+import { KeepAlivePane } from '../panes/KeepAlivePane.tsx'
 import {
   duoDisplayOf,
   duoRailSide,
@@ -128,6 +129,24 @@ test('an overlay counts from when it opens until it closes, is hidden or goes', 
   const sheet = Object.assign(document.createElement('div'), { className: 'model-backdrop' })
   expect(await after(() => screen.container.append(sheet))).toBe('1')
   expect(await after(() => sheet.remove())).toBeUndefined()
+})
+
+const SidePanel = ({ shown }: { shown: boolean }) => {
+  useModalOverlayWatch(true)
+  return (
+    <KeepAlivePane active={shown}>
+      <div className="gr-list wb-drawer-panel" data-open="true" />
+    </KeepAlivePane>
+  )
+}
+
+test('an overlay in a pane out of sight covers nothing', async () => {
+  const screen = await render(<SidePanel shown={false} />)
+  expect(modalFlag()).toBeUndefined()
+  await screen.rerender(<SidePanel shown />)
+  await expect.poll(modalFlag).toBe('1')
+  await screen.rerender(<SidePanel shown={false} />)
+  await expect.poll(modalFlag).toBeUndefined()
 })
 
 test('an overlay is new each time it opens', async () => {

@@ -9,16 +9,26 @@ interface Props {
   placeholder: string
   label?: string
   className?: string
+  disabled?: boolean
   onClick: () => void
 }
 
 /** The part of a form that shows a choice and opens its sheet. */
-export const PickerButton = ({ icon, text, placeholder, label, className = '', onClick }: Props) => (
+export const PickerButton = ({
+  icon,
+  text,
+  placeholder,
+  label,
+  className = '',
+  disabled,
+  onClick,
+}: Props) => (
   <button
     type="button"
     className={`${styles.button} ${className}`}
     aria-label={label}
     aria-haspopup="dialog"
+    disabled={disabled}
     onClick={onClick}
   >
     <span className={text ? styles.text : styles.placeholder}>{text || placeholder}</span>

@@ -26,13 +26,14 @@ interface Props<Value> {
   title?: string
   placeholder?: string
   ariaLabel?: string
+  disabled?: boolean
   /** Lifts the sheet above every full-screen page. */
   portal?: boolean
 }
 
 /** Shows the chosen option and opens a sheet with all of them. */
 export function SelectSheet<Value>(props: Props<Value>) {
-  const { value, options, onChange, className, title, placeholder, ariaLabel, portal } = props
+  const { value, options, onChange, className, title, placeholder, ariaLabel, disabled, portal } = props
   const tr = useTr()
   const [open, setOpen] = useState(false)
   const close = () => setOpen(false)
@@ -44,6 +45,7 @@ export function SelectSheet<Value>(props: Props<Value>) {
         placeholder={placeholder ?? tr('请选择')}
         label={ariaLabel}
         className={className}
+        disabled={disabled}
         onClick={() => setOpen(true)}
       />
       {open && (

@@ -8,6 +8,8 @@ import { SheetBackdrop } from './SheetBackdrop.tsx'
 type Props = {
   close: () => void
   zIndex?: number
+  /** It comes by itself, so taps that were under way aren't meant for it. */
+  unasked?: boolean
   /** Buttons below the content, side by side: the secondary one first. */
   actions?: ReactNode
   children: ReactNode
@@ -18,7 +20,7 @@ type Props = {
 )
 
 /** A panel at the bottom edge. Mounted it is open; Back, Escape, a tap beside it and its button close it. */
-export function Sheet({ title, label, close, zIndex, actions, children }: Props) {
+export function Sheet({ title, label, close, zIndex, unasked, actions, children }: Props) {
   const tr = useTr()
   const id = useId()
   useBackHandlerWhen(title !== undefined, () => {
@@ -26,7 +28,7 @@ export function Sheet({ title, label, close, zIndex, actions, children }: Props)
     return true
   })
   return (
-    <SheetBackdrop close={close} zIndex={zIndex}>
+    <SheetBackdrop close={close} zIndex={zIndex} unasked={unasked}>
       <div
         role="dialog"
         aria-modal="true"

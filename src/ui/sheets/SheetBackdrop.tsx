@@ -1,6 +1,7 @@
 import { type ReactNode, useContext, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { PaneActiveContext, useOverlayOpen } from '../back.ts'
+import { ignoreEarlyTaps } from '../gestures/earlyTaps.ts'
 import { layerAt } from '../layer.ts'
 import { useModalFocus } from '../modalFocus.ts'
 import { useTapBeside } from '../tapBeside.ts'
@@ -11,11 +12,13 @@ interface Props {
   close: () => void
   /** Without it the sheet lies above whatever opened it. */
   zIndex?: number
+  /** It comes by itself, so taps that were under way aren't meant for it. */
+  unasked?: boolean
   children: ReactNode
 }
 
 /** Dims the screen and holds a sheet at its bottom edge. */
-export function SheetBackdrop({ close, zIndex, children }: Props) {
+export function SheetBackdrop({ close, zIndex, unasked, children }: Props) {
   const place = useRef<HTMLSpanElement>(null)
   const backdrop = useRef<HTMLDivElement>(null)
   const tapBeside = useTapBeside(close)
@@ -25,6 +28,7 @@ export function SheetBackdrop({ close, zIndex, children }: Props) {
     if (backdrop.current)
       backdrop.current.style.zIndex = String(zIndex ?? Math.max(20, layerAt(place.current)))
   }, [zIndex])
+  useLayoutEffect(() => (unasked ? ignoreEarlyTaps(backdrop.current) : undefined), [unasked])
   useModalFocus(backdrop, close)
 
   return (

@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { dispatchBack, PaneActiveContext, useAnyOverlayOpen } from '../back.ts'
 import { confirmDialog } from '../confirmDialog.tsx'
+import { Button } from '../kit/Button.tsx'
 import { SelectSheet } from './SelectSheet.tsx'
 import { Sheet } from './Sheet.tsx'
 
@@ -108,4 +109,19 @@ test('a sheet lies above the page that opened it, and hides with its pane', asyn
   await rerender(screens(false))
   await expect.element(page.getByText('内容')).not.toBeVisible()
   await expect.element(page.getByText('没有面板')).toBeInTheDocument()
+})
+
+test('a sheet that comes by itself ignores taps that were meant for what was there', async () => {
+  const close = vi.fn()
+  const agree = vi.fn()
+  await render(
+    <Sheet title="须知" close={close} unasked>
+      <Button onClick={agree}>同意</Button>
+    </Sheet>,
+  )
+  const button = page.getByRole('button', { name: '同意' })
+  button.element().dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
+  expect(agree).not.toHaveBeenCalled()
+  await button.click()
+  expect(agree).toHaveBeenCalledOnce()
 })

@@ -67,6 +67,27 @@ test('under a resting finger nothing moves; what came in shows when it is lifted
   expect(toEnd()).toBe(0)
 })
 
+test('what the reader unfolds at the end is read from its beginning', () => {
+  const { it, box, position, grow, toEnd } = thread()
+  position.unfolded()
+  grow(50)
+  expect(toEnd()).toBe(50)
+  grow(900)
+  expect([box.scrollTop, position.snapshot().away]).toEqual([1400, true])
+  it.time += 1000
+  grow(100)
+  expect(box.scrollTop).toBe(1400)
+})
+
+test('after something small was unfolded, the thread goes on following', () => {
+  const { it, position, grow, toEnd } = thread()
+  position.unfolded()
+  grow(50)
+  it.time += 1000
+  grow(50)
+  expect(toEnd()).toBe(0)
+})
+
 test('older messages that come in above leave what is in sight where it is', () => {
   const { box, position, scrollTo, grow, toEnd } = thread()
   position.moved(true)

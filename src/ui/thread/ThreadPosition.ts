@@ -1,8 +1,15 @@
 import { Store } from '#shared/Store.ts'
-import { followStateAfterScroll, scrollMetrics, shouldShowJumpToBottom } from './scrollMetrics.ts'
+import {
+  followStateAfterScroll,
+  scrollMetrics,
+  shouldShowJumpToBottom,
+  tailFollowZonePx,
+} from './scrollMetrics.ts'
 
 const gestureMs = 600
 const snapPx = 4
+/** So long what the reader unfolds may take to reach its size. */
+const unfoldMs = 600
 
 /** The element that scrolls, as far as the reader's place in it goes. */
 export interface Scroller {
@@ -26,6 +33,7 @@ export class ThreadPosition extends Store<PositionView> {
   #lastGesture = Number.NEGATIVE_INFINITY
   #touch: { content: number; wasFollowing: boolean; hasMoved: boolean } | undefined
   #heldDistance: number | undefined
+  #unfoldedAt = Number.NEGATIVE_INFINITY
 
   constructor(private readonly now: () => number) {
     super({ away: false, canJump: false })
@@ -43,6 +51,7 @@ export class ThreadPosition extends Store<PositionView> {
     const scroller = this.#scroller
     this.#lastGesture = Number.NEGATIVE_INFINITY
     this.#heldDistance = undefined
+    this.#unfoldedAt = Number.NEGATIVE_INFINITY
     scroller?.scrollTo({ top: scroller.scrollHeight, behavior })
     this.change({ away: false, canJump: false })
   }
@@ -68,6 +77,7 @@ export class ThreadPosition extends Store<PositionView> {
     const held = this.#heldDistance
     this.#heldDistance = undefined
     if (held !== undefined) scroller.scrollTo({ top: scroller.scrollHeight - held })
+    else if (this.#isUnfolding) return this.#show(scrollMetrics(scroller).distance >= tailFollowZonePx)
     else if (this.isFollowing && !this.#touch) this.scrollToBottom()
     this.#show()
   }
@@ -76,6 +86,15 @@ export class ThreadPosition extends Store<PositionView> {
   holdPlace() {
     const scroller = this.#scroller
     if (scroller) this.#heldDistance = scroller.scrollHeight - scroller.scrollTop
+  }
+
+  /** The reader opens something in the thread, to read it from its beginning. */
+  unfolded() {
+    if (this.isFollowing) this.#unfoldedAt = this.now()
+  }
+
+  get #isUnfolding() {
+    return this.now() - this.#unfoldedAt < unfoldMs
   }
 
   touchStarted() {
@@ -106,7 +125,7 @@ export class ThreadPosition extends Store<PositionView> {
     if (!touch || !scroller) return
     if (touch.hasMoved) this.#lastGesture = this.now()
     const hasGrown = Math.abs(scroller.scrollHeight - touch.content) >= snapPx
-    if (!hasGrown || !touch.wasFollowing || !this.isFollowing) return
+    if (!hasGrown || !touch.wasFollowing || !this.isFollowing || this.#isUnfolding) return
     if (scrollMetrics(scroller).distance >= snapPx) this.scrollToBottom()
   }
 

@@ -1,4 +1,5 @@
 import { isEditableElement } from '../editable.ts'
+import { hearTouch } from './hearTouch.ts'
 import { TailKeeper, type Thread } from './tailKeeper.ts'
 
 type Options = Omit<Thread, 'measure' | 'scrollTo' | 'now'> & {
@@ -43,14 +44,16 @@ export function followComposerKeyboard({ viewport, container, composer, ...threa
   composer.addEventListener('focusin', entered, quiet)
   composer.addEventListener('pointerdown', entered, quiet)
   container.addEventListener('pointerdown', () => keeper.userMoves('pointer'), quiet)
-  container.addEventListener('touchstart', () => keeper.userMoves('touch'), quiet)
-  container.addEventListener('touchmove', () => keeper.userMoves('touch'), quiet)
+  const touch = { move: () => keeper.userMoves('touch'), end: () => keeper.released('touch') }
+  const touched = (event: TouchEvent) => {
+    touch.move()
+    hearTouch(event, touch)
+  }
+  container.addEventListener('touchstart', touched, quiet)
   container.addEventListener('wheel', () => keeper.userMoves('wheel'), quiet)
   container.addEventListener('scroll', () => keeper.scrolled(), quiet)
   document.addEventListener('pointerup', () => keeper.released('pointer'), ahead)
   document.addEventListener('pointercancel', () => keeper.released('pointer'), ahead)
-  document.addEventListener('touchend', () => keeper.released('touch'), ahead)
-  document.addEventListener('touchcancel', () => keeper.released('touch'), ahead)
   viewport?.addEventListener('resize', soon, quiet)
   const sizes = globalThis.ResizeObserver && new ResizeObserver(soon)
   sizes?.observe(container)

@@ -1,5 +1,6 @@
 import { isEditableElement } from '../editable.ts'
 import { followComposerKeyboard } from './followComposerKeyboard.ts'
+import { hearTouch } from './hearTouch.ts'
 import type { ThreadPosition } from './ThreadPosition.ts'
 
 interface Elements {
@@ -9,6 +10,8 @@ interface Elements {
   composer: HTMLElement
 }
 
+const unfolding = '[aria-expanded="false"], details:not([open]) > summary'
+
 /** Tells the position what the reader's hand and the sizes around the thread do; the answer ends it. */
 export function followThread({ scroller, content, composer }: Elements, position: ThreadPosition) {
   position.attach(scroller)
@@ -16,6 +19,16 @@ export function followThread({ scroller, content, composer }: Elements, position
   const quiet = { passive: true, signal: ended.signal }
   let lastY: number | undefined
   let touchEnd = 0
+  const move = ({ target, touches }: TouchEvent) => {
+    const y = touches[0]?.clientY ?? 0
+    const isDown = y > (lastY ?? y)
+    const hasMoved = y !== (lastY ?? y)
+    lastY = y
+    if (hasMoved && !scrollsInside(target, scroller, isDown)) position.moved(isDown)
+  }
+  const end = () => {
+    touchEnd = requestAnimationFrame(() => position.touchEnded())
+  }
 
   scroller.addEventListener('scroll', () => position.scrolled(), quiet)
   scroller.addEventListener(
@@ -27,31 +40,22 @@ export function followThread({ scroller, content, composer }: Elements, position
   )
   scroller.addEventListener(
     'touchstart',
-    ({ target, touches }) => {
-      lastY = touches[0]?.clientY
+    (event) => {
+      lastY = event.touches[0]?.clientY
       cancelAnimationFrame(touchEnd)
       position.touchStarted()
-      putKeyboardAway(target)
+      putKeyboardAway(event.target)
+      hearTouch(event, { move, end })
     },
     quiet,
   )
   scroller.addEventListener(
-    'touchmove',
-    ({ target, touches }) => {
-      const y = touches[0]?.clientY ?? 0
-      const isDown = y > (lastY ?? y)
-      const hasMoved = y !== (lastY ?? y)
-      lastY = y
-      if (hasMoved && !scrollsInside(target, scroller, isDown)) position.moved(isDown)
+    'click',
+    ({ target }) => {
+      if (target instanceof Element && target.closest(unfolding)) position.unfolded()
     },
-    quiet,
+    { ...quiet, capture: true },
   )
-  for (const name of ['touchend', 'touchcancel'] as const) {
-    const end = () => {
-      touchEnd = requestAnimationFrame(() => position.touchEnded())
-    }
-    scroller.addEventListener(name, end, quiet)
-  }
 
   const sizes = new ResizeObserver(() => position.resized())
   sizes.observe(content, { box: 'border-box' })

@@ -5,6 +5,7 @@ import { camera } from './camera.ts'
 import { credentials } from './credentials.ts'
 import { files } from './files.ts'
 import { installedApps } from './installedApps.ts'
+import { mediaLibrary } from './mediaLibrary.ts'
 import { saving } from './saving.ts'
 import { screen } from './screen.ts'
 import { sharing } from './sharing.ts'
@@ -18,6 +19,7 @@ export const subjects: readonly Subject[] = [
   credentials,
   files,
   installedApps,
+  mediaLibrary,
   saving,
   screen,
   sharing,

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { PermissionForm } from '#attention/answer/PermissionForm.tsx'
 import { FoldedQuestion, QuestionForm } from '#attention/answer/QuestionForm.tsx'
+import { useBackHandlerWhen } from '#ui/back.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 
@@ -8,6 +9,19 @@ import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 export function AssistantRequest({ chat }: { chat: ConversationCoordinator }) {
   const { permission, question } = useStore(chat.run, ({ asks }) => asks)
   const [folded, setFolded] = useState<string>()
+  /** Back folds a question, or opens it again, once. The next time it leaves, and the question stays open. */
+  const [wentBack, setWentBack] = useState<string>()
+  const id = question?.questionId
+  const fold = (isFolded: boolean) => {
+    setFolded(isFolded ? id : undefined)
+    setWentBack(undefined)
+  }
+  useBackHandlerWhen(id !== undefined && permission === undefined && wentBack !== id, () => {
+    fold(folded !== id)
+    setWentBack(id)
+    return true
+  })
+
   if (permission) {
     const { permissionId, request, error } = permission
     return (
@@ -15,23 +29,22 @@ export function AssistantRequest({ chat }: { chat: ConversationCoordinator }) {
         key={permissionId}
         request={request}
         error={error}
-        onDecide={(decision) => void chat.answerPermission(decision)}
+        onDecide={(decision) => void chat.actions.answerPermission(permissionId, decision)}
       />
     )
   }
   if (!question) return null
   const { questionId, request, error, answer } = question
-  if (folded === questionId) {
-    return <FoldedQuestion request={request} onUnfold={() => setFolded(undefined)} />
-  }
+  if (folded === questionId) return <FoldedQuestion request={request} onUnfold={() => fold(false)} />
   return (
     <QuestionForm
       key={questionId}
+      questionId={questionId}
       request={request}
       error={error}
-      draft={answer}
-      onAnswer={(answer) => void chat.answerQuestion(answer)}
-      onFold={() => setFolded(questionId)}
+      unsent={answer}
+      onAnswer={(answer) => void chat.actions.answerQuestion(questionId, answer)}
+      onFold={() => fold(true)}
     />
   )
 }

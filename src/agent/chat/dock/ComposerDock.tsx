@@ -30,8 +30,9 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
   const isKeyboardUp = useSyncExternalStore(subscribeKeyboardState, () => getKeyboardState().open)
   const hasRequest = useStore(chat.run, ({ asks }) => Boolean(asks.permission || asks.question))
   const hasNotice = useStore(chat.notices, ({ composer, screen }) => Boolean(composer || screen))
+  const isUnsafe = useStore(chat.draft, ({ isUnsafe }) => Boolean(isUnsafe))
   const menu = useSlashMenu(chat)
-  const isJoined = hasRequest || hasNotice || Boolean(menu) || (Boolean(bottom) && !isKeyboardUp)
+  const isJoined = hasRequest || hasNotice || isUnsafe || Boolean(menu) || (Boolean(bottom) && !isKeyboardUp)
   return (
     <div className={`agent-chat-dock ${styles.dock}`}>
       <div className={styles.card} data-joined={isJoined || undefined}>

@@ -7,6 +7,8 @@ import styles from './ComposerNotices.module.css'
 export function ComposerNotices({ chat }: { chat: ConversationCoordinator }) {
   const tr = useTr()
   const { screen, composer } = useStore(chat.notices)
+  const isUnsafe = useStore(chat.draft, ({ isUnsafe }) => isUnsafe)
+  const warning = composer ?? (isUnsafe && tr('手机存不下这份草稿，离开对话前请先发送'))
   return (
     <>
       {screen && (
@@ -16,9 +18,9 @@ export function ComposerNotices({ chat }: { chat: ConversationCoordinator }) {
           </button>
         </div>
       )}
-      {composer && (
+      {warning && (
         <p role="alert" className={styles.error}>
-          {composer}
+          {warning}
         </p>
       )}
     </>

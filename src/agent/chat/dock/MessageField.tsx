@@ -4,6 +4,7 @@ import { ComposerRow, ComposerSendButton, ComposerStopButton } from '#composer/C
 import { ComposerEditor } from '#composer/ComposerEditor.tsx'
 import { type ComposerField, getComposerText } from '#composer/composerText.ts'
 import { isSendKey, useEnterSends } from '#composer/sendMode.ts'
+import { useLineBreak } from '#composer/useLineBreak.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -37,6 +38,11 @@ export function MessageField({ ctl, chat, field, disabled, paused = false }: Pro
     event.preventDefault()
     void chat.send()
   }
+  useLineBreak(field, () => {
+    if (skills.open) skills.pick()
+    else if (enterSends) void chat.send()
+    return skills.open || enterSends
+  })
   const usual = chat.binding.isPhone ? tr('想在这台手机上完成什么？') : tr('发消息给 Pemberlo')
   const hasContent = text.trim() !== '' || attachments.length > 0
   return (

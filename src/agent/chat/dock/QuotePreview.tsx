@@ -1,3 +1,4 @@
+import { quoteLine } from '#agent/render/message/quoteLine.ts'
 import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { Quote } from '#shared/transcript/quotes.ts'
@@ -9,9 +10,7 @@ export function QuotePreview({ quote, onRemove }: { quote: Quote; onRemove: () =
   const tr = useTr()
   return (
     <div className={styles.quote}>
-      <span className={styles.text}>
-        {quote.role === 'user' ? tr('我') : 'Tovra'}: {quote.text}
-      </span>
+      <span className={styles.text}>{quoteLine(quote, tr)}</span>
       <IconButton icon="close" label={tr('移除引用')} onMouseDown={keepFieldFocus} onClick={onRemove} />
     </div>
   )

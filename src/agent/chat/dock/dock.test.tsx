@@ -1,14 +1,10 @@
 import { useRef } from 'react'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import type { QuestionRequest } from '#attention/answer/asks.ts'
-import { PermissionForm } from '#attention/answer/PermissionForm.tsx'
-import { QuestionForm } from '#attention/answer/QuestionForm.tsx'
 import { setEnterSends } from '#composer/sendMode.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { dispatchBack } from '#ui/back.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { RunStore } from '../run/RunStore.ts'
 import { ComposerDraft } from '../sending/ComposerDraft.ts'
@@ -63,6 +59,24 @@ test('Enter that an input method takes doesn’t send', async () => {
   expect(sent).toEqual(['ni'])
 })
 
+test('a keyboard that doesn’t name Enter sends by its line break', async () => {
+  const { chat, sent } = conversation()
+  const screen = await render(<Composer chat={chat} />)
+  const field = screen.getByRole('textbox').element()
+  const press = (shiftKey: boolean, isComposing = false) => {
+    const options = { bubbles: true, cancelable: true }
+    field.dispatchEvent(new KeyboardEvent('keydown', { keyCode: 229, shiftKey, ...options }))
+    const broken = new InputEvent('beforeinput', { inputType: 'insertLineBreak', isComposing, ...options })
+    return field.dispatchEvent(broken)
+  }
+  chat.draft.write('你好')
+  expect(press(true)).toBe(true)
+  expect(press(false, true)).toBe(true)
+  expect(sent).toEqual([])
+  expect(press(false)).toBe(false)
+  expect(sent).toEqual(['你好'])
+})
+
 test('where Enter makes lines, a button sends, and the keyboard stays', async () => {
   setEnterSends(false)
   const { chat, sent } = conversation()
@@ -74,50 +88,4 @@ test('where Enter makes lines, a button sends, and the keyboard stays', async ()
   await expect.element(screen.getByRole('textbox')).toHaveFocus()
   await expect.element(screen.getByRole('button', { name: '发送' })).not.toBeInTheDocument()
   setEnterSends(true)
-})
-
-test('a request names what it is about and takes one decision', async () => {
-  const decide = vi.fn()
-  const paths = ['a', 'b', 'c', 'd', 'e', 'f']
-  const screen = await render(<PermissionForm request={{ toolName: 'bash', paths }} onDecide={decide} />)
-  const request = screen.getByRole('region', { name: 'bash' })
-  await expect.element(request.getByText('+2')).toBeVisible()
-  for (const name of ['拒绝', '允许一次', '本次会话允许', '总是允许']) {
-    await request.getByRole('button', { name }).click()
-  }
-  expect(decide.mock.calls.map(([{ behavior, scope }]) => `${behavior} ${scope}`)).toEqual([
-    'deny once',
-    'allow once',
-    'allow session',
-    'allow always',
-  ])
-})
-
-const options = [
-  { value: 'a', label: '甲' },
-  { value: '2', label: '乙' },
-]
-
-async function ask(request: Partial<QuestionRequest>) {
-  const answer = vi.fn()
-  const form = <QuestionForm request={{ options, ...request }} onAnswer={answer} onFold={() => {}} />
-  return { screen: await render(form), answer }
-}
-
-test('a single choice answers at the first tap, and Back skips the question', async () => {
-  const { screen, answer } = await ask({})
-  await screen.getByRole('button', { name: '乙' }).click()
-  expect(answer).toHaveBeenLastCalledWith({ selected: ['2'] })
-  expect(dispatchBack()).toBe(true)
-  expect(answer).toHaveBeenLastCalledWith({ selected: [] })
-})
-
-test('several choices and words of one’s own go together', async () => {
-  const { screen, answer } = await ask({ multiSelect: true, allowFreeText: true })
-  const send = screen.getByRole('button', { name: '发送' })
-  await expect.element(send).toBeDisabled()
-  for (const name of ['甲', '乙', '甲']) await screen.getByRole('button', { name }).click()
-  await screen.getByRole('textbox', { name: '补充说明(选填)' }).fill(' 快一点 ')
-  await send.click()
-  expect(answer).toHaveBeenCalledExactlyOnceWith({ selected: ['2'], freeText: '快一点' })
 })

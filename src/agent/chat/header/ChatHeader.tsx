@@ -35,7 +35,12 @@ export function ChatHeader({ ctl, chat, restoring, notice, isSwitching, onSwitch
   const host = useConversationHost(ctl, binding)
 
   const switcher = (
-    <AssistantSwitchButton {...host} restoring={restoring} open={isSwitching} onOpen={onSwitch} />
+    <AssistantSwitchButton
+      {...host}
+      restoring={restoring || host.isConnecting}
+      open={isSwitching}
+      onOpen={onSwitch}
+    />
   )
   const texts = useTexts(ctl, chat, host.name)
   return (

@@ -38,7 +38,6 @@ export function ChatRow({ item, ...props }: Props) {
           mi={item.mi}
           part={item.part}
           running={running}
-          canEdit={!running}
           onEditResend={props.onEdit}
           onQuote={props.onQuote}
           onContinueAfterUpstreamError={item.isLast ? props.onContinue : undefined}

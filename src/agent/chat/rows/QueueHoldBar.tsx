@@ -12,7 +12,7 @@ export function QueueHoldBar({ chat }: { chat: ConversationCoordinator }) {
   const { items, drain: host } = useStore(chat.hostQueue)
   const hold = queueHold({
     running: useStore(chat.run, ({ running }) => running),
-    runNotice: useStore(chat.notices, ({ run }) => run),
+    runNotice: useStore(chat.notices, ({ run, isPassing }) => (isPassing ? undefined : run)),
     lastMessage: useStore(chat.transcript, ({ messages }) => messages.at(-1)),
     localHeld,
     localCount: entries.length,
@@ -21,11 +21,12 @@ export function QueueHoldBar({ chat }: { chat: ConversationCoordinator }) {
   })
   if (!hold) return null
   const { heldWakes, reason } = hold
+  const isQueued = entries.length + items.length > 0 || heldWakes
   return (
     <div className={styles.hold}>
-      {tr('已暂停排队')}
+      {isQueued && tr('已暂停排队')}
       {heldWakes && ` · ${fillPlaceholders(tr('{n} 条后台通知在等'), { n: heldWakes })}`}
-      {' · '}
+      {isQueued && ' · '}
       <WaitingAction onPress={() => void chat.resumeQueue()}>{tr('继续')}</WaitingAction>
       {reason && <p>{fillPlaceholders(tr('上一轮出错：{reason}'), { reason })}</p>}
     </div>

@@ -1,12 +1,12 @@
-import { useState } from 'react'
 import { backgroundEndNotice } from '#agent/render/message/backgroundEndNotice.ts'
 import { machineNote } from '#agent/render/message/machineNote.ts'
+import type { MessageEdit } from '#agent/render/message/messageEdits.ts'
 import { DividerLine } from '#agent/render/message/Notes.tsx'
 import { useTr } from '#i18n/locale.ts'
 import type { AudioPart, ImagePart } from '#shared/transcript/sessionMessages.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import type { HostQueueItem, LocalQueueEntry } from '../model.ts'
+import type { HostQueueItem, LocalQueueEntry, PendingUserMessage } from '../model.ts'
 import { WaitingAction, WaitingBubble } from './WaitingBubble.tsx'
 import { WaitingEditor } from './WaitingEditor.tsx'
 import { typedText } from './waiting.ts'
@@ -14,7 +14,11 @@ import { typedText } from './waiting.ts'
 interface Props {
   chat: ConversationCoordinator
   /** What waits there, whichever device sent it. */
-  onComputer: readonly HostQueueItem[]
+  onComputer: readonly (HostQueueItem & { isDelivered: boolean })[]
+  /** What this phone sent, and so has the pictures of. */
+  sent: readonly PendingUserMessage[]
+  /** Those of it that are on their way back to this phone, if they are being rewritten. */
+  rewritten: readonly PendingUserMessage[]
 }
 
 /** A message that waits for its turn, on the computer or on this phone. */
@@ -28,15 +32,7 @@ interface Queued {
   isDelivered?: boolean
 }
 
-const fromHost = ({ id, text, imageCount, deliveryWorld }: HostQueueItem): Queued => ({
-  id,
-  text,
-  imageCount,
-  isHost: true,
-  isDelivered: deliveryWorld !== undefined,
-})
-
-const fromPhone = ({ id, text, images, audio }: LocalQueueEntry): Queued => ({
+const fromPhone = ({ id, text, images = [], audio }: LocalQueueEntry | PendingUserMessage): Queued => ({
   id,
   text,
   imageCount: images.length,
@@ -45,43 +41,59 @@ const fromPhone = ({ id, text, images, audio }: LocalQueueEntry): Queued => ({
   isHost: false,
 })
 
-/** What waits for the end of the present turn, one message of it at a time open for changes. */
-export function QueuedMessages({ chat, onComputer }: Props) {
-  const [edited, setEdited] = useState<{ id: string; isHost: boolean; draft: string }>()
+/** What waits for the end of the present turn. */
+export function QueuedMessages({ chat, onComputer, sent, rewritten }: Props) {
   const { entries } = useStore(chat.localQueue)
-  return [...onComputer.map(fromHost), ...entries.map(fromPhone)].map((message) => {
-    const { id, isHost, text, imageCount } = message
-    if (edited?.id !== id || edited.isHost !== isHost) {
-      const edit = () => setEdited({ id, isHost, draft: typedText(text) })
-      return <QueuedMessage key={id} chat={chat} message={message} onEdit={edit} />
-    }
-    return (
-      <WaitingEditor
-        key={id}
-        text={text}
-        draft={edited.draft}
-        imageCount={imageCount}
-        onDraft={(draft) => setEdited({ ...edited, draft })}
-        onCancel={() => setEdited(undefined)}
-        onSave={() => {
-          setEdited(undefined)
-          void chat.saveQueuedEdit(edited)
-        }}
-      />
-    )
-  })
+  const { drafts } = useStore(chat.edits)
+  const fromHost = ({ id, text, imageCount, isDelivered }: Props['onComputer'][number]): Queued => {
+    const { images, audio } = sent.find((message) => message.id === id) ?? {}
+    return { id, text, imageCount, images, audio, isDelivered, isHost: true }
+  }
+  const onTheirWay = rewritten.filter(({ id }) => drafts.has(id))
+  return [...onComputer.map(fromHost), ...onTheirWay.map(fromPhone), ...entries.map(fromPhone)].map(
+    (message) => {
+      const edit = drafts.get(message.id)
+      return edit && !message.isDelivered ? (
+        <EditedMessage key={message.id} chat={chat} message={message} edit={edit} />
+      ) : (
+        <QueuedMessage key={message.id} chat={chat} message={message} />
+      )
+    },
+  )
 }
 
 interface RowProps {
   chat: ConversationCoordinator
   message: Queued
-  onEdit: () => void
 }
 
-function QueuedMessage({ chat, message, onEdit }: RowProps) {
+/** As long as it is open, the message stays where it is. */
+function EditedMessage({ chat, message, edit }: RowProps & { edit: MessageEdit }) {
+  const { id, isHost, text, imageCount } = message
+  const save = async () => {
+    if (await chat.saveQueuedEdit({ id, isHost, draft: edit.text })) chat.edits.drop(id)
+  }
+  return (
+    <WaitingEditor
+      text={text}
+      draft={edit.text}
+      imageCount={imageCount}
+      onDraft={(text) => chat.edits.keep(id, { text })}
+      onCancel={() => chat.edits.drop(id)}
+      onSave={() => void save()}
+    />
+  )
+}
+
+function QueuedMessage({ chat, message }: RowProps) {
   const tr = useTr()
+  const running = useStore(chat.run, ({ running }) => running)
   const { isHost, isDelivered, ...content } = message
   const { id, text, audio } = content
+  const edit = () => {
+    chat.edits.keep(id, { text: typedText(text) })
+    if (isHost) void chat.keepQueuedHere(id)
+  }
   const cancel = () => (isHost ? void chat.cancelHostQueued(id) : chat.cancelLocalQueued(id))
   const promote = () => void (isHost ? chat.promoteHostQueued(id) : chat.runQueuedNow(id))
   if (isDelivered) {
@@ -99,11 +111,15 @@ function QueuedMessage({ chat, message, onEdit }: RowProps) {
   return (
     <WaitingBubble {...content} queued>
       {tr('排队中')}
-      {isTyped && <WaitingAction onPress={onEdit}>{tr('编辑')}</WaitingAction>}
+      {isTyped && <WaitingAction onPress={edit}>{tr('编辑')}</WaitingAction>}
       <WaitingAction onPress={cancel}>{tr('取消')}</WaitingAction>
-      <WaitingAction title={tr('插队:停止当前运行,这条立即上屏')} onPress={promote}>
-        {tr('停止并优先处理')}
-      </WaitingAction>
+      {running ? (
+        <WaitingAction title={tr('插队:停止当前运行,这条立即上屏')} onPress={promote}>
+          {tr('停止并优先处理')}
+        </WaitingAction>
+      ) : (
+        <WaitingAction onPress={promote}>{tr('现在发送')}</WaitingAction>
+      )}
     </WaitingBubble>
   )
 }

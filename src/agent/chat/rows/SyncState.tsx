@@ -8,9 +8,9 @@ import styles from './MessageList.module.css'
 /** Tells that the computer couldn't be asked for the newest messages. */
 export function SyncState({ chat }: { chat: ConversationCoordinator }) {
   const tr = useTr()
-  const { syncing, failed, retrying } = useStore(chat.sync)
+  const { syncing, failed, offline, retrying } = useStore(chat.sync)
   const isRetrying = retrying && syncing
-  if (!isRetrying && !failed) return null
+  if (!isRetrying && (!failed || offline)) return null
   return (
     <div className={styles.sync}>
       {isRetrying ? (

@@ -42,6 +42,7 @@ export const WaitingAction = ({ title, onPress, children }: ActionProps) => (
     type="button"
     title={title}
     className={styles.action}
+    data-once
     onMouseDown={keepFieldFocus}
     onClick={onPress}
   >

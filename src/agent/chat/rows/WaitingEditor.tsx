@@ -2,7 +2,9 @@ import { useEffect, useRef } from 'react'
 import { QuoteBar } from '#agent/render/message/QuoteBar.tsx'
 import { useFittedHeight } from '#composer/useFittedHeight.ts'
 import { useTr } from '#i18n/locale.ts'
+import { isBlank } from '#shared/text/whitespace.ts'
 import { parseQuotedText } from '#shared/transcript/quotes.ts'
+import { rewriteUserText } from '#shared/transcript/userText.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import styles from './WaitingMessages.module.css'
 
@@ -19,9 +21,14 @@ interface Props {
 export function WaitingEditor({ text, draft, imageCount, onDraft, onSave, onCancel }: Props) {
   const tr = useTr()
   const { quote } = parseQuotedText(text)
+  const hasMore = imageCount > 0 || !isBlank(rewriteUserText(text, ''))
   const field = useRef<HTMLTextAreaElement>(null)
   useFittedHeight(field, draft)
-  useEffect(() => field.current?.focus(), [])
+  useEffect(() => {
+    const { value } = field.current!
+    field.current!.focus()
+    field.current!.setSelectionRange(value.length, value.length)
+  }, [])
   return (
     <div className={styles.editor}>
       <QuoteBar quote={quote} />
@@ -39,7 +46,7 @@ export function WaitingEditor({ text, draft, imageCount, onDraft, onSave, onCanc
         <Button size="small" onClick={onCancel}>
           {tr('取消')}
         </Button>
-        <Button size="small" kind="primary" disabled={!draft.trim() && imageCount === 0} onClick={onSave}>
+        <Button size="small" kind="primary" disabled={isBlank(draft) && !hasMore} onClick={onSave}>
           {tr('保存')}
         </Button>
       </div>

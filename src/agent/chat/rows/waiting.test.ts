@@ -4,15 +4,26 @@ import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import type { HostQueueItem, PendingUserMessage } from '../model.ts'
 import { queueHold, shownIds, typedText, unshown } from './waiting.ts'
 
-test('each message shows once, wherever it is known', () => {
-  const messages = [{ id: 'in-transcript' }] as SessionMessage[]
-  const live = { blocks: [{ kind: 'user' as const, id: 'in-run', text: '', unread: true }] }
-  const pending = ['in-transcript', 'in-run', 'on-its-way'].map((id) => ({ id })) as PendingUserMessage[]
-  const queued = ['in-run', 'on-its-way', 'queued'].map((id) => ({ id })) as HostQueueItem[]
-  expect(unshown(pending, queued, shownIds({ messages, live }))).toEqual({
-    pending: [{ id: 'on-its-way' }],
-    queued: [{ id: 'queued' }],
-  })
+const messages = [{ id: 'in-transcript' }] as SessionMessage[]
+const live = { blocks: [{ kind: 'user' as const, id: 'in-run', text: '', unread: true }] }
+const shown = shownIds({ messages, live })
+const pending = ['in-transcript', 'in-run', 'on-its-way', 'offered'].map((id) => ({
+  id,
+})) as PendingUserMessage[]
+const queued = [
+  { id: 'in-run' },
+  { id: 'offered', deliveryWorld: 'code' },
+  { id: 'elsewhere', deliveryWorld: 'code' },
+  { id: 'queued' },
+] as HostQueueItem[]
+
+test.each([
+  ['while a turn runs, it has what was offered', false, ['on-its-way', 'offered'], ['elsewhere!', 'queued']],
+  ['after a stop all of it waits', true, ['on-its-way'], ['offered', 'elsewhere', 'queued']],
+])('each message shows once: %s', (_, isHeld, sent, waiting) => {
+  const rows = unshown(pending, queued, shown, isHeld)
+  expect(rows.pending.map(({ id }) => id)).toEqual(sent)
+  expect(rows.queued.map(({ id, isDelivered }) => (isDelivered ? `${id}!` : id))).toEqual(waiting)
 })
 
 const paused = { drainPaused: true, drainVersion: 1, heldByStop: false }

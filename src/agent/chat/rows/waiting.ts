@@ -21,16 +21,25 @@ export const shownIds = ({ messages, live }: Shown): ReadonlySet<string> =>
     ),
   ])
 
-/** What is on its way, and what waits on the computer: each message once. */
+/** The running turn has the message already, so nobody can take it back. */
+const isWithTurn = ({ deliveryWorld }: HostQueueItem, isHeld: boolean) =>
+  deliveryWorld !== undefined && !isHeld
+
+/** What is on its way, and what waits on the computer for a turn of its own: each message once. */
 export function unshown(
   pending: readonly PendingUserMessage[],
   queued: readonly HostQueueItem[],
   shown: ReadonlySet<string>,
+  isHeld: boolean,
 ) {
-  const ids = new Set(pending.map(({ id }) => id))
+  const sent = new Set(pending.map(({ id }) => id))
+  const waiting = queued.filter(
+    (item) => !shown.has(item.id) && !(isWithTurn(item, isHeld) && sent.has(item.id)),
+  )
+  const ids = new Set(waiting.map(({ id }) => id))
   return {
-    pending: pending.filter(({ id }) => !shown.has(id)),
-    queued: queued.filter(({ id }) => !shown.has(id) && !ids.has(id)),
+    pending: pending.filter(({ id }) => !shown.has(id) && !ids.has(id)),
+    queued: waiting.map((item) => ({ ...item, isDelivered: isWithTurn(item, isHeld) })),
   }
 }
 

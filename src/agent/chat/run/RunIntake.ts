@@ -53,6 +53,7 @@ export class RunIntake {
 
   /** Reads an event; the answer is one that is left to whoever began the run. */
   take(value: unknown): ConversationEvent | undefined {
+    this.parts.run.hear(this.owner)
     const event = readStreamEvent(value)
     const isProgress = isRunProgressEvent(value)
     if (isProgress && event?.type !== 'done' && event?.type !== 'aborted') this.hasProgress = true

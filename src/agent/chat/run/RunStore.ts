@@ -28,6 +28,8 @@ export interface RunOwner {
   readonly runId: string
   /** Its events still come. */
   isStreaming: boolean
+  /** The computer has said something of it. */
+  isHeard: boolean
 }
 
 /** The run that is shown, be it begun here or followed, and what became of those before it. */
@@ -66,23 +68,39 @@ export class RunStore extends Store<RunView> {
 
   owns = (owner: RunOwner) => this.#owner === owner
 
+  /** The computer has said something of the run that is followed. */
+  get isHeard() {
+    return this.#owner?.isHeard === true
+  }
+
   /** Shows a run that begins now, from this phone. */
   begin(runId: string, { isEdit = false } = {}) {
     if (this.runId) this.#superseded.add(this.runId)
     this.#started.add(runId)
     if (isEdit) this.#edits.add(runId)
-    return this.#attach(runId, { blocks: [] })
+    return this.#attach({ runId, isStreaming: true, isHeard: false })
+  }
+
+  /** The computer works on a run that began here: from now on there is something to show. */
+  hear(owner: RunOwner) {
+    if (owner.isHeard) return
+    owner.isHeard = true
+    if (this.owns(owner)) this.#publish({ blocks: [] })
   }
 
   /** Shows a run that is under way, with what is known of it. */
-  follow = (runId: string, live: LiveRun) => this.#attach(runId, live)
+  follow(runId: string, live: LiveRun) {
+    const owner = this.#attach({ runId, isStreaming: true, isHeard: true })
+    this.#publish(live)
+    return owner
+  }
 
-  #attach(runId: string, live: LiveRun) {
-    const owner: RunOwner = { runId, isStreaming: true }
+  #attach(owner: RunOwner) {
+    const { runId } = owner
     this.#owner = owner
     this.#interrupted = undefined
     const retained = this.snapshot().retained.filter((run) => run.runId !== runId)
-    this.#publish(live, { running: true, runId, asks: {}, retained })
+    this.change({ running: true, runId, live: undefined, asks: {}, retained })
     return owner
   }
 
@@ -213,9 +231,9 @@ export class RunStore extends Store<RunView> {
     })
   }
 
-  #publish(live: LiveRun, changes: Partial<RunView> = {}) {
+  #publish(live: LiveRun) {
     this.eventSeq++
-    this.change({ ...changes, live: { ...live, blocks: [...live.blocks] } })
+    this.change({ live: { ...live, blocks: [...live.blocks] } })
   }
 }
 

@@ -1,5 +1,6 @@
 import { isRecord } from '#shared/records.ts'
 import type { AgentStreamEvent } from '#shared/transcript/liveRun.ts'
+import { readMessage, readPart, readToolResult } from '#shared/transcript/readMessage.ts'
 
 type Fields = Record<string, unknown>
 type Check = (fields: Fields) => boolean
@@ -29,8 +30,7 @@ const within =
     isRecord(fields[name]) && check(fields[name])
 const anything: Check = () => true
 
-const isMessage: Check = ({ id, content }) =>
-  isText(id) && Array.isArray(content) && content.every((part) => isRecord(part) && isText(part.type))
+const isMessage: Check = ({ id, content }) => isText(id) && Array.isArray(content)
 
 /** What each event must carry to be understood. */
 const checks: Record<ConversationEvent['type'], Check> = {
@@ -38,7 +38,7 @@ const checks: Record<ConversationEvent['type'], Check> = {
   'text-delta': texts('text'),
   'reasoning-delta': texts('text'),
   'tool-call-start': texts('id'),
-  'tool-call': within('block', (block) => isText(block.id) && isRecord(block.input)),
+  'tool-call': within('block', texts('id')),
   'tool-output': texts('toolUseId', 'chunk'),
   'tool-result': within('result', texts('toolUseId')),
   'compaction-start': numbers('tokensBefore'),
@@ -72,11 +72,32 @@ const checks: Record<ConversationEvent['type'], Check> = {
   inserted: anything,
 }
 
+const read = {
+  message: readMessage,
+  result: readToolResult,
+  block: (block: unknown) => readPart({ ...(block as Fields), type: 'tool_use' }),
+  indices: (places: unknown) => (Array.isArray(places) ? places.filter(Number.isFinite) : []),
+}
+
+/** What in an event is a record of its own. */
+const nested: Partial<Record<ConversationEvent['type'], keyof typeof read>> = {
+  'tool-call': 'block',
+  'tool-result': 'result',
+  'delivery-prepared': 'message',
+  'user-inserted': 'message',
+  usage: 'message',
+  'message-stop': 'message',
+  'image-read-progress': 'indices',
+}
+
 /** An event that a computer sent; nothing when it is unknown here or lacks what makes it up. */
 export function readStreamEvent(value: unknown): ConversationEvent | undefined {
   if (!isRecord(value) || typeof value.type !== 'string' || !Object.hasOwn(checks, value.type))
     return undefined
-  return checks[value.type as ConversationEvent['type']](value) ? (value as ConversationEvent) : undefined
+  const type = value.type as ConversationEvent['type']
+  if (!checks[type](value)) return undefined
+  const name = nested[type]
+  return (name ? { ...value, [name]: read[name](value[name]) } : value) as ConversationEvent
 }
 
 const runProgressEventTypes: ReadonlySet<unknown> = new Set([

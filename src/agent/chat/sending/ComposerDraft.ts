@@ -12,11 +12,15 @@ export interface DraftView {
   /** The message that the user replies to. */
   quote?: Quote
   attachments: readonly DraftAttachment[]
+  /** The phone refuses to store the text, so it lasts only as long as the page. */
+  isUnsafe?: boolean
 }
 
 /** What the user is writing. The text is kept on the phone, for the account that wrote it. */
 export class ComposerDraft extends Store<DraftView> {
   readonly #key: string
+  /** What this window has stored or found: another one may be writing here too. */
+  #stored: string | undefined
 
   constructor(
     private readonly storage: KeyValueStore,
@@ -26,20 +30,32 @@ export class ComposerDraft extends Store<DraftView> {
     const owner = storage.get(ownerKey(draftKey))
     const besides = `${draftKey}.${encodeURIComponent(account)}`
     const key = (owner && owner !== account) || storage.get(besides) ? besides : draftKey
-    super({ text: storage.get(key) ?? '', attachments: [] })
+    const stored = storage.get(key)
+    super({ text: stored ?? '', attachments: [] })
     this.#key = key
+    this.#stored = stored
   }
 
   write(text: string) {
-    this.change({ text })
-    const isOwn = this.#key === this.draftKey
+    this.change({ text, isUnsafe: !this.#store(text) })
+  }
+
+  #store(text: string) {
+    const { storage, draftKey, account } = this
+    const isOwn = this.#key === draftKey
     if (text.trim()) {
-      this.storage.set(this.#key, redactMailCredentials(text))
-      if (isOwn && this.account) this.storage.set(ownerKey(this.draftKey), this.account)
-    } else {
-      this.storage.remove(this.#key)
-      if (isOwn) this.storage.remove(ownerKey(this.draftKey))
+      const kept = redactMailCredentials(text)
+      if (isOwn && account) storage.set(ownerKey(draftKey), account)
+      if (!storage.set(this.#key, kept)) return false
+      this.#stored = kept
+      return true
     }
+    if (storage.get(this.#key) === this.#stored) {
+      storage.remove(this.#key)
+      if (isOwn) storage.remove(ownerKey(draftKey))
+    }
+    this.#stored = undefined
+    return true
   }
 
   /** Leaves the text where the same conversation on another computer finds it; false when it can't be stored. */

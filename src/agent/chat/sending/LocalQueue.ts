@@ -23,10 +23,14 @@ export class LocalQueue extends Store<LocalQueueView> {
     super({ entries: loadLocalQueue(storage, key).filter(isOwn), held: false })
   }
 
-  /** Takes the first message out of sight for its turn; it stays stored until it is safe elsewhere. */
-  begin(): LocalQueueEntry | undefined {
-    const [first, ...others] = this.snapshot().entries
-    if (first) this.change({ entries: others })
+  /**
+   * Takes the first message out of sight for its turn; it stays stored until it is safe elsewhere. One that is being
+   * rewritten is passed over.
+   */
+  begin(isRewritten: (id: string) => boolean = () => false): LocalQueueEntry | undefined {
+    const { entries } = this.snapshot()
+    const first = entries.find(({ id }) => !isRewritten(id))
+    if (first) this.change({ entries: without(entries, first.id) })
     return first
   }
 

@@ -1,12 +1,11 @@
-import { validateImageRef } from '#shared/media/imageRef.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import type { OutboxStorage } from '#shared/outboxStorage.ts'
 import { Store } from '#shared/Store.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
-import type { PendingMessageState, PendingUserMessage } from '../model.ts'
-import { parseStoredList, readStoredInput, withoutCredentials } from './userInput.ts'
-
-const states: readonly unknown[] = ['unknown', 'queued', 'sent', 'rejected'] satisfies PendingMessageState[]
+import type { PendingUserMessage } from '../model.ts'
+import type { LeavingNotes } from './LeavingNotes.ts'
+import { readPendingMessage, storedForm } from './storedMessages.ts'
+import { parseStoredList } from './userInput.ts'
 
 /** A conversation that is opened again writes to the list of the one before, so their changes take turns. */
 const turnsAt = new WeakMap<OutboxStorage, ReturnType<typeof oneAfterAnother>>()
@@ -16,14 +15,14 @@ export interface PendingInsertsView {
 }
 
 /**
- * Messages on their way to the computer, each kept until the transcript shows that it arrived. Whatever happens
- * to the app meanwhile, they are still here when the conversation is opened again.
+ * Messages on their way to the computer, in the order in which they were sent, each kept until the transcript shows
+ * that it arrived. Whatever happens to the app meanwhile, they are still here when the conversation is opened again.
  */
 export class PendingInserts extends Store<PendingInsertsView> {
   /** Messages that surely arrived: nothing brings them back. */
   readonly #retired = new Set<string>()
-  /** On their way just now, so that nobody else sends them too. */
-  readonly #underWay = new Set<string>()
+  /** Each is the beginning of a turn, so that nobody else sends it too. */
+  readonly #withTurn = new Set<string>()
   readonly #inTurn: ReturnType<typeof oneAfterAnother>
   #stored: readonly PendingUserMessage[] = []
   #isLoaded = false
@@ -31,6 +30,7 @@ export class PendingInserts extends Store<PendingInsertsView> {
   constructor(
     private readonly storage: OutboxStorage,
     private readonly key: string,
+    private readonly notes: Pick<LeavingNotes, 'read' | 'add' | 'remove'>,
   ) {
     super({ items: [] })
     this.#inTurn = turnsAt.get(storage) ?? oneAfterAnother()
@@ -43,22 +43,32 @@ export class PendingInserts extends Store<PendingInsertsView> {
 
   isRetired = (id: string) => this.#retired.has(id)
 
-  /** The messages that still have to be brought to the computer. */
+  /** The messages that still have to be brought to the computer, or asked about once more. */
   get undelivered() {
     return this.snapshot().items.filter(
       ({ id, state, legacy }) =>
-        state !== 'rejected' && (!legacy || state === 'unknown') && !this.#underWay.has(id),
+        state !== 'rejected' && (!legacy || state === 'unknown') && !this.#withTurn.has(id),
     )
   }
 
-  /** Runs the task while nobody else may deliver the message. */
-  async delivering<T>(id: string, task: () => Promise<T>): Promise<T> {
-    this.#underWay.add(id)
+  /** Those of which the computer hasn't said anything. */
+  get unconfirmed() {
+    return this.undelivered.filter(({ state }) => state === 'unknown')
+  }
+
+  /** Runs the task, a turn that begins with the message, while nobody else may bring it. */
+  async inTurn<T>(id: string, task: () => Promise<T>): Promise<T> {
+    this.#withTurn.add(id)
     try {
       return await task()
     } finally {
-      this.#underWay.delete(id)
+      this.#withTurn.delete(id)
     }
+  }
+
+  /** Takes a message down at once; false when there is no room for that. */
+  note(entry: PendingUserMessage) {
+    return this.notes.add(entry)
   }
 
   /** Stores a message; false when it couldn't be. With `atOnce` it is shown in any case. */
@@ -68,7 +78,7 @@ export class PendingInserts extends Store<PendingInsertsView> {
       if (!(await this.#read())) return false
       if (this.#retired.has(entry.id)) return true
       const isStored = await this.#write(
-        this.#holds(entry.id) ? this.#replaced(entry) : [...this.#stored, entry],
+        this.#holds(entry.id) ? replaced(this.#stored, entry) : [...this.#stored, entry],
       )
       if (isStored) this.#show(entry)
       return isStored
@@ -80,7 +90,7 @@ export class PendingInserts extends Store<PendingInsertsView> {
     if (!this.snapshot().items.some(({ id }) => id === entry.id)) return
     this.#show(entry)
     await this.#inTurn(async () => {
-      if ((await this.#read()) && this.#holds(entry.id)) await this.#write(this.#replaced(entry))
+      if ((await this.#read()) && this.#holds(entry.id)) await this.#write(replaced(this.#stored, entry))
     })
   }
 
@@ -88,6 +98,7 @@ export class PendingInserts extends Store<PendingInsertsView> {
   retire(id: string) {
     if (this.#retired.has(id)) return
     this.#retired.add(id)
+    this.notes.remove([id])
     this.change({ items: this.snapshot().items.filter((entry) => entry.id !== id) })
     void this.#inTurn(async () => {
       if ((await this.#read()) && this.#holds(id))
@@ -102,18 +113,19 @@ export class PendingInserts extends Store<PendingInsertsView> {
 
   #holds = (id: string) => this.#stored.some((entry) => entry.id === id)
 
-  #replaced = (entry: PendingUserMessage) =>
-    this.#stored.map((other) => (other.id === entry.id ? entry : other))
-
   #show(entry: PendingUserMessage) {
     if (this.#retired.has(entry.id)) return
-    this.change({ items: [...this.snapshot().items.filter(({ id }) => id !== entry.id), entry] })
+    const { items } = this.snapshot()
+    const isShown = items.some(({ id }) => id === entry.id)
+    this.change({ items: isShown ? replaced(items, entry) : [...items, entry] })
   }
 
   /** Before each change: the conversation may have been opened again meanwhile, and more been stored. */
   async #read() {
     try {
-      this.#stored = parseStoredList(await this.storage.get(this.key), readPendingMessage)
+      const kept = parseStoredList(await this.storage.get(this.key), readPendingMessage)
+      const noted = this.notes.read().filter(({ id }) => !kept.some((entry) => entry.id === id))
+      this.#stored = [...kept, ...noted]
       if (this.#isLoaded) return true
       this.#isLoaded = true
       const { items } = this.snapshot()
@@ -131,6 +143,7 @@ export class PendingInserts extends Store<PendingInsertsView> {
     try {
       if (entries.length === 0) await this.storage.remove(this.key)
       else await this.storage.set(this.key, JSON.stringify(entries.map(storedForm)))
+      this.notes.remove(entries.map(({ id }) => id))
       return true
     } catch {
       return false
@@ -146,22 +159,5 @@ export function pendingStillShown({ id, state }: PendingUserMessage, messages: r
   return state !== undefined && !wasRead
 }
 
-export const hasSameImagesAsRefs = ({ images = [], imageRefs = [] }: PendingUserMessage) =>
-  images.length > 0 && images.length === imageRefs.length && imageRefs.every((ref) => validateImageRef(ref))
-
-function storedForm(entry: PendingUserMessage) {
-  const { images, ...others } = withoutCredentials(entry)
-  return hasSameImagesAsRefs(entry) || !images?.length ? others : { ...others, images }
-}
-
-function readPendingMessage(value: unknown): PendingUserMessage | undefined {
-  const input = readStoredInput(value)
-  if (!input) return undefined
-  const { state, legacy, at } = value as Record<string, unknown>
-  return {
-    ...input,
-    ...(states.includes(state) && { state: state as PendingMessageState }),
-    ...(legacy === true && { legacy }),
-    ...(typeof at === 'number' && { at }),
-  }
-}
+const replaced = (entries: readonly PendingUserMessage[], entry: PendingUserMessage) =>
+  entries.map((other) => (other.id === entry.id ? entry : other))

@@ -1,22 +1,28 @@
 import { tr } from '#i18n/locale.ts'
-import { errorMessage } from '#relay/errors.ts'
+import { errorMessage, isUnknownMethodError } from '#relay/errors.ts'
 import { parseQueueDrainState } from '#shared/hosts/queueDrain.ts'
 import { isRecord } from '#shared/records.ts'
 import { rewriteUserText } from '#shared/transcript/userText.ts'
+import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { Notices } from '../Notices.ts'
 import type { RunStore } from '../run/RunStore.ts'
 import type { HostHistory } from '../sync/HostHistory.ts'
+import { askAfterMessage } from './deliverPending.ts'
 import type { HostQueue } from './HostQueue.ts'
 import type { LocalQueue } from './LocalQueue.ts'
+import type { PendingInserts } from './PendingInserts.ts'
+import { inputOfEntry } from './userInput.ts'
 
 const noteMs = 5000
 const cantResume = '没能让电脑接着排队，请稍后再点一次「继续」'
 
 export interface QueueActionParts {
+  binding: ConversationBinding
   history: Pick<HostHistory, 'readStatus'>
   run: RunStore
   localQueue: LocalQueue
   hostQueue: HostQueue
+  pending: PendingInserts
   notices: Notices
   isOpen: () => boolean
   /** Ends the present turn without holding what waits. */
@@ -71,7 +77,7 @@ export class QueueActions {
     if (!isWanted()) return
     if (status.inProgress) news.historyDue()
     else if (hasLocal) this.#drainLocal()
-    else void say(tr('继续'))
+    else if (notices.snapshot().run) void say(tr('继续'))
   }
 
   #drainLocal() {
@@ -98,23 +104,57 @@ export class QueueActions {
   }
 
   async cancelOnHost(id: string) {
-    await this.parts.hostQueue.cancel(id).catch(() => {})
-    this.parts.news.hostQueueChanged()
+    const { hostQueue, pending, notices, news } = this.parts
+    try {
+      await hostQueue.cancel(id)
+      // Otherwise it would be brought to the computer again.
+      pending.retire(id)
+    } catch (error) {
+      notices.screen(tr(errorMessage(error)), noteMs)
+    }
+    news.hostQueueChanged()
   }
 
-  /** Changes what the user wrote in a waiting message; its quote and attachments stay. */
+  /**
+   * Takes a message that this phone sent back from the computer while it is rewritten, for the queue there wouldn't pass
+   * over it. One that has left meanwhile is rewritten where it stands.
+   */
+  async keepHere(id: string) {
+    const { binding, localQueue, hostQueue, pending, news } = this.parts
+    const sent = pending.snapshot().items.find((message) => message.id === id)
+    if (!sent) return
+    const isCancelled = await hostQueue.cancel(id).then(
+      () => true,
+      () => false,
+    )
+    if (isCancelled && (await askAfterMessage(binding, id)) === 'unknown') {
+      localQueue.addFirst(id, inputOfEntry(sent))
+      pending.retire(id)
+    }
+    news.hostQueueChanged()
+  }
+
+  /** Changes what the user wrote in a waiting message; its quote and attachments stay. False when it can't. */
   async rewrite({ id, isHost, draft }: { id: string; isHost: boolean; draft: string }) {
-    const { localQueue, hostQueue, notices, news } = this.parts
+    const { localQueue, hostQueue, pending, notices, news } = this.parts
     const entries = isHost ? hostQueue.snapshot().items : localQueue.snapshot().entries
     const entry = entries.find((candidate) => candidate.id === id)
     const text = entry && rewriteUserText(entry.text, draft)
-    if (!text?.trim()) return
-    if (!isHost) return localQueue.rewrite(id, text)
+    if (text === undefined) return false
+    if (!isHost) {
+      localQueue.rewrite(id, text)
+      return true
+    }
     try {
       await hostQueue.rewrite(id, text)
-      news.hostQueueChanged()
-    } catch {
-      notices.screen(tr('电脑端版本过旧，暂不支持编辑排队消息'), noteMs)
+    } catch (error) {
+      const isOld = isUnknownMethodError(error)
+      notices.screen(tr(isOld ? '电脑端版本过旧，暂不支持编辑排队消息' : errorMessage(error)), noteMs)
+      return false
     }
+    const sent = pending.snapshot().items.find((message) => message.id === id)
+    if (sent) void pending.update({ ...sent, text })
+    news.hostQueueChanged()
+    return true
   }
 }

@@ -1,24 +1,24 @@
+import type { MessageEdits } from '#agent/render/message/messageEdits.ts'
 import { tr } from '#i18n/locale.ts'
 import type { Clock } from '#platform/clock.ts'
 import { errorMessage } from '#relay/errors.ts'
-import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { isRecord } from '#shared/records.ts'
-import { formatQuotedText } from '#shared/transcript/quotes.ts'
+import { formatQuotedText, parseQuotedText } from '#shared/transcript/quotes.ts'
 import { type ImagePart, imagesOf } from '#shared/transcript/sessionMessages.ts'
 import { hasTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
+import { userTextOf } from '#shared/transcript/userText.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { PendingUserMessage, UserInput } from '../model.ts'
 import type { Notices } from '../Notices.ts'
 import type { RunStore } from '../run/RunStore.ts'
-import type { HostHistory } from '../sync/HostHistory.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
 import { within } from '../waits.ts'
 import type { ComposerDraft, DraftView } from './ComposerDraft.ts'
 import { chooseRoute, type RouteState } from './chooseRoute.ts'
-import { deliverPendingMessage } from './deliverPending.ts'
 import { isEmptied, type LocalQueue } from './LocalQueue.ts'
 import type { PendingInserts } from './PendingInserts.ts'
 import type { TurnOptions, TurnRunner } from './TurnRunner.ts'
+import { inputOfEntry } from './userInput.ts'
 
 /** How long a message waits to be put by safely. */
 const storingMs = 1500
@@ -32,11 +32,12 @@ export interface SenderParts {
   draft: ComposerDraft
   turns: TurnRunner
   run: RunStore
-  history: Pick<HostHistory, 'holds'>
   transcript: TranscriptStore
   localQueue: LocalQueue
   pending: PendingInserts
   notices: Notices
+  /** Messages that the user is writing anew. */
+  edits: MessageEdits
   clock: Clock
   newId: () => string
   isOpen: () => boolean
@@ -47,11 +48,6 @@ export interface SenderParts {
     sent(): void
     /** A turn that began here is over, and what became of its message is settled. */
     turnEnded(): void
-    /** A message is on its way, and nobody knows whether it arrived. */
-    deliveryDue(): void
-    /** The computer took a message for the turn that runs. */
-    historyDue(): void
-    hostQueueChanged(): void
     /** A message takes the place of the answer that the assistant waits for. */
     skipsQuestion(): void
   }
@@ -61,14 +57,12 @@ export interface SenderParts {
 export class Sender {
   /** The user is being asked for consent, or the draft is on its way out. */
   #isSending = false
-  #isRedelivering = false
-  readonly #inTurn = oneAfterAnother()
 
   constructor(private readonly parts: SenderParts) {}
 
   /** Sends the draft, or the given text in its place; the answer is a command that the text stands for. */
   async send(state: () => RouteState, override?: string): Promise<string | undefined> {
-    const { draft, turns, consents, news, localQueue } = this.parts
+    const { binding, draft, turns, consents, news, localQueue } = this.parts
     const read = (): DraftView => ({
       ...draft.snapshot(),
       ...(override !== undefined && { text: override }),
@@ -95,7 +89,7 @@ export class Sender {
     draft.take()
     news.sent()
     localQueue.hold(false)
-    if (route.kind === 'delivery' || this.#isBehind) {
+    if (route.kind === 'delivery' || this.#isBehind || binding.reach !== 'there') {
       if ((await this.deliver(input)) === 'not-stored') this.#giveBack(sent, input, notSent)
     } else {
       if (!(await this.#begin(input))) this.#giveBack(sent, input)
@@ -106,25 +100,34 @@ export class Sender {
 
   /** Begins a turn with words that the user didn't write; they are lost when it doesn't start. */
   async say(text: string) {
-    await this.#begin({ text, inputSource: 'typed' })
+    const input = { text, inputSource: 'typed' } as const
+    if (this.#isBehind) await this.deliver(input)
+    else await this.#begin(input)
     this.parts.news.turnEnded()
   }
 
   /** Begins a turn; false when the message surely didn't leave. `stored` runs once it outlives the app. */
   async #begin(input: UserInput, { edit, stored }: { edit?: TurnOptions['edit']; stored?: () => void } = {}) {
-    const { turns, pending, clock, newId, news } = this.parts
+    const { turns, pending, clock, newId, isOpen } = this.parts
     const id = newId()
     const isPlain = !input.audio && !edit
-    const entry: PendingUserMessage = { ...input, id, state: 'unknown', at: clock.now() }
-    let isStored: boolean | undefined
+    const entry: PendingUserMessage = { ...input, id, state: 'unknown', wasTried: true, at: clock.now() }
+    let isStored = isPlain && pending.note(entry)
+    if (isStored) stored?.()
     const beforeSending = async () => {
-      isStored = await within(pending.keep(entry), storingMs, clock)
-      if (isStored) stored?.()
+      if (!(await within(pending.keep(entry), storingMs, clock)) || isStored) return
+      isStored = true
+      stored?.()
     }
-    const safekeeping = isPlain && { beforeSending, taken: () => pending.retire(id) }
-    const outcome = await pending.delivering(id, () => turns.run(input, { id, edit, ...safekeeping }))
-    if (outcome === 'unknown' && isStored) {
-      news.deliveryDue()
+    const taken = () => {
+      pending.retire(id)
+      this.#forgetFailure()
+    }
+    const options = { id, edit, taken, ...(isPlain && { beforeSending }) }
+    const outcome = await pending.inTurn(id, () => turns.run(input, options))
+    if (outcome === 'unknown' && (isStored || isOpen())) {
+      // With a full storage it is in sight at least, until the computer was asked.
+      if (isOpen()) void pending.keep(entry, { atOnce: true })
       return true
     }
     if (!this.#isHandedOver(id)) pending.retire(id)
@@ -137,8 +140,8 @@ export class Sender {
 
   /** Begins a turn with the first message that waits on this phone. */
   async drain() {
-    const { localQueue } = this.parts
-    const entry = localQueue.begin()
+    const { localQueue, edits } = this.parts
+    const entry = localQueue.begin(edits.has)
     if (!entry) return
     const letGo = () => localQueue.letGo(entry.id)
     const hasLeft = isEmptied(entry) || (await this.#begin(inputOfEntry(entry), { stored: letGo }))
@@ -147,87 +150,59 @@ export class Sender {
     this.parts.news.turnEnded()
   }
 
-  /** Hands a message to the turn that runs, behind those that haven't arrived yet. */
+  /** Puts a message behind those that are on their way to the computer, whatever it does at the moment. */
   async deliver(
     input: UserInput,
     { keepIfNotStored = false } = {},
   ): Promise<'inserted' | 'local-queue' | 'not-stored'> {
     const { pending, localQueue, notices, clock, newId, news } = this.parts
-    const isBehind = this.#isBehind
     news.skipsQuestion()
     const entry: PendingUserMessage = { ...input, id: newId(), state: 'unknown', at: clock.now() }
-    const isStored = await pending.delivering(entry.id, async () => {
-      if (!(await within(pending.keep(entry), storingMs, clock))) {
-        pending.retire(entry.id)
-        return false
-      }
-      if (!isBehind) await this.#bring(entry)
-      return true
-    })
-    if (isStored) {
-      if (isBehind) news.deliveryDue()
-      else this.#delivered()
+    const isNoted = pending.note(entry)
+    const stored = pending.keep(entry, { atOnce: isNoted })
+    if (isNoted || (await within(stored, storingMs, clock))) {
+      this.#forgetFailure()
       return 'inserted'
     }
+    pending.retire(entry.id)
     if (!keepIfNotStored) return 'not-stored'
     notices.screen(tr(queuedInstead), 6000)
     localQueue.add(newId(), input)
     return 'local-queue'
   }
 
-  /** Brings messages again whose fate is unknown, one after the other, asking first whether they arrived. */
-  redeliver = () =>
-    this.#inTurn(async () => {
-      const { pending, isOpen } = this.parts
-      if (!(await pending.load())) return
-      const entries = pending.undelivered
-      this.#isRedelivering = true
-      for (const entry of entries) {
-        if (!isOpen()) break
-        const wasCutOff = !(await pending.delivering(entry.id, () => this.#bring(entry, { isRetry: true })))
-        if (wasCutOff) break
-      }
-      this.#isRedelivering = false
-      if (entries.length > 0) this.#delivered()
-    })
-
-  /** False when the link went away: then later messages have to wait too. */
-  async #bring(entry: PendingUserMessage, { isRetry = false } = {}) {
-    const { binding, pending, isOpen } = this.parts
-    const delivered = await deliverPendingMessage(binding, entry, { isRetry, isWanted: isOpen })
-    if (delivered === 'cut off') return false
-    if (delivered === 'unanswerable') await this.#handBack(entry)
-    else if (!delivered) pending.retire(entry.id)
-    else if (delivered !== entry) await pending.update(delivered)
-    return true
-  }
-
-  /** Nobody but the user can tell whether the message is still wanted, unless the history has it. */
-  async #handBack(entry: PendingUserMessage) {
-    const { history, pending, localQueue } = this.parts
-    const hasArrived = await history.holds(entry.id)
-    if (hasArrived === undefined) return
-    if (!hasArrived) {
-      localQueue.add(entry.id, inputOfEntry(entry))
-      localQueue.hold()
-    }
-    pending.retire(entry.id)
-  }
-
-  #delivered() {
-    const { isOpen, news } = this.parts
-    if (!isOpen()) return
-    news.hostQueueChanged()
-    news.historyDue()
+  /** The user doesn't want the message to leave after all; its text returns to an empty composer. */
+  takeBack(id: string) {
+    const { pending, draft } = this.parts
+    const entry = pending.snapshot().items.find((item) => item.id === id)
+    if (!entry) return
+    pending.retire(id)
+    const { quote, body } = parseQuotedText(entry.text)
+    const attachments = (entry.images ?? []).map((image) => ({ kind: 'image', image }) as const)
+    draft.restore({ text: body, quote, attachments })
   }
 
   /** Earlier messages are still on their way, and later ones must not overtake them. */
   get #isBehind() {
-    return this.#isRedelivering || this.parts.pending.undelivered.some(({ state }) => state === 'unknown')
+    return this.parts.pending.unconfirmed.length > 0
   }
 
-  /** Writes an earlier message anew; the computer drops it and everything after it. */
+  /** A message left, so what kept an earlier one here is over. */
+  #forgetFailure() {
+    const { notices } = this.parts
+    if (notices.snapshot().composer === tr(notSent)) notices.composer()
+  }
+
+  /** Writes an earlier message anew; the computer drops it and everything after it. What doesn't leave stays open. */
   async editAndResend(messageId: string, text: string) {
+    const { edits, notices } = this.parts
+    if (await this.#resend(messageId, text)) return edits.drop(messageId)
+    const { run: error = '电脑未接收，请重新发送' } = notices.snapshot()
+    notices.run()
+    edits.keep(messageId, { text: edits.get(messageId)?.text ?? userTextOf(text), state: 'new', error })
+  }
+
+  async #resend(messageId: string, text: string) {
     const { transcript, run, pending, notices, turns, isOpen } = this.parts
     const find = () => {
       const { messages, userTurnsBefore } = transcript.window
@@ -236,23 +211,23 @@ export class Sender {
       return { message: messages[place], userTurn }
     }
     const { message } = find()
-    if (run.running || !message || !turns.areFoldersSaved()) return
+    if (run.running || !message || !turns.areFoldersSaved()) return false
     let images: ImagePart[]
     try {
       images = await Promise.all(imagesOf(message).map((image) => this.#withBytes(image)))
     } catch {
       // Sending it without them would delete them from the conversation.
-      return notices.screen(tr('图片读取失败'))
+      notices.run('图片读取失败')
+      return false
     }
     const { userTurn } = find()
-    if (!isOpen() || !find().message || (!text.trim() && images.length === 0)) return
+    if (!isOpen() || !find().message || (!text.trim() && images.length === 0)) return false
     pending.retire(messageId)
     const inputSource = hasTranscriptionNote(text) ? 'audio' : 'typed'
     const input: UserInput = { text, inputSource, ...(images.length > 0 && { images }) }
-    if (!(await this.#begin(input, { edit: { messageId, userTurn } }))) {
-      this.#giveBack({ text, attachments: images.map((image) => ({ kind: 'image', image })) }, input)
-    }
+    const hasLeft = await this.#begin(input, { edit: { messageId, userTurn } })
     this.parts.news.turnEnded()
+    return hasLeft
   }
 
   async #withBytes(image: ImagePart): Promise<ImagePart> {
@@ -283,11 +258,3 @@ function inputOf({ text, quote, attachments }: DraftView): UserInput {
     ...(images.length > 0 && { images }),
   }
 }
-
-const inputOfEntry = ({ text, images, imageRefs, audio, inputSource }: UserInput): UserInput => ({
-  text,
-  ...(images?.length && { images }),
-  ...(imageRefs && { imageRefs }),
-  ...(audio && { audio }),
-  ...(inputSource && { inputSource }),
-})

@@ -1,5 +1,5 @@
 import { tr } from '#i18n/locale.ts'
-import type { Clock } from '#platform/clock.ts'
+import { type Clock, sleep } from '#platform/clock.ts'
 import { errorMessage, isLinkDownError } from '#relay/errors.ts'
 import { findModel } from '#shared/models/hostedModels.ts'
 import type { SessionMessage, SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
@@ -11,14 +11,18 @@ import type { HandoverEvent } from '../run/streamEvents.ts'
 import type { HistorySync } from '../sync/HistorySync.ts'
 import type { HostHistory } from '../sync/HostHistory.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
-import { Outdated, Task, unlessOutdated } from '../waits.ts'
+import { Outdated, Task, unlessOutdated, within } from '../waits.ts'
+import { askAfterMessage, isSessionGoingAway } from './deliverPending.ts'
 import { hasContent } from './userInput.ts'
 
 /**
- * "taken": the computer has the message. "refused": it surely hasn't, so the user gets it back. "unknown": the link
- * went away before the computer said anything.
+ * "taken": the computer has the message. "refused": it surely hasn't, so the user gets it back. "unknown": the computer
+ * never said anything of it, so it has to be asked.
  */
 export type TurnOutcome = 'taken' | 'refused' | 'unknown'
+
+/** What the computer answers to the question for a message. */
+type DeliveryFate = 'inserted' | 'queued' | 'unknown'
 
 export interface TurnOptions {
   /** The message's id, here and on the computer. */
@@ -39,14 +43,21 @@ interface Turn {
   task: Task
   intake: RunIntake
   wasRecorded: () => boolean
+  /** The message was handed to the link. */
+  hasLeft: boolean
   /** Another turn of the computer has the message. */
   isHandedOver: boolean
+  /** Nothing more is expected of the call. */
+  isOver: boolean
 }
 
 export interface TurnNews {
   /** A turn begins, so whatever held up the queue or was wrong before is over. */
   turnBegins(): void
-  complain(text: string): void
+  /** Tells what is wrong; what only keeps the computer out of reach passes by itself. */
+  complain(text: string, options?: { isPassing?: boolean }): void
+  /** The computer has said something of the message, so that later ones may follow. */
+  heard(): void
   /** The computer keeps the message for a turn that runs already. */
   handedOver(message: PendingUserMessage): void
   /** Whether that turn has read a message already. */
@@ -66,7 +77,7 @@ export interface TurnParts {
   binding: ConversationBinding
   transcript: TranscriptStore
   run: RunStore
-  history: Pick<HostHistory, 'holds' | 'takesLeanStreams'>
+  history: Pick<HostHistory, 'holds' | 'readStatus' | 'takesLeanStreams'>
   sync: Pick<HistorySync, 'finish'>
   clock: Clock
   newId: () => string
@@ -79,18 +90,28 @@ export interface TurnParts {
   news: TurnNews
 }
 
-const sessionGoesAwayText = '会话正在删除'
+/** How long the computer may say nothing of a message before it is asked. */
+const silenceMs = 5000
+const answerMs = 8000
 const unsavedFoldersText = '项目目录保存尚未确认，请先核对保存结果'
 
 /** Runs turns that begin with a message from this phone, one at a time. */
 export class TurnRunner {
+  #turn: Turn | undefined
+
   constructor(private readonly parts: TurnParts) {}
 
+  /** A message is on its way to begin a turn, and others have to stay behind it. */
+  get isBeginning() {
+    const { task, intake, isOver } = this.#turn ?? {}
+    return isOver === false && task?.isWanted() === true && !intake?.owner.isHeard
+  }
+
   async run(input: UserInput, options: TurnOptions): Promise<TurnOutcome> {
-    const { transcript, run, isOpen, news } = this.parts
+    const { binding, transcript, run, isOpen, news } = this.parts
     if (!isOpen() || !hasContent(input) || run.running || !this.areFoldersSaved()) return 'refused'
-    if (this.parts.binding.isComputerOff) {
-      news.complain('该电脑已离线')
+    if (binding.reach !== 'there') {
+      news.complain(binding.reach === 'away' ? '该电脑已离线' : '连接已断开', { isPassing: true })
       return 'refused'
     }
     if (this.#lacksCredits()) {
@@ -106,50 +127,106 @@ export class TurnRunner {
   }
 
   async #play(input: UserInput, { id, edit, beforeSending, taken }: TurnOptions): Promise<TurnOutcome> {
-    const { transcript, run, newId, isOpen } = this.parts
+    const { transcript, run, newId, isOpen, news } = this.parts
     const isPlain = !edit && !input.audio
-    const message = this.#message(id, input, isPlain)
+    const message = { ...this.#message(id, input), isLeaving: true }
     const wasRecorded = transcript.propose({ messages: [message], replaces: edit?.messageId })
     const owner = run.begin(newId(), { isEdit: edit !== undefined })
     const task = new Task(() => isOpen() && run.owns(owner))
     const intake = this.parts.intake(owner, id)
-    const turn: Turn = { id, input, isPlain, task, intake, wasRecorded, isHandedOver: false }
+    const states = { hasLeft: false, isHandedOver: false, isOver: false }
+    const turn: Turn = { id, input, isPlain, task, intake, wasRecorded, ...states }
+    this.#turn = turn
 
     const onEvent = (event: unknown) => {
+      const { isHeard } = owner
       const wasTaken = intake.hasProgress
       const own = intake.take(event)
       if (own?.type === 'queued' || own?.type === 'inserted') {
         turn.isHandedOver = true
         this.#handOver(own, turn)
       } else if (intake.hasProgress && !wasTaken) {
+        transcript.revise((messages) => withArrived(messages, id, isPlain))
         taken?.()
-        if (run.stopped.has(owner.runId)) this.parts.news.begunAfterStop(owner.runId)
+        if (run.stopped.has(owner.runId)) news.begunAfterStop(owner.runId)
       }
+      if (!isHeard) news.heard()
     }
+    let fate: DeliveryFate | undefined
     const failure = await failureOf(async () => {
       await beforeSending?.()
       task.check()
       if (!this.areFoldersSaved()) throw new Error(unsavedFoldersText)
-      await this.#send(turn, edit, onEvent)
+      fate = await Promise.race([this.#send(turn, edit, onEvent), this.#askAfter(turn)])
     })
     intake.flush()
     owner.isStreaming = false
-    return this.#conclude(turn, failure)
+    turn.isOver = true
+    return fate ? this.#resolve(turn, fate) : this.#conclude(turn, failure)
+  }
+
+  /** Settles when the computer is silent and can say, when asked, what became of the message. */
+  async #askAfter(turn: Turn): Promise<DeliveryFate> {
+    const { binding, history, clock, isOpen } = this.parts
+    const { id, isPlain, intake } = turn
+    const isSilent = () => isOpen() && !turn.isOver && !intake.owner.isHeard
+    const ask = async () => {
+      if (isPlain) return askAfterMessage(binding, id)
+      const status = await history.readStatus()
+      return status && (status.runId === intake.owner.runId ? 'inserted' : 'unknown')
+    }
+    for (;;) {
+      await sleep(silenceMs, clock)
+      if (!isSilent()) return new Promise(() => {})
+      if (!turn.hasLeft) continue
+      binding.checkLink()
+      const fate = await within(ask(), answerMs, clock)
+      const isKnown = fate === 'inserted' || fate === 'queued' || fate === 'unknown'
+      if (isKnown && isSilent()) return fate
+    }
+  }
+
+  /** The computer was asked, for it said nothing by itself. */
+  #resolve(turn: Turn, fate: DeliveryFate): TurnOutcome | Promise<TurnOutcome> {
+    const { run, transcript, news } = this.parts
+    const { id, isPlain, task, intake } = turn
+    const { runId } = intake.owner
+    if (fate === 'unknown') return this.#lose(turn)
+    if (fate === 'queued') this.#handOver({ type: 'queued', id }, turn)
+    else {
+      transcript.revise((messages) => withArrived(messages, id, isPlain))
+      transcript.settle(id)
+    }
+    // What it told of the turn so far got lost: whoever finds the turn hears it all again.
+    if (task.isWanted()) run.end()
+    if (run.stopped.has(runId)) news.begunAfterStop(runId)
+    else news.othersGoOn()
+    return 'taken'
   }
 
   /** Nothing comes any more of the turn: finds out whether the computer has the message. */
   async #conclude(turn: Turn, failure: { error: unknown } | undefined): Promise<TurnOutcome> {
     const { transcript, run, history, isOpen, news } = this.parts
     const { id, isPlain, task, intake } = turn
+    const isLost = failure !== undefined && isLinkDownError(failure.error)
     let isTaken = intake.hasProgress || !failure
-    if (!isOpen()) return isTaken ? 'taken' : this.#unconfirmed(isPlain)
+    if (!isOpen()) return isTaken ? 'taken' : 'unknown'
+    if (isLost && !isTaken) return this.#lose(turn)
     if (task.isWanted()) {
-      const outcome = failure && this.#fail(turn, failure.error)
-      if (outcome || turn.isHandedOver) {
+      if (failure && isSessionGoingAway(failure.error)) {
+        transcript.withdraw(id)
+        news.sessionGoesAway(turn.input)
         run.end()
-        if (turn.isHandedOver) news.othersGoOn()
-        return outcome ?? 'taken'
+        return 'taken'
       }
+      if (isLost) run.retain(transcript.snapshot().messages.at(-1)?.id, this.parts.clock.now())
+      if (isLost || turn.isHandedOver) {
+        run.end()
+        if (isLost) transcript.settle(id)
+        news.othersGoOn()
+        return 'taken'
+      }
+      if (failure) this.#complain(turn, failure.error)
       transcript.settle(id)
       const read = await unlessOutdated(() => this.parts.sync.finish('run-finish', task))
       // A turn that ended before it began is nowhere but in the history, if at all.
@@ -168,28 +245,27 @@ export class TurnRunner {
     return 'refused'
   }
 
-  /** Tells why the turn broke off; the outcome when it is certain without another look at the history. */
-  #fail({ id, input, isPlain, intake }: Turn, error: unknown): TurnOutcome | undefined {
-    const { transcript, run, news } = this.parts
+  #complain({ intake }: Turn, error: unknown) {
     const reason = errorMessage(error)
-    if (reason.includes(sessionGoesAwayText)) {
-      transcript.withdraw(id)
-      news.sessionGoesAway(input)
-      return 'taken'
-    }
-    news.complain(reason)
-    if (!intake.hasProgress && isLinkDownError(error)) {
-      transcript.withdraw(id)
-      return this.#unconfirmed(isPlain)
-    }
-    if (intake.failure === undefined) run.fail(reason)
-    return undefined
+    this.parts.news.complain(reason)
+    if (intake.failure === undefined) this.parts.run.fail(reason)
   }
 
-  /** A plain message can follow by itself, but a new session learns its folder and its model only from a turn. */
-  #unconfirmed(isPlain: boolean): TurnOutcome {
-    const { binding, transcript } = this.parts
-    return isPlain && (transcript.record || !binding.isNew) ? 'unknown' : 'refused'
+  /** The link went away, or the message got lost on it, before the computer said anything. */
+  async #lose({ id, isPlain, task, intake, wasRecorded }: Turn): Promise<TurnOutcome> {
+    const { transcript, run, history, isOpen, news } = this.parts
+    const isStopped = run.stopped.has(intake.owner.runId)
+    if (task.isWanted()) run.end()
+    if (isPlain && !isStopped) {
+      transcript.withdraw(id)
+      return 'unknown'
+    }
+    transcript.settle(id)
+    news.othersGoOn()
+    // Nobody wants a message brought that was stopped, and what was written anew has no id to ask for.
+    if (isPlain ? await history.holds(id) : await transcript.nextAnswer().then(wasRecorded)) return 'taken'
+    if (isOpen()) transcript.withdraw(id)
+    return 'refused'
   }
 
   /** Whether the assistant would work in the folders that the user chose; complains when that isn't sure. */
@@ -200,12 +276,9 @@ export class TurnRunner {
     return !isOpenSave
   }
 
-  async #send(
-    { id, input, isPlain, task, intake }: Turn,
-    edit: TurnOptions['edit'],
-    onEvent: (event: unknown) => void,
-  ) {
+  async #send(turn: Turn, edit: TurnOptions['edit'], onEvent: (event: unknown) => void) {
     const { binding, history, cwd } = this.parts
+    const { id, input, isPlain, task, intake } = turn
     const { text, images, imageRefs, audio, inputSource } = input
     const { ctl, host = '', id: sessionId, worldParams, modelScope, project, model } = binding
     ctl.acknowledgeSessionModelError(modelScope)
@@ -213,6 +286,10 @@ export class TurnRunner {
     const folder = project?.snapshot ? '' : cwd()
     const source = audio ? 'audio' : inputSource
     const pictures = imageRefs?.length ? { imageRefs } : images?.length ? { images } : {}
+    const leaving = () => {
+      task.check()
+      turn.hasLeft = true
+    }
     await ctl.runOn(
       host,
       {
@@ -231,17 +308,18 @@ export class TurnRunner {
         ...(model && { providerId: model.providerId, model: model.model }),
       },
       onEvent,
+      { leaving },
     )
+    return undefined
   }
 
-  #message(id: string, { text, images = [], audio }: UserInput, isPlain: boolean): SessionMessage {
+  #message(id: string, { text, images = [], audio }: UserInput): SessionMessage {
     const content: SessionMessagePart[] = [
       ...(text ? [{ type: 'text' as const, text }] : []),
       ...images,
       ...(audio ? [audio] : []),
     ]
-    const createdAt = this.parts.clock.now()
-    return { id, role: 'user', content, createdAt, ...(isPlain && { deliveryUnread: true }) }
+    return { id, role: 'user', content, createdAt: this.parts.clock.now() }
   }
 
   /** Another turn runs on the computer, and the message joins or follows it. */
@@ -275,11 +353,21 @@ export class TurnRunner {
       ? '⚠️ 官方积分不足，可在「我的」页点「充值」购买积分。'
       : '⚠️ 官方积分不足，请联系管理员充值。'
     return [
-      this.#message(id, input, false),
+      this.#message(id, input),
       { id: newId(), role: 'assistant', content: [{ type: 'text', text: tr(text) }], createdAt: clock.now() },
     ]
   }
 }
+
+/** The message has reached the computer; a plain one is noted as read once the turn does that. */
+const withArrived = (messages: readonly SessionMessage[], id: string, isPlain: boolean) =>
+  messages.some((message) => message.id === id && message.isLeaving)
+    ? messages.map((message) =>
+        message.id === id
+          ? { ...message, isLeaving: undefined, ...(isPlain && { deliveryUnread: true }) }
+          : message,
+      )
+    : messages
 
 async function failureOf(work: () => Promise<unknown>): Promise<{ error: unknown } | undefined> {
   try {

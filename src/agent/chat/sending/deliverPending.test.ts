@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { HostReplyError } from '#relay/errors.ts'
 import { ConversationBinding } from '../ConversationBinding.ts'
 import type { PendingUserMessage } from '../model.ts'
 import { said, TestPhone } from '../testComputer.ts'
@@ -8,6 +9,9 @@ const entry: PendingUserMessage = { id: 'p1', text: 'hello', state: 'unknown' }
 const image = { type: 'image', mediaType: 'image/png', dataBase64: 'AAAA' } as const
 const refuse = (text: string) => () => {
   throw new Error(text)
+}
+const hostRefuses = (text: string) => () => {
+  throw new HostReplyError(text)
 }
 const unknownMethod = refuse('Unknown method: agent.deliverUserMessage')
 
@@ -21,7 +25,12 @@ test.each<[string, Partial<PendingUserMessage>, Answers, Partial<PendingUserMess
     { 'agent.deliverUserMessage': () => ({ id: 'p1', state: 'queued', offered: false }) },
     { state: 'queued' },
   ],
-  ['gets no answer', {}, { 'agent.deliverUserMessage': refuse('timeout') }, { state: 'unknown' }],
+  [
+    'is refused',
+    {},
+    { 'agent.deliverUserMessage': hostRefuses('too long') },
+    { state: 'rejected', reason: 'too long' },
+  ],
   ['was refused before', { state: 'rejected' }, {}, { state: 'rejected' }],
   ['an old computer has', { state: 'sent', legacy: true }, {}, {}],
   [
@@ -51,6 +60,17 @@ test.each<[string, Partial<PendingUserMessage>, Answers, Partial<PendingUserMess
     ...fields,
     ...expected,
   })
+})
+
+test.each<[string, Answers]>([
+  ['that doesn’t answer', { 'agent.deliverUserMessage': refuse('电脑端无响应（可能离线）') }],
+  ['that isn’t ready to say what it has', { 'agent.deliveryStatus': hostRefuses('still waking up') }],
+  ['whose session is being deleted', { 'agent.deliverUserMessage': hostRefuses('会话正在删除') }],
+])('a message to a computer %s is tried again later', async (_, answers) => {
+  const { computer, storage } = new TestPhone()
+  Object.assign(computer.answers, answers)
+  const binding = new ConversationBinding(computer.ctl, { id: 's1' }, storage)
+  expect(await deliverPendingMessage(binding, entry, { isRetry: true })).toBe('not now')
 })
 
 test('a message that the computer has is not sent again, and an old one is never asked twice', async () => {

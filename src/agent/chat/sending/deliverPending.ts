@@ -1,4 +1,5 @@
-import { isLinkDownError, isUnknownMethodError } from '#relay/errors.ts'
+import { errorMessage, isHostReplyError, isUnknownMethodError } from '#relay/errors.ts'
+import { isAiConsentDeclined } from '#shared/account/AiConsentStore.ts'
 import { validateImageRef } from '#shared/media/imageRef.ts'
 import { isRecord } from '#shared/records.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
@@ -11,51 +12,79 @@ export interface DeliveryOptions {
   isRetry?: boolean
   /** Whether the conversation that asked is still there. */
   isWanted?: () => boolean
+  /** The session doesn't exist yet. */
+  needsTurn?: boolean
 }
 
 /**
- * Brings a message to the session, whether or not a turn runs there. The answer tells how it stands now: nothing
- * when the computer had it before, "unanswerable" when it is too old to say whether it had, and "cut off" when the
- * link went away.
+ * "unanswerable": the computer is too old to say what became of a message. "not now": it can't be asked. "needs a turn":
+ * it doesn't have the message, and only a turn can begin the session.
+ */
+type NotDelivered = 'unanswerable' | 'not now' | 'needs a turn'
+
+/**
+ * Brings a message to the session, whether or not a turn runs there. The answer tells how it stands now; nothing when
+ * the computer had it before.
  */
 export async function deliverPendingMessage(
   binding: DeliveryBinding,
   entry: PendingUserMessage,
-  { isRetry = false, isWanted = () => true }: DeliveryOptions = {},
-): Promise<PendingUserMessage | 'unanswerable' | 'cut off' | undefined> {
+  { isRetry = false, isWanted = () => true, needsTurn = false }: DeliveryOptions = {},
+): Promise<PendingUserMessage | NotDelivered | undefined> {
   if (entry.legacy && entry.state === 'unknown') return 'unanswerable'
   if (entry.legacy || entry.state === 'rejected') return entry
-  const { ctl, host, id: sessionId } = binding
-  const { world } = binding.worldParams
-  const { id, text, images = [], imageRefs = [], audio } = entry
-  const inputSource = audio ? 'audio' : entry.inputSource
+  const known = isRetry ? await askAfterMessage(binding, entry.id) : 'unknown'
+  if (known === 'inserted') return undefined
+  if (known === 'unanswerable' || known === 'not now') return known
+  if (!isWanted()) return 'not now'
+  if (needsTurn) return 'needs a turn'
+  return areImagesSound(entry) ? deliver(binding, entry, isRetry) : { ...entry, state: 'rejected' }
+}
+
+/** Whether the computer has a message of this phone; whatever keeps it from answering may be over in a moment. */
+export async function askAfterMessage(
+  { ctl, host, id: sessionId, worldParams }: DeliveryBinding,
+  id: string,
+) {
   try {
-    const status = isRetry ? await ctl.deliveryStatus(sessionId, id, world, host) : 'unknown'
-    if (status === 'inserted') return undefined
-    const areRefsSound =
-      imageRefs.every((ref) => validateImageRef(ref)) &&
-      (images.length === 0 || imageRefs.length === 0 || images.length === imageRefs.length)
-    if (!isWanted() || !areRefsSound) return entry
-    const sentImages = imageRefs.length > 0 ? undefined : images
-    const { state, offered } = await ctl.deliverUserMessage(
-      sessionId,
-      text,
-      id,
-      world,
-      host,
-      sentImages,
-      imageRefs,
-      inputSource,
-    )
-    return { ...entry, state: state === 'inserted' || offered ? 'sent' : 'queued' }
+    return await ctl.deliveryStatus(sessionId, id, worldParams.world, host)
   } catch (error) {
-    if (isLinkDownError(error)) return 'cut off'
-    if (!isUnknownMethodError(error)) return entry
-    if (isRetry) return 'unanswerable'
-    const hasImages = images.length > 0 || imageRefs.length > 0
-    return hasImages ? { ...entry, state: 'rejected' } : insertInOldWay(binding, entry, inputSource)
+    return isUnknownMethodError(error) ? 'unanswerable' : 'not now'
   }
 }
+
+const areImagesSound = ({ images = [], imageRefs = [] }: PendingUserMessage) =>
+  imageRefs.every((ref) => validateImageRef(ref)) &&
+  (images.length === 0 || imageRefs.length === 0 || images.length === imageRefs.length)
+
+async function deliver(
+  binding: DeliveryBinding,
+  entry: PendingUserMessage,
+  isRetry: boolean,
+): Promise<PendingUserMessage | NotDelivered> {
+  const { ctl, host, id: sessionId, worldParams } = binding
+  const { id, text, images = [], imageRefs = [], audio } = entry
+  const inputSource = audio ? 'audio' : entry.inputSource
+  const sentImages = imageRefs.length > 0 ? undefined : images
+  const message = [sessionId, text, id, worldParams.world, host, sentImages, imageRefs, inputSource] as const
+  try {
+    const { state, offered } = await ctl.deliverUserMessage(...message)
+    return { ...entry, state: state === 'inserted' || offered ? 'sent' : 'queued' }
+  } catch (error) {
+    if (isUnknownMethodError(error)) {
+      if (isRetry) return 'unanswerable'
+      const hasImages = images.length > 0 || imageRefs.length > 0
+      return hasImages ? { ...entry, state: 'rejected' } : insertInOldWay(binding, entry, inputSource)
+    }
+    return isRefusal(error) ? { ...entry, state: 'rejected', reason: errorMessage(error) } : 'not now'
+  }
+}
+
+/** A session that is being deleted makes room for another, which takes the message. */
+const isRefusal = (error: unknown) =>
+  (isHostReplyError(error) && !isSessionGoingAway(error)) || isAiConsentDeclined(error)
+
+export const isSessionGoingAway = (error: unknown) => errorMessage(error).includes('会话正在删除')
 
 /** Older computers take plain text only, and nobody can ask them later what became of it. */
 async function insertInOldWay(

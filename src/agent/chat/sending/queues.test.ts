@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { HostReplyError } from '#relay/errors.ts'
+import { HostReplyError, RelayLinkError } from '#relay/errors.ts'
 import { said, TestPhone } from '../testComputer.ts'
 
 const queued = (...texts: string[]) =>
@@ -182,21 +182,24 @@ test('messages written without a link arrive in their order, however often the l
     void chat.send()
     await clock.advance(100)
   }
+  computer.answers['agent.deliverUserMessage'] = () => {
+    computer.cutLink()
+    throw new RelayLinkError('连接已断开')
+  }
+  computer.restoreLink()
+  await clock.advance(100)
+  delete computer.answers['agent.deliverUserMessage']
   computer.answers['agent.deliveryStatus'] = () => {
     throw new HostReplyError('still waking up')
   }
   computer.restoreLink()
   await clock.advance(100)
   delete computer.answers['agent.deliveryStatus']
-  const release = computer.hold()
-  computer.restoreLink()
-  computer.restoreLink()
-  await clock.advance(100)
   chat.draft.write('four')
   void chat.send()
   await clock.advance(100)
-  await release()
-  await clock.advance(100)
+  expect(computer.delivered).toEqual([])
+  await clock.advance(3000)
   expect(computer.delivered.map(({ text }) => text)).toEqual(['one', 'two', 'three', 'four'])
   expect(computer.runs).toEqual([])
 })
@@ -241,7 +244,7 @@ test('a conversation that is closed in mid-turn leaves alone what is written aft
 
   const second = await phone.open()
   second.localQueue.add('q2', { text: 'second' })
-  await second.pending.keep({ id: 'p2', text: 'on its way', state: 'unknown' })
+  await second.pending.keep({ id: 'p2', text: 'on its way', state: 'sent' })
   first.localQueue.remove('q1')
   computer.runs[0]?.emit({ type: 'message-start', messageId: 'a1' })
   await clock.advance(10)
@@ -266,19 +269,30 @@ test('a message for a session that is being deleted begins the next one', async 
   expect(computer.runs.map(({ params }) => params.prompt)).toEqual(['hello'])
 })
 
-test('a storage that never answers keeps no message back', async () => {
+test('a storage that never answers keeps no message back, and a full one says so until the next has left', async () => {
   const phone = new TestPhone()
-  const { computer, clock } = phone
+  const { computer, clock, storage } = phone
   phone.outbox.set = () => new Promise(() => {})
   const chat = await phone.open()
   const send = async (text: string) => {
     chat.draft.write(text)
     void chat.send()
-    await clock.advance(2000)
+    await clock.advance(4000)
   }
   await send('a turn')
   expect(computer.runs.map(({ params }) => params.prompt)).toEqual(['a turn'])
+  computer.runId = String(computer.runs[0]?.params.runId)
+  computer.runs[0]?.emit({ type: 'message-start', messageId: 'a1' })
   await send('into the turn')
-  expect(chat.draft.snapshot().text).toBe('into the turn')
+  expect(computer.delivered.map(({ text }) => text)).toEqual(['into the turn'])
+
+  const { set } = storage
+  storage.set = () => false
+  await send('nowhere')
+  expect(chat.draft.snapshot().text).toBe('nowhere')
   expect(chat.notices.snapshot().composer).toMatch('草稿已恢复')
+  storage.set = set
+  await send('nowhere')
+  expect(computer.delivered.map(({ text }) => text)).toEqual(['into the turn', 'nowhere'])
+  expect(chat.notices.snapshot().composer).toBeUndefined()
 })

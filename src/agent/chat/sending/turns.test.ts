@@ -17,11 +17,6 @@ test.each<[string, (ctl: Ctl, phone: TestPhone) => unknown, { run?: string; warn
     { run: '项目目录保存尚未确认，请先核对保存结果' },
   ],
   [
-    'the computer is off',
-    (ctl) => Object.assign(ctl, { hosts: [{ device: 'pc', name: 'Studio', online: false }] }),
-    { run: '该电脑已离线' },
-  ],
-  [
     'the account has no credits',
     (ctl) => Object.assign(ctl, { balance: 0, hostedModels: [priced], getSessionModel: () => official }),
     { warns: true },
@@ -79,7 +74,7 @@ test('an edit keeps the pictures of the message, or does not begin', async () =>
   const chat = await phone.open()
   await chat.editAndResend('m1', 'look closer')
   expect(computer.runs).toEqual([])
-  expect(chat.notices.snapshot().screen).toBe('图片读取失败')
+  expect(chat.edits.get('m1')).toMatchObject({ text: 'look closer', error: '图片读取失败' })
   expect(chat.transcript.snapshot().messages.map(visibleText)).toEqual(['look'])
 
   computer.answers['media.read'] = () => ({ mediaType: 'image/png', dataBase64: 'BBBB' })
@@ -171,7 +166,7 @@ test('the folder of a new session goes along with the choice of its model', asyn
   expect(chosen).toEqual([{ createIfMissing: true, updateDefault: true, cwd: '/home/ann/site' }])
 })
 
-test('the first message of a new session comes back when the link goes, for only a turn knows its folder', async () => {
+test('a new session begins with a turn whatever becomes of the link, for only a turn knows its folder', async () => {
   const phone = new TestPhone()
   const { computer, clock } = phone
   computer.answers['sessions.get'] = () => null
@@ -181,8 +176,16 @@ test('the first message of a new session comes back when the link goes, for only
   await clock.advance(0)
   computer.cutLink()
   await clock.advance(10)
-  expect(chat.draft.snapshot().text).toBe('hello')
-  expect(chat.pending.snapshot().items).toEqual([])
+  chat.draft.write('and more')
+  void chat.send()
+  await clock.advance(10)
+  computer.restoreLink()
+  await clock.advance(100)
+  expect(computer.delivered).toEqual([])
+  expect(computer.runs.map(({ params }) => [params.prompt, params.cwd])).toEqual([
+    ['hello', '/home/ann/site'],
+  ])
+  expect(chat.localQueue.snapshot().entries).toMatchObject([{ text: 'and more' }])
 })
 
 test.each([

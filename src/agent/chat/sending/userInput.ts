@@ -8,6 +8,15 @@ import type { UserInput } from '../model.ts'
 export const hasContent = ({ text, images, imageRefs, audio }: UserInput) =>
   Boolean(text || images?.length || imageRefs?.length || audio)
 
+/** What was typed, without how it stands with it. */
+export const inputOfEntry = ({ text, images, imageRefs, audio, inputSource }: UserInput): UserInput => ({
+  text,
+  ...(images?.length && { images }),
+  ...(imageRefs && { imageRefs }),
+  ...(audio && { audio }),
+  ...(inputSource && { inputSource }),
+})
+
 /** Reads what the phone itself has stored; the rest of the entry is the reader's. */
 export function readStoredInput(value: unknown): (UserInput & { id: string }) | undefined {
   if (!isRecord(value)) return undefined

@@ -1,5 +1,4 @@
 import { sessionsDeltaGate } from '#agent/mirror/sessionsDeltaGate.ts'
-import { errorMessage } from '#relay/errors.ts'
 import { imageRefLimit } from '#shared/media/imageRef.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
@@ -10,19 +9,13 @@ const fewestImages = 5
 const usualImages = 40
 
 export interface CapabilitiesView {
-  /** The settings of the computer's assistant. */
-  workspaceConfig?: Readonly<Record<string, unknown>>
-  /** The settings of a session that controls a phone. */
-  phoneConfig?: Readonly<Record<string, unknown>>
-  phoneConfigError?: string
   /** Commands of the computer's skills. */
   skillCommands: readonly SkillCommand[]
 }
 
-/** What the computer can do, and how its assistant is set up. */
+/** What the computer can do. */
 export class HostCapabilities extends Store<CapabilitiesView> {
   #images: ReturnType<typeof readImageSupport> | undefined
-  #configRequest = 0
   #skillRequest = 0
 
   constructor(private readonly binding: ConversationBinding) {
@@ -44,37 +37,6 @@ export class HostCapabilities extends Store<CapabilitiesView> {
 
   /** How many images one message may have. */
   imageLimit = () => this.#images?.limit ?? fewestImages
-
-  /** Reads the settings that go with this kind of conversation. */
-  async readConfig() {
-    const { id, isPhone, world } = this.binding
-    if (world !== 'workspace') return
-    const request = ++this.#configRequest
-    this.change({ workspaceConfig: undefined, phoneConfig: undefined })
-    if (!isPhone) {
-      const reply = await this.binding.command('workspace.config.get', {}).catch(() => undefined)
-      if (request === this.#configRequest)
-        this.change({ workspaceConfig: isRecord(reply) ? reply : undefined })
-      return
-    }
-    await this.#takePhoneConfig(request, this.binding.command('phoneControl.config.get', { sessionId: id }))
-  }
-
-  async savePhoneConfig(patch: { reasoningBudget: number }) {
-    const request = ++this.#configRequest
-    const saved = this.binding.command('phoneControl.config.set', { sessionId: this.binding.id, patch })
-    await this.#takePhoneConfig(request, saved)
-  }
-
-  async #takePhoneConfig(request: number, reply: Promise<unknown>) {
-    try {
-      const config = await reply
-      if (request !== this.#configRequest) return
-      this.change({ phoneConfig: isRecord(config) ? config : undefined, phoneConfigError: undefined })
-    } catch (error) {
-      if (request === this.#configRequest) this.change({ phoneConfigError: errorMessage(error) })
-    }
-  }
 
   /** Reads the commands of skills that are switched on for this world; the first skill with a command has it. */
   async readSkillCommands() {

@@ -19,7 +19,7 @@ export interface ModelScene {
   options: readonly ModelOption[]
   currentKey?: string
   /** The present model, when it can't be chosen any more. */
-  ghost?: { label: string; badge?: string; note: string; isPlainId: boolean }
+  ghost?: { label: string; badge?: string; note: string }
   title: string
   /** What the choice changes. */
   scope: string
@@ -112,9 +112,8 @@ export class ModelChoice {
           label: withheld.label,
           badge: tr('大陆不提供'),
           note: tr('正在用 · 大陆不提供，不能再选'),
-          isPlainId: false,
         }
-      : { label: id, note: tr('正在用 · 不在官方单里（可能已下架）'), isPlainId: true }
+      : { label: id, note: tr('正在用 · 不在官方单里（可能已下架）') }
   }
 
   #scope(name: string) {

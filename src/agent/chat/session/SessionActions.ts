@@ -1,7 +1,7 @@
 import type { PermissionDecision, QuestionAnswer } from '#attention/answer/asks.ts'
 import { tr } from '#i18n/locale.ts'
 import type { Clock } from '#platform/clock.ts'
-import { errorMessage, isUnknownMethodError } from '#relay/errors.ts'
+import { errorMessage, isLinkDownError, isUnknownMethodError } from '#relay/errors.ts'
 import { parseQueueDrainState } from '#shared/hosts/queueDrain.ts'
 import { isRecord } from '#shared/records.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
@@ -38,6 +38,9 @@ export interface ActionParts {
 
 /** What the user can do with the conversation beside writing. */
 export class SessionActions {
+  /** Orders to stop that never reached the computer, with what was to become of the queue. */
+  readonly #unheardStops = new Map<string, boolean>()
+
   constructor(private readonly parts: ActionParts) {}
 
   /** Frees the screen at once, then tells the computer; if that fails, the run comes back into sight. */
@@ -69,10 +72,22 @@ export class SessionActions {
         notices.screen(tr('这台电脑版本旧，停止后排队的会接着跑'), longNoteMs)
       }
     } catch (error) {
-      run.stopped.delete(runId)
-      if (isOpen()) notices.screen(tr(errorMessage(error)))
+      const isUnheard = isLinkDownError(error) || binding.reach !== 'there'
+      if (runId && isUnheard) this.#unheardStops.set(runId, holdQueue)
+      else {
+        run.stopped.delete(runId)
+        if (isOpen()) notices.screen(tr(errorMessage(error)))
+      }
     }
     news.historyDue()
+  }
+
+  /** The computer goes on with a run that the user stopped: tells it, if it hasn't heard of that. */
+  stopAgain(runId: string) {
+    const holdQueue = this.#unheardStops.get(runId)
+    if (holdQueue === undefined) return
+    this.#unheardStops.delete(runId)
+    void this.abort(runId, holdQueue)
   }
 
   async answerPermission(permissionId: string, decision: PermissionDecision) {

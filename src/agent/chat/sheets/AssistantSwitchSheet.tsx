@@ -64,7 +64,6 @@ export function AssistantSwitchSheet({ hosts, current, isCloud, onSwitch, onAll,
             title={host.name || tr('未命名电脑')}
             note={`${tr(platformLabel(host.platform))} · ${host.online ? tr('在线') : tr('离线')}`}
             selected={host.device === current}
-            disabled={!host.online && host.device !== current}
             onClick={() => choose(host)}
           />
         ))}

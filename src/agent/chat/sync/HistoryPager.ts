@@ -71,7 +71,8 @@ export class HistoryPager extends Store<PagerView> {
     const isEnough = older >= transcriptPageSize
     if (!isEnough && msgOffset > 0) return false
     if (older > 0) this.#beforePrepend.tell()
-    transcript.reveal(isEnough ? extendShownTail(messages, shownCount, transcriptPageSize) : messages.length)
+    const all = Math.max(shownCount, messages.length)
+    transcript.reveal(isEnough ? extendShownTail(messages, shownCount, transcriptPageSize) : all)
     return older > 0
   }
 

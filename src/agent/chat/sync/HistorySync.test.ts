@@ -100,7 +100,8 @@ test('a message is written anew: what came after it goes, and comes back when th
   computer.runs[0]?.fail(new Error('busy'))
   await clock.advance(0)
   expect(shown(chat)).toEqual(['one', 'answer', 'two'])
-  expect(chat.draft.snapshot().text).toBe('one, better')
+  expect(chat.edits.get('m1')).toEqual({ text: 'one, better', state: 'new', error: 'busy' })
+  expect(chat.draft.isEmpty).toBe(true)
 
   void chat.editAndResend('m1', 'one, better')
   await clock.advance(0)
@@ -113,6 +114,10 @@ test('a message is written anew: what came after it goes, and comes back when th
   await clock.advance(10)
   expect(shown(chat)).toEqual(['one, better'])
   expect(chat.run.running).toBe(true)
+  computer.runs[0]?.emit({ type: 'done' })
+  computer.runs[0]?.end()
+  await clock.advance(10)
+  expect(chat.edits.has('m1')).toBe(false)
 })
 
 test('an answer that is lost on its way brings the request back', async () => {
@@ -165,6 +170,8 @@ test('a computer that was set back to an earlier day is believed', async () => {
   computer.notify('sessions')
   await clock.advance(100)
   expect(shown(chat)).toEqual(['one', 'another way'])
+  const copy = await phone.mirror.readSession('s1')
+  expect(copy?.messages?.map(({ id }) => id)).toEqual(['one', 'other'])
 })
 
 test('a session that begins anew under its old id is read, however young it is', async () => {

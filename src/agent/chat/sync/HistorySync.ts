@@ -14,7 +14,7 @@ import type { RunOwner, RunStore } from '../run/RunStore.ts'
 import type { ArchiveStore } from '../transcript/ArchiveStore.ts'
 import { applyHistoryReset } from '../transcript/fences.ts'
 import { readTranscript } from '../transcript/readTranscript.ts'
-import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
+import type { ApplyOptions, TranscriptStore } from '../transcript/TranscriptStore.ts'
 import { Outdated, Task, unlessOutdated, within } from '../waits.ts'
 import type { HostHistory, HostRun } from './HostHistory.ts'
 import { type LiveCopy, restoredRun } from './LiveCopy.ts'
@@ -28,17 +28,18 @@ export interface SyncView {
   syncing: boolean
   /** The computer couldn't be asked. */
   failed: boolean
+  /** The phone itself had no link, which the app tells for all screens at once. */
+  offline?: boolean
   /** The user asked to try again. */
   retrying: boolean
 }
 
 type Phase = 'catch-up' | 'live' | 'resume' | 'finish' | 'history-reset' | 'run-finish'
 
-interface CommitOptions {
+interface CommitOptions extends Pick<ApplyOptions, 'replace' | 'startsOver'> {
   runId?: string
   /** The history holds everything that the run produced. */
   endsRun?: boolean
-  replace?: boolean
 }
 
 export interface SyncParts {
@@ -106,14 +107,12 @@ export class HistorySync extends Store<SyncView> {
       if (fetched?.kind === 'missing') {
         if (isIdle) await this.#forgetSession(generation, task)
       } else if (fetched) {
-        const sentRevision = fetched.kind === 'record' ? fetched.record.revision : fetched.revision
-        if (sentRevision !== undefined && !transcript.resets.accepts(sentRevision)) return undefined
-        if (fetched.kind === 'record') {
-          this.#commit(fetched.record, generation, {
-            runId: status?.runId,
-            endsRun: isIdle,
-            replace: fetched.replace,
-          })
+        const isRecord = fetched.kind === 'record'
+        const sentRevision = isRecord ? fetched.record.revision : fetched.revision
+        const isLate = sentRevision !== undefined && !transcript.resets.accepts(sentRevision)
+        if (isLate && !(isRecord && fetched.startsOver)) return undefined
+        if (isRecord) {
+          this.#commit(fetched.record, generation, { ...fetched, runId: status?.runId, endsRun: isIdle })
         } else {
           transcript.confirm()
         }
@@ -145,8 +144,7 @@ export class HistorySync extends Store<SyncView> {
     const task = this.#task(() => transcript.windows.isCurrent(generation) && run.runId === runId)
     await unlessOutdated(async () => {
       const fetched = await this.#fetch('live', task, () => history.read())
-      if (fetched?.kind === 'record')
-        this.#commit(fetched.record, generation, { runId, replace: fetched.replace })
+      if (fetched?.kind === 'record') this.#commit(fetched.record, generation, { ...fetched, runId })
     })
     this.#isRefreshing = false
     this.change({ syncing: false })
@@ -175,8 +173,7 @@ export class HistorySync extends Store<SyncView> {
         await task.wait(sleep(goesOnMs, clock))
         const generation = transcript.windows.next()
         const fetched = await this.#fetch('resume', task, () => history.read())
-        if (fetched?.kind === 'record')
-          this.#commit(fetched.record, generation, { runId, replace: fetched.replace })
+        if (fetched?.kind === 'record') this.#commit(fetched.record, generation, { ...fetched, runId })
         run.release()
         return 'goesOn'
       }
@@ -213,10 +210,9 @@ export class HistorySync extends Store<SyncView> {
     const { history, transcript, run, clock } = this.parts
     const generation = transcript.windows.next()
     const fetched = await this.#fetch(phase, task, () => history.read())
-    const record =
-      fetched?.kind === 'unchanged' ? transcript.record : fetched?.kind === 'record' && fetched.record
-    const replace = fetched?.kind === 'record' && fetched.replace
-    const isShown = record && this.#commit(record, generation, { runId: run.runId, endsRun, replace })
+    const changes = fetched?.kind === 'record' ? fetched : undefined
+    const record = fetched?.kind === 'unchanged' ? transcript.record : changes?.record
+    const isShown = record && this.#commit(record, generation, { ...changes, runId: run.runId, endsRun })
     if (!isShown || !endsRun) run.retain(transcript.snapshot().messages.at(-1)?.id, clock.now())
     return fetched
   }
@@ -262,7 +258,7 @@ export class HistorySync extends Store<SyncView> {
   }
 
   retry() {
-    this.change({ failed: false, retrying: true, syncing: true })
+    this.change({ failed: false, offline: undefined, retrying: true, syncing: true })
   }
 
   /** Writes the phone's copy again, with the archive as it is now. */
@@ -278,13 +274,14 @@ export class HistorySync extends Store<SyncView> {
     try {
       const fetched = await fetch()
       task.check()
-      this.change({ failed: false, retrying: false })
+      this.change({ failed: false, offline: undefined, retrying: false })
       return fetched
     } catch (error) {
       if (error instanceof Outdated) throw error
       this.#log(phase, !task.isWanted(), error)
       task.check()
-      this.change({ failed: true, retrying: false })
+      const offline = this.parts.binding.reach === 'no link' || undefined
+      this.change({ failed: true, offline, retrying: false })
       return undefined
     }
   }
@@ -298,16 +295,21 @@ export class HistorySync extends Store<SyncView> {
     )
   }
 
-  #commit(record: TranscriptWindow, generation: number, { runId, endsRun = false, replace }: CommitOptions) {
+  #commit(record: TranscriptWindow, generation: number, options: CommitOptions) {
     const { binding, transcript, run, mirror, liveCopy } = this.parts
-    if (!transcript.apply(record, generation, { replace })) return false
+    const { runId, endsRun, replace, startsOver } = options
+    if (!transcript.apply(record, generation, { replace, startsOver })) return false
     binding.observeModel(record)
     if (endsRun) {
       run.clearOutput()
       liveCopy.cancel()
     }
     const copy = this.#copy()
-    if (copy) void (endsRun ? mirror.commitSession(copy, runId) : mirror.writeSession(copy)).catch(() => {})
+    if (!copy) return true
+    const written = endsRun
+      ? mirror.commitSession(copy, runId, { startsOver })
+      : mirror.writeSession(copy, { startsOver })
+    written.catch(() => {})
     return true
   }
 

@@ -58,7 +58,8 @@ export class HostHistory {
     if (synced.mode === 'reset') {
       const reason = synced.reason ?? '?'
       logWindow(`reset session=${binding.id.slice(0, 8)} reason=${reason}`, transcript.window, record)
-      if (reason === 'generation' || reason === 'revision') transcript.forgetRevisions()
+      const startsOver = reason === 'generation' || reason === 'revision'
+      return { kind: 'record', record, replace: synced.replace, startsOver }
     }
     return { kind: 'record', record, replace: synced.replace }
   }

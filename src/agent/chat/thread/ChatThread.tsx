@@ -26,7 +26,7 @@ export function ChatThread({ position, onSwitch, children }: Props) {
   return (
     <>
       <div ref={scroller} className={styles.scroller}>
-        <div ref={content} className={styles.content}>
+        <div ref={content} className={`chat-scale ${styles.content}`}>
           {children}
         </div>
       </div>

@@ -1,5 +1,6 @@
 import type { CachedTranscript } from '#agent/mirror/TranscriptCache.ts'
 import type { ChatWindow, TranscriptWindow } from '#agent/mirror/transcriptWindow.ts'
+import { Listeners } from '#shared/Listeners.ts'
 import { Store } from '#shared/Store.ts'
 import { type SessionMessage, visibleText } from '#shared/transcript/sessionMessages.ts'
 import { anchoredShownCount, mergeWindowPrefix, ResetFence, WindowFence } from './fences.ts'
@@ -35,6 +36,8 @@ interface ShownProposal extends Proposal {
 export interface ApplyOptions {
   /** The loaded messages go, instead of staying in front of the new ones. */
   replace?: boolean
+  /** The computer counts its changes anew, so what is known of the old count keeps nothing out. */
+  startsOver?: boolean
   /** The phone's own copy, which no request stands behind. */
   isCopy?: boolean
 }
@@ -53,6 +56,7 @@ export class TranscriptStore extends Store<TranscriptView> {
   #window: ChatWindow
   #record: TranscriptWindow | undefined
   #proposals: readonly ShownProposal[] = []
+  readonly #answers = new Listeners()
 
   constructor(
     private readonly sessionId: string,
@@ -93,9 +97,10 @@ export class TranscriptStore extends Store<TranscriptView> {
   apply(
     record: TranscriptWindow,
     generation: number,
-    { replace = false, isCopy = false }: ApplyOptions = {},
+    { replace = false, startsOver = false, isCopy = false }: ApplyOptions = {},
   ) {
     const { revision = 0, messages = [], msgOffset = 0, userTurnsBefore = 0 } = record
+    if (startsOver && this.windows.isCurrent(generation)) this.#forgetRevisions()
     if (!this.resets.accepts(record.revision)) return false
     if (!isCopy && !this.windows.accept({ generation, revision })) return false
 
@@ -125,13 +130,26 @@ export class TranscriptStore extends Store<TranscriptView> {
       keepsFirst,
     )
     this.#show({ record, loaded: true, shownCount })
-    if (!isCopy) this.hasAnswer = true
+    if (!isCopy) {
+      this.hasAnswer = true
+      this.#answers.tell()
+    }
     return true
   }
+
+  /** Settles when the computer next tells how the transcript stands. */
+  nextAnswer = () =>
+    new Promise<void>((resolve) => {
+      const stop = this.#answers.add(() => {
+        stop()
+        resolve()
+      })
+    })
 
   /** The computer said that nothing has changed. */
   confirm() {
     this.hasAnswer = true
+    this.#answers.tell()
     this.#propose(this.#proposals.filter(({ isSettled }) => !isSettled))
   }
 
@@ -158,15 +176,14 @@ export class TranscriptStore extends Store<TranscriptView> {
   /** The computer has no such session any more; another one under its id counts its changes anew. */
   forget() {
     this.hasAnswer = true
-    this.forgetRevisions()
+    this.#forgetRevisions()
     this.#window = emptyWindow
     this.#record = undefined
     this.#proposals = []
     this.#show({ record: undefined })
   }
 
-  /** The computer's count of changes began anew, so what is known of the old one must keep nothing out. */
-  forgetRevisions() {
+  #forgetRevisions() {
     this.windows.appliedRevision = -1
     this.resets.floor = -1
   }

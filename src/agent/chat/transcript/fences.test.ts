@@ -12,6 +12,7 @@ import {
   ResetFence,
   WindowFence,
 } from './fences.ts'
+import { TranscriptStore } from './TranscriptStore.ts'
 
 /** Messages m0, m1, …; the even ones are the user's. */
 const messages = (from: number, to: number): SessionMessage[] =>
@@ -51,6 +52,17 @@ describe('the window fence', () => {
     expect(fence.acceptMissing(generation)).toBe(true)
     expect(fence.accept({ generation, revision: 0 })).toBe(true)
   })
+})
+
+test('a computer that counts anew is believed only by who still waits for its answer', () => {
+  const store = new TranscriptStore('s')
+  const record = (revision: number) => ({ id: 's', revision, ...windowOf(0, revision) })
+  store.apply(record(5), store.windows.next())
+  const late = store.windows.next()
+  const current = store.windows.next()
+  expect(store.apply(record(2), late, { startsOver: true })).toBe(false)
+  expect(store.apply(record(3), current)).toBe(false)
+  expect(store.apply(record(3), current, { startsOver: true })).toBe(true)
 })
 
 describe('the reset fence', () => {

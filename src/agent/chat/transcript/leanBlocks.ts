@@ -1,4 +1,5 @@
 import { isRecord } from '#shared/records.ts'
+import { readPart } from '#shared/transcript/readMessage.ts'
 import type { SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
 
@@ -15,6 +16,6 @@ export const leanBlockSource = (binding: ConversationBinding, takesDeltas: () =>
     const reply = await binding.command('sessions.block', request)
     const block = isRecord(reply) ? reply.block : undefined
     if (!isRecord(block) || typeof block.type !== 'string') throw new Error(nothingSent)
-    return block as unknown as SessionMessagePart
+    return readPart(block)
   },
 })

@@ -82,6 +82,24 @@ test('older messages come page by page: loaded ones, then those of the session, 
   expect(chat.transcript.snapshot().messages.map(({ id }) => id)).toEqual(many(200).map(({ id }) => id))
 })
 
+test('what comes after the archive was opened in a short conversation pushes nothing out of sight', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(...many(2))
+  computer.answers['sessions.archive'] = () => ({
+    items: [{ index: 0, role: 'user', text: 'old' }],
+    total: 1,
+  })
+  const chat = await phone.open()
+  await chat.loadEarlier()
+  expect(chat.archive.snapshot().items).toHaveLength(1)
+  computer.write(...many(4, 2))
+  computer.notify('sessions')
+  await clock.advance(100)
+  const { messages, shownCount } = chat.transcript.snapshot()
+  expect(messages.slice(-shownCount)).toHaveLength(6)
+})
+
 test('a page of a transcript that has changed meanwhile gives way to a longer window', async () => {
   const phone = new TestPhone()
   const { computer } = phone

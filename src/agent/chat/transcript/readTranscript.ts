@@ -1,27 +1,7 @@
 import type { TranscriptWindow } from '#agent/mirror/transcriptWindow.ts'
 import { isRecord } from '#shared/records.ts'
-import type { SessionMessage, SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
+import { readMessage, readPart } from '#shared/transcript/readMessage.ts'
 import type { ArchiveItem } from '../model.ts'
-
-const roles: readonly unknown[] = ['user', 'assistant', 'tool'] satisfies SessionMessage['role'][]
-
-const isPart = (part: unknown): part is SessionMessagePart => isRecord(part) && typeof part.type === 'string'
-
-/** A message that can be drawn, whatever the computer wrote. It keeps its place in the transcript. */
-function readMessage(value: unknown): SessionMessage {
-  const fields = isRecord(value) ? value : {}
-  const { id, role, content } = fields
-  if (typeof id === 'string' && roles.includes(role) && Array.isArray(content) && content.every(isPart)) {
-    return value as SessionMessage
-  }
-  const text = typeof content === 'string' && content ? [{ type: 'text' as const, text: content }] : []
-  return {
-    ...fields,
-    id: typeof id === 'string' ? id : '',
-    role: roles.includes(role) ? (role as SessionMessage['role']) : 'assistant',
-    content: Array.isArray(content) ? content.filter(isPart) : text,
-  }
-}
 
 const countOf = (value: unknown) =>
   Number.isSafeInteger(value) && Number(value) >= 0 ? Number(value) : undefined
@@ -52,7 +32,7 @@ export function readArchive(
     ts: typeof item.ts === 'number' ? item.ts : 0,
     role: typeof item.role === 'string' ? item.role : '',
     text: typeof item.text === 'string' ? item.text : '',
-    ...(Array.isArray(item.content) && { content: item.content.filter(isPart) }),
+    ...(Array.isArray(item.content) && { content: item.content.map(readPart) }),
     ...(typeof item.kind === 'string' && { kind: item.kind }),
   }))
   return { items, total: countOf(reply.total) ?? 0 }

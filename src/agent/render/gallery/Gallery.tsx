@@ -9,7 +9,7 @@ const noIds: ReadonlySet<string> = new Set()
 /** Every kind of message on one page: open it under `npx vite`, with ?theme=dark, ?lang=en and ?scale=2.4. */
 export const Gallery = () => (
   <main className={styles.page}>
-    <div className={styles.thread}>
+    <div className={`chat-scale ${styles.thread}`}>
       {messages.map((message) => (
         <TranscriptMessage
           key={message.id}

@@ -9,7 +9,7 @@ import {
 } from '#shared/transcript/emptyOutput.ts'
 import { isInlineCardTool } from '#shared/transcript/layout.ts'
 import { isSuppressedTextPart } from '#shared/transcript/machineText.ts'
-import { parseQuotedText, quoteSnippet } from '#shared/transcript/quotes.ts'
+import { parseQuotedText } from '#shared/transcript/quotes.ts'
 import { mergeEmptyReasoning, toolOutputText } from '#shared/transcript/reasoning.ts'
 import type {
   SessionMessage,
@@ -29,11 +29,10 @@ import { MessageMeta } from './MessageMeta.tsx'
 import { DividerLine } from './Notes.tsx'
 import { PhoneTaskResultLine } from './PhoneTaskResultLine.tsx'
 import { QuoteBar } from './QuoteBar.tsx'
+import { quoteOf } from './quoteLine.ts'
 
-const isSeen = (part: SessionMessagePart) =>
-  part.type === 'text'
-    ? !isSuppressedTextPart(part) && !isBlank(part.text)
-    : part.type === 'image' && !part.hidden
+const isSeenText = (part: SessionMessagePart) =>
+  part.type === 'text' && !isSuppressedTextPart(part) && !isBlank(part.text)
 
 const isOrdinaryTool = (part: SessionMessagePart) =>
   (part.type === 'tool_use' && !isInlineCardTool(part.name)) ||
@@ -51,14 +50,14 @@ export function AssistantParts(props: TranscriptMessageProps) {
 
   const report = half === 'ops' ? undefined : parseTaskReport(message.phoneTaskResult)
   const echo = report?.unreported ? taskReportText(report, tr).trim() : undefined
-  const lastSeen = parts.findLastIndex(isSeen)
+  const lastText = parts.findLastIndex(isSeenText)
   const drawn = parts.map((part, index) => {
     if (half && isOrdinaryTool(part) !== (half === 'ops')) return null
     const key = nameOf(part, parts)
     const growing = message.live?.growing === true && index === parts.length - 1
     if (part.type === 'text') {
-      if (!isSeen(part) || part.text.trim() === echo) return null
-      return <Reply key={key} {...props} text={part.text} growing={growing} isLast={index === lastSeen} />
+      if (!isSeenText(part) || part.text.trim() === echo) return null
+      return <Reply key={key} {...props} text={part.text} growing={growing} isLast={index === lastText} />
     }
     return <Part key={key} message={message} part={part} index={index} growing={growing} />
   })
@@ -82,14 +81,12 @@ interface ReplyProps extends TranscriptMessageProps {
 
 function Reply({ message, text, growing, isLast, running = false, ...actions }: ReplyProps) {
   const tr = useTr()
-  const { onQuote, onForward, onContinueAfterUpstreamError } = actions
+  const { onQuote, onContinueAfterUpstreamError } = actions
   const { quote, body } = parseQuotedText(text)
   const isPaused = isEmptyOutputRetry(message) && isLast
   const kind = emptyOutputKind(message)
   const shown = !isPaused ? body : kind ? tr(emptyOutputFinalText(kind)) : stripWarningSign(body)
   const isFinished = !message.live
-  // A sentence between two steps of the work needs no buttons.
-  const isAnswer = isFinished && isLast && !message.content.some(({ type }) => type === 'tool_use')
   return (
     <AssistantReplyBubble
       text={shown}
@@ -99,14 +96,13 @@ function Reply({ message, text, growing, isLast, running = false, ...actions }: 
       header={<QuoteBar quote={quote} />}
       upstreamRetry={isPaused ? { running, onRetry: onContinueAfterUpstreamError } : undefined}
       footer={
-        isAnswer && (
+        isFinished && (
           <MessageMeta
             createdAt={message.createdAt}
             text={body}
-            speed={messageSpeedLabel(message)}
+            speed={isLast ? messageSpeedLabel(message) : undefined}
             aiGenerated
-            onQuote={onQuote && (() => onQuote({ role: 'assistant', text: quoteSnippet(body) }))}
-            onForward={onForward && (() => onForward({ text: body, role: 'assistant' }))}
+            onQuote={onQuote && (() => onQuote(quoteOf('assistant', body)))}
           />
         )
       }

@@ -1,3 +1,4 @@
+import { stripMailCredentialMarkers } from '#shared/mail/credentialRedaction.ts'
 import type { AudioPart } from '#shared/transcript/sessionMessages.ts'
 import { Icon } from '#ui/Icon.tsx'
 import styles from './message.module.css'
@@ -12,7 +13,7 @@ export function AudioNote({ audio: { durationMs = 0, transcription } }: { audio:
         <Icon name="voiceWave" size={18} full />
         {Math.floor(seconds / 60)}:{String(seconds % 60).padStart(2, '0')}
       </p>
-      {words}
+      {words && stripMailCredentialMarkers(words)}
     </div>
   )
 }

@@ -1,62 +1,82 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
 import { useFittedHeight } from '#composer/useFittedHeight.ts'
-import { useTr } from '#i18n/locale.ts'
+import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import type { Quote } from '#shared/transcript/quotes.ts'
 import { useBackHandler } from '#ui/back.ts'
+import { Icon } from '#ui/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import styles from './message.module.css'
+import type { MessageEdit } from './messageEdits.ts'
 import { QuoteBar } from './QuoteBar.tsx'
 
 interface Props {
-  text: string
+  edit: MessageEdit
   quote?: Quote
   allowEmpty: boolean
-  onSend: (text: string) => void
+  /** Nothing can be sent anew while the assistant works. */
+  running: boolean
+  /** How many later messages go with it. */
+  later: number
+  onChange: (edit: MessageEdit) => void
+  onSend: () => void
   onCancel: () => void
 }
 
 const keyboardAppearsWithin = 1200
 
 /** A sent message while its words are changed, in the place where it stood. */
-export function MessageEditor({ text, quote, allowEmpty, onSend, onCancel }: Props) {
+export function MessageEditor(props: Props) {
+  const { edit, quote, allowEmpty, running, later, onChange, onSend, onCancel } = props
   const tr = useTr()
-  const [edited, setEdited] = useState(text)
+  const editor = useRef<HTMLDivElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
-  useFittedHeight(field, edited)
+  useFittedHeight(field, edit.text)
   useBackHandler(() => {
     onCancel()
     return true
   })
 
+  const isNew = edit.state === 'new'
+  const shown = useEffectEvent(() => onChange({ ...edit, state: undefined }))
   useEffect(() => {
+    if (!isNew) return
     const element = field.current!
     element.focus({ preventScroll: true })
     element.setSelectionRange(element.value.length, element.value.length)
-    const show = () => element.scrollIntoView({ block: 'end', behavior: 'smooth' })
+    const show = () => editor.current!.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
     show()
     window.visualViewport?.addEventListener('resize', show)
     const stop = () => window.visualViewport?.removeEventListener('resize', show)
-    const timer = setTimeout(stop, keyboardAppearsWithin)
-    return () => {
-      clearTimeout(timer)
-      stop()
-    }
-  }, [])
+    setTimeout(stop, keyboardAppearsWithin)
+    shown()
+  }, [isNew])
 
   return (
-    <div className={styles.editor}>
+    <div ref={editor} className={styles.editor}>
       <QuoteBar quote={quote} />
       <textarea
         ref={field}
         className={styles.field}
         rows={1}
         aria-label={tr('编辑并重发')}
-        value={edited}
-        onChange={(event) => setEdited(event.target.value)}
+        value={edit.text}
+        onChange={(event) => onChange({ text: event.target.value })}
         onKeyDown={({ key, nativeEvent }) => key === 'Escape' && !nativeEvent.isComposing && onCancel()}
       />
+      {edit.error && (
+        <p role="alert" className={styles.editorNote}>
+          <Icon name="warn" size={16} full />
+          {tr(edit.error)}
+        </p>
+      )}
+      {later > 0 && (
+        <p className={styles.editorNote}>
+          <Icon name="warn" size={16} full />
+          {fillPlaceholders(tr('重发会删除它后面的 {n} 条消息和回复'), { n: later })}
+        </p>
+      )}
       <div className={styles.choices}>
         <Button size="small" onMouseDown={keepFieldFocus} onClick={onCancel}>
           {tr('取消')}
@@ -65,9 +85,9 @@ export function MessageEditor({ text, quote, allowEmpty, onSend, onCancel }: Pro
           size="small"
           kind="primary"
           icon="arrowUp"
-          disabled={isBlank(edited) && !allowEmpty}
+          disabled={running || (isBlank(edit.text) && !allowEmpty)}
           onMouseDown={keepFieldFocus}
-          onClick={() => onSend(edited)}
+          onClick={onSend}
         >
           {tr('保存并重发')}
         </Button>

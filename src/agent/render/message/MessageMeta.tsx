@@ -6,6 +6,7 @@ import { Icon } from '#ui/Icon.tsx'
 import type { IconName } from '#ui/iconPaths.ts'
 import { SaveToNotebookButton } from '#ui/SaveToNotebookButton.tsx'
 import { copyAndToast } from '#ui/toast.ts'
+import { Speak } from '#voice/speech/Speak.tsx'
 import { ChatCtlContext, ReceiptStateContext } from '../contexts.ts'
 import { MessageReceipt } from './MessageReceipt.tsx'
 import styles from './message.module.css'
@@ -18,11 +19,10 @@ interface Props {
   aiGenerated?: boolean
   onEdit?: () => void
   onQuote?: () => void
-  onForward?: () => void
 }
 
 /** The line under a message: when it was written and what can be done with it. */
-export function MessageMeta({ createdAt, text, speed, aiGenerated, onEdit, onQuote, onForward }: Props) {
+export function MessageMeta({ createdAt, text, speed, aiGenerated, onEdit, onQuote }: Props) {
   const tr = useTr()
   const ctl = useContext(ChatCtlContext)
   const receipt = useContext(ReceiptStateContext)
@@ -34,7 +34,6 @@ export function MessageMeta({ createdAt, text, speed, aiGenerated, onEdit, onQuo
     ['pencil', tr('编辑并重发'), onEdit],
     ['quote', tr('引用'), onQuote],
     ['copy', tr('复制消息'), hasText ? copy : undefined],
-    ['forward', tr('转发'), onForward],
   ]
   return (
     <footer className={styles.meta} data-own={!aiGenerated || undefined}>
@@ -57,6 +56,7 @@ export function MessageMeta({ createdAt, text, speed, aiGenerated, onEdit, onQuo
           )
         )
       })}
+      {hasText && <Speak text={text} quiet={!aiGenerated} />}
     </footer>
   )
 }

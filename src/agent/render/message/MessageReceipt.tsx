@@ -2,18 +2,22 @@ import { useTr } from '#i18n/locale.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import type { ReceiptState } from '../contexts.ts'
 
-const labels: Record<ReceiptState, string> = { read: '已读', withdrawn: '已撤下', sent: '已送达' }
+const labels: Record<ReceiptState, string> = {
+  leaving: '发送中…',
+  sent: '已送达',
+  read: '已读',
+  withdrawn: '已撤下',
+}
 
 export function MessageReceipt({ state }: { state: ReceiptState }) {
   const tr = useTr()
   return <span data-receipt={state}>{tr(labels[state])}</span>
 }
 
-type Delivery = Pick<SessionMessage, 'deliveryUnread' | 'deliveryWithdrawn' | 'insertedMidRun'>
+type Delivery = Pick<SessionMessage, 'deliveryUnread' | 'deliveryWithdrawn' | 'isLeaving'>
 
-export const receiptOf = ({ deliveryUnread, deliveryWithdrawn }: Delivery): ReceiptState =>
-  deliveryWithdrawn === true ? 'withdrawn' : deliveryUnread === true ? 'sent' : 'read'
-
-/** Only what reached a turn that was already running can have been overlooked; other messages need no receipt. */
-export const shownReceiptOf = (message: Delivery) =>
-  message.insertedMidRun || receiptOf(message) !== 'read' ? receiptOf(message) : undefined
+export function receiptOf({ isLeaving, deliveryUnread, deliveryWithdrawn }: Delivery): ReceiptState {
+  if (isLeaving === true) return 'leaving'
+  if (deliveryWithdrawn === true) return 'withdrawn'
+  return deliveryUnread === true ? 'sent' : 'read'
+}

@@ -1,15 +1,12 @@
 import { useTr } from '#i18n/locale.ts'
 import type { Quote } from '#shared/transcript/quotes.ts'
 import styles from './message.module.css'
+import { quoteLine } from './quoteLine.ts'
 
 /** The earlier message that a message refers to. */
 export function QuoteBar({ quote }: { quote?: Quote }) {
   const tr = useTr()
-  return (
-    quote && (
-      <p className={styles.quote}>
-        {quote.role === 'user' ? tr('我') : 'Tovra'}: {quote.text}
-      </p>
-    )
-  )
+  return quote && <QuotedLine>{quoteLine(quote, tr)}</QuotedLine>
 }
+
+export const QuotedLine = ({ children }: { children: string }) => <p className={styles.quote}>{children}</p>

@@ -2,7 +2,8 @@ import type { AudioPart, ImagePart } from '#shared/transcript/sessionMessages.ts
 import { ChatImage } from '../ChatImage.tsx'
 import { AudioNote } from './AudioNote.tsx'
 import { ImageCount } from './ImageCount.tsx'
-import { OwnBubble, UserText } from './UserMessage.tsx'
+import { OwnBubble } from './OwnBubble.tsx'
+import { UserText } from './UserText.tsx'
 
 interface Props {
   id: string

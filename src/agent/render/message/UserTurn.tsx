@@ -1,22 +1,23 @@
-import { fillPlaceholders, useTr } from '#i18n/locale.ts'
-import {
-  isContinuationSummary,
-  isHiddenTextPart,
-  isSuppressedTextPart,
-} from '#shared/transcript/machineText.ts'
+import { useTr } from '#i18n/locale.ts'
+import { isHiddenTextPart, isSuppressedTextPart } from '#shared/transcript/machineText.ts'
+import { machineTurnOf } from '#shared/transcript/machineTurn.ts'
+import { parsePrivateImMessage } from '#shared/transcript/privateChat.ts'
 import { stopReasonOf } from '#shared/transcript/runStops.ts'
-import type { SessionMessage, SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
+import type { SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
 import { hasTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
 import { ChatImage } from '../ChatImage.tsx'
 import { ReceiptStateContext } from '../contexts.ts'
 import type { TranscriptMessageProps } from '../TranscriptMessage.tsx'
 import { AudioNote } from './AudioNote.tsx'
-import { backgroundEndNotice } from './backgroundEndNotice.ts'
-import { shownReceiptOf } from './MessageReceipt.tsx'
-import { machineNote } from './machineNote.ts'
+import { MachineTurnNote } from './MachineTurnNote.tsx'
+import { MessageMeta } from './MessageMeta.tsx'
+import { receiptOf } from './MessageReceipt.tsx'
 import styles from './message.module.css'
-import { DividerLine, NoteCard } from './Notes.tsx'
+import { DividerLine } from './Notes.tsx'
+import { PrivateMessage } from './PrivateMessage.tsx'
+import { quoteOf } from './quoteLine.ts'
 import { UserMessage } from './UserMessage.tsx'
+import { shownText } from './UserText.tsx'
 
 /** A turn that isn't the assistant's: a message of the user, or a note that the computer put in its place. */
 export function UserTurn({ message, part, canEdit = true, ...actions }: TranscriptMessageProps) {
@@ -28,31 +29,13 @@ export function UserTurn({ message, part, canEdit = true, ...actions }: Transcri
     return <DividerLine>{stop === 'user-stop' ? tr('已停止') : tr('已中断')}</DividerLine>
   }
   if (first?.type === 'text') {
-    if (isContinuationSummary(first.text)) return <Compacted message={message} />
-    const note = machineNote(first.text)
-    if (note) return <NoteCard {...note} title={tr(note.title)} />
-    const notice = backgroundEndNotice(first.text, tr)
-    if (notice) return <DividerLine>{notice}</DividerLine>
+    const turn = machineTurnOf(first.text, message.id)
+    if (turn) return <MachineTurnNote turn={turn} text={first.text} compaction={message.compaction} />
   }
   return (
-    <ReceiptStateContext value={shownReceiptOf(message)}>
+    <ReceiptStateContext value={receiptOf(message)}>
       <OwnParts message={message} {...actions} onEditResend={canEdit ? actions.onEditResend : undefined} />
     </ReceiptStateContext>
-  )
-}
-
-function Compacted({ message: { compaction } }: { message: SessionMessage }) {
-  const tr = useTr()
-  const thousands = (tokens: number) => Math.round(tokens / 1000)
-  return (
-    <DividerLine>
-      ♻️ {tr('已压缩较早的上下文')}
-      {compaction &&
-        fillPlaceholders(tr('（约 {a}k → {b}k tokens）'), {
-          a: thousands(compaction.tokensBefore),
-          b: thousands(compaction.tokensAfter),
-        })}
-    </DividerLine>
   )
 }
 
@@ -62,7 +45,7 @@ const inOrder = (parts: readonly SessionMessagePart[]) => [
   ...parts.filter(({ type }) => type !== 'image' && type !== 'audio'),
 ]
 
-function OwnParts({ message, onEditResend, onQuote, onForward }: TranscriptMessageProps) {
+function OwnParts({ message, running, onEditResend, onQuote }: TranscriptMessageProps) {
   const { id, content, createdAt } = message
   const hasAudio = content.some(({ type }) => type === 'audio')
   const hasImages = content.some(({ type }) => type === 'image')
@@ -71,6 +54,22 @@ function OwnParts({ message, onEditResend, onQuote, onForward }: TranscriptMessa
     if (part.type === 'image') return !part.hidden && <ChatImage key={key} img={part} />
     if (part.type === 'audio') return <AudioNote key={key} audio={part} />
     if (part.type !== 'text' || isUnseen(part, hasAudio)) return null
+    const privately = parsePrivateImMessage(shownText({ text: part.text, hasAudio }), id)
+    if (privately) {
+      return (
+        <PrivateMessage
+          key={key}
+          message={privately}
+          footer={(text) => (
+            <MessageMeta
+              createdAt={createdAt}
+              text={text}
+              onQuote={onQuote && text ? () => onQuote(quoteOf('user', text)) : undefined}
+            />
+          )}
+        />
+      )
+    }
     return (
       <UserMessage
         key={key}
@@ -79,9 +78,9 @@ function OwnParts({ message, onEditResend, onQuote, onForward }: TranscriptMessa
         hasAudio={hasAudio}
         createdAt={createdAt}
         allowEmpty={hasImages || hasAudio}
+        running={running}
         onEditResend={onEditResend}
         onQuote={onQuote}
-        onForward={onForward}
       />
     )
   })
@@ -90,6 +89,6 @@ function OwnParts({ message, onEditResend, onQuote, onForward }: TranscriptMessa
 
 /** Dictated words are seen, although the note above them is for the assistant. */
 function isUnseen(part: Extract<SessionMessagePart, { type: 'text' }>, hasAudio: boolean) {
-  if (!hasAudio && hasTranscriptionNote(part.text)) return isHiddenTextPart(part)
-  return isSuppressedTextPart(part)
+  const isDictated = !hasAudio && hasTranscriptionNote(part.text)
+  return isHiddenTextPart(part) || (!isDictated && isSuppressedTextPart(part))
 }

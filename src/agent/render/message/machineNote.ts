@@ -1,28 +1,33 @@
-import { parseCallQuestionReport, parseCallResultReport } from '#shared/calls/callReports.ts'
-import { parseCallTaskPrompt } from '#shared/calls/taskPrompts.ts'
-import { callMarkerKind, stripCallToolMarker } from '#shared/transcript/callMarkers.ts'
-import { parseInboundEnvelope } from '#shared/transcript/envelopes.ts'
-import { parseWorkbenchOrigin } from '#shared/transcript/groupTurns.ts'
+import { type MachineTurn, machineTurnOf } from '#shared/transcript/machineTurn.ts'
 
-interface MachineNote {
+export interface MachineNote {
   /** To be translated. */
   title: string
   from?: string
   text: string
 }
 
-/** What phone calls, colleagues and groups hand to the assistant in the place of a user's message. */
-export function machineNote(text: string): MachineNote | undefined {
-  const result = parseCallResultReport(text)
-  if (result) {
-    const lines = result.turns.map(({ content }) => content)
-    return { title: '通话记录', from: result.calleeName, text: lines.join('\n') }
+/** The card of what phone calls, colleagues and groups hand to the assistant in the place of a user's message. */
+export function cardOf(turn: MachineTurn): MachineNote | undefined {
+  switch (turn.kind) {
+    case 'call-result': {
+      const lines = turn.report.turns.map(({ content }) => content)
+      return { title: '通话记录', from: turn.report.calleeName, text: lines.join('\n') }
+    }
+    case 'call-question':
+      return { title: '通话记录', from: turn.report.calleeName, text: turn.report.question }
+    case 'call-task':
+      return { title: '电话任务', text: turn.prompt?.question ?? turn.text }
+    case 'letter':
+      return { title: turn.letter.label, from: turn.letter.from, text: turn.letter.body }
+    case 'group-wake':
+      return { title: '群聊', from: turn.group, text: turn.text }
+    default:
+      return undefined
   }
-  const question = parseCallQuestionReport(text)
-  if (question) return { title: '通话记录', from: question.calleeName, text: question.question }
-  const letter = parseWorkbenchOrigin(text) ?? parseInboundEnvelope(text)
-  if (letter) return { title: letter.label, from: letter.from, text: letter.body }
-  if (callMarkerKind(text) !== 'tool' && !parseCallTaskPrompt(text)) return undefined
-  const task = stripCallToolMarker(text)
-  return { title: '电话任务', text: parseCallTaskPrompt(task)?.question ?? task }
+}
+
+export function machineNote(text: string, messageId?: string): MachineNote | undefined {
+  const turn = machineTurnOf(text, messageId)
+  return turn && cardOf(turn)
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { privateImPrefix } from '#shared/transcript/privateSession.ts'
 import { formatQuotedText } from '#shared/transcript/quotes.ts'
 import { formatTranscribedText } from '#shared/transcript/transcriptionNotes.ts'
 import { backgroundEndNotice } from './backgroundEndNotice.ts'
@@ -55,4 +56,5 @@ test('what others wrote a part of is not written anew', () => {
   const batch =
     '[上一轮运行期间共排队了 2 条消息 —— 按顺序逐条处理,一条都不要漏,全部处理完再统一收尾。]\n\n1. a\n\n2. b'
   expect(editableText(batch, false)).toBeUndefined()
+  expect(editableText(`${privateImPrefix}\n你好`, false, 'private-im:7')).toBeUndefined()
 })

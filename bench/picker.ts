@@ -1,0 +1,108 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type CDPSession, chromium, type Page } from '@playwright/test'
+import react from '@vitejs/plugin-react'
+import { build, type InlineConfig, type Plugin, preview } from 'vite'
+import { chromiumPath } from '../scripts/chromium.ts'
+import { lateFrames } from './measure/lateFrames.ts'
+import { report } from './measure/report.ts'
+
+/** Picking among 10,000 photos and making one ready to be sent, on a phone four times as slow as this machine. */
+
+const slowdown = 4
+const thumbnails: Buffer[] = []
+
+/** Each item has an address of its own, so that each thumbnail is fetched and decoded. */
+const thumbnailServer: Plugin = {
+  name: 'thumbnails',
+  configurePreviewServer: (server) => {
+    server.middlewares.use('/thumbnail', (request, response) => {
+      response.setHeader('content-type', 'image/jpeg')
+      response.end(thumbnails[Number(request.url?.slice(1)) % thumbnails.length])
+    })
+  },
+}
+
+const root = join(import.meta.dirname, 'picker')
+const outDir = await mkdtemp(join(tmpdir(), 'picker-'))
+const options = {
+  configFile: false,
+  root,
+  logLevel: 'warn',
+  plugins: [react({ compiler: true }), thumbnailServer],
+  build: {
+    outDir,
+    emptyOutDir: true,
+    target: 'esnext',
+    rolldownOptions: { input: join(root, 'page.html') },
+  },
+} satisfies InlineConfig
+await build(options)
+const server = await preview({ ...options, preview: { port: 0 } })
+const browser = await chromium.launch({ executablePath: chromiumPath() })
+const context = await browser.newContext({
+  viewport: { width: 390, height: 844 },
+  deviceScaleFactor: 2,
+  hasTouch: true,
+})
+
+try {
+  const page = await context.newPage()
+  page.on('pageerror', (error) => console.error(error))
+  const devTools = await context.newCDPSession(page)
+  await page.goto(`${server.resolvedUrls?.local[0]}page.html`)
+  thumbnails.push(...(await paintThumbnails(page)))
+
+  for (const side of [1568, 2560]) {
+    const runs: { ms: number; blockedMs: number }[] = []
+    for (let run = 0; run < 4; run++) {
+      runs.push((await page.evaluate(`preparePhoto(${side})`)) as (typeof runs)[0])
+    }
+    // The first one starts the helper and warms it up.
+    const [first, ...later] = runs
+    report(`a photo of 12 megapixels ready at ${side} px, ms`, Math.max(...later.map(({ ms }) => ms)), 1000)
+    report('the same, but the first one', first!.ms, 1000)
+    report('the page blocked meanwhile, ms', Math.max(...runs.map(({ blockedMs }) => blockedMs)), 50)
+  }
+
+  await devTools.send('Emulation.setCPUThrottlingRate', { rate: slowdown })
+  await page.evaluate('void openPicker()')
+  await page.getByRole('dialog').waitFor()
+  await page.waitForTimeout(3000)
+  const slow = await lateFrames(browser, page, () => swipe(devTools, 4, 400))
+  report('frames of 100 that come late while a thumb scrolls', slow, 5)
+  const fast = await lateFrames(browser, page, () => swipe(devTools, 12, 60))
+  report('frames of 100 that come late while the photos fly past', fast, 5)
+  await page.waitForTimeout(2000)
+  const empty = await page.evaluate(
+    () => [...document.querySelectorAll('img')].filter(({ complete, src }) => !src || !complete).length,
+  )
+  report('cells without a picture two seconds later', empty, 0)
+} finally {
+  await browser.close()
+  await server.close()
+  await rm(outDir, { recursive: true })
+}
+
+/** A thumb pushes the photos up, again and again; what is pushed fast goes on by itself. */
+async function swipe(devTools: CDPSession, times: number, ms: number) {
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+    devTools.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 150, y }] })
+  for (let time = 0; time < times; time++) {
+    await touch('touchStart', 700)
+    const start = performance.now()
+    for (let part = 0; part < 1; ) {
+      await new Promise((resolve) => setTimeout(resolve, 8))
+      part = Math.min(1, (performance.now() - start) / ms)
+      await touch('touchMove', 700 - 500 * part)
+    }
+    await touch('touchEnd')
+    await new Promise((resolve) => setTimeout(resolve, 250))
+  }
+}
+
+async function paintThumbnails(page: Page) {
+  const painted = (await page.evaluate('paintThumbnails()')) as string[]
+  return painted.map((data) => Buffer.from(data, 'base64'))
+}

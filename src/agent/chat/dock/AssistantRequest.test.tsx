@@ -1,0 +1,58 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { dispatchBack } from '#ui/back.ts'
+import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { RunStore } from '../run/RunStore.ts'
+import { AssistantRequest } from './AssistantRequest.tsx'
+
+setLocale('zh')
+
+const options = ['甲', '乙'].map((label) => ({ value: label, label }))
+const question = { questionId: 'q1', request: { question: '哪几个？', options, multiSelect: true } }
+const permission = { permissionId: 'p1', request: { title: '删除文件夹' } }
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+
+async function asked() {
+  const run = new RunStore()
+  run.begin('r1')
+  run.ask({ question })
+  const actions = { answerPermission: vi.fn(), answerQuestion: vi.fn() }
+  await render(<AssistantRequest chat={{ run, actions } as unknown as ConversationCoordinator} />)
+  return { run, actions }
+}
+
+test('a half-chosen answer outlives folding, a permission that comes first, and a cut link', async () => {
+  const { run, actions } = await asked()
+  await button('甲').click()
+  await button('最小化，先看聊天').click()
+  await button(/继续选择/).click()
+  run.ask({ permission })
+  await expect.element(page.getByRole('region', { name: '删除文件夹' })).toBeVisible()
+  run.closeAsk('p1')
+  run.follow('r1', { blocks: [] })
+  await expect.element(button('甲')).not.toBeInTheDocument()
+  run.ask({ question })
+  await button('乙').click()
+  await button(/确认/).click()
+  expect(actions.answerQuestion).toHaveBeenCalledExactlyOnceWith('q1', { selected: ['甲', '乙'] })
+})
+
+test('Back opens a folded question before it leaves, and answers nothing', async () => {
+  const { actions } = await asked()
+  await button('最小化，先看聊天').click()
+  await expect.element(button(/继续选择/)).toBeVisible()
+  expect(dispatchBack()).toBe(true)
+  await expect.element(button('甲')).toBeVisible()
+  expect(dispatchBack()).toBe(false)
+  expect(actions.answerQuestion).not.toHaveBeenCalled()
+})
+
+test('Back folds an open question first', async () => {
+  await asked()
+  await expect.element(button('甲')).toBeVisible()
+  expect(dispatchBack()).toBe(true)
+  await expect.element(button(/继续选择/)).toBeVisible()
+  expect(dispatchBack()).toBe(false)
+})

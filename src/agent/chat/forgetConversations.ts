@@ -1,0 +1,25 @@
+import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { type OutboxStorage, outboxStorage } from '#shared/outboxStorage.ts'
+import { loadLocalQueue, saveChatQueue } from './sending/LocalQueue.ts'
+
+/** Deletes what an account has written here and not sent: drafts, waiting messages, and those on their way. */
+export async function forgetConversations(
+  { account }: { account: string },
+  store: KeyValueStore = keyValue,
+  outbox: OutboxStorage = outboxStorage,
+) {
+  if (!account) return
+  const isOwn = (key: string) =>
+    key.startsWith('tovra.chat.') && key.endsWith(`.${encodeURIComponent(account)}`)
+  for (const key of store.keys()) {
+    if (isOwn(key) || store.get(`${key}.account`) === account) {
+      store.remove(key)
+      store.remove(`${key}.account`)
+    } else if (key.startsWith('tovra.chat.queue.')) {
+      const entries = loadLocalQueue(store, key)
+      const others = entries.filter((entry) => entry.account !== account)
+      if (others.length < entries.length) saveChatQueue(store, key, others)
+    }
+  }
+  await outbox.removeAll(isOwn)
+}

@@ -1,0 +1,99 @@
+import type { Clock } from '#platform/clock.ts'
+import type { ConversationBinding } from '../ConversationBinding.ts'
+import type { PendingUserMessage } from '../model.ts'
+import type { HostHistory } from '../sync/HostHistory.ts'
+import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
+import { within } from '../waits.ts'
+import { deliverPendingMessage } from './deliverPending.ts'
+import type { LocalQueue } from './LocalQueue.ts'
+import type { PendingInserts } from './PendingInserts.ts'
+import type { TurnRunner } from './TurnRunner.ts'
+import { inputOfEntry } from './userInput.ts'
+
+const storageMs = 1500
+
+export interface CourierParts {
+  binding: ConversationBinding
+  pending: PendingInserts
+  localQueue: LocalQueue
+  transcript: TranscriptStore
+  history: Pick<HostHistory, 'holds'>
+  turns: Pick<TurnRunner, 'isBeginning'>
+  clock: Clock
+  isOpen: () => boolean
+  news: {
+    /** The computer has messages that it didn't have before. */
+    historyDue(): void
+    hostQueueChanged(): void
+    /** A message waits on this phone for a turn of its own. */
+    queueDue(): void
+  }
+}
+
+/** Brings messages to the computer, one after the other in the order in which they were sent. */
+export class Courier {
+  constructor(private readonly parts: CourierParts) {}
+
+  /**
+   * Brings every message of which the computer hasn't said anything; with `asksAgain` it is asked about the others as
+   * well. False when some have to be tried again later.
+   */
+  async bring({ asksAgain = false } = {}): Promise<boolean> {
+    const { pending, turns, clock, isOpen, news } = this.parts
+    // What the storage doesn't give back in time is on its way in memory.
+    await within(pending.load(), storageMs, clock)
+    const tried = new Set<string>()
+    const next = () => {
+      if (!isOpen() || turns.isBeginning) return undefined
+      const isNew = ({ id }: PendingUserMessage) => !tried.has(id)
+      return pending.unconfirmed.find(isNew) ?? (asksAgain ? pending.undelivered.find(isNew) : undefined)
+    }
+    let isDone = true
+    for (let entry = next(); entry && isDone; entry = next()) {
+      tried.add(entry.id)
+      isDone = await this.#bring(entry)
+    }
+    if (tried.size > 0 && isOpen()) {
+      news.hostQueueChanged()
+      news.historyDue()
+    }
+    return isDone
+  }
+
+  /** False when the message has to be tried again later, and those after it with it. */
+  async #bring(entry: PendingUserMessage) {
+    const { binding, pending, localQueue, transcript, isOpen } = this.parts
+    // After a stop nothing begins by itself, and only a turn tells the computer which folder a new session has.
+    const needsTurn = localQueue.snapshot().held || (binding.isNew && !transcript.record)
+    const isRetry = entry.wasTried === true
+    const tried: PendingUserMessage = { ...entry, wasTried: true }
+    if (!isRetry) void pending.update(tried)
+    const delivered = await deliverPendingMessage(binding, tried, { isRetry, isWanted: isOpen, needsTurn })
+    if (delivered === 'not now') return false
+    if (delivered === 'unanswerable') return this.#handBack(tried)
+    if (delivered === 'needs a turn') this.#queue(tried)
+    else if (!delivered) pending.retire(entry.id)
+    else if (delivered !== tried) void pending.update(delivered)
+    return true
+  }
+
+  /** Nobody but the user can tell whether the message is still wanted, unless the history has it. */
+  async #handBack(entry: PendingUserMessage) {
+    const { history, pending, localQueue } = this.parts
+    const hasArrived = await history.holds(entry.id)
+    if (hasArrived === undefined) return false
+    if (hasArrived) pending.retire(entry.id)
+    else {
+      this.#queue(entry)
+      localQueue.hold()
+    }
+    return true
+  }
+
+  #queue(entry: PendingUserMessage) {
+    const { pending, localQueue, news } = this.parts
+    localQueue.add(entry.id, inputOfEntry(entry))
+    pending.retire(entry.id)
+    news.queueDue()
+  }
+}

@@ -1,0 +1,237 @@
+import { expect, test } from 'vitest'
+import { settled } from '#platform/manualClock.ts'
+import { HostReplyError } from '#relay/errors.ts'
+import { visibleText } from '#shared/transcript/sessionMessages.ts'
+import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { said, type TestComputer, TestPhone } from '../testComputer.ts'
+
+const say = (chat: ConversationCoordinator, text: string) => {
+  chat.draft.write(text)
+  void chat.send()
+}
+
+const shown = ({ transcript }: ConversationCoordinator) => transcript.snapshot().messages.map(visibleText)
+const arrived = ({ delivered }: TestComputer) => delivered.map(({ text }) => text)
+const begun = ({ runs }: TestComputer) => runs.map(({ params }) => params.prompt)
+
+/** The computer takes up the turn that was begun last. */
+function takeUp(computer: TestComputer) {
+  const run = computer.runs.at(-1)!
+  computer.runId = String(run.params.runId)
+  run.emit({ type: 'message-start', messageId: 'a1' })
+}
+
+test.each([
+  ['into a turn', true],
+  ['while nothing runs', false],
+])('what is written %s to a computer that is away leaves by itself, in its place', async (_, isRunning) => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  if (isRunning) computer.runId = 'r1'
+  const chat = await phone.open()
+  computer.setOnline(false)
+  for (const text of ['one', 'two']) {
+    say(chat, text)
+    await clock.advance(600_000)
+  }
+  expect([arrived(computer), begun(computer)]).toEqual([[], []])
+  expect(chat.pending.snapshot().items).toMatchObject([{ text: 'one' }, { text: 'two' }])
+  computer.setOnline(true)
+  say(chat, 'three')
+  await clock.advance(100)
+  expect(arrived(computer)).toEqual(['one', 'two', 'three'])
+  expect(begun(computer)).toEqual([])
+})
+
+test('a run is heard again from its message on once its computer is back, for some of it was lost', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  computer.subscriptions[0]?.emit(
+    { type: 'message-start', messageId: 'a1' },
+    { type: 'text-delta', text: '``' },
+  )
+  computer.setOnline(false)
+  await clock.advance(1000)
+  computer.setOnline(true)
+  await clock.advance(100)
+  computer.subscriptions
+    .at(-1)
+    ?.emit(
+      { type: 'turn-retry', discardedMessageId: 'a1' },
+      { type: 'message-start', messageId: 'a1' },
+      { type: 'text-delta', text: '```js' },
+    )
+  await clock.advance(20)
+  expect(chat.run.snapshot().live?.blocks).toMatchObject([{ text: '```js' }])
+})
+
+test('a message waits for one before it that a slow choice of the model holds back', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = await phone.open()
+  let saved = () => {}
+  computer.beforeRuns = new Promise<void>((resolve) => {
+    saved = resolve
+  })
+  for (const text of ['one', 'two', 'three']) {
+    say(chat, text)
+    await clock.advance(3000)
+  }
+  expect([begun(computer), arrived(computer)]).toEqual([[], []])
+  saved()
+  await clock.advance(100)
+  expect([begun(computer), arrived(computer)]).toEqual([['one'], []])
+  takeUp(computer)
+  await clock.advance(100)
+  expect(arrived(computer)).toEqual(['two', 'three'])
+})
+
+test('a message is on its way until the computer has said something of it', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = await phone.open()
+  say(chat, 'hello')
+  await clock.advance(100)
+  const message = () => chat.transcript.snapshot().messages.at(-1)
+  expect(message()).toMatchObject({ isLeaving: true })
+  expect(chat.run.snapshot()).toMatchObject({ running: true, live: undefined })
+  takeUp(computer)
+  expect(message()).toMatchObject({ isLeaving: undefined, deliveryUnread: true })
+  expect(chat.run.snapshot().live).toBeDefined()
+})
+
+test.each([
+  ['never came', false],
+  ['it has, though its answer got lost', true],
+])('after some seconds of silence the computer is asked for a message that %s', async (_, hasIt) => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = await phone.open()
+  say(chat, 'hello')
+  await clock.advance(100)
+  const [run] = computer.runs
+  if (hasIt) {
+    computer.runId = String(run?.params.runId)
+    computer.write(said(String(run?.params.clientMessageId), 'hello'))
+  }
+  await clock.advance(5000)
+  expect(arrived(computer)).toEqual(hasIt ? [] : ['hello'])
+  expect(chat.draft.snapshot().text).toBe('')
+  // Nothing of the turn was heard, so it is followed from where it stands.
+  expect(computer.subscriptions).toHaveLength(hasIt ? 1 : 0)
+  expect(shown(chat)).toEqual(hasIt ? ['hello'] : [])
+})
+
+test('a run whose end got lost is over after some seconds of silence', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = await phone.open()
+  say(chat, 'hello')
+  await clock.advance(0)
+  takeUp(computer)
+  const id = String(computer.runs[0]?.params.clientMessageId)
+  // While it is silent and goes on, nothing changes.
+  await clock.advance(30_000)
+  expect(chat.run.phase).toBe('followed')
+  computer.write(said(id, 'hello'), said('a1', 'Hi', 'assistant'))
+  computer.runId = undefined
+  await clock.advance(10_000)
+  expect(chat.run.running).toBe(false)
+  expect(shown(chat)).toEqual(['hello', 'Hi'])
+})
+
+test('an order to stop that is given without a link is carried out once there is one', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  computer.cutLink()
+  void chat.stop()
+  await clock.advance(1000)
+  expect([chat.run.running, computer.runId, chat.notices.snapshot().screen]).toEqual([false, 'r1', undefined])
+  computer.restoreLink()
+  await clock.advance(100)
+  expect([chat.run.running, computer.runId]).toEqual([false, undefined])
+})
+
+test('a message that the computer refuses says why, and changes nothing for the next', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  computer.answers['agent.deliverUserMessage'] = () => {
+    throw new HostReplyError('too long')
+  }
+  const chat = await phone.open()
+  say(chat, 'one')
+  await clock.advance(100)
+  const [refused] = chat.pending.snapshot().items
+  expect(refused).toMatchObject({ state: 'rejected', reason: 'too long' })
+
+  computer.runId = undefined
+  computer.subscriptions[0]?.end()
+  await clock.advance(1000)
+  say(chat, 'two')
+  await clock.advance(100)
+  expect(begun(computer)).toEqual(['two'])
+  chat.takeBack(refused!.id)
+  expect(chat.pending.snapshot().items).toMatchObject([{ text: 'two' }])
+  expect(chat.draft.snapshot().text).toBe('one')
+})
+
+test.each([
+  ['has', true, []],
+  ['never got', false, ['hello']],
+])('with a full storage the computer is asked first for a message that it %s', async (_, hasIt, sent) => {
+  const phone = new TestPhone()
+  const { computer, clock, storage } = phone
+  phone.outbox.set = async () => {
+    throw new Error('full')
+  }
+  const chat = await phone.open()
+  storage.set = () => false
+  say(chat, 'hello')
+  await clock.advance(0)
+  if (hasIt) computer.write(said(String(computer.runs[0]?.params.clientMessageId), 'hello'))
+  computer.cutLink()
+  await clock.advance(1000)
+  expect(chat.draft.snapshot().text).toBe('')
+  computer.restoreLink()
+  await clock.advance(1000)
+  expect(arrived(computer)).toEqual(sent)
+  expect(chat.draft.snapshot().text).toBe('')
+})
+
+test.each([
+  ['begins a turn', false],
+  ['joins one', true],
+])('a message that %s outlives a page that goes away in the moment of sending', async (_, isRunning) => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  if (isRunning) computer.runId = 'r1'
+  const { outbox } = phone
+  phone.outbox = { ...outbox, set: () => new Promise(() => {}) }
+  const first = await phone.open()
+  say(first, 'hello')
+  await settled()
+  first.close()
+  phone.outbox = outbox
+
+  const second = await phone.open()
+  await clock.advance(100)
+  expect([...arrived(computer), ...begun(computer)]).toEqual(['hello'])
+  expect(second.draft.snapshot().text).toBe('')
+})
+
+test('a closed conversation asks for nothing more', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  chat.close()
+  await clock.advance(100)
+  const { length } = computer.calls
+  await clock.advance(120_000)
+  expect(computer.calls).toHaveLength(length)
+})

@@ -1,0 +1,28 @@
+import { validateImageRef } from '#shared/media/imageRef.ts'
+import type { PendingMessageState, PendingUserMessage } from '../model.ts'
+import { readStoredInput, withoutCredentials } from './userInput.ts'
+
+const states: readonly unknown[] = ['unknown', 'queued', 'sent', 'rejected'] satisfies PendingMessageState[]
+
+export const hasSameImagesAsRefs = ({ images = [], imageRefs = [] }: PendingUserMessage) =>
+  images.length > 0 && images.length === imageRefs.length && imageRefs.every((ref) => validateImageRef(ref))
+
+/** A message on its way as the phone keeps it. */
+export function storedForm(entry: PendingUserMessage) {
+  const { images, ...others } = withoutCredentials(entry)
+  return hasSameImagesAsRefs(entry) || !images?.length ? others : { ...others, images }
+}
+
+export function readPendingMessage(value: unknown): PendingUserMessage | undefined {
+  const input = readStoredInput(value)
+  if (!input) return undefined
+  const { state, legacy, at, reason, wasTried } = value as Record<string, unknown>
+  return {
+    ...input,
+    ...(states.includes(state) && { state: state as PendingMessageState }),
+    ...(wasTried === true && { wasTried }),
+    ...(legacy === true && { legacy }),
+    ...(typeof at === 'number' && { at }),
+    ...(typeof reason === 'string' && { reason }),
+  }
+}

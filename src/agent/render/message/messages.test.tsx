@@ -1,0 +1,137 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { formatAttachmentBlocks } from '#shared/transcript/attachments.ts'
+import { privateImPrefix } from '#shared/transcript/privateSession.ts'
+import { readMessage } from '#shared/transcript/readMessage.ts'
+import { LiveRunView } from '../LiveRunView.tsx'
+import { TranscriptMessage, type TranscriptMessageProps } from '../TranscriptMessage.tsx'
+
+setLocale('zh')
+
+const show = async (message: object, props: Partial<TranscriptMessageProps> = {}) =>
+  (await render(<TranscriptMessage message={readMessage({ id: 'm', ...message })} {...props} />)).container
+const user = (text: string, fields: object = {}) => ({
+  role: 'user',
+  content: [{ type: 'text', text }],
+  ...fields,
+})
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+
+test('parts that lack what they are made of take nothing down', async () => {
+  const container = await show({
+    role: 'assistant',
+    content: [
+      { type: 'reasoning', redactedData: 'x' },
+      { type: 'tool_use', name: 'bash', input: null },
+      { type: 'tool_result', details: { kind: 'diff' } },
+      { type: 'audio' },
+      null,
+      { type: 'text', text: '好' },
+    ],
+  })
+  expect(container).toHaveTextContent(/运行.*0:00好/)
+})
+
+test('a message that can’t be drawn takes down its own row alone', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const broken = { type: 'text', text: '坏' }
+  Object.defineProperty(broken, 'hidden', {
+    get: () => {
+      throw new Error('broken')
+    },
+  })
+  const message = { id: 'a', role: 'assistant' as const, content: [broken] }
+  const { container, rerender } = await render(
+    <>
+      <TranscriptMessage message={message as never} />
+      <TranscriptMessage message={readMessage(user('好'))} />
+    </>,
+  )
+  expect(container).toHaveTextContent(/^这条内容暂时无法显示好/)
+  await rerender(<TranscriptMessage message={readMessage(user('又好了'))} />)
+  expect(container).toHaveTextContent('又好了')
+})
+
+test.each([
+  ['a group that wakes the assistant', 'group:1', '[群聊「设计组」的新消息，等待处理]', /^群聊 · 设计组$/],
+  [
+    'a request from the workbench',
+    'group:2',
+    '【来自工作台任务面板】\n{"origin":{"kind":"group-workbench-task","author":"林陌"},"request":"改标题"}',
+    /^来自工作台任务面板 · 林陌改标题$/,
+  ],
+  ['a failure with the wrong sign', 'a', '✅ 后台任务失败：构建', /^✅ 后台任务失败：构建$/],
+])('%s isn’t the user’s own word', async (_, id, text, words) => {
+  const container = await show(user(text, { id }), { onEditResend: vi.fn(), onQuote: vi.fn() })
+  expect(container).toHaveTextContent(words)
+  expect(container.querySelector('button')).toBeNull()
+})
+
+test('the same line of the user’s own stays a message', async () => {
+  await show(user('[群聊「设计组」的新消息，等待处理]'), { onEditResend: vi.fn() })
+  await expect.element(button('编辑并重发')).toBeVisible()
+})
+
+test.each([
+  ['read', {}, '已读'],
+  ['not yet read', { deliveryUnread: true }, '已送达'],
+  ['taken back', { deliveryWithdrawn: true }, '已撤下'],
+])('an own message says that it is %s', async (_, fields, words) =>
+  expect(await show(user('你好', fields))).toHaveTextContent(words),
+)
+
+test('spoken words hide a password too', async () => {
+  const transcription = { status: 'completed', text: '密码是 •••[mail-credential:r-81]' }
+  const container = await show({ role: 'user', content: [{ type: 'audio', transcription }] })
+  expect(container).toHaveTextContent(/密码是 •••$/)
+})
+
+test('a quote names the assistant as the composer does, without marks', async () => {
+  const container = await show(user('[引用] 你:**周末** 要 `2` 个人\n---\n好'))
+  expect(container).toHaveTextContent('Pemberlo: 周末 要 2 个人')
+})
+
+test('a place is quoted as a place', async () => {
+  const onQuote = vi.fn()
+  const place = '```tovra-location\n{"lat":31.2,"lng":121.4,"name":"东门"}\n```'
+  const container = await show(user(`在这里见\n${place}`), { onQuote })
+  await button('引用').click()
+  const { text } = onQuote.mock.lastCall![0]
+  expect(text).toContain(place)
+  expect(await show(user(`[引用] 我:${text}\n---\n好`))).toHaveTextContent('我: 在这里见 · 东门')
+  expect(container.querySelector('p button')).toBeNull()
+})
+
+const privately = (body: string, id = 'private-im:1') => user(`${privateImPrefix}\n${body}`, { id })
+
+test('a message from the private chat says so, and can’t be edited', async () => {
+  const text = formatAttachmentBlocks('看看这个', ['imfile:f1 计划.pdf'])
+  const onQuote = vi.fn()
+  const container = await show(privately(text), { onEditResend: vi.fn(), onQuote })
+  expect(container).toHaveTextContent(/^来自 IM 私聊看看这个.*计划\.pdf已读$/)
+  await expect.element(button('编辑并重发')).not.toBeInTheDocument()
+  await button('引用').click()
+  expect(onQuote).toHaveBeenCalledExactlyOnceWith({ role: 'user', text: '看看这个' })
+})
+
+test('chat messages that were sent on unfold from a card', async () => {
+  const items = ['早', '开会吗', '三点', '好'].map((body, n) => ({ body, sender: n % 2 ? '顾工' : '林陌' }))
+  const record = {
+    version: 1,
+    messages: [{ type: 'record', body: '', record: { title: '产品周会', items } }],
+  }
+  const container = await show(privately(`【IM记录 v1】\n${JSON.stringify(record)}\n【IM记录结束】`))
+  expect(container).toHaveTextContent(/产品周会林陌: 早顾工: 开会吗林陌: 三点聊天记录 · 4 条展开/)
+  await button(/展开/).click()
+  await expect.element(page.getByText('好', { exact: true })).toBeVisible()
+})
+
+test('while models deliberate, a line says that something happens', async () => {
+  const fusion = { status: 'running', models: [], maxRounds: 2, round: 1, turns: [] }
+  const { container } = await render(
+    <LiveRunView live={{ blocks: [{ kind: 'fusion', fusion }] }} running renderedMessageIds={new Set()} />,
+  )
+  expect(container).toHaveTextContent('思考中…')
+})

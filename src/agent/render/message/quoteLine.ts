@@ -1,0 +1,23 @@
+import { extractLocations } from '#shared/text/locationBlocks.ts'
+import { plainTextSummary } from '#shared/text/plainTextSummary.ts'
+import type { Translate } from '#shared/text/translate.ts'
+import { locationQuoteText, type Quote, quoteSnippet } from '#shared/transcript/quotes.ts'
+import { placeName } from './placeName.ts'
+
+const longest = 200
+
+/** A quoted text in one line: its words without marks, its places by their names. */
+export function quotedWords(text: string): string {
+  const { body, locations } = extractLocations(text)
+  return [plainTextSummary(body, longest), ...locations.map(placeName)].filter(Boolean).join(' · ')
+}
+
+/** Who said it, and what. */
+export const quoteLine = ({ role, text }: Quote, tr: Translate) =>
+  `${role === 'user' ? tr('我') : 'Pemberlo'}: ${quotedWords(text)}`
+
+/** A message to refer to; one with places keeps them. */
+export const quoteOf = (role: Quote['role'], text: string): Quote => ({
+  role,
+  text: extractLocations(text).locations.length ? locationQuoteText(text) : quoteSnippet(text),
+})

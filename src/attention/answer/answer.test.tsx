@@ -1,0 +1,106 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { answerDrafts } from './answerDrafts.ts'
+import type { PermissionRequest, QuestionRequest } from './asks.ts'
+import { PermissionForm } from './PermissionForm.tsx'
+import { QuestionForm } from './QuestionForm.tsx'
+
+setLocale('zh')
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+
+async function request(request: PermissionRequest) {
+  const decide = vi.fn()
+  const decisions = () => decide.mock.calls.map(([{ behavior, scope }]) => `${behavior} ${scope}`)
+  const form = <PermissionForm request={request} onDecide={decide} />
+  await render(<div style={{ display: 'flex', flexDirection: 'column', height: 420 }}>{form}</div>)
+  return { decisions, region: page.getByRole('region') }
+}
+
+test('a request takes one of four decisions', async () => {
+  const { decisions } = await request({ toolName: 'bash', command: 'ls' })
+  for (const name of ['拒绝', '允许一次', '本次会话允许', '总是允许']) await button(name).click()
+  expect(decisions()).toEqual(['deny once', 'allow once', 'allow session', 'allow always'])
+})
+
+test('what is risky is always allowed only after a second question', async () => {
+  const { decisions } = await request({ command: 'rm -rf ~', risk: 'high' })
+  const dialog = page.getByRole('alertdialog')
+  await button('总是允许').click()
+  await dialog.getByRole('button', { name: '取消' }).click()
+  expect(decisions()).toEqual([])
+  await button('总是允许').click()
+  await dialog.getByRole('button', { name: '总是允许' }).click()
+  await expect.poll(decisions).toEqual(['allow always'])
+})
+
+test('a command can’t hide its end', async () => {
+  const { region } = await request({ command: `git status${'\n'.repeat(40)}\u202erm -rf ~` })
+  await expect.element(region).toHaveTextContent('git status39 个空行U+202Erm -rf ~')
+  await expect.element(region.getByText(/rm -rf/)).toBeInViewport()
+  await expect.element(button('允许一次')).toBeEnabled()
+})
+
+test('one can agree only after having seen all of it, and refuse at once', async () => {
+  const paths = Array.from({ length: 60 }, (_, at) => `/home/lin/${at}.txt`)
+  const { decisions, region } = await request({ toolName: 'delete', paths })
+  await button('拒绝').click()
+  await expect.element(button('允许一次')).toBeDisabled()
+  await expect.element(region.getByText('/home/lin/59.txt')).not.toBeInViewport()
+  const more = button('看到最后才能允许')
+  while (more.query()) {
+    await more.click()
+    await new Promise((resolve) => setTimeout(resolve, 400))
+  }
+  await expect.element(region.getByText('/home/lin/59.txt')).toBeInViewport()
+  await button('允许一次').click()
+  expect(decisions()).toEqual(['deny once', 'allow once'])
+})
+
+const options = [
+  { value: 'a', label: '甲' },
+  { value: '2', label: '乙' },
+]
+
+let questions = 0
+const questionForm = (asked: Partial<QuestionRequest>, answer = vi.fn(), id = `q${++questions}`) => (
+  <QuestionForm questionId={id} request={{ options, ...asked }} onAnswer={answer} onFold={() => {}} />
+)
+
+test('a single choice answers at the first tap', async () => {
+  const answer = vi.fn()
+  await render(questionForm({}, answer))
+  await button('乙').click()
+  expect(answer).toHaveBeenCalledExactlyOnceWith({ selected: ['2'] })
+})
+
+test('several choices and words of one’s own go together', async () => {
+  const answer = vi.fn()
+  await render(questionForm({ multiSelect: true, allowFreeText: true }, answer))
+  await expect.element(button('发送')).toBeDisabled()
+  for (const name of ['甲', '乙', '甲']) await button(name).click()
+  await page.getByRole('textbox', { name: '补充说明(选填)' }).fill(' 快一点 ')
+  await button('发送').click()
+  expect(answer).toHaveBeenCalledExactlyOnceWith({ selected: ['2'], freeText: '快一点' })
+})
+
+test('a half-written answer is there again when its question is, but a password is never stored', async () => {
+  const several = questionForm({ multiSelect: true, allowFreeText: true })
+  const screen = await render(several)
+  await button('甲').click()
+  await page.getByRole('textbox').fill('快一点')
+  await screen.rerender(questionForm({ multiSelect: true, allowFreeText: true }))
+  await expect.element(page.getByRole('textbox')).toHaveValue('')
+  await screen.rerender(several)
+  await expect.element(button('甲')).toHaveAttribute('aria-pressed', 'true')
+  await expect.element(page.getByRole('textbox')).toHaveValue('快一点')
+  expect(localStorage.getItem('tovra.answerDrafts')).toContain('快一点')
+
+  await screen.rerender(questionForm({ options: [], secret: true }))
+  await page.getByLabelText('你的回答').fill('hunter2')
+  expect(localStorage.getItem('tovra.answerDrafts')).not.toContain('hunter2')
+  answerDrafts.forget()
+  expect(localStorage.getItem('tovra.answerDrafts')).toBeNull()
+})

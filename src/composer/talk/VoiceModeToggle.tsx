@@ -1,0 +1,28 @@
+import { useTr } from '#i18n/locale.ts'
+import type { IconName } from '#ui/iconPaths.ts'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { keepFieldFocus } from '../keepFieldFocus.ts'
+
+interface Props {
+  voiceMode: boolean
+  onToggle: (voiceMode: boolean) => void
+  /** What stands for talking. */
+  icon?: IconName
+  iconSize?: number
+}
+
+/** Takes a composer from typing to talking and back. */
+export function VoiceModeToggle({ voiceMode, onToggle, icon = 'mic', iconSize = 24 }: Props) {
+  const tr = useTr()
+  return (
+    <IconButton
+      icon={voiceMode ? 'keyboard' : icon}
+      size={iconSize}
+      label={tr(voiceMode ? '切换到键盘' : '切换到语音')}
+      aria-pressed={voiceMode}
+      data-mode={voiceMode ? 'voice' : 'keyboard'}
+      onMouseDown={keepFieldFocus}
+      onClick={() => onToggle(!voiceMode)}
+    />
+  )
+}

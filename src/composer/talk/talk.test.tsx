@@ -1,0 +1,111 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { useVoiceRecorder } from '#media/audio/recorder/useVoiceRecorder.ts'
+import { maxVoiceRecordingMs, type VoiceDraft } from '#media/audio/recorder/VoiceRecorder.ts'
+import { dispatchBack } from '#ui/back.ts'
+import { HoldToTalkBar } from './HoldToTalkBar.tsx'
+import { VoiceModeToggle } from './VoiceModeToggle.tsx'
+import { useComposerVoiceMode } from './voiceMode.ts'
+
+// Only a real finger can be held on to.
+Element.prototype.setPointerCapture = () => {}
+
+const onDraft = vi.fn<(draft: VoiceDraft) => void>()
+const onSend = vi.fn()
+
+function Composer({ disabledLabel }: { disabledLabel?: string }) {
+  const recorder = useVoiceRecorder({ onDraft })
+  const { state, level, start, stop, cancel } = recorder
+  return (
+    <HoldToTalkBar
+      recording={state === 'recording'}
+      failed={state === 'error'}
+      busy={state === 'stopping'}
+      maxMs={maxVoiceRecordingMs}
+      level={level}
+      disabledLabel={disabledLabel}
+      onStart={start}
+      onSend={() => {
+        onSend()
+        stop()
+      }}
+      onCancel={cancel}
+      onInterrupt={stop}
+    />
+  )
+}
+
+const bar = () => page.getByRole('button', { name: '按住说话' })
+const pointer = (type: string, y = 400) =>
+  bar()
+    .element()
+    .dispatchEvent(
+      new PointerEvent(type, {
+        pointerId: 1,
+        isPrimary: true,
+        button: 0,
+        clientX: 50,
+        clientY: y,
+        bubbles: true,
+      }),
+    )
+const later = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+const talkFor = async (ms: number) => {
+  // The recorder may still be busy with what was said before.
+  await later(300)
+  pointer('pointerdown')
+  await expect.element(page.getByText('手指上滑,取消发送')).toBeVisible()
+  await later(ms)
+}
+
+test('holding records, letting go sends, sliding up before drops', async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  await render(<Composer />)
+  await talkFor(1700)
+  await expect.element(page.getByText('0:01')).toBeVisible()
+  pointer('pointerup')
+  await expect.poll(() => onDraft.mock.calls.length).toBe(1)
+  expect(onSend).toHaveBeenCalledOnce()
+
+  await talkFor(1200)
+  pointer('pointermove', 300)
+  await expect.element(page.getByText('松开 取消')).toBeVisible()
+  pointer('pointerup', 300)
+
+  await talkFor(200)
+  pointer('pointerup')
+  await expect.element(page.getByText('说话时间太短')).toBeVisible()
+  await expect.element(page.getByText('按住 说话')).toBeVisible()
+
+  await talkFor(1200)
+  expect(dispatchBack()).toBe(true)
+  await expect.poll(() => onDraft.mock.calls.length).toBe(2)
+  expect(onSend).toHaveBeenCalledOnce()
+})
+
+test('while nobody can talk the bar says why', async () => {
+  await render(<Composer disabledLabel="发送中…" />)
+  const button = page.getByRole('button', { name: '发送中…' })
+  button.element().dispatchEvent(new PointerEvent('pointerdown', { pointerId: 1, bubbles: true }))
+  await expect.element(button).toHaveTextContent('发送中…')
+  expect(page.getByRole('status').elements()).toHaveLength(0)
+})
+
+function Toggle({ composer }: { composer: 'ai' | 'im' }) {
+  const [voiceMode, setVoiceMode] = useComposerVoiceMode(composer)
+  return <VoiceModeToggle voiceMode={voiceMode} onToggle={setVoiceMode} />
+}
+
+test('composers of one kind change their mode together', async () => {
+  await render(
+    <>
+      <Toggle composer="ai" />
+      <Toggle composer="ai" />
+      <Toggle composer="im" />
+    </>,
+  )
+  await page.getByRole('button', { name: '切换到语音' }).first().click()
+  expect(page.getByRole('button', { name: '切换到键盘' }).elements()).toHaveLength(2)
+  expect(localStorage.getItem('tovra.composerVoiceMode.ai')).toBe('voice')
+})

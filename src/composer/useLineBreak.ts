@@ -1,0 +1,34 @@
+import { type RefObject, useEffect, useEffectEvent } from 'react'
+import type { ComposerField } from './composerText.ts'
+
+const isLineBreak = ({ inputType, data }: InputEvent) =>
+  inputType === 'insertLineBreak' || inputType === 'insertParagraph' || data === '\n'
+
+/**
+ * Some keyboards don't say that Enter was pressed and only put a line break in. `onBreak` answers whether it took that
+ * as an Enter, and then there is none.
+ */
+export function useLineBreak(field: RefObject<ComposerField | null>, onBreak: () => boolean) {
+  const isTaken = useEffectEvent(onBreak)
+  useEffect(() => {
+    const element = field.current!
+    const ended = new AbortController()
+    const { signal } = ended
+    let withShift = false
+    element.addEventListener(
+      'keydown',
+      ({ shiftKey }) => {
+        withShift = shiftKey
+      },
+      { signal },
+    )
+    element.addEventListener(
+      'beforeinput',
+      (event) => {
+        if (isLineBreak(event) && !event.isComposing && !withShift && isTaken()) event.preventDefault()
+      },
+      { signal },
+    )
+    return () => ended.abort()
+  }, [field])
+}

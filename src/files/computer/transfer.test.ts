@@ -1,0 +1,141 @@
+import { expect, test } from 'vitest'
+import { downloadFileFromHost, type HostDownload } from './downloadFileFromHost.ts'
+import type { HostCommand } from './hostCommands.ts'
+import { uploadFileToHost } from './uploadFileToHost.ts'
+
+const MiB = 1024 * 1024
+const bytesOf = (length: number) => new Uint8Array(length).map((_, at) => at >> 10)
+const fileOf = (length: number, name = 'a.bin') => new File([bytesOf(length)], name)
+const pause = () => new Promise((resolve) => setTimeout(resolve, 2))
+
+interface Chunk {
+  transferId: string
+  offset: number
+  done: boolean
+  dataBase64: string
+  name: string
+}
+
+/** A computer that stores what arrives in any order, the last pieces first. */
+function computer(inOrder = false) {
+  const commands: [string, Record<string, unknown>][] = []
+  const transfers = new Map<string, Chunk[]>()
+  let [running, most] = [0, 0]
+  const command: HostCommand = async (method, params) => {
+    commands.push([method, { ...params }])
+    if (method !== 'fs.writeChunk') return null
+    const chunk = params as Chunk
+    const chunks = transfers.get(chunk.transferId) ?? []
+    transfers.set(chunk.transferId, chunks)
+    most = Math.max(most, ++running)
+    if (!chunk.done) await pause()
+    running--
+    const arrived = chunks.reduce((sum, { dataBase64 }) => sum + Buffer.from(dataBase64, 'base64').length, 0)
+    if (inOrder && chunk.offset !== arrived) throw new Error('分块顺序错误：期望 0')
+    chunks.push(chunk)
+    const end = chunks.find(({ done }) => done)
+    return end ? { done: true, path: `/stored/${chunk.name}` } : { done: false }
+  }
+  const stored = () => {
+    const last = [...transfers.values()].at(-1) ?? []
+    return Buffer.concat(
+      [...last].sort((a, b) => a.offset - b.offset).map((chunk) => Buffer.from(chunk.dataBase64, 'base64')),
+    )
+  }
+  return { command, commands, stored, transfers, most: () => most }
+}
+
+test.each([0, 1, 4 * MiB, 4 * MiB + 1, 25 * MiB])('a file of %i bytes arrives whole', async (size) => {
+  const host = computer()
+  const progress: number[] = []
+  const reply = await uploadFileToHost(host.command, fileOf(size), '/', (percent) => progress.push(percent))
+  expect(reply.path).toBe('/stored/a.bin')
+  expect(host.stored().equals(Buffer.from(bytesOf(size)))).toBe(true)
+  expect(host.commands).toHaveLength(Math.max(1, Math.ceil(size / (4 * MiB))))
+  expect(host.most()).toBeLessThanOrEqual(4)
+  expect(progress.at(-1)).toBe(100)
+})
+
+test('a computer that wants the pieces in their order gets the whole file again', async () => {
+  const host = computer(true)
+  await uploadFileToHost(host.command, fileOf(9 * MiB), '/')
+  const [first, again] = [...host.transfers.keys()]
+  expect(again).toBe(`${first}r`)
+  expect(host.stored().equals(Buffer.from(bytesOf(9 * MiB)))).toBe(true)
+})
+
+test.each([
+  ['/home/me/', 'a/b.txt', { dir: '/home', name: 'me' }, 'ab.txt'],
+  ['C:\\work\\in', '..', { dir: 'C:\\work', name: 'in' }, 'upload.bin'],
+  ['/top', '\\', undefined, 'upload.bin'],
+])('into %s, the file %s', async (folder, name, made, stored) => {
+  const { command, commands } = computer()
+  await uploadFileToHost(command, fileOf(1, name), folder)
+  expect(commands.find(([method]) => method === 'fs.mkdir')?.[1]).toEqual(made)
+  expect(commands.at(-1)?.[1]).toMatchObject({ dir: folder, name: stored })
+})
+
+test('an upload ends with its first failure, or when it is stopped', async () => {
+  const broken: HostCommand = async () => {
+    throw new Error('磁盘已满')
+  }
+  await expect(uploadFileToHost(broken, fileOf(9 * MiB), '/')).rejects.toThrow('磁盘已满')
+  const { command, commands } = computer()
+  const stopped = uploadFileToHost(command, fileOf(25 * MiB), '/', undefined, () => commands.length >= 4)
+  await expect(stopped).rejects.toMatchObject({ name: 'AbortError' })
+  expect(commands).toHaveLength(4)
+})
+
+const source = bytesOf(9 * MiB + 5)
+
+function download(reply: (offset: number, bytes: Uint8Array) => object, options: Partial<HostDownload> = {}) {
+  const written: Uint8Array[] = []
+  const command: HostCommand = async (method, params) => {
+    if (method === 'fs.stat') return { size: source.length }
+    const { offset, length } = params as { offset: number; length: number }
+    if (offset === 0) await pause()
+    return reply(offset, source.subarray(offset, offset + length))
+  }
+  const write = (bytes: Uint8Array) => written.push(bytes)
+  return { written, done: downloadFileFromHost(command, 'C:\\资料\\a.bin', { write, ...options }) }
+}
+
+const inBase64 = (_: number, bytes: Uint8Array) => ({
+  bytes: bytes.length,
+  dataBase64: Buffer.from(bytes).toString('base64'),
+})
+
+test.each([
+  ['as base64', inBase64],
+  ['as raw bytes', (_: number, bytes: Uint8Array) => ({ bytes: bytes.length, binaryBody: bytes })],
+])('a file comes down in its order %s', async (_, reply) => {
+  const progress: number[] = []
+  const { written, done } = download(reply, { onProgress: (bytes) => progress.push(bytes) })
+  expect(await done).toEqual({ name: 'a.bin', size: source.length, mediaType: 'application/octet-stream' })
+  expect(Buffer.concat(written).equals(Buffer.from(source))).toBe(true)
+  expect(progress).toEqual([4 * MiB, 8 * MiB, source.length])
+})
+
+test.each<[string, (offset: number, bytes: Uint8Array) => object, string]>([
+  [
+    'a short piece',
+    (at, bytes) => inBase64(at, at ? bytes : bytes.subarray(1)),
+    '下载不完整（文件可能已改动）',
+  ],
+  ['a wrong length', (at, bytes) => ({ ...inBase64(at, bytes), bytes: 7 }), '传输中断'],
+  ['no bytes', () => ({ bytes: 0, dataBase64: '' }), '传输中断'],
+])('%s ends the download', async (_, reply, message) => {
+  await expect(download(reply).done).rejects.toThrow(message)
+})
+
+test('a refused or stopped download writes nothing more', async () => {
+  const refused = download(inBase64, {
+    onMeta() {
+      throw new Error('太大')
+    },
+  })
+  await expect(refused.done).rejects.toThrow('太大')
+  const stopped = download(inBase64, { shouldAbort: () => stopped.written.length > 0 })
+  await expect(stopped.done).rejects.toMatchObject({ name: 'AbortError' })
+  expect(stopped.written).toHaveLength(1)
+})

@@ -1,0 +1,66 @@
+import { isNativeApp } from '#platform/native.ts'
+import { apkInstallerPlugin } from '#platform/plugins/installedApps.ts'
+
+export const apkMimeType = 'application/vnd.android.package-archive'
+
+const longestLabel = 60
+
+/** The name under which an installed app is sent. */
+export function apkFileName(label: string, packageName: string) {
+  const clean = (text: string) =>
+    text
+      .replace(/(?![\u0080-\u009f])\p{Cc}|[\\/:*?"<>|]/gu, '')
+      .replace(/\s+/g, ' ')
+      .trim()
+  const start = [...clean(label)]
+    .slice(0, longestLabel)
+    .join('')
+    .replace(/[. ]+$/, '')
+  const app = clean(packageName)
+  return start ? `${start}-${packageName}.apk` : `${app || 'app'}.apk`
+}
+
+function installer() {
+  const plugin = apkInstallerPlugin()
+  if (!plugin) throw new Error('ApkInstaller unavailable')
+  return plugin
+}
+
+/** Opens the system's installer for a package on this phone, given by its path or its "file:" address. */
+export async function installApk(file: string) {
+  await installer().install({ path: pathOfUri(file) })
+}
+
+/** A "file:" address as a path; a path stays as it is. */
+export function pathOfUri(uri: string) {
+  const path = uri.replace(/^file:\/\//, '')
+  try {
+    return decodeURIComponent(path)
+  } catch {
+    return path
+  }
+}
+
+export async function downloadAndInstallApk(
+  url: string,
+  onProgress?: (bytes: number, total: number) => void,
+) {
+  if (!isNativeApp) {
+    window.open(url, '_blank', 'noopener')
+    return
+  }
+  const plugin = installer()
+  const listening =
+    onProgress &&
+    plugin.addListener('downloadProgress', ({ bytes, contentLength }) =>
+      onProgress(bytes, contentLength ?? 0),
+    )
+  try {
+    await listening
+    const { path } = await plugin.download({ url })
+    if (!path) throw new Error('下载失败（无文件路径）')
+    await plugin.install({ path })
+  } finally {
+    await (await listening)?.remove()
+  }
+}

@@ -1,0 +1,92 @@
+import { useEffect, useRef, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { errorMessage } from '#relay/errors.ts'
+import { Icon } from '#ui/Icon.tsx'
+import { ErrorState } from '#ui/kit/EmptyState.tsx'
+import { Row } from '#ui/kit/Row.tsx'
+import { SearchField } from '#ui/kit/SearchField.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import styles from './InstalledAppPicker.module.css'
+import { type InstalledApp, listInstalledApps, searchInstalledApps } from './installedApps.ts'
+
+interface Props {
+  open: boolean
+  onClose: () => void
+  onSend: (app: InstalledApp) => void
+}
+
+/** Lets the user send one of the phone's apps. */
+export const InstalledAppPicker = ({ open, ...props }: Props) => open && <Picker {...props} />
+
+function Picker({ onClose, onSend }: Omit<Props, 'open'>) {
+  const tr = useTr()
+  const [query, setQuery] = useState('')
+  const { apps, error, isLoading, load } = useInstalledApps()
+  const found = apps && searchInstalledApps(apps, query)
+  const search = useRef<HTMLDivElement>(null)
+  useEffect(() => search.current?.querySelector('input')?.focus({ preventScroll: true }), [])
+  return (
+    <Sheet title={tr('发送应用')} close={onClose}>
+      <div className={styles.picker}>
+        <div ref={search} className={styles.search}>
+          <SearchField value={query} onChange={setQuery} placeholder={tr('搜索应用名或包名…')} />
+        </div>
+        {error !== undefined && (
+          <ErrorState
+            scene="message"
+            message={`${tr('读取应用列表失败')}: ${error}`}
+            busy={isLoading}
+            onRetry={load}
+          />
+        )}
+        {!found && error === undefined && <p className={styles.note}>{tr('正在读取应用列表…')}</p>}
+        {found?.length === 0 && (
+          <p className={styles.note}>{query.trim() ? tr('没有匹配的应用') : tr('没有可发送的应用')}</p>
+        )}
+        <div>
+          {found?.map((app) => (
+            <Row
+              key={app.packageName}
+              leading={<AppIcon png={app.icon} />}
+              title={app.label}
+              note={app.packageName}
+              leads="nowhere"
+              onClick={() => {
+                onClose()
+                onSend(app)
+              }}
+            />
+          ))}
+        </div>
+      </div>
+    </Sheet>
+  )
+}
+
+const AppIcon = ({ png }: { png: string | undefined }) => (
+  <span className={styles.icon}>
+    {png ? <img src={`data:image/png;base64,${png}`} alt="" /> : <Icon name="grid" size={22} />}
+  </span>
+)
+
+function useInstalledApps() {
+  const [attempt, setAttempt] = useState(0)
+  const [state, setState] = useState<{ apps?: readonly InstalledApp[]; error?: string; isLoading: boolean }>({
+    isLoading: true,
+  })
+  useEffect(() => {
+    let current = true
+    listInstalledApps().then(
+      (apps) => current && setState({ apps, isLoading: false }),
+      (error: unknown) => current && setState({ error: errorMessage(error), isLoading: false }),
+    )
+    return () => {
+      current = false
+    }
+  }, [attempt])
+  const load = () => {
+    setState((before) => ({ ...before, isLoading: true }))
+    setAttempt(attempt + 1)
+  }
+  return { ...state, load }
+}

@@ -1,0 +1,81 @@
+import { beforeEach, expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { playPhone } from '../../../sandbox/shell/page/playPhone.ts'
+
+const phone = playPhone('android', '?sdk=34')
+const { saveToDevice } = await import('./saveToDevice.ts')
+const { shareFile } = await import('./shareFile.ts')
+const { saveFileFromBase64 } = await import('./smallFiles.ts')
+const { openCacheStaging, sweepStaleSaveDirs } = await import('./staging.ts')
+
+const blob = (text = 'hello') => ({ kind: 'blob' as const, blob: new Blob([text]) })
+const press = (name: string) => page.getByRole('button', { name }).click()
+const textAt = (path: string) => phone.disk.file(path)?.text()
+const cached = () => phone.disk.list(phone.disk.within('CACHE', '')!).map(({ name }) => name)
+
+beforeEach(async () => {
+  for (const name of cached()) await phone.disk.remove(phone.disk.within('CACHE', name)!)
+  await phone.disk.remove('/media')
+})
+
+test('the first save clears away what earlier runs have left in the cache, and nothing else', async () => {
+  const old = `save-${crypto.randomUUID()}`
+  const path = (name: string) => phone.disk.within('CACHE', name)!
+  for (const name of [old, 'save-notes']) await phone.disk.makeFolder(path(name))
+  for (const name of [old, 'save-notes']) phone.disk.get(path(name))!.changedAt -= 3_600_000
+  const staging = openCacheStaging('a.txt')
+  await staging.append(btoa('a'))
+  await sweepStaleSaveDirs()
+  expect(cached().sort()).toEqual(['save-notes', staging.path.split('/')[0]].sort())
+})
+
+test('a picture goes among the photos and leaves no copy behind', async () => {
+  const result = await saveToDevice(blob('picture'), { name: '../../夏天.PNG' })
+  expect(result).toMatchObject({ where: 'album', name: '夏天.PNG', shownPath: '相册/Pemberlo' })
+  expect(await textAt('/media/Pictures/Pemberlo/夏天.PNG')).toBe('picture')
+  expect(cached()).toEqual([])
+  await expect.element(page.getByRole('status')).toHaveTextContent('已保存到相册')
+})
+
+test('a document goes to the downloads, where it can be opened and shared', async () => {
+  await saveToDevice(blob(), { name: 'a.pdf' })
+  const second = await saveToDevice(blob('other'), { name: 'a.pdf' })
+  expect(second).toMatchObject({ where: 'downloads', name: 'a (1).pdf', shownPath: '下载/Pemberlo' })
+  expect(await textAt('/media/Download/Pemberlo/a.pdf')).toBe('hello')
+  await press('打开')
+  await expect.element(page.getByRole('heading')).toHaveTextContent('Opened in another app')
+  await press('Back to the app')
+  await saveToDevice(blob(), { name: 'b.pdf' })
+  await press('分享')
+  await expect.element(page.getByText(/^b\.pdf, 5 bytes$/)).toBeVisible()
+  await press('Cancel')
+  await expect.element(page.getByRole('status')).not.toBeInTheDocument()
+})
+
+test('a package opens the installer, and without one the share sheet', async () => {
+  expect(await saveToDevice(blob(), { name: 'app.APK' })).toMatchObject({ where: 'installer' })
+  await press('Install')
+  phone.setOption('installer', 'none')
+  const saved = saveToDevice(blob(), { name: 'app.apk' })
+  await press('Cancel')
+  expect(await saved).toMatchObject({ where: 'sheet', note: 'installer-failed', dismissed: true })
+  await expect.element(page.getByRole('status')).toHaveTextContent('文件没有保存')
+})
+
+test('a stopped save leaves nothing behind', async () => {
+  let asked = 0
+  const saved = saveToDevice(blob(), { name: 'a.pdf', shouldAbort: () => ++asked > 2 })
+  await expect(saved).rejects.toMatchObject({ name: 'AbortError' })
+  expect(cached()).toEqual([])
+})
+
+test('two files of one name are shared apart, and a dismissed sheet is no failure', async () => {
+  const shared = shareFile(blob('one'), { name: 'same.txt' })
+  await press('Cancel')
+  await shared
+  const other = saveFileFromBase64(btoa('two'), '../same.txt')
+  await press('Send to another app')
+  await other
+  const files = cached().map((folder) => textAt(phone.disk.within('CACHE', `${folder}/same.txt`)!))
+  expect((await Promise.all(files)).sort()).toEqual(['one', 'two'])
+})

@@ -1,0 +1,63 @@
+import { tr } from '#i18n/locale.ts'
+import { downloadBlob, shareInBrowser, startDownload } from '#platform/browserFiles.ts'
+import { isNativeApp } from '#platform/native.ts'
+import { mimeForSave } from '#shared/files/mediaTypes.ts'
+import { isShareCancelled } from '#ui/share.ts'
+import { takeWebCacheFile } from './cacheFiles.ts'
+import { downloadToCache, type FileSource, stageToCache } from './fileSource.ts'
+import { openFileSheet } from './shareSheet.ts'
+
+/** Downloads any file in a browser. */
+export async function browserDownload(source: FileSource, name: string, mediaType?: string) {
+  const blob = await browserBlob(source, name, mediaType)
+  if (blob) downloadBlob(blob, name)
+  else if (source.kind === 'url') startDownload(source.url, name)
+}
+
+/**
+ * The file as a browser holds it. None for an address of another site that the page may not read, though a plain
+ * link reaches it.
+ */
+async function browserBlob(source: FileSource, name: string, mediaType?: string): Promise<Blob | undefined> {
+  if (source.kind === 'blob') return source.blob
+  if (source.kind === 'cache') {
+    const blob = takeWebCacheFile(source.path, mediaType)
+    if (!blob) throw new Error(tr('下载未完成'))
+    return blob
+  }
+  try {
+    const file = await downloadToCache(source, name)
+    return file.kind === 'blob' ? file.blob : undefined
+  } catch (error) {
+    if (source.headers || source.signal?.aborted || !(error instanceof TypeError)) throw error
+    return undefined
+  }
+}
+
+export interface ShareOptions {
+  name: string
+  mediaType?: string
+  shouldAbort?: () => boolean
+}
+
+/** Opens the share sheet with the file. Closing it without a choice is no failure. */
+export async function shareFile(source: FileSource, { name, mediaType, shouldAbort }: ShareOptions) {
+  try {
+    if (isNativeApp) {
+      const path = await stageToCache(source, name, shouldAbort)
+      await openFileSheet(tr('分享文件'), async () => path, shouldAbort)
+      return
+    }
+    const blob = await browserBlob(source, name, mediaType)
+    if (blob) await shareOrDownload(blob, name, mediaType)
+    else if (source.kind === 'url') startDownload(source.url, name)
+  } catch (error) {
+    if (!isShareCancelled(error)) throw error
+  }
+}
+
+/** Where a browser can't share the file, it downloads it. */
+export async function shareOrDownload(blob: Blob, name: string, mediaType?: string) {
+  const file = new File([blob], name, { type: blob.type || mimeForSave(name, mediaType) })
+  if (!(await shareInBrowser(file))) downloadBlob(blob, name)
+}

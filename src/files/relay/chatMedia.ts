@@ -1,0 +1,126 @@
+import { audioMimeOf, imageExtPattern, imageMimeOf } from '#shared/files/mediaTypes.ts'
+import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
+import { onImMediaPurge } from '../mediaCaches.ts'
+import { isLocalFileId, loadChatFile, requireChatFile, type SignedIn, videoStreamUrl } from './chatFiles.ts'
+import { FileUrls } from './FileUrls.ts'
+import { clearThumbnailCache } from './thumbnails.ts'
+
+const shortTimeoutMs = 120_000
+const videoTimeoutMs = 1_800_000
+
+/** A larger video is played from the relay instead of being downloaded. */
+export const videoStreamThreshold = 150 * 1024 * 1024
+
+const images = new FileUrls(500)
+/** The newest, and the one before it. */
+const videos = new FileUrls(2)
+const voices = new FileUrls(200)
+
+const typedUrl = (file: Blob, type: string) => URL.createObjectURL(file.slice(0, file.size, type))
+
+/** An address of the picture for an `<img>`; nothing when it can't be had, or when pictures were cleared meanwhile. */
+export async function imageUrlFor(ctl: SignedIn, fileId: string, name: string): Promise<string | null> {
+  if (!images.has(fileId) && isLocalFileId(fileId)) return null
+  const load = async () =>
+    typedUrl(await requireChatFile(ctl, fileId, 'image', shortTimeoutMs), imageMimeOf(name))
+  const url = await images.load(fileId, load).catch(() => null)
+  return images.known(fileId) === url ? url : null
+}
+
+/** The address of a picture that is there already, for the first drawing. */
+export const resolvedImageUrl = (fileId: string) => images.known(fileId)
+
+/** Takes over the address of a picture that needn't be loaded, such as one that was just picked. */
+export function rememberImageUrl(fileId: string, url: Promise<string>) {
+  images.remember(fileId, url).catch(() => {})
+}
+
+/** An address of the whole video. Opening a third one gives back the first. */
+export const videoObjectUrl = (ctl: SignedIn, fileId: string, name: string) =>
+  videos.load(fileId, async () => {
+    const file = await requireChatFile(ctl, fileId, 'video', videoTimeoutMs)
+    return typedUrl(file, /\.webm$/i.test(name) ? 'video/webm' : 'video/mp4')
+  })
+
+export const voiceObjectUrl = (ctl: SignedIn, fileId: string, name: string) =>
+  voices.load(fileId, async () => {
+    const file = await requireChatFile(ctl, fileId, 'voice', shortTimeoutMs)
+    return typedUrl(file, audioMimeOf(name) || (/\.mp4$/i.test(name) ? 'audio/mp4' : 'audio/webm'))
+  })
+
+/** The same for sound that was just recorded. */
+export function rememberVoiceUrl(fileId: string, url: Promise<string>) {
+  voices.remember(fileId, url).catch(() => {})
+}
+
+export interface VideoPoster {
+  /** Of a JPEG. */
+  url: string
+  meta: { durationMs: number; width: number; height: number }
+}
+
+/** Takes a frame out of a video: `makeVideoPoster` of the room that shows media. */
+type MakePoster = (
+  video: Blob | string,
+) => Promise<{ bytes: Blob; durationMs: number; width: number; height: number } | undefined>
+
+const posters = new FileUrls(500)
+const posterMeta = new Map<string, VideoPoster['meta']>()
+/** One large video at a time is decoded. */
+let inTurn = oneAfterAnother()
+
+/** A frame of a video that came without one; nothing when it can't be had. */
+export async function loadVideoPoster(
+  ctl: SignedIn,
+  fileId: string,
+  make: MakePoster,
+  stream = false,
+): Promise<VideoPoster | null> {
+  const load = async () => {
+    const video = stream
+      ? await videoStreamUrl(ctl, fileId)
+      : await loadChatFile(ctl, fileId, 'video', shortTimeoutMs)
+    const poster = video && !(video instanceof Response) ? await make(video) : undefined
+    if (!poster) throw new Error('no poster')
+    const { bytes, ...meta } = poster
+    posterMeta.set(fileId, meta)
+    return typedUrl(bytes, 'image/jpeg')
+  }
+  await posters.load(fileId, () => inTurn(load)).catch(() => {})
+  return knownVideoPoster(fileId) ?? null
+}
+
+export function knownVideoPoster(fileId: string): VideoPoster | undefined {
+  const url = posters.known(fileId)
+  const meta = posterMeta.get(fileId)
+  return url && meta ? { url, meta } : undefined
+}
+
+onImMediaPurge((kind) => {
+  if (kind === undefined || kind === 'image') {
+    images.clear()
+    clearThumbnailCache()
+  }
+  if (kind === undefined || kind === 'video') {
+    posters.clear()
+    posterMeta.clear()
+    inTurn = oneAfterAnother()
+  }
+  if (kind === undefined) {
+    videos.clear()
+    voices.clear()
+  }
+})
+
+/** The size of a picture that is about to be sent; nothing for any other file. */
+export async function imageDimsOf(file: File): Promise<{ width: number; height: number } | undefined> {
+  if (!imageExtPattern.test(file.name)) return undefined
+  try {
+    const bitmap = await createImageBitmap(file)
+    const { width, height } = bitmap
+    bitmap.close()
+    return width > 0 && height > 0 ? { width, height } : undefined
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,48 @@
+import { tr } from '#i18n/locale.ts'
+import type { HttpAuth } from '#relay/link.ts'
+import { parseJson } from '#shared/json.ts'
+import { isRecord } from '#shared/records.ts'
+
+export interface UploadRequest {
+  auth: HttpAuth
+  path: string
+  /** Sent as JSON; a blob is JSON already. */
+  body: object | Blob
+  timeoutMs: number
+  signal?: AbortSignal | undefined
+  onUpload?: (loaded: number, total: number) => void
+}
+
+export interface UploadReply {
+  status: number
+  body: Record<string, unknown>
+}
+
+export type UploadTransport = (request: UploadRequest) => Promise<UploadReply>
+
+const aborted = () => Object.assign(new Error('aborted'), { aborted: true })
+
+/** Posts JSON and tells how much has left the phone, which `fetch` can't. */
+export const imUploadTransport: UploadTransport = ({ auth, path, body, timeoutMs, signal, onUpload }) =>
+  new Promise((resolve, reject) => {
+    if (signal?.aborted) return reject(aborted())
+    const request = new XMLHttpRequest()
+    const cancel = () => request.abort()
+    request.open('POST', auth.base + path)
+    request.setRequestHeader('authorization', `Bearer ${auth.token}`)
+    request.setRequestHeader('content-type', 'application/json')
+    request.timeout = timeoutMs
+    request.upload.onprogress = ({ lengthComputable, loaded, total }) => {
+      if (lengthComputable) onUpload?.(loaded, total)
+    }
+    request.onload = () => {
+      const reply = parseJson(request.responseText)
+      resolve({ status: request.status, body: isRecord(reply) ? reply : {} })
+    }
+    request.onerror = () => reject(new Error(tr('网络错误')))
+    request.ontimeout = () => reject(new Error(tr('超时')))
+    request.onabort = () => reject(aborted())
+    request.onloadend = () => signal?.removeEventListener('abort', cancel)
+    signal?.addEventListener('abort', cancel)
+    request.send(body instanceof Blob ? body : JSON.stringify(body))
+  })

@@ -1,0 +1,36 @@
+import type { Nodes } from 'mdast'
+import { outlineOf } from './parse.ts'
+
+/** Where named links lead, by their names; those of footnotes begin with "^". */
+export type Targets = ReadonlyMap<string, string>
+
+export const noTargets: Targets = new Map()
+
+const mostNames = 200
+
+/** What the blocks of a text define, for they are read one by one. The first target of a name counts. */
+export function targetsIn(blocks: readonly string[]): Targets {
+  const targets = new Map<string, string>()
+  for (const block of blocks) {
+    if (block.includes(']:')) collectTargets(outlineOf(block), targets)
+    if (targets.size >= mostNames) break
+  }
+  return targets.size ? targets : noTargets
+}
+
+export function collectTargets(node: Nodes, targets: Map<string, string>) {
+  const name =
+    node.type === 'definition' ? node.identifier : node.type === 'footnoteDefinition' && `^${node.identifier}`
+  if (name && !targets.has(name)) targets.set(name, node.type === 'definition' ? node.url : '')
+  if ('children' in node) for (const child of node.children) collectTargets(child, targets)
+}
+
+/** Definitions of the names that a block may use, to be read before it. */
+export function namesFor(block: string, targets: Targets): string {
+  if (!targets.size || !block.includes('[')) return ''
+  const words = block.toLowerCase().replace(/\s+/g, ' ')
+  return [...targets.keys()]
+    .filter((name) => words.includes(name))
+    .map((name) => `[${name}]: #\n\n`)
+    .join('')
+}

@@ -1,0 +1,185 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { ManualClock, settled } from '#platform/manualClock.ts'
+import { FakeRecording } from '../recorder/fakeRecording.ts'
+import type { UnfinishedRecording } from '../recorder/unfinishedRecordings.ts'
+import { KeptMeetings } from './keptMeetings.ts'
+import { MeetingRecorder, meetingSegmentMs } from './MeetingRecorder.ts'
+import { type MeetingOwner, meetingRecordName } from './meetingCapture.ts'
+
+let clock: ManualClock
+let skipped: number
+let device: FakeRecording
+let recorder: MeetingRecorder
+let leave: () => void
+/** The files on the computer. */
+let stored: string[]
+let isOffline: boolean
+const onComplete = vi.fn<MeetingOwner['onComplete']>()
+
+const owner: MeetingOwner = {
+  resolveDir: async () => '/home/inbox//',
+  async upload(file, dir) {
+    if (isOffline) throw new Error('offline')
+    stored.push(`${file.name}: ${await file.text()}`)
+    return { path: `${dir}/${file.name}` }
+  },
+  onComplete,
+}
+
+/** Sound that outlives the page, as the recorders add it piece by piece. */
+function keptSounds() {
+  const sounds = new Map<string, UnfinishedRecording>()
+  return {
+    async add(key: string, _at: number, piece: Blob, progress: Omit<UnfinishedRecording, 'blob'>) {
+      const before = sounds.get(key)?.blob ?? ''
+      sounds.set(key, { ...progress, blob: new Blob([before, piece]) })
+    },
+    load: async (key: string) => sounds.get(key),
+    async remove(key: string) {
+      sounds.delete(key)
+    },
+    sounds,
+  }
+}
+let kept: ReturnType<typeof keptSounds>
+let store: ReturnType<typeof memoryKeyValue>
+
+function open(keepAs?: string) {
+  recorder = new MeetingRecorder({
+    clock: { after: clock.after, every: clock.every, now: () => clock.now() + skipped },
+    format: () => ({ mimeType: 'audio/webm', extension: 'webm' }),
+    openMicrophone: () => device.openMicrophone(),
+    record: device.record,
+    keepScreenOn: () => () => {},
+    kept: new KeptMeetings(store, kept),
+  })
+  leave = recorder.attach(owner, keepAs)
+}
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  clock = new ManualClock()
+  skipped = 0
+  device = new FakeRecording()
+  stored = []
+  isOffline = false
+  kept = keptSounds()
+  store = memoryKeyValue()
+  open()
+})
+
+const view = () => recorder.snapshot()
+const statuses = () => view().segments.map(({ status }) => status)
+
+async function anHourOf(words: string) {
+  device.sounds.at(-1)!.say(words)
+  skipped += meetingSegmentMs
+  await clock.advance(500)
+}
+
+test('each hour goes to the computer, and the end tells where all of them lie', async () => {
+  await recorder.start()
+  await anHourOf('one')
+  await anHourOf('two')
+  expect(statuses()).toEqual(['uploaded', 'uploaded', 'recording'])
+  device.sounds.at(-1)!.say('three')
+  recorder.finish()
+  await settled()
+  expect(stored).toEqual(['段01.webm: one', '段02.webm: two', '段03.webm: three'])
+  const [{ paths, ...report } = {}] = onComplete.mock.calls[0] ?? []
+  expect(paths?.[2]).toMatch(/^\/home\/inbox\/会议记录-\d{8}-\d{6}-[0-9a-z]{2}\/段03\.webm$/)
+  expect(report).toEqual({ segmentCount: 3, totalDurationMs: 2 * meetingSegmentMs + 1000 })
+  expect([view().state, device.open]).toEqual(['idle', 0])
+})
+
+test('an empty last hour is left out', async () => {
+  await recorder.start()
+  await anHourOf('all')
+  recorder.finish()
+  await settled()
+  expect(onComplete.mock.calls[0]?.[0].segmentCount).toBe(1)
+})
+
+test('what could not be brought over waits for a second try, and the end with it', async () => {
+  isOffline = true
+  await recorder.start()
+  device.sounds[0]!.say('all')
+  recorder.finish()
+  await settled()
+  expect([view().state, view().segments[0]?.error]).toEqual(['finishing', 'offline'])
+  isOffline = false
+  recorder.retryFailed()
+  await settled()
+  expect([view().state, onComplete.mock.calls.length]).toEqual(['idle', 1])
+})
+
+test.each<[string, () => void | Promise<void>]>([
+  ['the microphone goes away', () => void device.track.dispatchEvent(new Event('ended'))],
+  [
+    'the next hour can not begin',
+    () => {
+      device.refusal = new Error('busy')
+      skipped = meetingSegmentMs
+      return clock.advance(500)
+    },
+  ],
+])('when %s, the meeting can be finished with what there is', async (_, happens) => {
+  await recorder.start()
+  device.sounds[0]!.say('so far')
+  await happens()
+  await settled()
+  expect([view().state, statuses(), device.open]).toEqual(['error', ['uploaded'], 0])
+  recorder.finish()
+  expect(onComplete.mock.calls[0]?.[0].segmentCount).toBe(1)
+})
+
+test('a meeting without a sound says so', async () => {
+  await recorder.start()
+  recorder.finish()
+  await settled()
+  expect(view()).toMatchObject({ state: 'error', error: '没有录到声音' })
+})
+
+test.each<[string, () => void, string[]]>([
+  ['dropped', () => recorder.cancel(), []],
+  ['left', () => recorder.stopForExit(), ['段01.webm: all']],
+])('a meeting that is %s reports nothing', async (_, end, files) => {
+  await recorder.start()
+  device.sounds[0]!.say('all')
+  end()
+  await settled()
+  expect([view().state, device.open, stored, onComplete.mock.calls.length]).toEqual(['idle', 0, files, 0])
+})
+
+test('a meeting that is dropped before it began opens no microphone', async () => {
+  const start = recorder.start()
+  recorder.cancel()
+  await start
+  expect([view().state, device.open, device.sounds.length]).toEqual(['idle', 0, 0])
+})
+
+test('a meeting whose page goes away comes back and can be finished', async () => {
+  open('me|chat')
+  await recorder.start()
+  await anHourOf('one')
+  isOffline = true
+  device.sounds.at(-1)!.say('two')
+  leave()
+  await settled()
+  expect(device.open).toBe(0)
+
+  isOffline = false
+  open('me|chat')
+  await settled()
+  expect([view().state, statuses()]).toEqual(['error', ['uploaded', 'uploaded']])
+  recorder.finish()
+  expect(onComplete.mock.calls[0]?.[0]).toMatchObject({
+    segmentCount: 2,
+    totalDurationMs: meetingSegmentMs + 500,
+  })
+  expect([stored, kept.sounds.size, store.keys()]).toEqual([['段01.webm: one', '段02.webm: two'], 0, []])
+})
+
+test('the folder of a meeting', () =>
+  expect(meetingRecordName(new Date(2027, 2, 1, 9, 5, 7), 'k3')).toBe('会议记录-20270301-090507-k3'))

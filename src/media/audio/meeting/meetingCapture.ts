@@ -1,0 +1,81 @@
+import { randomBase36 } from '#platform/randomId.ts'
+import type { RecorderFormat } from '../recorder/recorderFormats.ts'
+
+export interface MeetingSegment {
+  index: number
+  name: string
+  status: 'recording' | 'uploading' | 'uploaded' | 'failed'
+  /** Held until it lies on the computer. */
+  blob?: Blob | undefined
+  hostPath?: string
+  error?: string | undefined
+}
+
+export interface MeetingReport {
+  /** Where the segments lie on the computer, in their order. */
+  paths: string[]
+  segmentCount: number
+  totalDurationMs: number
+}
+
+export interface MeetingOwner {
+  /** The folder on the computer that gets one folder for each meeting. */
+  resolveDir: () => Promise<string>
+  upload: (file: File, dir: string) => Promise<{ path: string }>
+  onComplete: (report: MeetingReport) => void
+  onError?: (error: Error) => void
+}
+
+/** One meeting from its first word until all of it lies on the computer. */
+export interface MeetingCapture {
+  owner: MeetingOwner
+  /** Under which name it is kept for a page that doesn't live to finish it. */
+  keptAs: string | undefined
+  stream: MediaStream | undefined
+  format: RecorderFormat
+  dir: string
+  startedAt: number
+  segmentSince: number
+  segments: readonly MeetingSegment[]
+  /** The segment that is still being written. */
+  open: number | undefined
+  isCancelled: boolean
+  isFinishing: boolean
+  /** The length, once nothing is added any more. */
+  totalMs: number | undefined
+  endSound: () => void
+  release: () => void
+}
+
+export const restingCapture = (
+  owner: MeetingOwner,
+  keptAs: string | undefined,
+  format: RecorderFormat,
+  dir: string,
+): MeetingCapture => ({
+  owner,
+  keptAs,
+  stream: undefined,
+  format,
+  dir,
+  startedAt: 0,
+  segmentSince: 0,
+  segments: [],
+  open: undefined,
+  isCancelled: false,
+  isFinishing: false,
+  totalMs: undefined,
+  endSound: () => {},
+  release: () => {},
+})
+
+export const segmentName = (index: number, { extension }: RecorderFormat) =>
+  `段${String(index).padStart(2, '0')}.${extension}`
+
+/** "会议记录-20270301-093000-k3" */
+export function meetingRecordName(now: Date, suffix = randomBase36(2)) {
+  const part = (value: number) => String(value).padStart(2, '0')
+  const day = `${now.getFullYear()}${part(now.getMonth() + 1)}${part(now.getDate())}`
+  const time = [now.getHours(), now.getMinutes(), now.getSeconds()].map(part).join('')
+  return `会议记录-${day}-${time}-${suffix}`
+}

@@ -1,0 +1,60 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { rememberVoiceUrl } from '#files/relay/chatMedia.ts'
+import { aiConsentStore } from '#shared/account/aiConsent.ts'
+import { AudioFileBubble, canPlayAudioName } from './AudioFileBubble.tsx'
+import { wasPlayed } from './heardVoices.ts'
+import { VoiceBubble } from './VoiceBubble.tsx'
+
+const ctl = {
+  username: 'me',
+  account: 'a1',
+  httpAuth: () => ({ base: 'https://relay.example.org', token: 't' }),
+}
+
+/** Two seconds of an MP3 without a sound. */
+function sound() {
+  const frame = new Uint8Array(104)
+  frame.set([0xff, 0xfb, 0x10, 0xc4])
+  return new Blob(Array.from({ length: 77 }, () => frame))
+}
+const remember = (fileId: string, file: Blob) =>
+  rememberVoiceUrl(fileId, Promise.resolve(URL.createObjectURL(file)))
+
+test('a message whose length nobody told shows it, plays, and counts as heard', async () => {
+  remember('f1', sound())
+  await render(<VoiceBubble ctl={ctl} fileId="f1" name="a.mp3" durationMs={0} me="me" />)
+  await expect.element(page.getByText('0:02')).toBeVisible()
+  expect(wasPlayed('me', 'f1')).toBe(false)
+  await page.getByRole('button', { name: '播放语音' }).click()
+  await expect.poll(() => wasPlayed('me', 'f1')).toBe(true)
+})
+
+test('its words are written down once, and folded away and back', async () => {
+  vi.spyOn(aiConsentStore, 'ensure').mockResolvedValue(undefined as never)
+  const request = vi
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation(async (url) =>
+      String(url).endsWith('/stt') ? Response.json({ text: '七点见' }) : new Response(sound()),
+    )
+  await render(<VoiceBubble ctl={ctl} fileId="f2" name="a.mp3" durationMs={2000} />)
+  await page.getByRole('button', { name: '转文字' }).click()
+  await expect.element(page.getByText('七点见')).toBeVisible()
+  await page.getByRole('button', { name: '收起文字' }).click()
+  await page.getByRole('button', { name: '查看文字' }).click()
+  await expect.element(page.getByText('七点见')).toBeVisible()
+  expect(request.mock.calls.filter(([url]) => String(url).endsWith('/stt'))).toHaveLength(1)
+  request.mockRestore()
+})
+
+test('a file that can’t be played gives way to its card', async () => {
+  expect([canPlayAudioName('a.mp3'), canPlayAudioName('a.wma'), canPlayAudioName('a.txt')]).toEqual([
+    true,
+    false,
+    false,
+  ])
+  remember('f3', new Blob(['no sound']))
+  await render(<AudioFileBubble ctl={ctl} fileId="f3" name="a.mp3" fallback={<p>a.mp3</p>} />)
+  await expect.element(page.getByText('a.mp3')).toBeVisible()
+})

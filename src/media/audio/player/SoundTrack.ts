@@ -1,0 +1,213 @@
+import { Store } from '#shared/Store.ts'
+import { claimAudioPlayer, currentAudioClaim, releaseAudioPlayer } from './currentAudio.ts'
+
+export interface SoundView {
+  isLoading: boolean
+  isPlaying: boolean
+  /** In seconds; the duration is 0 until it is known. */
+  position: number
+  duration: number
+  rate: number
+  /** Why it doesn't play: a text of the app, or the platform's own. */
+  error: string | undefined
+}
+
+export interface SoundSource {
+  /** The address that plays. */
+  load: () => Promise<string>
+  /** Each time it starts to sound. */
+  onPlay?: () => void
+  /** It couldn't be had just now ("missing"), or this device can't play it ("broken"). */
+  onUnplayable?: (why: 'missing' | 'broken') => void
+}
+
+/** Further than any recording goes: the player then stands at its end and knows how long it is. */
+const beyondTheEnd = 1e7
+const measureLimitMs = 2000
+
+/** One recording that can be heard. It is fetched when it is needed, and gives way when another one starts. */
+export class SoundTrack extends Store<SoundView> {
+  #source: SoundSource | undefined
+  #address: string | undefined
+  #loading: Promise<string> | undefined
+  #audio: HTMLAudioElement | undefined
+  #measuring: Promise<void> | undefined
+  #detach = new AbortController()
+  #wantedPosition: number | undefined
+
+  constructor(
+    durationMs = 0,
+    private readonly rates: readonly number[] = [1, 1.5, 2],
+  ) {
+    super({
+      isLoading: false,
+      isPlaying: false,
+      position: 0,
+      duration: Number.isFinite(durationMs) ? Math.max(0, durationMs) / 1000 : 0,
+      rate: 1,
+      error: undefined,
+    })
+  }
+
+  /** Says where the sound comes from; the answer ends it and lets go of the player. */
+  attach(source: SoundSource) {
+    this.#source = source
+    return () => {
+      this.#source = undefined
+      this.#drop()
+    }
+  }
+
+  /** Fetches the sound ahead, so that a tap plays it at once. Should that fail, the tap will tell. */
+  prepare = async () => {
+    try {
+      const address = await this.#load()
+      if (this.#source && !this.snapshot().duration) await this.#measure(this.#element(address))
+    } catch {
+      // Tried again by whoever wants to hear it.
+    }
+  }
+
+  toggle = async () => {
+    if (this.#audio && !this.#audio.paused) return this.#audio.pause()
+    const source = this.#source
+    if (!source || this.snapshot().isLoading) return
+    const isWanted = currentAudioClaim()
+    this.change({ error: undefined })
+    try {
+      if (!this.#address) {
+        this.change({ isLoading: true })
+        await this.#load()
+      }
+      // A phone lets only a tap start a sound: what is known already isn't waited for.
+      const audio = this.#element(this.#address!)
+      if (!this.snapshot().duration) await this.#measure(audio)
+      this.change({ isLoading: false })
+      if (this.#source === source && isWanted()) await this.#play(audio, source)
+    } catch (error) {
+      this.change({ isLoading: false })
+      if (this.#source === source)
+        this.#fail('missing', error instanceof Error ? error.message : String(error))
+    }
+  }
+
+  /** Goes to a place in the recording, also before it was fetched. */
+  seek = async (seconds: number) => {
+    const position = Math.min(Math.max(0, seconds), this.snapshot().duration)
+    this.#wantedPosition = position
+    this.change({ position })
+    if (!this.#address) await this.prepare()
+    if (!this.#address || !this.#source || this.#wantedPosition !== position) return
+    this.#element(this.#address).currentTime = position
+  }
+
+  nextRate = () => {
+    const rate = this.rates[this.rates.indexOf(this.snapshot().rate) + 1] ?? this.rates[0]!
+    this.change({ rate })
+    if (this.#audio) this.#audio.playbackRate = rate
+  }
+
+  pause = () => this.#audio?.pause()
+
+  /** The length as somebody else has found it out. */
+  learnDuration(seconds: number) {
+    if (Number.isFinite(seconds) && seconds > 0) this.change({ duration: seconds })
+  }
+
+  async #load() {
+    this.#loading ??= this.#source!.load()
+    try {
+      this.#address = await this.#loading
+      return this.#address
+    } finally {
+      this.#loading = undefined
+    }
+  }
+
+  #element(address: string) {
+    if (this.#audio) return this.#audio
+    const audio = new Audio(address)
+    audio.preload = 'metadata'
+    this.#audio = audio
+    const { signal } = this.#detach
+    const on = (event: string, listener: () => void) => audio.addEventListener(event, listener, { signal })
+    on('durationchange', () => this.learnDuration(audio.duration))
+    on('play', () => this.change({ isPlaying: true }))
+    on('pause', () => this.change({ isPlaying: false }))
+    on('timeupdate', () => {
+      if (!audio.paused) this.change({ position: audio.currentTime })
+    })
+    on('ended', () => {
+      releaseAudioPlayer(audio)
+      audio.currentTime = 0
+      this.change({ isPlaying: false, position: 0 })
+    })
+    on('error', () => this.#fail('broken', '音频加载失败'))
+    return audio
+  }
+
+  async #play(audio: HTMLAudioElement, source: SoundSource) {
+    audio.defaultPlaybackRate = this.snapshot().rate
+    audio.playbackRate = this.snapshot().rate
+    const isCurrent = claimAudioPlayer(audio)
+    try {
+      await audio.play()
+      source.onPlay?.()
+    } catch (error) {
+      releaseAudioPlayer(audio)
+      const { name, message } = error as Error
+      // Paused before it began, or started too late after the tap: the next tap plays it.
+      if (name === 'AbortError' || name === 'NotAllowedError') return
+      if (isCurrent() && audio === this.#audio) this.#fail('broken', message)
+    }
+  }
+
+  #measure(audio: HTMLAudioElement) {
+    this.#measuring ??= this.#goToTheEnd(audio).finally(() => {
+      this.#measuring = undefined
+    })
+    return this.#measuring
+  }
+
+  /** A recording made in a browser doesn't say how long it is; only its end tells. */
+  async #goToTheEnd(audio: HTMLAudioElement) {
+    if (audio.readyState === 0) await happened(audio, 'loadedmetadata')
+    if (Number.isFinite(audio.duration) || audio !== this.#audio) return
+    audio.currentTime = beyondTheEnd
+    await happened(audio, 'timeupdate')
+    audio.currentTime = 0
+  }
+
+  #fail(why: 'missing' | 'broken', error: string) {
+    const source = this.#source
+    this.#drop()
+    this.change({ error })
+    source?.onUnplayable?.(why)
+  }
+
+  /** Lets go of the player; the next tap begins anew. */
+  #drop() {
+    this.#detach.abort()
+    this.#detach = new AbortController()
+    const audio = this.#audio
+    this.#audio = undefined
+    this.#address = undefined
+    if (audio) {
+      audio.pause()
+      releaseAudioPlayer(audio)
+      audio.removeAttribute('src')
+    }
+    this.change({ isPlaying: false, isLoading: false, position: 0 })
+  }
+}
+
+/** Settles with the event, or when it doesn't come: then the recording plays without what it would have told. */
+const happened = (audio: HTMLAudioElement, event: string) =>
+  new Promise<unknown>((resolve) => {
+    const timer = setTimeout(resolve, measureLimitMs)
+    const settle = () => {
+      clearTimeout(timer)
+      resolve(undefined)
+    }
+    for (const name of [event, 'error']) audio.addEventListener(name, settle, { once: true })
+  })

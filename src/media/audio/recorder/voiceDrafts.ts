@@ -1,0 +1,160 @@
+import type { DBSchema } from 'idb'
+import { lazyDatabase } from '#platform/database.ts'
+import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { type PhoneFolder, phoneFolder } from '#platform/plugins/filesystem.ts'
+import { randomId } from '#platform/randomId.ts'
+import { parseJson } from '#shared/json.ts'
+import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
+import { isRecord } from '#shared/records.ts'
+import { base64ToBytes, blobToBase64 } from '#shared/text/base64.ts'
+import type { AudioPart } from '#shared/transcript/sessionMessages.ts'
+import {
+  type UnfinishedRecording,
+  type UnfinishedRecordings,
+  unfinishedRecordings,
+} from './unfinishedRecordings.ts'
+import type { VoiceDraft } from './VoiceRecorder.ts'
+
+/** A recording that waits to be sent. */
+export interface StoredVoiceDraft extends UnfinishedRecording {
+  /** Its transcription is asked for under this id, however often. */
+  requestId: string
+  /** Where it lies on the computer, once it was brought there. */
+  uploadedAudio?: AudioPart
+}
+
+interface Shelf {
+  save(key: string, draft: StoredVoiceDraft): Promise<void>
+  load(key: string): Promise<StoredVoiceDraft | undefined>
+  remove(key: string): Promise<void>
+  keys(): Promise<string[]>
+}
+
+/** Keeps one unsent recording for each key until it is sent or deleted; signing out leaves it alone. */
+export class VoiceDraftStorage {
+  // A save that nobody waits for must not bring a draft back that has been removed since.
+  readonly #inTurn = oneAfterAnother()
+
+  constructor(
+    private readonly shelf: Shelf,
+    private readonly unfinished: Pick<UnfinishedRecordings, 'load' | 'remove'>,
+  ) {}
+
+  save(key: string, draft: StoredVoiceDraft) {
+    return this.#inTurn(() => this.#save(key, draft))
+  }
+
+  /** The draft, or the recording that a page didn't live to finish. */
+  load(key: string) {
+    return this.#inTurn(async () => {
+      const recording = await this.unfinished.load(key).catch(() => undefined)
+      if (!recording) return this.shelf.load(key)
+      const draft = { ...recording, requestId: randomId() }
+      await this.#save(key, draft).catch(() => {})
+      return draft
+    })
+  }
+
+  remove(key: string) {
+    return this.#inTurn(async () => {
+      await this.unfinished.remove(key).catch(() => {})
+      await this.shelf.remove(key)
+    })
+  }
+
+  /** Removes all drafts whose keys begin so. */
+  removeAll(start: string) {
+    return this.#inTurn(async () => {
+      const keys = await this.shelf.keys()
+      await Promise.all(keys.filter((key) => key.startsWith(start)).map((key) => this.shelf.remove(key)))
+    })
+  }
+
+  async #save(key: string, draft: StoredVoiceDraft) {
+    await this.shelf.save(key, draft)
+    await this.unfinished.remove(key).catch(() => {})
+  }
+}
+
+/** The draft as it is shown; the caller takes its address back. */
+export function voiceDraftView({ blob, ...draft }: StoredVoiceDraft): VoiceDraft {
+  const { mediaType, extension, durationMs, waveform } = draft
+  return { blob, url: URL.createObjectURL(blob), mediaType, extension, durationMs, waveform }
+}
+
+interface Schema extends DBSchema {
+  drafts: { key: string; value: StoredVoiceDraft & { key: string } }
+}
+
+function browserShelf(): Shelf {
+  const open = lazyDatabase<Schema>('tovra_mobile_voice_drafts', 1, (database) => {
+    if (!database.objectStoreNames.contains('drafts'))
+      database.createObjectStore('drafts', { keyPath: 'key' })
+  })
+  return {
+    async save(key, draft) {
+      await (await open()).put('drafts', { ...draft, key })
+    },
+    async load(key) {
+      const row = await (await open()).get('drafts', key)
+      if (!row) return undefined
+      const { key: _key, ...draft } = row
+      return draft
+    },
+    async remove(key) {
+      await (await open()).delete('drafts', key)
+    },
+    keys: async () => (await open()).getAllKeys('drafts'),
+  }
+}
+
+type Described = Omit<StoredVoiceDraft, 'blob'> & { fileName: string }
+
+/** The sound lies in the app's cache folder, all else in the page's small store. */
+export function nativeShelf(
+  files: Pick<PhoneFolder, 'read' | 'remove' | 'write'>,
+  store: KeyValueStore,
+): Shelf {
+  const prefix = 'tovra.voiceDraft.'
+  const nameOf = (key: string) => prefix + key
+  const described = (key: string) => {
+    const draft = parseJson(store.get(nameOf(key)) ?? '')
+    return isRecord(draft) && typeof draft.fileName === 'string' ? (draft as unknown as Described) : undefined
+  }
+  return {
+    async save(key, { blob, ...draft }) {
+      const fileName = voiceDraftFilePath(key, draft.extension)
+      await files.write(fileName, await blobToBase64(blob))
+      if (!store.set(nameOf(key), JSON.stringify({ ...draft, fileName })))
+        throw new Error('Voice draft save failed')
+    },
+    async load(key) {
+      const found = described(key)
+      if (!found) return undefined
+      const { fileName, ...draft } = found
+      const data = await files.read(fileName)
+      if (typeof data !== 'string') throw new Error('Voice draft data is unavailable')
+      return { ...draft, blob: new Blob([base64ToBytes(data)], { type: draft.mediaType }) }
+    },
+    async remove(key) {
+      const fileName = described(key)?.fileName
+      store.remove(nameOf(key))
+      if (fileName) await files.remove(fileName).catch(() => {})
+    },
+    keys: async () =>
+      store.keys().flatMap((name) => (name.startsWith(prefix) ? name.slice(prefix.length) : [])),
+  }
+}
+
+export function voiceDraftFilePath(key: string, extension: string) {
+  let hash = 2_166_136_261
+  for (let at = 0; at < key.length; at++) hash = Math.imul(hash ^ key.charCodeAt(at), 16_777_619)
+  return `voice-drafts/${(hash >>> 0).toString(16)}.${extension}`
+}
+
+const cache = phoneFolder('CACHE')
+
+export const voiceDrafts = new VoiceDraftStorage(
+  cache ? nativeShelf(cache, keyValue) : browserShelf(),
+  unfinishedRecordings,
+)

@@ -1,0 +1,9 @@
+/** Lets an audio graph run. One that waits for a tap fails instead: nobody waits with it. */
+export const startAudio = (context: AudioContext, limitMs = 400) =>
+  new Promise<void>((resolve, reject) => {
+    const timer = setTimeout(() => reject(new Error('The audio graph did not start')), limitMs)
+    context
+      .resume()
+      .then(resolve, reject)
+      .finally(() => clearTimeout(timer))
+  })

@@ -1,0 +1,68 @@
+import { useRef } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { emit } from '#shared/events.ts'
+import { imageMimeOf } from '#shared/files/mediaTypes.ts'
+import { Icon } from '#ui/Icon.tsx'
+import { useSeenOnce } from '#ui/useSeenOnce.ts'
+import styles from './ImgBubble.module.css'
+import { fitMediaBox, type MediaSize } from './mediaBox.ts'
+import type { PictureLoader } from './PictureLoader.ts'
+import { useLoadedPicture } from './useLoadedPicture.ts'
+
+const imageBubbleMax = { w: 260, h: 300 }
+
+interface Props {
+  picture: PictureLoader
+  name: string
+  /** Its own size, so that it keeps its place while it is fetched. */
+  dims?: Partial<MediaSize>
+  /** Whether a tap only ends a long press. */
+  ghost?: () => boolean
+  onOpen?: (url: string, mediaType: string) => void
+}
+
+/** A picture in a message. */
+export function ImgBubble({ picture, name, dims, ghost, onOpen }: Props) {
+  const tr = useTr()
+  const place = useRef<HTMLDivElement>(null)
+  const { url, failed, broken } = useLoadedPicture(picture, useSeenOnce(place))
+  const box = fitMediaBox(dims, imageBubbleMax.w, imageBubbleMax.h)
+  const style = box && { width: box.width, aspectRatio: `${box.width} / ${box.height}` }
+  const image = url && (
+    <img
+      src={url}
+      alt={name}
+      draggable={false}
+      decoding="async"
+      onLoad={() => emit('tovra:im-media-loaded')}
+      onError={broken}
+    />
+  )
+  return (
+    <div ref={place} className={styles.bubble} style={style} data-sized={box && true}>
+      {failed ? (
+        <span className={styles.failed} role="img" aria-label={name}>
+          <Icon name="imageBroken" size={22} />
+          {name}
+        </span>
+      ) : !image ? (
+        <span className={styles.loading} role="img" aria-label={tr('图片加载中')}>
+          <Icon name="image" size={22} />
+        </span>
+      ) : onOpen ? (
+        <button
+          type="button"
+          className={styles.open}
+          onClick={(event) => {
+            event.stopPropagation()
+            if (!ghost?.()) onOpen(url, imageMimeOf(name))
+          }}
+        >
+          {image}
+        </button>
+      ) : (
+        image
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,55 @@
+import { useEffect, useState } from 'react'
+import type { MediaSize } from './mediaBox.ts'
+import type { PictureLoader } from './PictureLoader.ts'
+import { useLoadedPicture } from './useLoadedPicture.ts'
+
+export interface VideoMeta extends Partial<MediaSize> {
+  durationMs?: number
+}
+
+/** A picture taken out of a video, with what it has told about that. */
+export interface MadePoster {
+  url: string
+  meta: VideoMeta
+}
+
+export interface PosterMaker {
+  key: string
+  known?: () => MadePoster | undefined
+  load: () => Promise<MadePoster | undefined>
+  /** Drops one that shows nothing. */
+  forget?: () => void
+}
+
+/** The picture of a video: the one that came with it, else one that is taken out of the video. */
+export function useVideoPoster(
+  sent: PictureLoader | undefined,
+  maker: PosterMaker | undefined,
+  seen: boolean,
+) {
+  const poster = useLoadedPicture(sent, seen)
+  const [kept, setMade] = useState(() => ({ key: maker?.key, made: maker?.known?.() }))
+  const made = kept.key === maker?.key ? kept.made : maker?.known?.()
+  const wanted = seen && maker !== undefined && !made && (!sent || poster.failed)
+
+  useEffect(() => {
+    if (!wanted) return
+    let current = true
+    maker.load().then(
+      (loaded) => {
+        if (current) setMade({ key: maker.key, made: loaded })
+      },
+      () => {},
+    )
+    return () => {
+      current = false
+    }
+  }, [maker?.key, wanted])
+
+  const broken = () => {
+    if (poster.url) return poster.broken()
+    maker?.forget?.()
+    setMade({ key: maker?.key, made: undefined })
+  }
+  return { url: poster.url ?? made?.url, meta: made?.meta, broken }
+}

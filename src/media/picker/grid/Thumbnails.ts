@@ -1,0 +1,135 @@
+import type { Clock } from '#platform/clock.ts'
+import { Listeners } from '#shared/Listeners.ts'
+
+/** A cell of the grid that wants its picture. */
+interface Waiting {
+  row: number
+  /** Missing while the item itself isn't known. */
+  id?: string
+  /** Fetches and shows it. */
+  show: () => void
+}
+
+const longestHoldMs = 1200
+
+/**
+ * Decides when each thumbnail is fetched: none while the grid flies past, then those on screen, and last those around
+ * them.
+ */
+export class Thumbnails {
+  readonly #loaded = new Set<string>()
+  readonly #broken = new Set<string>()
+  readonly #retries = new Map<string, number>()
+  readonly #cells = new Map<Waiting, boolean>()
+  readonly #listeners = new Listeners()
+  readonly #finished = new Listeners()
+  #version = 0
+  #seen = { first: 0, last: 0 }
+  #flying = false
+  #endHold: (() => void) | undefined
+  #afterHold: (() => void) | undefined
+
+  /** Hears when one breaks or is tried again. */
+  readonly subscribe = this.#listeners.add
+  readonly snapshot = () => this.#version
+  /** Hears when one has loaded or failed. */
+  readonly onFinished = this.#finished.add
+
+  constructor(private readonly clock: Clock) {
+    this.#hold()
+  }
+
+  isDone = (id: string) => this.#loaded.has(id) || this.#broken.has(id)
+  isBroken = (id: string) => this.#broken.has(id)
+  retriesOf = (id: string) => this.#retries.get(id) ?? 0
+
+  /** The answer takes the cell away. */
+  add(cell: Waiting) {
+    this.#cells.set(cell, false)
+    this.#offer(cell)
+    return () => {
+      this.#cells.delete(cell)
+    }
+  }
+
+  /** These rows are on screen; `last` isn't any more. */
+  look(first: number, last: number) {
+    this.#seen = { first, last }
+    this.#offerAll()
+    this.#mayRelease()
+  }
+
+  fly() {
+    this.#flying = true
+  }
+
+  land() {
+    if (!this.#flying) return
+    this.#flying = false
+    this.#hold()
+    this.#offerAll()
+    this.#mayRelease()
+  }
+
+  finish(id: string, ok: boolean) {
+    if (ok) this.#loaded.add(id)
+    else {
+      this.#broken.add(id)
+      this.#tell()
+    }
+    this.#finished.tell()
+    this.#mayRelease()
+  }
+
+  /** Runs the action once those on screen are there: now, or when that is so. */
+  afterHold(action: () => void) {
+    if (this.#endHold) this.#afterHold = action
+    else action()
+  }
+
+  retry(id: string) {
+    this.#broken.delete(id)
+    this.#retries.set(id, this.retriesOf(id) + 1)
+    this.#tell()
+  }
+
+  #isSeen = ({ row }: Waiting) => row >= this.#seen.first && row < this.#seen.last
+
+  #offer(cell: Waiting) {
+    const { id } = cell
+    if (!id || this.#cells.get(cell)) return
+    const isHeld = this.#endHold && !this.#isSeen(cell)
+    if (!this.#loaded.has(id) && (this.#flying || isHeld)) return
+    this.#cells.set(cell, true)
+    cell.show()
+  }
+
+  #offerAll() {
+    for (const cell of this.#cells.keys()) this.#offer(cell)
+  }
+
+  #hold() {
+    this.#endHold?.()
+    this.#endHold = this.clock.after(longestHoldMs, () => this.#release())
+  }
+
+  /** What is around the screen needn't wait once all on it are there. */
+  #mayRelease() {
+    if (!this.#endHold || this.#flying) return
+    const seen = [...this.#cells.keys()].filter(this.#isSeen)
+    if (seen.length && seen.every(({ id }) => id && this.isDone(id))) this.#release()
+  }
+
+  #release() {
+    this.#endHold?.()
+    this.#endHold = undefined
+    this.#offerAll()
+    this.#afterHold?.()
+    this.#afterHold = undefined
+  }
+
+  #tell() {
+    this.#version++
+    this.#listeners.tell()
+  }
+}

@@ -1,0 +1,43 @@
+import { type ReactNode, useRef } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { useBackHandlerWhen, useOverlayOpen } from '#ui/back.ts'
+import { useModalFocus } from '#ui/modalFocus.ts'
+import { useDuoNavigationModal } from '#ui/screen/modalCount.ts'
+import styles from './PickerFrame.module.css'
+
+interface Props {
+  /** Answers Back and Escape. */
+  onBack: () => void
+  /** It slides away and takes no more touches. */
+  leaving?: boolean
+  /** Has no bar at its foot. */
+  footless?: boolean
+  children: ReactNode
+}
+
+/** The whole screen, sliding up from its bottom edge. */
+export function PickerFrame({ onBack, leaving = false, footless = false, children }: Props) {
+  const tr = useTr()
+  const frame = useRef<HTMLDivElement>(null)
+  useOverlayOpen()
+  useDuoNavigationModal()
+  useModalFocus(frame, onBack)
+  useBackHandlerWhen(!leaving, () => {
+    onBack()
+    return true
+  })
+  return (
+    <div
+      ref={frame}
+      role="dialog"
+      aria-modal="true"
+      aria-label={tr('相册')}
+      tabIndex={-1}
+      className={styles.frame}
+      data-leaving={leaving || undefined}
+      data-footless={footless || undefined}
+    >
+      {children}
+    </div>
+  )
+}

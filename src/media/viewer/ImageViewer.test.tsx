@@ -1,0 +1,171 @@
+import { useState } from 'react'
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { dispatchBack } from '#ui/back.ts'
+import { paint } from '../gallery/paint.ts'
+import { ImageViewerPortal, type ImageViewerProps } from './ImageViewer.tsx'
+
+setLocale('zh')
+
+const addresses: string[] = []
+beforeAll(async () => {
+  for (const [width, height] of [
+    [400, 300],
+    [300, 400],
+    [300, 5000],
+  ]) {
+    addresses.push(URL.createObjectURL(await paint(width!, height!, addresses.length)))
+  }
+})
+afterEach(() => vi.restoreAllMocks())
+
+const viewer = page.getByRole('dialog', { name: '预览' })
+const shownAddress = () => viewer.getByRole('img', { name: '图片' }).element().getAttribute('src')
+
+/** A message that opens its pictures, and hears every tap on itself. */
+function Message({ onTap = () => {}, ...props }: Partial<ImageViewerProps> & { onTap?: () => void }) {
+  const [index, setIndex] = useState<number>()
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: stands for a message
+    <div onClick={onTap} onPointerDown={onTap}>
+      <button type="button" onClick={() => setIndex(0)}>
+        打开
+      </button>
+      {index !== undefined && (
+        <ImageViewerPortal
+          src={addresses[index]!}
+          mediaType="image/jpeg"
+          page={{ index, count: addresses.length }}
+          srcAt={(at) => addresses[at]}
+          onPage={(step) => setIndex(index + step)}
+          onClose={() => setIndex(undefined)}
+          {...props}
+        />
+      )}
+    </div>
+  )
+}
+
+const button = page.getByRole('button', { name: '打开' })
+const pass = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+/** One finger on the picture, from (x, y) on its way, as a phone tells it. */
+async function swipe(dx: number, dy: number, ms = 120) {
+  const target = document.elementFromPoint(195, 400)!
+  const tell = (type: string, part: number) => {
+    const touch = new Touch({ identifier: 1, target, clientX: 195 + dx * part, clientY: 400 + dy * part })
+    const touches = type === 'touchend' ? [] : [touch]
+    target.dispatchEvent(
+      new TouchEvent(type, { bubbles: true, cancelable: true, touches, changedTouches: [touch] }),
+    )
+  }
+  tell('touchstart', 0)
+  for (let step = 1; step <= 6; step++) {
+    await pass(ms / 6)
+    tell('touchmove', step / 6)
+  }
+  tell('touchend', 1)
+}
+
+test('keys turn the pages; Escape closes and gives the focus back; the message hears none of it', async () => {
+  const onTap = vi.fn()
+  await render(<Message onTap={onTap} />)
+  await button.click()
+  onTap.mockClear()
+  await expect.element(viewer).toHaveFocus()
+  await userEvent.keyboard('{ArrowRight}')
+  await expect.element(viewer.getByText('2/3')).toBeVisible()
+  expect(shownAddress()).toBe(addresses[1])
+  await userEvent.click(viewer)
+  await userEvent.keyboard('{ArrowLeft}{Escape}')
+  await expect.element(viewer).not.toBeInTheDocument()
+  await expect.element(button).toHaveFocus()
+  expect(onTap).not.toHaveBeenCalled()
+})
+
+test('a finger turns the page, asks for older pictures before the first, and pulls the viewer away', async () => {
+  const onLoadOlder = vi.fn()
+  await render(<Message hasOlder onLoadOlder={onLoadOlder} />)
+  await button.click()
+  await expect.element(viewer.getByText('1/3+')).toBeVisible()
+  await swipe(150, 0)
+  expect(onLoadOlder).toHaveBeenCalledTimes(1)
+  await swipe(-150, 10)
+  await expect.element(viewer.getByText('2/3+')).toBeVisible()
+  await swipe(0, 60, 600)
+  await pass(400)
+  await expect.element(viewer).toBeVisible()
+  await swipe(10, 160)
+  await expect.element(viewer).not.toBeInTheDocument()
+})
+
+test('a long press opens the actions; Back closes these first', async () => {
+  const onForward = vi.fn()
+  await render(<Message onForward={onForward} />)
+  await button.click()
+  await userEvent.click(viewer, { button: 'right' })
+  const sheet = page.getByRole('dialog', { name: '更多操作' })
+  await expect.element(sheet.getByRole('button', { name: '保存' })).toBeVisible()
+  await expect.element(sheet.getByRole('button', { name: '举报' })).not.toBeInTheDocument()
+  dispatchBack()
+  await expect.element(sheet).not.toBeInTheDocument()
+  await userEvent.click(viewer, { button: 'right' })
+  await sheet.getByRole('button', { name: '转发' }).click()
+  expect(onForward).toHaveBeenCalledTimes(1)
+  dispatchBack()
+  await expect.element(viewer).not.toBeInTheDocument()
+})
+
+test('a better version takes the place of the first one without ending what fingers did', async () => {
+  const { rerender } = await render(<Message src={addresses[0]!} imageKey="one" />)
+  await button.click()
+  await userEvent.keyboard('+')
+  await pass(300)
+  const scale = () => viewer.getByRole('img', { name: '图片' }).element().getBoundingClientRect().width
+  const enlarged = scale()
+  expect(enlarged).toBeGreaterThan(500)
+  await rerender(<Message src={addresses[1]!} imageKey="one" />)
+  await vi.waitFor(() => expect(shownAddress()).toBe(addresses[1]))
+  await pass(50)
+  expect(scale()).toBeGreaterThan(400)
+})
+
+test('a picture of any length scrolls, cut into bands', async () => {
+  await render(<Message src={addresses[2]!} />)
+  await button.click()
+  await vi.waitFor(() => expect(viewer.element().querySelectorAll('[data-step="0"] img')).toHaveLength(3))
+  const column = viewer.element().querySelector('[data-long]')!
+  expect(column.scrollHeight).toBeCloseTo((390 * 5000) / 300, -1)
+})
+
+test('a broken picture says so, and a script in a drawing never runs', async () => {
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg"><script>document.title = "ran"</script></svg>'
+  const address = (text: string, type: string) => URL.createObjectURL(new Blob([text], { type }))
+  const { rerender } = await render(<Message src={address('nothing', 'image/png')} imageKey="a" />)
+  await button.click()
+  await expect.element(viewer.getByText('读取图片失败')).toBeVisible()
+  await rerender(<Message src={address(drawing, 'image/svg+xml')} imageKey="b" />)
+  await expect.element(viewer.getByRole('img', { name: '图片' })).toBeVisible()
+  expect(document.title).not.toBe('ran')
+})
+
+test('a draft is read in full, and its address released with the viewer', async () => {
+  const made = vi.spyOn(URL, 'createObjectURL')
+  const released = vi.spyOn(URL, 'revokeObjectURL')
+  await render(<Message src="" page={undefined} draft={{ source: await paint(200, 300) }} />)
+  await button.click()
+  await vi.waitFor(() => expect(shownAddress()).toMatch(/^blob:/))
+  await userEvent.keyboard('{Escape}')
+  await expect.element(viewer).not.toBeInTheDocument()
+  expect(released.mock.calls.flat()).toEqual(made.mock.results.map(({ value }) => value))
+})
+
+test('a draft that cannot be read tells why, over the small picture there is', async () => {
+  const source = { readFile: async () => ({ ok: false as const, reason: 'gone' }) }
+  await render(<Message draft={{ source }} />)
+  await button.click()
+  await expect.element(viewer.getByText('有 1 张照片已经不在相册里了')).toBeVisible()
+  expect(shownAddress()).toBe(addresses[0])
+})

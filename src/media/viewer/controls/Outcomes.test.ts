@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { ManualClock } from '#platform/manualClock.ts'
+import { Outcomes } from './Outcomes.ts'
+
+test('what was saved is told for a moment, what failed too, and what the user called off not at all', async () => {
+  const clock = new ManualClock()
+  const outcomes = new Outcomes(clock)
+  const notes: string[] = []
+  outcomes.subscribe(() => notes.push(outcomes.snapshot().note))
+  const run = (work: () => Promise<string | undefined>) => outcomes.run('saving', work, '保存失败：')
+
+  const saving = run(async () => '已保存到相册')
+  await run(async () => 'a second tap')
+  await saving
+  await clock.advance(2500)
+  await run(async () => {
+    throw new Error('no room')
+  })
+  await clock.advance(2500)
+  await run(async () => {
+    throw new DOMException('dismissed', 'AbortError')
+  })
+  expect(notes.filter((note, at) => note !== notes[at - 1])).toEqual([
+    '',
+    '已保存到相册',
+    '',
+    '保存失败：no room',
+    '',
+  ])
+  expect(outcomes.snapshot().saving).toBe(false)
+})

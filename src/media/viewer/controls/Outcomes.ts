@@ -1,0 +1,42 @@
+import type { Clock } from '#platform/clock.ts'
+import { Store } from '#shared/Store.ts'
+import { errorMessageOf, isShareCancelled } from '#ui/share.ts'
+
+const shownFor = 2500
+
+interface View {
+  saving: boolean
+  sharing: boolean
+  /** How it went, for a moment. */
+  note: string
+}
+
+/** Saving and sharing what a viewer shows, each once at a time. */
+export class Outcomes extends Store<View> {
+  #hush = () => {}
+
+  constructor(private readonly clock: Clock) {
+    super({ saving: false, sharing: false, note: '' })
+  }
+
+  /** The work answers what to tell the user. Whatever the user called off stays without a word. */
+  async run(what: 'saving' | 'sharing', work: () => Promise<string | undefined>, failed: string) {
+    if (this.snapshot()[what]) return
+    this.change({ [what]: true })
+    try {
+      this.#tell(await work())
+    } catch (failure) {
+      if (!isShareCancelled(failure)) this.#tell(failed + errorMessageOf(failure))
+    } finally {
+      this.change({ [what]: false })
+    }
+  }
+
+  close = () => this.#hush()
+
+  #tell(note = '') {
+    this.#hush()
+    this.change({ note })
+    this.#hush = this.clock.after(shownFor, () => this.change({ note: '' }))
+  }
+}

@@ -1,0 +1,1 @@
+export const clamp = (v: number, min: number, max: number) => Math.min(max, Math.max(min, v))

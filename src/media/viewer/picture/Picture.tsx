@@ -1,0 +1,96 @@
+import { type SyntheticEvent, useContext, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { useTr } from '#i18n/locale.ts'
+import { Icon } from '#ui/Icon.tsx'
+import { Spinner } from '#ui/kit/Spinner.tsx'
+import { StageContext } from '../frame/StageContext.ts'
+import type { Size } from '../gestures/zoom.ts'
+import { fittedSize, isLongImage, longImageSize } from '../longImages/longImages.ts'
+import { imageNaturalSizeCache } from '../longImages/naturalSizes.ts'
+import styles from './Picture.module.css'
+import { useSlices } from './useSlices.ts'
+import { useSteadySource } from './useSteadySource.ts'
+import { Zoomable } from './Zoomable.tsx'
+
+interface Props {
+  /** Empty while the picture is still on its way. */
+  src: string | undefined
+  mediaType: string
+  current: boolean
+  /** Shows even a long picture as a whole. */
+  whole?: boolean
+  onBroken?: () => void
+}
+
+export function Picture({ src: wanted, ...props }: Props) {
+  const src = useSteadySource(wanted)
+  return src ? <LoadedPicture src={src} {...props} /> : <Waiting />
+}
+
+const Waiting = () => (
+  <div className={styles.waiting}>
+    <Spinner size={28} />
+  </div>
+)
+
+type State = { src: string; size?: Size; broken?: boolean }
+
+function LoadedPicture({ src, mediaType, current, whole = false, onBroken }: Props & { src: string }) {
+  const tr = useTr()
+  const { size: stage } = useContext(StageContext)!
+  const [state, setState] = useState<State>(() => ({ src, size: imageNaturalSizeCache.read(src) }))
+  const { size: natural, broken } = state.src === src ? state : { ...state, broken: false }
+  const long =
+    !whole && natural !== undefined && isLongImage(natural.width, natural.height, stage.width, stage.height)
+  const size = natural && (long ? longImageSize(natural, stage) : fittedSize(natural, stage))
+  const slices = useSlices(src, mediaType, natural, long && current)
+
+  const loaded = ({ currentTarget: image }: SyntheticEvent<HTMLImageElement>) => {
+    const { naturalWidth: width, naturalHeight: height } = image
+    if (!width || !height) return
+    imageNaturalSizeCache.record(src, { width, height })
+    flushSync(() => setState({ src, size: { width, height } }))
+  }
+  const failed = () => {
+    setState({ src, broken: true })
+    onBroken?.()
+  }
+
+  if (broken) {
+    return (
+      <div className={styles.waiting} role="img" aria-label={tr('读取图片失败')}>
+        <Icon name="imageBroken" size={36} full />
+        <span>{tr('读取图片失败')}</span>
+      </div>
+    )
+  }
+  return (
+    <>
+      {!natural && <Waiting />}
+      <Zoomable size={size} long={long} current={current}>
+        {slices ? (
+          slices.parts.map(({ y, h, url }) => (
+            <img
+              key={url}
+              className={styles.slice}
+              style={{ top: `${(100 * y) / slices.h}%`, height: `${(100 * h) / slices.h}%` }}
+              src={url}
+              alt=""
+              draggable={false}
+            />
+          ))
+        ) : (
+          <img
+            className={styles.picture}
+            data-known={natural !== undefined || undefined}
+            src={src}
+            alt={tr('图片')}
+            draggable={false}
+            onLoad={loaded}
+            onError={failed}
+          />
+        )}
+      </Zoomable>
+    </>
+  )
+}

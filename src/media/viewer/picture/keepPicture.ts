@@ -1,0 +1,22 @@
+import { readImageSource, saveImageToAlbum, shareImage } from '#files/phone/smallFiles.ts'
+import { tr } from '#i18n/locale.ts'
+import { isIos, isNativeApp } from '#platform/native.ts'
+
+export interface PictureSource {
+  src: string
+  mediaType: string
+}
+
+/** Saves a picture and tells where it went; on iOS its user chooses that, in a sheet of the system. */
+export async function savePicture({ src, mediaType }: PictureSource) {
+  const picture = await readImageSource(src, mediaType || undefined)
+  await saveImageToAlbum(picture.base64, picture.mediaType)
+  if (!isNativeApp) return tr('已交给浏览器下载')
+  return isIos ? undefined : tr('已保存到相册')
+}
+
+export async function sharePicture({ src, mediaType }: PictureSource) {
+  const picture = await readImageSource(src, mediaType || undefined)
+  await shareImage(picture.base64, picture.mediaType)
+  return undefined
+}

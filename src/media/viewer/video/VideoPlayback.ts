@@ -1,0 +1,105 @@
+import { Store } from '#shared/Store.ts'
+import { claimAudioPlayer, releaseAudioPlayer } from '../../audio/player/currentAudio.ts'
+
+const rates = [1, 1.5, 2]
+/** Further than any video goes: a stream that doesn't tell its length is then at its end. */
+const beyondTheEnd = 1e7
+
+interface View {
+  playing: boolean
+  muted: boolean
+  rate: number
+  /** In seconds; the duration is 0 until it is known. */
+  position: number
+  duration: number
+  /** Whether there is a picture to show. */
+  ready: boolean
+  failed: boolean
+}
+
+/** A video element as its controls see it. */
+export class VideoPlayback extends Store<View> {
+  #video: HTMLVideoElement | undefined
+  #measuring = false
+
+  constructor(muted: boolean) {
+    super({ playing: true, muted, rate: 1, position: 0, duration: 0, ready: false, failed: false })
+  }
+
+  /** Plays it as soon as it can; the answer ends that and lets go of what was loaded. */
+  attach(video: HTMLVideoElement, src: string) {
+    const ended = new AbortController()
+    const on = (name: string, action: () => void) =>
+      video.addEventListener(name, action, { signal: ended.signal })
+    this.#video = video
+    on('loadedmetadata', () => this.#measure(video))
+    on('loadeddata', () => this.change({ ready: true }))
+    on('timeupdate', () => this.#moved(video))
+    on('seeked', () => this.#moved(video))
+    on('play', () => this.#started(video))
+    on('pause', () => this.#measuring || this.change({ playing: false }))
+    on('error', () => this.change({ playing: false, failed: true }))
+    video.muted = this.snapshot().muted
+    video.src = src
+    this.#play(video)
+    return () => {
+      ended.abort()
+      releaseAudioPlayer(video)
+      this.#video = undefined
+      video.pause()
+      video.removeAttribute('src')
+      video.load()
+    }
+  }
+
+  toggle = () => {
+    const video = this.#video
+    if (!video || this.snapshot().failed) return
+    if (video.paused) this.#play(video)
+    else video.pause()
+  }
+
+  seek = (position: number) => {
+    if (this.#video) this.#video.currentTime = position
+    this.change({ position })
+  }
+
+  nextRate = () => {
+    const rate = rates[rates.indexOf(this.snapshot().rate) + 1] ?? rates[0]!
+    if (this.#video) this.#video.playbackRate = rate
+    this.change({ rate })
+  }
+
+  toggleSound = () => {
+    const muted = !this.snapshot().muted
+    if (this.#video) this.#video.muted = muted
+    if (!muted && this.#video && !this.#video.paused) claimAudioPlayer(this.#video)
+    this.change({ muted })
+  }
+
+  #play(video: HTMLVideoElement) {
+    video.play().catch(() => {
+      if (this.#video === video && video.paused) this.change({ playing: false })
+    })
+  }
+
+  #started(video: HTMLVideoElement) {
+    if (!video.muted) claimAudioPlayer(video)
+    this.change({ playing: true })
+  }
+
+  #measure(video: HTMLVideoElement) {
+    video.playbackRate = this.snapshot().rate
+    if (Number.isFinite(video.duration)) return this.change({ duration: video.duration })
+    this.#measuring = true
+    video.currentTime = beyondTheEnd
+  }
+
+  #moved(video: HTMLVideoElement) {
+    if (!this.#measuring) return this.change({ position: video.currentTime })
+    this.#measuring = false
+    this.change({ duration: Number.isFinite(video.duration) ? video.duration : 0 })
+    video.currentTime = 0
+    if (this.snapshot().playing) this.#play(video)
+  }
+}

@@ -1,0 +1,77 @@
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { claimAudioPlayer } from '../../audio/player/currentAudio.ts'
+import { film } from '../../gallery/paint.ts'
+import { VideoViewerPortal, type VideoViewerProps } from './FullscreenVideoViewer.tsx'
+
+setLocale('zh')
+
+/** Browsers record videos that don't say how long they are. */
+let src: string
+beforeAll(async () => {
+  src = URL.createObjectURL(await film(160, 90, 1500))
+})
+afterEach(() => vi.restoreAllMocks())
+
+const open = (props: Partial<VideoViewerProps> = {}) =>
+  render(<VideoViewerPortal src={src} name="下山.mp4" muted onClose={() => {}} {...props} />)
+const viewer = page.getByRole('dialog', { name: '下山.mp4' })
+const button = (name: string | RegExp) => viewer.getByRole('button', { name, exact: true })
+const video = () => viewer.element().querySelector('video')!
+
+test('a video plays by itself, tells its length, and goes where the slider is put', async () => {
+  await open()
+  await expect.element(button('暂停')).toBeVisible()
+  const slider = viewer.getByRole('slider', { name: '播放进度' })
+  await vi.waitFor(() => expect(Number(slider.element().getAttribute('max'))).toBeGreaterThan(1))
+  await button('暂停').click()
+  await expect.element(button('播放')).toBeVisible()
+  slider.element().focus()
+  await userEvent.keyboard('{Home}')
+  await vi.waitFor(() => expect(video().currentTime).toBe(0))
+  for (const rate of ['1x', '1.5x', '2x', '1x']) {
+    await expect.element(button(/播放速度/)).toHaveTextContent(rate)
+    await button(/播放速度/).click()
+  }
+  expect(video().playbackRate).toBe(1.5)
+})
+
+test('one sound at a time: a video with sound silences a voice message, and the other way round', async () => {
+  const message = { pause: vi.fn() }
+  claimAudioPlayer(message)
+  await open()
+  await expect.element(button('暂停')).toBeVisible()
+  expect(message.pause).not.toHaveBeenCalled()
+  await button('开声音').click()
+  expect(message.pause).toHaveBeenCalledTimes(1)
+  claimAudioPlayer(message)
+  await expect.element(button('播放')).toBeVisible()
+})
+
+test('what cannot be played says so, and the viewer can still be closed', async () => {
+  const onClose = vi.fn()
+  await open({ src: URL.createObjectURL(new Blob(['nothing'])), onClose })
+  await expect.element(viewer.getByRole('alert')).toHaveTextContent('这个视频格式播放不了')
+  await button('关闭').click()
+  expect(onClose).toHaveBeenCalledTimes(1)
+})
+
+test('the caller saves in its own way and tells how far it is', async () => {
+  const onSave = vi.fn()
+  const { rerender } = await open({ onSave })
+  await button('保存').click()
+  expect(onSave).toHaveBeenCalledTimes(1)
+  await rerender(
+    <VideoViewerPortal src={src} name="下山.mp4" muted onClose={() => {}} onSave={onSave} savePct={42} />,
+  )
+  await expect.element(button('42%')).toBeDisabled()
+})
+
+test('a closed viewer lets go of its video', async () => {
+  const { unmount } = await open()
+  const element = video()
+  await unmount()
+  expect([element.paused, element.getAttribute('src')]).toEqual([true, null])
+})

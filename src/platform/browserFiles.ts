@@ -1,0 +1,59 @@
+export interface FileChoice {
+  /** As a file input takes it: "image/*,.pdf". */
+  accept?: string
+  multiple?: boolean
+  /** Phones open their camera at once. */
+  camera?: boolean
+}
+
+/** After the dialog has closed, older browsers say nothing when no file was chosen. */
+const noAnswerMs = 1500
+
+/** Lets the user choose files with the browser's own dialog; none when it is closed without a choice. */
+export function chooseFiles({ accept = '', multiple = false, camera = false }: FileChoice = {}) {
+  const input = Object.assign(document.createElement('input'), { type: 'file', accept, multiple })
+  if (camera) input.setAttribute('capture', 'environment')
+  input.hidden = true
+  document.body.append(input)
+  return new Promise<File[]>((resolve) => {
+    const ended = new AbortController()
+    const settle = () => {
+      ended.abort()
+      resolve([...(input.files ?? [])])
+      input.remove()
+    }
+    input.addEventListener('change', settle)
+    input.addEventListener('cancel', settle)
+    window.addEventListener('focus', () => setTimeout(settle, noAnswerMs), {
+      once: true,
+      signal: ended.signal,
+    })
+    input.click()
+  })
+}
+
+/** Lets the browser download what stands at the address, under this name. */
+export function startDownload(url: string, name: string) {
+  const link = Object.assign(document.createElement('a'), { href: url, download: name, rel: 'noopener' })
+  link.hidden = true
+  document.body.append(link)
+  link.click()
+  link.remove()
+}
+
+const downloadStartMs = 30_000
+
+/** The same for a file that the page holds. */
+export function downloadBlob(blob: Blob, name: string) {
+  const url = URL.createObjectURL(blob)
+  startDownload(url, name)
+  setTimeout(() => URL.revokeObjectURL(url), downloadStartMs)
+}
+
+/** Opens the browser's share sheet with the file; false where there is none for it. */
+export async function shareInBrowser(file: File): Promise<boolean> {
+  const payload = { files: [file] }
+  if (!navigator.canShare?.(payload)) return false
+  await navigator.share(payload)
+  return true
+}

@@ -1,0 +1,78 @@
+import type { Clock } from '#platform/clock.ts'
+import type { HostRow, OutgoingFrame } from '../socket/frames.ts'
+
+const nameMaxLength = 64
+/** A list that comes this long after the relay was told, and still doesn't show a change, is its last word. */
+const patienceMs = 10_000
+
+interface Edit {
+  frame: OutgoingFrame
+  /** The list as the user wants it: the same one when nothing is left to change. */
+  apply(rows: readonly HostRow[]): readonly HostRow[]
+  /** When the relay was told over the present socket. */
+  toldAt?: number
+}
+
+/**
+ * What the user changed in the list of computers. It shows at once, and the relay is told over each new socket until
+ * its own list shows it too.
+ */
+export class HostEdits {
+  readonly #edits = new Map<string, Edit>()
+
+  constructor(
+    /** False when the frame can't leave now. */
+    private readonly send: (frame: OutgoingFrame) => boolean,
+    private readonly clock: Pick<Clock, 'now'>,
+  ) {}
+
+  rename(device: string, wanted: string) {
+    const name = wanted.trim().slice(0, nameMaxLength)
+    if (!name) return
+    this.#edits.set(device, {
+      frame: { t: 'rename-host', device, name },
+      apply: (rows) =>
+        rows.some((row) => row.device === device && row.name !== name)
+          ? rows.map((row) => (row.device === device ? { ...row, name } : row))
+          : rows,
+    })
+  }
+
+  forget(device: string) {
+    this.#edits.set(device, {
+      frame: { t: 'forget-host', device },
+      apply: (rows) =>
+        rows.some((row) => row.device === device) ? rows.filter((row) => row.device !== device) : rows,
+    })
+  }
+
+  /** The list with what the user changed. */
+  apply = (rows: readonly HostRow[]) =>
+    [...this.#edits.values()].reduce((list, edit) => edit.apply(list), rows)
+
+  /** Tells the relay, which listens once it has greeted the phone. */
+  tell() {
+    for (const edit of this.#edits.values()) {
+      if (edit.toldAt === undefined && this.send(edit.frame)) edit.toldAt = this.clock.now()
+    }
+  }
+
+  /** Takes a list of the relay: what it shows is settled, and what it was told long ago it won't do. */
+  settle(rows: readonly HostRow[]) {
+    for (const [device, { apply, toldAt = this.clock.now() }] of this.#edits) {
+      if (apply(rows) === rows || this.clock.now() - toldAt > patienceMs) this.#edits.delete(device)
+    }
+    this.tell()
+    return this.apply(rows)
+  }
+
+  /** What was said over the socket before may have been lost with it. */
+  socketChanged() {
+    for (const edit of this.#edits.values()) edit.toldAt = undefined
+  }
+
+  /** The next user has other computers. */
+  clear() {
+    this.#edits.clear()
+  }
+}

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { isImageComplete } from './imageComplete.ts'
+
+const text = (value: string) => [...value].map((character) => character.charCodeAt(0))
+const scan = [0xff, 0xda, 0, 2, 1, 2, 3]
+const riff = (size: number, length: number) => [...text('RIFF'), size, 0, 0, 0, ...Array(length - 8).fill(1)]
+
+test.each<[string, number[], string, boolean | undefined]>([
+  ['nothing', [], 'a.png', false],
+  ['a whole JPEG', [0xff, 0xd8, 0xff, 0xff, 0xe0, 0, 3, 9, ...scan, 0xff, 0xd9, 0, 0], '', true],
+  ['a JPEG with a thumbnail, cut off', [0xff, 0xd8, 0xff, 0xe1, 0, 4, 0xff, 0xd9, ...scan], '', false],
+  ['a JPEG cut in a segment', [0xff, 0xd8, 0xff, 0xe1, 0], '', false],
+  ['a broken JPEG', [0xff, 0xd8, 1, 2, 3], '', undefined],
+  ['something else named so', [1, 2], 'a.JPG', undefined],
+  ['a whole PNG', [0x89, ...text('PNG'), 1, 0x49, 0x45, 0x4e, 0x44, 0xae, 0x42, 0x60, 0x82], '', true],
+  ['a PNG cut off', [0x89, ...text('PNG'), 1, 0x49, 0x45, 0x4e, 0x44], '', false],
+  ['a whole GIF', [...text('GIF89a'), 0x3b], '', true],
+  ['a GIF cut off', [...text('GIF89a'), 0], '', false],
+  ['a whole WebP', riff(8, 16), '', true],
+  ['a WebP cut off', riff(9, 16), '', false],
+  ['a HEIC', [0, 0, 0, 1, ...text('ftypheic')], 'a.jpg', undefined],
+  ['anything else', [1], '', undefined],
+])('%s', (_, bytes, name, complete) => expect(isImageComplete(new Uint8Array(bytes), name)).toBe(complete))

@@ -1,0 +1,55 @@
+const heifBrands = ['heic', 'heix', 'hevc', 'hevx', 'heim', 'heis', 'mif1', 'msf1', 'avif', 'avis']
+
+const ascii = (bytes: Uint8Array, from: number, to: number) =>
+  String.fromCharCode(...bytes.subarray(from, to))
+
+const endsWith = (bytes: Uint8Array, ending: readonly number[]) =>
+  bytes.length >= ending.length &&
+  ending.every((byte, at) => bytes[bytes.length - ending.length + at] === byte)
+
+const pngEnd = [0x49, 0x45, 0x4e, 0x44, 0xae, 0x42, 0x60, 0x82]
+
+/** Whether a picture came to its end; undefined where its format doesn't tell. */
+export function isImageComplete(bytes: Uint8Array, name = ''): boolean | undefined {
+  if (bytes.length === 0) return false
+  if (bytes.length >= 12 && ascii(bytes, 4, 8) === 'ftyp' && heifBrands.includes(ascii(bytes, 8, 12))) {
+    return undefined
+  }
+  if (bytes[0] === 0xff && bytes[1] === 0xd8) return isJpegComplete(bytes)
+  if (/\.jpe?g$/i.test(name)) return bytes.length >= 2 ? undefined : false
+  if (bytes[0] === 0x89 && ascii(bytes, 1, 4) === 'PNG') return endsWith(bytes, pngEnd)
+  if (ascii(bytes, 0, 3) === 'GIF') return bytes.at(-1) === 0x3b
+  if (ascii(bytes, 0, 4) !== 'RIFF') return undefined
+  if (bytes.length < 12) return false
+  const size = new DataView(bytes.buffer, bytes.byteOffset).getUint32(4, true)
+  return bytes.length >= size + 8
+}
+
+function isJpegComplete(bytes: Uint8Array) {
+  const start = pictureStart(bytes)
+  if (typeof start !== 'number') return start
+  for (let at = bytes.length - 2; at >= start; at--) {
+    if (bytes[at] === 0xff && bytes[at + 1] === 0xd9) return true
+  }
+  return false
+}
+
+/** Where the picture itself begins, behind the segments that describe it. */
+function pictureStart(bytes: Uint8Array): number | false | undefined {
+  let at = 2
+  while (at + 1 < bytes.length) {
+    if (bytes[at] !== 0xff) return undefined
+    const marker = bytes[at + 1]!
+    if (marker === 0xd9) return at
+    if (marker === 0xff) at += 1
+    else if (marker === 0x01 || (marker >= 0xd0 && marker <= 0xd8)) at += 2
+    else {
+      if (at + 3 >= bytes.length) return false
+      const length = (bytes[at + 2]! << 8) | bytes[at + 3]!
+      if (length < 2) return false
+      at += 2 + length
+      if (marker === 0xda) return at
+    }
+  }
+  return false
+}

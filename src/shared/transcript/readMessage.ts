@@ -1,0 +1,128 @@
+import { isRecord } from '../records.ts'
+import type { SessionMessage, SessionMessagePart, ToolResult } from './sessionMessages.ts'
+
+type Fields = Record<string, unknown>
+/** What each field has to be; a field that isn't named stays as it came. */
+type Shape = Record<string, (value: unknown) => unknown>
+
+const text = (value: unknown) => (typeof value === 'string' ? value : '')
+const maybeText = (value: unknown) => (typeof value === 'string' ? value : undefined)
+const maybeNumber = (value: unknown) => (Number.isFinite(value) ? value : undefined)
+const maybeRecord = (value: unknown) => (isRecord(value) ? value : undefined)
+const record = (value: unknown) => (isRecord(value) ? value : {})
+const nothing = () => undefined
+
+/** The same record when nothing had to be mended, so that it isn't drawn anew. */
+function mended(fields: Fields, shape: Shape): Fields {
+  const changes = Object.entries(shape).flatMap(([name, read]) => {
+    const value = read(fields[name])
+    return value === fields[name] ? [] : [[name, value] as const]
+  })
+  return changes.length ? { ...fields, ...Object.fromEntries(changes) } : fields
+}
+
+const fitting = (shape: Shape) => (value: unknown) => (isRecord(value) ? mended(value, shape) : undefined)
+
+function listOf(read: (value: unknown) => unknown) {
+  return (value: unknown) => {
+    if (!Array.isArray(value)) return undefined
+    const items = value.map(read).filter((item) => item !== undefined)
+    return items.length === value.length && items.every((item, at) => item === value[at]) ? value : items
+  }
+}
+
+const lean = (value: unknown) =>
+  isRecord(value) && maybeNumber(value.bytes) !== undefined
+    ? mended(value, { diffBytes: maybeNumber })
+    : undefined
+
+const image: Shape = {
+  type: () => 'image',
+  mediaType: text,
+  dataBase64: text,
+  source: maybeText,
+  name: maybeText,
+}
+
+const details: Record<string, Shape> = {
+  diff: {
+    path: text,
+    oldText: maybeText,
+    newText: maybeText,
+    additions: maybeNumber,
+    deletions: maybeNumber,
+  },
+  widget: { html: text, title: maybeText },
+  todos: { todos: (value) => listOf(maybeRecord)(value) ?? [] },
+  media: { mediaType: text, path: maybeText, url: maybeText, name: maybeText },
+}
+
+function readDetails(value: unknown) {
+  if (!isRecord(value) || typeof value.kind !== 'string') return undefined
+  return Object.hasOwn(details, value.kind) ? mended(value, details[value.kind]!) : value
+}
+
+const toolResult: Shape = {
+  toolUseId: text,
+  toolName: maybeText,
+  content: text,
+  displayContent: maybeText,
+  images: listOf(fitting(image)),
+  details: readDetails,
+  lean,
+}
+
+const parts: Record<SessionMessagePart['type'], Shape> = {
+  text: { text },
+  image,
+  audio: {
+    mediaType: text,
+    source: text,
+    durationMs: maybeNumber,
+    waveform: listOf(maybeNumber),
+    name: maybeText,
+    transcription: fitting({ status: text, text: maybeText, error: maybeText }),
+  },
+  reasoning: { text, native: maybeText, lean },
+  tool_use: { id: text, name: (value) => text(value) || 'tool', input: record },
+  tool_result: toolResult,
+}
+
+const nothingToSee: SessionMessagePart = { type: 'text', text: '' }
+
+/**
+ * A part that can be drawn, whatever the computer wrote. One of a kind that nobody here knows stays as it came, and
+ * what is no part at all keeps its place, by which the others are asked for.
+ */
+export function readPart(value: unknown): SessionMessagePart {
+  if (!isRecord(value) || typeof value.type !== 'string') return nothingToSee
+  const known = Object.hasOwn(parts, value.type) ? parts[value.type as SessionMessagePart['type']] : {}
+  return mended(value, known) as unknown as SessionMessagePart
+}
+
+export const readToolResult = (value: unknown) => mended(record(value), toolResult) as unknown as ToolResult
+
+const readParts = listOf(readPart)
+
+const message: Shape = {
+  id: text,
+  role: (value) => (value === 'user' || value === 'tool' ? value : 'assistant'),
+  content: (value) =>
+    typeof value === 'string' && value ? [{ type: 'text', text: value }] : (readParts(value) ?? []),
+  createdAt: maybeNumber,
+  usage: maybeRecord,
+  outputTiming: maybeRecord,
+  runStop: maybeRecord,
+  runOutcome: maybeRecord,
+  compaction: (value) =>
+    isRecord(value) && Number.isFinite(value.tokensBefore) && Number.isFinite(value.tokensAfter)
+      ? value
+      : undefined,
+  noOutputReason: maybeText,
+  continuationRetry: maybeText,
+  wireHash: maybeText,
+  live: nothing,
+}
+
+/** A message that can be drawn, whatever the computer wrote. */
+export const readMessage = (value: unknown) => mended(record(value), message) as unknown as SessionMessage

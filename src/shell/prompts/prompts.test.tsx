@@ -1,0 +1,26 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { BackgroundPermissionPrompt } from './BackgroundPermissionPrompt.tsx'
+import { NotificationPermissionPrompt } from './NotificationPermissionPrompt.tsx'
+
+vi.mock('#platform/plugins/backgroundService.ts', async (original) => ({
+  ...(await original<object>()),
+  isBatteryOptimizationExempt: async () => false,
+  areNotificationsBlocked: async () => true,
+}))
+
+beforeEach(() => localStorage.clear())
+
+test('a first start asks for one permission after the other', async () => {
+  const page = await render(
+    <>
+      <BackgroundPermissionPrompt />
+      <NotificationPermissionPrompt />
+    </>,
+  )
+  const sheet = page.getByRole('dialog')
+  await expect.element(sheet).toHaveAccessibleName('保持后台连接')
+  expect(sheet.elements()).toHaveLength(1)
+  await page.getByRole('button', { name: '知道了' }).click()
+  await expect.element(sheet).toHaveAccessibleName('打开通知')
+})

@@ -1,0 +1,89 @@
+import { type Clock, inTime, systemClock } from '#platform/clock.ts'
+import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { parseJson } from '#shared/json.ts'
+import { isRecord } from '#shared/records.ts'
+
+/** Whoever signed out on this phone. */
+export interface FormerAccount {
+  /** The id under which most is kept; empty where this phone never learnt it. */
+  account: string
+  username: string
+}
+
+/** A room's own function that forgets the account; fetched only when it is needed, so that the start stays light. */
+export type Forget = () => Promise<(former: FormerAccount) => unknown>
+
+export interface Rooms {
+  /** Copies of what the relay has: they go whenever somebody signs out. */
+  signOut: readonly Forget[]
+  /** What the account finds again when it returns. It goes only when the account was deleted for good. */
+  deletion: readonly Forget[]
+}
+
+export interface SignOutNote extends FormerAccount {
+  isDeleted: boolean
+  /** The relay ended the sign-in, and tells every window why. */
+  isByRelay: boolean
+}
+
+const keyPrefix = 'tovra.signedOut.'
+const patienceMs = 5000
+
+/**
+ * Notes whose things have to go from this phone, until they are gone: a page that closes meanwhile goes on at its next
+ * start. Other windows of the app learn of a sign-out by the note.
+ */
+export class SignOutNotes {
+  #forgotten: Promise<unknown> = Promise.resolve()
+
+  constructor(
+    private readonly rooms: Rooms,
+    private readonly store: KeyValueStore = keyValue,
+    private readonly clock: Clock = systemClock,
+  ) {}
+
+  add(note: SignOutNote) {
+    this.store.set(keyPrefix + note.username, JSON.stringify({ ...note, at: this.clock.now() }))
+  }
+
+  /** Forgets what has to go of an account that has just signed out here. */
+  forget(note: SignOutNote) {
+    this.add(note)
+    this.begin(note)
+  }
+
+  /** The same for a sign-out that another window has noted: this one has caches of its own. */
+  begin(note: SignOutNote) {
+    this.#forgotten = Promise.all([this.#forgotten, this.#forget(note)])
+  }
+
+  /** Goes on with what an earlier page left undone. */
+  resume() {
+    for (const key of this.store.keys()) {
+      const note = readSignOutNote(key, this.store.get(key))
+      if (note) this.begin(note)
+    }
+  }
+
+  /** Settles when the next account can sign in without losing anything to the one before; it never takes long. */
+  forgotten = () => inTime(this.clock, patienceMs, this.#forgotten, undefined)
+
+  /** A room that fails keeps none of the others from it, and is asked again at the next start. */
+  async #forget(note: SignOutNote) {
+    const key = keyPrefix + note.username
+    const text = this.store.get(key)
+    const rooms = [...this.rooms.signOut, ...(note.isDeleted ? this.rooms.deletion : [])]
+    const outcomes = await Promise.allSettled(rooms.map(async (load) => (await load())(note)))
+    const failures = outcomes.filter((outcome) => outcome.status === 'rejected')
+    for (const { reason } of failures) console.error(reason)
+    if (!failures.length && this.store.get(key) === text) this.store.remove(key)
+  }
+}
+
+export function readSignOutNote(key: string | undefined, text: string | undefined): SignOutNote | undefined {
+  const note = key?.startsWith(keyPrefix) ? parseJson(text ?? '') : undefined
+  if (!isRecord(note)) return undefined
+  const { account, username, isDeleted, isByRelay } = note
+  if (typeof account !== 'string' || typeof username !== 'string') return undefined
+  return { account, username, isDeleted: isDeleted === true, isByRelay: isByRelay === true }
+}

@@ -1,0 +1,21 @@
+import { expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { useHeldFor } from './useHeldFor.ts'
+
+const seen = vi.fn()
+
+function Outage({ on }: { on: boolean }) {
+  seen(useHeldFor(on, 100))
+  return null
+}
+
+test('after one long outage a short one still shows nothing', async () => {
+  const screen = await render(<Outage on />)
+  await expect.poll(() => seen.mock.lastCall).toEqual([true])
+  await screen.rerender(<Outage on={false} />)
+  expect(seen).toHaveBeenLastCalledWith(false)
+  seen.mockClear()
+  await screen.rerender(<Outage on />)
+  await screen.rerender(<Outage on={false} />)
+  expect(seen).not.toHaveBeenCalledWith(true)
+})

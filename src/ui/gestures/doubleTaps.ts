@@ -1,0 +1,45 @@
+/** The second tap of a double tap follows within this time. */
+const pauseMs = 400
+const reachPx = 24
+const controls =
+  'button, a[href], label, summary, input, textarea, select, [role="button"], [contenteditable]'
+
+interface Tap {
+  x: number
+  y: number
+  at: number
+  /** What was tapped. */
+  on: EventTarget | null
+}
+
+/**
+ * Lets a double tap do one thing. Its second half is dropped where the first has brought something else under the
+ * finger, and on each control with `data-once`.
+ */
+export function installDoubleTapGuard(page: Document = document) {
+  const ended = new AbortController()
+  let last: Tap | undefined
+  page.addEventListener(
+    'click',
+    (event) => {
+      // Keyboards and screen readers count no clicks.
+      if (event.detail === 0) return
+      const { clientX: x, clientY: y, timeStamp: at } = event
+      const control = event.target instanceof Element ? event.target.closest(controls) : null
+      const tap = { x, y, at, on: control ?? event.target }
+      const first = last && isSecond(event, last) ? last : undefined
+      last = { ...tap, on: first ? first.on : tap.on }
+      if (!first || (first.on === tap.on && !control?.hasAttribute('data-once'))) return
+      event.preventDefault()
+      event.stopPropagation()
+    },
+    { capture: true, signal: ended.signal },
+  )
+  return () => ended.abort()
+}
+
+/** A mouse counts its clicks itself, by the user's own settings. */
+function isSecond(event: MouseEvent, { x, y, at }: Tap) {
+  if ((event as PointerEvent).pointerType === 'mouse') return event.detail > 1
+  return event.timeStamp - at < pauseMs && Math.hypot(event.clientX - x, event.clientY - y) < reachPx
+}

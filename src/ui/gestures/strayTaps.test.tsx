@@ -1,0 +1,97 @@
+import { useState } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { installDoubleTapGuard } from './doubleTaps.ts'
+import { ignoreEarlyTaps } from './earlyTaps.ts'
+
+let uninstall: () => void
+beforeEach(() => {
+  uninstall = installDoubleTapGuard()
+})
+afterEach(() => uninstall())
+
+/** Each tap brings the next button to the same place. */
+function Successive({ onTap }: { onTap: (step: number) => void }) {
+  const [step, setStep] = useState(0)
+  const tap = () => {
+    onTap(step)
+    setStep(step + 1)
+  }
+  return (
+    <button key={step} type="button" onClick={tap}>
+      {step}
+    </button>
+  )
+}
+
+const tapAt = (x: number, y: number) =>
+  document
+    .elementFromPoint(x, y)!
+    .dispatchEvent(
+      new PointerEvent('click', { bubbles: true, detail: 1, clientX: x, clientY: y, pointerType: 'touch' }),
+    )
+
+const pass = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+test('the second half of a double tap does nothing to what the first has brought', async () => {
+  const onTap = vi.fn()
+  const screen = await render(<Successive onTap={onTap} />)
+  await userEvent.dblClick(screen.getByRole('button'))
+  expect(onTap.mock.calls).toEqual([[0]])
+
+  await pass(450)
+  const { left, top } = screen.getByRole('button').element().getBoundingClientRect()
+  tapAt(left + 5, top + 5)
+  await expect.element(screen.getByText('2')).toBeVisible()
+  tapAt(left + 9, top + 5)
+  tapAt(left + 5, top + 9)
+  expect(onTap.mock.calls).toEqual([[0], [1]])
+  await pass(450)
+  tapAt(left + 5, top + 5)
+  expect(onTap.mock.calls).toEqual([[0], [1], [2]])
+})
+
+test('a control that stays counts every tap, unless it says that once is enough', async () => {
+  const add = vi.fn()
+  const pay = vi.fn()
+  const screen = await render(
+    <>
+      <button type="button" onClick={add}>
+        加
+      </button>
+      <button type="button" data-once onClick={pay}>
+        付款
+      </button>
+    </>,
+  )
+  await userEvent.dblClick(screen.getByRole('button', { name: '加' }))
+  await userEvent.dblClick(screen.getByRole('button', { name: '付款' }))
+  expect(add).toHaveBeenCalledTimes(2)
+  expect(pay).toHaveBeenCalledTimes(1)
+})
+
+test('what appears by itself takes no press of its first half second, nor one begun before it', async () => {
+  const allow = vi.fn()
+  const request = (
+    <div ref={ignoreEarlyTaps}>
+      <button type="button" onClick={allow}>
+        允许
+      </button>
+    </div>
+  )
+  const pointer = (type: string) =>
+    document.body.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerId: 7 }))
+  const screen = await render(request)
+  const button = screen.getByRole('button')
+  const click = () => button.element().dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
+  click()
+  pointer('pointerdown')
+  await expect.element(button).toBeEnabled()
+  await pass(550)
+  pointer('pointerup')
+  click()
+  expect(allow).not.toHaveBeenCalled()
+  await button.click()
+  expect(allow).toHaveBeenCalledTimes(1)
+})

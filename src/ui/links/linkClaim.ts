@@ -1,0 +1,23 @@
+import { parseUrl } from '#shared/text/links.ts'
+
+const invisible = /[\p{Default_Ignorable_Code_Point}\p{Cc}\p{Cf}\u2800]/gu
+const address = /(?:https?:\/\/|www\.)[^\s<>"'（）【】《》「」『』，。；：！？、]+/gi
+const name = /^[\p{L}\p{N}-]+(?:\.[\p{L}\p{N}-]+)*\.\p{L}{2,}(?:[/:?#]\S*)?$/u
+/** "package.json" and "Node.js" are no hosts. */
+const fileName =
+  /\.(?:cpp|css|csv|docx?|go|html?|java|js|json|jsx|log|md|pdf|py|rb|rs|sh|toml|tsx?|txt|xlsx?|ya?ml)$/i
+
+const hostOf = (text: string) => parseUrl(/^https?:/i.test(text) ? text : `https://${text}`)?.host
+const withoutWww = (host: string | undefined) => host?.replace(/^www\./, '')
+
+/**
+ * What the text of a link says of the place to which it leads: "address" when it is one, or names another host than
+ * the link's own, so that the host must stand in its place; "name" when it could be read as another host.
+ */
+export function linkClaim(text: string, host: string): 'address' | 'name' | undefined {
+  const words = text.replace(invisible, '').trim()
+  const isOther = (claimed: string) => withoutWww(hostOf(claimed)) !== withoutWww(host)
+  const addresses = words.match(address) ?? []
+  if (addresses[0] === words || addresses.some(isOther)) return 'address'
+  return name.test(words) && !fileName.test(words) && isOther(words) ? 'name' : undefined
+}

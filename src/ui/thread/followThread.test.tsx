@@ -1,0 +1,99 @@
+import { beforeEach, expect, test } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { LongText } from '../LongText.tsx'
+import { followThread } from './followThread.ts'
+import { ThreadPosition } from './ThreadPosition.ts'
+
+const tr = (text: string) => text
+const nextFrames = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))
+
+/** A thread that is read at its end, with a folded message as the last one. */
+async function thread() {
+  const { container } = await render(
+    <div>
+      <div data-thread style={{ height: 400, overflowY: 'auto', overflowAnchor: 'none' }}>
+        <div data-content>
+          <div style={{ height: 2000 }} />
+          <p data-words>first words</p>
+          <LongText text={'a line\n'.repeat(200)} tr={tr} />
+        </div>
+      </div>
+      <textarea aria-label="composer" />
+    </div>,
+  )
+  const find = <Kind extends HTMLElement>(selector: string) => container.querySelector<Kind>(selector)!
+  const scroller = find('[data-thread]')
+  const composer = find<HTMLTextAreaElement>('textarea')
+  const position = new ThreadPosition(() => performance.now())
+  const stop = followThread({ scroller, content: find('[data-content]'), composer }, position)
+  position.scrollToBottom()
+  await nextFrames()
+  const grow = async (px: number) => {
+    find('[data-content] > div').style.height = `${2000 + px}px`
+    await nextFrames()
+  }
+  const toEnd = () => scroller.scrollHeight - scroller.clientHeight - scroller.scrollTop
+  return { scroller, composer, position, find, grow, toEnd, stop }
+}
+
+/** One finger on an element, which may have gone from the page meanwhile. */
+function touch(target: Element, type: string, clientY = 0) {
+  const finger = new Touch({ identifier: 1, target, clientY })
+  const touches = type === 'touchend' ? [] : [finger]
+  target.dispatchEvent(
+    new TouchEvent(type, { bubbles: true, touches, targetTouches: touches, changedTouches: [finger] }),
+  )
+}
+
+let stop = () => {}
+beforeEach(() => () => stop())
+
+test('a finger on words that are drawn anew doesn’t end the following', async () => {
+  const t = await thread()
+  stop = t.stop
+  const words = t.find('[data-words]')
+  touch(words, 'touchstart')
+  const fresh = words.cloneNode(true)
+  words.replaceWith(fresh)
+  await t.grow(300)
+  expect(t.toEnd()).toBeGreaterThan(200)
+  touch(words, 'touchend')
+  await nextFrames()
+  expect(t.toEnd()).toBeLessThan(1)
+  await t.grow(600)
+  expect(t.toEnd()).toBeLessThan(1)
+})
+
+test('a finger that pulls the thread down takes the reader away, also when its words are drawn anew', async () => {
+  const t = await thread()
+  stop = t.stop
+  const words = t.find('[data-words]')
+  touch(words, 'touchstart', 100)
+  words.replaceWith(words.cloneNode(true))
+  touch(words, 'touchmove', 160)
+  expect(t.position.snapshot().away).toBe(true)
+  touch(words, 'touchend')
+  await t.grow(300)
+  expect(t.toEnd()).toBeGreaterThan(200)
+})
+
+test('a message that the reader unfolds at the end stays where it is', async () => {
+  const t = await thread()
+  stop = t.stop
+  const before = t.scroller.scrollTop
+  t.find<HTMLButtonElement>('button').click()
+  await expect.poll(t.toEnd).toBeGreaterThan(3000)
+  await nextFrames()
+  expect(t.scroller.scrollTop).toBe(before)
+  expect(t.position.snapshot().canJump).toBe(true)
+})
+
+test('touching the thread puts the keyboard away, touching a button in it doesn’t', async () => {
+  const t = await thread()
+  stop = t.stop
+  t.composer.focus()
+  touch(t.find('button'), 'touchstart')
+  expect(document.activeElement).toBe(t.composer)
+  touch(t.find('[data-words]'), 'touchstart')
+  expect(document.activeElement).not.toBe(t.composer)
+})

@@ -1,0 +1,117 @@
+import { isMicrophoneInUse } from '#media/audio/microphone/openMicrophone.ts'
+import { claimAudioPlayer, releaseAudioPlayer } from '#media/audio/player/currentAudio.ts'
+import type { HttpAuth } from '#relay/link.ts'
+import { Store } from '#shared/Store.ts'
+import { autoReadFlag, imAutoReadFlag } from '#shared/voice/readAloud.ts'
+import type { SpeechPlayer } from './SpeechPlayer.ts'
+import { cleanTextForSpeech, splitForSpeech } from './speakableText.ts'
+
+/** What reading aloud needs of the app's controller. */
+export interface SpeechAccount {
+  httpAuth(): HttpAuth | null
+  readonly ttsVoice: string | undefined
+  readonly ttsPlaybackRate: number
+  synthesizeSpeech(text: string): Promise<string>
+  readonly changes: { subscribe(listener: () => void): () => void }
+}
+
+/** The text that is being read. */
+interface ReadAloudItem {
+  text: string
+  /** Its pieces: what is the same to the ear is the same text. */
+  key: string
+  state: 'loading' | 'playing' | 'buffering'
+}
+
+interface View {
+  current: ReadAloudItem | undefined
+}
+
+export interface AutoRead {
+  /** True when all of it was read. */
+  done: Promise<boolean>
+  stop: () => void
+}
+
+interface Parts {
+  player: SpeechPlayer
+  /** The longest piece, and how many there may be. */
+  limits: readonly [longest: number, most: number]
+}
+
+/** Reads one message at a time. Whatever else makes a sound in the app ends it. */
+export class ReadAloud extends Store<View> {
+  account: SpeechAccount | undefined
+  #end = () => {}
+
+  constructor(private readonly parts: Parts) {
+    super({ current: undefined })
+  }
+
+  /** Reads for this account from now on; the answer ends that. */
+  bind(account: SpeechAccount) {
+    this.account = account
+    const followRate = () => this.parts.player.setRate(account.ttsPlaybackRate)
+    followRate()
+    return account.changes.subscribe(followRate)
+  }
+
+  /** Reads the text, or stops when it is the one that is being read. Fails when it can't go on. */
+  read = async (text: string): Promise<void> => {
+    await this.#read(text)
+  }
+
+  stop = () => this.#end()
+
+  /** Reads what has just come in, if its reader wants that and nobody is talking. */
+  readNew(text: string, scope: 'ai' | 'im'): AutoRead | undefined {
+    const wish = scope === 'im' ? imAutoReadFlag : autoReadFlag
+    const { current } = this.snapshot()
+    if (!wish.get() || isMicrophoneInUse() || !cleanTextForSpeech(text)) return undefined
+    if (current && (scope === 'im' || current.key === this.#piecesOf(text).join('\n'))) return undefined
+    const whole = this.#read(text)
+    const stop = this.#end
+    const forgetWish = wish.subscribe((isWanted) => {
+      if (!isWanted) stop()
+    })
+    return { done: whole.catch(() => false).finally(forgetWish), stop }
+  }
+
+  #piecesOf = (text: string) => splitForSpeech(text, ...this.parts.limits)
+
+  /** Answers whether all of it was read. */
+  async #read(text: string): Promise<boolean> {
+    const pieces = this.#piecesOf(text)
+    if (pieces.length === 0) return true
+    const key = pieces.join('\n')
+    const before = this.snapshot().current
+    this.stop()
+    if (before?.key === key) return false
+    if (!this.account?.httpAuth()) throw new Error('尚未连接')
+
+    const ended = new AbortController()
+    const { signal } = ended
+    const end = () => {
+      if (signal.aborted) return
+      ended.abort()
+      releaseAudioPlayer(sound)
+      this.change({ current: undefined })
+    }
+    const sound = { pause: end }
+    this.#end = end
+    this.change({ current: { text, key, state: 'loading' } })
+    claimAudioPlayer(sound)
+    try {
+      const onState = (state: ReadAloudItem['state']) => {
+        if (!signal.aborted) this.change({ current: { text, key, state } })
+      }
+      await this.parts.player.speak({ pieces, signal, onState, onPaused: end })
+      return !signal.aborted
+    } catch (error) {
+      if (signal.aborted) return false
+      throw error
+    } finally {
+      end()
+    }
+  }
+}

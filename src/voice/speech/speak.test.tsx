@@ -1,0 +1,52 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { Speak } from './Speak.tsx'
+import { bindReadAloud } from './speaker.ts'
+
+/** An MP3 without a sound, of half a second. */
+const speech = () => {
+  const frame = new Uint8Array(104)
+  frame.set([0xff, 0xfb, 0x10, 0xc4])
+  return new Blob(Array.from({ length: 20 }, () => frame))
+}
+const account = {
+  httpAuth: () => ({ base: 'https://relay.example.org', token: 't' }),
+  ttsVoice: 'warm',
+  ttsPlaybackRate: 1,
+  synthesizeSpeech: async () => URL.createObjectURL(speech()),
+  changes: { subscribe: () => () => {} },
+}
+const request = vi.spyOn(globalThis, 'fetch')
+
+test('a message is read while it comes in, in the chosen voice', async () => {
+  bindReadAloud(account)
+  request.mockImplementation(async () => new Response(speech()))
+  await render(
+    <>
+      <Speak text="你好" />
+      <Speak text="👍" />
+    </>,
+  )
+  expect(page.getByRole('button').elements()).toHaveLength(1)
+  await page.getByRole('button', { name: '朗读' }).click()
+  await expect.element(page.getByRole('button', { name: '停止朗读' })).toBeVisible()
+  await expect.element(page.getByTitle('朗读', { exact: true })).toBeVisible()
+  const [url, { body } = {}] = request.mock.calls[0]!
+  expect([url, body]).toEqual([
+    'https://relay.example.org/v1/audio/speech/stream',
+    JSON.stringify({ text: '你好', voice: 'warm' }),
+  ])
+})
+
+test('what went wrong is said, and the next press tries again', async () => {
+  request.mockImplementation(async () => Response.json({}, { status: 500 }))
+  await render(<Speak text="再见" />)
+  const button = page.getByRole('button', { name: '朗读' })
+  await button.click()
+  await expect.element(page.getByRole('status')).toHaveTextContent('语音合成失败 (HTTP 500)')
+  request.mockImplementation(async () => new Response(null, { status: 404 }))
+  await button.click()
+  await expect.element(page.getByRole('button', { name: '停止朗读' })).toBeVisible()
+  await expect.element(page.getByTitle('朗读', { exact: true })).toBeVisible()
+})
