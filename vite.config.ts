@@ -1,10 +1,14 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import { bootPage } from './scripts/bootPage.ts'
+import { contentPolicy } from './scripts/contentPolicy.ts'
+import { previewLibraries } from './scripts/previewLibraries.ts'
 
 export default defineConfig({
   base: './',
-  plugins: [react({ compiler: true }), bootPage()],
+  plugins: [react({ compiler: true }), bootPage(), contentPolicy(), previewLibraries()],
+  // Workers fetch what they need when they need it, as the page does.
+  worker: { format: 'es' },
   build: {
     target: ['chrome107', 'safari16'],
     assetsInlineLimit: 0,

@@ -2,6 +2,7 @@ import react from '@vitejs/plugin-react'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { chromiumPath } from './scripts/chromium.ts'
+import { previewLibraries } from './scripts/previewLibraries.ts'
 
 /** A microphone and a camera that show and say the same to every test; sounds start without a tap. */
 const fakeDevices = [
@@ -23,7 +24,7 @@ export default defineConfig({
         },
       },
       {
-        plugins: [react({ compiler: true })],
+        plugins: [react({ compiler: true }), previewLibraries()],
         test: {
           name: 'components',
           testTimeout: 30_000,

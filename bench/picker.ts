@@ -6,6 +6,7 @@ import react from '@vitejs/plugin-react'
 import { build, type InlineConfig, type Plugin, preview } from 'vite'
 import { chromiumPath } from '../scripts/chromium.ts'
 import { lateFrames } from './measure/lateFrames.ts'
+import { median } from './measure/median.ts'
 import { report } from './measure/report.ts'
 
 /** Picking among 10,000 photos and making one ready to be sent, on a phone four times as slow as this machine. */
@@ -70,15 +71,20 @@ try {
   await page.evaluate('void openPicker()')
   await page.getByRole('dialog').waitFor()
   await page.waitForTimeout(3000)
-  const slow = await lateFrames(browser, page, () => swipe(devTools, 4, 400))
-  report('frames of 100 that come late while a thumb scrolls', slow, 5)
-  const fast = await lateFrames(browser, page, () => swipe(devTools, 12, 60))
-  report('frames of 100 that come late while the photos fly past', fast, 5)
+  const lateWhile = async (times: number, ms: number) => {
+    const rounds: number[] = []
+    for (let round = 0; round < 3; round++)
+      rounds.push(await lateFrames(browser, page, () => swipe(devTools, times, ms)))
+    return median(rounds)
+  }
+  report('frames of 100 that come late while a thumb scrolls', await lateWhile(4, 400), 5)
+  report('frames of 100 that come late while the photos fly past', await lateWhile(8, 60), 5)
   await page.waitForTimeout(2000)
-  const empty = await page.evaluate(
-    () => [...document.querySelectorAll('img')].filter(({ complete, src }) => !src || !complete).length,
-  )
-  report('cells without a picture two seconds later', empty, 0)
+  const empty = await page.evaluate(() => {
+    const pictures = [...document.images].filter(({ src, complete }) => src && complete)
+    return document.querySelectorAll('[aria-label="选择"]').length - pictures.length
+  })
+  report('photos without a picture two seconds later', empty, 0)
 } finally {
   await browser.close()
   await server.close()

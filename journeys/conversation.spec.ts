@@ -1,40 +1,7 @@
-import type { Locator, Page } from '@playwright/test'
+import { Conversation } from './Conversation.ts'
 import { expect, reloadSignedIn, signIn, test } from './fixture.ts'
 
 const studio = 'pc-studio'
-
-/** The conversation with the assistant of the user's first computer. */
-class Conversation {
-  readonly field: Locator
-  readonly stop: Locator
-
-  constructor(readonly page: Page) {
-    this.field = page.getByRole('textbox', { name: /发消息给 Pemberlo|可补充/ })
-    this.stop = page.getByRole('button', { name: '停止', exact: true })
-  }
-
-  async open() {
-    await this.page.getByRole('navigation').getByRole('button', { name: '助理' }).click()
-    await expect(this.text('我做事的时候你也可以接着发消息')).toBeVisible()
-    return this
-  }
-
-  /** With the first message of an account the app asks for its consent. */
-  async sayFirst(text: string) {
-    await this.say(text)
-    await this.page.getByRole('button', { name: '同意', exact: true }).click()
-  }
-
-  async say(text: string) {
-    await this.field.fill(text)
-    await this.field.press('Enter')
-  }
-
-  /** A message of the transcript. */
-  message = (text: string) => this.page.getByRole('article').filter({ hasText: text })
-
-  text = (text: string | RegExp) => this.page.getByText(text)
-}
 
 test('a message shows at once, its answer streams in, and nothing is there twice', async ({ signedIn }) => {
   const chat = await new Conversation(signedIn).open()
@@ -134,7 +101,9 @@ test('a run that loses its connection goes on where it was', async ({ signedIn, 
   await chat.sayFirst('长文')
   await expect(signedIn.getByRole('heading', { name: /小工具/ })).toBeVisible()
   await sandbox.control({ action: 'cut', account: account.username, ms: 1000 })
-  await expect(signedIn.getByRole('alert').filter({ hasText: '连接已断开' })).toBeVisible()
+  await expect(signedIn.getByRole('button', { name: /正在连接/ })).toBeVisible()
+  await expect(signedIn.getByRole('button', { name: /在线/ })).toBeVisible()
+  await expect(signedIn.getByRole('alert')).toHaveCount(0)
   await expect(chat.stop).toBeVisible()
   await expect(signedIn.getByRole('heading', { name: /小工具/ })).toHaveCount(1)
 })
@@ -187,6 +156,6 @@ test('commands are offered after a slash', async ({ signedIn }) => {
   await chat.field.fill('/mo')
   await signedIn.getByRole('button', { name: /^\/model/ }).click()
   const sheet = signedIn.getByRole('dialog', { name: '选择模型' })
-  await sheet.getByRole('button', { name: /玉衡 Mini 3/ }).click()
+  await sheet.getByRole('button', { name: '玉衡 Mini 3', exact: true }).click()
   await expect(signedIn.getByRole('button', { name: /玉衡 Mini 3/ })).toBeVisible()
 })

@@ -41,8 +41,13 @@ export const test = base.extend<Fixtures, { sandbox: Sandbox }>({
   },
   app: async ({ page, sandbox }, use) => {
     await page.addInitScript(() => localStorage.setItem('tovra.a2hs.v1', '1'))
+    const refused: string[] = []
+    page.on('console', (message) => {
+      if (message.text().includes('Content Security Policy')) refused.push(message.text())
+    })
     await page.goto(sandbox.url)
     await use(page)
+    expect(refused).toEqual([])
   },
   signedIn: async ({ app, account }, use) => {
     await signIn(app, account)

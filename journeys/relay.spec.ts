@@ -76,7 +76,7 @@ test('a model that the computer refuses gives way to the one before it', async (
     await button(signedIn, from).click()
     await signedIn
       .getByRole('dialog', { name: '选择模型' })
-      .getByRole('button', { name: new RegExp(`^${to}`) })
+      .getByRole('button', { name: to, exact: true })
       .click()
   }
   await tab(signedIn, '助理').click()

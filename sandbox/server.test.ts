@@ -182,6 +182,20 @@ test('plays what can happen to computers and to the link', async () => {
   expect(phone.frames.some(({ t }) => t === 'pong')).toBe(false)
 })
 
+test('a bad link loses what phones say, or brings everything twice', async () => {
+  const phone = await TestPhone.connect(sandbox)
+  const { account } = phone
+  const pongs = () => phone.frames.filter(({ t }) => t === 'pong').length
+  sandbox.control({ action: 'deafness', account, ms: 60_000 })
+  phone.send({ t: 'ping' })
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(pongs()).toBe(0)
+  sandbox.control({ action: 'deafness', account, ms: 0 })
+  sandbox.control({ action: 'stutter', account, on: true })
+  phone.send({ t: 'ping' })
+  await phone.until(() => pongs() === 2)
+})
+
 test.each(['pending', 'denied'] as const)('a computer answers "%s"', async (answer) => {
   const account = sandbox.control({ action: 'account' }) as Credentials
   sandbox.control({ action: 'approval', account: account.username, answer })

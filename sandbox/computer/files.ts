@@ -1,10 +1,16 @@
 import { getMimeType } from 'hono/utils/mime'
 import { stateOf } from '../core/stateOf.ts'
 import type { Computer } from './computer.ts'
+import { pdfFile, wordFile, workbook } from './documents.ts'
 import { Refusal } from './method.ts'
 import { picture } from './picture.ts'
 
-const drives = '@drives'
+/** The place above the drives of a computer that has them. */
+export const drives = '@drives'
+const driveNames = ['C:\\', 'D:\\']
+
+/** What may stand behind the name of a folder. */
+const ends = /[\\/]+$/
 
 interface Entry {
   /** None for a folder. */
@@ -15,10 +21,12 @@ interface Entry {
 export class Files {
   readonly #entries = new Map<string, Entry>()
   readonly #separator: string
+  readonly #roots: readonly string[]
 
   constructor(private readonly computer: Computer) {
     this.#separator = computer.platform === 'win32' ? '\\' : '/'
-    this.makeFolder(computer.rootDir)
+    this.#roots = computer.platform === 'win32' ? driveNames : [computer.rootDir]
+    for (const root of this.#roots) this.#entries.set(root, {})
     for (const [path, content] of Object.entries(starters)) this.write(this.inHome(path), content)
   }
 
@@ -28,15 +36,21 @@ export class Files {
   }
 
   join(folder: string, ...names: string[]) {
-    return [folder.replace(/[\\/]+$/, ''), ...names].join(this.#separator)
+    return [folder.replace(ends, ''), ...names].join(this.#separator)
+  }
+
+  /** A path that somebody typed, as the computer itself spells it. */
+  spell(typed: string) {
+    const path = (this.#separator === '/' ? typed : typed.replaceAll('/', this.#separator)).replace(ends, '')
+    return this.#roots.find((root) => root.replace(ends, '').toLowerCase() === path.toLowerCase()) ?? path
   }
 
   /** The folder that holds a path; a root holds itself. */
   parent(path: string) {
-    const { rootDir } = this.computer
-    if (path === rootDir) return rootDir
+    const root = this.#roots.find((one) => path.startsWith(one)) ?? this.computer.rootDir
+    if (path === root) return root
     const cut = path.lastIndexOf(this.#separator)
-    return cut < rootDir.length ? rootDir : path.slice(0, cut)
+    return cut < root.length ? root : path.slice(0, cut)
   }
 
   has(path: string) {
@@ -44,13 +58,14 @@ export class Files {
   }
 
   list(path: string) {
-    if (path === drives) return { path, parent: path, entries: [{ name: this.computer.rootDir, dir: true }] }
+    if (path === drives && this.#separator === '\\')
+      return { path, parent: path, entries: this.#roots.map((name) => ({ name, dir: true })) }
     if (!this.has(path) || this.#entries.get(path)?.bytes) throw new Refusal(`没有这个文件夹: ${path}`)
     const entries = [...this.#entries]
       .filter(([child]) => child !== path && this.parent(child) === path)
       .map(([child, { bytes }]) => ({ name: this.name(child), dir: !bytes }))
       .sort((a, b) => Number(b.dir) - Number(a.dir) || a.name.localeCompare(b.name))
-    const isDrive = this.computer.platform === 'win32' && path === this.computer.rootDir
+    const isDrive = this.#separator === '\\' && this.#roots.includes(path)
     return { path, parent: isDrive ? drives : this.parent(path), entries }
   }
 
@@ -70,7 +85,13 @@ export class Files {
 
   write(path: string, content: string | Buffer) {
     this.makeFolder(this.parent(path))
-    this.#entries.set(path, { bytes: Buffer.from(content as string) })
+    this.#entries.set(this.#sameFile(path) ?? path, { bytes: Buffer.from(content as string) })
+  }
+
+  /** Only on Linux do capitals tell two files apart. */
+  #sameFile(path: string) {
+    if (this.has(path) || this.computer.platform === 'linux') return
+    return [...this.#entries.keys()].find((other) => other.toLowerCase() === path.toLowerCase())
   }
 
   makeFolder(path: string) {
@@ -81,6 +102,7 @@ export class Files {
 
   delete(path: string) {
     if (!this.has(path)) throw new Refusal(`没有这个文件: ${path}`)
+    if (this.#roots.includes(path)) throw new Refusal(`不能删除: ${path}`)
     for (const other of this.#entries.keys())
       if (other === path || other.startsWith(path + this.#separator)) this.#entries.delete(other)
   }
@@ -91,6 +113,21 @@ export const filesOf = stateOf((computer: Computer) => new Files(computer))
 const starters: Record<string, string | Buffer> = {
   'Documents/周报.md': '# 周报\n\n- 完成登录页的改版\n- 修好了离线时的重连\n\n下周：把设置页拆开。\n',
   'Documents/budget.csv': 'month,rent,food\nJan,3200,1480\nFeb,3200,1350\n',
+  'Documents/六月复盘.pdf': pdfFile(['城西店六月复盘', '七月安排', '预算']),
+  'Documents/客流明细.xlsx': workbook({
+    客流: [
+      ['日期', '门店', '客流', '营业额'],
+      ['6 月 20 日', '城西店', 688, 13910],
+      ['6 月 20 日', '湖滨店', 391, 8270],
+    ],
+    排班: [
+      ['门店', '周末人数'],
+      ['城西店', 5],
+    ],
+  }),
+  'Documents/试喝记录.docx': wordFile(['# 试喝记录', '云岭：果酸明亮，余味短。', '南山：偏苦，适合加奶。']),
+  'Documents/看板.html':
+    '<!doctype html><title>看板</title><h1>今日客流</h1><p id="sum"></p><script>sum.textContent = 688 + 391</script>',
   'Pictures/hills.png': picture(480, 320),
   'projects/notes-app/README.md': '# notes-app\n\nA small note taker.\n\n    npm start\n',
   'projects/notes-app/package.json':

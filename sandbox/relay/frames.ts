@@ -1,6 +1,6 @@
 import { type Reader, record, ShapeError } from '../core/shape.ts'
 import type { World } from '../core/world.ts'
-import type { Frame, Phone } from './phone.ts'
+import { disturbanceOf, type Frame, type Phone } from './phone.ts'
 
 interface FrameKind {
   read: Reader<unknown>
@@ -18,6 +18,7 @@ export const frame = <Fields>(
 
 /** Handles one frame of a phone. What isn't known, or isn't well formed, is noted as a fault and left unanswered. */
 export async function takeFrame(data: string, phone: Phone, world: World) {
+  if (world.clock.now() < disturbanceOf(phone.account).deafUntil) return
   const { frames } = world.services
   let type = '?'
   try {

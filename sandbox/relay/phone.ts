@@ -10,6 +10,10 @@ export type Frame = { t: string } & Record<string, unknown>
 export interface Disturbance {
   /** Until then, everything that the relay would send is lost. */
   silentUntil: number
+  /** Until then, everything that phones send is lost. */
+  deafUntil: number
+  /** Each frame arrives twice. */
+  stutters: boolean
   /** By how much each frame to the phone is late. */
   delay: number
   /** Until then, new sockets are broken off at once. */
@@ -17,7 +21,7 @@ export interface Disturbance {
 }
 
 export const disturbanceOf = stateOf(
-  (_: Account): Disturbance => ({ silentUntil: 0, delay: 0, downUntil: 0 }),
+  (_: Account): Disturbance => ({ silentUntil: 0, deafUntil: 0, stutters: false, delay: 0, downUntil: 0 }),
 )
 
 /** One phone's socket. */
@@ -34,14 +38,15 @@ export class Phone {
 
   /** Frames arrive in their order, or not at all while the account's link is silent. */
   send(frame: Frame) {
-    const { silentUntil, delay } = disturbanceOf(this.account)
+    const { silentUntil, stutters, delay } = disturbanceOf(this.account)
     if (this.clock.now() < silentUntil) return
     const text = JSON.stringify(frame)
     const dueAt = this.clock.now() + delay
     this.#sent = this.#sent.then(async () => {
       const rest = dueAt - this.clock.now()
       if (rest > 0) await new Promise((resolve) => setTimeout(resolve, rest))
-      if (this.socket.readyState === this.socket.OPEN) this.socket.send(text)
+      if (this.socket.readyState !== this.socket.OPEN) return
+      for (const copy of stutters ? [text, text] : [text]) this.socket.send(copy)
     })
   }
 

@@ -14,7 +14,9 @@ import { moments } from './moments/subject.ts'
 import { notebook } from './notebook/subject.ts'
 import { organisations } from './organisations/subject.ts'
 import { people } from './people/subject.ts'
+import { pictures } from './pictures/subject.ts'
 import { programs } from './programs/subject.ts'
+import { reports } from './reports/subject.ts'
 import { skills } from './skills/subject.ts'
 import { speech } from './speech/subject.ts'
 import { suggestions } from './suggestions/subject.ts'
@@ -45,7 +47,9 @@ export const services = gather({
   notebook,
   organisations,
   people,
+  pictures,
   programs,
+  reports,
   skills,
   speech,
   suggestions,

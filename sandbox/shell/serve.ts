@@ -33,6 +33,15 @@ export function nativeShell(world: World, everywhere?: ShellPlatform) {
       'service-worker-allowed': '/',
     }),
   )
+  hono.get('/sandbox/shell/sql.wasm', async (context) =>
+    context.body(
+      await readFile(fileURLToPath(import.meta.resolve('sql.js/dist/sql-wasm-browser.wasm'))),
+      200,
+      {
+        'content-type': 'application/wasm',
+      },
+    ),
+  )
   hono.post('/sandbox/shell/faults', async (context) => {
     const { where, what } = object({ where: text, what: text })(JSON.parse(await context.req.text()), 'fault')
     world.faults.note(where, what)

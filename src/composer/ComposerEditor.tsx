@@ -1,7 +1,9 @@
 import { type DOMAttributes, type RefObject, useEffect, useEffectEvent, useLayoutEffect } from 'react'
+import { useTr } from '#i18n/locale.ts'
 import { isAndroid } from '#platform/native.ts'
 import styles from './ComposerEditor.module.css'
 import { type ComposerField, getComposerText, setComposerCaret } from './composerText.ts'
+import { copyWithoutPaperclip, keepPaperclip } from './paperclip.ts'
 
 type Handlers = Pick<
   DOMAttributes<HTMLElement>,
@@ -14,6 +16,8 @@ export interface ComposerEditorProps extends Handlers {
   value: string
   placeholder: string
   disabled?: boolean
+  /** Something goes along with the text. */
+  attached?: boolean
   /** "send" when the Enter key sends. */
   enterKeyHint: 'send' | 'enter'
   /** After every edit. */
@@ -26,7 +30,7 @@ export interface ComposerEditorProps extends Handlers {
 export const ComposerEditor = (props: ComposerEditorProps) =>
   isAndroid ? <EditableBlock {...props} /> : <TextArea {...props} />
 
-function TextArea({ inputRef, onDraft, onSelect, ...rest }: ComposerEditorProps) {
+function TextArea({ inputRef, attached, onDraft, onSelect, ...rest }: ComposerEditorProps) {
   return (
     <textarea
       {...rest}
@@ -42,12 +46,18 @@ function TextArea({ inputRef, onDraft, onSelect, ...rest }: ComposerEditorProps)
 
 /** Android's keyboards work better with an editable element than with a text area. */
 export function EditableBlock(props: ComposerEditorProps) {
-  const { inputRef, value, placeholder, disabled, enterKeyHint, onDraft, onSelect, ...handlers } = props
+  const { inputRef, value, placeholder, disabled, attached, enterKeyHint, onDraft, onSelect, ...handlers } =
+    props
+  const tr = useTr()
+  const hasPaperclip = Boolean(attached) && enterKeyHint === 'send'
+  const keepInStep = (field: ComposerField) => keepPaperclip(field, hasPaperclip, tr('附件'))
   useLayoutEffect(() => {
     const field = inputRef.current
-    if (!field || getComposerText(field) === value) return
-    field.textContent = value
-    if (document.activeElement === field) setComposerCaret(field, value.length)
+    if (!field) return
+    const isInStep = getComposerText(field) === value
+    if (!isInStep) field.textContent = value
+    keepInStep(field)
+    if (!isInStep && document.activeElement === field) setComposerCaret(field, value.length)
   })
 
   const selected = useEffectEvent(() => {
@@ -75,9 +85,14 @@ export function EditableBlock(props: ComposerEditorProps) {
       enterKeyHint={enterKeyHint}
       data-placeholder={placeholder}
       // An emptied element keeps a lone line break.
-      data-empty={value === '' || value === '\n' || undefined}
+      data-empty={(!hasPaperclip && (value === '' || value === '\n')) || undefined}
       className={styles.field}
-      onInput={(event) => onDraft(event.currentTarget)}
+      onInput={(event) => {
+        keepInStep(event.currentTarget)
+        onDraft(event.currentTarget)
+      }}
+      onCopy={(event) => copyWithoutPaperclip(event.nativeEvent, event.currentTarget)}
+      onCut={(event) => copyWithoutPaperclip(event.nativeEvent, event.currentTarget)}
     />
   )
 }

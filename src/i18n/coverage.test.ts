@@ -30,6 +30,7 @@ const withoutEnglish = {
   'it is the same in every language': [
     'agent/render/mapTools.ts',
     'agent/render/reasoning/ReasoningBlock.tsx',
+    'shared/names/',
     'voice/speech/speakableText.ts',
   ],
   'the file has English of its own, or puts the text together first': [

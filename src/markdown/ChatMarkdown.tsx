@@ -3,7 +3,9 @@ import { InlineLink } from '#ui/links/InlineLink.tsx'
 import { CodeBlockOrDiagram } from './code/CodeBlockOrDiagram.tsx'
 import { drawMarkdown } from './drawMarkdown.tsx'
 import type { MarkdownElements } from './elements.ts'
+import { Markdown } from './Markdown.tsx'
 import { MarkdownBoundary } from './MarkdownBoundary.tsx'
+import { MarkdownFlavour } from './MarkdownFlavour.ts'
 import styles from './markdown.module.css'
 import { type MentionToken, mentionSegments } from './mentions/mentionSegments.ts'
 import { parseChat } from './parse.ts'
@@ -27,8 +29,14 @@ export function ChatMarkdown({ text, tokens, variant = 'bubble' }: Props) {
   )
 }
 
+/** Longer messages are drawn block by block, as replies are. */
+const longFrom = 4000
+
 function Drawn({ text, tokens, variant }: Required<Props>) {
-  const drawn = drawMarkdown(parseChat(text), text, elementsOf(variant, tokens))
+  const elements = elementsOf(variant, tokens)
+  if (text.length > longFrom)
+    return <Markdown text={text} flavour={new MarkdownFlavour(parseChat, elements)} />
+  const drawn = drawMarkdown(parseChat(text), text, elements)
   return (
     <div className={`chat-scale ${styles.markdown}`}>
       <div className={styles.group}>{drawn}</div>
@@ -36,7 +44,7 @@ function Drawn({ text, tokens, variant }: Required<Props>) {
   )
 }
 
-const elementsOf = (variant: Variant, tokens: readonly MentionToken[]): MarkdownElements => ({
+export const elementsOf = (variant: Variant, tokens: readonly MentionToken[]): MarkdownElements => ({
   link: (url, children, text) => drawLink(chatUrl(url), children, text, variant),
   image: (_, alt) => alt || '[图片]',
   code: (code, language, isDiagram) => <CodeBlockOrDiagram lang={language} code={code} diagram={isDiagram} />,

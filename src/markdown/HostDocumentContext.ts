@@ -1,8 +1,20 @@
 import { createContext } from 'react'
 import type { HostFileLink } from '#shared/files/hostFileLink.ts'
 
-/** The files of the computer on which the conversation runs. */
-export interface HostDocuments {
+/** The files of the computer on which the conversation runs. Paths may begin in its working folder. */
+export interface HostFiles {
+  /** The computer's name. */
+  where?: string
+  /** Nothing when the file can't be read. */
+  stat(path: string): Promise<{ size: number } | undefined>
+  /** The whole file; fails when it is larger. */
+  blob(path: string, maxBytes: number, signal?: AbortSignal): Promise<Blob>
+  /** These two tell the user of their failures themselves. */
+  save(path: string, onProgress?: (percent: number) => void): Promise<void>
+  share(path: string, onProgress?: (percent: number) => void): Promise<void>
+}
+
+export interface HostDocuments extends HostFiles {
   openDocument(link: HostFileLink): void
 }
 

@@ -4,6 +4,7 @@ import { parseAbsolutePath } from '#shared/files/hostFileLink.ts'
 import { lastSegment } from '#shared/files/paths.ts'
 import { parseUrl } from '#shared/text/links.ts'
 import { Icon } from '#ui/Icon.tsx'
+import { ForeignPicture } from './ForeignPicture.tsx'
 import styles from './markdown.module.css'
 import { RelayAddressContext } from './RelayAddressContext.ts'
 
@@ -20,18 +21,19 @@ export function ReplyPicture({ url, alt }: Props) {
   const relay = useContext(RelayAddressContext)
   const [isWanted, setIsWanted] = useState(false)
   const tr = useTr()
-  if (!url || parseAbsolutePath(url)) {
+  const address = url && !parseAbsolutePath(url) ? parseUrl(url, location.href) : undefined
+  if (!address) {
     return (
       <span className={styles.pictureName} title={url || undefined}>
-        <Icon name="image" size={16} /> {alt || lastSegment(url)}
+        <Icon name="image" size={16} />
+        {alt || lastSegment(url)}
       </span>
     )
   }
-  const address = parseUrl(url, location.href)
-  if (!address) return alt
-  if (isWanted || [location.origin, parseUrl(relay)?.origin].includes(address.origin)) {
-    return <img src={url} alt={alt} loading="lazy" referrerPolicy="no-referrer" />
+  if ([location.origin, parseUrl(relay)?.origin].includes(address.origin)) {
+    return <img src={url} alt={alt} loading="lazy" />
   }
+  if (isWanted) return <ForeignPicture url={address.href} alt={alt} />
   return (
     <button
       type="button"

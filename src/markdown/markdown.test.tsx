@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { AssistantMarkdown, PlainAssistantMarkdown, StreamingMarkdown } from './AssistantMarkdown.tsx'
 import { ChatMarkdown } from './ChatMarkdown.tsx'
+import { ForeignPicture } from './ForeignPicture.tsx'
 import { HostDocumentContext } from './HostDocumentContext.ts'
 import { RelayAddressContext } from './RelayAddressContext.ts'
 
@@ -47,8 +48,15 @@ test('a picture from elsewhere is fetched when somebody asks for it', async () =
   )
   const sources = () => [...container.querySelectorAll('img')].map(({ src }) => src)
   expect(sources()).toEqual([own, 'https://relay.example/a.png'])
-  await page.getByRole('button', { name: '查看图片 · 10.0.0.1' }).click()
-  expect(sources()).toContain('http://10.0.0.1/?secret=1')
+  await expect.element(page.getByRole('button', { name: '查看图片 · 10.0.0.1' })).toBeVisible()
+})
+
+test('a picture that somebody asked for is drawn in a frame, as large as it is', async () => {
+  const picture = location.origin.replace('localhost', '127.0.0.1')
+  const { container } = await render(<ForeignPicture url={`${picture}/icon-192.png`} alt="图" />)
+  await expect.poll(() => container.querySelector('iframe')?.offsetHeight).toBe(192)
+  await render(<ForeignPicture url={`${picture}/none.png`} alt="没有" />)
+  await expect.element(page.getByText('没有')).toBeVisible()
 })
 
 test('a picture on the computer is named', async () => {
@@ -77,9 +85,10 @@ test('links that are named at the end of a reply lead somewhere', async () => {
 
 test('a file of the computer opens in the app, where there is a computer', async () => {
   const openDocument = vi.fn()
+  const files = { stat: vi.fn(), blob: vi.fn(), save: vi.fn(), share: vi.fn() }
   const reply = <AssistantMarkdown text="[计划](/tmp/plan.pdf)" />
   const { rerender } = await render(
-    <HostDocumentContext value={{ openDocument }}>{reply}</HostDocumentContext>,
+    <HostDocumentContext value={{ ...files, openDocument }}>{reply}</HostDocumentContext>,
   )
   await page.getByRole('button', { name: '计划' }).click()
   expect(openDocument).toHaveBeenCalledWith({ path: '/tmp/plan.pdf', name: 'plan.pdf', kind: 'pdf' })
@@ -167,6 +176,12 @@ test('a chat message shows no pictures, rules and boxes to tick', async () => {
   expect(container).toHaveTextContent('[图片] 图a')
   expect(container.querySelector('hr, input, img')).toBeNull()
   expect((await chat(source, 'doc')).querySelector('hr')).not.toBeNull()
+})
+
+test('a very long chat message is drawn block by block', async () => {
+  const container = await chat('- @林陌 **a**\n\n'.repeat(2000))
+  expect(container.querySelectorAll('li').length).toBeGreaterThan(100)
+  await expect.poll(() => container.querySelectorAll('[data-me]').length).toBe(2000)
 })
 
 test('a chat message that nests too deep is shown as it was written', async () => {

@@ -1,11 +1,10 @@
 import { BlockSplitter } from './BlockSplitter.ts'
 import { replyFlavour } from './flavours.tsx'
-
-/** So much of a reply is drawn at once. */
-const firstPart = 20_000
+import { partEnd } from './textParts.ts'
+import { firstPart } from './useInParts.ts'
 
 /** Reads a reply before anybody sees it; then it is drawn in half the time. */
 export function prepareReply(text: string) {
-  for (const source of new BlockSplitter().split(text.slice(0, firstPart)).flat())
+  for (const source of new BlockSplitter().split(text.slice(0, partEnd(text, 0, firstPart))).flat())
     void replyFlavour.drawFinished(source)
 }

@@ -11,7 +11,7 @@ const cells = /(?:\|[^|]*){200}/
 const underline = /^ {0,3}(?:=|-+[ \t]*$)/
 const mostUnderlines = 100
 
-const mark = /[*_~[\]<`$&\\@!]/g
+const mark = /[*_~[\]<`$&\\@!]|:\/\//g
 const mostMarks = 800
 const countMarks = (text: string) => text.match(mark)?.length ?? 0
 

@@ -1,4 +1,5 @@
 import type { Nodes } from 'mdast'
+import { listPieces } from './longLists.ts'
 import { outlineOf } from './parse.ts'
 
 /** Where named links lead, by their names; those of footnotes begin with "^". */
@@ -7,13 +8,18 @@ export type Targets = ReadonlyMap<string, string>
 export const noTargets: Targets = new Map()
 
 const mostNames = 200
+/** Names that are defined beyond so much text lead nowhere. */
+const mostRead = 30_000
 
 /** What the blocks of a text define, for they are read one by one. The first target of a name counts. */
 export function targetsIn(blocks: readonly string[]): Targets {
   const targets = new Map<string, string>()
+  let read = 0
   for (const block of blocks) {
-    if (block.includes(']:')) collectTargets(outlineOf(block), targets)
-    if (targets.size >= mostNames) break
+    if (!block.includes(']:')) continue
+    for (const piece of listPieces(block)) collectTargets(outlineOf(piece), targets)
+    read += block.length
+    if (targets.size >= mostNames || read > mostRead) break
   }
   return targets.size ? targets : noTargets
 }

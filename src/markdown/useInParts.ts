@@ -1,19 +1,21 @@
 import { useEffect, useRef, useState } from 'react'
+import { partEnd } from './textParts.ts'
 
-const firstPart = 20_000
-const smallestStep = 2000
-const largestStep = 60_000
+/** So much of a text is drawn at once. */
+export const firstPart = 40_000
+const smallestStep = 4000
+const largestStep = 120_000
 /** A part that holds up the page for longer makes the next one smaller. */
 const longTaskMs = 50
 
 /** A very long text as far as it can be drawn without holding up the page; the rest follows by itself. */
 export function useInParts(text: string): string {
-  const [length, setLength] = useState(firstPart)
+  const [end, setEnd] = useState(() => partEnd(text, 0, firstPart))
   const step = useRef(firstPart)
   const startedAt = useRef<number>(undefined)
   // What comes in word by word is shown at once.
-  if (text.length > length && text.length - length < smallestStep) setLength(text.length)
-  const isCut = text.length > length
+  if (text.length > end && partEnd(text, end, smallestStep) === text.length) setEnd(text.length)
+  const isCut = text.length > end
 
   useEffect(() => {
     if (!isCut) return
@@ -22,10 +24,11 @@ export function useInParts(text: string): string {
     if (taken) step.current = Math.min(largestStep, Math.max(smallestStep, step.current * factor))
     const timer = setTimeout(() => {
       startedAt.current = performance.now()
-      setLength(length + step.current)
+      setEnd(partEnd(text, end, step.current))
     }, taken)
     return () => clearTimeout(timer)
-  }, [isCut, length])
+    // Words that come in meanwhile don't begin the wait anew.
+  }, [isCut, end])
 
-  return isCut ? text.slice(0, length) : text
+  return isCut ? text.slice(0, end) : text
 }

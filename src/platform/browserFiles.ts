@@ -54,6 +54,12 @@ export function downloadBlob(blob: Blob, name: string) {
 export async function shareInBrowser(file: File): Promise<boolean> {
   const payload = { files: [file] }
   if (!navigator.canShare?.(payload)) return false
-  await navigator.share(payload)
-  return true
+  try {
+    await navigator.share(payload)
+    return true
+  } catch (error) {
+    // The tap that asked for it is too long ago, because the file had to be fetched first.
+    if (error instanceof DOMException && error.name === 'NotAllowedError') return false
+    throw error
+  }
 }

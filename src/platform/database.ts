@@ -1,10 +1,10 @@
-import { type DBSchema, type IDBPDatabase, type OpenDBCallbacks, openDB } from 'idb'
+import { type IDBPDatabase, type OpenDBCallbacks, openDB } from 'idb'
 
 /**
  * An indexed database that opens on first use and again after the browser closed it. An older page that
  * is still open gives way to a newer version.
  */
-export function lazyDatabase<Schema extends DBSchema>(
+export function lazyDatabase<Schema>(
   name: string,
   version: number,
   upgrade: NonNullable<OpenDBCallbacks<Schema>['upgrade']>,

@@ -20,6 +20,8 @@ export type AiUse = 'run' | 'queue' | 'insert' | 'deliver' | 'transcribe' | 'cla
 /** A cloud assistant that takes commands over HTTP. A replaced one is another object. */
 export interface CloudTarget {
   readonly identity: CloudIdentity
+  /** False while the phone has no way to it. */
+  readonly isReachable: boolean
   normalize(command: HostCommand): HostCommand
 }
 

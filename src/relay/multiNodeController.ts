@@ -287,8 +287,9 @@ export class MultiNodeController extends ForwardingController {
   /** Whether a command to the host would arrive now, as far as this phone can tell. */
   reachOf(device: string): HostReach {
     if (isCloudHost(device)) {
-      const isRegistered = this.moduleIdentity(device) ?? this.cloud.assistant(device)
-      return isRegistered && this.boundCloudCurrent ? 'there' : 'away'
+      const client = this.cloud.assistant(device) ?? this.cloud.moduleClient
+      const target = this.boundCloudCurrent ? client?.cloudTargets.get(device) : undefined
+      return target ? (target.isReachable ? 'there' : 'no link') : 'away'
     }
     const { status, hosts } = this.owner(device)
     if (status !== 'online') return 'no link'

@@ -9,6 +9,8 @@ export class Listeners<Args extends unknown[] = []> {
     }
   }
 
+  any = () => this.#listeners.size > 0
+
   tell(...args: Args) {
     for (const listener of [...this.#listeners]) quietly(() => listener(...args))
   }

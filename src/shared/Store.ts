@@ -4,10 +4,24 @@ import { Listeners } from './Listeners.ts'
 export abstract class Store<View extends object> {
   #view: View
   readonly #listeners = new Listeners()
-  readonly subscribe = this.#listeners.add
+  #unfollow: (() => void) | undefined
 
   constructor(view: View) {
     this.#view = view
+  }
+
+  /** For a store that follows something as long as somebody listens; the answer ends that. */
+  protected whileHeard?(): () => void
+
+  readonly subscribe = (listener: () => void) => {
+    const stop = this.#listeners.add(listener)
+    this.#unfollow ??= this.whileHeard?.()
+    return () => {
+      stop()
+      if (this.#listeners.any()) return
+      this.#unfollow?.()
+      this.#unfollow = undefined
+    }
   }
 
   snapshot = () => this.#view

@@ -50,7 +50,8 @@ export function useModalFocus(
   }, [])
 }
 
-function keepTabInside(event: KeyboardEvent, container: HTMLElement) {
+/** Lets Tab go on at the other end of a dialog instead of leaving it. */
+export function keepTabInside(event: KeyboardEvent, container: HTMLElement) {
   const stops = tabStops(container)
   const at = stops.indexOf(document.activeElement as HTMLElement)
   const leaving = event.shiftKey ? at <= 0 : at === stops.length - 1

@@ -8,12 +8,9 @@ afterEach(() => localStorage.clear())
 
 function List() {
   const scroller = useRef<HTMLUListElement>(null)
+  const { onScroll } = useScrollMemory(scroller, true, 'place')
   return (
-    <ul
-      ref={scroller}
-      style={{ height: 100, overflow: 'auto' }}
-      {...useScrollMemory(scroller, true, 'place')}
-    >
+    <ul ref={scroller} style={{ height: 100, overflow: 'auto' }} onScroll={onScroll}>
       <li style={{ height: 1000 }} />
     </ul>
   )

@@ -1,8 +1,9 @@
 import type { Subject } from '../../core/subject.ts'
+import { apiKeyEndpoints } from './apiKeys.ts'
 import { colleagueEndpoints } from './endpoints.ts'
 import { colleagueMethods } from './methods.ts'
 
 export const colleagues: Subject = {
-  endpoints: [colleagueEndpoints],
+  endpoints: [colleagueEndpoints, apiKeyEndpoints],
   methods: [colleagueMethods],
 }

@@ -1,5 +1,5 @@
 import type { Computer } from '../../computer/computer.ts'
-import { filesOf } from '../../computer/files.ts'
+import { drives, filesOf } from '../../computer/files.ts'
 import { BytesResult, type Call, type Methods, Refusal, world } from '../../computer/method.ts'
 import { anyText, count, flag, oneOf, optional, params, ShapeError, text } from '../../core/shape.ts'
 import { stateOf } from '../../core/stateOf.ts'
@@ -15,7 +15,8 @@ const bytesIn = (chunks: Map<number, Buffer>) =>
 export const fileMethods: Methods = {
   'fs.list': (call) => {
     const { path } = params(call, { path: anyText, world })
-    return filesOf(call.computer).list(path || call.computer.homeDir)
+    const files = filesOf(call.computer)
+    return files.list(path ? files.spell(path) : call.computer.homeDir)
   },
 
   'fs.stat': (call) => {
@@ -65,6 +66,7 @@ export const fileMethods: Methods = {
       world,
     })
     if (/[\\/]/.test(name)) throw new ShapeError('params.name must not hold a separator')
+    checkFolder(dir)
     if ((dataBase64 === undefined) === (call.bytes === undefined))
       throw new ShapeError('a chunk needs either dataBase64 or the bytes of a binary frame')
     const bytes = Buffer.from(call.bytes ?? Buffer.from(dataBase64 ?? '', 'base64'))
@@ -79,15 +81,17 @@ export const fileMethods: Methods = {
 
     transfers.delete(transferId)
     const files = filesOf(call.computer)
-    const path = files.join(dir, name)
+    const path = files.join(files.spell(dir), name)
     files.write(path, Buffer.concat([...transfer.chunks].sort(([a], [b]) => a - b).map(([, chunk]) => chunk)))
     return { done: true, path }
   },
 
   'fs.mkdir': (call) => {
     const { dir, name } = params(call, { dir: text, name: text, world })
+    checkFolder(dir)
+    if (/[\\/]/.test(name)) throw new Refusal('文件夹名不能包含 / 或 \\')
     const files = filesOf(call.computer)
-    const path = files.join(dir, name)
+    const path = files.join(files.spell(dir), name)
     files.makeFolder(path)
     return { path }
   },
@@ -102,6 +106,11 @@ export const fileMethods: Methods = {
     params(call, { baseDir: optional(text), world })
     return []
   },
+}
+
+/** Nothing can be put beside the drives. */
+function checkFolder(dir: string) {
+  if (dir === drives) throw new ShapeError(`params.dir must be a folder, not ${drives}`)
 }
 
 function whole({ computer }: Call, path: string) {

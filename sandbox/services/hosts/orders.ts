@@ -1,5 +1,5 @@
-import { computerOf, type Orders, order, which } from '../../core/order.ts'
-import { flag, object, optional, text } from '../../core/shape.ts'
+import { accountOf, computerOf, type Orders, order, which } from '../../core/order.ts'
+import { flag, object, oneOf, optional, text } from '../../core/shape.ts'
 
 export const hostOrders: Orders = {
   /** Takes a computer off the line or back on it. */
@@ -9,6 +9,29 @@ export const hostOrders: Orders = {
     {
       'Studio Mac offline': { device: 'pc-studio', online: false },
       'Studio Mac online': { device: 'pc-studio', online: true },
+    },
+  ),
+
+  /** Gives the account one more computer. */
+  computer: order(
+    object({
+      ...which,
+      name: text,
+      version: text,
+      platform: oneOf('darwin', 'win32', 'linux'),
+      old: optional(flag),
+    }),
+    ({ account, ...traits }, world) => {
+      world.addComputer(accountOf(world, account), traits)
+      world.relay.sendHosts(accountOf(world, account))
+    },
+    {
+      'Add a Windows computer': {
+        device: 'pc-windows',
+        name: 'Office PC',
+        version: '3.2.0',
+        platform: 'win32',
+      },
     },
   ),
 

@@ -1,5 +1,5 @@
 import { accountOf, type Orders, order, whose } from '../../core/order.ts'
-import { count, object, oneOf, optional, record } from '../../core/shape.ts'
+import { count, flag, object, oneOf, optional, record } from '../../core/shape.ts'
 import { disturbanceOf, type Frame } from '../../relay/phone.ts'
 
 export const linkOrders: Orders = {
@@ -17,6 +17,24 @@ export const linkOrders: Orders = {
       disturbanceOf(accountOf(world, account)).silentUntil = world.clock.now() + ms
     },
     { 'Lose all answers for 30 s': { ms: 30_000 } },
+  ),
+
+  /** Loses everything that phones send in the next milliseconds. What the relay sends still arrives. */
+  deafness: order(
+    object({ ...whose, ms: count }),
+    ({ account, ms }, world) => {
+      disturbanceOf(accountOf(world, account)).deafUntil = world.clock.now() + ms
+    },
+    { 'Lose all questions for 30 s': { ms: 30_000 } },
+  ),
+
+  /** Sends each frame to the phones twice, or once again. */
+  stutter: order(
+    object({ ...whose, on: flag }),
+    ({ account, on }, world) => {
+      disturbanceOf(accountOf(world, account)).stutters = on
+    },
+    { 'Say everything twice': { on: true }, 'Say everything once': { on: false } },
   ),
 
   /** Makes each frame to the phones late by so many milliseconds. */

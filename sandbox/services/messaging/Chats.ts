@@ -15,6 +15,8 @@ export interface Message {
   /** Written by the AI colleague with this id. */
   agent?: true
   agentId?: string
+  /** The relay's copy is broken: phones get something unreadable in its place. */
+  damaged?: true
 }
 
 export interface Member {
@@ -24,6 +26,8 @@ export interface Member {
   readSeq: number
   /** The last message that names this member. */
   mentionedAt?: number
+  /** The messages that this member has deleted for themselves. */
+  readonly hidden: Set<number>
 }
 
 /** An AI colleague in a group. */
@@ -123,12 +127,37 @@ export class Chats {
     }
   }
 
+  /** Stores many messages at once and tells of the last one, as after hours without a network. */
+  postMany(chat: Chat, senders: readonly string[], count: number) {
+    const now = this.world.clock.now()
+    const first = (chat.messages.at(-1)?.seq ?? 0) + 1
+    for (let seq = first; seq < first + count; seq++) {
+      const sender = senders[seq % senders.length]!
+      chat.messages.push({
+        seq,
+        id: randomUUID(),
+        sender,
+        type: 'text',
+        body: `${seq}`,
+        at: now - (first + count - seq),
+      })
+    }
+    const { seq, sender } = chat.messages.at(-1)!
+    this.tell(chat, 'message', { seq, from: sender })
+  }
+
   leave(chat: Chat, username: string) {
     chat.members = chat.members.filter((member) => member.username !== username)
   }
 
   join(chat: Chat, username: string): Member {
-    const member: Member = { username, role: 'member', joinedAt: this.world.clock.now(), readSeq: 0 }
+    const member: Member = {
+      username,
+      role: 'member',
+      joinedAt: this.world.clock.now(),
+      readSeq: 0,
+      hidden: new Set(),
+    }
     chat.members.push(member)
     return member
   }
@@ -144,6 +173,12 @@ export class Chats {
 }
 
 export const chatsOf = stateOf((world: World) => new Chats(world))
+
+/** What a member gets to see of a conversation: not what they have deleted, and broken messages as something broken. */
+export function messagesFor({ hidden }: Member, messages: readonly Message[]): unknown[] {
+  const seen = hidden.size ? messages.filter(({ seq }) => !hidden.has(seq)) : messages
+  return seen.map((message) => (message.damaged ? null : message))
+}
 
 export const memberOf = (chat: Chat, { name }: Account) =>
   chat.members.find(({ username }) => username === name)!

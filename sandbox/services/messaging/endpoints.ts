@@ -1,11 +1,12 @@
 import { Decline, type Endpoints, type SignedInVisit, signedIn } from '../../core/endpoint.ts'
 import { count, digits, flag, object, oneOf, optional, ShapeError, text } from '../../core/shape.ts'
-import { type Chat, chatsOf, memberOf } from './Chats.ts'
+import { type Chat, chatsOf, type Message, memberOf, messagesFor } from './Chats.ts'
 import { conversationRow, marksOf } from './rows.ts'
 import { sendMessage } from './send.ts'
 import { sendArgs } from './sendArgs.ts'
 
 const revocableMs = 2 * 60_000
+const longestPage = 200
 const place = { conv: text, seq: count }
 
 export const messagingEndpoints: Endpoints = {
@@ -25,15 +26,42 @@ export const messagingEndpoints: Endpoints = {
   'GET /app/im/pull': signedIn(
     { query: object({ conv: text, since: optional(digits), before: optional(digits), limit: digits }) },
     (visit) => {
-      const { conv, since = 0, before, limit } = visit.query
-      const { messages } = chatOf(visit, conv)
+      const { conv, since, before, limit } = visit.query
+      if ((since === undefined) === (before === undefined))
+        throw new ShapeError('query must have either since or before')
+      if (limit < 1 || limit > longestPage) throw new ShapeError(`query.limit must be 1 to ${longestPage}`)
+      const { member, messages } = seenBy(visit, conv)
       const rows =
         before === undefined
-          ? messages.filter(({ seq }) => seq > since).slice(0, limit)
+          ? messages.filter(({ seq }) => seq > since!).slice(0, limit)
           : messages.filter(({ seq }) => seq < before).slice(-limit)
-      return { messages: rows, latest: messages.at(-1)?.seq ?? 0 }
+      return { messages: messagesFor(member, rows), latest: latestOf(chatOf(visit, conv)) }
     },
   ),
+
+  /** Pictures before a message, for the viewer. */
+  'GET /app/im/media': signedIn(
+    { query: object({ conv: text, before: digits, limit: digits, kind: oneOf('image') }) },
+    (visit) => {
+      const { before, conv, limit } = visit.query
+      const { messages } = seenBy(visit, conv)
+      const earlier = messages.filter((message) => message.seq < before && isPicture(message))
+      const page = earlier.slice(-limit)
+      const hasMore = page.length < earlier.length
+      return { messages: page, hasMore, ...(hasMore && { nextBefore: page[0]!.seq }) }
+    },
+  ),
+
+  /** Deletes a message for whoever asks, on all their devices. */
+  'POST /app/im/hide': signedIn({ body: object(place) }, (visit) => {
+    const { account, body, world } = visit
+    const chat = chatOf(visit, body.conv)
+    if (!chat.messages.some(({ seq }) => seq === body.seq))
+      throw new ShapeError(`${chat.id} has no message ${body.seq}`)
+    memberOf(chat, account).hidden.add(body.seq)
+    chatsOf(world).tell(chat, 'hide', { seq: body.seq }, [account.name])
+    return { ok: true }
+  }),
 
   'POST /app/im/send': signedIn({ body: sendArgs }, ({ account, body, world }) => {
     const sent = sendMessage(world, account, body)
@@ -46,8 +74,7 @@ export const messagingEndpoints: Endpoints = {
     const chat = chatOf(visit, body.conv)
     const member = memberOf(chat, account)
     const marks = marksOf(account, chat)
-    if (body.seq > (chat.messages.at(-1)?.seq ?? 0))
-      throw new ShapeError(`${chat.id} has no message ${body.seq}`)
+    if (body.seq > latestOf(chat)) throw new ShapeError(`${chat.id} has no message ${body.seq}`)
     if (body.seq <= member.readSeq && !marks.unreadMark) return { ok: true }
     member.readSeq = Math.max(member.readSeq, body.seq)
     marks.unreadMark = false
@@ -111,6 +138,19 @@ function mark(visit: SignedInVisit<{ conv: string }>, marks: Partial<ReturnType<
   Object.assign(marksOf(account, chat), marks)
   chatsOf(world).tell(chat, 'conv', {}, [account.name])
   return { ok: true }
+}
+
+const latestOf = ({ messages }: Chat) => messages.at(-1)?.seq ?? 0
+
+function seenBy(visit: SignedInVisit, conv: string) {
+  const chat = chatOf(visit, conv)
+  const member = memberOf(chat, visit.account)
+  return { member, messages: chat.messages.filter(({ seq }) => !member.hidden.has(seq)) }
+}
+
+function isPicture({ body, type }: Message) {
+  const { name = '', sticker, voice } = type === 'file' ? JSON.parse(body) : {}
+  return !sticker && !voice && /\.(?:png|jpe?g|gif|webp|bmp)$/i.test(name)
 }
 
 /** A conversation in which whoever asks takes part. */

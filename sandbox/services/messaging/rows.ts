@@ -1,6 +1,6 @@
 import type { Account } from '../../core/account.ts'
 import { stateOf } from '../../core/stateOf.ts'
-import { type Chat, memberOf } from './Chats.ts'
+import { type Chat, type Message, memberOf } from './Chats.ts'
 
 interface Marks {
   pinned: boolean
@@ -21,10 +21,12 @@ const mostFaces = 9
 
 /** The row that stands for a conversation in an account's list. */
 export function conversationRow(account: Account, chat: Chat) {
-  const { readSeq, mentionedAt = 0 } = memberOf(chat, account)
-  const shown = chat.messages.filter(({ type }) => type !== 'revoke')
-  const last = shown.at(-1)
-  const unread = shown.filter(({ seq, sender }) => seq > readSeq && sender !== account.name)
+  const { hidden, mentionedAt = 0, readSeq } = memberOf(chat, account)
+  const isShown = ({ seq, type }: Message) => type !== 'revoke' && !hidden.has(seq)
+  const last = chat.messages.findLast(isShown)
+  const unread = chat.messages
+    .slice(chat.messages.findLastIndex(({ seq }) => seq <= readSeq) + 1)
+    .filter((message) => isShown(message) && message.sender !== account.name)
   return {
     id: chat.id,
     kind: chat.kind,

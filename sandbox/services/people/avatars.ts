@@ -1,13 +1,15 @@
 import { createHash } from 'node:crypto'
 import { bytes, Decline, type Endpoints, signedIn } from '../../core/endpoint.ts'
+import { botNamed } from './bots.ts'
 import { faceOf } from './state.ts'
 
 const largestPicture = 20 << 20
 
 export const avatarEndpoints: Endpoints = {
   'GET /app/im/avatar/:name': signedIn({}, ({ header, path, say, world }) => {
-    const account = world.accounts.get(path.name!.toLowerCase())
-    const { picture } = account ? faceOf(account) : {}
+    const name = path.name!.toLowerCase()
+    const account = world.accounts.get(name)
+    const { picture } = account ? faceOf(account) : (botNamed(world, name) ?? {})
     if (!picture) throw new Decline(404, say('没有头像', 'No picture'))
     const etag = `"${createHash('sha256').update(picture).digest('hex').slice(0, 16)}"`
     if (header('if-none-match') === etag) return new Response(null, { status: 304, headers: { etag } })

@@ -66,7 +66,6 @@ export const peopleEndpoints: Endpoints = {
   }),
 
   'GET /app/im/nicknames': signedIn({}, ({ world }) => ({ nicknames: nicknames(world) })),
-  'GET /app/im/bots': signedIn({}, () => ({ bots: [] })),
 
   'GET /app/im/resolve': signedIn({ query: object({ q: text, username: text }) }, ({ query, world }) => {
     const wanted = query.q.trim().toLowerCase()

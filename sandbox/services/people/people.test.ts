@@ -50,3 +50,12 @@ test('people have faces, which are sent once', async () => {
   await phone.ask('POST', '/app/im/avatar', Buffer.from('a picture'))
   expect(await phone.ask('GET', `/app/im/avatar/${phone.account}`)).toMatchObject({ status: 200 })
 })
+
+test('a bot gets a face from whoever owns it', async () => {
+  const [demo, other] = await Promise.all([TestPhone.connect(sandbox, sandbox.demo), connect()])
+  const [bot] = (await demo.ask('GET', '/app/im/bots')).body.bots
+  const picture = Buffer.from('a picture')
+  expect(await other.ask('POST', `/app/im/bots/${bot.id}/avatar`, picture)).toMatchObject({ status: 404 })
+  await demo.ask('POST', `/app/im/bots/${bot.id}/avatar`, picture)
+  expect(await other.ask('GET', '/app/im/avatar/wiki')).toMatchObject({ status: 200 })
+})

@@ -40,6 +40,22 @@ const store = [
     worlds: ['code', 'workspace'],
     size: 31_700,
   },
+  {
+    id: 'tidy-tables',
+    name: '表格整理',
+    version: '2.1.0',
+    description: '把零散表格合成一张，标出对不上的行。',
+    worlds: ['workspace'],
+    size: 1_240_000,
+  },
+  {
+    id: 'one-page-site',
+    name: '单页网站',
+    version: '3.0.0',
+    description: '一句话做出活动页，可以直接预览。',
+    worlds: ['code'],
+    size: 4_800_000,
+  },
 ].map((entry) => ({ ...entry, url: `${storeUrl}${entry.id}` }))
 
 const worlds = listOf(oneOf('code', 'workspace'))
@@ -61,8 +77,24 @@ const skillsOf = stateOf(
         enabledWorlds: ['code'],
         commands: [{ name: 'review', description: '审阅当前改动' }],
       },
+      ...['receipt-photos', 'receipt-totals', 'receipt-tax'].map((name, at) => ({
+        name,
+        description: '从照片里读出金额、日期和税号。',
+        worlds: ['workspace' as const],
+        enabledWorlds: at === 0 ? ['workspace' as const] : [],
+        group: 'receipts',
+        groupLabel: '票据识别',
+      })),
+      {
+        name: 'tidy-tables',
+        description: '把零散表格合成一张。',
+        worlds: ['workspace'],
+        enabledWorlds: ['workspace'],
+        group: 'tidy-tables',
+        groupLabel: '表格整理',
+      },
     ],
-    storeInstalls: {},
+    storeInstalls: { 'tidy-tables': { version: '1.9.2', skills: ['tidy-tables'] } },
   }),
 )
 
@@ -104,10 +136,14 @@ export const skillMethods: Methods = {
 
   'skills.setEnabled': (call) => {
     const { name, enabled, worlds: changed } = params(call, { name: text, enabled: flag, worlds, world })
-    const skill = skillsOf(call.computer).installed.find((candidate) => candidate.name === name)
-    if (!skill) throw new Refusal(`没有这个技能: ${name}`)
-    const others = skill.enabledWorlds.filter((enabledWorld) => !changed.includes(enabledWorld))
-    skill.enabledWorlds = enabled ? [...others, ...changed] : others
+    const { installed } = skillsOf(call.computer)
+    const named = installed.find((candidate) => candidate.name === name)
+    if (!named) throw new Refusal(`没有这个技能: ${name}`)
+    const isOfGroup = ({ group }: Skill) => group !== undefined && group === named.group
+    for (const skill of installed.filter((candidate) => candidate === named || isOfGroup(candidate))) {
+      const others = skill.enabledWorlds.filter((enabledWorld) => !changed.includes(enabledWorld))
+      skill.enabledWorlds = enabled ? [...others, ...changed] : others
+    }
   },
 
   'skills.delete': (call) => {

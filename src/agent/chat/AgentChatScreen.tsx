@@ -6,6 +6,8 @@ import {
   OpsCollapseStateContext,
 } from '#agent/render/contexts.ts'
 import type { ComposerField } from '#composer/composerText.ts'
+import { DocumentViewerProvider } from '#files/preview/host/DocumentViewerProvider.tsx'
+import { FileBrowserPage } from '#hosts/folders/FileBrowserPage.tsx'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { useController } from '#relay/useController.ts'
@@ -17,6 +19,7 @@ import styles from './AgentChatScreen.module.css'
 import { ComposerDock } from './dock/ComposerDock.tsx'
 import { editingIn } from './editingIn.ts'
 import { ChatHeader } from './header/ChatHeader.tsx'
+import { hostFiles } from './hostFiles.ts'
 import { MessageList } from './rows/MessageList.tsx'
 import { AssistantSwitchSheet } from './sheets/AssistantSwitchSheet.tsx'
 import { ModelSheet } from './sheets/ModelSheet.tsx'
@@ -53,7 +56,7 @@ interface Props {
 /** The conversation with an assistant on one computer, which stays the same for the life of the screen. */
 export function AgentChatScreen(props: Props) {
   const { ctl, id, world, initialCwd, onBack, onNewChat, restoring = false, paused = false } = props
-  const [sheet, setSheet] = useState<'assistants' | 'model' | 'topic'>()
+  const [sheet, setSheet] = useState<'assistants' | 'files' | 'model' | 'topic'>()
   const field = useRef<ComposerField>(null)
   const { chat, position, startNewChat } = useConversation({
     ctl,
@@ -100,12 +103,19 @@ export function AgentChatScreen(props: Props) {
                 isSwitching={sheet === 'assistants'}
                 onSwitch={openAssistants}
                 onChooseModel={() => setSheet('model')}
+                onFiles={() => setSheet('files')}
                 onNewTopic={() => setSheet('topic')}
                 onNewChat={onNewChat && (() => void startNewChat())}
                 onBack={onBack}
               />
               <ChatThread position={position} onSwitch={canSwitch ? openAssistants : undefined}>
-                <MessageList chat={chat} paused={paused} restoring={restoring} onQuote={quote} />
+                <DocumentViewerProvider
+                  host={hostFiles(ctl, chat, host.name)}
+                  scope={chat.binding.cacheKey}
+                  active={!paused && chat.binding.host !== undefined}
+                >
+                  <MessageList chat={chat} paused={paused} restoring={restoring} onQuote={quote} />
+                </DocumentViewerProvider>
               </ChatThread>
               <ComposerDock
                 ctl={ctl}
@@ -126,6 +136,15 @@ export function AgentChatScreen(props: Props) {
                 />
               )}
               {sheet === 'model' && <ModelSheet ctl={ctl} chat={chat} hostName={host.name} close={close} />}
+              {sheet === 'files' && (
+                <FileBrowserPage
+                  ctl={ctl}
+                  computerId={chat.binding.host ?? ''}
+                  defaultCwd={chat.cwd}
+                  browseOnly
+                  onCancel={close}
+                />
+              )}
               {sheet === 'topic' && (
                 <NewTopicSheet onStart={() => void chat.actions.startNewTopic()} close={close} />
               )}

@@ -34,7 +34,6 @@ export type ChatController = Pick<
   | 'moduleIdentity'
   | 'observeSessionModel'
   | 'onConfigChanged'
-  | 'onLinkRestored'
   | 'onSessionModelsChanged'
   | 'onStatus'
   | 'projectWorkspaceState'

@@ -1,6 +1,6 @@
 import type { LeanBlockSource } from '#agent/render/contexts.ts'
 import { type MessageEdits, messageEdits } from '#agent/render/message/messageEdits.ts'
-import type { PermissionDecision, QuestionAnswer } from '#attention/answer/asks.ts'
+import type { QuestionAnswer } from '#attention/answer/asks.ts'
 import { tr } from '#i18n/locale.ts'
 import { isIos } from '#platform/native.ts'
 import type { AppEvents } from '#shared/events.ts'
@@ -265,11 +265,6 @@ export class ConversationCoordinator {
   retrySync() {
     this.sync.retry()
     this.#flow.due({ history: true })
-  }
-
-  async answerPermission(decision: PermissionDecision) {
-    const { permission } = this.run.snapshot().asks
-    if (permission) await this.actions.answerPermission(permission.permissionId, decision)
   }
 
   async answerQuestion(answer: QuestionAnswer) {

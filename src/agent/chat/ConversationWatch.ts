@@ -56,10 +56,6 @@ export class ConversationWatch {
       poll.dispose,
       clock.every(pollMs, () => poll.reconcile()),
       ctl.changes.subscribe(this.#followReach),
-      ctl.onLinkRestored(() => {
-        // It is reached by another way than the link, but on the same network.
-        if (binding.isCloudHost) flow.due({ history: true, deliveries: true })
-      }),
       onAppActive((isActive) => {
         if (!isActive) return liveCopy.write()
         flow.due({ history: true, deliveries: true })

@@ -92,7 +92,8 @@ test('a person asks, answers back, stops, and the phone shows what the computer 
 
   await say(chat, 'permission')
   await vi.waitFor(() => expect(chat.run.snapshot().asks.permission).toBeDefined())
-  void chat.answerPermission({ behavior: 'allow', scope: 'once' })
+  const { permissionId } = chat.run.snapshot().asks.permission!
+  void chat.actions.answerPermission(permissionId, { behavior: 'allow', scope: 'once' })
   await idle(chat)
   expect(chat.run.snapshot()).toMatchObject({ asks: {}, retained: [] })
 
@@ -159,6 +160,36 @@ test('what is sent while the link is away arrives once', async () => {
   await vi.waitFor(() => expect(chat.pending.snapshot().items).toEqual([]), { timeout: 10_000 })
   expect(texts(chat).filter((text) => text === 'hello from a tunnel')).toHaveLength(1)
   expect(texts(chat).at(-1)).toContain('Hello!')
+  close()
+  ctl.close()
+  expect(sandbox.faults(username)).toEqual([])
+}, 60_000)
+
+test('messages keep their order although the link goes again while they are brought', async () => {
+  const { ctl, username } = await signIn()
+  const { chat, close } = open(ctl)
+  await vi.waitFor(() => expect(chat.sync.snapshot().syncing).toBe(false))
+  const cut = (ms: number) => sandbox.control({ action: 'cut', account: username, ms })
+  let asked = 0
+  for (const name of ['deliverUserMessage', 'deliveryStatus'] as const) {
+    const usual = ctl[name].bind(ctl) as (...args: unknown[]) => unknown
+    const value = (...args: unknown[]) => {
+      if (asked++ < 3) cut(300)
+      return usual(...args)
+    }
+    Object.defineProperty(ctl, name, { value })
+  }
+  cut(300)
+  await vi.waitFor(() => expect(ctl.status).not.toBe('online'))
+  const sent = ['one', 'two', 'three', 'four']
+  for (const text of sent) {
+    chat.draft.write(text)
+    await chat.send()
+  }
+  await vi.waitFor(() => expect(texts(chat)).toContain('four'), { timeout: 20_000 })
+  await idle(chat)
+  expect(texts(chat).filter((text) => sent.includes(text))).toEqual(sent)
+  expect(asked).toBeGreaterThan(4)
   close()
   ctl.close()
   expect(sandbox.faults(username)).toEqual([])

@@ -55,7 +55,6 @@ export class TestComputer {
   #isLinked = true
   readonly #changes = new Changes()
   #watchers: HostWatchHandlers[] = []
-  #restored: (() => void)[] = []
   #held: (() => void)[] | undefined
 
   /** The whole transcript changes, and the phone hears of it. */
@@ -78,7 +77,6 @@ export class TestComputer {
   restoreLink() {
     this.#isLinked = true
     this.#changes.tell()
-    for (const listener of this.#restored) listener()
   }
 
   /** Takes the computer off the line, or back on it; nothing that it says or is told meanwhile arrives. */
@@ -225,10 +223,6 @@ export class TestComputer {
       watchHost: (_: string, handlers: HostWatchHandlers) => {
         this.#watchers.push(handlers)
         return () => void this.#watchers.splice(this.#watchers.indexOf(handlers), 1)
-      },
-      onLinkRestored: (listener: () => void) => {
-        this.#restored.push(listener)
-        return () => void this.#restored.splice(this.#restored.indexOf(listener), 1)
       },
       onSessionModelsChanged: () => unsubscribe,
       getSessionModel: () => undefined,

@@ -1,5 +1,6 @@
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { readMessage } from '#shared/transcript/readMessage.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 
 const pageSize = 40
@@ -67,7 +68,7 @@ function readRecord(reply: unknown, id: string): ArchivedRecord {
   const { title, msgOffset } = reply
   return {
     title: typeof title === 'string' ? title : '',
-    messages: reply.messages.filter((message) => isRecord(message) && Array.isArray(message.content)),
+    messages: reply.messages.map(readMessage),
     msgOffset: typeof msgOffset === 'number' ? msgOffset : 0,
   }
 }

@@ -4,7 +4,7 @@ import { downloadFileFromHost, type HostDownload, type HostFileMeta } from './do
 import { type HostCommand, hostFileCommandTimeoutMs } from './hostCommands.ts'
 import { type BinaryWriter, uploadFileToHost } from './uploadFileToHost.ts'
 
-interface HostLink {
+export interface HostLink {
   command(method: string, params: object, timeoutMs?: number, host?: string): Promise<unknown>
   commandBinary(
     method: string,
@@ -17,7 +17,7 @@ interface HostLink {
 }
 
 /** The roads to one computer, raw bytes included where it takes them. */
-function roadsTo(ctl: HostLink, host: string) {
+export function roadsTo(ctl: HostLink, host: string) {
   const command: HostCommand = (method, params, timeoutMs) => ctl.command(method, params, timeoutMs, host)
   const binary = ctl.supportsBinaryTransfer(host)
   const binaryWriter: BinaryWriter | undefined = binary

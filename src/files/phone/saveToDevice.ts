@@ -41,7 +41,7 @@ export async function saveToDevice(source: FileSource, options: SaveOptions): Pr
   const where = saveDestinationFor({ name, mediaType, ...phone })
   stopIfAborted(shouldAbort)
   if (where === 'browser') {
-    await browserDownload(source, name, mediaType)
+    await browserDownload(source, name, mediaType, shouldAbort)
     return { where, name }
   }
   const path = await stageToCache(source, name, shouldAbort)
@@ -64,20 +64,20 @@ export async function saveToDevice(source: FileSource, options: SaveOptions): Pr
   }
 }
 
-let info: Promise<SavingPhone> | undefined
+let mediaSaverInfo: Promise<SavingPhone> | undefined
 
 /** What the shell can do; it is asked until it has said so or has shown that it can't. */
 function savingPhone(): Promise<SavingPhone> {
   if (!nativePlatform) return Promise.resolve({ platform: 'web' })
   const platform = nativePlatform
-  info ??= readInfo(mediaSaverPlugin()).then(
+  mediaSaverInfo ??= readInfo(mediaSaverPlugin()).then(
     (known) => ({ platform, ...known }),
     (error: { code?: unknown }) => {
-      if (error.code !== 'UNIMPLEMENTED') info = undefined
+      if (error.code !== 'UNIMPLEMENTED') mediaSaverInfo = undefined
       return { platform }
     },
   )
-  return info
+  return mediaSaverInfo
 }
 
 async function readInfo(saver: MediaSaverPlugin | undefined): Promise<Omit<SavingPhone, 'platform'>> {

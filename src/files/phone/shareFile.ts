@@ -7,9 +7,20 @@ import { takeWebCacheFile } from './cacheFiles.ts'
 import { downloadToCache, type FileSource, stageToCache } from './fileSource.ts'
 import { openFileSheet } from './shareSheet.ts'
 
+export interface ShareOptions {
+  name: string
+  mediaType?: string | undefined
+  shouldAbort?: (() => boolean) | undefined
+}
+
 /** Downloads any file in a browser. */
-export async function browserDownload(source: FileSource, name: string, mediaType?: string) {
-  const blob = await browserBlob(source, name, mediaType)
+export async function browserDownload(
+  source: FileSource,
+  name: string,
+  mediaType?: string,
+  shouldAbort?: () => boolean,
+) {
+  const blob = await browserBlob(source, { name, mediaType, shouldAbort })
   if (blob) downloadBlob(blob, name)
   else if (source.kind === 'url') startDownload(source.url, name)
 }
@@ -18,7 +29,10 @@ export async function browserDownload(source: FileSource, name: string, mediaTyp
  * The file as a browser holds it. None for an address of another site that the page may not read, though a plain
  * link reaches it.
  */
-async function browserBlob(source: FileSource, name: string, mediaType?: string): Promise<Blob | undefined> {
+async function browserBlob(
+  source: FileSource,
+  { name, mediaType, shouldAbort }: ShareOptions,
+): Promise<Blob | undefined> {
   if (source.kind === 'blob') return source.blob
   if (source.kind === 'cache') {
     const blob = takeWebCacheFile(source.path, mediaType)
@@ -26,18 +40,12 @@ async function browserBlob(source: FileSource, name: string, mediaType?: string)
     return blob
   }
   try {
-    const file = await downloadToCache(source, name)
+    const file = await downloadToCache(source, name, shouldAbort)
     return file.kind === 'blob' ? file.blob : undefined
   } catch (error) {
     if (source.headers || source.signal?.aborted || !(error instanceof TypeError)) throw error
     return undefined
   }
-}
-
-export interface ShareOptions {
-  name: string
-  mediaType?: string
-  shouldAbort?: () => boolean
 }
 
 /** Opens the share sheet with the file. Closing it without a choice is no failure. */
@@ -48,7 +56,7 @@ export async function shareFile(source: FileSource, { name, mediaType, shouldAbo
       await openFileSheet(tr('分享文件'), async () => path, shouldAbort)
       return
     }
-    const blob = await browserBlob(source, name, mediaType)
+    const blob = await browserBlob(source, { name, mediaType, shouldAbort })
     if (blob) await shareOrDownload(blob, name, mediaType)
     else if (source.kind === 'url') startDownload(source.url, name)
   } catch (error) {

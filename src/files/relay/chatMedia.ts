@@ -11,46 +11,46 @@ const videoTimeoutMs = 1_800_000
 /** A larger video is played from the relay instead of being downloaded. */
 export const videoStreamThreshold = 150 * 1024 * 1024
 
-const images = new FileUrls(500)
+const resolvedImageUrls = new FileUrls(500)
 /** The newest, and the one before it. */
-const videos = new FileUrls(2)
-const voices = new FileUrls(200)
+const videoObjectUrls = new FileUrls(2)
+const voiceUrlCache = new FileUrls(200)
 
 const typedUrl = (file: Blob, type: string) => URL.createObjectURL(file.slice(0, file.size, type))
 
 /** An address of the picture for an `<img>`; nothing when it can't be had, or when pictures were cleared meanwhile. */
 export async function imageUrlFor(ctl: SignedIn, fileId: string, name: string): Promise<string | null> {
-  if (!images.has(fileId) && isLocalFileId(fileId)) return null
+  if (!resolvedImageUrls.has(fileId) && isLocalFileId(fileId)) return null
   const load = async () =>
     typedUrl(await requireChatFile(ctl, fileId, 'image', shortTimeoutMs), imageMimeOf(name))
-  const url = await images.load(fileId, load).catch(() => null)
-  return images.known(fileId) === url ? url : null
+  const url = await resolvedImageUrls.load(fileId, load).catch(() => null)
+  return resolvedImageUrls.known(fileId) === url ? url : null
 }
 
 /** The address of a picture that is there already, for the first drawing. */
-export const resolvedImageUrl = (fileId: string) => images.known(fileId)
+export const resolvedImageUrl = (fileId: string) => resolvedImageUrls.known(fileId)
 
 /** Takes over the address of a picture that needn't be loaded, such as one that was just picked. */
 export function rememberImageUrl(fileId: string, url: Promise<string>) {
-  images.remember(fileId, url).catch(() => {})
+  resolvedImageUrls.remember(fileId, url).catch(() => {})
 }
 
 /** An address of the whole video. Opening a third one gives back the first. */
 export const videoObjectUrl = (ctl: SignedIn, fileId: string, name: string) =>
-  videos.load(fileId, async () => {
+  videoObjectUrls.load(fileId, async () => {
     const file = await requireChatFile(ctl, fileId, 'video', videoTimeoutMs)
     return typedUrl(file, /\.webm$/i.test(name) ? 'video/webm' : 'video/mp4')
   })
 
 export const voiceObjectUrl = (ctl: SignedIn, fileId: string, name: string) =>
-  voices.load(fileId, async () => {
+  voiceUrlCache.load(fileId, async () => {
     const file = await requireChatFile(ctl, fileId, 'voice', shortTimeoutMs)
     return typedUrl(file, audioMimeOf(name) || (/\.mp4$/i.test(name) ? 'audio/mp4' : 'audio/webm'))
   })
 
 /** The same for sound that was just recorded. */
 export function rememberVoiceUrl(fileId: string, url: Promise<string>) {
-  voices.remember(fileId, url).catch(() => {})
+  voiceUrlCache.remember(fileId, url).catch(() => {})
 }
 
 export interface VideoPoster {
@@ -64,10 +64,10 @@ type MakePoster = (
   video: Blob | string,
 ) => Promise<{ bytes: Blob; durationMs: number; width: number; height: number } | undefined>
 
-const posters = new FileUrls(500)
+const videoPosters = new FileUrls(500)
 const posterMeta = new Map<string, VideoPoster['meta']>()
 /** One large video at a time is decoded. */
-let inTurn = oneAfterAnother()
+let videoPosterQueue = oneAfterAnother()
 
 /** A frame of a video that came without one; nothing when it can't be had. */
 export async function loadVideoPoster(
@@ -86,29 +86,29 @@ export async function loadVideoPoster(
     posterMeta.set(fileId, meta)
     return typedUrl(bytes, 'image/jpeg')
   }
-  await posters.load(fileId, () => inTurn(load)).catch(() => {})
+  await videoPosters.load(fileId, () => videoPosterQueue(load)).catch(() => {})
   return knownVideoPoster(fileId) ?? null
 }
 
 export function knownVideoPoster(fileId: string): VideoPoster | undefined {
-  const url = posters.known(fileId)
+  const url = videoPosters.known(fileId)
   const meta = posterMeta.get(fileId)
   return url && meta ? { url, meta } : undefined
 }
 
 onImMediaPurge((kind) => {
   if (kind === undefined || kind === 'image') {
-    images.clear()
+    resolvedImageUrls.clear()
     clearThumbnailCache()
   }
   if (kind === undefined || kind === 'video') {
-    posters.clear()
+    videoPosters.clear()
     posterMeta.clear()
-    inTurn = oneAfterAnother()
+    videoPosterQueue = oneAfterAnother()
   }
   if (kind === undefined) {
-    videos.clear()
-    voices.clear()
+    videoObjectUrls.clear()
+    voiceUrlCache.clear()
   }
 })
 

@@ -1,9 +1,8 @@
 import type { HostRow } from '#relay/socket/frames.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
+import { filterBySearchText } from '#shared/names/searchText.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { hostName, hostVersionLabel, platformLabel, storageLabel } from '../manage/computers.ts'
-
-const normalized = (text: string) => text.replaceAll('\\', '/').replace(/\s+/gu, '').toLowerCase()
 
 /** What a computer is found by: everything that its card says. */
 const searchTexts = (host: HostRow, node: string | undefined, tr: Translate) => [
@@ -22,9 +21,5 @@ export function searchHosts(
   nodeOf: (device: string) => string | undefined,
   tr: Translate,
 ): readonly HostRow[] {
-  const wanted = normalized(query)
-  if (!wanted) return hosts
-  return hosts.filter((host) =>
-    searchTexts(host, nodeOf(host.device), tr).some((text) => normalized(text).includes(wanted)),
-  )
+  return filterBySearchText(hosts, query, (host) => searchTexts(host, nodeOf(host.device), tr))
 }

@@ -119,6 +119,7 @@ export default {
   '转发自 群「{name}」': 'Forwarded from group "{name}"',
   '转发自 {origin}': 'Forwarded from {origin}',
   '聊天记录': 'Chat history',
+  '你好': 'hello',
   '你好，请用一句话介绍你自己。': 'Hi, please introduce yourself in one sentence.',
   '这台中继还没有这个接口，请先更新中继服务': 'This relay doesn\'t have this endpoint yet — update the relay service first',
   '读取失败': 'Failed to read',

@@ -9,5 +9,6 @@ test.each([
   ['text after the fence closes nothing', '```mermaid\npie\n``` x', []],
   ['other code', '```js\nmermaid\n```', []],
   ['inside other code', '````\n```mermaid\npie\n```\n````', []],
+  ['in a list', '1. ```mermaid\n   pie\n    a\n   ```', ['pie\n a']],
   ['two, and line ends of Windows', '```mermaid\r\na\r\n```\r\n```mermaid\nb\n```', ['a', 'b']],
 ])('%s', (_, text, sources) => expect([...findDiagramSources(text)]).toEqual(sources))

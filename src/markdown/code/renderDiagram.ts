@@ -1,4 +1,5 @@
 import type { MermaidConfig } from 'mermaid'
+import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 
 export const diagramSourceMaxChars = 12_000
 
@@ -15,6 +16,7 @@ export interface RenderedDiagram {
 }
 
 let diagramRenderCounter = 0
+const inTurn = oneAfterAnother()
 
 /** Draws a diagram as a picture. The page shows it as an image only, never as markup. */
 export async function renderDiagram(
@@ -25,18 +27,22 @@ export async function renderDiagram(
     throw new Error('Unsupported diagram')
   }
   const { initialize, render } = await import('mermaid')
-  initialize({
-    startOnLoad: false,
-    securityLevel: 'strict',
-    suppressErrorRendering: true,
-    maxTextSize: diagramSourceMaxChars,
-    maxEdges: 150,
-    flowchart: { useMaxWidth: false, padding: 8, nodeSpacing: 32, rankSpacing: 36 },
-    theme: 'base',
-    themeVariables: colors,
+  const id = `tovra-mermaid-${++diagramRenderCounter}`
+  const { svg } = await inTurn(async () => {
+    // Between two diagrams the page gets time for everything else.
+    await new Promise((resolve) => setTimeout(resolve))
+    initialize({
+      startOnLoad: false,
+      securityLevel: 'strict',
+      suppressErrorRendering: true,
+      maxTextSize: diagramSourceMaxChars,
+      maxEdges: 150,
+      flowchart: { useMaxWidth: false, padding: 8, nodeSpacing: 32, rankSpacing: 36 },
+      theme: 'base',
+      themeVariables: colors,
+    })
+    return render(id, source)
   })
-  diagramRenderCounter++
-  const { svg } = await render(`tovra-mermaid-${diagramRenderCounter}`, source)
   const size = diagramSize(svg)
   return { url: URL.createObjectURL(new Blob([svg], { type: 'image/svg+xml' })), ...size }
 }

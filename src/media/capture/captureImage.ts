@@ -4,7 +4,7 @@ import type { PickedMedia } from '../picker/handles/PickedMedia.ts'
 import { openMediaPicker } from '../picker/openMediaPicker.ts'
 import { pickerPreset } from '../picker/options/pickerOptions.ts'
 import { imageByteCap } from '../picker/options/sizeChecks.ts'
-import { openCamera } from './camera/openCamera.tsx'
+import { openCamera } from './camera/openCamera.ts'
 import { encodeImage } from './encodeImage.ts'
 import { type ImagePayload, pictureTypeOf } from './imagePayload.ts'
 

@@ -1,5 +1,6 @@
 import { inTime, systemClock } from '#platform/clock.ts'
 import { fitMediaBox } from '../cards/mediaBox.ts'
+import { drawPicture } from './drawPicture.ts'
 
 /** A picture out of a video. */
 export interface VideoPoster {
@@ -53,28 +54,19 @@ async function takePoster(video: HTMLVideoElement, url: string, signal: AbortSig
   const ready = happens('loadedmetadata')
   video.src = url
   await ready
-  const { videoWidth: width, videoHeight: height } = video
+  const { width, height } = sizeOf(video)
   const seconds = Number.isFinite(video.duration) && video.duration > 0 ? video.duration : 0
   if (!width || !height) return undefined
   const first = await frameAt(Math.min(1, seconds / 10) || 0.3)
   const isBlank = seconds > 0 && first.bytes.size < blankBytesPerPixel * first.side
   const { bytes } = isBlank ? await frameAt(Math.min(seconds * 0.35, seconds - 0.1)) : first
-  return { bytes, durationMs: seconds * 1000, width, height }
+  return { bytes, durationMs: Math.round(seconds * 1000), width, height }
 }
 
 async function drawFrame(video: HTMLVideoElement) {
-  const size = fitMediaBox({ width: video.videoWidth, height: video.videoHeight }, posterSide, posterSide)!
-  const canvas = document.createElement('canvas')
-  canvas.width = Math.max(1, size.width)
-  canvas.height = Math.max(1, size.height)
-  canvas.getContext('2d')!.drawImage(video, 0, 0, canvas.width, canvas.height)
-  const side = Math.max(canvas.width, canvas.height)
-  const bytes = await new Promise<Blob>((resolve, reject) =>
-    canvas.toBlob(
-      (blob) => (blob ? resolve(blob) : reject(new Error('no picture'))),
-      'image/jpeg',
-      posterJpegQuality,
-    ),
-  )
-  return { bytes, side }
+  const { width, height } = fitMediaBox(sizeOf(video), posterSide, posterSide)!
+  const size = { width: Math.max(1, width), height: Math.max(1, height) }
+  return { bytes: await drawPicture(video, size, posterJpegQuality), side: Math.max(size.width, size.height) }
 }
+
+const sizeOf = ({ videoWidth: width, videoHeight: height }: HTMLVideoElement) => ({ width, height })

@@ -11,15 +11,20 @@ export async function lightImpact(stillWanted = () => true) {
   }
 }
 
-/** The small tick with which a phone tells that a finger has reached something else. */
-export async function selectionTick() {
+/** The small ticks of a phone while a finger goes through a list of things to choose from. */
+export async function selectionHaptic(phase: 'start' | 'tick' | 'end') {
   if (!isNativeApp) return
   try {
     const { Haptics } = await import('@capacitor/haptics')
-    await Haptics.selectionStart()
-    await Haptics.selectionChanged()
-    await Haptics.selectionEnd()
+    if (phase === 'start') await Haptics.selectionStart()
+    else if (phase === 'tick') await Haptics.selectionChanged()
+    else await Haptics.selectionEnd()
   } catch {
     // A phone without haptics.
   }
+}
+
+/** One such tick by itself. */
+export async function selectionTick() {
+  for (const phase of ['start', 'tick', 'end'] as const) await selectionHaptic(phase)
 }

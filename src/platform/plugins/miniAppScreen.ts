@@ -24,6 +24,8 @@ export interface ScreenLeaseState {
   reason?: string
   /** The lease that the state belongs to. */
   runId?: string
+  /** Sandboxed frames run apart from the app: one that hangs doesn't take it along. */
+  framesIsolated?: boolean
 }
 
 export interface MiniAppScreenPlugin {

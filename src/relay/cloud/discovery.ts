@@ -9,7 +9,7 @@ import { CloudRpcTransport } from './transport.ts'
 import { CloudHttpError, type CloudRequest, NetworkFailure } from './wire.ts'
 
 const timeoutMs = 15_000
-const unreachable = () => new Error('暂时无法连接云 Nimbra')
+const unreachable = '暂时无法连接云 Nimbra'
 
 /** A cloud assistant as a row among the computers, with what it offers. */
 export interface CloudHostRow extends HostRow, CloudModuleFlags {
@@ -42,7 +42,7 @@ export class CloudDiscovery {
     const request = this.#requestFor(auth, guard)
     const limit = AbortSignal.timeout(timeoutMs)
     const reply = await request('/cloud/workspaces', 'GET', undefined, limit).catch((error) => {
-      throw limit.aborted ? unreachable() : error
+      throw limit.aborted ? new NetworkFailure(unreachable) : error
     })
     guard()
     const listed = this.#listed(reply)
@@ -62,7 +62,7 @@ export class CloudDiscovery {
       const known = this.#rows.get(host)
       if (known) found.push({ ...known, online: false })
     }
-    if (!found.length && failed) throw unreachable()
+    if (!found.length && failed) throw new Error(unreachable)
     return found
   }
 

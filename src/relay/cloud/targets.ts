@@ -51,9 +51,12 @@ export class CloudTargets implements CloudPart {
     this.cloudTargets.set(hostDeviceId, transport)
     const registered = () => this.cloudTargets.get(hostDeviceId) === transport
     void transport
-      .notices((notice) => {
-        if (registered()) quietly(() => this.owner.processResponse(hostDeviceId, notice))
-      })
+      .notices(
+        (notice) => {
+          if (registered()) quietly(() => this.owner.processResponse(hostDeviceId, notice))
+        },
+        () => this.owner.changed(),
+      )
       .catch(() => {
         if (registered()) this.removeCloudTarget(hostDeviceId)
       })

@@ -205,6 +205,30 @@ test.each<[string, Page, string]>([
   await expect(collect(transport, config('c1'))).rejects.toThrow('云 Nimbra 连接已关闭')
 })
 
+test('an outage ends neither the notices nor the transport, and is told', async () => {
+  vi.useFakeTimers()
+  let failure: Error | undefined
+  const transport = new CloudRpcTransport(identity, async () => {
+    if (failure) throw failure
+    return { generation: 2, responses: [], nextSeq: 0 }
+  })
+  const reach: boolean[] = []
+  const ended = transport.notices(
+    () => {},
+    () => reach.push(transport.isReachable),
+  )
+  ended.catch(() => {})
+  for (const outage of [new NetworkFailure('lost'), new CloudHttpError(502)]) {
+    failure = outage
+    await vi.advanceTimersByTimeAsync(60_000)
+    failure = undefined
+    await vi.advanceTimersByTimeAsync(5000)
+  }
+  vi.useRealTimers()
+  expect(reach).toEqual([false, true, false, true])
+  transport.close()
+})
+
 describe('normalising a command', () => {
   const command = (method: string, params: Record<string, unknown> = {}) => ({ id: 'c1', method, params })
   test.each([

@@ -28,6 +28,9 @@ import {
 export type ReplyHandler = (reply: CloudReply) => void
 
 const attempts = 3
+/** How long to wait between two looks during an outage: at first, and at most. */
+const outageMs = 500
+const longestOutageMs = 4000
 /** The host may have the command all the same, just as when the link to a computer goes. */
 const withoutAnswer = (error: unknown, signal: AbortSignal) =>
   signal.aborted ? signal.reason : new RelayLinkError(errorMessage(error), { cause: error })
@@ -41,6 +44,8 @@ const isTerminal = (reply: CloudReply) => reply.ok !== undefined || reply.done =
 export class CloudRpcTransport {
   readonly identity: CloudIdentity
   modules: CloudModuleFlags = {}
+  /** False while the phone has no way to the relay; the host itself may be fine. */
+  isReachable = true
   readonly #lifetime = new AbortController()
   readonly #reads = new CoalescedReads(this.#lifetime.signal)
 
@@ -224,8 +229,8 @@ export class CloudRpcTransport {
     })
   }
 
-  /** Polls the host's notices until something ends it; the transport is closed then. */
-  async notices(onNotice: ReplyHandler): Promise<never> {
+  /** Polls the host's notices until something ends it, which no outage does; the transport is closed then. */
+  async notices(onNotice: ReplyHandler, onReachChange = () => {}): Promise<never> {
     const { signal } = this.#lifetime
     const { workspaceId, generation } = this.identity
     let cursor = 0
@@ -233,7 +238,11 @@ export class CloudRpcTransport {
       for (;;) {
         signal.throwIfAborted()
         const path = `/cloud/rpc/notices?workspaceId=${encodeURIComponent(workspaceId)}&after=${cursor}`
-        const page = parseNoticePage(await this.read(path, signal), cursor, generation)
+        const page = parseNoticePage(
+          await this.#readInTheEnd(path, signal, onReachChange),
+          cursor,
+          generation,
+        )
         for (const item of page.items) {
           const { seq, notice } = parseNoticeItem(item, page.nextSeq)
           if (seq <= cursor) continue
@@ -247,6 +256,27 @@ export class CloudRpcTransport {
     } catch (error) {
       this.close()
       throw error
+    }
+  }
+
+  async #readInTheEnd(path: string, signal: AbortSignal, onReachChange: () => void) {
+    const reach = (isReachable: boolean) => {
+      if (this.isReachable === isReachable) return
+      this.isReachable = isReachable
+      onReachChange()
+    }
+    for (let wait = outageMs; ; wait = Math.min(2 * wait, longestOutageMs)) {
+      try {
+        const page = await this.read(path, signal)
+        reach(true)
+        return page
+      } catch (error) {
+        const isOutage =
+          error instanceof NetworkFailure || (error instanceof CloudHttpError && !error.isRefusal)
+        if (!isOutage || signal.aborted) throw error
+        reach(false)
+        await abortableDelay(signal, wait)
+      }
     }
   }
 

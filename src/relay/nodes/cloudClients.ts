@@ -1,6 +1,7 @@
 import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
 import type { CloudHostRow } from '../cloud/discovery.ts'
 import type { CloudRpcTransport } from '../cloud/transport.ts'
+import { NetworkFailure } from '../cloud/wire.ts'
 import type { Controller } from '../controller.ts'
 import type { HttpAuth } from '../link.ts'
 
@@ -88,7 +89,9 @@ export class CloudClients {
       this.#show(rows)
       return this.moduleHosts
     } catch (error) {
-      if (current()) this.#show(this.#rows.map((row) => ({ ...row, online: false })))
+      // Without a network nobody knows how they are, so they stay as they were.
+      const isOutage = error instanceof NetworkFailure
+      if (current() && !isOutage) this.#show(this.#rows.map((row) => ({ ...row, online: false })))
       throw error
     }
   }

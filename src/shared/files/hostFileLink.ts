@@ -1,15 +1,5 @@
 import { hasControlCharacter } from '../text/controlCharacters.ts'
-
-const kindsByEnding = [
-  ['markdown', /\.md$/i],
-  ['csv', /\.csv$/i],
-  ['sheet', /\.(?:xlsx|xlsm|xlsb|xls|ods)$/i],
-  ['word', /\.docx$/i],
-  ['pdf', /\.pdf$/i],
-  ['text', /\.(?:txt|log|json|xml|yaml|yml|ini|conf|tsv)$/i],
-] as const
-
-export type PreviewKind = (typeof kindsByEnding)[number][0]
+import { isHtmlName, type PreviewKind, previewKindOf } from './filePreview.ts'
 
 /** A file on the conversation's computer that the app can show. */
 export interface HostFileLink {
@@ -17,11 +7,6 @@ export interface HostFileLink {
   name: string
   kind: PreviewKind | 'html'
 }
-
-export const previewKindOf = (name: string): PreviewKind | undefined =>
-  kindsByEnding.find(([, ending]) => ending.test(name))?.[0]
-
-export const isHtmlName = (name: string) => /\.html?$/i.test(name)
 
 /** An absolute path of any computer; network paths and addresses with a query are none. */
 export function parseAbsolutePath(text: string): { path: string; name: string } | undefined {

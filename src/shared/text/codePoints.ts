@@ -24,3 +24,9 @@ export function limitCounter(text: string, max: number) {
   const used = countCodePoints(text.trim())
   return { used, max, over: used > max }
 }
+
+/** The start of a text, at most so many UTF-16 units long, without half of a character at its end. */
+export function cutToUnits(text: string, max: number): string {
+  const splits = /[\ud800-\udbff]/.test(text.charAt(max - 1)) && /[\udc00-\udfff]/.test(text.charAt(max))
+  return text.slice(0, splits ? max - 1 : max)
+}

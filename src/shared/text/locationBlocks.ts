@@ -2,6 +2,7 @@ import { definedFields } from '../definedFields.ts'
 import { parseJson } from '../json.ts'
 import { isNumberBetween, isRecord } from '../records.ts'
 import { firstCodePoints } from './codePoints.ts'
+import { type Fence, fenceOpenedBy, isFenceClosedBy } from './fences.ts'
 import { oneLine } from './whitespace.ts'
 
 const infoText = 'tovra-location'
@@ -54,8 +55,8 @@ export function locationBlockText(location: unknown): string {
 export function parseLocationSegments(text: string): LocationSegment[] {
   const segments: LocationSegment[] = []
   let textStart = 0
-  for (const { start, info, body, end } of fencedBlocks(text)) {
-    const isLocation = info.trim() === infoText && body.length <= bodyLimit
+  for (const { start, info, isInList, body, end } of fencedBlocks(text)) {
+    const isLocation = !isInList && info === infoText && body.length <= bodyLimit
     const location = isLocation ? validateLocation(parseJson(body)) : undefined
     if (!location) continue
     if (textStart < start) segments.push({ type: 'text', text: text.slice(textStart, start) })
@@ -68,13 +69,14 @@ export function parseLocationSegments(text: string): LocationSegment[] {
 
 /** The closed code blocks of a text; one that is never closed ends the search. */
 function* fencedBlocks(text: string) {
-  let open: { start: number; fence: string; info: string; bodyStart: number } | undefined
+  let open: (Fence & { start: number; bodyStart: number }) | undefined
   for (let start = 0; start < text.length; ) {
     const end = text.indexOf('\n', start) + 1 || text.length
-    const [, fence, info = ''] = /^ {0,3}(`{3,}|~{3,})(.*)$/s.exec(text.slice(start, end)) ?? []
+    const line = text.slice(start, end)
     if (!open) {
-      if (fence) open = { start, fence, info, bodyStart: end }
-    } else if (fence?.startsWith(open.fence) && /^[ \t]*(?:\r?\n)?$/.test(info)) {
+      const fence = fenceOpenedBy(line)
+      if (fence) open = { ...fence, start, bodyStart: end }
+    } else if (isFenceClosedBy(open, line)) {
       yield { ...open, body: text.slice(open.bodyStart, start), end }
       open = undefined
     }

@@ -1,5 +1,6 @@
 import { definedFields } from '../definedFields.ts'
 import { extensionOf } from '../files/paths.ts'
+import { type Fence, fenceOpenedBy, isFenceClosedBy } from '../text/fences.ts'
 import { collapseEmptyLines } from '../text/whitespace.ts'
 
 export type MediaKind = 'image' | 'voice' | 'video' | 'file'
@@ -44,17 +45,15 @@ export const mediaKindOf = (path: string): MediaKind =>
 export function mediaLines(text: string, caseInsensitive = false): ReplyPart[] {
   if (!/media:/i.test(text)) return [{ text }]
   const parts: ReplyPart[] = []
-  let openFence: string | undefined
+  let open: Fence | undefined
   let textStart = 0
   let lineStart = 0
   while (lineStart < text.length) {
     const lineEnd = text.indexOf('\n', lineStart) + 1 || text.length
     const line = text.slice(lineStart, lineEnd).trimEnd()
-    const [, run = '', info = ''] = /^ {0,3}(`{3,}|~{3,})(.*)$/s.exec(line) ?? []
-    const media = openFence || run ? undefined : presentedMedia(line, caseInsensitive)
-    if (openFence) {
-      if (run.startsWith(openFence) && !info.trim()) openFence = undefined
-    } else if (run && !(run.startsWith('`') && info.includes('`'))) openFence = run
+    const media = open ? undefined : presentedMedia(line, caseInsensitive)
+    if (!open) open = fenceOpenedBy(line)
+    else if (isFenceClosedBy(open, line)) open = undefined
     if (media) {
       if (textStart < lineStart) parts.push({ text: text.slice(textStart, lineStart) })
       parts.push({ text: text.slice(lineStart, lineEnd), media })

@@ -19,10 +19,11 @@ const road = (username: string) => [
 test('the service learns where to connect without any messaging, and keeps one account’s chats from the next', () => {
   const setup = new BackgroundSetup()
   setup.connect(session('mia'))
-  expect(told).toHaveBeenLastCalledWith(...road('mia'), [], {})
-  setup.setConversations(session('mia'), ['g:1'], { 'g:1': '周会' })
+  expect(told).toHaveBeenLastCalledWith(...road('mia'), [], {}, {})
+  const notices = { muted: ['g:1'], labels: { 'g:1': '周会' }, names: { lin: '林' } }
+  setup.setNotices(session('mia'), notices)
   setup.connect(session('mia'))
-  expect(told).toHaveBeenLastCalledWith(...road('mia'), ['g:1'], { 'g:1': '周会' })
+  expect(told).toHaveBeenLastCalledWith(...road('mia'), ['g:1'], { 'g:1': '周会' }, { lin: '林' })
   setup.connect(session('leo'))
-  expect(told).toHaveBeenLastCalledWith(...road('leo'), [], {})
+  expect(told).toHaveBeenLastCalledWith(...road('leo'), [], {}, {})
 })

@@ -1,32 +1,35 @@
 import { configureBackgroundService } from '#platform/plugins/backgroundService.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { NoticeSetup } from './MessagingCounts.ts'
 
 type Session = Pick<MultiNodeController, 'account' | 'backgroundApiAuth' | 'backgroundSocketUrl' | 'username'>
 
+const unknown: NoticeSetup = { muted: [], labels: {}, names: {} }
+
 /**
  * What the phone's background service needs to know: where to connect, which the session tells, and which
- * conversations are muted and how they are called, which the messaging tells as soon as it knows.
+ * conversations are muted and how everything is called, which the messaging tells as soon as it knows.
  */
 export class BackgroundSetup {
-  #conversations = { account: '', muted: [] as string[], labels: {} as Record<string, string> }
+  #notices = { account: '', ...unknown }
 
   connect(session: Session) {
-    const account = accountKeyOf(session)
-    const isOwn = this.#conversations.account === account
-    const { muted, labels } = isOwn ? this.#conversations : { muted: [], labels: {} }
+    const isOwn = this.#notices.account === accountKeyOf(session)
+    const { muted, labels, names } = isOwn ? this.#notices : unknown
     const { username } = session
     void configureBackgroundService(
       session.backgroundSocketUrl(),
       session.backgroundApiAuth(),
       username,
-      muted,
+      [...muted],
       labels,
+      names,
     )
   }
 
-  setConversations(session: Session, muted: string[], labels: Record<string, string>) {
-    this.#conversations = { account: accountKeyOf(session), muted, labels }
+  setNotices(session: Session, setup: NoticeSetup) {
+    this.#notices = { account: accountKeyOf(session), ...setup }
     this.connect(session)
   }
 }

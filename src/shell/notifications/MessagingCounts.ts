@@ -1,7 +1,10 @@
-import { type FriendRequest, totalUnread, type UnreadRow } from '#im/data/chats/unreadChats.ts'
+import { totalUnread } from '#im/data/chats/unread.ts'
 import type { Clock } from '#platform/clock.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
+import { conversationLabel, type ImConversation } from '#shared/im/conversations.ts'
+import { Store } from '#shared/Store.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import {
   friendRequestNotice,
@@ -14,7 +17,6 @@ import {
 } from './imNotices.ts'
 
 const noticePauseMs = 4000
-const refreshDelayMs = 400
 
 export type MessagingView = 'chats' | 'contacts' | 'moments'
 
@@ -25,11 +27,17 @@ export interface MessagingNews {
   view: MessagingView | undefined
 }
 
-/** What a chat screen tells of a conversation that was read up to `seq`. */
-export interface ReadReport {
-  conv: string
-  seq: number
-  unreadDelta: number
+/** Somebody who asks to become a friend. */
+interface FriendRequest {
+  username: string
+  at?: number
+}
+
+/** What the phone needs to know to notify while the app sleeps. */
+export interface NoticeSetup {
+  muted: readonly string[]
+  labels: Readonly<Record<string, string>>
+  names: Readonly<Record<string, string>>
 }
 
 export interface MessagingServices {
@@ -37,98 +45,84 @@ export interface MessagingServices {
   tr: Translate
   username(): string
   isHidden(): boolean
-  /** Equal as long as the same session lasts; undefined while signed out. */
-  session(): string | undefined
-  fetchUnread(): Promise<UnreadRow[] | undefined>
-  fetchFriendRequests(): Promise<FriendRequest[] | undefined>
-  fetchMomentsNews(): Promise<number | undefined>
-  fetchBlocked(): Promise<readonly string[] | undefined>
   notify(notice: Notice): void
   withdraw(tag: string): void
   setAppBadge(count: number): void
   /** Tells the phone's background service what it may notify of by itself. */
-  configureBackground(muted: string[], labels: Record<string, string>): void
+  configureBackground(setup: NoticeSetup): void
+  /** How the user's contacts are called. */
+  names(): Record<string, string>
 }
 
 /** Counts what is new in the messaging and notifies of it while the app is out of sight. */
-export class MessagingCounts {
+export class MessagingCounts extends Store<MessagingNews> {
   #counts = { chats: 0, contacts: 0, moments: 0 }
-  #news: MessagingNews = { count: 0, view: undefined }
-  readonly #listeners = new Set<() => void>()
-
-  #generation = 0
-  #cancelRefresh = () => {}
-  #rows: readonly UnreadRow[] | undefined
-  #blocked: ReadonlySet<string> | undefined
+  #chats: readonly ImConversation[] = []
+  #blocked: ReadonlySet<string> = new Set()
+  #setup: NoticeSetup | undefined
+  /** How much was unread when the relay last told; the first time only takes note. */
+  #unread: ReadonlyMap<string, number> | undefined
+  #requests: readonly FriendRequest[] | undefined
   readonly #notifiedAt = new Map<string, number>()
   readonly #notified = new Set<string>()
-  #requests: readonly FriendRequest[] | undefined
   readonly #notifiedRequests = new Set<string>()
 
-  constructor(private readonly services: MessagingServices) {}
-
-  snapshot = () => this.#news
-
-  subscribe = (listener: () => void) => {
-    this.#listeners.add(listener)
-    return () => this.#listeners.delete(listener)
+  constructor(private readonly services: MessagingServices) {
+    super({ count: 0, view: undefined })
   }
 
-  /** Drops what is under way and what was said about friends. */
+  /** Takes back what was said about friends. */
   end() {
-    this.#generation++
-    this.#cancelRefresh()
     for (const username of this.#notifiedRequests) this.services.withdraw(friendRequestTag(username))
   }
 
-  refresh = async () => {
-    const { services } = this
-    const session = services.session()
-    if (!session) return
-    const generation = ++this.#generation
-    const isCurrent = () => generation === this.#generation && services.session() === session
-
-    const [rows, requests, moments, blocked] = await Promise.all([
-      services.fetchUnread(),
-      services.fetchFriendRequests(),
-      services.fetchMomentsNews(),
-      this.#blocked ? undefined : services.fetchBlocked(),
-    ])
-    if (!isCurrent()) return
-    if (blocked) this.#blocked = new Set(blocked.map(normalizeAccount))
-    if (requests) this.#takeFriendRequests(requests)
-    const before = this.#rows
-    if (rows) this.#rows = rows
-    this.#count({
-      ...(rows && { chats: totalUnread(rows) }),
-      ...(requests && { contacts: requests.length }),
-      ...(moments !== undefined && { moments }),
-    })
-    const known = this.#rows ?? []
-    services.configureBackground(
-      known.filter(({ muted }) => muted).map(({ id }) => id),
-      Object.fromEntries(known.map(({ id, label }) => [id, services.tr(label)])),
-    )
-    if (rows) this.#announceUnread(rows, before)
+  /** The conversations as they are on screen. */
+  showChats(rows: readonly ImConversation[]) {
+    this.#chats = rows
+    this.#count({ chats: totalUnread(rows) })
+    this.#configureBackground()
   }
 
-  /** A chat screen read something, or can't tell what changed. */
-  onUnreadMaybeChanged = (report?: ReadReport) => {
-    if (report) {
-      this.#generation++
-      this.#count({ chats: Math.max(0, this.#counts.chats + report.unreadDelta) })
+  #configureBackground() {
+    const { services } = this
+    const setup: NoticeSetup = {
+      muted: this.#chats.filter(({ muted }) => muted).map(({ id }) => id),
+      labels: Object.fromEntries(this.#chats.map((row) => [row.id, services.tr(conversationLabel(row))])),
+      names: services.names(),
     }
-    void this.refresh()
+    if (sameJson(this.#setup, setup)) return
+    this.#setup = setup
+    services.configureBackground(setup)
+  }
+
+  /** The relay has told of them: for messages that arrived while no event reached the app. */
+  announceChats = (rows: readonly ImConversation[]) => {
+    const before = this.#unread
+    this.#unread = new Map(rows.map(({ id, unread }) => [id, unread]))
+    for (const row of rows) {
+      if (!row.unread && this.#notified.delete(row.id)) this.services.withdraw(messageTag(row.id))
+      const notice = before && unreadNotice(row, before.get(row.id) ?? 0, this.#surroundings())
+      if (notice) this.#notify(notice, row.id)
+    }
+  }
+
+  /** Who asks to become a friend, and whose messages the user doesn't want. */
+  showContacts(requests: readonly FriendRequest[], blocked: ReadonlySet<string>) {
+    this.#blocked = blocked
+    this.#count({ contacts: requests.length })
+    this.#takeFriendRequests(requests)
+    this.#configureBackground()
+  }
+
+  showMoments(news: number) {
+    this.#count({ moments: news })
   }
 
   handle = (event: ImEvent) => {
-    const { notice, withdraw, friendRequest, refresh } = imOutcome(event, this.#surroundings())
+    const { notice, withdraw, friendRequest } = imOutcome(event, this.#surroundings())
     if (withdraw) this.services.withdraw(withdraw)
     if (friendRequest) this.#notifyFriendRequest(friendRequest)
     if (notice) this.#notify(notice, event.event === 'message' ? event.conv : undefined)
-    if (!refresh) return
-    this.#cancelRefresh()
-    this.#cancelRefresh = this.services.clock.after(refreshDelayMs, () => void this.refresh())
   }
 
   #count(changed: Partial<Record<MessagingView, number>>) {
@@ -137,19 +131,7 @@ export class MessagingCounts {
     const count = chats + contacts + moments
     const view = (['chats', 'contacts', 'moments'] as const).find((name) => this.#counts[name] > 0)
     this.services.setAppBadge(count)
-    if (count === this.#news.count && view === this.#news.view) return
-    this.#news = { count, view }
-    for (const listener of this.#listeners) listener()
-  }
-
-  /** The first look only takes note. */
-  #announceUnread(rows: readonly UnreadRow[], before: readonly UnreadRow[] | undefined) {
-    const unreadBefore = before && new Map(before.map(({ id, unread }) => [id, unread]))
-    for (const row of rows) {
-      if (!row.unread && this.#notified.delete(row.id)) this.services.withdraw(messageTag(row.id))
-      const notice = unreadBefore && unreadNotice(row, unreadBefore.get(row.id) ?? 0, this.#surroundings())
-      if (notice) this.#notify(notice, row.id)
-    }
+    this.change({ count, view })
   }
 
   #notify(notice: Notice, conv?: string) {
@@ -163,8 +145,8 @@ export class MessagingCounts {
   #takeFriendRequests(requests: readonly FriendRequest[]) {
     const before = this.#requests
     this.#requests = requests
-    const asked = new Map(before?.map(({ username, at }) => [username, at]))
-    for (const { username, at } of requests) {
+    const asked = new Map(before?.map(({ username, at = 0 }) => [username, at]))
+    for (const { username, at = 0 } of requests) {
       if (before && at > (asked.get(username) ?? 0)) this.#notifyFriendRequest(username)
       asked.delete(username)
     }
@@ -186,13 +168,17 @@ export class MessagingCounts {
 
   #surroundings(): ImSurroundings {
     const { services } = this
-    const rowOf = (conv: string) => this.#rows?.find(({ id }) => id === conv)
+    const rowOf = (conv: string) => this.#chats.find(({ id }) => id === conv)
+    const labelOf = (conv: string) => {
+      const row = rowOf(conv)
+      return row ? services.tr(conversationLabel(row)) : ''
+    }
     return {
       hidden: services.isHidden(),
       username: services.username(),
       isMuted: (conv) => rowOf(conv)?.muted === true,
-      isBlocked: (username) => this.#blocked?.has(normalizeAccount(username)) === true,
-      labelOf: (conv) => services.tr(rowOf(conv)?.label ?? ''),
+      isBlocked: (username) => this.#blocked.has(normalizeAccount(username)),
+      labelOf,
       isRecent: (conv) => services.clock.now() - (this.#notifiedAt.get(conv) ?? -Infinity) < noticePauseMs,
       tr: services.tr,
     }

@@ -1,6 +1,6 @@
-import type { UnreadRow } from '#im/data/chats/unreadChats.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
+import type { ImConversation } from '#shared/im/conversations.ts'
 import type { Translate } from '#shared/text/translate.ts'
 
 /** A local notification: the tag replaces and withdraws it, the route is where a tap leads. */
@@ -30,8 +30,6 @@ export interface ImOutcome {
   withdraw?: string
   /** Someone who asks to become a friend. */
   friendRequest?: string
-  /** The counts may have changed. */
-  refresh: boolean
 }
 
 export const messageTag = (conv = '') => `im-${conv}`
@@ -45,28 +43,24 @@ export function imOutcome(event: ImEvent, around: ImSurroundings): ImOutcome {
   const { event: name, conv, from, request } = event
   const { hidden, tr } = around
   switch (name) {
-    case 'result-notification':
-    case 'agent-task':
-    case 'typing':
-      return { refresh: false }
     case 'agent-approval': {
-      if (!conv) break
+      if (!conv || !hidden) return {}
       const notice = {
         title: tr('有人想请你的 AI 同事帮忙'),
         body: tr('点开看看,同意后她才会开工'),
         tag: approvalTag(conv),
         route: `im:${conv}`,
       }
-      return { refresh: false, ...(hidden && { notice }) }
+      return { notice }
     }
     case 'agent-status':
-      return { refresh: true, ...(conv && { withdraw: approvalTag(conv) }) }
+      return conv ? { withdraw: approvalTag(conv) } : {}
     case 'friend':
-      return { refresh: true, ...(request && from && { friendRequest: from }) }
+      return request && from ? { friendRequest: from } : {}
     case 'message':
-      return { refresh: true, ...(deservesNotice(event, around) && { notice: messageNotice(event, around) }) }
+      return deservesNotice(event, around) ? { notice: messageNotice(event, around) } : {}
   }
-  return { refresh: true }
+  return {}
 }
 
 function deservesNotice(event: ImEvent, around: ImSurroundings) {
@@ -93,7 +87,11 @@ function messageNotice(
 }
 
 /** For messages that arrived while no event reached the app; `before` is the count of the last look. */
-export function unreadNotice(row: UnreadRow, before: number, around: ImSurroundings): Notice | undefined {
+export function unreadNotice(
+  row: Pick<ImConversation, 'atMe' | 'id' | 'muted' | 'unread'>,
+  before: number,
+  around: ImSurroundings,
+): Notice | undefined {
   const { id, atMe, muted, unread } = row
   if (!around.hidden || (muted && !atMe) || unread <= before || around.isRecent(id)) return undefined
   const { labelOf, tr } = around

@@ -1,9 +1,8 @@
-import {
-  readBlocked,
-  readFriendRequests,
-  readMomentsNews,
-  readUnreadRows,
-} from '#im/data/chats/unreadChats.ts'
+import type { Messaging } from '#im/data/Messaging.ts'
+import { followRelay } from '#im/data/news/followRelay.ts'
+import { contactsFor } from '#people/contacts/Contacts.ts'
+import { namesForNotices } from '#people/contacts/names.ts'
+import { orgDirectoryFor } from '#people/organisations/OrgDirectoryStore.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
 import { keyValue } from '#platform/keyValue.ts'
@@ -13,7 +12,6 @@ import {
   showNativeNotification,
 } from '#platform/plugins/backgroundService.ts'
 import { accountKeyOf, accountRelayKey, accountRequest } from '#relay/http/requests.ts'
-import { signInKey } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { backgroundSetup } from './BackgroundSetup.ts'
@@ -24,35 +22,31 @@ import { readResultPage, resultNotificationPump, resultNotificationText } from '
 const notify = ({ title, body, tag, route }: Notice) => void showNativeNotification(title, body, tag, route)
 
 /** The counts of the signed-in user's messaging. */
-export function createMessagingCounts(ctl: MultiNodeController, tr: Translate) {
-  const read = async <Value>(path: string, reader: (reply: unknown) => Value) => {
-    const reply = await accountRequest(ctl, 'GET', path)
-    return reply.ok ? reader(reply.body) : undefined
-  }
-  return new MessagingCounts({
+export const createMessagingCounts = (ctl: MultiNodeController, tr: Translate) =>
+  new MessagingCounts({
     clock: systemClock,
     tr,
     notify,
     username: () => accountKeyOf(ctl),
     isHidden: () => document.visibilityState === 'hidden',
-    session: () => (ctl.httpAuth() ? signInKey(ctl) : undefined),
-    fetchUnread: () => read('/app/im/conversations?private=1&activityVersion=3', readUnreadRows),
-    fetchFriendRequests: () => read('/app/im/friends', readFriendRequests),
-    fetchMomentsNews: () => read('/app/im/moments/badge', readMomentsNews),
-    fetchBlocked: () => read('/app/im/blocks', readBlocked),
     withdraw: (tag) => void cancelNotification(tag),
     setAppBadge: (count) => void setAppBadge(count),
-    configureBackground: (muted, labels) => backgroundSetup.setConversations(ctl, muted, labels),
+    configureBackground: (setup) => backgroundSetup.setNotices(ctl, setup),
+    names: () => namesForNotices(contactsFor(ctl).snapshot(), orgDirectoryFor(ctl).snapshot().orgs),
   })
-}
 
-/** Keeps the counts true and shows what happened in groups; the answer ends it. */
-export function followMessaging(ctl: MultiNodeController, counts: MessagingCounts, tr: Translate) {
-  const identity = accountRelayKey(ctl)
-  let running = true
+/** Keeps the messaging and its counts true and shows what happened in groups; the answer ends it. */
+export function followMessaging(
+  ctl: MultiNodeController,
+  messaging: Messaging,
+  counts: MessagingCounts,
+  tr: Translate,
+) {
+  const { chats, signIn } = messaging
+  const contacts = contactsFor(ctl)
   const pump = resultNotificationPump(
     keyValue,
-    identity,
+    accountRelayKey(ctl),
     async (since) => {
       const reply = await accountRequest(ctl, 'GET', `/app/im/results/notifications?since=${since}`)
       if (!reply.ok) throw new Error(reply.error || tr('操作失败'))
@@ -63,19 +57,36 @@ export function followMessaging(ctl: MultiNodeController, counts: MessagingCount
       const { conv } = notification
       notify({ title: tr(title), body: tr(body), tag: `im-result-${conv}`, route: `im:${conv}` })
     },
-    () => running && accountRelayKey(ctl) === identity,
+    () => running && signIn.isCurrent(),
   )
+  let running = true
   const showResults = () => void pump().catch(() => {})
+  const showMoments = async () => {
+    const reply = await signIn.ask('GET', '/app/im/moments/badge')
+    const { notices, unseen } = reply?.ok ?? {}
+    if (running && reply?.ok) counts.showMoments(countOf(notices) + countOf(unseen))
+  }
+  const showChats = () => counts.showChats(chats.snapshot().rows)
+  const showContacts = () => {
+    const { areFriendsKnown, blocked, incoming } = contacts.snapshot()
+    if (areFriendsKnown) counts.showContacts(incoming, blocked)
+  }
   const lookAgain = () => {
-    void counts.refresh()
+    void contacts.refresh()
+    void showMoments()
     showResults()
   }
 
   let wasOnline = false
   const stops = [
+    followRelay(messaging),
+    chats.subscribe(showChats),
+    chats.fetched.add(counts.announceChats),
+    contacts.subscribe(showContacts),
     ctl.onIm((event) => {
       counts.handle(event)
       if (event.event === 'result-notification') showResults()
+      if (event.event === 'moments') void showMoments()
     }),
     ctl.onImStatus((status) => {
       const online = status === 'online' || status === 'pending'
@@ -84,6 +95,9 @@ export function followMessaging(ctl: MultiNodeController, counts: MessagingCount
     }),
     onAppActiveChange((active) => active && lookAgain()),
   ]
+  showChats()
+  showContacts()
+  void showMoments()
   showResults()
   return () => {
     running = false
@@ -91,3 +105,5 @@ export function followMessaging(ctl: MultiNodeController, counts: MessagingCount
     for (const stop of stops) stop()
   }
 }
+
+const countOf = (value: unknown) => (typeof value === 'number' && value > 0 ? value : 0)

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { type FriendRequest, readUnreadRows, type UnreadRow } from '#im/data/chats/unreadChats.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
-import { ManualClock, settled } from '#platform/manualClock.ts'
+import { ManualClock } from '#platform/manualClock.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
+import { type ImConversation, readConversation } from '#shared/im/conversations.ts'
 import { type ImSurroundings, imOutcome } from './imNotices.ts'
 import { MessagingCounts } from './MessagingCounts.ts'
 import { type ResultNotification, resultNotificationPump } from './resultNotices.ts'
@@ -52,13 +52,9 @@ test.each<[string, ImEvent, string | undefined]>([
   expect(imOutcome(event, { ...around, hidden: false }).notice).toBeUndefined()
 })
 
-const chat = (id: string, unread: number, more: Partial<UnreadRow> = {}): UnreadRow => ({
-  id,
-  label: id,
+const chat = (id: string, unread: number, more: Partial<ImConversation> = {}): ImConversation => ({
+  ...readConversation({ id, kind: 'direct', peer: id })!,
   unread,
-  unreadMark: false,
-  muted: false,
-  atMe: false,
   ...more,
 })
 
@@ -68,109 +64,79 @@ beforeEach(() => {
 })
 
 function setUp() {
-  const it = {
-    session: 's1' as string | undefined,
-    hidden: true,
-    rows: [] as UnreadRow[] | undefined,
-    requests: [] as FriendRequest[],
-    moments: 0,
-  }
-  const told = { notify: vi.fn(), withdraw: vi.fn(), badge: vi.fn() }
+  const it = { hidden: true }
+  const told = { notify: vi.fn(), withdraw: vi.fn(), badge: vi.fn(), background: vi.fn() }
   const counts = new MessagingCounts({
     clock,
     tr,
     username: () => 'ann',
     isHidden: () => it.hidden,
-    session: () => it.session,
-    fetchUnread: async () => it.rows,
-    fetchFriendRequests: async () => it.requests,
-    fetchMomentsNews: async () => it.moments,
-    fetchBlocked: async () => [],
     notify: ({ tag }) => told.notify(tag),
     withdraw: told.withdraw,
     setAppBadge: told.badge,
-    configureBackground: () => {},
+    configureBackground: told.background,
+    names: () => ({ bob: '小波' }),
   })
-  return { it, told, counts }
+  /** The relay tells of all conversations. */
+  const fetched = (...rows: ImConversation[]) => {
+    counts.showChats(rows)
+    counts.announceChats(rows)
+  }
+  const asked = (...requests: { username: string; at: number }[]) =>
+    counts.showContacts(requests, new Set(['spam']))
+  return { it, told, counts, fetched, asked }
 }
 
-test('everything new adds up; muted chats do not count', async () => {
-  const { it, told, counts } = setUp()
-  it.rows = [chat('a', 119), chat('b', 0, { unreadMark: true }), chat('c', 50, { muted: true })]
-  it.requests = [
-    { username: 'bob', at: 1 },
-    { username: 'eve', at: 2 },
-  ]
-  it.moments = 1
-  await counts.refresh()
+test('everything new adds up; muted chats do not count', () => {
+  const { told, counts, fetched, asked } = setUp()
+  fetched(chat('a', 119), chat('b', 0, { unreadMark: true }), chat('c', 50, { muted: true }))
+  asked({ username: 'bob', at: 1 }, { username: 'eve', at: 2 })
+  counts.showMoments(1)
   expect(counts.snapshot()).toEqual({ count: 123, view: 'chats' })
   expect(told.badge).toHaveBeenLastCalledWith(123)
   expect(told.notify).not.toHaveBeenCalled()
 
-  it.rows = []
-  await counts.refresh()
+  fetched()
   expect(counts.snapshot()).toEqual({ count: 3, view: 'contacts' })
-  it.rows = undefined
-  await counts.refresh()
-  expect(counts.snapshot().count).toBe(3)
 })
 
-test('news since the last look is notified once, and withdrawn when read', async () => {
-  const { it, told, counts } = setUp()
-  await counts.refresh()
-  it.rows = [chat('a', 1)]
-  it.requests = [{ username: 'bob', at: 5 }]
-  await counts.refresh()
-  it.rows = [chat('a', 2)]
-  await counts.refresh()
+test('news since the last look is notified once, and withdrawn when read', () => {
+  const { told, fetched, asked } = setUp()
+  fetched()
+  asked()
+  asked({ username: 'bob', at: 5 })
+  fetched(chat('a', 1))
+  fetched(chat('a', 2))
   expect(told.notify.mock.calls).toEqual([['im-friend-request-bob'], ['im-a']])
 
-  it.rows = [chat('a', 0)]
-  it.requests = []
   told.withdraw.mockClear()
-  await counts.refresh()
+  asked()
+  fetched(chat('a', 0))
   expect(told.withdraw.mock.calls.flat()).toEqual(['im-friend-request-bob', 'im-friend-request', 'im-a'])
 })
 
-test('events notify at once and count a moment later', async () => {
-  const { it, told, counts } = setUp()
-  await counts.refresh()
-  it.rows = [chat('a', 3)]
-  for (const seq of [1, 2, 3]) counts.handle({ event: 'message', conv: 'a', from: 'bob', seq })
-  expect(told.notify).toHaveBeenCalledOnce()
-  await clock.advance(399)
-  expect(counts.snapshot().count).toBe(0)
-  await clock.advance(1)
-  expect(counts.snapshot().count).toBe(3)
+test('events notify at once, the next one of the same chat after a pause', async () => {
+  const { told, counts, fetched, asked } = setUp()
+  asked()
+  fetched(chat('a', 0), chat('b', 0, { muted: true }))
+  for (const conv of ['a', 'a', 'b']) counts.handle({ event: 'message', conv, from: 'bob' })
+  counts.handle({ event: 'message', conv: 'c', from: 'Spam' })
+  expect(told.notify.mock.calls).toEqual([['im-a']])
+  await clock.advance(4000)
+  counts.handle({ event: 'message', conv: 'a', from: 'bob' })
+  expect(told.notify).toHaveBeenCalledTimes(2)
 })
 
-test('what was read counts at once, and an older answer does not undo it', async () => {
-  const { it, counts } = setUp()
-  it.rows = [chat('a', 5)]
-  await counts.refresh()
-  const older = counts.refresh()
-  it.rows = undefined
-  counts.onUnreadMaybeChanged({ conv: 'a', seq: 9, unreadDelta: -5 })
-  expect(counts.snapshot()).toEqual({ count: 0, view: undefined })
-  await older
-  await settled()
-  expect(counts.snapshot().count).toBe(0)
-})
-
-test('the list of conversations is read with its names', () => {
-  const conversations = [
-    { id: 's:ann', kind: 'self', system: 'file-transfer' },
-    { id: 'g:1', kind: 'group', unread: 2, atMe: true },
-    { id: 'd:1', kind: 'direct', peer: 'bob', muted: 1 },
-    { kind: 'direct' },
-  ]
-  const rows = readUnreadRows({ conversations })
-  expect(rows?.map(({ label, unread, muted, atMe }) => [label, unread, muted, atMe])).toEqual([
-    ['文件传输助手', 0, false, false],
-    ['群聊', 2, false, true],
-    ['bob', 0, true, false],
+test('the phone learns what it may notify of by itself, whenever that changes', () => {
+  const { told, fetched } = setUp()
+  const group = chat('g:1', 0, { kind: 'group', title: '周会', muted: true })
+  fetched(chat('a', 1), group)
+  fetched(chat('a', 2), group)
+  expect(told.background.mock.calls).toEqual([
+    [{ muted: ['g:1'], labels: { a: 'a', 'g:1': '周会' }, names: { bob: '小波' } }],
   ])
-  expect(readUnreadRows({})).toBeUndefined()
+  fetched(chat('a', 2), { ...group, muted: false })
+  expect(told.background).toHaveBeenCalledTimes(2)
 })
 
 test('each result notification is shown once, also over a start and a failure', async () => {

@@ -1,22 +1,17 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { tr } from '#i18n/locale.ts'
-import { signInKey } from '#relay/http/signIn.ts'
+import { messagingFor } from '#im/data/Messaging.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
 import { hasTab } from '../tabs/mainTabs.ts'
 import { createMessagingCounts, followMessaging } from './messaging.ts'
 
-/** What is new in the messaging, counted for as long as the app has a tab for it. */
+/** What is new in the messaging, which is kept true for as long as the app has a tab for it. */
 export function useMessagingNews(ctl: MultiNodeController) {
   const [counts] = useState(() => createMessagingCounts(ctl, tr))
-  const session = useSyncExternalStore(ctl.changes.subscribe, () => signInKey(ctl))
+  const messaging = useController(ctl, messagingFor)
   useEffect(() => {
-    if (hasTab('im')) return followMessaging(ctl, counts, tr)
-  }, [ctl, counts])
-  useEffect(() => {
-    if (hasTab('im')) void counts.refresh()
-  }, [counts, session])
-  return {
-    news: useSyncExternalStore(counts.subscribe, counts.snapshot),
-    onUnreadMaybeChanged: counts.onUnreadMaybeChanged,
-  }
+    if (hasTab('im')) return followMessaging(ctl, messaging, counts, tr)
+  }, [ctl, messaging, counts])
+  return useSyncExternalStore(counts.subscribe, counts.snapshot)
 }

@@ -7,8 +7,10 @@ import { type Rooms, SignOutNotes } from './SignOutNotes.ts'
 const rooms: Rooms = {
   signOut: [
     async () => (await import('#files/mediaCaches.ts')).forgetSeenMedia,
+    async () => (await import('#im/data/forgetMessaging.ts')).forgetMessaging,
     async () => (await import('#media/audio/player/audioSources.ts')).forgetAudioSources,
     async () => (await import('#media/viewer/longImages/forgetPictures.ts')).forgetPictures,
+    async () => (await import('#people/forgetPeople.ts')).forgetPeople,
     async () => (await import('#voice/speech/speaker.ts')).forgetReadAloud,
   ],
   deletion: [
@@ -18,6 +20,7 @@ const rooms: Rooms = {
     async () => (await import('#files/relay/downloadedFiles.ts')).forgetDownloadedFiles,
     async () => (await import('#media/audio/forgetRecordings.ts')).forgetRecordings,
     async () => (await import('#media/audio/messages/heardVoices.ts')).forgetHeardVoices,
+    async () => (await import('#people/forgetPeople.ts')).forgetFaces,
     async () => (await import('./forgetTraces.ts')).forgetTraces,
   ],
 }

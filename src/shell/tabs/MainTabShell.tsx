@@ -43,7 +43,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   const wide = useWideLayout()
   const split = useSplitLeftWidth()
   const rail = useDuoRailSide()
-  const { news } = useMessagingNews(ctl)
+  const news = useMessagingNews(ctl)
   useRoutes(ctl, navigator)
   useEffect(() => clouds.start(), [clouds])
   useEffect(() => navigator.start(), [navigator])

@@ -25,7 +25,7 @@ export function installDoubleTapGuard(page: Document = document) {
       // Keyboards and screen readers count no clicks.
       if (event.detail === 0) return
       const { clientX: x, clientY: y, timeStamp: at } = event
-      const control = event.target instanceof Element ? event.target.closest(controls) : null
+      const control = controlAt(event.target)
       const tap = { x, y, at, on: control ?? event.target }
       const first = last && isSecond(event, last) ? last : undefined
       last = { ...tap, on: first ? first.on : tap.on }
@@ -36,6 +36,12 @@ export function installDoubleTapGuard(page: Document = document) {
     { capture: true, signal: ended.signal },
   )
   return () => ended.abort()
+}
+
+/** A tap on a label clicks twice: the label, then what it stands for. */
+function controlAt(target: EventTarget | null) {
+  const control = target instanceof Element ? target.closest(controls) : null
+  return control instanceof HTMLLabelElement ? control.control : control
 }
 
 /** A mouse counts its clicks itself, by the user's own settings. */

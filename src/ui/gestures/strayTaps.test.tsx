@@ -95,3 +95,15 @@ test('what appears by itself takes no press of its first half second, nor one be
   await button.click()
   expect(allow).toHaveBeenCalledTimes(1)
 })
+
+test('a tap on the words beside a box ticks it', async () => {
+  const screen = await render(
+    <label>
+      <input type="checkbox" /> <span>同意</span>
+    </label>,
+  )
+  await pass(450)
+  const { left, top } = screen.getByText('同意').element().getBoundingClientRect()
+  tapAt(left + 3, top + 3)
+  await expect.element(screen.getByRole('checkbox')).toBeChecked()
+})

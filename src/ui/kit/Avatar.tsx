@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type ReactNode, type Ref, useState } from 'react'
 import { initialOf } from '#shared/text/graphemes.ts'
 import { Icon } from '../Icon.tsx'
 import type { IconName } from '../iconPaths.ts'
@@ -9,6 +9,7 @@ import { avatarColorStyle } from './avatarColorStyle.ts'
 const firstLetter = (name: string) => initialOf(name).toUpperCase()
 
 interface Props {
+  ref?: Ref<HTMLElement>
   name: string
   /** What the colour goes by, where names change: the account. */
   account?: string
@@ -18,16 +19,20 @@ interface Props {
   picture?: string
   /** An emoji in place of the letter. */
   sign?: string
+  /** Another face for when there is no picture, or a broken one. */
+  fallback?: ReactNode
 }
 
 /** A decoration: the name stands beside it. */
-export function Avatar({ name, account = name, size = 48, squared, picture, sign }: Props) {
+export function Avatar({ ref, name, account = name, size = 48, squared, picture, sign, fallback }: Props) {
   const [theme] = useTheme()
   const [broken, setBroken] = useState<string>()
   const shown = picture !== broken ? picture : undefined
+  if (!shown && fallback) return fallback
   const box = { width: size, height: size, fontSize: Math.round(size * 0.42) }
   return (
     <span
+      ref={ref}
       className={styles.face}
       data-squared={squared || undefined}
       style={shown ? box : { ...box, ...avatarColorStyle(account, theme) }}

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import type { useLongPress } from '../gestures/useLongPress.ts'
 import { Icon } from '../Icon.tsx'
 import type { IconName } from '../iconPaths.ts'
 import styles from './Row.module.css'
@@ -27,6 +28,10 @@ type Use =
       leads?: 'on' | 'out' | 'nowhere'
       /** For a list of which one is chosen. */
       selected?: boolean
+      /** What a long press does, from `useLongPress`. */
+      hold?: ReturnType<typeof useLongPress>
+      /** Tells of it to whoever has a mouse. */
+      tooltip?: string
       control?: never
     }
   | { control: ReactNode; onClick?: never }
@@ -60,7 +65,9 @@ export function Row(props: Look & Use) {
           className={styles.content}
           disabled={props.disabled}
           aria-pressed={props.selected}
+          title={props.tooltip}
           onClick={props.onClick}
+          {...props.hold}
         >
           {content}
         </button>

@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '../Icon.tsx'
 import { IconButton } from './IconButton.tsx'
@@ -11,9 +11,11 @@ interface Props {
   onApply?: (value: string) => void
   /** Says what is searched; also the field's name. */
   placeholder: string
+  /** How much there is to be found, or was found. */
+  count?: ReactNode
 }
 
-export function SearchField({ value, onChange, onApply, placeholder }: Props) {
+export function SearchField({ value, onChange, onApply, placeholder, count }: Props) {
   const tr = useTr()
   const input = useRef<HTMLInputElement>(null)
   const change = (text: string, composing: boolean) => {
@@ -41,10 +43,16 @@ export function SearchField({ value, onChange, onApply, placeholder }: Props) {
         spellCheck={false}
         onChange={(event) => change(event.target.value, (event.nativeEvent as InputEvent).isComposing)}
         onCompositionEnd={(event) => change(event.currentTarget.value, false)}
+        onBlur={(event) => onApply?.(event.currentTarget.value)}
         onKeyDown={(event) => {
           if (event.key === 'Enter' && !event.nativeEvent.isComposing) event.currentTarget.blur()
         }}
       />
+      {count && (
+        <span className={styles.count} role="status">
+          {count}
+        </span>
+      )}
       {value && <IconButton icon="close" size={14} tone="dim" label={tr('清除搜索')} onClick={clear} />}
     </div>
   )

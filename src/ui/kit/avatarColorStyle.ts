@@ -1,3 +1,4 @@
+import { fnv1a } from '#shared/text/fnv1a.ts'
 import { avatarPairs } from '../theme/avatarColors.ts'
 import { currentTheme } from '../theme/themes.ts'
 
@@ -7,10 +8,4 @@ export function avatarColorStyle(name: string, theme = currentTheme()) {
   const key = name.trim().toLowerCase()
   const [background, color] = pairs[key ? fnv1a(key) % pairs.length : 0]!
   return { background, color }
-}
-
-function fnv1a(text: string) {
-  let hash = 2166136261
-  for (const character of text) hash = Math.imul(hash ^ character.codePointAt(0)!, 16777619) >>> 0
-  return hash
 }

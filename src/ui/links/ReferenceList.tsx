@@ -24,7 +24,11 @@ export function ReferenceList(props: Props) {
   if (!links.length) return null
   if (!heading) return <Rows {...props} />
   return (
-    <details className={styles.list} onToggle={({ currentTarget }) => setIsOpen(currentTarget.open)}>
+    <details
+      className={styles.list}
+      data-unquoted
+      onToggle={({ currentTarget }) => setIsOpen(currentTarget.open)}
+    >
       <summary>
         {countedHeading(heading, links.length)}
         <Icon name="chevronRight" size={14} />
@@ -35,7 +39,7 @@ export function ReferenceList(props: Props) {
 }
 
 const Rows = ({ links, heading, renderLink, ...copying }: Props) => (
-  <ul>
+  <ul data-unquoted data-reference-links>
     {links.slice(0, mostRows).map((url) => (
       <li key={url} className={styles.row}>
         <Icon name="globe" size={16} />

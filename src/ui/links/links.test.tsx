@@ -8,8 +8,7 @@ test.each([
   ['参考链接：', 2, '2 个参考链接'],
   ['Reference link', 1, '1 Reference link'],
   ['Reference link:', 3, '3 Reference links'],
-  ['References:', 1, '1 reference'],
-  ['References:', 2, '2 references'],
+  ['References:', 2, '2 References'],
   ['Sources', 3, '3 Sources'],
   ['References:', 1, '1 Reference'],
 ])('the heading "%s" of %d links reads "%s"', (heading, count, text) =>

@@ -10,8 +10,18 @@ type Props = {
   zIndex?: number
   /** It comes by itself, so taps that were under way aren't meant for it. */
   unasked?: boolean
+  /** A few words behind the title that may change, such as a count. */
+  note?: ReactNode
   /** Buttons below the content, side by side: the secondary one first. */
   actions?: ReactNode
+  /** What else stays in sight below the content, such as settings. */
+  foot?: ReactNode
+  /** Reaches almost to the top, however little is in it. */
+  tall?: boolean
+  /** What its button does, when that isn't simply to close it. */
+  closeLabel?: string
+  /** Stands in the head in place of that button, and has one of its own. */
+  controls?: ReactNode
   children: ReactNode
 } & (
   | { title: string; label?: never }
@@ -20,7 +30,8 @@ type Props = {
 )
 
 /** A panel at the bottom edge. Mounted it is open; Back, Escape, a tap beside it and its button close it. */
-export function Sheet({ title, label, close, zIndex, unasked, actions, children }: Props) {
+export function Sheet(props: Props) {
+  const { title, note, label, close, zIndex, unasked, actions, foot, tall, children } = props
   const tr = useTr()
   const id = useId()
   useBackHandlerWhen(title !== undefined, () => {
@@ -36,6 +47,7 @@ export function Sheet({ title, label, close, zIndex, unasked, actions, children 
         aria-labelledby={title === undefined ? undefined : id}
         tabIndex={-1}
         className={styles.sheet}
+        data-tall={tall || undefined}
       >
         <div className={styles.grabber} />
         {title !== undefined && (
@@ -43,11 +55,19 @@ export function Sheet({ title, label, close, zIndex, unasked, actions, children 
             <h2 id={id} className={styles.title}>
               {title}
             </h2>
-            <IconButton icon="close" label={tr('关闭')} onClick={close} />
+            {note && (
+              <span role="status" className={styles.note}>
+                {note}
+              </span>
+            )}
+            {props.controls ?? (
+              <IconButton icon="close" label={props.closeLabel ?? tr('关闭')} onClick={close} />
+            )}
           </div>
         )}
         <div className={styles.body}>{children}</div>
         {actions && <div className={styles.actions}>{actions}</div>}
+        {foot && <div className={styles.foot}>{foot}</div>}
       </div>
     </SheetBackdrop>
   )

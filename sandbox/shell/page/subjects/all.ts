@@ -3,6 +3,7 @@ import { app } from './app.ts'
 import { background } from './background.ts'
 import { camera } from './camera.ts'
 import { credentials } from './credentials.ts'
+import { database } from './database.ts'
 import { files } from './files.ts'
 import { installedApps } from './installedApps.ts'
 import { mediaLibrary } from './mediaLibrary.ts'
@@ -17,6 +18,7 @@ export const subjects: readonly Subject[] = [
   background,
   camera,
   credentials,
+  database,
   files,
   installedApps,
   mediaLibrary,

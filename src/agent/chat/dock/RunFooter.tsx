@@ -8,20 +8,20 @@ import styles from './RunFooter.module.css'
 
 export function RunFooter({ chat }: { chat: ConversationCoordinator }) {
   const tr = useTr()
-  const running = useStore(chat.run, ({ running }) => running)
+  const isWorking = useStore(chat.run, ({ running, live }) => running && live !== undefined)
   const enterSends = useEnterSends()
   const idle = enterSends ? tr('回车发送') : tr('随时提问')
   return (
     <ComposerFooter>
       <span role="status" className={styles.state}>
-        {running && (
+        {isWorking && (
           <span className={styles.wave} aria-hidden="true">
             <i />
             <i />
             <i />
           </span>
         )}
-        {running ? tr('正在工作') : idle}
+        {isWorking ? tr('正在工作') : idle}
       </span>
       <AiContentNote />
     </ComposerFooter>

@@ -41,6 +41,13 @@ test('Enter sends and leaves the focus in the field; Shift makes a line', async 
   await expect.element(field).toHaveFocus()
 })
 
+test('a quote is named by who said it, in plain words', async () => {
+  const { chat } = conversation()
+  chat.draft.quote({ role: 'assistant', text: '**好**的' })
+  const screen = await render(<Composer chat={chat} />)
+  await expect.element(screen.getByText('Pemberlo: 好的')).toBeVisible()
+})
+
 test('Enter that an input method takes doesn’t send', async () => {
   const { chat, sent } = conversation()
   const screen = await render(<Composer chat={chat} />)

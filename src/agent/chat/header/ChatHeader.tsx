@@ -23,6 +23,7 @@ interface Props {
   isSwitching: boolean
   onSwitch: () => void
   onChooseModel: () => void
+  onFiles: () => void
   onNewTopic: () => void
   onNewChat?: () => void
   onBack: () => void
@@ -50,7 +51,12 @@ export function ChatHeader({ ctl, chat, restoring, notice, isSwitching, onSwitch
       actions={
         <>
           <ContextUsage ctl={ctl} chat={chat} />
-          <MoreMenu chat={chat} onNewChat={props.onNewChat} onNewTopic={props.onNewTopic} />
+          <MoreMenu
+            chat={chat}
+            onFiles={props.onFiles}
+            onNewChat={props.onNewChat}
+            onNewTopic={props.onNewTopic}
+          />
         </>
       }
     >

@@ -5,11 +5,13 @@ import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 
 interface Props {
   chat: ConversationCoordinator
+  /** Opens the files of the conversation's computer. */
+  onFiles: () => void
   onNewChat?: () => void
   onNewTopic: () => void
 }
 
-export function MoreMenu({ chat, onNewChat, onNewTopic }: Props) {
+export function MoreMenu({ chat, onFiles, onNewChat, onNewTopic }: Props) {
   const tr = useTr()
   const isColleague = useStore(chat.transcript, ({ record }) =>
     Boolean(record?.colleague || record?.colleagueId),
@@ -17,5 +19,6 @@ export function MoreMenu({ chat, onNewChat, onNewTopic }: Props) {
   const items: MenuItem[] = []
   if (isColleague) items.push({ label: tr('开始新话题'), icon: 'squarePencil', onSelect: onNewTopic })
   else if (onNewChat) items.push({ label: tr('新对话'), icon: 'squarePencil', onSelect: onNewChat })
-  return items.length > 0 && <MenuButton icon="more" label={tr('更多')} items={items} />
+  items.push({ label: tr('文件收发'), icon: 'folder', onSelect: onFiles })
+  return <MenuButton icon="more" label={tr('更多')} items={items} />
 }

@@ -1,7 +1,10 @@
+import { ProjectFolderChip } from '#hosts/folders/projects/ProjectFolderChip.tsx'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { Chip } from '#ui/kit/Chip.tsx'
+import { Strip } from '#ui/kit/Strip.tsx'
+import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import styles from './SessionControls.module.css'
 
@@ -16,13 +19,30 @@ export function SessionControls({ ctl, chat, onChooseModel }: Props) {
   const tr = useTr()
   const hasModels = useController(ctl, (ctl) => ctl.hostedModels.length > 0 || ctl.localModels.length > 0)
   const model = useController(ctl, () => chat.binding.model)
-  if (!hasModels) return null
+  const isRunning = useStore(chat.run, ({ running }) => running)
+  const { host, id, isNew, world } = chat.binding
+  const hasFolders = world === 'code' && host !== undefined
+  if (!hasModels && !hasFolders) return null
   const title = model ? (model.official ? tr('官方·') : '') + model.label : tr('选择模型')
   return (
-    <div className={styles.strip}>
-      <Chip chevron aria-haspopup="dialog" title={title} onClick={onChooseModel}>
-        <span className={styles.words}>{model?.label ?? tr('读取模型…')}</span>
-      </Chip>
+    <div className={styles.controls}>
+      <Strip>
+        {hasFolders && (
+          <ProjectFolderChip
+            ctl={ctl}
+            host={host}
+            sessionId={id}
+            cwd={chat.cwd}
+            create={isNew}
+            busy={isRunning}
+          />
+        )}
+        {hasModels && (
+          <Chip chevron aria-haspopup="dialog" title={title} onClick={onChooseModel}>
+            <span className={styles.words}>{model?.label ?? tr('读取模型…')}</span>
+          </Chip>
+        )}
+      </Strip>
     </div>
   )
 }

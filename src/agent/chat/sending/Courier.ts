@@ -57,7 +57,8 @@ export class Courier {
       news.hostQueueChanged()
       news.historyDue()
     }
-    return isDone
+    // A message that nobody could try has to wait for something else to change.
+    return isDone && (tried.size > 0 || pending.unconfirmed.length === 0)
   }
 
   /** False when the message has to be tried again later, and those after it with it. */

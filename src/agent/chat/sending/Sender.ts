@@ -87,6 +87,7 @@ export class Sender {
     const sent = read()
     const input = inputOf(sent)
     draft.take()
+    this.#forgetFailure()
     news.sent()
     localQueue.hold(false)
     if (route.kind === 'delivery' || this.#isBehind || binding.reach !== 'there') {
@@ -119,10 +120,7 @@ export class Sender {
       isStored = true
       stored?.()
     }
-    const taken = () => {
-      pending.retire(id)
-      this.#forgetFailure()
-    }
+    const taken = () => pending.retire(id)
     const options = { id, edit, taken, ...(isPlain && { beforeSending }) }
     const outcome = await pending.inTurn(id, () => turns.run(input, options))
     if (outcome === 'unknown' && (isStored || isOpen())) {
@@ -160,10 +158,7 @@ export class Sender {
     const entry: PendingUserMessage = { ...input, id: newId(), state: 'unknown', at: clock.now() }
     const isNoted = pending.note(entry)
     const stored = pending.keep(entry, { atOnce: isNoted })
-    if (isNoted || (await within(stored, storingMs, clock))) {
-      this.#forgetFailure()
-      return 'inserted'
-    }
+    if (isNoted || (await within(stored, storingMs, clock))) return 'inserted'
     pending.retire(entry.id)
     if (!keepIfNotStored) return 'not-stored'
     notices.screen(tr(queuedInstead), 6000)
@@ -187,7 +182,7 @@ export class Sender {
     return this.parts.pending.unconfirmed.length > 0
   }
 
-  /** A message left, so what kept an earlier one here is over. */
+  /** The restored draft is on its way again. */
   #forgetFailure() {
     const { notices } = this.parts
     if (notices.snapshot().composer === tr(notSent)) notices.composer()

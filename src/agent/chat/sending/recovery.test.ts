@@ -227,7 +227,6 @@ test.each([
 test('a closed conversation asks for nothing more', async () => {
   const phone = new TestPhone()
   const { computer, clock } = phone
-  computer.runId = 'r1'
   const chat = await phone.open()
   chat.close()
   await clock.advance(100)

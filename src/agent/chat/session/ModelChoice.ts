@@ -1,25 +1,17 @@
+import type { GhostModel } from '#hosts/models/GhostRow.tsx'
+import { type ModelCard, toModelCard } from '#hosts/models/modelCards.ts'
 import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
-import { findModel, type HostedModel, officialProviderId } from '#shared/models/hostedModels.ts'
+import { findModel, officialProviderId } from '#shared/models/hostedModels.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { Notices } from '../Notices.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
 
-export interface ModelOption {
-  key: string
-  label: string
-  /** Tells models with the same label apart. */
-  detail?: string
-  /** What a search finds it by, besides its label. */
-  searchText?: string
-  hosted?: HostedModel
-}
-
 export interface ModelScene {
-  options: readonly ModelOption[]
+  options: readonly ModelCard[]
   currentKey?: string
   /** The present model, when it can't be chosen any more. */
-  ghost?: { label: string; badge?: string; note: string }
+  ghost?: GhostModel
   title: string
   /** What the choice changes. */
   scope: string
@@ -82,15 +74,13 @@ export class ModelChoice {
     this.#toldError = error
   }
 
-  #options(): ModelOption[] {
+  #options(): readonly ModelCard[] {
     const { hostedModels, localModels } = this.binding.ctl
-    if (hostedModels.length > 0) {
-      return hostedModels.map((hosted) => ({ key: hosted.id, label: hosted.label, hosted }))
-    }
+    if (hostedModels.length > 0) return hostedModels.map(toModelCard)
     return localModels.map((local) => {
       const { label, model } = local
       const isNamed = label === model || label.endsWith(`·${model}`)
-      return { key: localKey(local), label, ...(!isNamed && { detail: model }), searchText: model }
+      return { key: localKey(local), label, ...(!isNamed && { sub: model }), searchExtra: model }
     })
   }
 
@@ -113,7 +103,7 @@ export class ModelChoice {
           badge: tr('大陆不提供'),
           note: tr('正在用 · 大陆不提供，不能再选'),
         }
-      : { label: id, note: tr('正在用 · 不在官方单里（可能已下架）') }
+      : { label: id, mono: true, note: tr('正在用 · 不在官方单里（可能已下架）') }
   }
 
   #scope(name: string) {

@@ -1,16 +1,11 @@
-import { useState } from 'react'
-import { useLocale, useTr } from '#i18n/locale.ts'
+import { ModelPickerSheet } from '#hosts/models/ModelPickerSheet.tsx'
+import { noReasoningEffort } from '#hosts/models/modelCards.ts'
+import { recentModelsKey } from '#hosts/models/recentModels.ts'
+import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
-import { modelTierLabel, modelTierOf } from '#shared/models/tiers.ts'
-import { Row } from '#ui/kit/Row.tsx'
-import { SearchField } from '#ui/kit/SearchField.tsx'
-import { Tag } from '#ui/kit/Tag.tsx'
-import { sheetSearchThreshold } from '#ui/sheets/SelectSheet.tsx'
-import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { findModel } from '#shared/models/hostedModels.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import type { ModelOption } from '../session/ModelChoice.ts'
-import styles from './sheets.module.css'
 
 interface Props {
   ctl: MultiNodeController
@@ -23,46 +18,50 @@ interface Props {
 /** The model with which the assistant answers from the next message on. */
 export function ModelSheet({ ctl, chat, hostName, close }: Props) {
   const tr = useTr()
-  const locale = useLocale()
-  const [query, setQuery] = useState('')
+  const { host, world } = chat.binding
   const { options, currentKey, ghost, title, scope } = useController(ctl, () =>
     chat.models.describe(hostName),
   )
-  const wanted = query.trim().toLowerCase()
-  const tierOf = ({ hosted }: ModelOption) =>
-    hosted?.group && modelTierLabel(modelTierOf(hosted.group, hosted.id), locale)
-  const matches = (option: ModelOption) =>
-    [option.label, option.searchText, tierOf(option)].some((text) => text?.toLowerCase().includes(wanted))
+  const recentScope = useController(ctl, () => recentModelsKey(ctl, host, world))
+  const { balance, hostedModels, reasoningEffort } = useController(ctl, settingsOf)
+  const current = findModel(hostedModels, currentKey)
+  const isAdaptive = current?.thinkingMode === 'adaptive'
+  const adaptiveNote = tr(
+    '自适应模式始终开启，最低标准，不可关闭；模型按任务决定是否思考，简单问题可能直接回答',
+  )
   return (
-    <Sheet title={tr('选择模型')} close={close}>
-      <p className={styles.note}>
-        {scope} · {tr('选中即保存，下一条消息起生效')}
-      </p>
-      {options.length > sheetSearchThreshold && (
-        <SearchField value={query} onChange={setQuery} placeholder={tr('搜索模型、分组')} />
-      )}
-      {!options.some(({ hosted }) => hosted?.group) && <p className={styles.head}>{title}</p>}
-      <div className={styles.rows}>
-        {ghost && !wanted && (
-          <Row
-            title={ghost.label}
-            note={ghost.note}
-            value={ghost.badge && <Tag tone="warn">{ghost.badge}</Tag>}
-          />
-        )}
-        {options.filter(matches).map((option) => (
-          <Row
-            key={option.key}
-            title={option.label}
-            note={option.detail ?? tierOf(option)}
-            selected={option.key === currentKey}
-            onClick={() => {
-              close()
-              void chat.models.choose(option.key)
-            }}
-          />
-        ))}
-      </div>
-    </Sheet>
+    <ModelPickerSheet
+      items={options}
+      currentKey={currentKey}
+      ghost={ghost}
+      balance={hostedModels.length > 0 ? balance : undefined}
+      flatTitle={title}
+      recentScope={recentScope}
+      effort={
+        world === 'workspace'
+          ? undefined
+          : {
+              adaptive: isAdaptive,
+              value: reasoningEffort,
+              onChange: (effort) => ctl.setReasoningEffort(effort),
+              unsupported:
+                current && noReasoningEffort(current)
+                  ? fillPlaceholders(tr('{name} 不支持调档'), { name: current.label })
+                  : undefined,
+            }
+      }
+      hint={isAdaptive ? `${scope} · ${adaptiveNote}` : scope}
+      onPick={(key) => {
+        close()
+        return chat.models.choose(key)
+      }}
+      onClose={close}
+    />
   )
 }
+
+const settingsOf = ({ balance, hostedModels, reasoningEffort }: MultiNodeController) => ({
+  balance,
+  hostedModels,
+  reasoningEffort,
+})

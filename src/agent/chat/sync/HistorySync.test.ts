@@ -25,6 +25,28 @@ test('the answer to the latest question counts, however late the others come', a
   expect(shown(chat)).toEqual(['one', 'two'])
 })
 
+test('a reading beside a run that is overtaken by a cut of the transcript keeps no later one back', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'one'), said('m2', 'two'))
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  expect(chat.run.phase).toBe('followed')
+  const release = computer.hold()
+  computer.notify('sessions')
+  await clock.advance(100)
+  computer.messages = computer.messages.slice(0, 1)
+  computer.revision++
+  const cut = { revision: computer.revision, runId: 'r1', cutIndex: 1, messageId: 'm2' }
+  computer.notify('sessions', { historyReset: cut })
+  await release()
+  await clock.advance(100)
+  computer.write(said('m3', 'three'))
+  computer.notify('sessions')
+  await clock.advance(100)
+  expect(shown(chat)).toEqual(['one', 'three'])
+})
+
 test('a cut of the transcript keeps out what was read before it', async () => {
   const phone = new TestPhone()
   const { computer, clock } = phone
@@ -56,7 +78,6 @@ test('a computer that is off leaves the transcript readable, and is asked again 
   const { computer, clock } = phone
   computer.write(said('m1', 'one'))
   ;(await phone.open()).close()
-  const usual = computer.answers['sessions.get']
   computer.answers['sessions.get'] = () => {
     throw new Error('电脑端无响应（可能离线）')
   }
@@ -64,7 +85,6 @@ test('a computer that is off leaves the transcript readable, and is asked again 
   expect(shown(chat)).toEqual(['one'])
   expect(chat.sync.snapshot()).toMatchObject({ failed: true, syncing: false })
   delete computer.answers['sessions.get']
-  expect(usual).toBeUndefined()
   computer.write(said('m2', 'two'))
   await clock.advance(5000)
   expect(chat.sync.snapshot().failed).toBe(false)

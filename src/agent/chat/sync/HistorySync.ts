@@ -2,7 +2,7 @@ import type { SessionMirror } from '#agent/mirror/SessionMirror.ts'
 import { transcriptWindowCache } from '#agent/mirror/TranscriptCache.ts'
 import type { TranscriptWindow } from '#agent/mirror/transcriptWindow.ts'
 import { type Clock, sleep } from '#platform/clock.ts'
-import { errorMessage } from '#relay/errors.ts'
+import { errorMessage, isLinkDownError } from '#relay/errors.ts'
 import type { RunCut } from '#shared/hosts/runCut.ts'
 import { Store } from '#shared/Store.ts'
 import { SessionSyncMismatchError } from '#shared/sync/sessionSync.ts'
@@ -197,8 +197,9 @@ export class HistorySync extends Store<SyncView> {
     const [outcome] = await Promise.allSettled([stream])
     intake.flush()
     owner.isStreaming = false
-    if (outcome.status === 'rejected' && cloudIdentity && intake.isWanted)
-      complain(errorMessage(outcome.reason))
+    const failure = outcome.status === 'rejected' ? outcome.reason : undefined
+    if (failure && cloudIdentity && intake.isWanted && !isLinkDownError(failure))
+      complain(errorMessage(failure))
     task.check()
   }
 

@@ -1,9 +1,12 @@
-import { type ReactNode, useContext } from 'react'
+import { type ReactNode, useContext, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
 import { ReferenceLinks } from '#markdown/ReferenceLinks.tsx'
 import { RelayAddressContext } from '#markdown/RelayAddressContext.ts'
+import { partEnd } from '#markdown/textParts.ts'
 import { useInParts } from '#markdown/useInParts.ts'
 import { type LocationSegment, parseLocationSegments } from '#shared/text/locationBlocks.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
+import { Button } from '#ui/kit/Button.tsx'
 import { ChatCtlContext } from '../contexts.ts'
 import styles from './message.module.css'
 import { PlaceLine } from './PlaceLine.tsx'
@@ -25,11 +28,17 @@ interface Props {
 const segmentsOf = (text: string): LocationSegment[] =>
   text.includes('tovra-location') ? parseLocationSegments(text) : [{ type: 'text', text }]
 
+/** Longer replies would fill the phone's memory; the rest is drawn when somebody wants it. */
+const portion = 400_000
+
 /** One text of the assistant. It stands on the page; only what people say is in a bubble. */
 export function AssistantReplyBubble(props: Props) {
   const { text, selectable = false, header, footer, showLinkCards, upstreamRetry } = props
+  const tr = useTr()
   const relay = useContext(ChatCtlContext)?.httpAuth()?.base ?? ''
-  const shown = useInParts(text)
+  const [portions, setPortions] = useState(1)
+  const wanted = text.slice(0, partEnd(text, 0, portions * portion))
+  const shown = useInParts(wanted)
   const streaming = props.streaming || shown.length < text.length
   const segments = segmentsOf(shown).filter((segment) => segment.type !== 'text' || !isBlank(segment.text))
   if (!segments.length) return null
@@ -52,6 +61,11 @@ export function AssistantReplyBubble(props: Props) {
             </div>
           )
         })}
+        {shown === wanted && wanted.length < text.length && (
+          <Button size="small" onClick={() => setPortions(portions + 1)}>
+            {tr('展开全文')}
+          </Button>
+        )}
         {footer}
       </div>
     </RelayAddressContext>

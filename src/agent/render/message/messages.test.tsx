@@ -78,8 +78,9 @@ test.each([
   ['read', {}, '已读'],
   ['not yet read', { deliveryUnread: true }, '已送达'],
   ['taken back', { deliveryWithdrawn: true }, '已撤下'],
-])('an own message says that it is %s', async (_, fields, words) =>
-  expect(await show(user('你好', fields))).toHaveTextContent(words),
+])(
+  'an own message says that it is %s',
+  async (_, fields, words) => void expect(await show(user('你好', fields))).toHaveTextContent(words),
 )
 
 test('spoken words hide a password too', async () => {
@@ -128,10 +129,42 @@ test('chat messages that were sent on unfold from a card', async () => {
   await expect.element(page.getByText('好', { exact: true })).toBeVisible()
 })
 
+test('of a reply without end, the rest is drawn when somebody wants it', async () => {
+  const container = await show({
+    role: 'assistant',
+    content: [{ type: 'text', text: 'a\n\n'.repeat(20_000) }],
+  })
+  const count = () => container.querySelectorAll('p').length
+  expect(count()).toBeLessThan(1000)
+  await button('展开全文').click()
+  expect(count()).toBeLessThan(10_000)
+  await expect.poll(count).toBeGreaterThan(7000)
+})
+
 test('while models deliberate, a line says that something happens', async () => {
   const fusion = { status: 'running', models: [], maxRounds: 2, round: 1, turns: [] }
   const { container } = await render(
     <LiveRunView live={{ blocks: [{ kind: 'fusion', fusion }] }} running renderedMessageIds={new Set()} />,
   )
   expect(container).toHaveTextContent('思考中…')
+})
+
+test('all of a message grows with the size that its reader chose', async () => {
+  const content = [
+    { type: 'text', text: '好' },
+    { type: 'tool_result', toolName: 'bash', content: 'output' },
+  ]
+  const { container } = await render(
+    <div className="chat-scale">
+      <TranscriptMessage message={readMessage({ role: 'assistant', content, createdAt: 1 })} />
+    </div>,
+  )
+  const sizes = () =>
+    ['pre', 'footer > span'].map((part) =>
+      Number.parseFloat(getComputedStyle(container.querySelector(part)!).fontSize),
+    )
+  const usual = sizes()
+  document.documentElement.style.setProperty('--im-font-scale', '2')
+  expect(sizes()).toEqual(usual.map((size) => size * 2))
+  document.documentElement.style.removeProperty('--im-font-scale')
 })

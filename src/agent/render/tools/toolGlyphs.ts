@@ -16,7 +16,6 @@ const rows: readonly (readonly [name: string, glyph: string, verb: string])[] = 
   ['web_fetch', '🌐', '抓取'],
   ['web_search', '🌐', '搜索'],
   ['lsp', '🔧', '代码'],
-  ['ask_user', '💬', '助理提问'],
   ['use_skill', '🧩', '技能'],
   ['screenshot', '📷', '截图'],
   ['browser', '🌐', '浏览器'],

@@ -27,7 +27,7 @@ test.each([
 
 test('tools of extensions share one look, unknown ones have none', () => {
   expect(toolGlyphOf('mcp__notes__find')?.verb).toBe('用扩展')
-  expect(toolGlyphOf('ask_user')?.verb).toBe('助理提问')
+  expect(toolGlyphOf('ask_user')?.verb).toBe('提问')
   expect(toolGlyphOf('foo_bar')).toBeUndefined()
 })
 

@@ -7,7 +7,8 @@ import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './InstalledAppPicker.module.css'
-import { type InstalledApp, listInstalledApps, searchInstalledApps } from './installedApps.ts'
+import { type InstalledApp, listInstalledApps } from './installedApps.ts'
+import { searchInstalledApps } from './searchInstalledApps.ts'
 
 interface Props {
   open: boolean

@@ -22,6 +22,8 @@ test('an app is found by its package and sent, and the sheet closes first', asyn
   await expect.element(search).toHaveFocus()
   await search.fill('nothing')
   await expect.element(page.getByText('没有匹配的应用')).toBeVisible()
+  await search.fill('rl')
+  await expect.element(page.getByRole('button', { name: '日历' })).toBeVisible()
   await search.fill('weather')
   await page.getByRole('button', { name: '天气' }).click()
   expect(events).toEqual(['close', 'org.example.weather'])

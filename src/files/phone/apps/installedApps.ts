@@ -10,17 +10,6 @@ export const hasInstalledApps = () => installedAppsPlugin() !== undefined
 export const listInstalledApps = async (): Promise<InstalledApp[]> =>
   (await installedAppsPlugin()?.listInstalled())?.apps ?? []
 
-/** Those whose name or package holds the words, the closest first. */
-export function searchInstalledApps(apps: readonly InstalledApp[], query: string): readonly InstalledApp[] {
-  const wanted = query.trim().toLowerCase()
-  if (!wanted) return apps
-  const distance = ({ label, packageName }: InstalledApp) => {
-    const places = [label, packageName].map((text) => text.toLowerCase().indexOf(wanted))
-    return Math.min(...places.map((place) => (place < 0 ? Number.POSITIVE_INFINITY : Math.min(place, 1))))
-  }
-  return apps.filter((app) => Number.isFinite(distance(app))).sort((a, b) => distance(a) - distance(b))
-}
-
 interface ApkUpload {
   packageName: string
   name: string

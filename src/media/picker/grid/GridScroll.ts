@@ -4,21 +4,21 @@ import { Store } from '#shared/Store.ts'
 import { type GridMetrics, type GridPlace, gridMetrics, rowRange } from './gridMath.ts'
 import { ScrollSpeedSampler } from './ScrollSpeedSampler.ts'
 import type { Thumbnails } from './Thumbnails.ts'
+import { type RowSpan, WakingRows } from './WakingRows.ts'
 
-interface Rows {
-  /** The rows that exist: one screen above and below what is seen. `last` isn't one of them any more. */
-  first: number
-  last: number
-}
-
+/** So many screens of rows exist above and below what is seen. */
 const overscan = 1
+/** While the grid flies past, rows come and go several at a time. */
+const flyingStep = 4
 const idleMs = 120
 
 /** Follows the scrolling of the grid: which rows have to exist, and whether thumbnails may be fetched meanwhile. */
-export class GridScroll extends Store<Rows> {
+export class GridScroll extends Store<RowSpan> {
+  readonly waking = new WakingRows()
   metrics: GridMetrics = gridMetrics(0)
   #place: GridPlace = { top: 0, height: 0, above: 0 }
   #rows = 0
+  #flying = false
   readonly #speed = new ScrollSpeedSampler()
   readonly #rests = new Listeners()
   #stopIdling = () => {}
@@ -44,23 +44,32 @@ export class GridScroll extends Store<Rows> {
   scrolled(top: number, now: number) {
     this.#place = { ...this.#place, top }
     const { fast, settling } = this.#speed.sample(top, now, this.#place.height)
-    if (fast) this.thumbs.fly()
-    else if (settling) this.thumbs.land()
+    if (fast) this.#flying = true
+    else if (settling) this.#flying = false
     this.#stopIdling()
     this.#stopIdling = this.clock.after(idleMs, () => {
       this.#speed.reset()
-      this.thumbs.land()
+      this.#flying = false
+      this.#look()
       this.#rests.tell()
     })
     this.#look()
   }
 
-  end = () => this.#stopIdling()
+  end = () => {
+    this.#stopIdling()
+    this.waking.end()
+  }
 
   #look() {
     const { rowH } = this.metrics
     const seen = rowRange(this.#place, 0, rowH, this.#rows)
-    this.change(rowRange(this.#place, overscan, rowH, this.#rows))
-    this.thumbs.look(seen.first, seen.last)
+    const near = rowRange(this.#place, overscan, rowH, this.#rows)
+    const step = this.#flying ? flyingStep : 1
+    const first = Math.floor(near.first / step) * step
+    const last = Math.min(this.#rows, Math.ceil(near.last / step) * step)
+    this.change({ first, last })
+    this.thumbs.look(seen, this.#flying)
+    this.waking.look({ first, last }, seen, this.#flying)
   }
 }

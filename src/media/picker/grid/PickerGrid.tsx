@@ -49,6 +49,7 @@ export function PickerGrid({ session, inserted, limited, children }: Props) {
     if (inserted) page.scrollTop = keptTop({ top: page.scrollTop, above }, metrics, metrics, inserted)
   }, [session])
 
+  useEffect(() => scroll.end, [scroll])
   useEffect(() => {
     const screen = Math.max(1, Math.ceil(height / rowH)) * cols
     const fetchNext = () => session.ensure(first * cols, last * cols + 2 * screen)
@@ -77,7 +78,7 @@ export function PickerGrid({ session, inserted, limited, children }: Props) {
       </div>
       <div className={styles.cells} style={{ height: rows * rowH, '--cols': cols } as CSSProperties}>
         {Array.from({ length: last - first }, (_, at) => first + at).map((row) => (
-          <GridRow key={row} {...{ session, row, cols, cell, px, limited }} />
+          <GridRow key={row} {...{ session, row, cols, cell, px, limited }} waking={scroll.waking} />
         ))}
       </div>
       <p className={styles.foot} role="status">

@@ -1,5 +1,6 @@
 import type { Clock } from '#platform/clock.ts'
 import { Listeners } from '#shared/Listeners.ts'
+import type { RowSpan } from './WakingRows.ts'
 
 /** A cell of the grid that wants its picture. */
 interface Waiting {
@@ -11,6 +12,8 @@ interface Waiting {
 }
 
 const longestHoldMs = 1200
+const frameMs = 16
+const offersPerFrame = 8
 
 /**
  * Decides when each thumbnail is fetched: none while the grid flies past, then those on screen, and last those around
@@ -24,10 +27,11 @@ export class Thumbnails {
   readonly #listeners = new Listeners()
   readonly #finished = new Listeners()
   #version = 0
-  #seen = { first: 0, last: 0 }
+  #seen: RowSpan = { first: 0, last: 0 }
   #flying = false
   #endHold: (() => void) | undefined
   #afterHold: (() => void) | undefined
+  #stopOffering: (() => void) | undefined
 
   /** Hears when one breaks or is tried again. */
   readonly subscribe = this.#listeners.add
@@ -39,6 +43,7 @@ export class Thumbnails {
     this.#hold()
   }
 
+  isLoaded = (id: string) => this.#loaded.has(id)
   isDone = (id: string) => this.#loaded.has(id) || this.#broken.has(id)
   isBroken = (id: string) => this.#broken.has(id)
   retriesOf = (id: string) => this.#retries.get(id) ?? 0
@@ -52,21 +57,12 @@ export class Thumbnails {
     }
   }
 
-  /** These rows are on screen; `last` isn't any more. */
-  look(first: number, last: number) {
-    this.#seen = { first, last }
-    this.#offerAll()
-    this.#mayRelease()
-  }
-
-  fly() {
-    this.#flying = true
-  }
-
-  land() {
-    if (!this.#flying) return
-    this.#flying = false
-    this.#hold()
+  /** These rows are on screen, or fly past there. */
+  look(seen: RowSpan, flying: boolean) {
+    this.#seen = seen
+    const landed = this.#flying && !flying
+    this.#flying = flying
+    if (landed) this.#hold()
     this.#offerAll()
     this.#mayRelease()
   }
@@ -97,15 +93,29 @@ export class Thumbnails {
 
   #offer(cell: Waiting) {
     const { id } = cell
-    if (!id || this.#cells.get(cell)) return
+    if (!id || this.#cells.get(cell)) return false
     const isHeld = this.#endHold && !this.#isSeen(cell)
-    if (!this.#loaded.has(id) && (this.#flying || isHeld)) return
+    if (!this.#loaded.has(id) && (this.#flying || isHeld)) return false
     this.#cells.set(cell, true)
     cell.show()
+    return true
   }
 
-  #offerAll() {
-    for (const cell of this.#cells.keys()) this.#offer(cell)
+  /** Those on screen first, and a few for each frame: all at once would hold up the grid. */
+  #offerAll = () => {
+    if (this.#stopOffering) return
+    const cells = [...this.#cells.keys()]
+    const inTurn = [...cells.filter(this.#isSeen), ...cells.filter((cell) => !this.#isSeen(cell))]
+    let left = offersPerFrame
+    for (const cell of inTurn) {
+      if (this.#offer(cell)) left--
+      if (left > 0) continue
+      this.#stopOffering = this.clock.after(frameMs, () => {
+        this.#stopOffering = undefined
+        this.#offerAll()
+      })
+      return
+    }
   }
 
   #hold() {

@@ -1,3 +1,5 @@
+import type { RowSpan } from './WakingRows.ts'
+
 /** How the cells of the grid lie. */
 export interface GridMetrics {
   width: number
@@ -24,13 +26,13 @@ export interface GridPlace {
   above: number
 }
 
-/** The rows on screen, and those so many screens above and below; `last` isn't one of them any more. */
+/** The rows on screen, and those so many screens above and below. */
 export function rowRange(
   { top, height, above }: GridPlace,
   overscan: number,
   rowH: number,
   rows: number,
-): { first: number; last: number } {
+): RowSpan {
   if (!rows || !rowH) return { first: 0, last: 0 }
   const low = Math.max(0, top - above - overscan * height)
   const high = Math.max(0, top - above + height + overscan * height)

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { ViewerFrame } from '../../viewer/frame/ViewerFrame.tsx'
 import { usePicker } from '../screen/PickerContext.ts'
@@ -10,12 +10,14 @@ import { PreviewHead } from './PreviewHead.tsx'
 
 /** How far around the shown item the listing is kept filled. */
 const reach = 6
+const sameTapMs = 600
 
 /** Shows the items of a listing, or those that are picked, in full. */
 export function PickerPreviewViewer({ target }: { target: PreviewTarget }) {
   const tr = useTr()
   const picker = usePicker()
   const [bare, setBare] = useState(false)
+  const playedAt = useRef(Number.NEGATIVE_INFINITY)
   const count = previewCount(target)
   const { index } = target
   const session = target.mode === 'album' ? target.session : undefined
@@ -24,6 +26,15 @@ export function PickerPreviewViewer({ target }: { target: PreviewTarget }) {
     fetchNext()
     return session?.subscribe(fetchNext)
   }, [session, index])
+
+  const played = () => {
+    playedAt.current = performance.now()
+    setBare(true)
+  }
+  /** The tap that starts a video arrives here as well. */
+  const tapped = () => {
+    if (performance.now() - playedAt.current > sameTapMs) setBare((now) => !now)
+  }
 
   return (
     <div className={styles.layer}>
@@ -36,8 +47,10 @@ export function PickerPreviewViewer({ target }: { target: PreviewTarget }) {
           previous: index > 0,
           turn: (step) => picker.show({ ...target, index: index + step }),
         }}
-        pane={(step) => <PickerPreviewItem target={target} index={index + step} current={step === 0} />}
-        presses={{ tap: () => setBare((now) => !now) }}
+        pane={(step) => (
+          <PickerPreviewItem target={target} index={index + step} current={step === 0} onPlay={played} />
+        )}
+        presses={{ tap: tapped }}
       >
         {!bare && <PreviewHead target={target} count={count} />}
         {!bare && <PreviewFoot target={target} />}

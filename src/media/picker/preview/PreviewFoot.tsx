@@ -1,9 +1,8 @@
 import { useLayoutEffect, useRef } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
+import { Icon } from '#ui/Icon.tsx'
 import { useStore } from '#ui/useStore.ts'
-import { gridMetrics } from '../grid/gridMath.ts'
 import { itemLabel } from '../grid/itemLabel.ts'
-import { thumbPixels } from '../library/mediaUrls.ts'
 import { ConfirmButton } from '../screen/ConfirmButton.tsx'
 import { OriginalCheck } from '../screen/OriginalCheck.tsx'
 import { usePicker } from '../screen/PickerContext.ts'
@@ -66,7 +65,7 @@ function StripItem({ listed: { item, session }, current, gone, onClick }: StripI
   useLayoutEffect(() => {
     if (current) button.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }, [current])
-  const px = thumbPixels(gridMetrics(innerWidth).cell, devicePixelRatio)
+  const broken = useStore(picker.thumbs, () => picker.thumbs.isBroken(item.id))
   return (
     <button
       ref={button}
@@ -77,7 +76,16 @@ function StripItem({ listed: { item, session }, current, gone, onClick }: StripI
       data-gone={gone || undefined}
       onClick={onClick}
     >
-      <img src={picker.urlOf(item, 't', px, session)} alt="" draggable={false} />
+      {broken ? (
+        <Icon name="imageBroken" size={18} full />
+      ) : (
+        <img
+          src={picker.urlOf(item, 't', picker.sizes().thumb, session)}
+          alt=""
+          draggable={false}
+          onError={() => picker.thumbs.finish(item.id, false)}
+        />
+      )}
     </button>
   )
 }

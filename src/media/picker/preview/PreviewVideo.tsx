@@ -1,48 +1,43 @@
-import { useLayoutEffect, useRef } from 'react'
-import { claimAudioPlayer, releaseAudioPlayer } from '../../audio/player/currentAudio.ts'
-import styles from './PickerPreviewItem.module.css'
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { formatMediaDuration } from '#shared/text/playTime.ts'
+import { Icon } from '#ui/Icon.tsx'
+import type { Size } from '../../viewer/gestures/zoom.ts'
+import { keepMouse } from './keepMouse.ts'
+import { PlayingVideo } from './PlayingVideo.tsx'
+import styles from './PreviewVideo.module.css'
 
 interface Props {
+  /** Empty when there is nothing to play. */
   src: string
   poster: string
-  onError: () => void
+  durationMs: number
+  size: Size
+  onPlay: () => void
 }
 
-/** How high the browser's own controls reach. */
-const controlsHeight = 72
-
-export function PreviewVideo({ src, poster, onError }: Props) {
-  const video = useRef<HTMLVideoElement>(null)
-  useLayoutEffect(() => {
-    const element = video.current!
-    const ended = new AbortController()
-    /** A finger on the timeline turns no pages. */
-    const keep = (event: TouchEvent | PointerEvent) => {
-      const { clientY } = 'touches' in event ? event.touches[0]! : event
-      if (clientY > element.getBoundingClientRect().bottom - controlsHeight) event.stopPropagation()
-    }
-    element.addEventListener('touchstart', keep, { passive: true, signal: ended.signal })
-    element.addEventListener('pointerdown', keep, { signal: ended.signal })
-    return () => {
-      ended.abort()
-      releaseAudioPlayer(element)
-      element.pause()
-      element.removeAttribute('src')
-      element.load()
-    }
-  }, [])
+/** Lies over the picture of a video and plays it on demand. */
+export function PreviewVideo({ src, poster, durationMs, size, onPlay }: Props) {
+  const tr = useTr()
+  const [state, setState] = useState<'still' | 'playing' | 'failed'>('still')
+  const play = () => {
+    if (!src) return
+    setState('playing')
+    onPlay()
+  }
+  if (state === 'playing')
+    return <PlayingVideo {...{ src, poster, size }} onError={() => setState('failed')} />
   return (
-    // biome-ignore lint/a11y/useMediaCaption: what people film has no captions
-    <video
-      ref={video}
-      className={styles.player}
-      src={src}
-      poster={poster}
-      autoPlay
-      playsInline
-      controls
-      onPlay={({ currentTarget }) => claimAudioPlayer(currentTarget)}
-      onError={onError}
-    />
+    <div className={styles.over}>
+      <button ref={keepMouse} type="button" className={styles.play} aria-label={tr('播放')} onClick={play}>
+        <Icon name="play" size={24} full />
+      </button>
+      <span className={styles.duration}>{formatMediaDuration(durationMs)}</span>
+      {state === 'failed' && (
+        <p role="alert" className={styles.note}>
+          {tr('这段视频暂时不能在这里预览,可以直接选中发送')}
+        </p>
+      )}
+    </div>
   )
 }

@@ -41,7 +41,7 @@ interface PickerParts {
   options: PickerOptions
   deps: PickerDeps
   /** The sizes at which this screen shows thumbnails and whole pictures. */
-  sizes: () => { thumb: number; preview: number }
+  sizes: (zoom?: number) => { thumb: number; preview: number }
   onResult: (result: PickerResult) => void
 }
 
@@ -54,6 +54,7 @@ export class MediaPicker extends Store<PickerView> {
   readonly browser: LibraryBrowser
   readonly picked: PickedItems
   readonly thumbs: Thumbnails
+  readonly sizes
   readonly #shelf = new SessionShelf()
   readonly #clock
   #session: MediaLibrarySession | undefined
@@ -75,6 +76,7 @@ export class MediaPicker extends Store<PickerView> {
     })
     this.options = options
     this.deps = deps
+    this.sizes = parts.sizes
     this.#clock = deps.clock ?? systemClock
     this.thumbs = new Thumbnails(this.#clock)
     this.picked = new PickedItems(new SelectionStore(options), {
@@ -203,7 +205,7 @@ export class MediaPicker extends Store<PickerView> {
   #makeHandle = (item: LibraryItem, session: MediaLibrarySession): PickedMedia => {
     const { hub, platform, fetchImpl, waits, clock } = this.deps
     const { original, videoQuality } = this.snapshot()
-    const { thumb, preview } = this.parts.sizes()
+    const { thumb, preview } = this.sizes()
     const keepsOriginal = this.options.original === 'hide' || original
     return createLibraryHandle(item, {
       hub,

@@ -25,9 +25,9 @@ interface Props {
 
 const leaveMs = 220
 
-const screenSizes = () => ({
+const screenSizes = (zoom = 1) => ({
   thumb: thumbPixels(gridMetrics(innerWidth).cell, devicePixelRatio),
-  preview: previewPixels(Math.max(innerWidth, innerHeight), devicePixelRatio),
+  preview: previewPixels(Math.max(innerWidth, innerHeight), devicePixelRatio, zoom),
 })
 
 /** The photos and videos of the phone, on the whole screen. */

@@ -1,24 +1,13 @@
-import { createRoot } from 'react-dom/client'
+import { openLayer } from '../../layer/openLayer.ts'
 import type { PickerOptions } from '../options/pickerOptions.ts'
 import { cancelledResult, type PickerResult } from '../PickerResult.ts'
 import { MediaPickerRoot } from './MediaPickerRoot.tsx'
 import { PickerErrorBoundary } from './PickerErrorBoundary.tsx'
 import type { PickerDeps } from './pickerDeps.ts'
-import styles from './showPicker.module.css'
 
 /** Lays the picker over every page. It settles with the result while the picker still slides away. */
-export function showPicker(options: PickerOptions, deps: PickerDeps): Promise<PickerResult> {
-  const layer = document.createElement('div')
-  layer.className = styles.layer!
-  document.body.append(layer)
-  const root = createRoot(layer)
-  const remove = () =>
-    setTimeout(() => {
-      root.unmount()
-      layer.remove()
-    })
-
-  return new Promise((resolve) => {
+export const showPicker = (options: PickerOptions, deps: PickerDeps): Promise<PickerResult> =>
+  new Promise((resolve) => {
     let settled = false
     const settle = (result: PickerResult) => {
       settled = true
@@ -28,10 +17,9 @@ export function showPicker(options: PickerOptions, deps: PickerDeps): Promise<Pi
       settle(cancelledResult(options))
       remove()
     }
-    root.render(
+    const remove = openLayer(
       <PickerErrorBoundary isSettled={() => settled} onClose={close}>
-        <MediaPickerRoot config={options} deps={deps} onResult={settle} onGone={remove} />
+        <MediaPickerRoot config={options} deps={deps} onResult={settle} onGone={() => remove()} />
       </PickerErrorBoundary>,
     )
   })
-}

@@ -1,0 +1,35 @@
+import type { Account } from '../../core/account.ts'
+import { bytes, Decline, type Endpoints, signedIn } from '../../core/endpoint.ts'
+import { stateOf } from '../../core/stateOf.ts'
+import type { World } from '../../core/world.ts'
+
+export interface Bot {
+  id: string
+  /** Its messaging user name is this name in lower case. */
+  name: string
+  createdAt: number
+  picture?: Buffer
+}
+
+/** The programs that chat under an account's care. */
+export const botsOf = stateOf(({ name }: Account): Bot[] =>
+  name === 'demo' ? [{ id: 'bot-wiki', name: 'Wiki', createdAt: Date.UTC(2026, 9, 12) }] : [],
+)
+
+export const botNamed = (world: World, username: string) =>
+  [...world.accounts.values()].flatMap(botsOf).find(({ name }) => name.toLowerCase() === username)
+
+export const botEndpoints: Endpoints = {
+  'GET /app/im/bots': signedIn({}, ({ account }) => ({
+    bots: botsOf(account).map(({ createdAt, id, name }) => ({ id, name, createdAt })),
+  })),
+
+  'POST /app/im/bots/:id/avatar': signedIn({ body: bytes }, ({ account, body, path, say, world }) => {
+    const bot = botsOf(account).find(({ id }) => id === path.id)
+    if (!bot) throw new Decline(404, say('没有这个机器人', 'No such bot'), 'bot_unknown')
+    bot.picture = body
+    for (const other of world.accounts.values())
+      world.relay.push(other, { t: 'im', event: 'avatar', username: bot.name.toLowerCase() })
+    return { ok: true }
+  }),
+}

@@ -1,0 +1,28 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { AssistantSwitchSheet } from './AssistantSwitchSheet.tsx'
+
+setLocale('zh')
+
+test('the assistant of a computer that is off can be read too', async () => {
+  const onSwitch = vi.fn()
+  const hosts = [
+    { device: 'mac', name: '书房', online: true },
+    { device: 'pc', name: '办公', online: false },
+  ]
+  const nothing = () => {}
+  await render(
+    <AssistantSwitchSheet
+      hosts={hosts}
+      current="mac"
+      isCloud={false}
+      onSwitch={onSwitch}
+      onAll={nothing}
+      close={nothing}
+    />,
+  )
+  await page.getByRole('button', { name: /办公/ }).click()
+  expect(onSwitch).toHaveBeenCalledExactlyOnceWith(hosts[1])
+})

@@ -1,0 +1,123 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { ellipsizeFileName } from '#shared/text/fileNameWidth.ts'
+import { attachmentSizeText } from '#shared/text/sizes.ts'
+import { Icon } from '#ui/Icon.tsx'
+import { Button } from '#ui/kit/Button.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { Segments } from '#ui/kit/Segments.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import styles from './AttachmentSheet.module.css'
+import { AttachmentTile } from './AttachmentTile.tsx'
+import { type AttachmentTileItem, extLabelOf, fileLook, uploadText } from './attachmentTiles.ts'
+
+export type AttachmentSheetMode = 'grid' | 'list'
+
+interface Props {
+  items: readonly AttachmentTileItem[]
+  mode: AttachmentSheetMode
+  onModeChange: (mode: AttachmentSheetMode) => void
+  onClose: () => void
+  onRemove: (item: AttachmentTileItem) => void
+  onOpenItem: (item: AttachmentTileItem, index: number) => void
+  onAdd?: () => void
+  onClear: () => void
+}
+
+/** Everything that goes along with the text. Mounted it is open. */
+export function AttachmentSheet(props: Props) {
+  const { items, mode, onModeChange, onClose, onRemove, onOpenItem, onAdd, onClear } = props
+  const tr = useTr()
+  const [armed, setArmed] = useState(false)
+  const clear = () => {
+    if (!armed) return setArmed(true)
+    onClear()
+    onClose()
+  }
+  return (
+    <Sheet
+      title={`${tr('全部附件')} · ${items.length}`}
+      close={onClose}
+      controls={
+        <>
+          <span className={styles.modes}>
+            <Segments
+              label={tr('全部附件')}
+              options={[
+                { value: 'grid', label: tr('方格') },
+                { value: 'list', label: tr('列表') },
+              ]}
+              value={mode}
+              onChange={onModeChange}
+            />
+          </span>
+          <Button kind="text" onClick={onClose}>
+            {tr('完成')}
+          </Button>
+        </>
+      }
+      actions={
+        <>
+          {onAdd && (
+            <Button size="tall" onClick={onAdd}>
+              {tr('继续添加')}
+            </Button>
+          )}
+          <Button size="tall" kind={armed ? 'danger' : 'plain'} onClick={clear}>
+            {tr(armed ? '再点一次清空' : '清空')}
+          </Button>
+        </>
+      }
+    >
+      <div className={styles[mode]}>
+        {items.map((item, index) => {
+          const actions = { onOpen: () => onOpenItem(item, index), onRemove: () => onRemove(item) }
+          return mode === 'grid' ? (
+            <AttachmentTile key={item.key} item={item} {...actions} />
+          ) : (
+            <AttachmentRow key={item.key} item={item} {...actions} />
+          )
+        })}
+      </div>
+    </Sheet>
+  )
+}
+
+const kinds = { image: '图片', video: '视频', file: '文件' }
+
+interface RowProps {
+  item: AttachmentTileItem
+  onOpen: () => void
+  onRemove: () => void
+}
+
+function AttachmentRow({ item, onOpen, onRemove }: RowProps) {
+  const tr = useTr()
+  const { kind, name, thumb, size, uploading, error } = item
+  const label = extLabelOf(item)
+  const facts = [
+    tr(kinds[kind]),
+    attachmentSizeText(size),
+    error ? tr('失败') : uploading && tr(uploadText(item)),
+  ]
+  return (
+    <div className={styles.row}>
+      <button type="button" className={styles.open} onClick={onOpen}>
+        {kind === 'image' && thumb ? (
+          <img src={thumb} alt="" className={styles.badge} draggable={false} />
+        ) : (
+          <span className={styles.badge} style={kind === 'file' ? fileLook(label) : undefined}>
+            {kind === 'file' ? label : <Icon name={kind === 'video' ? 'play' : 'image'} size={16} full />}
+          </span>
+        )}
+        <span className={styles.text}>
+          <span className={styles.name}>{name ? ellipsizeFileName(name) : tr('图片')}</span>
+          <span className={styles.facts} data-error={error || undefined}>
+            {facts.filter(Boolean).join(' · ')}
+          </span>
+        </span>
+      </button>
+      <IconButton icon="close" size={12} label={tr('移除')} data-once onClick={onRemove} />
+    </div>
+  )
+}

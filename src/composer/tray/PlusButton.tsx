@@ -1,0 +1,46 @@
+import type { Ref } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { isEditableElement } from '#ui/editable.ts'
+import { Icon } from '#ui/Icon.tsx'
+import { keepFieldFocus } from '../keepFieldFocus.ts'
+import styles from './PlusButton.module.css'
+
+interface Props {
+  buttonRef?: Ref<HTMLButtonElement>
+  /** Whether its tray is. */
+  open: boolean
+  /** Several models answer together. */
+  fusion?: boolean
+  title?: string
+  disabled?: boolean
+  onToggle: () => void
+}
+
+/** Opens the tray with everything that a message can carry besides its text. */
+export function PlusButton({ buttonRef, open, fusion, title, disabled, onToggle }: Props) {
+  const tr = useTr()
+  const toggle = () => {
+    // The tray takes the place of the on-screen keyboard.
+    const { activeElement } = document
+    if (isEditableElement(activeElement)) activeElement.blur()
+    onToggle()
+  }
+  return (
+    <button
+      ref={buttonRef}
+      type="button"
+      className={styles.plus}
+      data-fusion={fusion || undefined}
+      aria-label={tr('更多')}
+      data-once
+      aria-haspopup="menu"
+      aria-expanded={open}
+      title={title}
+      disabled={disabled}
+      onMouseDown={keepFieldFocus}
+      onClick={toggle}
+    >
+      <Icon name="plus" size={22} full />
+    </button>
+  )
+}

@@ -1,0 +1,78 @@
+import { memo, useRef } from 'react'
+import type { TablePreview } from '../parsing/messages.ts'
+import styles from './document.module.css'
+import type { NearViewport } from './NearViewport.ts'
+import { type TableColumn, tableColumns } from './tableColumns.ts'
+import { useReached } from './useReached.ts'
+
+const rowsPerGroup = 40
+
+interface Props {
+  table: TablePreview
+  sight: NearViewport
+}
+
+/** Rows with their numbers in the file. */
+export function TableView({ table, sight }: Props) {
+  const { rows, offset = 0 } = table
+  const columns = tableColumns(rows)
+  const groups = Array.from({ length: Math.ceil(rows.length / rowsPerGroup) }, (_, index) =>
+    rows.slice(index * rowsPerGroup, (index + 1) * rowsPerGroup),
+  )
+  return (
+    <table className={styles.table}>
+      <colgroup>
+        <col className={styles.numbers} />
+        {columns.map(({ letters }, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: columns are their places
+          <col key={index} style={{ width: `calc(${letters.toFixed(1)} * var(--letter) + 26px)` }} />
+        ))}
+      </colgroup>
+      {groups.map((group, index) => (
+        <RowGroup
+          // biome-ignore lint/suspicious/noArrayIndexKey: and so are rows
+          key={index}
+          rows={group}
+          first={offset + index * rowsPerGroup + 1}
+          columns={columns}
+          sight={sight}
+        />
+      ))}
+    </table>
+  )
+}
+
+interface GroupProps {
+  rows: readonly (readonly string[])[]
+  first: number
+  columns: readonly TableColumn[]
+  sight: NearViewport
+}
+
+/** Drawn when it first comes near the viewport; before that it only keeps its room. */
+const RowGroup = memo(function RowGroup({ rows, first, columns, sight }: GroupProps) {
+  const body = useRef<HTMLTableSectionElement>(null)
+  const isDrawn = useReached(body, sight)
+  return (
+    <tbody ref={body}>
+      {isDrawn ? (
+        rows.map((cells, row) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: rows are their numbers
+          <tr key={row}>
+            <th scope="row">{first + row}</th>
+            {cells.map((text, column) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: columns are their places
+              <td key={column} className={columns[column]!.isNumeric ? styles.numeric : undefined}>
+                {text}
+              </td>
+            ))}
+          </tr>
+        ))
+      ) : (
+        <tr>
+          <td style={{ height: rows.length * 40 }} />
+        </tr>
+      )}
+    </tbody>
+  )
+})

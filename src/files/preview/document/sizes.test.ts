@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { pdfCanvasSize } from '../pdf/pdfCanvasSize.ts'
+import { scrollAfterZoom } from './previewZoom.ts'
+import { tableColumns } from './tableColumns.ts'
+import { textBlocks } from './textBlocks.ts'
+
+test.each([
+  ['the pixels of the phone', [100, 100, 1, 3], 3],
+  ['as many as there is memory for', [1000, 1000, 4, 3], 2],
+  ['no side that is too long', [100, 100_000, 1, 1], 0.081_92],
+  ['a zoom within its limits', [100, 100, 9, 1], 4],
+] as const)('a page is drawn with %s', (_, [width, height, zoom, density], scale) =>
+  expect(pdfCanvasSize(width, height, zoom, density).scale).toBeCloseTo(scale, 4),
+)
+
+test('what is under the fingers stays there', () => {
+  // At 100 in the viewport stands what is 284 from the beginning of the content.
+  expect(scrollAfterZoom({ scroll: 200, focus: 100, start: 16 }, 2, 16)).toBe(484)
+  expect(scrollAfterZoom({ scroll: 0, focus: 100, start: 50 }, 2, 0)).toBe(0)
+})
+
+test('columns of numbers are known by what stands below their heads', () => {
+  const rows = [
+    ['Day', 'Sum', 'Note'],
+    ['Mon', '1,234.50', '7'],
+    ['', '-3%', 'x'],
+    ['Tue', '', ''],
+  ]
+  expect(tableColumns(rows).map(({ isNumeric }) => isNumeric)).toEqual([false, true, false])
+})
+
+test('a text is cut between lines and stays whole', () => {
+  const lines = Array.from({ length: 3000 }, (_, index) => `line ${index}`).join('\n')
+  const blocks = textBlocks(lines)
+  expect(blocks.length).toBeGreaterThan(2)
+  expect(blocks.join('\n')).toBe(lines)
+  expect(textBlocks('x'.repeat(100_000)).join('')).toHaveLength(100_000)
+})

@@ -1,0 +1,38 @@
+import { charDisplayWidth } from '#shared/text/fileNameWidth.ts'
+
+export interface TableColumn {
+  /** In the width of a small letter. */
+  letters: number
+  /** Its digits stand under each other. */
+  isNumeric: boolean
+}
+
+const number = /^[-+(]?\s*[¥$€£]?\s*[-+]?[\d,]*\.?\d+(?:e[-+]?\d+)?\s*[%)]?$/i
+/** A longer text is broken into lines. */
+const mostLetters = 48
+
+function lettersOf(text: string) {
+  let letters = 0
+  for (const char of text) {
+    letters += charDisplayWidth(char)
+    if (letters >= mostLetters) return mostLetters
+  }
+  return letters
+}
+
+/** How broad the columns of a table are. A browser that has to find out by itself looks at every cell first. */
+export function tableColumns(rows: readonly (readonly string[])[]): TableColumn[] {
+  return (rows[0] ?? []).map((_, column) => {
+    let letters = 0
+    let numbers = 0
+    let texts = 0
+    for (const [row, cells] of rows.entries()) {
+      const text = cells[column]!.trim()
+      letters = Math.max(letters, lettersOf(text))
+      if (!row || !text) continue
+      if (number.test(text)) numbers++
+      else texts++
+    }
+    return { letters, isNumeric: numbers > 0 && texts === 0 }
+  })
+}

@@ -1,0 +1,157 @@
+import { utils, write } from '@e965/xlsx'
+import { zipSync } from 'fflate'
+import { expect, test } from 'vitest'
+import { archiveOf, workbookOf } from '../archive/testArchive.ts'
+import { decodePreviewText } from './decodePreviewText.ts'
+import { handlePreviewRequest } from './handlePreviewRequest.ts'
+import type { PreviewParseRequest } from './messages.ts'
+
+const ask = (
+  kind: PreviewParseRequest['kind'],
+  content: string | Uint8Array<ArrayBuffer>,
+  more: Partial<PreviewParseRequest> = {},
+) => handlePreviewRequest({ id: 1, kind, file: new Blob([content]), truncate: false, sheet: 0, ...more })
+
+const gbk = [0xd6, 0xd0, 0xce, 0xc4]
+
+test.each([
+  ['UTF-8 with a mark', [0xef, 0xbb, 0xbf, ...new TextEncoder().encode('中文')], '中文', 'utf-8'],
+  ['UTF-8 cut within a character', [...new TextEncoder().encode('中文')].slice(0, -1), '中', 'utf-8'],
+  ['what Chinese Windows wrote', gbk, '中文', 'gb18030'],
+  ['UTF-16 without a mark', [...'a = 1'].flatMap((char) => [char.charCodeAt(0), 0]), 'a = 1', 'utf-16le'],
+  [
+    'one broken byte in a log',
+    [...new TextEncoder().encode('错误错误错误错误错误错误'), 0xff],
+    '错误',
+    'utf-8',
+  ],
+  ['Western text', [0x63, 0x61, 0x66, 0xe9, 0x2e], 'café.', 'windows-1252'],
+])('%s', (_, bytes, text, encoding) => {
+  const decoded = decodePreviewText(Uint8Array.from(bytes))
+  expect(decoded.text.startsWith(text)).toBe(true)
+  expect(decoded.encoding).toBe(encoding)
+})
+
+test('a long text ends with a whole line', async () => {
+  const MiB = 1024 * 1024
+  const line = `${'x'.repeat(999)}\n`
+  const cut = await ask('text', line.repeat(3000), { truncate: true })
+  expect(cut).toMatchObject({ ok: true, truncated: true })
+  expect('text' in cut && cut.text.length).toBe(Math.floor((2 * MiB) / 1000) * 1000)
+  const endless = await ask('markdown', 'x'.repeat(3 * MiB), { truncate: true })
+  expect('text' in endless && endless.text.length).toBe(2 * MiB)
+})
+
+test('a table of texts: uneven rows are filled up, empty lines left out', async () => {
+  expect(await ask('csv', 'a;b\n\n1;"2;3";4\n;;\n')).toMatchObject({
+    rows: [
+      ['a', 'b', ''],
+      ['1', '2;3', '4'],
+    ],
+    total: { rows: 2, cols: 3 },
+    clipped: false,
+  })
+  const long = await ask('csv', 'a,b\n'.repeat(5000))
+  expect(long).toMatchObject({ clipped: true, total: { rows: 5000, cols: 2 } })
+  expect('rows' in long && long.rows.length).toBe(2000)
+})
+
+const book = utils.book_new()
+const sheet = utils.aoa_to_sheet([['Name', 'Sum'], [], ['东京', 1234.5]])
+sheet.B3.z = '#,##0.00'
+utils.book_append_sheet(book, sheet, 'First')
+utils.book_append_sheet(book, utils.aoa_to_sheet([[], [], [null, 'z']]), 'Second')
+
+test.each(['xlsx', 'xlsm', 'xlsb', 'biff8', 'ods'] as const)(
+  'a workbook of the kind %s',
+  async (bookType) => {
+    const bytes = new Uint8Array(write(book, { type: 'array', bookType }))
+    expect(await ask('sheet', bytes)).toMatchObject({
+      sheetNames: ['First', 'Second'],
+      rows: [
+        ['Name', 'Sum'],
+        ['', ''],
+        // The library writes the open format without its numbers' looks.
+        ['东京', bookType === 'ods' ? '1234.5' : '1,234.50'],
+      ],
+      total: { rows: 3, cols: 2 },
+      clipped: false,
+    })
+    // Blank rows and columns at the beginning stay, so that the numbers are those of the file.
+    expect(await ask('sheet', bytes, { sheet: 7 })).toMatchObject({
+      sheet: 1,
+      rows: [
+        ['', ''],
+        ['', ''],
+        ['', 'z'],
+      ],
+    })
+  },
+)
+
+test('the size of a long sheet is that of the whole', async () => {
+  const rows = Array.from({ length: 3006 }, (_, row) => [row])
+  const long = utils.book_new(utils.aoa_to_sheet(rows))
+  for (const bookType of ['xlsx', 'biff8'] as const)
+    expect(await ask('sheet', new Uint8Array(write(long, { type: 'array', bookType })))).toMatchObject({
+      total: { rows: 3006, cols: 1 },
+      clipped: true,
+    })
+})
+
+test('a page of a large workbook', async () => {
+  const rows = Array.from({ length: 500 }, () => '<row><c><v>1</v></c></row>').join('')
+  const page = { offset: 450, colOffset: 0 }
+  expect(await ask('sheet', workbookOf({ rows }), { page })).toMatchObject({
+    offset: 400,
+    total: { rows: 500 },
+  })
+})
+
+test.each([
+  [
+    'a text that is called a workbook',
+    'sheet',
+    'hello',
+    '这个文件不像表格(可能已损坏,或者只是扩展名写成了表格)',
+  ],
+  ['half an archive', 'sheet', 'PK\u0003\u0004', '这个文件打不开,可能已经损坏'],
+  ['half a document', 'word', 'PK\u0003\u0004', '这个文件打不开,可能已经损坏'],
+  ['a kind that isn’t read here', 'pdf', '', '这里不解析 pdf'],
+] as const)('%s is told', async (_, kind, content, error) =>
+  expect(await ask(kind, content)).toEqual({ id: 1, ok: false, error }),
+)
+
+test('an archive that swells is refused', async () => {
+  const bomb = zipSync({ 'content.xml': new Uint8Array(140_000_000) }, { level: 1 })
+  for (const kind of ['word', 'sheet'] as const)
+    expect(await ask(kind, bomb)).toMatchObject({ error: '文件太大，无法预览，请下载后打开' })
+})
+
+const documentOf = (body: string, more = {}) =>
+  archiveOf({ 'word/document.xml': `<w:document><w:body>${body}<w:sectPr/></w:body></w:document>`, ...more })
+
+test('a long document is cut between its blocks, and each piece has the pictures that it shows', async () => {
+  const text = (index: number) => `<w:p><w:t>${index} ${'x'.repeat(30_000)}</w:t></w:p>`
+  const picture = '<w:p><a:blip r:embed="r7"/></w:p>'
+  const long = await ask(
+    'word',
+    documentOf(text(0) + text(1) + picture + text(2), {
+      'word/media/a.png': 'a',
+      'word/_rels/document.xml.rels':
+        '<Relationships><Relationship Id="r7" Target="media/a.png"/></Relationships>',
+    }),
+  )
+  const pieces = 'pieces' in long ? await Promise.all(long.pieces.map((piece) => piece.text())) : []
+  expect(pieces.map((piece) => [...piece.matchAll(/<w:t>(\d)/g)].map(([, number]) => number))).toEqual([
+    ['0', '1'],
+    ['2'],
+  ])
+  expect(pieces.map((piece) => piece.includes('word/media/a.png'))).toEqual([false, true])
+  expect(pieces.every((piece) => piece.includes('<w:sectPr/></w:body></w:document>'))).toBe(true)
+})
+
+test('a document whose entities could grow is refused', async () => {
+  const styles = { 'word/styles.xml': '<!DOCTYPE x [<!ENTITY a "aaaa">]><w:styles>&a;</w:styles>' }
+  expect(await ask('word', documentOf('<w:p/>', styles))).toMatchObject({ ok: false })
+})

@@ -1,0 +1,71 @@
+import type { RenderTask } from 'pdfjs-dist'
+import type { OpenPdf, PDFPageProxy } from './openPdf.ts'
+import { pdfCanvasSize } from './pdfCanvasSize.ts'
+
+interface Look {
+  width: number
+  zoom: number
+}
+
+/** Gives back at once what a picture takes, without waiting until nobody refers to it. */
+const release = (canvas: HTMLCanvasElement) => {
+  canvas.width = canvas.height = 0
+}
+
+/** Draws one page into its box. The last drawing stays until the next one is ready. */
+export class PagePainter {
+  #task: RenderTask | undefined
+  #turn = 0
+
+  constructor(
+    private readonly pdf: OpenPdf,
+    private readonly number: number,
+    private readonly box: HTMLElement,
+  ) {}
+
+  /** Answers the page's height by its width; nothing when something newer has taken its place. */
+  async paint(look: Look): Promise<number | undefined> {
+    this.#stop()
+    const turn = this.#turn
+    try {
+      const page = await this.pdf.page(this.number)
+      return turn === this.#turn ? await this.#draw(page, look, turn) : undefined
+    } catch (error) {
+      if (turn !== this.#turn) return undefined
+      throw error
+    }
+  }
+
+  async #draw(page: PDFPageProxy, { width, zoom }: Look, turn: number) {
+    const whole = page.getViewport({ scale: 1 })
+    const ratio = whole.height / whole.width
+    const { scale, ...size } = pdfCanvasSize(width, width * ratio, zoom, window.devicePixelRatio)
+    const canvas = Object.assign(document.createElement('canvas'), size)
+    try {
+      const viewport = page.getViewport({ scale: (width / whole.width) * scale })
+      this.#task = page.render({ canvas, viewport })
+      await this.#task.promise
+      if (turn === this.#turn) this.#show(canvas)
+    } finally {
+      if (!canvas.isConnected) release(canvas)
+      page.cleanup()
+    }
+    return ratio
+  }
+
+  clear() {
+    this.#stop()
+    this.#show()
+  }
+
+  #stop() {
+    this.#turn++
+    this.#task?.cancel()
+    this.#task = undefined
+  }
+
+  #show(...canvases: HTMLCanvasElement[]) {
+    for (const old of this.box.querySelectorAll('canvas')) release(old)
+    this.box.replaceChildren(...canvases)
+  }
+}

@@ -1,0 +1,177 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { AssistantMarkdown } from '#markdown/AssistantMarkdown.tsx'
+import { dispatchBack } from '#ui/back.ts'
+import { archiveOf } from './archive/testArchive.ts'
+import { FilePreviewScreen } from './FilePreviewScreen.tsx'
+import { DocumentViewerProvider } from './host/DocumentViewerProvider.tsx'
+import { testPdf } from './testPdf.ts'
+
+beforeEach(() => setLocale('zh'))
+
+const open = (name: string, content: BlobPart, more: object = {}) =>
+  render(
+    <FilePreviewScreen
+      name={name}
+      size={0}
+      load={async () => new Blob([content])}
+      onClose={() => {}}
+      {...more}
+    />,
+  )
+
+const isDark = ([red = 255, , , alpha = 0]: Uint8ClampedArray) => red < 128 && alpha > 128
+
+/** Whether anything but paper can be seen in the picture of a page. */
+function isWrittenOn(canvas: HTMLCanvasElement) {
+  const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)
+  for (let at = 0; at < data.length; at += 4) if (isDark(data.slice(at, at + 4))) return true
+  return false
+}
+
+test('a PDF shows Chinese texts whose fonts it doesn’t bring, and only the pages in reach', async () => {
+  await open('发票.pdf', testPdf('增值税发票', 30))
+  await expect.poll(() => document.querySelectorAll('canvas').length).toBeGreaterThan(0)
+  expect(isWrittenOn(document.querySelector('canvas')!)).toBe(true)
+  await expect.element(page.getByRole('list', { name: '30 页' })).toBeVisible()
+  expect(document.querySelectorAll('canvas').length).toBeLessThan(5)
+})
+
+test.each([
+  ['a.pdf', '%PDF-1.7 and nothing more', '这个文件打不开,可能已经损坏'],
+  ['a.docx', 'no archive', '这个文件打不开,可能已经损坏'],
+  ['a.xlsx', 'PK no archive either', '这个文件打不开,可能已经损坏'],
+])('a broken %s says so and can be opened elsewhere', async (name, content, text) => {
+  const onSave = vi.fn()
+  await open(name, content, { onSave })
+  await expect.element(page.getByRole('alert')).toHaveTextContent(text)
+  await page.getByRole('button', { name: '用其他应用打开' }).click()
+  expect(onSave).toHaveBeenCalledOnce()
+})
+
+const wordFile = (body: string, more: Record<string, string> = {}) =>
+  archiveOf({
+    '[Content_Types].xml': '<Types/>',
+    '_rels/.rels':
+      '<Relationships><Relationship Id="r1" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/></Relationships>',
+    'word/document.xml': `<w:document xmlns:w="w" xmlns:v="v" xmlns:r="r" xmlns:a="a" xmlns:wp="wp" xmlns:pic="pic"><w:body>${body}</w:body></w:document>`,
+    ...more,
+  })
+
+test('a Word file neither restyles the app nor calls anybody', async () => {
+  const place = `${location.origin}/stolen`
+  const hostile = `
+    <w:p><w:r><w:t>Report</w:t></w:r></w:p>
+    <w:p><w:r><w:rPr><w:color w:val="red} header{display:none} *{background:url(${place}?1)"/></w:rPr><w:t>red</w:t></w:r></w:p>
+    <w:p><w:r><w:pict><v:rect style="width:9pt;height:9pt;background:url(${place}?2)" fillcolor="url(${place}?3#a)"/></w:pict></w:r></w:p>
+    <w:p><w:hyperlink r:id="l"><w:r><w:t>away</w:t></w:r></w:hyperlink></w:p>
+    <w:p><w:r><w:drawing><wp:inline><a:graphic><a:graphicData><pic:pic><pic:blipFill><a:blip r:embed="i"/></pic:blipFill><pic:spPr/></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r></w:p>`
+  const relations = `<Relationships><Relationship Id="l" Target="${place}?4" TargetMode="External"/><Relationship Id="i" Target="${place}?5" TargetMode="External"/></Relationships>`
+  const styles = `<w:styles xmlns:w="w"><w:style w:type="paragraph" w:styleId="a"><w:rPr><w:color w:val="red} header{display:none} :host{position:fixed !important;inset:0;z-index:9999} *{background:url(${place}?6)"/></w:rPr></w:style></w:styles>`
+  const types = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/styles'
+  await open(
+    'a.docx',
+    wordFile(hostile, {
+      'word/_rels/document.xml.rels': relations.replace(
+        '</',
+        `<Relationship Id="s" Type="${types}" Target="styles.xml"/></`,
+      ),
+      'word/styles.xml': styles,
+    }),
+  )
+  await expect.element(page.getByText('Report')).toBeVisible()
+  await expect.element(page.getByRole('heading', { name: 'a.docx' })).toBeVisible()
+  expect(document.elementFromPoint(100, 20)?.closest('header')).not.toBeNull()
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  const called = performance.getEntriesByType('resource').filter(({ name }) => /stolen|null$/.test(name))
+  expect(called).toEqual([])
+  const { shadowRoot } = [...document.querySelectorAll('div')].find((element) => element.shadowRoot)!
+  expect(shadowRoot!.innerHTML).toContain('away')
+  expect(shadowRoot!.innerHTML).not.toContain('stolen')
+})
+
+test('a workbook: sheets, and zoom by buttons and keys', async () => {
+  const { utils, write } = await import('@e965/xlsx')
+  const book = utils.book_new(utils.aoa_to_sheet([['Name'], ['first']]), 'One')
+  utils.book_append_sheet(book, utils.aoa_to_sheet([['second']]), 'Two')
+  await open('a.xlsx', write(book, { type: 'array', bookType: 'xlsx' }))
+  await expect.element(page.getByRole('row', { name: '2 first' })).toBeVisible()
+  await page.getByRole('tab', { name: 'Two' }).click()
+  await expect.element(page.getByRole('row', { name: '1 second' })).toBeVisible()
+
+  const width = () => document.querySelector('table')!.getBoundingClientRect().width
+  const before = width()
+  for (let press = 0; press < 5; press++) await page.getByRole('button', { name: '放大' }).click()
+  await expect.element(page.getByRole('status')).toHaveTextContent('305%')
+  await expect.poll(() => width() / before).toBeCloseTo(3.05, 1)
+  await userEvent.keyboard('0')
+  await expect.poll(() => width() / before).toBeCloseTo(1, 1)
+})
+
+test('a web page runs its scripts, shows its own pictures and reaches nothing else', async () => {
+  const place = `${location.origin}/stolen-by-page`
+  const picture = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')}`
+  const html = `<!DOCTYPE html><title>x</title><img src="${picture}" onload="tell('picture')">
+    <a id="l" href="#part2">go</a><div style="height:3000px"></div><p id="part2">end</p></iframe>"&amp;
+    <script>
+      function tell(what) { parent.parent.postMessage(what, '*') }
+      tell('origin ' + origin)
+      fetch('${place}').catch(() => tell('no network'))
+      try { parent.document } catch { tell('no parent') }
+      l.click()
+      setTimeout(() => tell(scrollY > 1000 ? 'scrolled' : 'stayed'), 100)
+    </script>`
+  const told: unknown[] = []
+  const listener = ({ data }: MessageEvent) => told.push(data)
+  window.addEventListener('message', listener)
+  await open('a.HTML', html)
+  await expect
+    .poll(() => told)
+    .toEqual(expect.arrayContaining(['origin null', 'picture', 'no network', 'no parent', 'scrolled']))
+  window.removeEventListener('message', listener)
+})
+
+test('Back closes the page, and what happens on it doesn’t reach the one below', async () => {
+  const below = vi.fn()
+  const onClose = vi.fn()
+  await render(
+    // biome-ignore lint/a11y/noStaticElementInteractions: only listens
+    // biome-ignore lint/a11y/useKeyWithClickEvents: only listens
+    <div onClick={below} onTouchStart={below}>
+      <FilePreviewScreen name="a.txt" size={0} load={async () => new Blob(['hello'])} onClose={onClose} />
+    </div>,
+  )
+  await page.getByText('hello').click()
+  expect(below).not.toHaveBeenCalled()
+  expect(dispatchBack()).toBe(true)
+  await page.getByRole('button', { name: '返回' }).first().click()
+  expect(onClose).toHaveBeenCalledTimes(2)
+})
+
+test('a document of the computer opens from a reply, and stays with its conversation', async () => {
+  const blob = vi.fn(async (_path: string, _maxBytes: number) => new Blob(['# Plan']))
+  const save = vi.fn(async () => {})
+  const host = { blob, save, share: vi.fn(), stat: vi.fn() }
+  const conversation = (scope: string, active = true) => (
+    <DocumentViewerProvider host={host} scope={scope} active={active}>
+      <AssistantMarkdown text="[the plan](/home/me/plan.md)" />
+    </DocumentViewerProvider>
+  )
+  const { rerender } = await render(conversation('a'))
+  const dialog = page.getByRole('dialog', { name: 'plan.md' })
+  await page.getByRole('button', { name: 'the plan' }).click()
+  await expect.element(dialog.getByRole('heading', { name: 'Plan', exact: true })).toBeVisible()
+  expect(blob.mock.lastCall?.slice(0, 2)).toEqual(['/home/me/plan.md', 20 * 1024 * 1024])
+
+  await rerender(conversation('b'))
+  await expect.element(dialog).not.toBeInTheDocument()
+  await rerender(conversation('a'))
+  await expect.element(dialog).not.toBeInTheDocument()
+
+  await page.getByRole('button', { name: 'the plan' }).click()
+  await dialog.getByRole('button', { name: '保存' }).click()
+  expect(save).toHaveBeenCalledWith('/home/me/plan.md')
+  await expect.element(dialog).not.toBeInTheDocument()
+})

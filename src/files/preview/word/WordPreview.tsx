@@ -1,0 +1,56 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { Spinner } from '#ui/kit/Spinner.tsx'
+import { damagedFileText } from '../PreviewError.ts'
+import styles from './WordPreview.module.css'
+import paper from './wordPaper.css?inline'
+
+interface Props {
+  /** Parts of one document that are drawn one after the other. */
+  pieces: readonly Blob[]
+  onFail: (why: string) => void
+}
+
+const nextTask = () => new Promise((resolve) => setTimeout(resolve))
+
+/** The text of a Word file. Its styles stay within, whatever they say. */
+export function WordPreview({ pieces, onFail }: Props) {
+  const tr = useTr()
+  const host = useRef<HTMLDivElement>(null)
+  const [isShown, setIsShown] = useState(false)
+  const failed = useEffectEvent(onFail)
+
+  useEffect(() => {
+    let isWanted = true
+    const page = host.current!.shadowRoot ?? host.current!.attachShadow({ mode: 'open' })
+    const draw = async () => {
+      const { drawWord } = await import('./drawWord.ts')
+      for (const [index, piece] of pieces.entries()) {
+        const drawn = await drawWord(piece, { isFirst: index === 0, isLast: index === pieces.length - 1 })
+        if (!isWanted) return
+        page.append(drawn)
+        setIsShown(true)
+        await nextTask()
+      }
+    }
+    page.replaceChildren(Object.assign(document.createElement('style'), { textContent: paper }))
+    draw().catch(() => isWanted && failed(damagedFileText))
+    return () => {
+      isWanted = false
+      page.replaceChildren()
+    }
+  }, [pieces])
+
+  return (
+    <>
+      {!isShown && (
+        <p className={styles.waiting} role="status">
+          <Spinner /> {tr('正在打开…')}
+        </p>
+      )}
+      <div className={styles.room} hidden={!isShown}>
+        <div ref={host} />
+      </div>
+    </>
+  )
+}

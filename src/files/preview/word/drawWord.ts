@@ -1,0 +1,85 @@
+import { type HElement, parseAsync, renderDocument } from 'docx-preview'
+import { harmlessStyles, tameDeclarations } from './harmlessStyles.ts'
+
+const options = {
+  inWrapper: false,
+  ignoreWidth: true,
+  ignoreHeight: true,
+  ignoreFonts: true,
+  breakPages: false,
+  renderChanges: false,
+  renderComments: false,
+  renderAltChunks: false,
+  useBase64URL: true,
+}
+
+const addresses = ['src', 'href', 'xlink:href']
+const pageParts = new Set(['section', 'header', 'footer'])
+const ownPicture = /^(?:data:image\/|blob:)/i
+
+/** Makes the elements in a page that is never shown, so that nothing is fetched while they are put together. */
+function elementMaker() {
+  const page = document.implementation.createHTMLDocument('')
+  return function make(given: HElement | Node | string): Node {
+    if (typeof given === 'string') return page.createTextNode(given)
+    if (given instanceof Node) return given
+    const { ns, tagName = 'span', className, style, children = [], ...properties } = given
+    if (tagName === '#comment') return page.createComment('')
+    const element =
+      tagName === '#fragment'
+        ? page.createDocumentFragment()
+        : (page.createElementNS(ns ?? 'http://www.w3.org/1999/xhtml', tagName) as HTMLElement)
+    if ('style' in element) {
+      if (className) element.setAttribute('class', className)
+      if (typeof style === 'string') element.setAttribute('style', style)
+      else Object.assign(element.style, style)
+      for (const [name, value] of Object.entries(properties))
+        if (value !== undefined) Object.assign(element, { [name]: value })
+    }
+    for (const child of children) element.appendChild(make(child))
+    return element
+  }
+}
+
+interface Piece {
+  isFirst: boolean
+  isLast: boolean
+}
+
+/**
+ * What a piece of a Word file holds, ready to be put into a shadow root. Nothing in it runs, fetches or leads anywhere.
+ * The styles come with the first piece, and hold for all.
+ */
+export async function drawWord(file: Blob, { isFirst, isLast }: Piece): Promise<DocumentFragment> {
+  const all = { ...options, renderHeaders: isFirst, renderFooters: isLast, h: elementMaker() }
+  const nodes = await renderDocument(await parseAsync(file, all), all)
+  const drawn = document.implementation.createHTMLDocument('').createDocumentFragment()
+  drawn.append(...nodes.filter((node) => isFirst || node.nodeName !== 'STYLE'))
+  for (const style of drawn.querySelectorAll('style')) style.textContent = harmlessStyles(style.textContent)
+  for (const element of drawn.querySelectorAll<HTMLElement>('*')) tame(element)
+  return drawn
+}
+
+function tame(element: HTMLElement) {
+  if (element.localName === 'a') {
+    element.removeAttribute('href')
+    element.removeAttribute('target')
+  }
+  for (const name of addresses) {
+    const address = element.getAttribute(name)
+    if (address !== null && !ownPicture.test(address)) element.removeAttribute(name)
+  }
+  // A colour of a drawn shape may name a place too.
+  for (const name of ['fill', 'stroke'])
+    if (/url/i.test(element.getAttribute(name) ?? '')) element.removeAttribute(name)
+  // The margins of a sheet of paper would leave no room for the text on a phone.
+  if (pageParts.has(element.localName)) element.removeAttribute('style')
+  if (element.localName === 'img') fitWidth(element)
+  if (element.hasAttribute('style')) tameDeclarations(element.style)
+}
+
+/** A picture that is broader than the screen becomes lower as it becomes narrower, and so does the box around it. */
+function fitWidth(picture: HTMLElement) {
+  picture.style.height = ''
+  if (picture.parentElement?.localName === 'div') picture.parentElement.style.height = ''
+}

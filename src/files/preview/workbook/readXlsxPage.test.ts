@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest'
+import { bytesSource } from '../archive/RangedSource.ts'
+import { archiveOf, type TestWorkbook, workbookOf } from '../archive/testArchive.ts'
+import { cellColumnIndex } from './cellColumnIndex.ts'
+import { readXlsxPage } from './readXlsxPage.ts'
+import { resolveWorkbookTarget } from './resolveWorkbookTarget.ts'
+
+type PageRequest = Parameters<typeof readXlsxPage>[1]
+
+const read = (workbook: TestWorkbook, request: Partial<PageRequest> = {}) =>
+  readXlsxPage(bytesSource(workbookOf(workbook)), { page: { rows: 4, cols: 3 }, ...request })
+
+const numbered = (count: number) =>
+  Array.from(
+    { length: count },
+    (_, row) => `<row r="${row + 1}"><c r="A${row + 1}"><v>${row + 1}</v></c></row>`,
+  )
+
+test('a page of a sheet, and how far the whole sheet reaches', async () => {
+  const rows = [...numbered(9), '<row r="10"><c r="BZ10"><v>7</v></c></row>'].join('')
+  const page = await read({ rows }, { offset: 6 })
+  expect(page).toMatchObject({ offset: 4, clipped: true, total: { rows: 10, cols: 78 } })
+  expect(page.rows).toEqual([5, 6, 7, 8].map((row) => [String(row), '', '']))
+  expect((await read({ rows }, { offset: 9, colOffset: 77 })).rows).toEqual([
+    ['', '', ''],
+    ['', '', '7'],
+  ])
+  expect(await read({ rows }, { sheet: 7 })).toMatchObject({
+    sheetNames: ['First', 'Second'],
+    sheet: 1,
+    rows: [],
+    clipped: false,
+  })
+})
+
+const styles =
+  '<numFmts><numFmt numFmtId="200" formatCode="0.00%"/></numFmts><cellStyleXfs><xf numFmtId="9"/></cellStyleXfs><cellXfs><xf/><xf numFmtId="14"/><xf numFmtId="200"/></cellXfs>'
+
+test.each([
+  ['a number', '<c><v>1.50</v></c>', '1.5'],
+  ['a share', '<c s="2"><v>0.125</v></c>', '12.50%'],
+  ['a day', '<c s="1"><v>46193</v></c>', '2026/6/20'],
+  ['yes', '<c t="b"><v>1</v></c>', 'TRUE'],
+  ['an error', '<c t="e"><v>#DIV/0!</v></c>', '#DIV/0!'],
+  ['a text of its own', '<c t="inlineStr"><is><t>a &amp; </t><t>b</t></is></c>', 'a & b'],
+  ['a shared text', '<c t="s"><v>1</v></c>', '东京'],
+  ['a formula that nobody runs', '<c t="str"><f>HYPERLINK("x")</f><v>=x</v></c>', '=x'],
+])('%s', async (_, cell, text) => {
+  const strings = '<si><t>no</t></si><si><r><t>东</t></r><r><t>京</t></r><rPh><t>とうきょう</t></rPh></si>'
+  expect((await read({ rows: `<row>${cell}</row>`, strings, styles })).rows).toEqual([[text]])
+})
+
+test('some files count their days from 1904, name no cells, or put a prefix before each element', async () => {
+  const rows = '<x:row><x:c s="1"><x:v>0</x:v></x:c><x:c><x:v>2</x:v></x:c></x:row>'
+  const page = await read({ rows, styles, settings: '<workbookPr date1904="1"/>' })
+  expect(page.rows).toEqual([['1904/1/1', '2']])
+})
+
+test('a document type is refused before its entities can grow', async () => {
+  const hostile = archiveOf({
+    'xl/workbook.xml': '<!DOCTYPE x [<!ENTITY a "aaaa">]><workbook>&a;</workbook>',
+  })
+  const page = { rows: 1, cols: 1 }
+  await expect(readXlsxPage(bytesSource(hostile), { page })).rejects.toThrow('不支持的表格 XML')
+})
+
+test.each([
+  ['a text that is missing', { rows: '<row><c t="s"><v>5</v></c></row>' }, '表格文字数据不完整'],
+  [
+    'a cell as long as a book',
+    { rows: `<row><c><v>${'1'.repeat(40_000)}</v></c></row>` },
+    '表格单元格过大，请下载后打开',
+  ],
+  ['a sheet that isn’t there', { rows: '', target: 'none.xml' }, '工作表内容不存在'],
+  ['a sheet outside the workbook', { rows: '', target: '../../secret.xml' }, '表格引用无效'],
+])('%s is told', async (_, workbook, text) => expect(read(workbook)).rejects.toThrow(text))
+
+test('names of cells and parts', () => {
+  expect(['A1', '$Z9', 'AA3', '7'].map(cellColumnIndex)).toEqual([0, 25, 26, -1])
+  expect(resolveWorkbookTarget('worksheets/./../a.xml')).toBe('xl/a.xml')
+  expect(() => resolveWorkbookTarget('/etc/passwd')).toThrow('表格引用无效')
+})

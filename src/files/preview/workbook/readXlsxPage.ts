@@ -1,0 +1,91 @@
+import { SSF } from '@e965/xlsx'
+import type { RangedSource } from '../archive/RangedSource.ts'
+import { type Cell, readCells } from './readCells.ts'
+import { readSharedStrings } from './readSharedStrings.ts'
+import { readWorkbookParts, sheetTarget, type WorkbookParts } from './readWorkbookParts.ts'
+
+export const sheetPartsCap = 128 * 1024 * 1024
+
+/** For dates that workbooks leave to the reader's own habits. */
+export const localDate = 'yyyy/m/d'
+
+export interface SheetPage {
+  sheetNames: string[]
+  /** Which of them this is. */
+  sheet: number
+  /** All as long as the page is broad. */
+  rows: string[][]
+  /** There is more in the sheet. */
+  clipped: boolean
+  total: { rows: number; cols: number }
+  offset: number
+  colOffset: number
+}
+
+interface PageRequest {
+  sheet?: number
+  /** The first row and column; the page that holds them is read. */
+  offset?: number
+  colOffset?: number
+  page: { rows: number; cols: number }
+  /** How much of the sheet, and of its texts, is unpacked at most. */
+  cap?: number
+}
+
+const pageStart = (offset: number, size: number) => Math.max(0, Math.floor(offset / size) * size)
+
+/** Reads a part of one sheet of an .xlsx file as texts, without holding the whole sheet. */
+export async function readXlsxPage(
+  source: RangedSource,
+  { sheet: wanted = 0, offset = 0, colOffset = 0, page, cap = sheetPartsCap }: PageRequest,
+): Promise<SheetPage> {
+  const workbook = await readWorkbookParts(source)
+  const sheet = Math.min(Math.max(0, wanted), workbook.sheets.length - 1)
+  const window = {
+    ...page,
+    offset: pageStart(offset, page.rows),
+    colOffset: pageStart(colOffset, page.cols),
+  }
+  const { cells, total } = await readCells(source, sheetTarget(workbook, sheet), window, cap)
+  const strings = await readSharedStrings(source, sharedIn(cells), cap)
+
+  const shown = {
+    rows: Math.min(Math.max(0, total.rows - window.offset), page.rows),
+    cols: Math.min(Math.max(0, total.cols - window.colOffset), page.cols),
+  }
+  const textOf = (cell: Cell | undefined) => (cell ? cellText(cell, workbook, strings) : '')
+  return {
+    sheetNames: workbook.sheets.map(({ name }) => name),
+    sheet,
+    rows: Array.from({ length: shown.rows }, (_, row) =>
+      Array.from({ length: shown.cols }, (_, column) => textOf(cells[row]?.[column])),
+    ),
+    clipped: total.rows > shown.rows || total.cols > shown.cols,
+    total,
+    offset: window.offset,
+    colOffset: window.colOffset,
+  }
+}
+
+const isShared = ({ type, value }: Cell) => type === 's' && /^\d+$/.test(value)
+
+const sharedIn = (cells: readonly (readonly Cell[])[]) =>
+  new Set(
+    cells
+      .flat()
+      .filter((cell) => cell && isShared(cell))
+      .map(({ value }) => Number(value)),
+  )
+
+function cellText(cell: Cell, { formats, styles, date1904 }: WorkbookParts, strings: Map<number, string>) {
+  const { type, value, style } = cell
+  if (type === 's') return isShared(cell) ? (strings.get(Number(value)) ?? '') : ''
+  if (type === 'b') return value === '1' ? 'TRUE' : 'FALSE'
+  if ((type && type !== 'n') || !value || !Number.isFinite(Number(value))) return value
+  const id = styles[style] ?? 0
+  try {
+    return SSF.format(formats.get(id) ?? id, Number(value), { date1904, dateNF: localDate })
+  } catch {
+    return value
+  }
+}

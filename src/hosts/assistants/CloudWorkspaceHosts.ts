@@ -1,0 +1,55 @@
+import { tr } from '#i18n/locale.ts'
+import { accountRequest } from '#relay/http/requests.ts'
+import { signInKey } from '#relay/http/signIn.ts'
+import type { HttpAuth } from '#relay/link.ts'
+import type { HostRow } from '#relay/socket/frames.ts'
+import { cloudWorkspaceIdentity } from '#shared/hosts/cloudIdentity.ts'
+import { isRecord } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+
+const timeoutMs = 12_000
+const gone: readonly unknown[] = ['deleted', 'deleting']
+
+interface SignedIn {
+  account: string
+  username: string
+  httpAuth(): HttpAuth | null
+}
+
+/** A workspace in the cloud as a row among the computers. */
+function readRow(workspace: unknown): HostRow | undefined {
+  if (!isRecord(workspace) || gone.includes(workspace.state)) return
+  const identity = cloudWorkspaceIdentity(workspace)
+  if (!identity) return
+  const name = typeof workspace.name === 'string' ? workspace.name.trim() : ''
+  return {
+    device: identity.hostDeviceId,
+    name: name || tr('云 Nimbra · ') + identity.workspaceId.slice(0, 8),
+    platform: 'cloud',
+    online: workspace.state === 'ready',
+  }
+}
+
+/** The workspaces that the account has in the cloud, as the relay listed them last. */
+export class CloudWorkspaceHosts extends Store<{ owner: string; rows: readonly HostRow[] }> {
+  #asking = ''
+
+  constructor(
+    private readonly ctl: SignedIn,
+    private readonly isHidden = () => document.hidden,
+  ) {
+    super({ owner: '', rows: [] })
+  }
+
+  /** Asks for them, unless nobody looks or that is under way; what fails leaves them as they are. */
+  load = async () => {
+    const owner = signInKey(this.ctl)
+    if (!this.ctl.httpAuth() || this.isHidden() || this.#asking === owner) return
+    this.#asking = owner
+    const reply = await accountRequest(this.ctl, 'GET', '/cloud/workspaces', undefined, { timeoutMs })
+    if (this.#asking === owner) this.#asking = ''
+    if (!reply.ok || !Array.isArray(reply.body.workspaces) || signInKey(this.ctl) !== owner) return
+    const rows = reply.body.workspaces.flatMap((workspace) => readRow(workspace) ?? [])
+    if (JSON.stringify({ owner, rows }) !== JSON.stringify(this.snapshot())) this.change({ owner, rows })
+  }
+}

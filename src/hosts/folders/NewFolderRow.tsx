@@ -1,0 +1,60 @@
+import { useTr } from '#i18n/locale.ts'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { Row } from '#ui/kit/Row.tsx'
+import styles from './FolderList.module.css'
+import { SmallIcon } from './SmallIcon.tsx'
+
+export interface NewFolder {
+  /** What is typed; none while no folder is being made. */
+  name: string | undefined
+  isPossible: boolean
+  onChange: (name: string | undefined) => void
+  onMake: (name: string) => void
+}
+
+/** Makes a folder in the one that is shown. */
+export function NewFolderRow({ name, onChange, onMake }: NewFolder) {
+  const tr = useTr()
+  if (name === undefined)
+    return (
+      <Row
+        leading={<SmallIcon name="plus" />}
+        title={<span className={styles.new}>{tr('新建文件夹…')}</span>}
+        leads="nowhere"
+        onClick={() => onChange('')}
+      />
+    )
+  const make = () => name.trim() && onMake(name)
+  return (
+    <Row
+      icon="folder"
+      title={
+        <input
+          className={styles.newName}
+          aria-label={tr('文件夹名')}
+          placeholder={tr('文件夹名')}
+          value={name}
+          // biome-ignore lint/a11y/noAutofocus: the tap asked for this field.
+          autoFocus
+          autoCapitalize="off"
+          autoComplete="off"
+          autoCorrect="off"
+          spellCheck={false}
+          enterKeyHint="done"
+          onChange={(event) => onChange(event.target.value)}
+          onKeyDown={(event) => {
+            if (event.nativeEvent.isComposing) return
+            if (event.key === 'Enter') make()
+            if (event.key === 'Escape') onChange(undefined)
+          }}
+        />
+      }
+      action={
+        <>
+          <IconButton icon="check" label={tr('创建')} data-once disabled={!name.trim()} onClick={make} />
+          <IconButton icon="close" label={tr('取消')} onClick={() => onChange(undefined)} />
+        </>
+      }
+    />
+  )
+}

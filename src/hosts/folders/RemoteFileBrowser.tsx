@@ -1,0 +1,197 @@
+import { useEffect, useState } from 'react'
+import type { HostLink } from '#files/computer/hostFiles.ts'
+import { useTr } from '#i18n/locale.ts'
+import { chooseFiles } from '#platform/browserFiles.ts'
+import { errorMessage } from '#relay/errors.ts'
+import { accountKeyOf } from '#relay/http/requests.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
+import { useBackHandler } from '#ui/back.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { whileThere } from '../whileThere.ts'
+import { DeleteEntrySheet } from './DeleteEntrySheet.tsx'
+import { FolderList } from './FolderList.tsx'
+import { drivesPath, entryPath } from './listing.ts'
+import { PathBar } from './PathBar.tsx'
+import styles from './RemoteFileBrowser.module.css'
+import { RemoteFolder } from './RemoteFolder.ts'
+import { ReplaceFileSheet } from './ReplaceFileSheet.tsx'
+import { Transfers } from './Transfers.ts'
+import { TransferToast } from './TransferToast.tsx'
+
+interface Props {
+  ctl: MultiNodeController
+  /** Empty for the selected computer. */
+  computerId: string
+  /** The folder that is listed first; empty for the user's own. */
+  defaultCwd: string
+  /** Moves files only; no folder is chosen. */
+  browseOnly?: boolean
+  /** What the chosen folder is for; files are only shown then. */
+  pickLabel?: string
+  onCancel: () => void
+  /** Gets the chosen folder. */
+  onStart?: (path: string) => void
+}
+
+/** Walks the folders of a computer, to choose one or to move files. */
+export function RemoteFileBrowser(props: Props) {
+  const { ctl, computerId } = props
+  const host = useController(ctl, (ctl) => computerId || ctl.host || '')
+  const account = useController(ctl, accountKeyOf)
+  return <FolderPage key={JSON.stringify([account, host])} {...props} host={host} />
+}
+
+/** The way to one computer, on which nothing waits for it once it went offline. */
+function openComputer(ctl: MultiNodeController, host: string) {
+  const link: HostLink = {
+    command: (method, params, timeoutMs) =>
+      whileThere(ctl, host, ctl.command(method, params, timeoutMs, host)),
+    commandBinary: (method, params, bytes, timeoutMs) =>
+      whileThere(ctl, host, ctl.commandBinary(method, params, bytes, timeoutMs, host)),
+    supportsBinaryTransfer: () => ctl.supportsBinaryTransfer(host),
+  }
+  return {
+    folder: new RemoteFolder((method, params) => link.command(method, params)),
+    transfers: new Transfers(link, host),
+  }
+}
+
+interface Doomed {
+  name: string
+  path: string
+  dir: boolean
+}
+
+function FolderPage(props: Props & { host: string }) {
+  const { ctl, host, defaultCwd, browseOnly, pickLabel, onCancel, onStart } = props
+  const tr = useTr()
+  const [{ folder, transfers }] = useState(() => openComputer(ctl, host))
+  const { path, listing, isLoading, error } = useStore(folder)
+  const { toast, replaced } = useStore(transfers)
+  /** The name of the new folder, while one is being made. */
+  const [newName, setNewName] = useState<string>()
+  const [doomed, setDoomed] = useState<Doomed>()
+  const [isStarting, setStarting] = useState(false)
+  const isThere = useController(ctl, (ctl) => ctl.reachOf(host) === 'there')
+
+  useEffect(() => transfers.start(), [transfers])
+  useEffect(() => folder.begin(defaultCwd), [folder, defaultCwd])
+  useEffect(() => {
+    if (isThere) folder.retry()
+  }, [folder, isThere])
+  useBackHandler(() => {
+    onCancel()
+    return true
+  })
+
+  const open = (wanted: string) => {
+    setNewName(undefined)
+    void folder.open(wanted)
+  }
+  const make = async (name: string) => {
+    try {
+      const made = await folder.make(name)
+      setNewName(undefined)
+      return { path: made }
+    } catch (cause) {
+      transfers.tell(tr('新建失败：') + tr(errorMessage(cause)))
+    }
+  }
+  const start = async () => {
+    const { target } = folder
+    const name = newName?.trim()
+    setStarting(true)
+    const made = name ? await make(name) : { path: target }
+    setStarting(false)
+    if (made) onStart?.(made.path ?? target)
+  }
+  const upload = async () => {
+    const { target } = folder
+    const [file] = await chooseFiles()
+    if (!file || !(await transfers.upload(file, target))) return
+    // Whoever went on meanwhile stays where they are.
+    if (folder.target !== target) return
+    await (target === listing?.path ? folder.refresh() : folder.open(target))
+  }
+
+  const isNowhere = !path.trim() || path.trim() === drivesPath
+  const [title, note] = browseOnly
+    ? [tr('文件收发'), tr('点文件下载 · 可上传 / 新建文件夹')]
+    : pickLabel
+      ? [tr('选择工作目录'), tr('浏览并选定一个目录')]
+      : [tr('新建对话'), tr('选择工作目录')]
+  return (
+    <div className={styles.page}>
+      <PageHeader title={title} note={note} onBack={onCancel} />
+      <div className={styles.content}>
+        <PathBar host={host} path={path} onType={(typed) => folder.type(typed)} onOpen={open} />
+        <FolderList
+          listing={listing}
+          isLoading={isLoading}
+          error={error}
+          onOpen={open}
+          newFolder={{
+            name: newName,
+            isPossible: !isNowhere,
+            onChange: setNewName,
+            onMake: async (name) => {
+              const made = await make(name)
+              if (made?.path) open(made.path)
+            },
+          }}
+          files={
+            pickLabel
+              ? undefined
+              : {
+                  onDownload: (file) => void transfers.download(file),
+                  onDelete: (entry) =>
+                    listing && setDoomed({ ...entry, path: entryPath(listing, entry.name) }),
+                }
+          }
+        />
+      </div>
+      <div className={styles.bottom}>
+        {toast && <TransferToast {...toast} />}
+        <div className={styles.actions}>
+          {!pickLabel && (
+            <Button
+              size="tall"
+              icon="upload"
+              title={tr('从手机上传一个文件到此目录')}
+              disabled={isNowhere}
+              onClick={() => void upload()}
+            >
+              {tr('上传文件')}
+            </Button>
+          )}
+          {browseOnly ? (
+            <Button kind="primary" size="tall" onClick={onCancel}>
+              {tr('完成')}
+            </Button>
+          ) : (
+            <Button
+              kind="primary"
+              size="tall"
+              busy={isStarting}
+              disabled={isNowhere}
+              onClick={() => void start()}
+            >
+              {pickLabel ?? tr('在此目录开始对话')}
+            </Button>
+          )}
+        </div>
+      </div>
+      {doomed && (
+        <DeleteEntrySheet
+          {...doomed}
+          onDelete={(mode) => folder.delete(doomed.path, mode)}
+          close={() => setDoomed(undefined)}
+        />
+      )}
+      {replaced && <ReplaceFileSheet {...replaced} onAnswer={(may) => transfers.mayReplace(may)} />}
+    </div>
+  )
+}

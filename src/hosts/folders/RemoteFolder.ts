@@ -1,0 +1,101 @@
+import { errorMessage, isUnknownMethodError } from '#relay/errors.ts'
+import { filledText, isRecord } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+import { type DirectoryListing, drivesPath, readDirectoryListing } from './listing.ts'
+
+export type DeleteMode = 'trash' | 'permanent'
+
+/** Asks one computer. */
+export type AskComputer = (method: string, params: object) => Promise<unknown>
+
+interface FolderView {
+  /** What stands in the path field. */
+  path: string
+  /** The folder that was listed last. */
+  listing?: DirectoryListing
+  isLoading: boolean
+  /** What the computer said, and whether it was about listing a folder. */
+  error?: { text: string; isUnread: boolean }
+}
+
+/** Where somebody is among the folders of one computer. */
+export class RemoteFolder extends Store<FolderView> {
+  #request = 0
+  #wanted = ''
+  #isMoved = false
+
+  constructor(private readonly ask: AskComputer) {
+    super({ path: '', isLoading: false })
+  }
+
+  type(path: string) {
+    this.#isMoved = true
+    this.change({ path })
+  }
+
+  /** Begins in a folder that may become known late: then nobody is taken away from where they went meanwhile. */
+  begin(path: string) {
+    if (this.#isMoved) return
+    this.change({ path })
+    void this.#list(path)
+  }
+
+  open(path: string) {
+    this.#isMoved = true
+    return this.#list(path)
+  }
+
+  /** Lists the shown folder again, which stays in sight meanwhile; unless one is already on the way to another. */
+  async refresh() {
+    const { listing, isLoading } = this.snapshot()
+    if (listing && !isLoading) await this.#list(listing.path, true)
+  }
+
+  /** Tries the folder again that couldn't be listed. */
+  retry() {
+    if (this.snapshot().error?.isUnread) void this.#list(this.#wanted)
+  }
+
+  async #list(wanted: string, isRefresh = false) {
+    const request = ++this.#request
+    const { path } = this.snapshot()
+    this.#wanted = wanted
+    this.change({ isLoading: !isRefresh, error: undefined })
+    try {
+      const listing = readDirectoryListing(await this.ask('fs.list', { path: wanted }))
+      if (request !== this.#request) return
+      if (!listing) throw new Error('电脑的回复看不懂')
+      const isTyping = this.snapshot().path !== path
+      this.change({ listing, isLoading: false, ...(!isTyping && { path: listing.path }) })
+    } catch (error) {
+      if (request !== this.#request) return
+      this.change({ isLoading: false, error: { text: errorMessage(error), isUnread: true } })
+    }
+  }
+
+  /** The folder that is meant now; none among the drives. */
+  get target() {
+    const path = this.snapshot().path.trim()
+    return path === drivesPath ? '' : path
+  }
+
+  /** Makes a folder in the one that is meant; the answer is its path, where the computer tells it. */
+  async make(name: string) {
+    const made = await this.ask('fs.mkdir', { dir: this.target, name: name.trim() })
+    return isRecord(made) ? filledText(made.path) : undefined
+  }
+
+  /** Deletes a file, or a folder with all that is in it. What went wrong stands in the view. */
+  async delete(path: string, mode: DeleteMode) {
+    try {
+      await this.ask('fs.delete', { path, mode })
+    } catch (error) {
+      const text = isUnknownMethodError(error)
+        ? '这台电脑的 Pemberlo 还不支持删除文件,先把它更新到最新'
+        : errorMessage(error)
+      this.change({ error: { text, isUnread: false } })
+      return
+    }
+    await this.refresh()
+  }
+}

@@ -1,0 +1,157 @@
+import { maxHostFileBytes } from '#files/computer/hostCommands.ts'
+import { fetchFileFromHost, type HostLink, sendFileToHost } from '#files/computer/hostFiles.ts'
+import { isToastedSaveError } from '#files/phone/photoSaveError.ts'
+import { saveToDevice } from '#files/phone/saveToDevice.ts'
+import { tr } from '#i18n/locale.ts'
+import { type Clock, systemClock } from '#platform/clock.ts'
+import { errorMessage, isHostReplyError } from '#relay/errors.ts'
+import { isAbortError } from '#shared/aborted.ts'
+import { lastSegment } from '#shared/files/paths.ts'
+import { Store } from '#shared/Store.ts'
+import { readDirectoryListing } from './listing.ts'
+
+const noteMs = 2600
+const uploadedMs = 3200
+
+interface TransfersView {
+  isBusy: boolean
+  toast?: { text: string; percent?: number }
+  /** The file on the computer whose place an upload would take, until the user has said whether it may. */
+  replaced?: { name: string; folder: string }
+}
+
+interface Surroundings {
+  clock?: Clock
+  save?: typeof saveToDevice
+}
+
+const comparable = (name: string) => name.normalize().toLowerCase()
+
+/** Brings files from one computer to the phone and back, one at a time. */
+export class Transfers extends Store<TransfersView> {
+  readonly #clock: Clock
+  readonly #save: typeof saveToDevice
+  #hasEnded = false
+  #hideToast = () => {}
+  #answer = (_: boolean) => {}
+
+  constructor(
+    private readonly link: HostLink,
+    private readonly host: string,
+    { clock = systemClock, save = saveToDevice }: Surroundings = {},
+  ) {
+    super({ isBusy: false })
+    this.#clock = clock
+    this.#save = save
+  }
+
+  start = () => {
+    this.#hasEnded = false
+    return () => {
+      this.#hasEnded = true
+      this.mayReplace(false)
+      this.#hideToast()
+    }
+  }
+
+  /** Tells something for a moment; with a percentage it stays until the next. */
+  tell(text: string | undefined, { percent, ms = noteMs }: { percent?: number; ms?: number } = {}) {
+    if (this.#hasEnded) return
+    this.#hideToast()
+    this.#hideToast = () => {}
+    this.change({ toast: text ? { text, ...(percent !== undefined && { percent }) } : undefined })
+    if (text && percent === undefined)
+      this.#hideToast = this.#clock.after(ms, () => this.change({ toast: undefined }))
+  }
+
+  download = (path: string) =>
+    this.#alone(async () => {
+      let name = lastSegment(path)
+      const progress = (percent: number) => this.tell(tr('下载中：') + name, { percent })
+      progress(0)
+      const { shouldAbort } = this
+      const found = await fetchFileFromHost(this.link, this.host, path, {
+        shouldAbort,
+        onMeta(meta) {
+          name = meta.name
+          progress(0)
+        },
+        onProgress: (done, total) => progress(percentOf(done, total)),
+      }).catch((error) => this.#failed(tr('下载失败：'), error))
+      if (!found) return
+      this.tell(undefined)
+      const { file, ...described } = found
+      await this.#save(file, { ...described, shouldAbort }).catch((error) =>
+        this.#failed(tr('保存失败：'), error),
+      )
+    })
+
+  /** True once the file lies on the computer. */
+  upload = (file: File, folder: string) =>
+    this.#alone(async () => {
+      if (file.size > maxHostFileBytes) {
+        this.tell(`${tr('文件过大')}（>2GB）`)
+        return
+      }
+      const progress = (percent: number) => this.tell(tr('上传中：') + file.name, { percent })
+      progress(0)
+      try {
+        const replaced = await this.#sameFile(file.name, folder)
+        if (replaced && !(await this.#ask(replaced, folder))) {
+          this.tell(undefined)
+          return
+        }
+        const { shouldAbort } = this
+        await sendFileToHost(this.link, this.host, file, folder, { onPct: progress, shouldAbort })
+      } catch (error) {
+        this.#failed(tr('上传失败：'), error)
+        return
+      }
+      this.tell(tr('已上传到电脑：') + folder, { ms: uploadedMs })
+      return true
+    })
+
+  /** The user's word on the file whose place the upload would take. */
+  mayReplace(may: boolean) {
+    this.change({ replaced: undefined })
+    this.#answer(may)
+  }
+
+  shouldAbort = () => this.#hasEnded
+
+  async #alone<Result>(transfer: () => Promise<Result>) {
+    if (this.snapshot().isBusy) return
+    this.change({ isBusy: true })
+    try {
+      return await transfer()
+    } finally {
+      this.change({ isBusy: false })
+    }
+  }
+
+  #failed(what: string, error: unknown) {
+    this.tell(isAbortError(error) || isToastedSaveError(error) ? undefined : what + tr(errorMessage(error)))
+  }
+
+  /** The name of the file that lies there already, which may differ in its capitals. */
+  async #sameFile(name: string, folder: string) {
+    const reply = await this.link
+      .command('fs.list', { path: folder }, undefined, this.host)
+      .catch((error) => {
+        // The upload makes a folder that isn't there yet.
+        if (!isHostReplyError(error)) throw error
+      })
+    const { entries = [] } = readDirectoryListing(reply) ?? {}
+    return entries.find((entry) => !entry.dir && comparable(entry.name) === comparable(name))?.name
+  }
+
+  #ask(name: string, folder: string) {
+    return new Promise<boolean>((resolve) => {
+      this.#answer = resolve
+      this.change({ replaced: { name, folder } })
+    })
+  }
+}
+
+const percentOf = (done: number, total: number) =>
+  total ? Math.min(100, Math.round((done / total) * 100)) : 0

@@ -1,0 +1,186 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { ManualClock } from '#platform/manualClock.ts'
+import { Changes } from '#relay/changes.ts'
+import { Controller } from '#relay/controller.ts'
+import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
+import { whileThere } from '../whileThere.ts'
+import { entryPath, pathBaseName, readDirectoryListing } from './listing.ts'
+import { quickPathsMax, readQuickPaths, writeQuickPaths } from './quickPaths.ts'
+import { RemoteFolder } from './RemoteFolder.ts'
+import { Transfers } from './Transfers.ts'
+
+let sandbox: Sandbox
+let ctl: Controller
+const windows = 'pc-windows'
+
+beforeAll(async () => {
+  sandbox = await startSandbox({ speed: 50 })
+  const { username, password } = sandbox.control({ action: 'account' }) as Record<string, string>
+  const computer = { device: windows, name: 'Office', version: '3.2.0', platform: 'win32' }
+  sandbox.control({ action: 'computer', account: username, ...computer })
+  ctl = new Controller({ WebSocket })
+  const { token } = await ctl.login(`${sandbox.url}/cn`, username!, password!, false)
+  await ctl.connect(`${sandbox.url}/cn`, token!, username!, password!, 'm-files')
+  await vi.waitFor(() => expect(ctl.hosts).not.toEqual([]))
+})
+
+afterAll(async () => {
+  ctl.close()
+  await sandbox.close()
+})
+
+const folderOn = (host: string) =>
+  new RemoteFolder((method, params) => ctl.command(method, params, undefined, host))
+
+const shown = (folder: RemoteFolder) => folder.snapshot().listing?.entries.map(({ name }) => name)
+
+test('one walks from the drives of a Windows computer into its folders, and makes and deletes one', async () => {
+  const folder = folderOn(windows)
+  await folder.open('@drives')
+  expect(shown(folder)).toEqual(['C:\\', 'D:\\'])
+  expect(folder.target).toBe('')
+  await folder.open('C:/Users/demo/')
+  const { listing, path } = folder.snapshot()
+  expect([path, listing?.parent]).toEqual(['C:\\Users\\demo', 'C:\\Users'])
+
+  const made = await folder.make(' 发票 ')
+  expect(made).toBe('C:\\Users\\demo\\发票')
+  await folder.open(path)
+  expect(shown(folder)).toContain('发票')
+  await folder.delete(entryPath(listing!, '发票'), 'permanent')
+  expect(shown(folder)).not.toContain('发票')
+  expect(sandbox.faults()).toEqual([])
+})
+
+test('an old computer says that it deletes nothing, and its folder stays in sight', async () => {
+  const folder = folderOn('pc-laptop')
+  await folder.open('')
+  const before = shown(folder)
+  await folder.delete('C:\\Users\\demo\\Documents', 'trash')
+  const text = '这台电脑的 Pemberlo 还不支持删除文件,先把它更新到最新'
+  expect(folder.snapshot().error).toEqual({ text, isUnread: false })
+  expect(shown(folder)).toEqual(before)
+})
+
+test('a file goes to a computer and comes back the same; one that lies there is replaced only if wanted', async () => {
+  const save = vi.fn(async (_: unknown, { name }: { name: string }) => ({ where: 'browser' as const, name }))
+  const transfers = new Transfers(ctl, windows, { save })
+  const upload = (name: string, text: string) => transfers.upload(new File([text], name), 'D:\\in\\box')
+  const download = async () => {
+    await transfers.download('D:\\in\\box\\a.txt')
+    return (save.mock.lastCall![0] as { blob: Blob }).blob.text()
+  }
+  const long = 'abc'.repeat(3_000_000)
+  expect(await upload('a.txt', long)).toBe(true)
+  expect(transfers.snapshot().toast?.text).toBe('已上传到电脑：D:\\in\\box')
+  expect(await download()).toBe(long)
+
+  for (const may of [false, true]) {
+    const second = upload('A.txt', 'new')
+    await vi.waitFor(() => expect(transfers.snapshot().replaced?.name).toBe('a.txt'))
+    transfers.mayReplace(may)
+    expect(await second).toBe(may || undefined)
+    expect(await download()).toBe(may ? 'new' : long)
+  }
+})
+
+test('one transfer runs at a time, one that fails says so, and one that was left stops', async () => {
+  const save = vi.fn()
+  const transfers = new Transfers(ctl, windows, { save, clock: new ManualClock() })
+  const leave = transfers.start()
+  const failing = transfers.download('C:\\missing')
+  await transfers.upload(new File(['a'], 'b.txt'), 'C:\\')
+  await failing
+  expect(transfers.snapshot().toast?.text).toMatch(/^下载失败：/)
+  const huge = { name: 'a', size: 2 ** 31 + 1 } as File
+  await transfers.upload(huge, 'C:\\')
+  expect(transfers.snapshot().toast?.text).toBe('文件过大（>2GB）')
+
+  const left = transfers.download('C:\\Users\\demo\\Documents\\budget.csv')
+  leave()
+  await left
+  expect(save).not.toHaveBeenCalled()
+  const folder = folderOn(windows)
+  await folder.open('C:\\')
+  expect(shown(folder)).toEqual(['Users'])
+})
+
+test('only the newest folder counts, and what is typed meanwhile stays', async () => {
+  const answers = new Map<string, (listing: object) => void>()
+  const folder = new RemoteFolder(
+    (_, params) => new Promise((answer) => answers.set((params as { path: string }).path, answer)),
+  )
+  folder.begin('/home')
+  const first = folder.open('/a')
+  const second = folder.open('/b')
+  answers.get('/b')!({ path: '/b', parent: '/', entries: [] })
+  await second
+  answers.get('/a')!({ path: '/a', parent: '/', entries: [{ name: 'old', dir: false }] })
+  await first
+  expect(folder.snapshot()).toMatchObject({ path: '/b', isLoading: false, listing: { path: '/b' } })
+
+  folder.begin('/late')
+  expect(folder.snapshot().path).toBe('/b')
+  const third = folder.open('/c')
+  folder.type('/c/deep')
+  answers.get('/c')!({ path: '/c', parent: '/', entries: [] })
+  await third
+  expect(folder.snapshot()).toMatchObject({ path: '/c/deep', listing: { path: '/c' } })
+})
+
+test.each([
+  ['/', 'etc', '/etc'],
+  ['/home/me', 'a', '/home/me/a'],
+  ['/odd\\name', 'a', '/odd\\name/a'],
+  ['C:\\', 'Users', 'C:\\Users'],
+  ['C:\\Users', 'me', 'C:\\Users\\me'],
+  ['@drives', 'D:\\', 'D:\\'],
+])('in %s lies %s at %s', (path, name, whole) => expect(entryPath({ path }, name)).toBe(whole))
+
+test('a listing with bad entries keeps the good ones; one without a path is none', () => {
+  const entries = [{ name: 'a', dir: true }, null, { name: 3 }, { name: 'a', dir: true }, { name: 'b' }]
+  expect(readDirectoryListing({ path: '/', entries })).toEqual({
+    path: '/',
+    parent: '/',
+    entries: [
+      { name: 'a', dir: true },
+      { name: 'b', dir: false },
+    ],
+  })
+  expect(readDirectoryListing({ entries })).toBeUndefined()
+  expect(['/a/b/', 'C:\\x', '/'].map(pathBaseName)).toEqual(['b', 'x', '/'])
+})
+
+test('thirty favourites are kept for each computer', () => {
+  const store = memoryKeyValue({ 'tovra.paths.host.b%2F1': '["/x", 3]', 'tovra.paths.host.c': '{' })
+  const paths = Array.from({ length: quickPathsMax + 1 }, (_, at) => `/${at}`)
+  writeQuickPaths('a', paths, store)
+  expect(readQuickPaths('a', store)).toEqual(paths.slice(0, quickPathsMax))
+  expect([readQuickPaths('b/1', store), readQuickPaths('c', store), readQuickPaths('', store)]).toEqual([
+    ['/x'],
+    [],
+    [],
+  ])
+})
+
+test('nobody waits for a computer that stays offline; a short break of its connection is no end', async () => {
+  const clock = new ManualClock()
+  const changes = new Changes()
+  let reach = 'there' as 'there' | 'away'
+  const go = (next: typeof reach) => {
+    reach = next
+    changes.tell()
+  }
+  const waiting = whileThere({ reachOf: () => reach, changes }, 'pc', new Promise(() => {}), clock)
+  go('away')
+  await clock.advance(4000)
+  go('there')
+  await clock.advance(4000)
+  go('away')
+  const failed = expect(waiting).rejects.toThrow('该电脑已离线')
+  await clock.advance(5000)
+  await failed
+  expect(clock.pending).toBe(0)
+})

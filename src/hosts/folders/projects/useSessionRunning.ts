@@ -1,0 +1,36 @@
+import { useEffect, useState } from 'react'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { isRecord } from '#shared/records.ts'
+
+/** Whether a coding session works just now; asked anew whenever a run on its computer begins or ends. */
+export function useSessionRunning(ctl: MultiNodeController, host: string, sessionId: string) {
+  const [isRunning, setRunning] = useState(false)
+  useEffect(() => {
+    let newest = 0
+    const ask = async () => {
+      const request = ++newest
+      try {
+        const status = await ctl.command('agent.status', { sessionId, world: 'code' }, undefined, host)
+        if (request === newest) setRunning(isRecord(status) && status.inProgress === true)
+      } catch {
+        // The next notice asks again.
+      }
+    }
+    const stop = watchRuns(ctl, host, () => void ask())
+    void ask()
+    return () => {
+      newest = Number.NaN
+      stop()
+    }
+  }, [ctl, host, sessionId])
+  return isRunning
+}
+
+function watchRuns(ctl: MultiNodeController, host: string, run: () => void) {
+  try {
+    return ctl.watchHost(host, { run })
+  } catch {
+    // An assistant in the cloud that has gone.
+    return () => {}
+  }
+}

@@ -1,0 +1,138 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
+import type { Messaging } from './Messaging.ts'
+import { followRelay } from './news/followRelay.ts'
+import { signInTo, testPhone } from './testSignIn.ts'
+
+vi.stubGlobal('window', new EventTarget())
+
+let sandbox: Sandbox
+let account: Record<string, string>
+let conv: string
+const stops: (() => void)[] = []
+
+beforeAll(async () => {
+  sandbox = await startSandbox({ speed: 50 })
+})
+afterAll(() => sandbox.close())
+
+beforeEach(async () => {
+  account = sandbox.control({ action: 'account' }) as Record<string, string>
+  const group = { action: 'group', account: account.username, title: '徒步', members: ['lin', 'yuan'] }
+  conv = (sandbox.control(group) as { conv: string }).conv
+  return () => {
+    for (const stop of stops.splice(0)) stop()
+    expect(sandbox.faults(account.username)).toEqual([])
+  }
+})
+
+const order = (action: string, more: object) =>
+  sandbox.control({ action, account: account.username, ...more })
+const write = (text: string, from = 'lin') => order('message', { from, text, conv })
+const bodies = ({ threads }: Messaging) =>
+  threads
+    .of(conv)
+    .snapshot()
+    .rows.map(({ body }) => body)
+const numbers = (last: number) => Array.from({ length: last }, (_, at) => `${at + 1}`)
+
+async function start(phone = testPhone()) {
+  const it = await signInTo(sandbox, account, phone)
+  stops.push(followRelay(it.messaging), it.close)
+  await vi.waitFor(() => expect(it.messaging.chats.find(conv)).toBeDefined())
+  return it
+}
+
+test('what others write is there, counts as read when it is seen, and as new below when it is not', async () => {
+  const { messaging } = await start()
+  const { chats, openChat } = messaging
+  write('1')
+  await vi.waitFor(() => expect(chats.find(conv)?.unread).toBe(1))
+  openChat.attend({ isVisible: true })
+  openChat.open(conv)
+  await vi.waitFor(() => expect(bodies(messaging)).toEqual(['1']))
+  await vi.waitFor(() => expect(chats.find(conv)?.unread).toBe(0))
+
+  openChat.attend({ isAtEnd: false })
+  write('2')
+  await vi.waitFor(() => expect(openChat.snapshot().newBelow).toBe(1))
+  await vi.waitFor(() => expect(chats.find(conv)?.unread).toBe(1))
+  openChat.attend({ isAtEnd: true })
+  await vi.waitFor(() => expect(chats.find(conv)?.unread).toBe(0))
+  await chats.refresh()
+  expect(chats.find(conv)).toMatchObject({ unread: 0, lastSeq: 2 })
+})
+
+test('after a cut with much news everything is there, in its order, once', async () => {
+  const { messaging } = await start()
+  order('messages', { conv, count: 30 })
+  messaging.openChat.open(conv)
+  await vi.waitFor(() => expect(bodies(messaging)).toHaveLength(30))
+  order('stutter', { on: true })
+  order('cut', { ms: 2000 })
+  order('messages', { conv, count: 2500 })
+  await vi.waitFor(() => expect(bodies(messaging)).toEqual(numbers(2530)), 10_000)
+})
+
+test.each([
+  ['late', { action: 'delay', ms: 500 }],
+  ['twice', { action: 'stutter', on: true }],
+])('news that comes %s changes nothing', async (_, trouble) => {
+  const { messaging } = await start()
+  messaging.openChat.open(conv)
+  sandbox.control({ ...trouble, account: account.username })
+  for (const text of numbers(20)) write(text, Number(text) % 2 ? 'lin' : 'yuan')
+  await vi.waitFor(() => expect(bodies(messaging)).toEqual(numbers(20)), 5000)
+})
+
+test('news that never came is there when the user looks again', async () => {
+  const { hide, messaging } = await start()
+  messaging.openChat.open(conv)
+  await messaging.threads.catchUp(conv)
+  order('silence', { ms: 60_000 })
+  write('1')
+  hide(true)
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect(bodies(messaging)).toEqual([])
+  hide(false)
+  await vi.waitFor(() => expect(bodies(messaging)).toEqual(['1']))
+})
+
+test('a broken message costs only itself, a deleted one goes from all phones', async () => {
+  const [one, other] = [await start(), await start()]
+  for (const text of numbers(3)) write(text)
+  order('damage', { conv, seq: 2 })
+  for (const { messaging } of [one, other]) {
+    messaging.openChat.open(conv)
+    await vi.waitFor(() => expect(bodies(messaging)).toEqual(['1', '3']))
+  }
+  await one.messaging.signIn.ask('POST', '/app/im/hide', { conv, seq: 1 })
+  await vi.waitFor(() => expect(bodies(other.messaging)).toEqual(['3']))
+})
+
+test('the next start shows what is kept before it has asked anybody', async () => {
+  const { messaging, phone } = await start()
+  order('messages', { conv, count: 80 })
+  messaging.openChat.open(conv)
+  await vi.waitFor(() => expect(phone.keptThreads.stored.size).toBe(1))
+  const { messaging: next } = await signInTo(sandbox, account, phone)
+  expect(next.chats.find(conv)).toMatchObject({ title: '徒步' })
+  await next.threads.of(conv).ready
+  expect(bodies(next)).toEqual(numbers(80).slice(30))
+})
+
+test('a new chat takes its messages along when the relay names it', async () => {
+  const { messaging } = await start()
+  const { openChat, threads } = messaging
+  openChat.open('new:lin')
+  threads.of('new:lin').local.add({ id: 'message-1', sender: 'me', body: 'hi', at: 1, local: 'sending' })
+  const reply = await messaging.signIn.ask('POST', '/app/im/send', { id: 'message-1', to: 'lin', body: 'hi' })
+  const direct = String(reply?.ok?.conv)
+  messaging.rename('new:lin', direct)
+  expect(openChat.snapshot().conv).toBe(direct)
+  expect(threads.of(messaging.currentId('new:lin')).snapshot().rows).toMatchObject([
+    { id: 'message-1', seq: 0 },
+  ])
+  await threads.catchUp(direct)
+  expect(threads.of(direct).snapshot().rows).toMatchObject([{ id: 'message-1', seq: 1 }])
+})

@@ -1,0 +1,56 @@
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { Listeners } from '#shared/Listeners.ts'
+import { Chats } from './chats/Chats.ts'
+import { AgentCardVisibility } from './live/AgentCardVisibility.ts'
+import { News } from './news/News.ts'
+import { OpenChat } from './OpenChat.ts'
+import { type MessagingController, SignIn } from './SignIn.ts'
+import { type Surroundings, surroundingsOfPage } from './surroundings.ts'
+import { Threads } from './threads/Threads.ts'
+
+/** Everything that the phone knows of the messaging of one sign-in. */
+export class Messaging {
+  readonly chats: Chats
+  readonly threads: Threads
+  readonly openChat: OpenChat
+  readonly news: News
+  readonly taskCards: AgentCardVisibility
+  /** Hears of each new chat that the relay has given an id of its own. */
+  readonly renamed = new Listeners<[from: string, to: string]>()
+  readonly #newIds = new Map<string, string>()
+
+  constructor(
+    readonly signIn: SignIn,
+    readonly surroundings: Surroundings = surroundingsOfPage,
+  ) {
+    this.chats = new Chats(signIn, surroundings)
+    this.threads = new Threads(signIn, surroundings)
+    this.openChat = new OpenChat(this.chats, this.threads, surroundings)
+    this.news = new News(() => this.openChat.snapshot().conv)
+    this.taskCards = new AgentCardVisibility(surroundings.keyValue)
+    this.chats.fetched.add((rows) => this.taskCards.migrate(rows.map(({ id }) => id)))
+  }
+
+  /** The relay knows a new chat by another id: everything that is kept for it goes over. */
+  rename(from: string, to: string) {
+    this.#newIds.set(from, to)
+    this.threads.rename(from, to)
+    this.openChat.renamed(from, to)
+    this.renamed.tell(from, to)
+  }
+
+  /** The id that a chat has by now. */
+  currentId = (conv: string) => this.#newIds.get(conv) ?? conv
+}
+
+const made = new WeakMap<object, Messaging>()
+
+/** The messaging of whoever is signed in. Components read it with `useController`, and so go over to the next one. */
+export function messagingFor(ctl: MessagingController & { skillDirectory?: object }): Messaging {
+  const whole = (ctl.skillDirectory ?? ctl) as MultiNodeController
+  const known = made.get(whole)
+  if (known?.signIn.isCurrent()) return known
+  const messaging = new Messaging(new SignIn(whole))
+  made.set(whole, messaging)
+  return messaging
+}

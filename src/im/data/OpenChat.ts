@@ -1,0 +1,109 @@
+import { Store } from '#shared/Store.ts'
+import type { Chats } from './chats/Chats.ts'
+import type { Surroundings } from './surroundings.ts'
+import type { ThreadCatchUp } from './threads/Thread.ts'
+import type { Threads } from './threads/Threads.ts'
+
+const typingMs = 4000
+
+export interface OpenChatView {
+  /** The conversation on screen. */
+  conv: string | undefined
+  /** New messages of others below what is seen. */
+  newBelow: number
+  /** The account that is writing just now. */
+  typing: string | undefined
+}
+
+/** How the user stands to what is open. */
+export interface Attention {
+  /** The messaging is on screen with nothing over it. */
+  isVisible: boolean
+  /** The newest message is in sight, or nearly. */
+  isAtEnd: boolean
+  /** Messages are being selected. */
+  isSelecting: boolean
+  /** The list of chats is on screen too, or alone. */
+  showsList: boolean
+}
+
+/** The conversation that the user looks at, and what follows from it: what counts as read, and what is new below. */
+export class OpenChat extends Store<OpenChatView> {
+  #attention: Attention = { isVisible: false, isAtEnd: true, isSelecting: false, showsList: true }
+  /** How far it was read by being looked at; a chat that is marked unread while open stays so. */
+  #seenThrough = 0
+  #cancelTyping = () => {}
+
+  constructor(
+    private readonly chats: Chats,
+    private readonly threads: Threads,
+    private readonly surroundings: Surroundings,
+  ) {
+    super({ conv: undefined, newBelow: 0, typing: undefined })
+    threads.caughtUp.add(this.#caughtUp)
+  }
+
+  get #isSeen() {
+    return this.#attention.isVisible && !this.surroundings.isHidden()
+  }
+
+  /** Somebody may be about to open another chat. */
+  get isListSeen() {
+    return this.#isSeen && this.#attention.showsList
+  }
+
+  open = (conv: string) => {
+    if (conv === this.snapshot().conv) return
+    this.#leave(conv)
+    this.#attention = { ...this.#attention, isAtEnd: true, isSelecting: false }
+    const row = this.chats.find(conv)
+    const isReached = row && !row.unread && this.threads.of(conv).through >= row.lastSeq
+    void this.threads.catchUp(conv, isReached ? row.lastSeq : 0)
+  }
+
+  close = () => this.#leave(undefined)
+
+  /** The screen tells what has changed of it. */
+  attend = (changes: Partial<Attention>) => {
+    this.#attention = { ...this.#attention, ...changes }
+    if (this.#attention.isAtEnd) this.change({ newBelow: 0 })
+    this.markSeen()
+  }
+
+  /** Counts as read what is in sight. */
+  markSeen = () => {
+    const { conv } = this.snapshot()
+    const thread = conv === undefined ? undefined : this.threads.known(conv)
+    const { isAtEnd, isSelecting } = this.#attention
+    if (!thread || !this.#isSeen || !isAtEnd || isSelecting || thread.snapshot().isInPast) return
+    if (thread.through <= this.#seenThrough) return
+    this.#seenThrough = thread.through
+    void this.chats.markRead(thread.conv, thread.through)
+  }
+
+  isTyping(conv: string, account: string) {
+    if (conv !== this.snapshot().conv) return
+    this.#cancelTyping()
+    this.change({ typing: account })
+    this.#cancelTyping = this.surroundings.clock.after(typingMs, () => this.change({ typing: undefined }))
+  }
+
+  renamed(from: string, to: string) {
+    if (this.snapshot().conv === from) this.change({ conv: to })
+  }
+
+  #leave(next: string | undefined) {
+    const { conv } = this.snapshot()
+    if (conv !== undefined) this.threads.known(conv)?.leavePast()
+    this.#cancelTyping()
+    this.#seenThrough = 0
+    this.change({ conv: next, newBelow: 0, typing: undefined })
+  }
+
+  #caughtUp = (conv: string, { incoming }: ThreadCatchUp) => {
+    const { conv: open, newBelow } = this.snapshot()
+    if (conv !== open) return
+    if (incoming > 0 && !this.#attention.isAtEnd) this.change({ newBelow: newBelow + incoming })
+    this.markSeen()
+  }
+}

@@ -1,0 +1,193 @@
+import { beforeEach, expect, test } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { ManualClock, settled } from '#platform/manualClock.ts'
+import type { ImConversation } from '#shared/im/conversations.ts'
+import { memoryThreads } from '../threads/testConversation.ts'
+import { Chats } from './Chats.ts'
+import { firstUnreadSeqOf, totalUnread } from './unread.ts'
+
+type Row = Partial<ImConversation> & { id: string }
+
+let clock: ManualClock
+let keyValue: ReturnType<typeof memoryKeyValue>
+/** What the relay has. */
+let rows: unknown[]
+let refused: string[]
+let asked: string[]
+/** Answers wait for this. */
+let held: Promise<unknown>
+beforeEach(() => {
+  clock = new ManualClock()
+  keyValue = memoryKeyValue()
+  rows = [row({ id: 'd:1', unread: 3, lastSeq: 12 }), row({ id: 'g:1', unread: 2, lastSeq: 5, muted: true })]
+  refused = []
+  asked = []
+  held = Promise.resolve()
+})
+
+const row = (fields: Row) => ({ kind: 'direct', peer: 'lin', ...fields })
+
+async function ask(_: string, path: string, body?: object) {
+  const name = path.split('?')[0]!.split('/').at(-1)!
+  asked.push(body ? `${name} ${Object.values(body).join(' ')}` : name)
+  const answer = structuredClone(rows)
+  await held
+  return refused.includes(name) ? { error: 'no' } : { ok: { conversations: answer } }
+}
+
+function openChats(me = 'ann') {
+  const surroundings = {
+    clock,
+    keyValue,
+    keptThreads: memoryThreads(),
+    isHidden: () => false,
+    onSeen: () => () => {},
+  }
+  return new Chats({ me, isCurrent: () => true, ask }, surroundings)
+}
+
+const unreadOf = (chats: Chats) => chats.snapshot().rows.map(({ unread }) => unread)
+
+test('the list is there at once after a start, for the same account only', async () => {
+  expect(openChats().snapshot()).toMatchObject({ rows: [], isLoaded: false })
+  rows = Array.from({ length: 75 }, (_, at) => row({ id: `d:${at}`, privateActivity: {} }))
+  await openChats().refresh()
+  refused = ['conversations']
+  const chats = openChats()
+  expect(chats.snapshot()).toMatchObject({ isLoaded: true, rows: { length: 60 } })
+  expect(chats.snapshot().rows[0]).not.toHaveProperty('privateActivity')
+  expect(await chats.refresh()).toBeUndefined()
+  expect(chats.snapshot()).toMatchObject({ hasFailed: true, rows: { length: 60 } })
+  expect(openChats('bob').snapshot().rows).toEqual([])
+})
+
+test('only what changed is drawn again', async () => {
+  const chats = openChats()
+  await chats.refresh()
+  const before = chats.snapshot()
+  await chats.refresh()
+  expect(chats.snapshot()).toBe(before)
+  rows = [row({ id: 'd:1', unread: 4, lastSeq: 13 }), rows[1]]
+  await chats.refresh()
+  expect(chats.snapshot().rows[0]).not.toBe(before.rows[0])
+  expect(chats.snapshot().rows[1]).toBe(before.rows[1])
+})
+
+test('a burst of news leads to a few requests', async () => {
+  const chats = openChats()
+  for (let event = 0; event < 100; event++) {
+    chats.refreshSoon()
+    await clock.advance(10)
+  }
+  await clock.advance(1000)
+  expect(asked.length).toBeLessThanOrEqual(4)
+})
+
+test('what was read stays read, whatever older lists say', async () => {
+  const chats = openChats()
+  await chats.refresh()
+  let answer = () => {}
+  held = new Promise<void>((resolve) => {
+    answer = resolve
+  })
+  const older = chats.refresh()
+  const told = chats.markRead('d:1', 12)
+  expect(unreadOf(chats)).toEqual([0, 2])
+  answer()
+  expect(await told).toBe(true)
+  await older
+  expect(unreadOf(chats)).toEqual([0, 2])
+  rows = [row({ id: 'd:1', unread: 1, lastSeq: 13 }), rows[1]]
+  await chats.refresh()
+  expect(unreadOf(chats)).toEqual([1, 2])
+})
+
+test('the relay hears of the last place, one request at a time', async () => {
+  const chats = openChats()
+  await Promise.all([8, 10, 7, 10].map((seq) => chats.markRead('d:1', seq)))
+  expect(asked.filter((request) => request.startsWith('read'))).toEqual(['read d:1 8', 'read d:1 10'])
+  await chats.markRead('d:1', 9)
+  expect(asked.filter((request) => request.startsWith('read'))).toHaveLength(2)
+})
+
+test('a place that the relay has not heard of is told when the link is back', async () => {
+  const chats = openChats()
+  await chats.refresh()
+  refused = ['read']
+  expect(await chats.markRead('d:1', 12)).toBe(false)
+  await chats.refresh()
+  expect(unreadOf(chats)).toEqual([0, 2])
+  refused = []
+  asked = []
+  chats.submitMarks()
+  await settled()
+  chats.submitMarks()
+  expect(asked.filter((request) => request.startsWith('read'))).toEqual(['read d:1 12'])
+})
+
+test('a chat that was marked unread on another device shows it, and can be read again', async () => {
+  const chats = openChats()
+  await chats.refresh()
+  await chats.markRead('d:1', 12)
+  rows = [row({ id: 'd:1', lastSeq: 12, unreadMark: true })]
+  await chats.refresh()
+  expect(chats.find('d:1')?.unreadMark).toBe(true)
+  asked = []
+  const told = chats.markRead('d:1', 12)
+  rows = [row({ id: 'd:1', lastSeq: 12 })]
+  await told
+  expect(asked).toContain('read d:1 12')
+  expect(chats.find('d:1')?.unreadMark).toBe(false)
+})
+
+test('a mark comes after the reading that was under way, and goes when it is refused', async () => {
+  const chats = openChats()
+  await chats.refresh()
+  asked = []
+  void chats.markRead('d:1', 12)
+  await Promise.resolve()
+  const marking = chats.setUnreadMark('d:1', true)
+  expect(chats.find('d:1')?.unreadMark).toBe(true)
+  rows = [row({ id: 'd:1', lastSeq: 12, unreadMark: true })]
+  expect(await marking).toBeUndefined()
+  expect(asked.filter((request) => request !== 'conversations')).toEqual([
+    'read d:1 12',
+    'mark-unread d:1 true',
+  ])
+  await settled()
+  expect(chats.find('d:1')?.unreadMark).toBe(true)
+
+  refused = ['mark-unread', 'conversations']
+  expect(await chats.setUnreadMark('d:1', false)).toBe('no')
+  expect(chats.find('d:1')?.unreadMark).toBe(true)
+})
+
+test('pinning shows at once, and is taken back when the relay refuses', async () => {
+  const chats = openChats()
+  await chats.refresh()
+  refused = ['pin', 'conversations']
+  const pinning = chats.setPinned('d:1', true)
+  expect(chats.find('d:1')?.pinned).toBe(true)
+  expect(await pinning).toBe('no')
+  expect(chats.find('d:1')?.pinned).toBe(false)
+})
+
+test.each([
+  [{ lastSeq: 40, unread: 5 }, 36],
+  [{ lastSeq: 40, unread: 5, firstUnreadSeq: 30 }, 30],
+  [{ lastSeq: 40, unread: 5, firstUnreadSeq: 50 }, 36],
+  [{ lastSeq: 2, unread: 5 }, 1],
+  [{ lastSeq: 40, unread: 0, firstUnreadSeq: 30 }, undefined],
+])('reading of %j goes on at %s', (fields, seq) => {
+  expect(firstUnreadSeqOf(fields as ImConversation)).toBe(seq)
+})
+
+test('muted chats count for nothing, a mark counts for one', () => {
+  const counted = { muted: false, unread: 0, unreadMark: false }
+  const all = [
+    { ...counted, unread: 119, unreadMark: true },
+    { ...counted, unreadMark: true },
+    { ...counted, muted: true, unread: 50 },
+  ]
+  expect(totalUnread(all)).toBe(120)
+})

@@ -1,0 +1,41 @@
+import type { ImConversation } from '#shared/im/conversations.ts'
+import { isSeq } from '#shared/im/quotes.ts'
+
+/** How far the user has read here, whatever the relay has heard of it. */
+export interface ReadMark {
+  seq: number
+  acknowledged?: true
+}
+
+type Counted = Pick<ImConversation, 'muted' | 'unread' | 'unreadMark'>
+
+/** Muted conversations don't count; one that is only marked unread counts 1. */
+export const countedUnread = ({ muted, unread, unreadMark }: Counted) =>
+  muted ? 0 : unread || Number(unreadMark)
+
+export const totalUnread = (rows: readonly Counted[]) =>
+  rows.reduce((sum, row) => sum + countedUnread(row), 0)
+
+/** Where reading goes on. */
+export function firstUnreadSeqOf({ firstUnreadSeq, lastSeq, unread }: ImConversation): number | undefined {
+  if (!unread || !lastSeq) return undefined
+  if (isSeq(firstUnreadSeq) && firstUnreadSeq <= lastSeq) return firstUnreadSeq
+  return Math.max(1, lastSeq - unread + 1)
+}
+
+/** The conversation as it is once everything up to a place was read. */
+export function readUpTo(row: ImConversation, seq = Number.POSITIVE_INFINITY, keepsMark = false) {
+  const { atMe, lastSeq, unread, unreadMark } = row
+  const losesMark = unreadMark && !keepsMark
+  if (lastSeq > seq || !(unread || atMe || losesMark)) return row
+  return { ...row, unread: 0, atMe: false, unreadMark: unreadMark && keepsMark }
+}
+
+/** The relay's list with what was read here since. A mark that was set after the relay had heard of it stays. */
+export function withReadMarks(rows: readonly ImConversation[], marks: ReadonlyMap<string, ReadMark>) {
+  if (marks.size === 0) return rows
+  return rows.map((row) => {
+    const mark = marks.get(row.id)
+    return mark ? readUpTo(row, mark.seq, mark.acknowledged) : row
+  })
+}

@@ -1,0 +1,46 @@
+import { Listeners } from '#shared/Listeners.ts'
+
+/** What the stores of the messaging ask the relay for, beside chats and their messages. */
+export type NewsTopic =
+  /** The record of the open group: its people, its colleagues, its title. */
+  | 'group'
+  /** What the colleagues of the open group may do for whom. */
+  | 'cards'
+  /** What the colleagues of the open group are working on. */
+  | 'tasks'
+  | 'reactions'
+  /** How far the members of the open group have read. */
+  | 'reads'
+  | 'todos'
+  /** The state of approvals and payslips in the open chat. */
+  | 'systemCards'
+  /** What the user's bots are doing. */
+  | 'bots'
+  /** Names and faces of the assistants. */
+  | 'assistants'
+
+type Hear = (conv: string | undefined) => void
+
+/** Tells each store when its part may have changed, be it by an event, after an outage or after a while. */
+export class News {
+  readonly #listeners = new Map<NewsTopic, Listeners<[string | undefined]>>()
+
+  constructor(private readonly openChat: () => string | undefined) {}
+
+  /** Calls back with the open chat, where the news is about it; the answer ends that. */
+  on(topic: NewsTopic, hear: Hear) {
+    const listeners = this.#listeners.get(topic) ?? new Listeners<[string | undefined]>()
+    this.#listeners.set(topic, listeners)
+    return listeners.add(hear)
+  }
+
+  tell(topic: NewsTopic, conv?: string) {
+    this.#listeners.get(topic)?.tell(conv)
+  }
+
+  /** The same for a topic of the open chat; without one there is nobody to tell. */
+  tellOpen(topic: NewsTopic) {
+    const conv = this.openChat()
+    if (conv) this.tell(topic, conv)
+  }
+}

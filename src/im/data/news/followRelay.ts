@@ -1,0 +1,91 @@
+import { contactsFor } from '#people/contacts/Contacts.ts'
+import type { ImEvent } from '#relay/socket/frames.ts'
+import type { RelayStatus } from '#relay/socket/RelayConnection.ts'
+import { normalizeAccount } from '#shared/account/names.ts'
+import { listen } from '#shared/events.ts'
+import { isDirectChat, isGroupChat } from '#shared/im/conversationIds.ts'
+import type { Messaging } from '../Messaging.ts'
+import { ReconnectCatchUp } from '../threads/ReconnectCatchUp.ts'
+import { RowHints } from '../threads/RowHints.ts'
+import { hearEvent } from './hearEvent.ts'
+
+const roundMs = 30_000
+
+/** Keeps the messaging true: by the relay's events, after an outage, on the user's return and every now and then. */
+export function followRelay(messaging: Messaging) {
+  const { chats, news, openChat, signIn, surroundings, threads } = messaging
+  const hints = new RowHints((conv, seq) => threads.fetchAhead(conv, seq))
+  const reconnect = new ReconnectCatchUp({
+    refreshChats: chats.refresh,
+    throughOf: (conv) => threads.known(conv)?.through ?? 0,
+    pull: (conv) => threads.catchUp(conv),
+  })
+
+  function hear(event: ImEvent) {
+    hearEvent(messaging, event)
+    const { conv = '', event: name, from, seq = 0, sys } = event
+    if (name !== 'message') return
+    if (from && isDirectChat(conv)) greet(from)
+    const isAwaited = !sys && conv !== openChat.snapshot().conv && openChat.isListSeen && chats.find(conv)
+    if (isAwaited && (isDirectChat(conv) || isGroupChat(conv))) void hints.hint(conv, seq)
+  }
+
+  /** A stranger who writes may have become a friend. */
+  function greet(from: string) {
+    const contacts = contactsFor(signIn.ctl)
+    const account = normalizeAccount(from)
+    const isKnown = contacts.snapshot().friends.some(({ username }) => username === account)
+    if (account !== signIn.me && !isKnown) void contacts.refresh()
+  }
+
+  function catchUpOpen() {
+    const { conv } = openChat.snapshot()
+    if (conv) void threads.catchUp(conv)
+  }
+
+  function round() {
+    void chats.refresh()
+    catchUpOpen()
+    news.tellOpen('tasks')
+    news.tell('bots')
+  }
+
+  function userReturned() {
+    news.tell('assistants')
+    round()
+  }
+
+  function linkReturned() {
+    threads.doubt()
+    chats.submitMarks()
+    for (const topic of ['assistants', 'bots'] as const) news.tell(topic)
+    for (const topic of ['group', 'cards', 'tasks', 'reactions', 'reads', 'todos'] as const)
+      news.tellOpen(topic)
+    catchUpOpen()
+    void reconnect.run()
+  }
+
+  let wasOnline = true
+  function heardStatus(status: RelayStatus) {
+    const isOnline = status === 'online' || status === 'pending'
+    if (isOnline && !wasOnline) linkReturned()
+    if (status === 'disconnected') reconnect.giveUp()
+    wasOnline = isOnline
+  }
+
+  heardStatus(signIn.ctl.imStatus)
+  round()
+  const stops = [
+    signIn.ctl.onIm(hear),
+    signIn.ctl.onImStatus(heardStatus),
+    listen('tovra:im-shown', userReturned),
+    surroundings.onSeen(userReturned),
+    surroundings.clock.every(roundMs, round),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+    reconnect.giveUp()
+    chats.end()
+    threads.end()
+  }
+}

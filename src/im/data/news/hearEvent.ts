@@ -1,0 +1,66 @@
+import type { ImEvent } from '#relay/socket/frames.ts'
+import { isGroupChat, isPrivateAiChat } from '#shared/im/conversationIds.ts'
+import type { Chats } from '../chats/Chats.ts'
+import type { OpenChat } from '../OpenChat.ts'
+import type { Threads } from '../threads/Threads.ts'
+import type { News } from './News.ts'
+
+const aboutAssistants = ['assistant-profile', 'assistant-avatar', 'assistant-profile/avatar']
+
+/** What other rooms hear by themselves. */
+const aboutOthers = ['nickname', 'workbenches', 'moments', 'favs', 'stickers', 'agent-task']
+
+interface Hearers {
+  chats: Chats
+  news: News
+  openChat: OpenChat
+  threads: Threads
+}
+
+/** Does what an event of the relay calls for. It only says that something changed: what, is asked for. */
+export function hearEvent({ chats, news, openChat, threads }: Hearers, event: ImEvent) {
+  const { event: name = '', conv = '', from, op, username = '' } = event
+  const open = openChat.snapshot().conv
+  const isOpen = conv !== '' && conv === open
+  const isModelOnly = op === 'model'
+  if (aboutOthers.includes(name)) return
+  if (aboutAssistants.includes(name) || (name === 'avatar' && username.startsWith('agent:assistant:'))) {
+    news.tell('assistants')
+    if (!isModelOnly) chats.refreshSoon()
+    return
+  }
+  switch (name) {
+    case 'friend':
+      return chats.refreshSoon()
+    case 'avatar':
+      if (username.startsWith('agent:') && open && isGroupChat(open)) news.tell('group', open)
+      return chats.refreshSoon()
+    case 'bots':
+    case 'bot-runtime':
+      return news.tell('bots')
+    case 'typing':
+      return from && openChat.isTyping(conv, from)
+    case 'group-agents':
+      if (isOpen) for (const topic of ['group', 'cards'] as const) news.tell(topic, conv)
+      return isModelOnly || chats.refreshSoon()
+    case 'agent-status':
+      if (isPrivateAiChat(conv)) chats.refreshSoon()
+      else if (isOpen) news.tell('tasks', conv)
+      return
+    case 'react':
+      return isOpen && news.tell('reactions', conv)
+    case 'todo':
+      return isOpen && news.tell('todos', conv)
+    case 'hide':
+      return void threads.editLater(conv, (thread) => thread.remove(event.seq ?? 0))
+    case 'group-quote-unknown':
+      return void threads.editLater(conv, (thread) =>
+        thread.edit(({ id, seq }) => id === event.id || seq === event.seq, { quoteIntent: 'unknown' }),
+      )
+  }
+  chats.refreshSoon()
+  if (!isOpen || isModelOnly) return
+  if (name === 'conv') news.tell('systemCards', conv)
+  else void threads.catchUp(conv, event.seq)
+  news.tell('reads', conv)
+}

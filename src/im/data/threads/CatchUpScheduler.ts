@@ -1,0 +1,96 @@
+import type { Clock } from '#platform/clock.ts'
+import type { CatchUpResult } from './pullSince.ts'
+
+const retryDelaysMs = [800, 1600, 3200]
+
+interface Entry {
+  /** How far somebody has asked to come. */
+  target: number
+  /** How far everything is there. */
+  settled: number
+  /** Counts who asked. */
+  revision: number
+  attempts: number
+  running?: Promise<void> | undefined
+  cancelRetry?: (() => void) | undefined
+}
+
+interface Parts {
+  clock: Clock
+  /** Nothing when what it began is no longer wanted. */
+  run(conv: string): Promise<CatchUpResult | undefined>
+  isEligible(conv: string): boolean
+}
+
+/** Brings conversations up to date, each once at a time however many ask, and tries again what didn't work. */
+export class CatchUpScheduler {
+  readonly #entries = new Map<string, Entry>()
+
+  constructor(private readonly parts: Parts) {}
+
+  /** Settles with the pass that is under way; nothing when there is nothing to do. */
+  request(conv: string, target = 0): Promise<void> | undefined {
+    if (!this.parts.isEligible(conv)) return undefined
+    const entry = this.#entries.get(conv) ?? { target: 0, settled: 0, revision: 0, attempts: 0 }
+    this.#entries.set(conv, entry)
+    const isSettled = target > 0 && target <= entry.settled && !entry.cancelRetry
+    if (isSettled || (target > 0 && target <= entry.target && entry.running)) return entry.running
+    entry.target = Math.max(entry.target, target)
+    entry.revision++
+    if (!entry.running) {
+      this.#cancelRetry(entry)
+      entry.attempts = 0
+    }
+    return this.#start(conv, entry)
+  }
+
+  /** Forgets what was reached, and ends what is under way. */
+  invalidate(conv: string) {
+    const entry = this.#entries.get(conv)
+    if (entry) this.#cancelRetry(entry)
+    this.#entries.delete(conv)
+  }
+
+  invalidateAll() {
+    for (const conv of [...this.#entries.keys()]) this.invalidate(conv)
+  }
+
+  #cancelRetry(entry: Entry) {
+    entry.cancelRetry?.()
+    entry.cancelRetry = undefined
+  }
+
+  #start(conv: string, entry: Entry) {
+    entry.running ??= this.#pass(conv, entry).finally(() => {
+      entry.running = undefined
+    })
+    return entry.running
+  }
+
+  async #pass(conv: string, entry: Entry) {
+    const isWanted = () => this.#entries.get(conv) === entry && this.parts.isEligible(conv)
+    for (let isRepeated = false; isWanted(); isRepeated = true) {
+      const { revision, target } = entry
+      const result = await this.parts.run(conv).catch(() => ({ cursor: 0, complete: false, failed: true }))
+      if (!result || this.#entries.get(conv) !== entry) return
+      const isDone = result.complete && !result.failed
+      if (isDone) entry.settled = Math.max(entry.settled, target, result.cursor)
+      const isAskedAnew = revision !== entry.revision
+      if (isAskedAnew && !isRepeated) continue
+      // It has come further: that was no vain attempt.
+      if (!result.failed) entry.attempts = 0
+      if (isAskedAnew || !isDone) this.#retryLater(conv, entry)
+      return
+    }
+  }
+
+  #retryLater(conv: string, entry: Entry) {
+    const delay = retryDelaysMs[entry.attempts]
+    if (delay === undefined || !this.parts.isEligible(conv)) return
+    entry.attempts++
+    entry.cancelRetry = this.parts.clock.after(delay, () => {
+      entry.cancelRetry = undefined
+      void this.#start(conv, entry)
+    })
+  }
+}

@@ -1,0 +1,210 @@
+import { beforeEach, expect, test } from 'vitest'
+import { ManualClock, settled } from '#platform/manualClock.ts'
+import { Thread } from './Thread.ts'
+import { memoryThreads, TestConversation } from './testConversation.ts'
+
+let chat: TestConversation
+let clock: ManualClock
+let kept: ReturnType<typeof memoryThreads>
+let isSignedIn: boolean
+beforeEach(() => {
+  chat = new TestConversation()
+  clock = new ManualClock()
+  kept = memoryThreads()
+  isSignedIn = true
+})
+
+const openThread = () =>
+  new Thread('d:lin', {
+    signIn: { me: 'ann', isCurrent: () => isSignedIn, ask: chat.ask },
+    clock,
+    kept,
+    onPulled: () => {},
+    requestCatchUp: () => {},
+  })
+
+const seqs = (thread: Thread) => thread.snapshot().rows.map(({ seq }) => seq)
+const from = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, at) => first + at)
+
+test('it opens with the newest messages, and older ones follow page by page', async () => {
+  chat.postMany(120)
+  const thread = openThread()
+  expect(thread.snapshot()).toMatchObject({ isKnown: false, rows: [] })
+  expect(await thread.catchUp()).toMatchObject({ complete: true, cursor: 120, incoming: 0 })
+  expect(seqs(thread)).toEqual(from(71, 120))
+  await Promise.all([thread.loadEarlier(), thread.loadEarlier()])
+  expect(seqs(thread)).toEqual(from(21, 120))
+  expect(thread.snapshot()).toMatchObject({ hasEarlier: true, isLoadingEarlier: false })
+  await thread.loadEarlier()
+  expect(thread.snapshot()).toMatchObject({ hasEarlier: false, rows: { length: 120 } })
+  await thread.loadEarlier()
+  expect(chat.asked).toHaveLength(3)
+})
+
+test('after a start it shows its copy at once, then all that came since, and nothing that was taken back', async () => {
+  chat.postMany(60)
+  await openThread().catchUp()
+  await clock.advance(1000)
+  chat.hide(40)
+  chat.revoke(30)
+  chat.postMany(300)
+  chat.asked.length = 0
+
+  const thread = openThread()
+  await thread.ready
+  expect(seqs(thread)).toEqual(from(11, 60))
+  expect(await thread.catchUp()).toMatchObject({ complete: true, incoming: 300 })
+  expect(thread.snapshot().rows).toEqual(chat.shown.filter(({ seq }) => seq > 10))
+  expect(chat.asked).toHaveLength(2)
+})
+
+test('only the end of a conversation is kept on the phone', async () => {
+  chat.postMany(120)
+  const thread = openThread()
+  await thread.catchUp()
+  await thread.loadEarlier()
+  thread.local.add({ id: 'new', sender: 'ann', body: 'hi', at: 1, local: 'sending' })
+  await clock.advance(1000)
+  expect(kept.stored.get('ann d:lin')).toMatchObject({ from: 71, through: 120, rows: { length: 50 } })
+})
+
+test('a message on its way gives way to the copy of the relay', async () => {
+  chat.postMany(49)
+  const thread = openThread()
+  await thread.catchUp()
+  for (const [id, at] of [
+    ['m50', 9],
+    ['later', 8],
+  ] as const)
+    thread.local.add({ id, sender: 'ann', body: 'hi', at, local: 'sending' })
+  expect(
+    thread
+      .snapshot()
+      .rows.slice(-2)
+      .map(({ id }) => id),
+  ).toEqual(['later', 'm50'])
+  chat.post({ sender: 'ann' })
+  await thread.catchUp()
+  expect(thread.snapshot().rows.slice(-2)).toMatchObject([
+    { id: 'm50', seq: 50 },
+    { id: 'later', seq: 0 },
+  ])
+})
+
+test('what I withdrew can be written anew for two minutes', async () => {
+  chat.post({ sender: 'ann', body: 'typo' })
+  chat.post({ body: 'not mine' })
+  const thread = openThread()
+  await thread.catchUp()
+  chat.revoke(1)
+  chat.revoke(2)
+  await thread.catchUp()
+  expect(thread.snapshot().rows).toMatchObject([{ type: 'revoked', body: '' }, { type: 'revoked' }])
+  expect([thread.withdrawnText(1), thread.withdrawnText(2)]).toEqual(['typo', undefined])
+  await clock.advance(120_000)
+  expect(thread.withdrawnText(1)).toBeUndefined()
+})
+
+test.each([
+  ['far away', 1000, from(976, 1025), true],
+  ['near the first one', 1180, from(1156, 1250), false],
+  ['near the end of all', 1245, from(1201, 1250), false],
+])('a message %s is shown among its neighbours', async (_, seq, shown, isInPast) => {
+  chat.postMany(1250)
+  const thread = openThread()
+  await thread.catchUp()
+  expect(await thread.showAround(seq)).toBe(true)
+  expect(seqs(thread)).toEqual(shown)
+  expect(thread.snapshot().isInPast).toBe(isInPast)
+  thread.backToLatest()
+  await thread.catchUp()
+  expect(thread.snapshot()).toMatchObject({ isInPast: false, rows: { length: isInPast ? 50 : shown.length } })
+  expect(seqs(thread).at(-1)).toBe(1250)
+})
+
+test('old messages on screen never get into the copy', async () => {
+  chat.postMany(500)
+  const thread = openThread()
+  await thread.catchUp()
+  await thread.showAround(100)
+  await clock.advance(1000)
+  expect(kept.stored.get('ann d:lin')?.through ?? 500).toBe(500)
+  thread.leavePast()
+  await thread.catchUp()
+  expect(seqs(thread).at(-1)).toBe(500)
+})
+
+test('one broken message costs only itself', async () => {
+  chat.postMany(30)
+  for (const seq of [1, 15, 30]) chat.damaged.add(seq)
+  const thread = openThread()
+  await thread.catchUp()
+  expect(seqs(thread)).toEqual(from(2, 29).filter((seq) => seq !== 15))
+  chat.postMany(3)
+  await thread.catchUp()
+  expect(seqs(thread).at(-1)).toBe(33)
+})
+
+test('an answer for somebody else changes nothing', async () => {
+  chat.postMany(3)
+  const thread = openThread()
+  const running = thread.catchUp()
+  isSignedIn = false
+  expect(await running).toBeUndefined()
+  await clock.advance(1000)
+  expect([thread.snapshot().rows, kept.stored.size]).toEqual([[], 0])
+})
+
+/** The same random numbers at each run. */
+function seeded(seed: number) {
+  let state = seed
+  return (below: number) => {
+    state = (state * 48_271) % 2_147_483_647
+    return state % below
+  }
+}
+
+test.each(from(1, 40))('whatever happens, in the end everything is there once (%i)', async (seed) => {
+  const random = seeded(seed)
+  let thread = openThread()
+  chat.network = async () => {
+    for (let turns = random(4); turns > 0; turns--) await Promise.resolve()
+    return random(5) === 0 ? {} : undefined
+  }
+  const anySeq = () => 1 + random(Math.max(1, chat.rows.length))
+  const actions = [
+    () => chat.postMany(random(90)),
+    () => chat.postMany(random(400)),
+    () => chat.revoke(anySeq()),
+    () => {
+      const { seq } = chat.rows[random(chat.rows.length)] ?? {}
+      if (!seq) return
+      chat.hide(seq)
+      void thread.ready.then(() => thread.remove(seq))
+    },
+    () => thread.catchUp(),
+    () => thread.catchUp(),
+    () => thread.loadEarlier(),
+    () => thread.showAround(anySeq()),
+    () => thread.backToLatest(),
+    () => thread.leavePast(),
+    () => thread.reread(anySeq()),
+    async () => {
+      await clock.advance(1000)
+      thread = openThread()
+    },
+  ]
+  for (let step = 0; step < 60; step++) {
+    const running = actions[random(actions.length)]!()
+    if (random(2)) await running
+    const places = seqs(thread)
+    expect(places).toEqual([...new Set(places)].sort((a, b) => a - b))
+  }
+  await settled()
+  chat.network = async () => undefined
+  thread.backToLatest()
+  thread.doubt()
+  for (let tries = 0; tries < 9 && !(await thread.catchUp())?.complete; tries++);
+  while (thread.snapshot().hasEarlier) await thread.loadEarlier()
+  expect(seqs(thread)).toEqual(chat.shown.map(({ seq }) => seq))
+})

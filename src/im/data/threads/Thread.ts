@@ -1,0 +1,304 @@
+import type { Clock } from '#platform/clock.ts'
+import { sameAccount } from '#shared/account/names.ts'
+import { type ImMessage, readMessages } from '#shared/im/messages.ts'
+import { Store } from '#shared/Store.ts'
+import type { Asker } from '../SignIn.ts'
+import type { KeptThreads } from './KeptThreads.ts'
+import { LocalRows } from './LocalRows.ts'
+import { type CatchUpResult, type PulledPage, pullSince } from './pullSince.ts'
+import { doTouch, inOrder, joined, messageAt, type Stretch, withoutRevoked } from './stretch.ts'
+import { WithdrawnTexts } from './WithdrawnTexts.ts'
+
+const endOfAll = 2 ** 31 - 1
+const windowSize = 50
+const keepAfterMs = 200
+
+export interface ThreadView {
+  /** All that is shown: the relay's messages by their place, then those on their way. */
+  rows: readonly ImMessage[]
+  /** False until the phone's copy or the relay has told anything. */
+  isKnown: boolean
+  /** There are messages before the first one. */
+  hasEarlier: boolean
+  isLoadingEarlier: boolean
+  /** The last attempt to bring it up to date has failed. */
+  hasFailed: boolean
+  /** It shows messages from long ago, and not those that come now. */
+  isInPast: boolean
+}
+
+export interface ThreadParts {
+  signIn: Asker
+  kept: KeptThreads
+  clock: Clock
+  /** Hears of all messages that the relay has shown to have. */
+  onPulled(conv: string, rows: readonly ImMessage[]): void
+  /** Asks for the newest messages. */
+  requestCatchUp(conv: string): void
+}
+
+export interface ThreadCatchUp extends CatchUpResult {
+  /** New messages of others. */
+  incoming: number
+}
+
+/** The messages of one conversation, as far as the phone has them. */
+export class Thread extends Store<ThreadView> {
+  /** Settles when the phone's copy was looked at. */
+  ready: Promise<void>
+  readonly local = new LocalRows(() => this.#show())
+  readonly #withdrawn: WithdrawnTexts
+  #known: Stretch | undefined
+  /** A message that came while the chat was closed, with others missing before it. */
+  #ahead: ImMessage | undefined
+  /** Grows whenever everything under way is given up. */
+  #turn = 0
+  /** The newest messages take the place of all that is known. */
+  #startsOver = false
+  /** Messages may have been deleted or withdrawn unseen. */
+  #isDoubtful = true
+  /** Deleted for this account: an answer that was under way may still have them. */
+  readonly #removed = new Set<number>()
+  #cancelKeeping: (() => void) | undefined
+
+  constructor(
+    readonly conv: string,
+    private readonly parts: ThreadParts,
+  ) {
+    super({
+      rows: [],
+      isKnown: false,
+      hasEarlier: false,
+      isLoadingEarlier: false,
+      hasFailed: false,
+      isInPast: false,
+    })
+    this.#withdrawn = new WithdrawnTexts(parts.clock)
+    this.ready = this.#readCopy()
+  }
+
+  /** The last place up to which nothing is missing; 0 where nothing is known. */
+  get through() {
+    return this.#known?.through ?? 0
+  }
+
+  find = (seq: number) => messageAt(this.#known?.rows ?? [], seq)
+
+  /** What the user withdrew moments ago, to write it anew. */
+  withdrawnText = (seq: number) => this.#withdrawn.at(seq)
+
+  /** Brings it up to date; nothing when that isn't wanted any more. */
+  async catchUp(): Promise<ThreadCatchUp | undefined> {
+    const isWanted = this.#begin()
+    await this.ready
+    if (!isWanted()) return undefined
+    const result =
+      this.through && !this.#startsOver ? await this.#loadLater(isWanted) : await this.#loadNewest(isWanted)
+    if (!isWanted()) return undefined
+    this.change({ hasFailed: result.failed, isKnown: this.#known !== undefined })
+    return result
+  }
+
+  async #loadNewest(isWanted: () => boolean): Promise<ThreadCatchUp> {
+    const page = await this.#pull({ before: endOfAll, limit: windowSize })
+    const failed = { cursor: this.through, latest: 0, incoming: 0, complete: false, failed: true }
+    if (!page || !isWanted()) return failed
+    const rows = inOrder(page.messages)
+    if (page.count > 0 && rows.length === 0) return failed
+    const cursor = rows.at(-1)?.seq ?? 0
+    const isStart = page.count < windowSize
+    this.#startsOver = false
+    this.#isDoubtful = false
+    this.#take({ from: isStart ? 1 : rows[0]!.seq, through: cursor, rows }, true)
+    return { cursor, latest: page.latest, incoming: 0, complete: page.latest <= cursor, failed: false }
+  }
+
+  async #loadLater(isWanted: () => boolean): Promise<ThreadCatchUp> {
+    const before = this.through
+    const start = this.#firstDoubtful()
+    let incoming = 0
+    this.#isDoubtful = false
+    const result = await pullSince(start, {
+      fetchPage: async (cursor, limit) => {
+        const page = await this.#pull({ since: cursor, limit })
+        return isWanted() ? page : undefined
+      },
+      apply: (page) => {
+        incoming += page.rows.filter((row) => row.seq > before && this.#isFromOthers(row)).length
+        this.#take(page)
+      },
+    })
+    this.#isDoubtful ||= result.failed
+    return { ...result, incoming }
+  }
+
+  /** After the last message, or before the last ones when these must be looked at again. */
+  #firstDoubtful() {
+    const { from, through, rows } = this.#known!
+    if (!this.#isDoubtful) return through
+    return (rows.length > windowSize ? rows.at(-windowSize)!.seq : from) - 1
+  }
+
+  #isFromOthers = ({ sender, type }: ImMessage) =>
+    !sameAccount(sender, this.parts.signIn.me) && type !== 'revoke' && type !== 'revoked'
+
+  /** Messages before the first one. */
+  loadEarlier = async () => {
+    const known = this.#known
+    if (!known || known.from <= 1 || this.snapshot().isLoadingEarlier) return
+    this.change({ isLoadingEarlier: true })
+    const isWanted = this.#begin()
+    const page = await this.#pull({ before: known.from, limit: windowSize })
+    this.change({ isLoadingEarlier: false })
+    if (!page || !isWanted() || this.#known?.from !== known.from) return
+    const rows = inOrder(page.messages)
+    const from = page.count < windowSize ? 1 : rows[0]?.seq
+    if (from) this.#take({ from, through: known.from - 1, rows })
+  }
+
+  /** Shows a message from long ago among its neighbours; false when it can't be had. */
+  showAround = async (seq: number) => {
+    await this.ready
+    if (this.find(seq)) return true
+    this.giveUp()
+    const isWanted = this.#begin()
+    const wasInPast = this.snapshot().isInPast
+    this.change({ isInPast: true })
+    const start = Math.max(0, seq - windowSize / 2)
+    const page = await this.#pull({ since: start, limit: windowSize })
+    if (!isWanted()) return false
+    const rows = inOrder(page?.messages ?? [])
+    const last = rows.at(-1)
+    if (!page || !last) {
+      this.change({ isInPast: wasInPast })
+      return false
+    }
+    const found: Stretch = { from: start + 1, through: last.seq, rows }
+    const isApart = this.#known !== undefined && !doTouch(this.#known, found)
+    this.change({ isInPast: (wasInPast || isApart) && page.latest > last.seq })
+    this.#take(found, isApart)
+    return this.find(seq) !== undefined
+  }
+
+  /** Leaves the past for the newest messages. */
+  backToLatest = () => {
+    if (!this.snapshot().isInPast) return
+    this.giveUp()
+    this.#startsOver = true
+    this.change({ isInPast: false })
+    this.parts.requestCatchUp(this.conv)
+  }
+
+  /** Nobody looks at the past any more. */
+  leavePast() {
+    if (!this.snapshot().isInPast) return
+    this.giveUp()
+    this.#known = undefined
+    this.change({ isInPast: false })
+    this.ready = this.#readCopy()
+  }
+
+  /** Asks again for the messages around a place, whose cards may have changed. */
+  reread = async (seq: number) => {
+    const start = Math.floor((seq - 1) / windowSize) * windowSize
+    const isWanted = this.#begin()
+    const page = await this.#pull({ since: start, limit: windowSize })
+    const known = this.#known
+    if (!page || !isWanted() || !known) return
+    const rows = inOrder(page.messages).filter((row) => row.seq >= known.from && row.seq <= known.through)
+    if (rows.length) this.#take({ from: rows[0]!.seq, through: rows.at(-1)!.seq, rows })
+  }
+
+  /** A message that came while nobody looked shows at once, until those before it are there. */
+  showAhead(row: ImMessage) {
+    if (row.seq <= this.through) return
+    this.#ahead = row
+    this.#show()
+  }
+
+  /** What was deleted or withdrawn during an outage has told nobody. */
+  doubt() {
+    this.#isDoubtful = true
+  }
+
+  /** The message is deleted for this account. */
+  remove(seq: number) {
+    this.#removed.add(seq)
+    this.#edit((rows) => rows.filter((row) => row.seq !== seq))
+  }
+
+  edit(isOne: (row: ImMessage) => boolean, changes: Partial<ImMessage>) {
+    this.#edit((rows) => rows.map((row) => (isOne(row) ? { ...row, ...changes } : row)))
+  }
+
+  /** Drops what is under way. */
+  giveUp() {
+    this.#turn++
+  }
+
+  #edit(change: (rows: readonly ImMessage[]) => readonly ImMessage[]) {
+    if (!this.#known) return
+    this.#known = { ...this.#known, rows: change(this.#known.rows) }
+    this.#show()
+    this.#keep()
+  }
+
+  #begin() {
+    const turn = this.#turn
+    return () => turn === this.#turn && this.parts.signIn.isCurrent()
+  }
+
+  async #pull(range: { before?: number; since?: number; limit: number }): Promise<PulledPage | undefined> {
+    const query = new URLSearchParams({ conv: this.conv })
+    for (const [name, value] of Object.entries(range)) query.set(name, String(value))
+    const reply = await this.parts.signIn.ask('GET', `/app/im/pull?${query}`)
+    const { messages, latest } = reply?.ok ?? {}
+    if (!Array.isArray(messages)) return undefined
+    const end = typeof latest === 'number' && Number.isFinite(latest) ? latest : 0
+    return { messages: readMessages(messages), count: messages.length, latest: end }
+  }
+
+  #take(page: Stretch, replaces = false) {
+    const newer = { ...page, rows: page.rows.filter(({ seq }) => !this.#removed.has(seq)) }
+    this.#withdrawn.note(newer, (seq) => {
+      const row = this.find(seq)
+      return row && row.type === 'text' && sameAccount(row.sender, this.parts.signIn.me) ? row.body : ''
+    })
+    const known = replaces ? undefined : this.#known
+    this.#known = known ? joined(known, newer) : withoutRevoked(newer)
+    this.local.arrived(newer.rows)
+    this.parts.onPulled(this.conv, newer.rows)
+    this.#show()
+    this.#keep()
+  }
+
+  #show() {
+    if (this.#ahead && this.#ahead.seq <= this.through) this.#ahead = undefined
+    const { rows = [], from = 1 } = this.#known ?? {}
+    const ahead = this.#ahead && !this.snapshot().isInPast ? [this.#ahead] : []
+    this.change({
+      rows: [...rows, ...ahead, ...this.local.rows],
+      isKnown: this.snapshot().isKnown || this.#known !== undefined,
+      hasEarlier: from > 1,
+    })
+  }
+
+  async #readCopy() {
+    const isWanted = this.#begin()
+    const copy = await this.parts.kept.read(this.parts.signIn.me, this.conv)
+    if (!copy || !isWanted() || this.#known) return
+    this.#known = copy
+    this.#isDoubtful = true
+    this.#show()
+  }
+
+  /** Several pages in a row are written once. */
+  #keep() {
+    this.#cancelKeeping ??= this.parts.clock.after(keepAfterMs, () => {
+      this.#cancelKeeping = undefined
+      const { kept, signIn } = this.parts
+      if (this.#known && !this.snapshot().isInPast && signIn.isCurrent())
+        void kept.write(signIn.me, this.conv, this.#known)
+    })
+  }
+}

@@ -1,0 +1,90 @@
+import { type ImMessage, readMessage } from '#shared/im/messages.ts'
+import { Listeners } from '#shared/Listeners.ts'
+import type { Asker } from '../SignIn.ts'
+import type { Surroundings } from '../surroundings.ts'
+import { CatchUpScheduler } from './CatchUpScheduler.ts'
+import { Thread, type ThreadCatchUp } from './Thread.ts'
+
+/** The conversations whose messages were looked at since the start. */
+export class Threads {
+  /** Hears of every message that the relay has shown to have: whatever waits to send it may stop. */
+  readonly pulled = new Listeners<[conv: string, rows: readonly ImMessage[]]>()
+  /** Hears what each attempt to bring a conversation up to date has brought. */
+  readonly caughtUp = new Listeners<[conv: string, result: ThreadCatchUp]>()
+  readonly #threads = new Map<string, Thread>()
+  readonly #scheduler: CatchUpScheduler
+
+  constructor(
+    private readonly signIn: Asker,
+    private readonly surroundings: Surroundings,
+  ) {
+    this.#scheduler = new CatchUpScheduler({
+      clock: surroundings.clock,
+      isEligible: (conv) =>
+        signIn.isCurrent() &&
+        !surroundings.isHidden() &&
+        !conv.startsWith('new:') &&
+        !this.known(conv)?.snapshot().isInPast,
+      run: async (conv) => {
+        const result = await this.of(conv).catchUp()
+        if (result) this.caughtUp.tell(conv, result)
+        return result
+      },
+    })
+  }
+
+  /** The messages of a conversation; the phone's copy of them is read at the first call. */
+  of(conv: string): Thread {
+    const known = this.#threads.get(conv)
+    if (known) return known
+    const { clock, keptThreads: kept } = this.surroundings
+    const thread = new Thread(conv, {
+      signIn: this.signIn,
+      clock,
+      kept,
+      onPulled: this.pulled.tell.bind(this.pulled),
+      requestCatchUp: (conv) => void this.catchUp(conv),
+    })
+    this.#threads.set(conv, thread)
+    return thread
+  }
+
+  /** The same, when it was looked at already. */
+  known = (conv: string) => this.#threads.get(conv)
+
+  /** Asks for what is missing up to a place, or up to the end; many calls lead to one request. */
+  catchUp = (conv: string, seq?: number) => this.#scheduler.request(conv, seq)
+
+  /** Changes what the phone has of a conversation, also when nobody has looked at it yet. */
+  async editLater(conv: string, edit: (thread: Thread) => void) {
+    const thread = this.of(conv)
+    await thread.ready
+    edit(thread)
+  }
+
+  /** Fetches the newest message of a chat that nobody has open. */
+  async fetchAhead(conv: string, seq: number) {
+    const query = new URLSearchParams({ conv, since: String(seq - 1), limit: '1' })
+    const messages = (await this.signIn.ask('GET', `/app/im/pull?${query}`))?.ok?.messages
+    const row = readMessage(Array.isArray(messages) ? messages[0] : undefined)
+    if (row?.seq === seq && row.type !== 'revoke' && row.type !== 'revoked') this.of(conv).showAhead(row)
+  }
+
+  /** After an outage nothing that was known is sure. */
+  doubt() {
+    this.#scheduler.invalidateAll()
+    for (const thread of this.#threads.values()) thread.doubt()
+  }
+
+  /** The relay has given a new chat its own id. */
+  rename(from: string, to: string) {
+    const thread = this.#threads.get(from)
+    if (!thread) return
+    this.#threads.delete(from)
+    this.of(to).local.take(thread.local.rows)
+  }
+
+  end() {
+    this.#scheduler.invalidateAll()
+  }
+}

@@ -1,0 +1,29 @@
+import { isNativeApp } from '#platform/native.ts'
+import { type PhotoRequest, takePhoto } from '#platform/plugins/camera.ts'
+
+/** One photo; nothing when its user leaves without one. */
+export async function openCamera(request: PhotoRequest): Promise<Blob | undefined> {
+  if (!hasWebcam()) return takeWithPhone(request)
+  const stream = await openWebcam()
+  if (stream) {
+    const { showWebcam } = await import('./showWebcam.tsx')
+    return showWebcam(stream, request.quality)
+  }
+  // Later the browser would not open its chooser any more.
+  return navigator.userActivation?.isActive ? takeWithPhone(request) : undefined
+}
+
+/** Phones have a camera of their own, which does better than a page could. */
+const hasWebcam = () =>
+  !isNativeApp && navigator.mediaDevices !== undefined && matchMedia('(pointer: fine)').matches
+
+const openWebcam = () =>
+  navigator.mediaDevices
+    .getUserMedia({ video: { width: { ideal: 4096 }, height: { ideal: 2160 } } })
+    .catch(() => undefined)
+
+async function takeWithPhone(request: PhotoRequest) {
+  const photo = await takePhoto(request)
+  if (!photo) return undefined
+  return 'file' in photo ? photo.file : (await fetch(`data:;base64,${photo.base64}`)).blob()
+}

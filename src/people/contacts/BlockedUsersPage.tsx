@@ -1,0 +1,134 @@
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { imApi } from '#relay/http/imApi.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
+import { sameAccount } from '#shared/account/names.ts'
+import { useBackHandlerWhen } from '#ui/back.ts'
+import { slideClosePage, useEdgeSwipePage } from '#ui/gestures/swipePages.ts'
+import { Icon } from '#ui/Icon.tsx'
+import { Button } from '#ui/kit/Button.tsx'
+import { ErrorState } from '#ui/kit/EmptyState.tsx'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { Spinner } from '#ui/kit/Spinner.tsx'
+import { showToast } from '#ui/toast.ts'
+import { ImAvatar } from '../faces/ImAvatar.tsx'
+import { PersonRow } from '../rows/PersonRow.tsx'
+import styles from './BlockedUsersPage.module.css'
+import { contactsFor } from './Contacts.ts'
+import { type BlockedUser, parseBlockList } from './contactRecords.ts'
+import { usePeopleNames } from './useContacts.ts'
+
+interface Props {
+  ctl: MultiNodeController
+  onBack: () => void
+  /** The page beneath, which shows while this one slides away. */
+  under: RefObject<HTMLElement | null>
+  /** It fills a column beside a list, and neither slides nor takes Back. */
+  pane?: boolean
+}
+
+/** Everybody whom the user has blocked, to be let in again. */
+export function BlockedUsersPage({ ctl, onBack, under, pane = false }: Props) {
+  const tr = useTr()
+  const contacts = useController(ctl, contactsFor)
+  const { displayNameOf } = usePeopleNames(ctl)
+  const element = useRef<HTMLDivElement>(null)
+  const isOpen = useRef(true)
+  const [blocked, setBlocked] = useState<readonly BlockedUser[]>()
+  const [error, setError] = useState('')
+  const [pending, setPending] = useState<ReadonlySet<string>>(new Set())
+  const page = useEdgeSwipePage(
+    !pane,
+    { el: () => element.current, under: () => [under.current], close: onBack },
+    'blocked-users',
+  )
+  useBackHandlerWhen(!pane, () => {
+    onBack()
+    return true
+  })
+
+  const load = async () => {
+    setError('')
+    const reply = await imApi(ctl, 'GET', '/app/im/blocks')
+    if (!isOpen.current) return
+    const list = parseBlockList(reply.ok)
+    if (list) setBlocked(list)
+    else setError(reply.error || tr('拉取失败'))
+  }
+  const begin = useEffectEvent(load)
+  useEffect(() => {
+    isOpen.current = true
+    void begin()
+    return () => {
+      isOpen.current = false
+    }
+  }, [])
+
+  const unblock = async (username: string) => {
+    if (pending.has(username)) return
+    setPending((names) => new Set(names).add(username))
+    const { error: failure, ok } = await contacts.unblock(username)
+    if (!isOpen.current) return
+    setPending((names) => new Set([...names].filter((name) => name !== username)))
+    if (ok) setBlocked((list) => list?.filter((other) => !sameAccount(other.username, username)))
+    showToast(ok ? tr('已解除拉黑') : failure || tr('操作失败'))
+  }
+
+  return (
+    <div ref={element} className={styles.page}>
+      <PageHeader title={tr('黑名单')} onBack={() => (pane ? onBack() : slideClosePage(page))} />
+      {!blocked &&
+        (error ? (
+          <ErrorState scene="message" message={error} onRetry={load} />
+        ) : (
+          <p className={styles.state} role="status">
+            <Spinner /> {tr('加载中…')}
+          </p>
+        ))}
+      {blocked?.length === 0 && (
+        <p className={styles.state}>
+          <Icon name="ban" size={24} full /> {tr('没有拉黑任何人')}
+        </p>
+      )}
+      {blocked?.map(({ username }) => {
+        const name = displayNameOf(username)
+        const isPending = pending.has(username)
+        return (
+          <PersonRow
+            key={username}
+            face={<ImAvatar ctl={ctl} username={username} name={name} size={40} />}
+            name={name}
+            note={name !== username && `@${username}`}
+            actions={
+              <Button
+                size="small"
+                aria-label={`${tr('解除拉黑')} ${name}`}
+                disabled={isPending}
+                onClick={() => unblock(username)}
+              >
+                {tr(isPending ? '处理中…' : '解除拉黑')}
+              </Button>
+            }
+          />
+        )
+      })}
+      <p className={styles.foot}>{tr('拉黑后,对方不能私聊你,你们互相看不到朋友圈;群里 TA 的消息会折叠。')}</p>
+    </div>
+  )
+}
+
+/** How many are blocked; nothing yet while it loads, null when it can't be told. A new revision counts anew. */
+export function useBlockedCount(ctl: MultiNodeController, revision: number): number | null | undefined {
+  const [counted, setCounted] = useState<{ revision: number; count: number | null }>()
+  useEffect(() => {
+    let wanted = true
+    void imApi(ctl, 'GET', '/app/im/blocks').then((reply) => {
+      if (wanted) setCounted({ revision, count: parseBlockList(reply.ok)?.length ?? null })
+    })
+    return () => {
+      wanted = false
+    }
+  }, [ctl, revision])
+  return counted?.revision === revision ? counted.count : undefined
+}

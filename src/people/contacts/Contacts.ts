@@ -1,0 +1,160 @@
+import { imApi } from '#relay/http/imApi.ts'
+import { perSignIn } from '#relay/http/perSignIn.ts'
+import { sameSignIn } from '#relay/http/signIn.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { ImEvent } from '#relay/socket/frames.ts'
+import { normalizeAccount } from '#shared/account/names.ts'
+import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
+import { Store } from '#shared/Store.ts'
+import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
+import {
+  type BotAccount,
+  type FriendLists,
+  parseBlockList,
+  readBots,
+  readFriendLists,
+  readKeptNames,
+  readNames,
+} from './contactRecords.ts'
+
+/** All account names are in lower case. */
+export interface ContactsView extends FriendLists {
+  /** The friends are known, be it from an earlier start. */
+  areFriendsKnown: boolean
+  /** My names for people. */
+  remarks: ReadonlyMap<string, string>
+  /** The names that people gave themselves. */
+  nicknames: ReadonlyMap<string, string>
+  /** My own. */
+  bots: readonly BotAccount[]
+  blocked: ReadonlySet<string>
+  /** Friends and bots are those of the relay. */
+  isReady: boolean
+}
+
+type Ctl = Pick<MultiNodeController, 'account' | 'httpAuth' | 'onIm' | 'onImStatus' | 'username'>
+
+const emptyFriendLists: FriendLists = { friends: [], incoming: [], outgoing: [] }
+
+function keptContacts(account: string): ContactsView {
+  const friends = readFriendLists(readImAux(account, 'friends'))
+  return {
+    ...(friends ?? emptyFriendLists),
+    areFriendsKnown: friends !== undefined,
+    remarks: readKeptNames(readImAux(account, 'remarks')),
+    nicknames: readKeptNames(readImAux(account, 'nicknames')),
+    bots: readBots(readImAux(account, 'bots')) ?? [],
+    blocked: new Set(),
+    isReady: false,
+  }
+}
+
+/** Whom the signed-in user knows, and by which names. */
+export class Contacts extends Store<ContactsView> {
+  readonly #reload = new Reload((turn) => this.#load(turn))
+
+  constructor(
+    private readonly ctl: Ctl,
+    private readonly account: string,
+  ) {
+    super(keptContacts(account))
+  }
+
+  refresh = () => this.#reload.refresh()
+
+  protected override whileHeard() {
+    const { ctl } = this
+    const stops = [
+      ctl.onIm(this.#hear),
+      ctl.onImStatus((status) => void (status === 'online' && this.refresh())),
+    ]
+    void this.refresh()
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  #hear = ({ event, nickname, username }: ImEvent) => {
+    if (event === 'friend' || event === 'bots') void this.refresh()
+    if (event === 'nickname' && username) this.#rename('nicknames', username, nickname ?? '')
+  }
+
+  /** Each part is told as soon as it is there; one that fails stays as it was. */
+  async #load({ isOutdated }: LoadTurn) {
+    const { account, ctl } = this
+    const isSame = sameSignIn(ctl)
+    const ask = async (path: string) => {
+      if (isOutdated() || !isSame()) return undefined
+      const { ok } = await imApi(ctl, 'GET', path)
+      return isOutdated() || !isSame() ? undefined : ok
+    }
+    const friends = readFriendLists(await ask('/app/im/friends'))
+    if (friends) {
+      this.change({ ...friends, areFriendsKnown: true })
+      writeImAux(account, 'friends', friends)
+    }
+    this.#takeNames('remarks', readNames((await ask('/app/im/remarks'))?.remarks, 'remark'))
+    this.#takeNames('nicknames', readNames((await ask('/app/im/nicknames'))?.nicknames, 'nickname'))
+    const bots = readBots((await ask('/app/im/bots'))?.bots)
+    if (bots) {
+      this.change({ bots })
+      writeImAux(account, 'bots', bots)
+    }
+    const blocks = parseBlockList(await ask('/app/im/blocks'))
+    if (blocks) this.change({ blocked: new Set(blocks.map(({ username }) => normalizeAccount(username))) })
+    if (friends && bots) this.change({ isReady: true })
+  }
+
+  #takeNames(kind: 'nicknames' | 'remarks', names: ReadonlyMap<string, string> | undefined) {
+    if (!names) return
+    this.change({ [kind]: names })
+    writeImAux(this.account, kind, [...names])
+  }
+
+  #rename(kind: 'nicknames' | 'remarks', username: string, name: string) {
+    const names = new Map(this.snapshot()[kind])
+    if (name) names.set(normalizeAccount(username), name)
+    else names.delete(normalizeAccount(username))
+    this.#takeNames(kind, names)
+  }
+
+  answerFriendRequest = (username: string, accept: boolean) =>
+    this.#act('POST', '/app/im/friends/respond', { username, accept })
+
+  removeFriend = (username: string) => this.#act('DELETE', `/app/im/friends/${encodeURIComponent(username)}`)
+
+  /** My own name for somebody; an empty one gives back theirs. */
+  saveRemark = (username: string, remark: string) =>
+    this.#act('POST', '/app/im/remarks', { username, remark }, () =>
+      this.#rename('remarks', username, remark),
+    )
+
+  block = (username: string) =>
+    this.#act('POST', '/app/im/blocks', { username }, () =>
+      this.change({ blocked: new Set([...this.snapshot().blocked, normalizeAccount(username)]) }),
+    )
+
+  unblock = (username: string) =>
+    this.#act('DELETE', `/app/im/blocks/${encodeURIComponent(username)}`, undefined, () => {
+      const blocked = new Set(this.snapshot().blocked)
+      blocked.delete(normalizeAccount(username))
+      this.change({ blocked })
+    })
+
+  /** What the relay took shows at once; the rest comes with the next load. */
+  async #act(method: string, path: string, body?: object, done = () => {}) {
+    const isSame = sameSignIn(this.ctl)
+    const result = await imApi(this.ctl, method, path, body)
+    if (!isSame()) return result
+    if (result.ok) done()
+    void this.refresh()
+    return result
+  }
+}
+
+/** The contacts of whoever is signed in. */
+export const contactsFor = perSignIn((ctl: Ctl, account) => new Contacts(ctl, account))
+
+/** Whether somebody's messages are kept from the user. */
+export const isBlockedUser = (ctl: Ctl, username: string) =>
+  contactsFor(ctl).snapshot().blocked.has(normalizeAccount(username))

@@ -1,0 +1,45 @@
+import { createRef } from 'react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { Changes } from '#relay/changes.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { clearImAux } from '#shared/im/auxStore.ts'
+import { testRelay } from '../testRelay.ts'
+import { BlockedUsersPage } from './BlockedUsersPage.tsx'
+
+beforeEach(() => clearImAux())
+
+const list = 'GET /app/im/blocks'
+
+function open(replies: Parameters<typeof testRelay>[1]) {
+  const relay = testRelay('me', replies)
+  const ctl = Object.assign(relay.ctl, { changes: new Changes() }) as unknown as MultiNodeController
+  const back = vi.fn()
+  return { ...relay, back, page: render(<BlockedUsersPage ctl={ctl} onBack={back} under={createRef()} />) }
+}
+
+test('who is blocked can be let in again', async () => {
+  const { page: opening, replies } = open({
+    [list]: { blocks: [{ username: 'ming' }, { username: 'zhou' }] },
+    'GET /app/im/remarks': { remarks: [{ username: 'zhou', remark: '周敏' }] },
+    'DELETE /app/im/blocks/zhou': 500,
+  })
+  const page = await opening
+  await expect.element(page.getByText('@zhou')).toBeVisible()
+  const unblock = page.getByRole('button', { name: '解除拉黑 周敏' })
+  await unblock.click()
+  await expect.element(page.getByText('HTTP 500')).toBeVisible()
+  replies['DELETE /app/im/blocks/zhou'] = {}
+  await unblock.click()
+  await expect.poll(() => page.getByText('周敏').query()).toBeNull()
+  await expect.element(page.getByText('ming')).toBeVisible()
+})
+
+test('a list that fails to load can be asked for again', async () => {
+  const { page: opening, replies } = open({ [list]: 503 })
+  const page = await opening
+  await expect.element(page.getByRole('alert')).toHaveTextContent('HTTP 503')
+  replies[list] = { blocks: [] }
+  await page.getByRole('button', { name: '重试' }).click()
+  await expect.element(page.getByText('没有拉黑任何人')).toBeVisible()
+})

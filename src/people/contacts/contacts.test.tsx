@@ -1,0 +1,113 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { clearImAux } from '#shared/im/auxStore.ts'
+import { testRelay } from '../testRelay.ts'
+import { contactsFor, isBlockedUser } from './Contacts.ts'
+import { parseBlockList } from './contactRecords.ts'
+import { namesForNotices, peopleNames } from './names.ts'
+
+const replies = () => ({
+  'GET /app/im/friends': {
+    friends: [{ username: 'Lin', kind: 'person' }, {}, null],
+    incoming: [{ username: 'ming', message: '你好' }],
+    outgoing: 'none',
+  },
+  'GET /app/im/remarks': { remarks: [{ username: 'lin', remark: '老林' }] },
+  'GET /app/im/nicknames': {
+    nicknames: [
+      { username: 'lin', nickname: '林夏' },
+      { username: 'chen', nickname: 'Rachel' },
+    ],
+  },
+  'GET /app/im/bots': { bots: [{ id: 1 }, { id: 'b', name: 'Wiki' }] },
+  'GET /app/im/blocks': { blocks: [{ username: 'Zhou' }] },
+})
+
+beforeEach(() => clearImAux())
+
+test('contacts are read part by part, and there at the next start', async () => {
+  const relay = testRelay('demo', { ...replies(), 'GET /app/im/nicknames': 500 })
+  const contacts = contactsFor(relay.ctl)
+  expect(contacts.snapshot()).toMatchObject({ areFriendsKnown: false, friends: [] })
+  await contacts.refresh()
+  expect(contacts.snapshot()).toMatchObject({
+    friends: [{ username: 'lin', kind: 'person' }],
+    incoming: [{ username: 'ming', message: '你好' }],
+    outgoing: [],
+    bots: [{ id: 'b', name: 'Wiki', createdAt: 0 }],
+    isReady: true,
+  })
+  expect(isBlockedUser(relay.ctl, ' ZHOU ')).toBe(true)
+  expect(isBlockedUser(relay.ctl, '')).toBe(false)
+
+  const next = contactsFor(testRelay('demo', {}).ctl)
+  await next.refresh()
+  expect(next.snapshot()).toMatchObject({
+    areFriendsKnown: true,
+    friends: [{ username: 'lin' }],
+    isReady: false,
+  })
+  expect(next.snapshot().remarks.get('lin')).toBe('老林')
+  expect(contactsFor(testRelay('lin', {}).ctl).snapshot().friends).toEqual([])
+})
+
+test('what others change shows at once', async () => {
+  const relay = testRelay('demo', replies())
+  const contacts = contactsFor(relay.ctl)
+  const stop = contacts.subscribe(() => {})
+  await vi.waitFor(() => expect(contacts.snapshot().isReady).toBe(true))
+  relay.tellIm({ event: 'nickname', username: 'Chen', nickname: 'R. Chen' })
+  expect(contacts.snapshot().nicknames.get('chen')).toBe('R. Chen')
+  relay.tellIm({ event: 'nickname', username: 'chen' })
+  expect(contacts.snapshot().nicknames.has('chen')).toBe(false)
+  relay.replies['GET /app/im/friends'] = { friends: [] }
+  relay.tellIm({ event: 'friend' })
+  await vi.waitFor(() => expect(contacts.snapshot().friends).toEqual([]))
+  stop()
+})
+
+test('what the relay took of my own changes shows at once, what it refused never does', async () => {
+  const relay = testRelay('demo', {
+    ...replies(),
+    'DELETE /app/im/blocks/zhou': {},
+    'POST /app/im/blocks': 403,
+    'POST /app/im/remarks': {},
+  })
+  const contacts = contactsFor(relay.ctl)
+  await contacts.refresh()
+  relay.replies['GET /app/im/blocks'] = { blocks: [] }
+  await contacts.unblock('zhou')
+  expect(contacts.snapshot().blocked.size).toBe(0)
+  expect(await contacts.block('lin')).toMatchObject({ status: 403 })
+  expect(contacts.snapshot().blocked.size).toBe(0)
+  await contacts.saveRemark('Chen', '陈姐')
+  expect(contacts.snapshot().remarks.get('chen')).toBe('陈姐')
+})
+
+test('people have the name that I gave them, else their real one, else their own', () => {
+  const contacts = {
+    remarks: new Map([['a', 'A!']]),
+    nicknames: new Map([
+      ['a', 'An'],
+      ['b', 'Ben'],
+      ['c', 'Cy'],
+      ['d', 'd'],
+    ]),
+  }
+  const members = [
+    { username: 'a', realName: 'Anna' },
+    { username: 'b', realName: 'Benjamin', jobTitle: 'Cook', deptName: 'Kitchen' },
+  ]
+  const orgs = [{ id: 'o', name: 'O', members }]
+  const { displayNameOf, fieldsOf, subtitleOf } = peopleNames(contacts, orgs)
+  expect(['a', 'B', 'c', 'E'].map(displayNameOf)).toEqual(['A!', 'Benjamin', 'Cy', 'E'])
+  expect(['b', 'c', 'E'].map(subtitleOf)).toEqual(['Kitchen · Cook', 'c', ''])
+  expect(fieldsOf('a')).toMatchObject({ remark: 'A!', realName: 'Anna', nickname: 'An' })
+  expect(namesForNotices(contacts, orgs)).toEqual({ a: 'A!', b: 'Benjamin', c: 'Cy' })
+})
+
+test('a list of blocked people is read with care', () => {
+  expect(parseBlockList({ blocks: [{ username: 'a', at: 'now' }, { at: 5 }] })).toEqual([
+    { username: 'a', at: 0 },
+  ])
+  expect(parseBlockList({ blocks: {} })).toBeUndefined()
+})

@@ -1,0 +1,54 @@
+import { normalizeAccount } from '#shared/account/names.ts'
+import { contactDisplayName, contactSubtitle } from '#shared/im/contacts.ts'
+import type { ContactFields } from '#shared/names/matchContact.ts'
+import type { OrgEntry } from '#shared/office/orgDirectory.ts'
+import { directoryIndex } from '../organisations/directoryIndex.ts'
+import type { ContactsView } from './Contacts.ts'
+
+/** How people are called on every screen. */
+export interface PeopleNames {
+  /** My name for somebody, else their real one, else their nickname, else the account. */
+  displayNameOf: (account: string) => string
+  /** Department and job title, else the account where the name doesn't say it already. */
+  subtitleOf: (account: string) => string
+  /** All names, for a search. */
+  fieldsOf: (account: string) => ContactFields
+}
+
+export function peopleNames(
+  { nicknames, remarks }: Pick<ContactsView, 'nicknames' | 'remarks'>,
+  orgs: readonly OrgEntry[],
+): PeopleNames {
+  const { identities } = directoryIndex(orgs)
+  const fieldsOf = (account: string): ContactFields => {
+    const key = normalizeAccount(account)
+    return {
+      account,
+      remark: remarks.get(key),
+      realName: identities.get(key)?.realName,
+      nickname: nicknames.get(key),
+    }
+  }
+  const displayNameOf = (account: string) => contactDisplayName(account, fieldsOf(account))
+  const subtitleOf = (account: string) =>
+    contactSubtitle(account, displayNameOf(account), identities.get(normalizeAccount(account)))
+  return { displayNameOf, subtitleOf, fieldsOf }
+}
+
+/** Everybody who is called otherwise than their account, for notices that the phone shows by itself. */
+export function namesForNotices(
+  contacts: Pick<ContactsView, 'nicknames' | 'remarks'>,
+  orgs: readonly OrgEntry[],
+): Record<string, string> {
+  const { displayNameOf } = peopleNames(contacts, orgs)
+  const accounts = new Set([
+    ...contacts.remarks.keys(),
+    ...contacts.nicknames.keys(),
+    ...directoryIndex(orgs).identities.keys(),
+  ])
+  return Object.fromEntries(
+    [...accounts]
+      .map((account) => [account, displayNameOf(account)])
+      .filter(([account, name]) => account !== name),
+  )
+}

@@ -1,0 +1,34 @@
+import { accountKeyOf } from '#relay/http/requests.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { type FaceSource, faces } from './FaceCache.ts'
+import { sendFace } from './faceRequests.ts'
+
+type Ctl = Pick<MultiNodeController, 'account' | 'httpAuth' | 'username'>
+
+export const loadImAvatar = (ctl: FaceSource, name: string) => faces.load(ctl, name)
+
+/** The object URL of somebody's picture; null without one. */
+export const imAvatarUrl = async (ctl: FaceSource, name: string) => (await loadImAvatar(ctl, name)).url
+
+/** Shows a picture that was just sent everywhere at once; null takes it away. */
+export const replaceAvatar = (name: string, picture: Blob | null) => faces.replace(name, picture)
+
+/** Somebody's picture has changed at the relay. */
+export const forgetAvatar = (name: string) => faces.outdate(name)
+
+/** Which state of their pictures the phone has; empty where it has none. */
+export const avatarEtagsOf = (names: readonly string[]) => faces.etagsOf(names)
+
+/** Sends the user's own picture; the answer is what went wrong. */
+export async function uploadMyAvatar(ctl: Ctl, picture: Blob): Promise<string | undefined> {
+  const me = accountKeyOf(ctl)
+  const error = await sendFace(ctl, '/app/im/avatar', picture)
+  if (error === undefined) await replaceAvatar(me, picture)
+  return error
+}
+
+export async function uploadBotAvatar(ctl: Ctl, botId: string, botName: string, picture: Blob) {
+  const error = await sendFace(ctl, `/app/im/bots/${encodeURIComponent(botId)}/avatar`, picture)
+  if (error === undefined) await replaceAvatar(botName, picture)
+  return error
+}

@@ -1,0 +1,43 @@
+import { initialOf } from '#shared/text/graphemes.ts'
+import type { Translate } from '#shared/text/translate.ts'
+import { avatarColorStyle } from '#ui/kit/avatarColorStyle.ts'
+import type { ThemeId } from '#ui/theme/themeTable.ts'
+
+/** Somebody in the face of a group. */
+export interface GroupFace {
+  /** AI colleagues have "agent:" before their id. */
+  account: string
+  name: string
+  /** Of an AI colleague: an emoji, or a picture as a data URL. */
+  avatar?: string
+  /** What the colour goes by, where that isn't the account. */
+  tone?: string
+}
+
+/** What a list of conversations tells of a group's members. */
+export interface GroupFacesRow {
+  faces?: readonly string[]
+  faceProfiles?: Readonly<Record<string, { name?: string; avatar?: string }>>
+}
+
+export const isAgentAccount = (account: string) => account.startsWith('agent:')
+
+export const groupFacesOf = (
+  { faceProfiles = {}, faces = [] }: GroupFacesRow,
+  displayNameOf: (account: string) => string,
+  tr: Translate,
+): GroupFace[] =>
+  faces.map((account) => {
+    if (!isAgentAccount(account)) return { account, name: displayNameOf(account) }
+    const { avatar, name } = (Object.hasOwn(faceProfiles, account) && faceProfiles[account]) || {}
+    return { account, name: name || tr('AI同事'), ...(avatar && { avatar }), ...(name && { tone: name }) }
+  })
+
+/** What stands on a face without a picture. */
+export const letterOf = ({ account, avatar, name }: GroupFace) =>
+  isAgentAccount(account) && avatar && !/^data:image\//i.test(avatar)
+    ? avatar
+    : name.trim() && initialOf(name)
+
+export const colorsOf = ({ account, tone }: GroupFace, theme: ThemeId) =>
+  avatarColorStyle(tone ?? account, theme)

@@ -1,0 +1,169 @@
+import { tr } from '#i18n/locale.ts'
+import { onPageSeen } from '#platform/appLifecycle.ts'
+import { type Clock, systemClock } from '#platform/clock.ts'
+import { imApi } from '#relay/http/imApi.ts'
+import { perSignIn } from '#relay/http/perSignIn.ts'
+import { sameSignIn } from '#relay/http/signIn.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { OaEvent } from '#relay/socket/frames.ts'
+import { Listeners } from '#shared/Listeners.ts'
+import { oaTodoBadge } from '#shared/office/todoBadge.ts'
+import { filledText, isRecord } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
+import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
+
+/** An organisation of mine, with what waits for me there. */
+export interface OaOrgSummary {
+  id: string
+  name: string
+  memberCount: number
+  /** Approvals that wait for me. */
+  todo: number
+  /** My own approvals that went on unseen. */
+  mineUpdated: number
+  /** The same for those copied to me. */
+  ccUpdated: number
+}
+
+export interface OaOrgSnapshot {
+  orgs: readonly OaOrgSummary[]
+  /** The one to open first. */
+  primaryOrg?: string
+  /** What waits in all of them. */
+  count: number
+  /** Nothing waits, but something went on. */
+  dot: boolean
+  loaded: boolean
+  loading: boolean
+  /** Of the last load; empty while offline. */
+  error: string
+  /** Grows with each load that succeeded. */
+  revision: number
+}
+
+const pollMs = 60_000
+const burstMs = 100
+const timeoutMs = 15_000
+
+const blank: OaOrgSnapshot = {
+  orgs: [],
+  count: 0,
+  dot: false,
+  loaded: false,
+  loading: false,
+  error: '',
+  revision: 0,
+}
+
+type Ctl = Pick<
+  MultiNodeController,
+  'account' | 'httpAuth' | 'onOa' | 'onPrimaryChanged' | 'onStatus' | 'status' | 'username'
+>
+
+const isOnline = ({ status }: Ctl) => status === 'online' || status === 'pending'
+
+/** The user's organisations, and the one door through which office screens hear what changes there. */
+export class OaOrgStore extends Store<OaOrgSnapshot> {
+  readonly #reload = new Reload((turn) => this.#load(turn))
+  readonly #frames = new Listeners<[OaEvent]>()
+  readonly #changes = new Listeners<[org?: string]>()
+
+  constructor(
+    private readonly ctl: Ctl,
+    private readonly clock: Clock = systemClock,
+  ) {
+    super(blank)
+  }
+
+  /** Loads once more; after a load under way when there is one. */
+  refresh = () => this.#reload.refresh()
+
+  /** The user has changed something of an organisation, or of all. */
+  changed(org?: string) {
+    void this.#reload.restart()
+    this.#changes.tell(org)
+  }
+
+  /** Everything that the relay tells of the offices. */
+  onFrame = (listener: (event: OaEvent) => void) => this.#alsoFollow(this.#frames.add(listener))
+
+  /** Something changed in an organisation; in any of them when none is named. */
+  onChanged = (listener: (org?: string) => void) => this.#alsoFollow(this.#changes.add(listener))
+
+  #alsoFollow(stop: () => void) {
+    const unfollow = this.subscribe(() => {})
+    return () => {
+      stop()
+      unfollow()
+    }
+  }
+
+  protected override whileHeard() {
+    const { clock, ctl } = this
+    const polling = new VisiblePolling(this.refresh, pollMs, { clock })
+    let cancelBurst = () => {}
+    const stops = [
+      ctl.onOa((event) => {
+        cancelBurst()
+        cancelBurst = clock.after(burstMs, () => void this.refresh())
+        this.#frames.tell(event)
+        this.#changes.tell(event.org)
+      }),
+      ctl.onStatus(() => void (isOnline(ctl) && this.refresh())),
+      ctl.onPrimaryChanged(() => void this.#reload.restart()),
+      onPageSeen(polling.look),
+    ]
+    polling.start()
+    return () => {
+      for (const stop of stops) stop()
+      cancelBurst()
+      polling.stop()
+      this.#reload.stop()
+    }
+  }
+
+  async #load({ signal }: LoadTurn) {
+    const { ctl } = this
+    if (!isOnline(ctl) || !ctl.httpAuth()) return
+    const isSame = sameSignIn(ctl)
+    this.change({ loading: true })
+    const reply = await imApi(ctl, 'GET', '/app/oa/orgs', undefined, timeoutMs, signal)
+    const orgs = reply.ok && readOrgs(reply.ok.orgs)
+    if (signal.aborted || !isSame()) return this.change({ loading: false })
+    if (!orgs) {
+      const error = reply.error ?? tr('企业信息暂时无法加载')
+      return this.change({ loading: false, error: isOnline(ctl) ? error : '' })
+    }
+    this.change({
+      orgs,
+      primaryOrg: filledText(reply.ok.primaryOrg),
+      ...oaTodoBadge(orgs),
+      loaded: true,
+      loading: false,
+      error: '',
+      revision: this.snapshot().revision + 1,
+    })
+  }
+}
+
+const countOf = (value: unknown) => (Number.isSafeInteger(value) ? Math.max(0, Number(value)) : 0)
+
+const readOrgs = (list: unknown): OaOrgSummary[] | undefined =>
+  Array.isArray(list)
+    ? list.flatMap((org) => {
+        const id = isRecord(org) && filledText(org.id)
+        if (!id) return []
+        return {
+          id,
+          name: filledText(org.name) ?? id,
+          memberCount: countOf(org.memberCount),
+          todo: countOf(org.todo),
+          mineUpdated: countOf(org.mineUpdated),
+          ccUpdated: countOf(org.ccUpdated),
+        }
+      })
+    : undefined
+
+/** The store of whoever is signed in. */
+export const oaOrgStoreFor = perSignIn((ctl: Ctl) => new OaOrgStore(ctl))

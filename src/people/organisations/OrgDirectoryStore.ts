@@ -1,0 +1,117 @@
+import { imApi } from '#relay/http/imApi.ts'
+import { perSignIn } from '#relay/http/perSignIn.ts'
+import { sameSignIn } from '#relay/http/signIn.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
+import {
+  loadOrgDirectory,
+  mergeOrgDirectory,
+  type OrgEntry,
+  type OrgMember,
+} from '#shared/office/orgDirectory.ts'
+import { filledText, isRecord } from '#shared/records.ts'
+import { refreshScheduler } from '#shared/refreshScheduler.ts'
+import { Store } from '#shared/Store.ts'
+import { oaOrgStoreFor } from './OaOrgStore.ts'
+
+export interface OrgDirectoryView {
+  /** My organisations; without members where they never could be loaded. */
+  orgs: readonly OrgEntry[]
+  /** Whether they have been loaded without an error since the sign-in. */
+  isLoaded: boolean
+  /** Somebody waits for them. */
+  isLoading: boolean
+  /** Why some members are missing. */
+  error: string
+}
+
+type Ctl = Pick<
+  MultiNodeController,
+  'account' | 'httpAuth' | 'onLinkRestored' | 'onOa' | 'onPrimaryChanged' | 'onStatus' | 'status' | 'username'
+>
+
+/** Everybody in the user's organisations. */
+export class OrgDirectoryStore extends Store<OrgDirectoryView> {
+  #newest = 0
+  readonly #scheduler = refreshScheduler({ run: () => this.refresh({ quiet: true }) })
+
+  constructor(
+    private readonly ctl: Ctl,
+    private readonly account: string,
+  ) {
+    super({ orgs: readOrgs(readImAux(account, 'orgDir')), isLoaded: false, isLoading: false, error: '' })
+  }
+
+  /** Loads them anew. What fails quietly leaves everything as it is. */
+  async refresh({ quiet = false } = {}) {
+    const { ctl } = this
+    if (!ctl.httpAuth()) return
+    const run = ++this.#newest
+    const isSame = sameSignIn(ctl)
+    const isQuiet = quiet && !this.snapshot().isLoading
+    if (!isQuiet) this.change({ isLoading: true, error: '' })
+    const loaded = await loadOrgDirectory(
+      () => imApi(ctl, 'GET', '/app/oa/orgs'),
+      (id) => imApi(ctl, 'GET', `/app/oa/orgs/${encodeURIComponent(id)}`),
+    )
+    if (run !== this.#newest) return
+    if (!isSame()) return this.change({ isLoading: false })
+    const orgs = mergeOrgDirectory(this.snapshot().orgs, loaded)
+    const { error = '' } = loaded
+    if (loaded.organizations) writeImAux(this.account, 'orgDir', orgs.map(forStorage))
+    this.change({
+      orgs,
+      ...(!error && { isLoaded: true }),
+      ...((!isQuiet || !error) && { isLoading: false, error }),
+    })
+  }
+
+  /** Something may have changed: the app came back, the link was restored. */
+  reconcile = (force = false) => this.#scheduler.reconcile(force)
+
+  protected override whileHeard() {
+    const { ctl } = this
+    const stops = [
+      oaOrgStoreFor(ctl).onFrame(({ event }) => void (event === 'org' && this.#scheduler.notify())),
+      ctl.onLinkRestored(() => this.reconcile(!this.snapshot().isLoaded)),
+      ctl.onPrimaryChanged(() => this.reconcile(true)),
+    ]
+    if (this.snapshot().isLoaded) this.reconcile()
+    else void this.refresh()
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+}
+
+const forStorage = ({ id, name, members }: OrgEntry): OrgEntry => ({
+  id,
+  name,
+  ...(members && {
+    members: members.map(({ username, realName, nickname, jobTitle, deptName, primaryOrg }) => ({
+      username,
+      realName,
+      nickname,
+      jobTitle,
+      deptName,
+      primaryOrg,
+    })),
+  }),
+})
+
+const readOrgs = (stored: unknown): OrgEntry[] =>
+  (Array.isArray(stored) ? stored : []).flatMap((org) => {
+    const id = isRecord(org) && filledText(org.id)
+    if (!id) return []
+    const { members } = org
+    return {
+      id,
+      name: filledText(org.name) ?? '',
+      ...(Array.isArray(members) && { members: members.filter(isMember) }),
+    }
+  })
+
+const isMember = (member: unknown): member is OrgMember =>
+  isRecord(member) && typeof member.username === 'string' && typeof member.realName === 'string'
+
+export const orgDirectoryFor = perSignIn((ctl: Ctl, account) => new OrgDirectoryStore(ctl, account))

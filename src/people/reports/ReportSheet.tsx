@@ -1,0 +1,108 @@
+import { useEffect, useRef, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { imApi } from '#relay/http/imApi.ts'
+import type { HttpAuth } from '#relay/link.ts'
+import { isReportBadRequest } from '#shared/media/contentReports.ts'
+import { Icon } from '#ui/Icon.tsx'
+import { Button } from '#ui/kit/Button.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { TextArea } from '#ui/kit/TextField.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { showToast } from '#ui/toast.ts'
+import styles from './ReportSheet.module.css'
+import {
+  type ReportReason,
+  type ReportTarget,
+  reportNoteMax,
+  reportPayload,
+  reportReasons,
+} from './reports.ts'
+
+interface Props {
+  ctl: { httpAuth(): HttpAuth | null }
+  target: ReportTarget
+  /** What the report is about, in a line. */
+  subject?: string
+  onClose: () => void
+}
+
+/** Reports something to the service's moderators. */
+export function ReportSheet({ ctl, target, subject, onClose }: Props) {
+  const tr = useTr()
+  const [reason, setReason] = useState<ReportReason>()
+  const [note, setNote] = useState('')
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+  const isSubmitting = useRef(false)
+  const isOpen = useRef(true)
+  useEffect(() => {
+    isOpen.current = true
+    return () => {
+      isOpen.current = false
+    }
+  }, [])
+
+  const submit = async () => {
+    if (!reason || isSubmitting.current) return
+    isSubmitting.current = true
+    setBusy(true)
+    setError('')
+    const reply = await imApi(ctl, 'POST', '/app/im/reports', reportPayload(target, reason, note))
+    isSubmitting.current = false
+    if (!isOpen.current) return
+    setBusy(false)
+    if (reply.ok) {
+      onClose()
+      showToast(tr('已收到举报，我们会尽快处理'))
+      return
+    }
+    const isTooOld = target.kind === 'ai' && isReportBadRequest(reply.status ?? 0, reply.code)
+    setError(
+      isTooOld ? tr('服务器还没升级到能举报 AI 内容的版本，请稍后再试') : reply.error || tr('操作失败'),
+    )
+  }
+
+  return (
+    <Sheet
+      title={tr('举报')}
+      close={() => void (busy || onClose())}
+      actions={
+        <Button size="tall" kind="primary" disabled={!reason} busy={busy} onClick={submit}>
+          {tr(busy ? '提交中…' : '提交')}
+        </Button>
+      }
+    >
+      {subject && <p className={styles.subject}>{subject}</p>}
+      {target.kind === 'ai' && <p className={styles.hint}>{tr('这条回复的内容会随举报一起发给我们核实')}</p>}
+      <div role="radiogroup" aria-label={tr('举报')} className={styles.reasons}>
+        {reportReasons.map(({ id, label }) => (
+          <label key={id} className={styles.reason}>
+            <input
+              type="radio"
+              name="reason"
+              checked={reason === id}
+              disabled={busy}
+              onChange={() => {
+                setReason(id)
+                setError('')
+              }}
+            />
+            <span>{tr(label)}</span>
+            {reason === id && <Icon name="check" size={18} />}
+          </label>
+        ))}
+      </div>
+      <TextArea
+        label={tr('补充说明(选填)')}
+        labelHidden
+        placeholder={tr('补充说明(选填)')}
+        rows={3}
+        maxLength={reportNoteMax}
+        disabled={busy}
+        value={note}
+        onChange={setNote}
+      />
+      {error && <Notice tone="danger">{error}</Notice>}
+    </Sheet>
+  )
+}

@@ -1,0 +1,131 @@
+import { perSignIn } from '#relay/http/perSignIn.ts'
+import { accountRequest } from '#relay/http/requests.ts'
+import { sameSignIn } from '#relay/http/signIn.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { Store } from '#shared/Store.ts'
+import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
+import { forgetColleagueAvatar, ingestColleagueAvatars } from '../faces/colleagues/AgentAvatarStore.ts'
+import { oaOrgStoreFor } from '../organisations/OaOrgStore.ts'
+import {
+  type AiColleague,
+  type ColleagueGroup,
+  normalizeColleague,
+  normalizeColleagueGroup,
+} from './colleague.ts'
+import { colleagueGroupCache, colleagueRosterCache } from './KeptLists.ts'
+
+export interface RosterView {
+  rows: readonly AiColleague[]
+  groups: readonly ColleagueGroup[]
+  /** Nothing is known yet. */
+  loading: boolean
+  /** The last load failed: what is shown may be old. */
+  errored: boolean
+  signedOut: boolean
+}
+
+export const colleagueRequestTimeoutMs = 15_000
+
+type Ctl = Pick<
+  MultiNodeController,
+  | 'account'
+  | 'httpAuth'
+  | 'onColleagues'
+  | 'onIm'
+  | 'onLinkRestored'
+  | 'onOa'
+  | 'onPrimaryChanged'
+  | 'onStatus'
+  | 'status'
+  | 'username'
+>
+
+/** The AI colleagues of the signed-in account, as the relay and this phone know them. */
+export class Roster extends Store<RosterView> {
+  readonly #reload = new Reload((turn) => this.#load(turn))
+  /** What the phone has kept counts until the relay has answered. */
+  #isAnswered = false
+
+  constructor(
+    private readonly ctl: Ctl,
+    private readonly account: string,
+    private readonly kept = { rows: colleagueRosterCache, groups: colleagueGroupCache },
+  ) {
+    super({ rows: [], groups: [], loading: true, errored: false, signedOut: false })
+    void this.#showKept()
+  }
+
+  refresh = () => this.#reload.refresh()
+
+  async #showKept() {
+    const { account, kept } = this
+    const [rows, groups] = await Promise.all([kept.rows.read(account), kept.groups.read(account)])
+    if (this.#isAnswered) return
+    this.change({ ...(groups && { groups }), ...(rows && { rows, loading: false }) })
+  }
+
+  protected override whileHeard() {
+    const { ctl, refresh } = this
+    const again = () => void refresh()
+    const stops = [
+      ctl.onColleagues(again),
+      ctl.onIm(({ event, username }) => {
+        const id = event === 'avatar' && /^agent:(?!assistant:)(.+)/.exec(username ?? '')?.[1]
+        if (!id) return
+        forgetColleagueAvatar(id)
+        again()
+      }),
+      ctl.onPrimaryChanged(again),
+      ctl.onLinkRestored(again),
+      oaOrgStoreFor(ctl).onFrame(({ event }) => void (event === 'org' && refresh())),
+    ]
+    again()
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  async #load(turn: LoadTurn) {
+    const { account, ctl, kept } = this
+    if (!ctl.httpAuth()) return this.change({ loading: false, errored: false, signedOut: true })
+    const isSame = sameSignIn(ctl)
+    const isWanted = () => !turn.isOutdated() && isSame()
+    const timeoutMs = colleagueRequestTimeoutMs
+    const reply = await accountRequest(ctl, 'GET', '/app/colleagues', undefined, { timeoutMs })
+    if (!isWanted()) return
+    if (!reply.ok) return this.change({ loading: false, errored: true, signedOut: false })
+    const listed = Array.isArray(reply.body.colleagues) ? reply.body.colleagues : []
+    const rows = await this.#withoutForeignOa(listed.map(normalizeColleague).filter(({ id }) => id))
+    if (!isWanted()) return
+    const { groups: told } = reply.body
+    const groups = Array.isArray(told) && told.flatMap((group) => normalizeColleagueGroup(group) ?? [])
+    this.#isAnswered = true
+    this.change({ rows, ...(groups && { groups }), loading: false, errored: false, signedOut: false })
+    ingestColleagueAvatars(listed)
+    void kept.rows.write(account, rows)
+    if (groups) void kept.groups.write(account, groups)
+  }
+
+  /** The relay also lists the office assistant to people without an organisation. */
+  async #withoutForeignOa(rows: readonly AiColleague[]) {
+    if (!rows.some(({ kind }) => kind === 'oa')) return rows
+    const organisations = oaOrgStoreFor(this.ctl)
+    await organisations.refresh()
+    const { loaded, orgs } = organisations.snapshot()
+    return loaded && orgs.length === 0 ? rows.filter(({ kind }) => kind !== 'oa') : rows
+  }
+}
+
+/** The roster of whoever is signed in. */
+export const rosterFor = perSignIn((ctl: Ctl, account) => new Roster(ctl, account))
+
+/** Whether a conversation is one with an AI colleague, as far as this phone knows. */
+export const isKnownColleagueSession = (ctl: Ctl, sessionId: string) =>
+  sessionId !== '' &&
+  rosterFor(ctl)
+    .snapshot()
+    .rows.some((row) => row.sessionId === sessionId)
+
+export async function forgetRosters() {
+  await Promise.all([colleagueRosterCache.clear(), colleagueGroupCache.clear()])
+}

@@ -1,0 +1,75 @@
+import type { ReactNode } from 'react'
+import type { useLongPress } from '#ui/gestures/useLongPress.ts'
+import styles from './rows.module.css'
+
+interface Look {
+  /** 40 wide. */
+  face: ReactNode
+  name: string
+  /** Tags behind the name. */
+  tags?: ReactNode
+  /** The second line. */
+  note?: ReactNode
+  /** Buttons behind the row. */
+  actions?: ReactNode
+}
+
+/** A row is pressed, or switches the box at its end, or only tells. */
+type Use =
+  | {
+      onClick: () => void
+      /** What a long press does. */
+      hold?: ReturnType<typeof useLongPress>
+      /** Its page stands beside the list. */
+      isOpen?: boolean
+      control?: never
+    }
+  | { control: ReactNode; onClick?: never }
+  | { control?: never; onClick?: never }
+
+/** Somebody in a list that stands on the bare page. */
+export function PersonRow(props: Look & Use) {
+  const { actions, control, face, name, note, onClick, tags } = props
+  const content = (
+    <>
+      {face}
+      <span className={styles.words}>
+        <span className={styles.line}>
+          <span className={styles.name}>{name}</span>
+          {tags}
+        </span>
+        {note && <span className={styles.note}>{note}</span>}
+      </span>
+      {control}
+    </>
+  )
+  return (
+    <div className={styles.row}>
+      {onClick ? (
+        <button
+          type="button"
+          className={styles.content}
+          aria-current={props.isOpen || undefined}
+          onClick={onClick}
+          {...props.hold}
+        >
+          {content}
+        </button>
+      ) : control ? (
+        // biome-ignore lint/a11y/noLabelWithoutControl: the control is handed in.
+        <label className={styles.content}>{content}</label>
+      ) : (
+        <div className={styles.content}>{content}</div>
+      )}
+      {actions && <span className={styles.actions}>{actions}</span>}
+    </div>
+  )
+}
+
+/** Stands over a part of such a list. */
+export const ListHead = ({ title, count }: { title: string; count?: number }) => (
+  <h2 className={styles.head}>
+    {title}
+    {count !== undefined && <span className={styles.count}>{count}</span>}
+  </h2>
+)

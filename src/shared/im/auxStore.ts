@@ -1,0 +1,35 @@
+import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { parseJson } from '../json.ts'
+
+const prefix = 'tovra.im.aux.'
+
+/** What the messaging screens show of an account before the relay has answered. */
+export type ImAuxKey =
+  | 'friends'
+  | 'bots'
+  | 'remarks'
+  | 'nicknames'
+  | 'orgDir'
+  | 'colleagues'
+  | 'assistantProfiles'
+  | 'contact-cover-previews'
+  | 'subAccounts'
+  | 'referral'
+  | `agentLive:${string}`
+  | `groupReceipts:${string}`
+  | `profile:${string}`
+  | `moments:${string}`
+
+/** The value as it was stored; its reader says what it is worth. */
+export function readImAux(account: string, key: ImAuxKey, store: KeyValueStore = keyValue): unknown {
+  return account ? parseJson(store.get(`${prefix}${account}:${key}`) ?? '') : undefined
+}
+
+export function writeImAux(account: string, key: ImAuxKey, value: unknown, store: KeyValueStore = keyValue) {
+  if (account) store.set(`${prefix}${account}:${key}`, JSON.stringify(value))
+}
+
+/** Forgets it for every account. */
+export function clearImAux(store: KeyValueStore = keyValue) {
+  for (const key of store.keys()) if (key.startsWith(prefix)) store.remove(key)
+}

@@ -1,0 +1,29 @@
+import type { Translate } from '../text/translate.ts'
+
+const twoDigits = (value: number) => String(value).padStart(2, '0')
+
+/** When a message was sent: "09:05" today, "12/18 09:05" on another day. */
+export function formatChatTime(ms: number, timeFirst = false, now = Date.now()): string {
+  const date = new Date(ms)
+  const time = `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+  if (date.toDateString() === new Date(now).toDateString()) return time
+  const day = `${date.getMonth() + 1}/${date.getDate()}`
+  return timeFirst ? `${time} ${day}` : `${day} ${time}`
+}
+
+/** How long a task took: "42 秒", "3 分 5 秒". */
+export function formatShortDuration(ms: number, tr: Translate): string {
+  const seconds = Math.max(1, Math.round(ms / 1000))
+  if (seconds < 60) return `${seconds} ${tr('秒')}`
+  const rest = seconds % 60 ? ` ${seconds % 60} ${tr('秒')}` : ''
+  return `${Math.floor(seconds / 60)} ${tr('分')}${rest}`
+}
+
+/** How long ago something was: "刚刚", "42 秒前", "3 分前". */
+export function formatAgo(from: number, now: number, tr: Translate): string {
+  const seconds = Math.max(0, Math.floor((now - from) / 1000))
+  if (seconds < 10) return tr('刚刚')
+  const [count, unit] = seconds < 60 ? [seconds, tr('秒')] : [Math.floor(seconds / 60), tr('分')]
+  // Latin words need a blank between them.
+  return `${count} ${unit}${/[a-z]$/i.test(unit) ? ' ' : ''}${tr('前')}`
+}

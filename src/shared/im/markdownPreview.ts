@@ -1,0 +1,36 @@
+import { firstCodePoints } from '../text/codePoints.ts'
+import { oneLine } from '../text/whitespace.ts'
+
+/** Brackets the number of a character that was written with a backslash. */
+const escapeMark = '\u0001'
+
+/** An address may have brackets of its own. */
+const target = String.raw`\((?:[^()\n]|\([^()\n]*\))*\)`
+
+const steps: readonly [pattern: RegExp, replacement: string][] = [
+  [/(```|~~~).*?(?:\1|$)/gs, ' [代码] '],
+  [new RegExp(String.raw`!\[\]${target}`, 'g'), ' [图片] '],
+  [new RegExp(String.raw`!?\[([^[\]]*)\]${target}`, 'g'), '$1'],
+  // The rule under the head of a table, then one between paragraphs.
+  [/^ ?\|? ?:?-{2,}:? ?(?:\| ?:?-{2,}:? ?)*\|? ?$/gm, ''],
+  [/^ ?(?:-{3,}|\*{3,}|_{3,}) ?$/gm, ''],
+  [/^ ?(?:>+ ?|#{1,6} |[-*+] |\d+[.)] )/gm, ''],
+  [/\*{1,3}|_{1,3}|~~|`/g, ''],
+  [/\|/g, ' '],
+]
+
+/** The words of a Markdown text in one line; what can't be read as words is named. */
+export function markdownPreview(text: string, maxChars = 0): string {
+  const escaped: string[] = []
+  const guarded = text
+    .replaceAll(escapeMark, '')
+    .replace(/\\([\\`*_{}[\]()#+\-.!>~|])/g, (_, character: string) => {
+      escaped.push(character)
+      return escapeMark + (escaped.length - 1) + escapeMark
+    })
+    .replace(/[ \t]+/g, ' ')
+  const plain = steps.reduce((left, [pattern, replacement]) => left.replace(pattern, replacement), guarded)
+  const pieces = oneLine(plain).split(escapeMark)
+  const shown = pieces.map((piece, at) => (at % 2 ? escaped[Number(piece)] : piece)).join('')
+  return maxChars > 0 ? firstCodePoints(shown, maxChars) : shown
+}

@@ -1,0 +1,35 @@
+import { expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { GuestFrame } from './GuestFrame.tsx'
+
+const page = (script: string) => `<p>guest</p><script>${script}</script>`
+
+test('a foreign page runs without the app’s origin, and only its own messages are heard', async () => {
+  const onMessage = vi.fn()
+  const html = page(`parent.postMessage([origin, typeof document.cookie], '*')`)
+  await render(
+    <GuestFrame html={html.replace('typeof document.cookie', '1')} title="guest" onMessage={onMessage} />,
+  )
+  await expect.poll(() => onMessage.mock.calls).toEqual([[['null', 1]]])
+  window.postMessage('from the app itself', '*')
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(onMessage).toHaveBeenCalledOnce()
+})
+
+test('a foreign page that leads itself elsewhere is removed', async () => {
+  const html = page(`setTimeout(() => { location.href = 'data:text/html,elsewhere' }, 50)`)
+  const { container } = await render(<GuestFrame html={html} title="guest" />)
+  expect(container.querySelector('iframe')).not.toBeNull()
+  await expect.poll(() => container.querySelector('iframe')).toBeNull()
+})
+
+test('outside a sandbox the guests’ page draws nothing', async () => {
+  const frame = document.createElement('iframe')
+  frame.src = '/guest.html'
+  document.body.append(frame)
+  await new Promise((resolve) => frame.addEventListener('load', resolve, { once: true }))
+  frame.contentWindow!.postMessage('<p>foreign</p>', '*')
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect(frame.contentDocument!.body.textContent).not.toContain('foreign')
+  frame.remove()
+})

@@ -1,0 +1,48 @@
+import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from 'react'
+
+interface Props {
+  /** A whole page, which may run scripts of its own. */
+  html: string
+  title: string
+  className?: string
+  style?: CSSProperties
+  /** What the page posts to its parent, of any shape. */
+  onMessage?: (data: unknown) => void
+}
+
+/** The empty frame loads, then the page that was written into it. */
+const ownLoads = 2
+
+/** Somebody else's page, without the app's origin, storage and network rights. It can't lead itself elsewhere. */
+export const GuestFrame = (props: Props) => <Frame key={props.html} {...props} />
+
+function Frame({ html, onMessage, ...looks }: Props) {
+  const frame = useRef<HTMLIFrameElement>(null)
+  const loads = useRef(0)
+  const [hasLeft, setHasLeft] = useState(false)
+  const heard = useEffectEvent(({ source, data }: MessageEvent) => {
+    if (source && source === frame.current?.contentWindow) onMessage?.(data)
+  })
+  useEffect(() => {
+    const listener = (event: MessageEvent) => heard(event)
+    window.addEventListener('message', listener)
+    return () => window.removeEventListener('message', listener)
+  }, [])
+
+  const loaded = () => {
+    loads.current++
+    if (loads.current === 1) frame.current!.contentWindow!.postMessage(html, '*')
+    if (loads.current > ownLoads) setHasLeft(true)
+  }
+  if (hasLeft) return null
+  return (
+    <iframe
+      ref={frame}
+      {...looks}
+      src={`${import.meta.env.BASE_URL}guest.html`}
+      sandbox="allow-scripts"
+      referrerPolicy="no-referrer"
+      onLoad={loaded}
+    />
+  )
+}
