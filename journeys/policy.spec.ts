@@ -55,3 +55,26 @@ test('a frame for guests runs their scripts', async ({ page, sandbox }) => {
   })
   expect(said).toBe('hello')
 })
+
+/** Uses what recording, previews, databases and viewers are made of. */
+const useEverything = async () => {
+  const blobOf = (code: string) => URL.createObjectURL(new Blob([code], { type: 'text/javascript' }))
+  const processor =
+    "registerProcessor('own', class extends AudioWorkletProcessor { process() { return true } })"
+  await new AudioContext().audioWorklet.addModule(blobOf(processor))
+  await new Promise((resolve) => {
+    new Worker(blobOf('postMessage(1)')).onmessage = resolve
+  })
+  await WebAssembly.compile(new Uint8Array([0, 97, 115, 109, 1, 0, 0, 0]))
+  const picture = new Image()
+  picture.src = URL.createObjectURL(
+    new Blob(['<svg xmlns="http://www.w3.org/2000/svg"/>'], { type: 'image/svg+xml' }),
+  )
+  await picture.decode()
+  return (await fetch('data:,text')).text()
+}
+
+test('what the app itself is made of runs', async ({ page, sandbox }) => {
+  await page.goto(sandbox.url)
+  expect(await page.evaluate(useEverything)).toBe('text')
+})

@@ -20,6 +20,7 @@ import { reports } from './reports/subject.ts'
 import { skills } from './skills/subject.ts'
 import { speech } from './speech/subject.ts'
 import { suggestions } from './suggestions/subject.ts'
+import { tables } from './tables/subject.ts'
 import { versions } from './versions/subject.ts'
 import { workbench } from './workbench/subject.ts'
 
@@ -53,6 +54,7 @@ export const services = gather({
   skills,
   speech,
   suggestions,
+  tables,
   versions,
   workbench,
 })

@@ -1,6 +1,9 @@
+import { currentLocale } from '#i18n/locale.ts'
 import { wsToHttpUrl } from '#relay/http/addresses.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { AccountIdentity } from '#shared/account/identity.ts'
 import { loginPageUrl } from '#shared/account/loginPages.ts'
+import { defaultRelayUrl } from './defaultRelayUrl.ts'
 
 export type LegalPage = 'terms' | 'privacy' | 'support' | 'personal-info' | 'third-parties'
 
@@ -21,3 +24,12 @@ export function legalPageUrl(
 }
 
 export const openExternal = (url: string) => void window.open(url, '_blank', 'noopener')
+
+/** Opens a page that holds for whoever is signed in. */
+export function openLegalPage(
+  ctl: Pick<MultiNodeController, 'httpAuth' | 'identity' | 'relayUrl'>,
+  page: LegalPage,
+) {
+  const base = ctl.httpAuth()?.base ?? (ctl.relayUrl || defaultRelayUrl())
+  openExternal(legalPageUrl(base, page, ctl.identity?.regime, currentLocale()))
+}

@@ -1,6 +1,11 @@
 import { iconPaths } from '#ui/iconPaths.ts'
 import styles from './ComposerEditor.module.css'
-import { type ComposerField, composerTextModel, getComposerSelection, setComposerCaret } from './composerText.ts'
+import {
+  type ComposerField,
+  composerTextModel,
+  getComposerSelection,
+  setComposerCaret,
+} from './composerText.ts'
 
 const drawing = (paths: string) =>
   `url("data:image/svg+xml,${encodeURIComponent(

@@ -34,6 +34,7 @@ const withoutEnglish = {
     'voice/speech/speakableText.ts',
   ],
   'the file has English of its own, or puts the text together first': [
+    'me/guide/',
     'shared/account/aiConsentTexts.ts',
     'shared/colleagues/profile.ts',
     'shared/notebook/saveText.ts',

@@ -15,7 +15,8 @@ export interface Doors {
   /** A conversation of the chats, if wanted at one of its messages. */
   chat?: (conv: string, seq?: number) => void
   workbench?: (request: WorkbenchRequest) => void
-  office?: () => void
+  /** The organisations, or what waits there for the user's approval. */
+  office?: (view?: 'inbox') => void
   drive?: () => void
   miniApp?: (request: { appId: string; title: string; description: string; params: unknown }) => void
   notebook?: () => void

@@ -6,6 +6,7 @@ import { pageEndpoints } from './pages.ts'
 import { phoneBindingEndpoints } from './phoneBinding.ts'
 import { phoneSignInEndpoints } from './phoneSignIn.ts'
 import { providerEndpoints } from './providers.ts'
+import { realNameEndpoints, realNameOrders } from './realName.ts'
 import { signInEndpoints } from './signIn.ts'
 
 export const account: Subject = {
@@ -16,7 +17,8 @@ export const account: Subject = {
     phoneBindingEndpoints,
     phoneSignInEndpoints,
     providerEndpoints,
+    realNameEndpoints,
     signInEndpoints,
   ],
-  orders: [accountOrders],
+  orders: [accountOrders, realNameOrders],
 }

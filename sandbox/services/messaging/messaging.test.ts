@@ -110,6 +110,40 @@ test('a group has members with their parts, and tells what happens in it', async
   expect(await row(guest, conv)).toBeUndefined()
 })
 
+test('a message that somebody deletes is gone for them alone, on all their phones', async () => {
+  const [one, friend] = await Promise.all([connect(), connect()])
+  const other = await connect({ username: one.account, password: one.password })
+  const send = (id: string, body: string) => friend.ask('POST', '/app/im/send', { id, to: one.account, body })
+  const { conv } = (await send('message-1', 'first')).body
+  await send('message-2', 'second')
+  const news = other.until(() => other.frames.some(({ event, seq }) => event === 'hide' && seq === 2))
+  await one.ask('POST', '/app/im/hide', { conv, seq: 2 })
+  await news
+  expect(await pull(other, conv)).toMatchObject([{ body: 'first' }])
+  expect(await row(other, conv)).toMatchObject({ unread: 1, lastSeq: 2, last: { body: 'first' } })
+  expect(await pull(friend, conv)).toHaveLength(2)
+})
+
+test('a long conversation is read from either end, a broken message in it is something broken', async () => {
+  const phone = await connect()
+  const order = (action: string, more: object) => sandbox.control({ action, account: phone.account, ...more })
+  const [conv = ''] = order('chats', { count: 1, messages: 300 }) as string[]
+  order('damage', { conv, seq: 299 })
+  const ask = async (query: string) =>
+    (await phone.ask('GET', `/app/im/pull?conv=${encodeURIComponent(conv)}&${query}`)).body
+  expect(await ask('since=100&limit=200')).toMatchObject({
+    messages: { length: 200, 0: { seq: 101 } },
+    latest: 300,
+  })
+  expect((await ask('before=2147483647&limit=2')).messages).toEqual([
+    null,
+    expect.objectContaining({ seq: 300 }),
+  ])
+  expect(sandbox.faults(phone.account)).toEqual([])
+  for (const query of ['limit=5', 'since=1&before=9&limit=5', 'since=0&limit=201']) await ask(query)
+  expect(sandbox.faults(phone.account)).toHaveLength(3)
+})
+
 test('the demo account starts among people', async () => {
   const demo = await signInAs('demo')
   const chats = await rows(demo)

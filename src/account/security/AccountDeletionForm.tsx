@@ -1,4 +1,4 @@
-import { useState, useSyncExternalStore } from 'react'
+import { useSyncExternalStore } from 'react'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
@@ -8,35 +8,48 @@ import { Form } from '../login/Form.tsx'
 import { FormError } from '../login/FormError.tsx'
 import { PasswordField } from '../login/PasswordField.tsx'
 import styles from '../login/signInForms.module.css'
-import { AccountDeletion, reauthModeOf } from './accountDeletion.ts'
+import { type AccountDeletion, reauthModeOf } from './accountDeletion.ts'
+
+/** The same things are said where the user has to bind a phone first, and among the settings. */
+const wordings = {
+  gate: {
+    warning:
+      '注销后无法恢复：账号、积分、子账号和机器人，以及你的朋友圈、云盘、只有你自己能看的云文档、AI 同事、分享链接和云 Nimbra 都会删除；你发给别人的消息留给对方（显示为「已注销」），你建的群、企业和分享给别人的云文档转给其他成员。',
+    confirm: '确认注销请输入你的用户名：{name}',
+  },
+  settings: {
+    warning:
+      '注销后无法恢复:账号、积分、子账号和机器人,以及你的朋友圈、云盘、只有你自己能看的云文档、AI 同事、分享链接和云 Nimbra 都会删除;你发给别人的消息留给对方(显示为「已注销」),你建的群、企业和分享给别人的云文档转给其他成员。',
+    confirm: '确认注销请输入你的用户名',
+  },
+}
 
 interface Props {
   ctl: MultiNodeController
-  /** Leaves out the title where something around the form has it. */
-  titled?: boolean
-  onCancel: () => void
-  onDeleted: () => void
+  form: AccountDeletion
+  wording: keyof typeof wordings
+  /** Missing where something around the form closes it. */
+  onCancel?: () => void
   /** Signs out, so that the user can sign in anew. */
   onRelogin?: () => void
 }
 
-export function AccountDeletionForm({ ctl, titled = true, onCancel, onDeleted, onRelogin }: Props) {
+export function AccountDeletionForm({ ctl, form, wording, onCancel, onRelogin }: Props) {
   const tr = useTr()
-  const [form] = useState(() => new AccountDeletion(ctl, onDeleted))
+  const { warning, confirm } = wordings[wording]
   const mode = reauthModeOf(useController(ctl, (ctl) => ctl.authMethods))
   const state = useSyncExternalStore(form.subscribe, form.snapshot)
   const { confirmation, password, busy, error, offersSignIn } = state
   return (
     <Form label={tr('注销账号')} onSubmit={() => void form.submit()}>
-      {titled && <h2 className={styles.title}>{tr('注销账号')}</h2>}
-      <p className={styles.lead}>
-        {tr(
-          '注销后无法恢复：账号、积分、子账号和机器人，以及你的朋友圈、云盘、只有你自己能看的云文档、AI 同事、分享链接和云 Nimbra 都会删除；你发给别人的消息留给对方（显示为「已注销」），你建的群、企业和分享给别人的云文档转给其他成员。',
-        )}
-      </p>
+      <p className={styles.lead}>{tr(warning)}</p>
       <p className={styles.lead}>{tr('已绑定的 Apple / Google 授权会一并解除。')}</p>
       <TextField
-        label={fillPlaceholders(tr('确认注销请输入你的用户名：{name}'), { name: form.username })}
+        label={
+          confirm.includes('{name}')
+            ? fillPlaceholders(tr(confirm), { name: form.username })
+            : `${tr(confirm)}: ${form.username}`
+        }
         placeholder={tr('输入用户名确认')}
         autoComplete="off"
         autoCapitalize="none"
@@ -65,11 +78,14 @@ export function AccountDeletionForm({ ctl, titled = true, onCancel, onDeleted, o
           {tr('退出并重新登录')}
         </Button>
       )}
-      <div className={styles.pair}>
-        <Button size="tall" disabled={busy} onClick={onCancel}>
-          {tr('返回')}
-        </Button>
+      <div className={onCancel && styles.pair}>
+        {onCancel && (
+          <Button size="tall" disabled={busy} onClick={onCancel}>
+            {tr('返回')}
+          </Button>
+        )}
         <Button
+          wide
           type="submit"
           kind="danger"
           size="tall"

@@ -7,8 +7,9 @@ import { useIosKeyboardScroll } from '#ui/keyboard/focusedField.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { useModalFocus } from '#ui/modalFocus.ts'
 import { AccountDeletionForm } from './AccountDeletionForm.tsx'
+import { AccountDeletion } from './accountDeletion.ts'
 import styles from './IdentityGate.module.css'
-import { PhoneBindingForm } from './PhoneBindingForm.tsx'
+import { PhoneBindingForm, usePhoneBinding } from './PhoneBindingForm.tsx'
 import { useIdentityGate } from './useIdentityGate.ts'
 
 interface Props {
@@ -26,7 +27,9 @@ function Gate({ ctl, gate, onSignOut }: Props & { gate: ReturnType<typeof useIde
   const tr = useTr()
   const dialog = useRef<HTMLDivElement>(null)
   const [view, setView] = useState<'bind' | 'delete'>('bind')
-  const { identity, reason, subAccount, bound } = gate
+  const [deletion] = useState(() => new AccountDeletion(ctl, onSignOut))
+  const { reason, subAccount, bound } = gate
+  const binding = usePhoneBinding(ctl, 'bind', (result) => void bound(result.identity))
   useOverlayOpen()
   useModalFocus(dialog, () => {})
   useIosKeyboardScroll(`.${styles.gate}`)
@@ -67,20 +70,14 @@ function Gate({ ctl, gate, onSignOut }: Props & { gate: ReturnType<typeof useIde
               {reason || tr('根据法规，中国大陆用户需要绑定手机号后才能使用 AI 和发消息。')}
             </p>
             {subAccount && <p className={styles.reason}>{tr('每位成员用自己的手机号验证一次。')}</p>}
-            <PhoneBindingForm
-              ctl={ctl}
-              purpose="bind"
-              regime={identity?.regime}
-              consentVersion={identity?.consent?.current}
-              onDone={(result) => void bound(result.identity)}
-            />
+            <PhoneBindingForm binding={binding} />
           </>
         ) : (
           <AccountDeletionForm
             ctl={ctl}
-            titled={false}
+            form={deletion}
+            wording="gate"
             onCancel={() => setView('bind')}
-            onDeleted={onSignOut}
             onRelogin={onSignOut}
           />
         )}

@@ -1,10 +1,9 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
-import { currentLocale, useTr } from '#i18n/locale.ts'
+import { useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import type { AccountIdentity } from '#shared/account/identity.ts'
 import { Button } from '#ui/kit/Button.tsx'
-import { legalPageUrl, openExternal } from '../legalPages.ts'
+import { openLegalPage } from '../legalPages.ts'
 import { ConsentAgreement } from '../login/ConsentAgreement.ts'
 import { ConsentLine } from '../login/ConsentLine.tsx'
 import { Form } from '../login/Form.tsx'
@@ -14,29 +13,28 @@ import styles from '../login/signInForms.module.css'
 import { PhoneCodeFields } from '../phone/PhoneCodeFields.tsx'
 import { PhoneBinding, type PhoneBindingResult } from './PhoneBinding.ts'
 
-interface Props {
-  ctl: MultiNodeController
-  purpose: 'bind' | 'change'
-  regime: AccountIdentity['regime'] | undefined
-  consentVersion?: string
-  onDone: (result: PhoneBindingResult) => void
+/** What is typed into the form, and the code that is on its way, live as long as whoever holds this. */
+export function usePhoneBinding(
+  ctl: MultiNodeController,
+  purpose: 'bind' | 'change',
+  onDone: (result: PhoneBindingResult) => void,
+) {
+  const [binding] = useState(() => {
+    const agreement = new ConsentAgreement((page) => openLegalPage(ctl, page))
+    const consentVersion = ctl.identity?.consent?.current
+    const form = new PhoneBinding({ ctl, purpose, agreement, consentVersion, onDone }, systemClock)
+    return { purpose, agreement, form }
+  })
+  useEffect(() => binding.form.code.open(), [binding])
+  return binding
 }
 
-export function PhoneBindingForm({ ctl, purpose, regime, consentVersion, onDone }: Props) {
+/** Binds a number to the account, or replaces the one that is bound. */
+export function PhoneBindingForm({ binding }: { binding: ReturnType<typeof usePhoneBinding> }) {
   const tr = useTr()
-  const [agreement] = useState(
-    () =>
-      new ConsentAgreement((page) => {
-        const base = ctl.httpAuth()?.base
-        if (base) openExternal(legalPageUrl(base, page, regime, currentLocale()))
-      }),
-  )
-  const [form] = useState(
-    () => new PhoneBinding({ ctl, purpose, agreement, consentVersion, onDone }, systemClock),
-  )
+  const { purpose, agreement, form } = binding
   const { password } = useSyncExternalStore(form.subscribe, form.snapshot)
   const { step, error, wrong } = useSyncExternalStore(form.code.subscribe, form.code.snapshot)
-  useEffect(() => form.code.open(), [form])
 
   const binds = purpose === 'bind'
   const submitLabel = tr(step === 'verify' ? '处理中…' : binds ? '绑定' : '确认更换')

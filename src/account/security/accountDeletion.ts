@@ -41,6 +41,8 @@ export class AccountDeletion extends Store<State> {
   constructor(
     private readonly ctl: Pick<MultiNodeController, 'httpAuth' | 'username' | 'account' | 'authMethods'>,
     private readonly onDeleted: () => void,
+    /** Said of an answer that doesn't say how it went. */
+    private readonly unclear?: string,
   ) {
     super({ confirmation: '', password: '', busy: false, error: '', offersSignIn: false })
   }
@@ -67,7 +69,7 @@ export class AccountDeletion extends Store<State> {
     const result = await deleteOwnAccount(this.ctl, this.mode, this.snapshot().password)
     this.change({ busy: false })
     if (!result.ok) this.change({ error: result.error, offersSignIn: needsReauth(result) })
-    else if (result.body.ok !== true) this.change({ error: badResponse(result.status, 'no ok').error })
-    else this.onDeleted()
+    else if (result.body.ok === true) this.onDeleted()
+    else this.change({ error: this.unclear ?? badResponse(result.status, 'no ok').error })
   }
 }

@@ -83,6 +83,8 @@ export function AttachmentSheet(props: Props) {
   )
 }
 
+/** So much of a name fits beside its badge, in the narrow measure of `ellipsizeFileName`. */
+const nameWidth = 30
 const kinds = { image: '图片', video: '视频', file: '文件' }
 
 interface RowProps {
@@ -111,7 +113,7 @@ function AttachmentRow({ item, onOpen, onRemove }: RowProps) {
           </span>
         )}
         <span className={styles.text}>
-          <span className={styles.name}>{name ? ellipsizeFileName(name) : tr('图片')}</span>
+          <span className={styles.name}>{name ? ellipsizeFileName(name, nameWidth) : tr('图片')}</span>
           <span className={styles.facts} data-error={error || undefined}>
             {facts.filter(Boolean).join(' · ')}
           </span>

@@ -33,11 +33,8 @@ export function AttachmentTile({ item, onOpen, onRemove, showName = true }: Prop
         style={kind === 'file' && !error ? fileLook(label) : undefined}
         aria-label={name || tr('图片')}
       >
-        {kind === 'file' ? (
-          <span className={styles.ext}>{label}</span>
-        ) : (
-          thumb && <img src={thumb} alt="" draggable={false} />
-        )}
+        {kind === 'file' && !uploading && label}
+        {kind !== 'file' && thumb && <img src={thumb} alt="" draggable={false} />}
         {kind !== 'video' && showName && name && !uploading && !error && (
           <span className={styles.name}>{name}</span>
         )}

@@ -22,7 +22,10 @@ export interface AttachmentTileItem {
   source?: DraftSource
 }
 
-export const fileExtLabel = (name: string) => /\.([a-z\d]{1,5})$/i.exec(name.trim())?.[1]!.toUpperCase() ?? 'FILE'
+export function fileExtLabel(name: string) {
+  const extension = /\.([a-z\d]{1,5})$/i.exec(name.trim())?.[1]
+  return extension?.toUpperCase() ?? 'FILE'
+}
 
 const colors: readonly [extensions: string, color: string][] = [
   ['XLS XLSX CSV NUMBERS', '#7fd08a'],

@@ -1,6 +1,5 @@
 import type { Ref } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { isEditableElement } from '#ui/editable.ts'
 import { Icon } from '#ui/Icon.tsx'
 import { keepFieldFocus } from '../keepFieldFocus.ts'
 import styles from './PlusButton.module.css'
@@ -19,12 +18,6 @@ interface Props {
 /** Opens the tray with everything that a message can carry besides its text. */
 export function PlusButton({ buttonRef, open, fusion, title, disabled, onToggle }: Props) {
   const tr = useTr()
-  const toggle = () => {
-    // The tray takes the place of the on-screen keyboard.
-    const { activeElement } = document
-    if (isEditableElement(activeElement)) activeElement.blur()
-    onToggle()
-  }
   return (
     <button
       ref={buttonRef}
@@ -38,7 +31,7 @@ export function PlusButton({ buttonRef, open, fusion, title, disabled, onToggle 
       title={title}
       disabled={disabled}
       onMouseDown={keepFieldFocus}
-      onClick={toggle}
+      onClick={onToggle}
     >
       <Icon name="plus" size={22} full />
     </button>

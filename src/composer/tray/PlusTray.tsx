@@ -1,5 +1,14 @@
-import { type CSSProperties, type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type ReactNode,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { useBackHandlerWhen } from '#ui/back.ts'
+import { isEditableElement } from '#ui/editable.ts'
 import { Icon } from '#ui/Icon.tsx'
 import type { IconName } from '#ui/iconPaths.ts'
 import { useModalFocus } from '#ui/modalFocus.ts'
@@ -75,6 +84,11 @@ function Tray({ open, onClose, items, label, above }: Props) {
     onClose()
     return true
   })
+  useLayoutEffect(() => {
+    // The tray takes the place of the on-screen keyboard.
+    const { activeElement } = document
+    if (isEditableElement(activeElement)) activeElement.blur()
+  }, [])
   useModalFocus(tray, onClose)
   const tapBeside = useTapBeside(onClose)
   return (

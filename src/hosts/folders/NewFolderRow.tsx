@@ -42,10 +42,13 @@ export function NewFolderRow({ name, onChange, onMake }: NewFolder) {
           spellCheck={false}
           enterKeyHint="done"
           onChange={(event) => onChange(event.target.value)}
-          onKeyDown={(event) => {
+          onKeyDownCapture={(event) => {
             if (event.nativeEvent.isComposing) return
             if (event.key === 'Enter') make()
-            if (event.key === 'Escape') onChange(undefined)
+            if (event.key !== 'Escape') return
+            // The page around it stays.
+            event.preventDefault()
+            onChange(undefined)
           }}
         />
       }

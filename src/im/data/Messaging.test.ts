@@ -3,6 +3,7 @@ import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
 import type { Messaging } from './Messaging.ts'
 import { followRelay } from './news/followRelay.ts'
 import { signInTo, testPhone } from './testSignIn.ts'
+import { ChatGallery } from './threads/ChatGallery.ts'
 
 vi.stubGlobal('window', new EventTarget())
 
@@ -85,6 +86,23 @@ test.each([
   await vi.waitFor(() => expect(bodies(messaging)).toEqual(numbers(20)), 5000)
 })
 
+test('a chat that the user marks unread while it is open stays so', async () => {
+  const { messaging } = await start()
+  const { chats, openChat, threads } = messaging
+  write('1')
+  openChat.attend({ isVisible: true })
+  openChat.open(conv)
+  await vi.waitFor(() => expect(chats.find(conv)).toMatchObject({ unread: 0, lastSeq: 1 }))
+  expect(await chats.setUnreadMark(conv, true)).toBeUndefined()
+  await threads.catchUp(conv)
+  openChat.attend({ isAtEnd: true })
+  await chats.refresh()
+  expect(chats.find(conv)?.unreadMark).toBe(true)
+  openChat.close()
+  openChat.open(conv)
+  await vi.waitFor(() => expect(chats.find(conv)?.unreadMark).toBe(false))
+})
+
 test('news that never came is there when the user looks again', async () => {
   const { hide, messaging } = await start()
   messaging.openChat.open(conv)
@@ -130,9 +148,37 @@ test('a new chat takes its messages along when the relay names it', async () => 
   const direct = String(reply?.ok?.conv)
   messaging.rename('new:lin', direct)
   expect(openChat.snapshot().conv).toBe(direct)
-  expect(threads.of(messaging.currentId('new:lin')).snapshot().rows).toMatchObject([
-    { id: 'message-1', seq: 0 },
-  ])
-  await threads.catchUp(direct)
-  expect(threads.of(direct).snapshot().rows).toMatchObject([{ id: 'message-1', seq: 1 }])
+  expect(threads.of('new:lin').snapshot().rows).toMatchObject([{ id: 'message-1', seq: 0 }])
+  await vi.waitFor(() =>
+    expect(threads.of(direct).snapshot().rows).toMatchObject([{ id: 'message-1', seq: 1 }]),
+  )
+})
+
+test('pictures go back to the first one of the conversation', async () => {
+  const { messaging } = await start()
+  const { signIn, threads } = messaging
+  const upload = await fetch(`${sandbox.url}/cn/app/im/upload?name=a.png`, {
+    method: 'POST',
+    headers: {
+      authorization: `Bearer ${signIn.ctl.httpAuth()!.token}`,
+      'content-type': 'application/octet-stream',
+    },
+    body: 'picture',
+  })
+  const { id: fileId } = await upload.json()
+  const send = (id: number) => ({ id: `picture-${id}`, conv, type: 'file', fileId })
+  for (let id = 1; id <= 60; id++) await signIn.ask('POST', '/app/im/send', send(id))
+  await threads.catchUp(conv)
+  const { rows } = threads.of(conv).snapshot()
+  const gallery = ChatGallery.around(signIn.ctl, conv, rows, rows[20]!)!
+  expect(gallery.snapshot()).toMatchObject({ images: { length: 50 }, index: 20, hasOlder: true })
+  await Promise.all([gallery.loadOlder(), gallery.loadOlder()])
+  expect(gallery.snapshot()).toMatchObject({ images: { length: 60 }, index: 30, hasOlder: false })
+  expect(gallery.snapshot().images.map(({ message }) => message.seq)).toEqual(numbers(60).map(Number))
+  const [first] = gallery.snapshot().images
+  const gone = { ...first!.message, mediaExpired: true }
+  expect(ChatGallery.around(signIn.ctl, conv, rows, gone)).toBeUndefined()
+  expect(ChatGallery.around(signIn.ctl, conv, [], first!.message)?.snapshot()).toMatchObject({
+    hasOlder: false,
+  })
 })

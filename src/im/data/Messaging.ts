@@ -17,7 +17,6 @@ export class Messaging {
   readonly taskCards: AgentCardVisibility
   /** Hears of each new chat that the relay has given an id of its own. */
   readonly renamed = new Listeners<[from: string, to: string]>()
-  readonly #newIds = new Map<string, string>()
 
   constructor(
     readonly signIn: SignIn,
@@ -33,14 +32,12 @@ export class Messaging {
 
   /** The relay knows a new chat by another id: everything that is kept for it goes over. */
   rename(from: string, to: string) {
-    this.#newIds.set(from, to)
     this.threads.rename(from, to)
     this.openChat.renamed(from, to)
     this.renamed.tell(from, to)
+    void this.chats.refresh()
+    void this.threads.catchUp(to)
   }
-
-  /** The id that a chat has by now. */
-  currentId = (conv: string) => this.#newIds.get(conv) ?? conv
 }
 
 const made = new WeakMap<object, Messaging>()

@@ -59,6 +59,7 @@ export class OpenChat extends Store<OpenChatView> {
     const row = this.chats.find(conv)
     const isReached = row && !row.unread && this.threads.of(conv).through >= row.lastSeq
     void this.threads.catchUp(conv, isReached ? row.lastSeq : 0)
+    this.markSeen()
   }
 
   close = () => this.#leave(undefined)
@@ -78,7 +79,7 @@ export class OpenChat extends Store<OpenChatView> {
     if (!thread || !this.#isSeen || !isAtEnd || isSelecting || thread.snapshot().isInPast) return
     if (thread.through <= this.#seenThrough) return
     this.#seenThrough = thread.through
-    void this.chats.markRead(thread.conv, thread.through)
+    void this.chats.markConversationRead(thread.conv, thread.through)
   }
 
   isTyping(conv: string, account: string) {

@@ -62,8 +62,12 @@ beforeEach(() => {
 })
 
 afterEach(async () => {
-  while (dispatchBack());
-  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  await expect
+    .poll(() => {
+      dispatchBack()
+      return page.getByRole('dialog').elements()
+    })
+    .toHaveLength(0)
 })
 
 test('what was picked comes in its order, and holds its listing until it is let go of', async () => {

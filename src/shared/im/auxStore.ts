@@ -13,6 +13,7 @@ export type ImAuxKey =
   | 'colleagues'
   | 'assistantProfiles'
   | 'contact-cover-previews'
+  | 'me'
   | 'subAccounts'
   | 'referral'
   | `agentLive:${string}`

@@ -3,6 +3,7 @@ import { markdownPreview } from './markdownPreview.ts'
 import type { ImMessage } from './messages.ts'
 import {
   fileMessagePreview,
+  mediaKindLabel,
   messageExportLine,
   messagePreviewText,
   recordItemPreview,
@@ -72,6 +73,15 @@ test.each([
   ['record', '{}', '[聊天记录]'],
   ['text', '**a**', '**a**'],
 ])('in a record: %s %s', (type, body, shown) => expect(recordItemPreview({ type, body }, tr)).toBe(shown))
+
+test('kinds of files in words', () => {
+  expect((['image', 'voice', 'sticker', 'audio'] as const).map((kind) => mediaKindLabel(kind, tr))).toEqual([
+    '图片',
+    '语音',
+    '表情',
+    '文件',
+  ])
+})
 
 test('only words can be selected', () => {
   expect(selectableMessageText({ type: 'code', body: '{"code":"a b"}' })).toEqual({ text: 'a b', code: true })

@@ -6,6 +6,7 @@ import { parseLocationSegments } from '../text/locationBlocks.ts'
 import { formatPlayTime } from '../text/playTime.ts'
 import type { Translate } from '../text/translate.ts'
 import { isBlank, oneLine } from '../text/whitespace.ts'
+import { attachmentKindLabel } from '../transcript/chatFile.ts'
 import { isMarkdownFormat } from './codeMessages.ts'
 import { type FileMessageKind, fileKindOf, parseFileBody } from './fileBodies.ts'
 import { renderGroupNotice } from './groupNotices.ts'
@@ -24,6 +25,10 @@ const kindTags: Record<FileMessageKind, string> = {
   audio: '[音频]',
   file: '[文件]',
 }
+
+/** The word for a kind of file, as in "a quoted picture". */
+export const mediaKindLabel = (kind: FileMessageKind, tr: Translate) =>
+  tr(attachmentKindLabel(kind === 'audio' ? 'file' : kind))
 
 /** A forwarded record in one line; nothing for any other text. */
 export function chatRecordPreview(text: string, tr: Translate): string | undefined {

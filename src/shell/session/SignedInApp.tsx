@@ -3,6 +3,7 @@ import { PrivacyGuide } from '#account/consent/PrivacyGuide.tsx'
 import { QuickLoginPrompt } from '#account/login/QuickLoginPrompt.tsx'
 import '#me/fontScale.ts'
 import { IdentityGate } from '#account/security/IdentityGate.tsx'
+import { AppUpdateModal } from '#me/update/AppUpdateModal.tsx'
 import type { LoginConfigResult } from '#relay/http/loginConfig.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { BackgroundPermissionPrompt } from '../prompts/BackgroundPermissionPrompt.tsx'
@@ -29,6 +30,7 @@ export function SignedInApp({ ctl, account, connected, loginConfig }: Props) {
       <QuickLoginPrompt ctl={ctl} />
       <PrivacyGuide ctl={ctl} connected={connected} config={loginConfig} />
       <AiConsentHost ctl={ctl} connected={connected} />
+      <AppUpdateModal ctl={ctl} />
     </>
   )
 }

@@ -6,10 +6,11 @@ import { HostList } from '#hosts/list/HostList.tsx'
 import { rememberHosts } from '#hosts/list/rememberHosts.ts'
 import { useHosts } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
+import { useNewerRelease } from '#me/update/appUpdateFor.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { requestImOpen } from '#shared/pendingRoutes.ts'
 import { useBackHandler, useSubscreenOpen } from '#ui/back.ts'
-import { Badge } from '#ui/kit/Badge.tsx'
+import { Badge, BadgeDot } from '#ui/kit/Badge.tsx'
 import { Fetched } from '#ui/panes/Fetched.tsx'
 import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
@@ -58,6 +59,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   }
   const assistant = pickDefaultAssistant(useHosts(ctl), nav.last)
   const device = assistant?.device
+  const newerApp = useNewerRelease(ctl)
   const hasGreeting = useAssistantOnboardingUnread(ctl, greeterOn(nav, device))
   useEffect(() => {
     if (device) void prepareAssistant(ctl, device)
@@ -77,7 +79,13 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
         key={tab.id}
         tab={tab}
         selected={tab.id === selected}
-        badge={<Badge count={badges[tab.id] ?? 0} on="tab" />}
+        badge={
+          tab.id === 'me' && newerApp ? (
+            <BadgeDot label={tr('发现新版本')} on="tab" />
+          ) : (
+            <Badge count={badges[tab.id] ?? 0} on="tab" />
+          )
+        }
         onSelect={() => select(tab.id)}
       />
     ))

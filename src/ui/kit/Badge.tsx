@@ -17,6 +17,6 @@ export const Badge = ({ count, quiet, on = 'row' }: Props) =>
   )
 
 /** Something new that has no number. */
-export const BadgeDot = ({ label }: { label: string }) => (
-  <span className={styles.dot} role="img" aria-label={label} />
+export const BadgeDot = ({ label, on }: { label: string; on?: 'tab' }) => (
+  <span className={styles.dot} data-on={on} role="img" aria-label={label} />
 )

@@ -1,10 +1,16 @@
-import { useId } from 'react'
+import { type ReactNode, useId } from 'react'
 import styles from './Segments.module.css'
 
 interface Props<Value extends string> {
   /** Names the choice for assistive technology. */
   label: string
-  options: readonly { value: Value; label: string; disabled?: boolean }[]
+  options: readonly {
+    value: Value
+    label: string
+    disabled?: boolean
+    /** Shows it, before its label. */
+    icon?: ReactNode
+  }[]
   value: Value
   onChange: (value: Value) => void
 }
@@ -24,7 +30,10 @@ export function Segments<Value extends string>({ label, options, value, onChange
             disabled={option.disabled}
             onChange={() => onChange(option.value)}
           />
-          <span className={styles.knob}>{option.label}</span>
+          <span className={styles.knob}>
+            {option.icon}
+            {option.label}
+          </span>
         </label>
       ))}
     </div>

@@ -43,9 +43,16 @@ export const installedApps: Subject = (phone) => {
       download: method(object({ url: text }), async ({ url }) => {
         const reply = await fetch(url)
         if (!reply.ok) throw new Refusal(`HTTP ${reply.status}`)
-        const bytes = await reply.blob()
-        const progress = { bytes: bytes.size, contentLength: bytes.size }
-        phone.emit('ApkInstaller', 'downloadProgress', progress)
+        const contentLength = Number(reply.headers.get('content-length'))
+        const pieces: Uint8Array<ArrayBuffer>[] = []
+        let received = 0
+        const reader = reply.body!.getReader()
+        for (let read = await reader.read(); !read.done; read = await reader.read()) {
+          pieces.push(read.value)
+          received += read.value.length
+          phone.emit('ApkInstaller', 'downloadProgress', { bytes: received, contentLength })
+        }
+        const bytes = new Blob(pieces)
         const path = phone.disk.within('CACHE', 'update.apk')!
         await phone.disk.write(path, bytes)
         return { path }

@@ -1,5 +1,5 @@
 import { tr } from '#i18n/locale.ts'
-import { type ImConversation, readConversations } from '#shared/im/conversations.ts'
+import type { ImConversation } from '#shared/im/conversations.ts'
 import { isSeq } from '#shared/im/quotes.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { Store } from '#shared/Store.ts'
@@ -9,9 +9,12 @@ import type { Asker } from '../SignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 import { KeptChats } from './KeptChats.ts'
 import { ReadPositionSubmitter } from './ReadPositionSubmitter.ts'
-import { type ReadMark, readUpTo, withReadMarks } from './unread.ts'
+import { RowReader } from './RowReader.ts'
+import { applyPendingReads, type ReadMark, readUpTo } from './unread.ts'
 
 const shortestPauseMs = 400
+/** Thousands of conversations are long in coming: they aren't asked for all the time. */
+const restPerLoad = 4
 
 export interface ChatsView {
   /** As the relay orders them. */
@@ -27,13 +30,14 @@ export class Chats extends Store<ChatsView> {
   /** Hears of each list that the relay sends, with the time at which it was asked. */
   readonly fetched = new Listeners<[rows: readonly ImConversation[], askedAt: number]>()
   readonly #kept: KeptChats
+  readonly #reader = new RowReader()
   readonly #reload = new Reload(() => this.#load())
   readonly #marks = new Map<string, ReadMark>()
   readonly #positions = new ReadPositionSubmitter((conv, seq) => this.#sendPosition(conv, seq))
   #index: { rows: readonly ImConversation[]; byId: ReadonlyMap<string, ImConversation> } | undefined
   /** Grows with each change of which an older answer knows nothing. */
   #changes = 0
-  #loadedAt = Number.NEGATIVE_INFINITY
+  #nextAt = Number.NEGATIVE_INFINITY
   #cancelSoon: (() => void) | undefined
 
   constructor(
@@ -63,19 +67,19 @@ export class Chats extends Store<ChatsView> {
   /** The same for news that come in bursts. */
   refreshSoon() {
     const { clock } = this.surroundings
-    const pause = Math.max(0, this.#loadedAt + shortestPauseMs - clock.now())
-    this.#cancelSoon ??= clock.after(pause, () => void this.refresh())
+    this.#cancelSoon ??= clock.after(this.#nextAt - clock.now(), () => void this.refresh())
   }
 
   async #load() {
     const { clock } = this.surroundings
     const [changes, askedAt] = [this.#changes, clock.now()]
     const reply = await this.signIn.ask('GET', '/app/im/conversations?private=1&activityVersion=3')
-    this.#loadedAt = clock.now()
+    const now = clock.now()
+    this.#nextAt = now + Math.max(shortestPauseMs, restPerLoad * (now - askedAt))
     if (!reply || changes !== this.#changes) return
-    const rows = readConversations(reply.ok?.conversations)
+    const rows = this.#reader.read(reply.ok?.conversations)
     if (!rows) return this.change({ hasFailed: true })
-    this.#show(this.#withKnown(withReadMarks(rows, this.#marks)), { isLoaded: true, hasFailed: false })
+    this.#show(this.#withKnown(applyPendingReads(rows, this.#marks)), { isLoaded: true, hasFailed: false })
     this.fetched.tell(this.snapshot().rows, askedAt)
   }
 
@@ -102,7 +106,7 @@ export class Chats extends Store<ChatsView> {
   }
 
   /** Everything up to this place was read: that shows at once, and the relay hears of it. */
-  markRead(conv: string, seq: number): Promise<boolean> {
+  markConversationRead(conv: string, seq: number): Promise<boolean> {
     if (!conv || !isSeq(seq) || !this.signIn.isCurrent()) return Promise.resolve(false)
     const mark = this.#marks.get(conv)
     // Marked unread elsewhere since: the same place has to be told again.
@@ -118,6 +122,8 @@ export class Chats extends Store<ChatsView> {
     const mark = this.#marks.get(conv)
     if (!mark || seq > mark.seq) return false
     const reply = await this.signIn.ask('POST', '/app/im/read', { conv, seq })
+    // Somebody who has left the conversation has nothing to read there.
+    if (reply?.error !== undefined && [403, 404].includes(reply.status ?? 0)) this.#marks.delete(conv)
     if (!reply?.ok) return false
     if (seq === mark.seq && this.#marks.get(conv) === mark) {
       this.#marks.set(conv, { seq: mark.seq, acknowledged: true })

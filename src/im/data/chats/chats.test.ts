@@ -91,7 +91,7 @@ test('what was read stays read, whatever older lists say', async () => {
     answer = resolve
   })
   const older = chats.refresh()
-  const told = chats.markRead('d:1', 12)
+  const told = chats.markConversationRead('d:1', 12)
   expect(unreadOf(chats)).toEqual([0, 2])
   answer()
   expect(await told).toBe(true)
@@ -104,9 +104,9 @@ test('what was read stays read, whatever older lists say', async () => {
 
 test('the relay hears of the last place, one request at a time', async () => {
   const chats = openChats()
-  await Promise.all([8, 10, 7, 10].map((seq) => chats.markRead('d:1', seq)))
+  await Promise.all([8, 10, 7, 10].map((seq) => chats.markConversationRead('d:1', seq)))
   expect(asked.filter((request) => request.startsWith('read'))).toEqual(['read d:1 8', 'read d:1 10'])
-  await chats.markRead('d:1', 9)
+  await chats.markConversationRead('d:1', 9)
   expect(asked.filter((request) => request.startsWith('read'))).toHaveLength(2)
 })
 
@@ -114,7 +114,7 @@ test('a place that the relay has not heard of is told when the link is back', as
   const chats = openChats()
   await chats.refresh()
   refused = ['read']
-  expect(await chats.markRead('d:1', 12)).toBe(false)
+  expect(await chats.markConversationRead('d:1', 12)).toBe(false)
   await chats.refresh()
   expect(unreadOf(chats)).toEqual([0, 2])
   refused = []
@@ -128,12 +128,12 @@ test('a place that the relay has not heard of is told when the link is back', as
 test('a chat that was marked unread on another device shows it, and can be read again', async () => {
   const chats = openChats()
   await chats.refresh()
-  await chats.markRead('d:1', 12)
+  await chats.markConversationRead('d:1', 12)
   rows = [row({ id: 'd:1', lastSeq: 12, unreadMark: true })]
   await chats.refresh()
   expect(chats.find('d:1')?.unreadMark).toBe(true)
   asked = []
-  const told = chats.markRead('d:1', 12)
+  const told = chats.markConversationRead('d:1', 12)
   rows = [row({ id: 'd:1', lastSeq: 12 })]
   await told
   expect(asked).toContain('read d:1 12')
@@ -144,7 +144,7 @@ test('a mark comes after the reading that was under way, and goes when it is ref
   const chats = openChats()
   await chats.refresh()
   asked = []
-  void chats.markRead('d:1', 12)
+  void chats.markConversationRead('d:1', 12)
   await Promise.resolve()
   const marking = chats.setUnreadMark('d:1', true)
   expect(chats.find('d:1')?.unreadMark).toBe(true)

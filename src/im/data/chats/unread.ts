@@ -32,7 +32,7 @@ export function readUpTo(row: ImConversation, seq = Number.POSITIVE_INFINITY, ke
 }
 
 /** The relay's list with what was read here since. A mark that was set after the relay had heard of it stays. */
-export function withReadMarks(rows: readonly ImConversation[], marks: ReadonlyMap<string, ReadMark>) {
+export function applyPendingReads(rows: readonly ImConversation[], marks: ReadonlyMap<string, ReadMark>) {
   if (marks.size === 0) return rows
   return rows.map((row) => {
     const mark = marks.get(row.id)

@@ -26,8 +26,10 @@ export function followRelay(messaging: Messaging) {
     const { conv = '', event: name, from, seq = 0, sys } = event
     if (name !== 'message') return
     if (from && isDirectChat(conv)) greet(from)
-    const isAwaited = !sys && conv !== openChat.snapshot().conv && openChat.isListSeen && chats.find(conv)
-    if (isAwaited && (isDirectChat(conv) || isGroupChat(conv))) void hints.hint(conv, seq)
+    if (sys || !(isDirectChat(conv) || isGroupChat(conv))) return
+    const isMissing = seq > (threads.known(conv)?.through ?? 0)
+    const isNextToOpen = openChat.isListSeen && conv !== openChat.snapshot().conv && chats.find(conv)
+    if (isMissing && isNextToOpen) void hints.hint(conv, seq)
   }
 
   /** A stranger who writes may have become a friend. */
@@ -44,7 +46,9 @@ export function followRelay(messaging: Messaging) {
   }
 
   function round() {
-    void chats.refresh()
+    // Without a sign-in there is nothing that could fail yet.
+    if (signIn.ctl.httpAuth()) void chats.refresh()
+    chats.submitMarks()
     catchUpOpen()
     news.tellOpen('tasks')
     news.tell('bots')
@@ -57,11 +61,8 @@ export function followRelay(messaging: Messaging) {
 
   function linkReturned() {
     threads.doubt()
-    chats.submitMarks()
-    for (const topic of ['assistants', 'bots'] as const) news.tell(topic)
-    for (const topic of ['group', 'cards', 'tasks', 'reactions', 'reads', 'todos'] as const)
-      news.tellOpen(topic)
-    catchUpOpen()
+    for (const topic of ['group', 'cards', 'reactions', 'reads', 'todos'] as const) news.tellOpen(topic)
+    userReturned()
     void reconnect.run()
   }
 

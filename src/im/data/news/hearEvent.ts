@@ -52,7 +52,8 @@ export function hearEvent({ chats, news, openChat, threads }: Hearers, event: Im
     case 'todo':
       return isOpen && news.tell('todos', conv)
     case 'hide':
-      return void threads.editLater(conv, (thread) => thread.remove(event.seq ?? 0))
+      void threads.editLater(conv, (thread) => thread.remove(event.seq ?? 0))
+      return chats.refreshSoon()
     case 'group-quote-unknown':
       return void threads.editLater(conv, (thread) =>
         thread.edit(({ id, seq }) => id === event.id || seq === event.seq, { quoteIntent: 'unknown' }),

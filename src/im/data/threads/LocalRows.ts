@@ -37,11 +37,14 @@ export class LocalRows {
     this.#set(this.rows.filter((row) => baseIdOf(row.id) !== baseId))
   }
 
-  /** The relay's own copy takes the place of ours. */
+  /** The relay's own copy takes the place of ours; tells whether there was any. */
   arrived(rows: readonly ImMessage[]) {
-    if (this.rows.length === 0) return
+    if (this.rows.length === 0) return false
     const ids = new Set(rows.map(({ id }) => id))
-    this.rows = this.rows.filter(({ id }) => !ids.has(id))
+    const left = this.rows.filter(({ id }) => !ids.has(id))
+    const hasLost = left.length < this.rows.length
+    this.rows = left
+    return hasLost
   }
 
   #set(rows: readonly ImMessage[]) {

@@ -32,12 +32,12 @@ test('it opens with the newest messages, and older ones follow page by page', as
   expect(thread.snapshot()).toMatchObject({ isKnown: false, rows: [] })
   expect(await thread.catchUp()).toMatchObject({ complete: true, cursor: 120, incoming: 0 })
   expect(seqs(thread)).toEqual(from(71, 120))
-  await Promise.all([thread.loadEarlier(), thread.loadEarlier()])
+  await Promise.all([thread.loadOlderMessages(), thread.loadOlderMessages()])
   expect(seqs(thread)).toEqual(from(21, 120))
   expect(thread.snapshot()).toMatchObject({ hasEarlier: true, isLoadingEarlier: false })
-  await thread.loadEarlier()
+  await thread.loadOlderMessages()
   expect(thread.snapshot()).toMatchObject({ hasEarlier: false, rows: { length: 120 } })
-  await thread.loadEarlier()
+  await thread.loadOlderMessages()
   expect(chat.asked).toHaveLength(3)
 })
 
@@ -62,7 +62,7 @@ test('only the end of a conversation is kept on the phone', async () => {
   chat.postMany(120)
   const thread = openThread()
   await thread.catchUp()
-  await thread.loadEarlier()
+  await thread.loadOlderMessages()
   thread.local.add({ id: 'new', sender: 'ann', body: 'hi', at: 1, local: 'sending' })
   await clock.advance(1000)
   expect(kept.stored.get('ann d:lin')).toMatchObject({ from: 71, through: 120, rows: { length: 50 } })
@@ -113,7 +113,7 @@ test.each([
   chat.postMany(1250)
   const thread = openThread()
   await thread.catchUp()
-  expect(await thread.showAround(seq)).toBe(true)
+  expect(await thread.jumpToMessage(seq)).toBe(true)
   expect(seqs(thread)).toEqual(shown)
   expect(thread.snapshot().isInPast).toBe(isInPast)
   thread.backToLatest()
@@ -126,7 +126,7 @@ test('old messages on screen never get into the copy', async () => {
   chat.postMany(500)
   const thread = openThread()
   await thread.catchUp()
-  await thread.showAround(100)
+  await thread.jumpToMessage(100)
   await clock.advance(1000)
   expect(kept.stored.get('ann d:lin')?.through ?? 500).toBe(500)
   thread.leavePast()
@@ -184,8 +184,8 @@ test.each(from(1, 40))('whatever happens, in the end everything is there once (%
     },
     () => thread.catchUp(),
     () => thread.catchUp(),
-    () => thread.loadEarlier(),
-    () => thread.showAround(anySeq()),
+    () => thread.loadOlderMessages(),
+    () => thread.jumpToMessage(anySeq()),
     () => thread.backToLatest(),
     () => thread.leavePast(),
     () => thread.reread(anySeq()),
@@ -205,6 +205,6 @@ test.each(from(1, 40))('whatever happens, in the end everything is there once (%
   thread.backToLatest()
   thread.doubt()
   for (let tries = 0; tries < 9 && !(await thread.catchUp())?.complete; tries++);
-  while (thread.snapshot().hasEarlier) await thread.loadEarlier()
+  while (thread.snapshot().hasEarlier) await thread.loadOlderMessages()
   expect(seqs(thread)).toEqual(chat.shown.map(({ seq }) => seq))
 })

@@ -2,11 +2,21 @@ import type { Clock } from '#platform/clock.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { type ImMessage, readMessages } from '#shared/im/messages.ts'
 import { Store } from '#shared/Store.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import type { Asker } from '../SignIn.ts'
 import type { KeptThreads } from './KeptThreads.ts'
 import { LocalRows } from './LocalRows.ts'
 import { type CatchUpResult, type PulledPage, pullSince } from './pullSince.ts'
-import { doTouch, inOrder, joined, messageAt, type Stretch, withoutRevoked } from './stretch.ts'
+import {
+  doTouch,
+  indexOfSeq,
+  inOrder,
+  isSameStretch,
+  joined,
+  messageAt,
+  type Stretch,
+  shownOf,
+} from './stretch.ts'
 import { WithdrawnTexts } from './WithdrawnTexts.ts'
 
 const endOfAll = 2 ** 31 - 1
@@ -143,7 +153,7 @@ export class Thread extends Store<ThreadView> {
     !sameAccount(sender, this.parts.signIn.me) && type !== 'revoke' && type !== 'revoked'
 
   /** Messages before the first one. */
-  loadEarlier = async () => {
+  loadOlderMessages = async () => {
     const known = this.#known
     if (!known || known.from <= 1 || this.snapshot().isLoadingEarlier) return
     this.change({ isLoadingEarlier: true })
@@ -157,25 +167,20 @@ export class Thread extends Store<ThreadView> {
   }
 
   /** Shows a message from long ago among its neighbours; false when it can't be had. */
-  showAround = async (seq: number) => {
+  jumpToMessage = async (seq: number) => {
     await this.ready
     if (this.find(seq)) return true
     this.giveUp()
     const isWanted = this.#begin()
-    const wasInPast = this.snapshot().isInPast
-    this.change({ isInPast: true })
     const start = Math.max(0, seq - windowSize / 2)
     const page = await this.#pull({ since: start, limit: windowSize })
-    if (!isWanted()) return false
     const rows = inOrder(page?.messages ?? [])
     const last = rows.at(-1)
-    if (!page || !last) {
-      this.change({ isInPast: wasInPast })
-      return false
-    }
+    if (!isWanted() || !page || !last) return false
     const found: Stretch = { from: start + 1, through: last.seq, rows }
     const isApart = this.#known !== undefined && !doTouch(this.#known, found)
-    this.change({ isInPast: (wasInPast || isApart) && page.latest > last.seq })
+    if (isApart) this.giveUp()
+    this.change({ isInPast: (this.snapshot().isInPast || isApart) && page.latest > last.seq })
     this.#take(found, isApart)
     return this.find(seq) !== undefined
   }
@@ -194,7 +199,8 @@ export class Thread extends Store<ThreadView> {
     if (!this.snapshot().isInPast) return
     this.giveUp()
     this.#known = undefined
-    this.change({ isInPast: false })
+    this.change({ isInPast: false, isKnown: false })
+    this.#show()
     this.ready = this.#readCopy()
   }
 
@@ -224,7 +230,11 @@ export class Thread extends Store<ThreadView> {
   /** The message is deleted for this account. */
   remove(seq: number) {
     this.#removed.add(seq)
-    this.#edit((rows) => rows.filter((row) => row.seq !== seq))
+    if (!this.find(seq)) return
+    this.#edit((rows) => {
+      const at = indexOfSeq(rows, seq)
+      return rows.slice(0, at).concat(rows.slice(at + 1))
+    })
   }
 
   edit(isOne: (row: ImMessage) => boolean, changes: Partial<ImMessage>) {
@@ -259,17 +269,27 @@ export class Thread extends Store<ThreadView> {
   }
 
   #take(page: Stretch, replaces = false) {
-    const newer = { ...page, rows: page.rows.filter(({ seq }) => !this.#removed.has(seq)) }
+    const { me } = this.parts.signIn
+    const newer = { ...page, rows: page.rows.filter(({ seq }) => !this.#removed.has(seq)).map(this.#asKnown) }
     this.#withdrawn.note(newer, (seq) => {
       const row = this.find(seq)
-      return row && row.type === 'text' && sameAccount(row.sender, this.parts.signIn.me) ? row.body : ''
+      return row?.type === 'text' && sameAccount(row.sender, me) ? row.body : ''
     })
-    const known = replaces ? undefined : this.#known
-    this.#known = known ? joined(known, newer) : withoutRevoked(newer)
-    this.local.arrived(newer.rows)
+    const before = this.#known
+    // An answer for what is no longer shown would leave a gap.
+    if (before && !replaces && !doTouch(before, newer)) return
+    this.#known = before && !replaces ? joined(before, newer) : shownOf(newer)
     this.parts.onPulled(this.conv, newer.rows)
+    const hasLost = this.local.arrived(newer.rows)
+    if (!hasLost && before && isSameStretch(before, this.#known)) return
     this.#show()
     this.#keep()
+  }
+
+  /** What came once more stays the same object, so that nothing draws it again. */
+  #asKnown = (row: ImMessage) => {
+    const known = this.find(row.seq)
+    return known && sameJson(known, row) ? known : row
   }
 
   #show() {
@@ -277,7 +297,7 @@ export class Thread extends Store<ThreadView> {
     const { rows = [], from = 1 } = this.#known ?? {}
     const ahead = this.#ahead && !this.snapshot().isInPast ? [this.#ahead] : []
     this.change({
-      rows: [...rows, ...ahead, ...this.local.rows],
+      rows: rows.concat(ahead, this.local.rows),
       isKnown: this.snapshot().isKnown || this.#known !== undefined,
       hasEarlier: from > 1,
     })

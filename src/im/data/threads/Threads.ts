@@ -1,3 +1,4 @@
+import { newChatPeer } from '#shared/im/conversationIds.ts'
 import { type ImMessage, readMessage } from '#shared/im/messages.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import type { Asker } from '../SignIn.ts'
@@ -12,6 +13,8 @@ export class Threads {
   /** Hears what each attempt to bring a conversation up to date has brought. */
   readonly caughtUp = new Listeners<[conv: string, result: ThreadCatchUp]>()
   readonly #threads = new Map<string, Thread>()
+  /** What became of new chats that the relay has given an id. */
+  readonly #newIds = new Map<string, string>()
   readonly #scheduler: CatchUpScheduler
 
   constructor(
@@ -23,7 +26,7 @@ export class Threads {
       isEligible: (conv) =>
         signIn.isCurrent() &&
         !surroundings.isHidden() &&
-        !conv.startsWith('new:') &&
+        newChatPeer(conv) === undefined &&
         !this.known(conv)?.snapshot().isInPast,
       run: async (conv) => {
         const result = await this.of(conv).catchUp()
@@ -33,8 +36,12 @@ export class Threads {
     })
   }
 
-  /** The messages of a conversation; the phone's copy of them is read at the first call. */
-  of(conv: string): Thread {
+  /** The id that a chat has by now. */
+  currentId = (conv: string) => this.#newIds.get(conv) ?? conv
+
+  /** The messages of a conversation, also by its first id; the phone's copy of them is read at the first call. */
+  of(id: string): Thread {
+    const conv = this.currentId(id)
     const known = this.#threads.get(conv)
     if (known) return known
     const { clock, keptThreads: kept } = this.surroundings
@@ -50,7 +57,7 @@ export class Threads {
   }
 
   /** The same, when it was looked at already. */
-  known = (conv: string) => this.#threads.get(conv)
+  known = (conv: string) => this.#threads.get(this.currentId(conv))
 
   /** Asks for what is missing up to a place, or up to the end; many calls lead to one request. */
   catchUp = (conv: string, seq?: number) => this.#scheduler.request(conv, seq)
@@ -79,9 +86,9 @@ export class Threads {
   /** The relay has given a new chat its own id. */
   rename(from: string, to: string) {
     const thread = this.#threads.get(from)
-    if (!thread) return
     this.#threads.delete(from)
-    this.of(to).local.take(thread.local.rows)
+    this.#newIds.set(from, to)
+    if (thread) this.of(to).local.take(thread.local.rows)
   }
 
   end() {

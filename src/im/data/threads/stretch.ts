@@ -38,32 +38,47 @@ export function inOrder(rows: readonly ImMessage[]) {
 export const doTouch = (one: Stretch, other: Stretch) =>
   one.from <= other.through + 1 && other.from <= one.through + 1
 
-/** Two stretches that touch as one. Where both know a place, the newer one is right. */
+/**
+ * Two stretches that touch as one. Where both know a place, the newer one is right. Of a long conversation only the
+ * new part is looked at.
+ */
 export function joined(known: Stretch, newer: Stretch): Stretch {
   const before = known.rows.slice(0, indexOfSeq(known.rows, newer.from))
   const after = known.rows.slice(indexOfSeq(known.rows, newer.through + 1))
-  return withoutRevoked({
+  const rows = before.concat(newer.rows.filter(isShown), after)
+  revoke(rows, newer.rows)
+  return {
     from: Math.min(known.from, newer.from),
     through: Math.max(known.through, newer.through),
-    rows: [...before, ...newer.rows, ...after],
-  })
-}
-
-const isRevocation = ({ type }: ImMessage) => type === 'revoke'
-
-/** Withdraws what its sender took back, and leaves out the messages that only say so. */
-export function withoutRevoked(stretch: Stretch): Stretch {
-  const revocations = stretch.rows.filter(isRevocation)
-  if (revocations.length === 0) return stretch
-  const rows = [...stretch.rows]
-  for (const { body } of revocations) {
-    const at = indexOfSeq(rows, Number(body))
-    const row = rows[at]
-    if (row?.seq === Number(body)) rows[at] = revoked(row)
+    rows,
   }
-  return { ...stretch, rows: rows.filter((row) => !isRevocation(row)) }
 }
 
-function revoked({ quote: _, ...row }: ImMessage): ImMessage {
+/** Whether nothing has changed, down to the same objects. */
+export const isSameStretch = (one: Stretch, other: Stretch) =>
+  one.from === other.from &&
+  one.through === other.through &&
+  one.rows.length === other.rows.length &&
+  one.rows.every((row, at) => row === other.rows[at])
+
+/** A stretch by itself, as the relay has sent it. */
+export function shownOf(stretch: Stretch): Stretch {
+  const rows = stretch.rows.filter(isShown)
+  revoke(rows, stretch.rows)
+  return { ...stretch, rows }
+}
+
+/** Some messages only say that an earlier one was withdrawn. */
+const isShown = ({ type }: ImMessage) => type !== 'revoke'
+
+function revoke(rows: ImMessage[], news: readonly ImMessage[]) {
+  for (const { body, type } of news) {
+    const at = type === 'revoke' ? indexOfSeq(rows, Number(body)) : -1
+    const row = rows[at]
+    if (row?.seq === Number(body) && row.type !== 'revoked') rows[at] = withdrawn(row)
+  }
+}
+
+function withdrawn({ quote: _, ...row }: ImMessage): ImMessage {
   return { ...row, type: 'revoked', body: '' }
 }

@@ -1,0 +1,62 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { Form } from '../login/Form.tsx'
+import { FormError } from '../login/FormError.tsx'
+import { PasswordField } from '../login/PasswordField.tsx'
+import styles from '../login/signInForms.module.css'
+import { type NewCredentials, PasswordChange } from './PasswordChange.ts'
+
+interface Props {
+  ctl: MultiNodeController
+  /** The account has a password already. */
+  requireCurrent: boolean
+  onDone: (credentials: NewCredentials) => Promise<void>
+  onCancel: () => void
+}
+
+export function PasswordForm({ ctl, requireCurrent, onDone, onCancel }: Props) {
+  const tr = useTr()
+  const [form] = useState(() => new PasswordChange({ ctl, requireCurrent, onDone }))
+  const { current, password, repetition, busy, error } = useStore(form)
+  return (
+    <Form label={tr('登录密码')} focus="first" onSubmit={() => void form.submit()}>
+      {requireCurrent && (
+        <PasswordField
+          label={tr('当前密码')}
+          autoComplete="current-password"
+          enterKeyHint="next"
+          value={current}
+          onChange={(typed) => form.type({ current: typed })}
+        />
+      )}
+      <PasswordField
+        label={tr('新密码')}
+        placeholder={tr('至少 8 位')}
+        autoComplete="new-password"
+        enterKeyHint="next"
+        value={password}
+        onChange={(typed) => form.type({ password: typed })}
+      />
+      <PasswordField
+        label={tr('再输一次新密码')}
+        autoComplete="new-password"
+        enterKeyHint="done"
+        value={repetition}
+        onChange={(typed) => form.type({ repetition: typed })}
+      />
+      <p className={styles.lead}>{tr('已登录的设备将保持登录。')}</p>
+      <FormError text={error} />
+      <div className={styles.pair}>
+        <Button size="tall" onClick={onCancel}>
+          {tr('取消')}
+        </Button>
+        <Button type="submit" kind="primary" size="tall" busy={busy}>
+          {tr(busy ? '处理中…' : '确认')}
+        </Button>
+      </div>
+    </Form>
+  )
+}

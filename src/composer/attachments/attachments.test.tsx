@@ -1,0 +1,62 @@
+import { useState } from 'react'
+import { expect, test } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { dispatchBack } from '#ui/back.ts'
+import { AttachmentShelf } from './AttachmentShelf.tsx'
+import type { AttachmentTileItem } from './attachmentTiles.ts'
+
+const pixel = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw=='
+const file = (name: string): AttachmentTileItem => ({ key: name, kind: 'file', name })
+const files = (count: number) => Array.from({ length: count }, (_, at) => file(`${at}.pdf`))
+
+function Shelf({ start, busy }: { start: AttachmentTileItem[]; busy?: boolean }) {
+  const [items, setItems] = useState(start)
+  return (
+    <AttachmentShelf
+      items={items}
+      busy={busy}
+      onRemove={({ key }) => setItems(items.filter((item) => item.key !== key))}
+      onClear={() => setItems([])}
+      onAdd={() => setItems([...items, file('added.pdf')])}
+    />
+  )
+}
+
+test.each([
+  [5, 5, false],
+  [6, 4, true],
+])('%d attachments: %d tiles, and one for the others: %s', async (count, tiles, more) => {
+  const screen = await render(<Shelf start={files(count)} />)
+  expect(screen.getByRole('button', { name: /\.pdf$/ }).elements()).toHaveLength(tiles)
+  expect(screen.getByRole('button', { name: '查看更多' }).elements()).toHaveLength(more ? 1 : 0)
+})
+
+test('clearing takes two taps, and closing in between forgets the first', async () => {
+  const screen = await render(<Shelf start={files(6)} />)
+  const more = screen.getByRole('button', { name: '查看更多' })
+  await more.click()
+  await screen.getByRole('button', { name: '清空', exact: true }).click()
+  expect(dispatchBack()).toBe(true)
+  await more.click()
+  await screen.getByRole('button', { name: '清空', exact: true }).click()
+  await expect.element(more).toBeInTheDocument()
+  await screen.getByRole('button', { name: '再点一次清空' }).click()
+  await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument()
+  expect(screen.getByRole('button').elements()).toEqual([])
+})
+
+test('a picture opens on the whole screen, anything else in the list', async () => {
+  const picture: AttachmentTileItem = { key: 'p', kind: 'image', thumb: pixel }
+  const screen = await render(<Shelf start={[picture, file('a.pdf')]} />)
+  await screen.getByRole('button', { name: 'a.pdf' }).click()
+  await screen.getByRole('radio', { name: '列表' }).click()
+  await screen.getByRole('dialog').getByRole('button', { name: '图片 图片' }).click()
+  await expect.element(screen.getByRole('dialog', { name: '预览' })).toBeVisible()
+  dispatchBack()
+  await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument()
+})
+
+test('while it is being sent nothing is taken out of the row', async () => {
+  const screen = await render(<Shelf start={files(2)} busy />)
+  expect(screen.getByRole('button', { name: '移除' }).elements()).toEqual([])
+})

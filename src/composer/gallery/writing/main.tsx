@@ -1,0 +1,4 @@
+import { drawPage } from '#ui/kitPage/drawPage.tsx'
+import { Writing } from './Writing.tsx'
+
+await drawPage(<Writing />)

@@ -1,0 +1,49 @@
+import { useTr } from '#i18n/locale.ts'
+import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
+import type { ChatQuote } from '#shared/transcript/chatRecords.ts'
+import { Icon } from '#ui/Icon.tsx'
+import { QuoteLines } from './QuoteLines.tsx'
+import styles from './quotes.module.css'
+import { quotedKinds, repeatsMedia } from './repeatsMedia.ts'
+
+interface Props {
+  quote: ChatQuote
+  /** Finds the address of a quoted picture. */
+  resolveImage?: (fileId: string, name: string) => Promise<string | undefined>
+}
+
+const icons = { image: 'image', video: 'video', file: 'file' } as const
+
+/** What a message quotes that came to the assistant out of a private chat. */
+export function PrivateQuoteBar({ quote: { sender, text, media }, resolveImage }: Props) {
+  const tr = useTr()
+  const { kind, fileId, name = '' } = media ?? {}
+  const picture = kind === 'image' && fileId && resolveImage
+  const loader = picture ? { key: `${fileId} ${name}`, load: () => picture(fileId, name) } : undefined
+  const { url, broken } = useLoadedPicture(loader, true)
+  const who = `${tr('引用')} · ${sender}`
+  if (!media) {
+    return (
+      <QuoteLines name={who}>
+        <span>{text}</span>
+      </QuoteLines>
+    )
+  }
+  return (
+    <QuoteLines
+      name={who}
+      thumb={
+        <span className={styles.thumb}>
+          {url ? (
+            <img src={url} alt="" draggable={false} onError={broken} />
+          ) : (
+            <Icon name={icons[media.kind]} size={18} full />
+          )}
+        </span>
+      }
+    >
+      <span>{`${tr(quotedKinds[media.kind])} ${name}`}</span>
+      {!repeatsMedia(text, media) && <span>{text}</span>}
+    </QuoteLines>
+  )
+}

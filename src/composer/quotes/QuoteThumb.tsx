@@ -1,0 +1,71 @@
+import { useRef } from 'react'
+import type { SignedIn } from '#files/relay/chatFiles.ts'
+import { imageUrlFor, resolvedImageUrl } from '#files/relay/chatMedia.ts'
+import { voiceWaveBars } from '#media/audio/messages/voiceWaves.ts'
+import type { PictureLoader } from '#media/cards/PictureLoader.ts'
+import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
+import { fileBadgeOf } from '#shared/files/fileBadge.ts'
+import type { MediaPreviewShape } from '#shared/media/mediaPreviewShape.ts'
+import { formatClock } from '#shared/text/clockText.ts'
+import { Icon } from '#ui/Icon.tsx'
+import { useSeenOnce } from '#ui/useSeenOnce.ts'
+import styles from './quotes.module.css'
+
+interface Props {
+  ctl: SignedIn
+  card: MediaPreviewShape
+}
+
+const bars = 7
+
+/** How long it lasts; nothing for less than a second. */
+export const durationLabel = (ms = 0) => (ms >= 1000 ? formatClock(ms) : '')
+
+/** Quoted media in little. */
+export function QuoteThumb({ ctl, card }: Props) {
+  const { shape, name, seed = '' } = card
+  if (shape === 'voice') {
+    return (
+      <span className={`${styles.thumb} ${styles.wave}`} aria-hidden="true">
+        {voiceWaveBars(seed, bars).map((level, bar) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a bar is its place
+          <i key={bar} style={{ height: Math.round(4 + level * 15) }} />
+        ))}
+      </span>
+    )
+  }
+  if (shape === 'file') {
+    const { label, color } = fileBadgeOf(name)
+    return (
+      <span className={`${styles.thumb} ${styles.badge}`} style={{ backgroundColor: color }}>
+        {label}
+      </span>
+    )
+  }
+  return <QuoteShotThumb ctl={ctl} card={card} />
+}
+
+/** Of a picture or a video; it is fetched when it first comes into sight. */
+export function QuoteShotThumb({ ctl, card: { shape, thumbId, name, durationMs } }: Props) {
+  const element = useRef<HTMLSpanElement>(null)
+  const seen = useSeenOnce(element)
+  const { url, broken } = useLoadedPicture(thumbId ? chatPicture(ctl, thumbId, name) : undefined, seen)
+  const isVideo = shape === 'video'
+  return (
+    <span ref={element} className={styles.thumb}>
+      {url && <img src={url} alt="" draggable={false} onError={broken} />}
+      {isVideo && (
+        <span className={styles.length}>
+          <Icon name="play" size={8} full />
+          {durationLabel(durationMs)}
+        </span>
+      )}
+    </span>
+  )
+}
+
+const chatPicture = (ctl: SignedIn, fileId: string, name: string): PictureLoader => ({
+  key: fileId,
+  known: () => resolvedImageUrl(fileId),
+  load: async () => (await imageUrlFor(ctl, fileId, name)) ?? undefined,
+})

@@ -1,0 +1,60 @@
+import { useTr } from '#i18n/locale.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { Tag } from '#ui/kit/Tag.tsx'
+import { keepFieldFocus } from '../keepFieldFocus.ts'
+import styles from './ResultComposer.module.css'
+
+export interface ComposerReply {
+  author: { name: string; kind: string }
+  text: string
+}
+
+interface ReplyProps {
+  reply: ComposerReply
+  disabled: boolean
+  onRemove: () => void
+}
+
+/** What is being answered. */
+export function ReplyBanner({ reply: { author, text }, disabled, onRemove }: ReplyProps) {
+  const tr = useTr()
+  return (
+    <div className={styles.reply}>
+      <span className={styles.quoted}>
+        <span className={styles.author}>
+          {`↩ ${author.name}`}
+          {author.kind === 'ai' && <Tag tone="ai">{tr('自动通知')}</Tag>}
+        </span>
+        <span className={styles.words}>{text}</span>
+      </span>
+      <IconButton
+        icon="close"
+        label={tr('移除引用')}
+        disabled={disabled}
+        onMouseDown={keepFieldFocus}
+        onClick={onRemove}
+      />
+    </div>
+  )
+}
+
+interface FailedProps {
+  name: string
+  error: string
+  onRetry?: () => void
+}
+
+export function FailedUpload({ name, error, onRetry }: FailedProps) {
+  const tr = useTr()
+  return (
+    <p role="alert" className={styles.failure}>
+      <span>{`${name} · ${tr(error)}`}</span>
+      {onRetry && (
+        <Button size="small" onMouseDown={keepFieldFocus} onClick={onRetry}>
+          {tr('重试')}
+        </Button>
+      )}
+    </p>
+  )
+}

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import type { ImMessage } from '#shared/im/messages.ts'
+import { forgetMessaging } from './forgetMessaging.ts'
+import { keptThreads } from './threads/KeptThreads.ts'
+
+const message = (seq: number): ImMessage => ({
+  seq,
+  id: `m${seq}`,
+  sender: 'lin',
+  type: 'text',
+  body: '',
+  at: seq,
+})
+const rows = Array.from({ length: 120 }, (_, at) => message(at + 1))
+
+test('the end of each conversation is kept for its account, until somebody signs out', async () => {
+  await keptThreads.write('ann', 'd:1', { from: 1, through: 120, rows })
+  await keptThreads.write('ann', 'd:2', { from: 1, through: 7, rows: rows.slice(0, 7) })
+  expect(await keptThreads.read('ann', 'd:1')).toEqual({ from: 71, through: 120, rows: rows.slice(70) })
+  expect(await keptThreads.read('ann', 'd:2')).toMatchObject({ from: 1, rows: { length: 7 } })
+  expect(await keptThreads.read('bob', 'd:1')).toBeUndefined()
+
+  const store = memoryKeyValue({
+    'tovra.im.convs.ann': '[]',
+    'tovra.im.thread.ann:d:1': '[]',
+    'tovra.im.composer.v2.x': 'typed',
+  })
+  await forgetMessaging(undefined, store)
+  expect(store.keys()).toEqual(['tovra.im.composer.v2.x'])
+  expect(await keptThreads.read('ann', 'd:1')).toBeUndefined()
+})

@@ -1,0 +1,94 @@
+import { expect, test, vi } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { ManualClock } from '#platform/manualClock.ts'
+import type { ImEvent } from '#relay/socket/frames.ts'
+import { Messaging } from '../Messaging.ts'
+import type { SignIn } from '../SignIn.ts'
+import { memoryThreads } from '../threads/testConversation.ts'
+import { hearEvent } from './hearEvent.ts'
+import type { NewsTopic } from './News.ts'
+
+const topics: NewsTopic[] = [
+  'group',
+  'cards',
+  'tasks',
+  'reactions',
+  'reads',
+  'todos',
+  'systemCards',
+  'bots',
+  'assistants',
+]
+
+/** What is asked for again after an event, while the group "g:1" is open. */
+async function outcome(event: ImEvent) {
+  const clock = new ManualClock()
+  const asked: string[] = []
+  const ask = async (_: string, path: string) => void asked.push(path.split('?')[0]!.split('/').at(-1)!)
+  const signIn = { me: 'ann', isCurrent: () => true, ask } as unknown as SignIn
+  const surroundings = {
+    clock,
+    keyValue: memoryKeyValue(),
+    keptThreads: memoryThreads(),
+    isHidden: () => false,
+    onSeen: () => () => {},
+  }
+  const messaging = new Messaging(signIn, surroundings)
+  messaging.openChat.open('g:1')
+  await clock.advance(20_000)
+  asked.length = 0
+  for (const topic of topics) messaging.news.on(topic, () => asked.push(topic))
+  hearEvent(messaging, event)
+  await clock.advance(500)
+  return asked.sort().join(' ')
+}
+
+test.each<[string, ImEvent, string]>([
+  ['a message in the open chat', { event: 'message', conv: 'g:1', seq: 5 }, 'conversations pull reads'],
+  ['a message elsewhere', { event: 'message', conv: 'd:2', seq: 5 }, 'conversations'],
+  ['somebody has read the open chat', { event: 'conv', conv: 'g:1' }, 'conversations reads systemCards'],
+  ['another model', { event: 'conv', conv: 'g:1', op: 'model' }, 'conversations'],
+  ['another colleague in the group', { event: 'group-agents', conv: 'g:1' }, 'cards conversations group'],
+  ['a colleague with another model', { event: 'group-agents', conv: 'g:1', op: 'model' }, 'cards group'],
+  ['work in the open group', { event: 'agent-status', conv: 'g:1' }, 'tasks'],
+  ['work in another group', { event: 'agent-status', conv: 'g:2' }, ''],
+  ['work in a private chat', { event: 'agent-status', conv: 'p:1' }, 'conversations'],
+  ['a reaction', { event: 'react', conv: 'g:1' }, 'reactions'],
+  ['a reaction elsewhere', { event: 'react', conv: 'g:2' }, ''],
+  ['a to-do', { event: 'todo', conv: 'g:1' }, 'todos'],
+  [
+    'an assistant with a new face',
+    { event: 'avatar', username: 'agent:assistant:pc' },
+    'assistants conversations',
+  ],
+  ['a colleague with a new face', { event: 'avatar', username: 'agent:mia' }, 'conversations group'],
+  ['a friend with a new face', { event: 'avatar', username: 'lin' }, 'conversations'],
+  ['a bot at work', { event: 'bot-runtime' }, 'bots'],
+  ['a new nickname', { event: 'nickname', username: 'lin' }, ''],
+  ['something of a newer relay', { event: 'hologram', conv: 'g:1' }, 'conversations pull reads'],
+])('%s', async (_, event, asked) => expect(await outcome(event)).toBe(asked))
+
+test('the line about who is writing goes a while after the last sign of it', async () => {
+  const clock = new ManualClock()
+  const surroundings = {
+    clock,
+    keyValue: memoryKeyValue(),
+    keptThreads: memoryThreads(),
+    isHidden: () => true,
+    onSeen: () => vi.fn(),
+  }
+  const messaging = new Messaging(
+    { me: 'ann', isCurrent: () => true, ask: async () => undefined } as unknown as SignIn,
+    surroundings,
+  )
+  const { openChat } = messaging
+  openChat.open('d:1')
+  const typing = { event: 'typing', conv: 'd:1', from: 'lin' }
+  hearEvent(messaging, typing)
+  await clock.advance(3000)
+  hearEvent(messaging, typing)
+  await clock.advance(3999)
+  expect(openChat.snapshot().typing).toBe('lin')
+  await clock.advance(1)
+  expect(openChat.snapshot().typing).toBeUndefined()
+})

@@ -1,0 +1,114 @@
+import { systemClock } from '#platform/clock.ts'
+import { errorMessage } from '#relay/errors.ts'
+import { imApi } from '#relay/http/imApi.ts'
+import { fileKindOf, type ImFileBody, parseFileBody } from '#shared/im/fileBodies.ts'
+import { hasExpiredMedia } from '#shared/im/mediaExpiry.ts'
+import { type ImMessage, readMessages } from '#shared/im/messages.ts'
+import { loadMediaPage } from '#shared/media/mediaPage.ts'
+import { Store } from '#shared/Store.ts'
+import type { MessagingController } from '../SignIn.ts'
+
+const pageSize = 50
+
+export interface ChatImage {
+  message: ImMessage
+  file: ImFileBody
+}
+
+export interface ChatGalleryView {
+  images: readonly ChatImage[]
+  /** The one on screen. */
+  index: number
+  hasOlder: boolean
+  isLoadingOlder: boolean
+  /** Why the last attempt to load older ones has failed. */
+  error: string
+}
+
+/** A picture that can be looked at; nothing for any other message. */
+function readImage(message: ImMessage, now: number): ChatImage | undefined {
+  const file = message.type === 'file' && !message.local ? parseFileBody(message.body) : undefined
+  if (!file || fileKindOf(file) !== 'image' || hasExpiredMedia(message, now)) return undefined
+  return { message, file }
+}
+
+const readImages = (rows: readonly ImMessage[], now: number) =>
+  rows.map((row) => readImage(row, now)).filter((image) => image !== undefined)
+
+const isSame = (one: ChatImage, other: ChatImage) =>
+  one.message.seq === other.message.seq && one.file.fileId === other.file.fileId
+
+/** The pictures of a conversation, from the one that was tapped to the very first. */
+export class ChatGallery extends Store<ChatGalleryView> {
+  readonly #closing = new AbortController()
+  /** Where older pictures are asked for. */
+  #before = 0
+
+  /** Nothing for a message without a picture, or with one that is gone. */
+  static around(
+    ctl: Pick<MessagingController, 'httpAuth'>,
+    conv: string,
+    rows: readonly ImMessage[],
+    message: ImMessage,
+    now = systemClock.now,
+  ) {
+    const tapped = readImage(message, now())
+    return tapped && new ChatGallery(ctl, conv, now, tapped, readImages(rows, now()))
+  }
+
+  private constructor(
+    private readonly ctl: Pick<MessagingController, 'httpAuth'>,
+    private readonly conv: string,
+    private readonly now: () => number,
+    tapped: ChatImage,
+    loaded: readonly ChatImage[],
+  ) {
+    const index = loaded.findIndex((image) => isSame(image, tapped))
+    // A picture in a forwarded record or a quote stands alone.
+    const images = index < 0 ? [tapped] : loaded
+    super({ images, index: Math.max(0, index), hasOlder: index >= 0, isLoadingOlder: false, error: '' })
+    this.#before = images[0]!.message.seq
+  }
+
+  step = (by: -1 | 1) => {
+    const { images, index } = this.snapshot()
+    const next = images[index + by]
+    if (next && !hasExpiredMedia(next.message, this.now())) this.change({ index: index + by })
+  }
+
+  loadOlder = async () => {
+    const { hasOlder, isLoadingOlder } = this.snapshot()
+    if (!hasOlder || isLoadingOlder) return
+    const { signal } = this.#closing
+    this.change({ isLoadingOlder: true, error: '' })
+    try {
+      const page = await loadMediaPage(this.#before, (before) => this.#ask(before), signal)
+      const { images, index } = this.snapshot()
+      const older = readImages(readMessages(page.messages), this.now()).filter(
+        (image) => !images.some((known) => isSame(known, image)),
+      )
+      older.sort((one, other) => one.message.seq - other.message.seq)
+      this.#before = page.nextBefore ?? this.#before
+      this.change({ images: [...older, ...images], index: index + older.length, hasOlder: page.hasMore })
+    } catch (error) {
+      if (!signal.aborted) this.change({ error: errorMessage(error) })
+    }
+    this.change({ isLoadingOlder: false })
+  }
+
+  async #ask(before: number) {
+    const query = new URLSearchParams({
+      conv: this.conv,
+      before: `${before}`,
+      limit: `${pageSize}`,
+      kind: 'image',
+    })
+    const path = `/app/im/media?${query}`
+    const reply = await imApi(this.ctl, 'GET', path, undefined, undefined, this.#closing.signal)
+    if (reply.error !== undefined) throw new Error(reply.error)
+    return reply.ok
+  }
+
+  /** Nobody looks any more. */
+  close = () => this.#closing.abort()
+}

@@ -1,0 +1,122 @@
+import { type CSSProperties, type ReactNode, useEffect, useState } from 'react'
+import { useLocale, useTr } from '#i18n/locale.ts'
+import { accountKeyOf } from '#relay/http/requests.ts'
+import { formatBytes } from '#shared/text/sizes.ts'
+import { Icon } from '#ui/Icon.tsx'
+import type { IconName } from '#ui/iconPaths.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { Card } from '#ui/kit/Card.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { Row } from '#ui/kit/Row.tsx'
+import { Section } from '#ui/kit/Section.tsx'
+import { showToast } from '#ui/toast.ts'
+import { useStore } from '#ui/useStore.ts'
+import type { MePageProps } from '../pages.ts'
+import { MeSectionPage } from '../sections/MeSectionPage.tsx'
+import { CacheSummary } from './CacheSummary.tsx'
+import { ClearCacheSheet } from './ClearCacheSheet.tsx'
+import { type CacheLook, cacheKinds, chatFileRetentionDays, downloads } from './cacheKinds.ts'
+import { type CachePart, MediaCache } from './MediaCache.ts'
+import styles from './MediaCachePage.module.css'
+
+const clearedShownForMs = 2600
+
+/** How much room the media of chats take on this phone, to be cleared by kind. */
+export function MediaCachePage({ ctl, onBack }: MePageProps) {
+  const tr = useTr()
+  const locale = useLocale()
+  const [cache] = useState(() => new MediaCache(accountKeyOf(ctl)))
+  const { media, isFull, isClearing } = useStore(cache)
+  const [asked, setAsked] = useState<CachePart>()
+  useEffect(() => void cache.refresh(), [cache])
+
+  const clear = async (part: CachePart) => {
+    const { bytes } = cache.usageOf(part)
+    const isClear = await cache.clear(part)
+    setAsked(undefined)
+    showToast(isClear ? `${tr('已清理')} ${formatBytes(bytes)}` : tr('操作失败'), clearedShownForMs)
+  }
+  const row = (part: CachePart, { label, icon, color }: CacheLook) => {
+    const { count, bytes } = cache.usageOf(part)
+    return (
+      <Row
+        key={part}
+        leading={<Sign icon={icon} color={color} />}
+        title={tr(label)}
+        note={count > 0 ? `${count.toLocaleString(locale)} ${tr('项')} · ${formatBytes(bytes)}` : tr('暂无')}
+        value={
+          <Button
+            size="small"
+            aria-label={`${tr('清理')} ${tr(label)}`}
+            disabled={count === 0 || isClearing}
+            onClick={() => setAsked(part)}
+          >
+            {tr('清理')}
+          </Button>
+        }
+      />
+    )
+  }
+  return (
+    <MeSectionPage title={tr('缓存管理')} onBack={onBack}>
+      <Section>
+        <Card>
+          <CacheSummary media={media} />
+        </Card>
+      </Section>
+      {isFull && (
+        <Section>
+          <Notice tone="warning">
+            {tr(
+              '手机存储空间不足:系统拒绝了新的缓存写入,新收到的图片、视频暂时不会保存到本机。清理一部分后会自动恢复。',
+            )}
+          </Notice>
+        </Section>
+      )}
+      <Section>
+        <Card>
+          {cacheKinds.map((kind) => row(kind.id, kind))}
+          {row('file', downloads)}
+        </Card>
+      </Section>
+      <Section>
+        <div className={styles.all}>
+          <Button
+            size="tall"
+            wide
+            icon="trash"
+            disabled={cache.usageOf('all').count === 0 || isClearing}
+            onClick={() => setAsked('all')}
+          >
+            {tr('清理全部缓存')}
+          </Button>
+        </div>
+        <Aside>{tr('缓存不会自动清理,何时清、清什么由你决定。')}</Aside>
+        <Aside>
+          {tr('服务器只保留最近')} {chatFileRetentionDays}{' '}
+          {tr('天的聊天文件:清理后,超过这个期限的图片、视频与语音将无法再次加载。')}
+        </Aside>
+        <Aside>
+          {tr('云端空间快满时会自动从最早的文件开始滚动清理(像行车记录仪),不需要你动手;本机缓存不受影响。')}
+        </Aside>
+      </Section>
+      {asked && (
+        <ClearCacheSheet
+          part={asked}
+          usage={cache.usageOf(asked)}
+          isClearing={isClearing}
+          onClear={() => void clear(asked)}
+          close={() => setAsked(undefined)}
+        />
+      )}
+    </MeSectionPage>
+  )
+}
+
+const Aside = ({ children }: { children: ReactNode }) => <p className={styles.aside}>{children}</p>
+
+const Sign = ({ icon, color }: { icon: IconName; color: string }) => (
+  <span className={styles.sign} style={{ '--kind': color, '--tint': `${color}21` } as CSSProperties}>
+    <Icon name={icon} size={18} full />
+  </span>
+)

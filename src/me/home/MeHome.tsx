@@ -1,0 +1,57 @@
+import { RelayNodeSwitch } from '#hosts/manage/RelayNodeSwitch.tsx'
+import { useTr } from '#i18n/locale.ts'
+import { isAndroid } from '#platform/native.ts'
+import { Card } from '#ui/kit/Card.tsx'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { Row } from '#ui/kit/Row.tsx'
+import { Section } from '#ui/kit/Section.tsx'
+import { toggleCompactHeader } from '#ui/kit/toggleCompactHeader.ts'
+import type { MePageProps } from '../pages.ts'
+import { MeSectionGroups } from '../sections/MeSectionGroups.tsx'
+import { VersionValue } from '../update/VersionValue.tsx'
+import { MeAccountCard } from './MeAccountCard.tsx'
+import styles from './MeHome.module.css'
+import { MeTools } from './MeTools.tsx'
+import { useTools, useWorkGroup } from './services.tsx'
+
+/** The tab's own list: the account at a glance, and the ways to everything else. */
+export function MeHome({ ctl, onOpen }: Pick<MePageProps, 'ctl' | 'onOpen'>) {
+  const tr = useTr()
+  const work = useWorkGroup(ctl)
+  const tools = useTools({ ctl, onOpen })
+  return (
+    <div className={styles.list} onScroll={(event) => toggleCompactHeader(event.currentTarget)}>
+      <PageHeader large title={tr('我的')} actions={<RelayNodeSwitch ctl={ctl} />} />
+      <Section>
+        <MeAccountCard ctl={ctl} onOpen={onOpen} />
+      </Section>
+      <MeSectionGroups groups={[{ ...work, hint: tr('需要时处理') }]} />
+      <MeTools tools={tools} />
+      <Section title={tr('设置与服务')}>
+        <Card>
+          <Row
+            icon="contrast"
+            title={tr('偏好设置')}
+            value={tr('外观 · 聊天 · 朗读')}
+            onClick={() => onOpen('preferences')}
+          />
+          <Row
+            icon="grid"
+            title={tr('全部服务')}
+            value={tr('隐私 · 数据 · 关于')}
+            onClick={() => onOpen('directory')}
+          />
+          {isAndroid && (
+            <Row
+              icon="refresh"
+              title={tr('版本与更新')}
+              value={<VersionValue ctl={ctl} />}
+              onClick={() => onOpen('about')}
+            />
+          )}
+        </Card>
+      </Section>
+      <p className={styles.foot}>Pemberlo · {tr('个人账号与服务')}</p>
+    </div>
+  )
+}

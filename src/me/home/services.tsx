@@ -1,0 +1,79 @@
+import { useContext } from 'react'
+import { fillPlaceholders, useLocale, useTr } from '#i18n/locale.ts'
+import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { AttentionEntry } from '#ui/attention/AttentionEntry.tsx'
+import { AttentionInboxContext } from '#ui/attention/attentionInbox.ts'
+import { useDoors } from '#ui/doors.ts'
+import { Badge, BadgeDot } from '#ui/kit/Badge.tsx'
+import type { MePageProps } from '../pages.ts'
+import type { MeEntry, MeGroup } from '../sections/meEntries.ts'
+import { useSkillCount } from './useSkillCount.ts'
+
+type Opener = Pick<MePageProps, 'ctl' | 'onOpen'>
+
+const rows = (...entries: (MeEntry | false | undefined)[]) => entries.filter((entry) => !!entry)
+
+/** What the user does together with others. */
+export function useWorkGroup(ctl: MultiNodeController): MeGroup {
+  const tr = useTr()
+  const locale = useLocale()
+  const { notebook, office } = useDoors()
+  const hasInbox = useContext(AttentionInboxContext) !== undefined
+  return {
+    title: tr('工作协同'),
+    entries: rows(
+      hasInbox && {
+        key: 'attention',
+        label: tr('待处理'),
+        content: <AttentionEntry variant="settings" />,
+      },
+      notebook && {
+        key: 'notebook',
+        icon: 'book',
+        label: locale === 'zh' ? '个人笔记' : 'Personal notebook',
+        onClick: notebook,
+      },
+      office && {
+        key: 'organization',
+        icon: 'building',
+        label: tr('组织'),
+        value: tr('企业 · 团队'),
+        onClick: () => office(),
+      },
+      office && {
+        key: 'approval',
+        icon: 'check',
+        label: tr('组织审批'),
+        value: <Approvals ctl={ctl} />,
+        onClick: () => office('inbox'),
+      },
+    ),
+  }
+}
+
+function Approvals({ ctl }: { ctl: MultiNodeController }) {
+  const tr = useTr()
+  const { error, count, dot } = useOaOrgs(ctl)
+  if (error) return error
+  return count > 0 ? <Badge count={count} /> : dot && <BadgeDot label={tr('有新进展')} />
+}
+
+/** What the user works with. Each value is short on the tab itself, and says more in the list of all services. */
+export function useTools({ ctl, onOpen }: Opener, isListed = false): readonly MeEntry[] {
+  const tr = useTr()
+  const skills = useSkillCount(ctl)
+  const skillsText = () => {
+    if (skills === undefined) return tr(isListed ? '逛技能商店' : '技能商店')
+    return isListed
+      ? fillPlaceholders(tr('已装 {n} 个 · 逛技能商店'), { n: skills })
+      : `${skills} ${tr('个')}`.trim()
+  }
+  return rows({
+    key: 'skills',
+    icon: 'puzzle',
+    label: tr('管理技能'),
+    value: skillsText(),
+    onClick: () => onOpen('skills'),
+  })
+}

@@ -1,0 +1,73 @@
+import { type ReactNode, useRef, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { ImAvatar } from '#people/faces/ImAvatar.tsx'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useBackHandler, useOverlayOpen } from '#ui/back.ts'
+import { Icon } from '#ui/Icon.tsx'
+import { Button } from '#ui/kit/Button.tsx'
+import { useModalFocus } from '#ui/modalFocus.ts'
+import { OverPage } from '#ui/OverPage.tsx'
+import { useTapBeside } from '#ui/tapBeside.ts'
+import styles from './AvatarButton.module.css'
+import { useAvatarChange } from './useAvatarChange.tsx'
+import { useMyProfile } from './useMyProfile.ts'
+
+/** The user's own face; a tap shows it large, to be changed. */
+export function AvatarButton({ ctl }: { ctl: MultiNodeController }) {
+  const tr = useTr()
+  const { username, name } = useMyProfile(ctl)
+  const [open, setOpen] = useState(false)
+  const close = () => setOpen(false)
+  const change = useAvatarChange(ctl, close)
+  const face = (size: number) => <ImAvatar ctl={ctl} username={username} name={name} size={size} />
+  return (
+    <>
+      <button type="button" className={styles.face} aria-label={tr('查看头像')} onClick={() => setOpen(true)}>
+        {face(56)}
+        <span className={styles.pencil}>
+          <Icon name="pencil" size={12} full />
+        </span>
+      </button>
+      {open && (
+        <OverPage>
+          <Viewer close={close}>
+            {face(240)}
+            <div className={styles.actions}>
+              <Button size="tall" onClick={change.pick}>
+                {tr('更换头像')}
+              </Button>
+              <Button size="tall" onClick={close}>
+                {tr('关闭')}
+              </Button>
+            </div>
+          </Viewer>
+        </OverPage>
+      )}
+      {change.cropper}
+    </>
+  )
+}
+
+function Viewer({ close, children }: { close: () => void; children: ReactNode }) {
+  const tr = useTr()
+  const dialog = useRef<HTMLDivElement>(null)
+  useOverlayOpen()
+  useModalFocus(dialog, close)
+  useBackHandler(() => {
+    close()
+    return true
+  })
+  return (
+    <div
+      ref={dialog}
+      role="dialog"
+      aria-modal="true"
+      aria-label={tr('头像')}
+      tabIndex={-1}
+      className={styles.viewer}
+      {...useTapBeside(close)}
+    >
+      {children}
+    </div>
+  )
+}

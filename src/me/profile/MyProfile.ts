@@ -1,0 +1,102 @@
+import { tr } from '#i18n/locale.ts'
+import { imApi } from '#relay/http/imApi.ts'
+import { perSignIn } from '#relay/http/perSignIn.ts'
+import { sameSignIn } from '#relay/http/signIn.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { ImEvent } from '#relay/socket/frames.ts'
+import { sameAccount } from '#shared/account/names.ts'
+import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
+import { filledText, isRecord } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+
+/** What others see of the user; an empty text where the user has told nothing. */
+export interface Profile {
+  nickname: string
+  /** "male", "female" or nothing. */
+  gender: string
+  region: string
+  bio: string
+}
+
+interface View {
+  /** Nothing until the relay has told it once. */
+  profile?: Profile
+  saving?: keyof Profile
+  /** Why the last change wasn't saved. */
+  error: string
+}
+
+type Ctl = Pick<MultiNodeController, 'account' | 'httpAuth' | 'onIm' | 'onStatus' | 'status' | 'username'>
+
+const readProfile = ({ nickname, gender, region, bio }: Record<string, unknown>): Profile => ({
+  nickname: filledText(nickname) ?? '',
+  gender: filledText(gender) ?? '',
+  region: filledText(region) ?? '',
+  bio: filledText(bio) ?? '',
+})
+
+function keptProfile(account: string): Partial<View> {
+  const kept = readImAux(account, 'me')
+  return isRecord(kept) ? { profile: readProfile(kept) } : {}
+}
+
+/** The signed-in user's own profile, changed one field at a time. */
+export class MyProfile extends Store<View> {
+  /** Grows with each change: a profile that was asked for before it is outdated. */
+  #changes = 0
+
+  constructor(
+    private readonly ctl: Ctl,
+    private readonly account: string,
+  ) {
+    super({ error: '', ...keptProfile(account) })
+  }
+
+  protected override whileHeard() {
+    const { ctl } = this
+    const stops = [ctl.onStatus(() => void this.#load()), ctl.onIm(this.#hear)]
+    void this.#load()
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  /** The user has another name since: it was changed on another device. */
+  #hear = ({ event, username, nickname = '' }: ImEvent) => {
+    const { profile, saving } = this.snapshot()
+    const isMine = event === 'nickname' && sameAccount(username, this.account)
+    if (isMine && profile && !saving) this.#take({ ...profile, nickname })
+  }
+
+  async #load() {
+    const { ctl } = this
+    if (ctl.status !== 'online' && ctl.status !== 'pending') return
+    const changes = this.#changes
+    const isSame = sameSignIn(ctl)
+    const { ok } = await imApi(ctl, 'GET', '/app/im/me')
+    if (ok && isSame() && changes === this.#changes) this.#take(readProfile(ok))
+  }
+
+  /** True once the relay has it. */
+  save = async <Field extends keyof Profile>(field: Field, value: string): Promise<boolean> => {
+    if (this.snapshot().saving) return false
+    this.change({ saving: field, error: '' })
+    const isSame = sameSignIn(this.ctl)
+    const { ok, error } = await imApi(this.ctl, 'POST', '/app/im/me', { [field]: value })
+    this.#changes++
+    this.change({ saving: undefined })
+    if (!isSame()) return false
+    if (ok) this.#take(readProfile(ok))
+    else this.change({ error: error || tr('保存失败') })
+    return ok !== undefined
+  }
+
+  forgetError = () => this.change({ error: '' })
+
+  #take(profile: Profile) {
+    this.change({ profile })
+    writeImAux(this.account, 'me', profile)
+  }
+}
+
+export const myProfileFor = perSignIn((ctl: MultiNodeController, account) => new MyProfile(ctl, account))

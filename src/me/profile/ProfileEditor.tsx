@@ -1,0 +1,117 @@
+import { useEffect, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { ImAvatar } from '#people/faces/ImAvatar.tsx'
+import { useBackHandler } from '#ui/back.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { Card } from '#ui/kit/Card.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { Row } from '#ui/kit/Row.tsx'
+import { Section } from '#ui/kit/Section.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import type { MePageProps } from '../pages.ts'
+import { MeSectionPage } from '../sections/MeSectionPage.tsx'
+import { Options } from '../settings/OptionSheet.tsx'
+import type { MyProfile } from './MyProfile.ts'
+import styles from './ProfileEditor.module.css'
+import { genderLabel, genders, type ProfileField, profileFields } from './profileFields.ts'
+import { useAvatarChange } from './useAvatarChange.tsx'
+import { useMyProfile } from './useMyProfile.ts'
+
+const unset = { nickname: '设置昵称', region: '未设置', bio: '未设置' }
+
+/** What others see of the user, each part to be changed. */
+export function ProfileEditor({ ctl, onOpen, onBack }: MePageProps) {
+  const tr = useTr()
+  const { store, profile, saving, error, username, name } = useMyProfile(ctl)
+  const avatar = useAvatarChange(ctl)
+  const [choosesGender, setChoosesGender] = useState(false)
+  useEffect(() => store.forgetError, [store])
+
+  const text = (field: ProfileField) => (
+    <Row
+      title={tr(profileFields[field].label)}
+      value={profile?.[field] || tr(unset[field])}
+      onClick={() => onOpen(`profile-${field}`)}
+    />
+  )
+  return (
+    <MeSectionPage title={tr('个人资料')} onBack={onBack}>
+      <Section>
+        <Card>
+          <Row
+            title={tr('头像')}
+            value={
+              <span className={styles.face}>
+                <ImAvatar ctl={ctl} username={username} name={name} size={56} />
+              </span>
+            }
+            onClick={avatar.pick}
+          />
+          {text('nickname')}
+          <Row
+            title={tr('性别')}
+            value={tr(genderLabel(profile?.gender ?? '') || '未设置')}
+            onClick={() => setChoosesGender(true)}
+          />
+          {text('region')}
+          {text('bio')}
+          <Row title={tr('账号')} value={<span className={styles.fixed}>{username}</span>} />
+        </Card>
+        {error && !saving && (
+          <div className={styles.error}>
+            <Notice tone="danger">{error}</Notice>
+          </div>
+        )}
+        <p className={styles.note}>
+          {tr('昵称给别人看;对方给你设了备注、或你们在同一家企业有真名,他那边以那个为准。')}
+        </p>
+      </Section>
+      {choosesGender && (
+        <GenderSheet
+          store={store}
+          current={profile?.gender ?? ''}
+          error={saving ? '' : error}
+          close={() => setChoosesGender(false)}
+        />
+      )}
+      {avatar.cropper}
+    </MeSectionPage>
+  )
+}
+
+interface GenderProps {
+  store: MyProfile
+  current: string
+  error: string
+  close: () => void
+}
+
+function GenderSheet({ store, current, error, close }: GenderProps) {
+  const tr = useTr()
+  useBackHandler(() => {
+    close()
+    return true
+  })
+  return (
+    <Sheet
+      label={tr('性别')}
+      close={close}
+      actions={
+        <Button size="tall" onClick={close}>
+          {tr('取消')}
+        </Button>
+      }
+    >
+      <div className={styles.genders}>
+        <Options
+          options={genders.map(({ id, label }) => ({ id, label: tr(label) }))}
+          current={current}
+          onChoose={async (gender) => {
+            if (await store.save('gender', gender)) close()
+          }}
+        />
+      </div>
+      {error && <Notice tone="danger">{error}</Notice>}
+    </Sheet>
+  )
+}

@@ -1,0 +1,121 @@
+import { useEffect, useRef } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { countCodePoints, firstCodePoints } from '#shared/text/codePoints.ts'
+import { useBackHandler } from '#ui/back.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { Section } from '#ui/kit/Section.tsx'
+import { TextField } from '#ui/kit/TextField.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { MeSectionPage } from '../sections/MeSectionPage.tsx'
+import { profileDraftId, profileDrafts } from './profileDrafts.ts'
+import { type ProfileField, profileFields } from './profileFields.ts'
+import { useMyProfile } from './useMyProfile.ts'
+
+/** By then the page stands still, and the keyboard doesn't push it about. */
+const focusAfterMs = 60
+
+interface Props {
+  ctl: MultiNodeController
+  field: ProfileField
+  onBack: () => void
+}
+
+/** One text of the profile. Whoever leaves with another text than before has changed it. */
+export function ProfileFieldEditor({ ctl, field, onBack }: Props) {
+  const tr = useTr()
+  const { store, profile, saving, error, username } = useMyProfile(ctl)
+  const id = profileDraftId(username, field)
+  const saved = profile?.[field] ?? ''
+  const draft = useStore(profileDrafts, ({ drafts }) => drafts.get(id)?.text) ?? saved
+  const input = useRef<HTMLDivElement>(null)
+  const isOpen = useRef(true)
+  const isComposing = useRef(false)
+  const { label, max, hint } = profileFields[field]
+  const focus = () => input.current?.querySelector('input')?.focus()
+
+  useEffect(() => {
+    isOpen.current = true
+    store.forgetError()
+    const timer = setTimeout(focus, focusAfterMs)
+    return () => {
+      isOpen.current = false
+      clearTimeout(timer)
+    }
+  }, [store])
+
+  const type = (text: string) => {
+    profileDrafts.keep(id, { text: isComposing.current ? text : firstCodePoints(text, max) })
+    store.forgetError()
+  }
+  const cancel = () => {
+    profileDrafts.drop(id)
+    onBack()
+  }
+  const save = async () => {
+    const wanted = firstCodePoints(draft, max).trim()
+    if (wanted === saved.trim()) return cancel()
+    if (!(await store.save(field, wanted))) return
+    profileDrafts.drop(id)
+    if (isOpen.current) onBack()
+  }
+  // A text that can't be saved now, for want of a network, stays for the next time.
+  const leave = () => (saving || error ? onBack() : void save())
+  useBackHandler(() => {
+    leave()
+    return true
+  })
+
+  return (
+    <MeSectionPage
+      title={tr(label)}
+      onBack={leave}
+      action={
+        <Button kind="text" disabled={saving !== undefined} onClick={() => void save()}>
+          {tr(saving ? '保存中…' : '完成')}
+        </Button>
+      }
+    >
+      <Section>
+        <div ref={input}>
+          <TextField
+            label={tr(label)}
+            labelHidden
+            placeholder={tr(label)}
+            value={draft}
+            onChange={type}
+            onCompositionStart={() => {
+              isComposing.current = true
+            }}
+            onCompositionEnd={(event) => {
+              isComposing.current = false
+              type(event.currentTarget.value)
+            }}
+            onKeyDown={(event) => {
+              if (event.key === 'Enter' && !event.nativeEvent.isComposing) void save()
+            }}
+            enterKeyHint="done"
+            autoComplete="off"
+            hint={[tr(hint), `${countCodePoints(draft)}/${max}`].filter(Boolean).join(' · ')}
+            error={error}
+            after={
+              draft && (
+                <IconButton
+                  icon="close"
+                  size={14}
+                  tone="faint"
+                  label={tr('清空')}
+                  onClick={() => {
+                    type('')
+                    focus()
+                  }}
+                />
+              )
+            }
+          />
+        </div>
+      </Section>
+    </MeSectionPage>
+  )
+}

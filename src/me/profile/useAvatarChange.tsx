@@ -1,0 +1,42 @@
+import { useRef, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { mediaFailureText } from '#media/mediaFailures.ts'
+import { openMediaPicker } from '#media/picker/openMediaPicker.ts'
+import { pickerPreset } from '#media/picker/options/pickerOptions.ts'
+import { uploadMyAvatar } from '#people/faces/avatars.ts'
+import { AvatarCropper } from '#people/faces/cropper/AvatarCropper.tsx'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { showToast } from '#ui/toast.ts'
+
+/** Lets the user pick a new picture of themselves and cut it; `cropper` is drawn by whoever offers that. */
+export function useAvatarChange(ctl: MultiNodeController, onChanged?: () => void) {
+  const tr = useTr()
+  const [file, setFile] = useState<File>()
+  const isSending = useRef(false)
+
+  const pick = async () => {
+    const { items } = await openMediaPicker(pickerPreset('avatar'))
+    const [item] = items
+    if (!item) return
+    const read = await item.readFile()
+    for (const picked of items) picked.release()
+    if (read.ok) return setFile(read.file)
+    const text = mediaFailureText(read.reason, 1, read.detail)
+    if (text) showToast(text)
+  }
+  /** A picture that couldn't be sent stays where it was cut, for another try. */
+  const send = async (picture: Blob) => {
+    if (isSending.current) return
+    isSending.current = true
+    const error = await uploadMyAvatar(ctl, picture)
+    isSending.current = false
+    if (error !== undefined) return showToast(`${tr('头像上传失败')}: ${error}`)
+    setFile(undefined)
+    showToast(tr('头像已更新,两端同步'))
+    onChanged?.()
+  }
+  return {
+    pick: () => void pick(),
+    cropper: file && <AvatarCropper file={file} onDone={send} onCancel={() => setFile(undefined)} />,
+  }
+}

@@ -1,0 +1,197 @@
+import { tr } from '#i18n/locale.ts'
+import type { Clock } from '#platform/clock.ts'
+import type { NativePlatform } from '#platform/native.ts'
+import { errorMessage } from '#relay/errors.ts'
+import type { AppVersionInfo } from '#relay/http/RelayReads.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { isVersionNewer } from '#shared/hosts/versions.ts'
+import { filledText } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+import { isHttpUrl } from '#shared/text/autolinks.ts'
+
+const longAbsenceMs = 30_000
+const checkedLatelyMs = 15_000
+/** The one whose number can't be read. */
+const unreadableVersion = '3.3.1'
+
+/** The newest release as the relay tells it. */
+export interface AppRelease {
+  /** Empty where the relay names none. */
+  version: string
+  /** The app may not be used any longer without it. */
+  force: boolean
+  notes?: string
+  /** Of the package. */
+  url?: string
+  /** For reading about it. */
+  homepage?: string
+}
+
+interface Download {
+  received: number
+  /** 0 while it isn't known. */
+  total: number
+  bytesPerSecond: number
+}
+
+interface View {
+  /** The installed version, once it is read. */
+  version?: string
+  release?: AppRelease
+  isChecking: boolean
+  download?: Download
+  /** How the last check or update went, translated. */
+  message?: string
+  /** The user is asked whether to update now. */
+  isOffered: boolean
+}
+
+export interface AppUpdateParts {
+  ctl: Pick<MultiNodeController, 'checkAppUpdate' | 'onPrimaryChanged' | 'onStatus' | 'status'>
+  clock: Clock
+  platform: NativePlatform | undefined
+  readVersion: () => Promise<string | undefined>
+  onAppActiveChange: (listener: (active: boolean) => void) => () => void
+  install: (url: string, onProgress: (received: number, total: number) => void) => Promise<void>
+  /** Opens a page beside the app. */
+  open: (url: string) => void
+}
+
+const readRelease = ({ version, force, notes, url, homepage }: AppVersionInfo): AppRelease => ({
+  version: filledText(version) ?? '',
+  force: force === true,
+  notes: filledText(notes),
+  url: webAddress(url),
+  homepage: webAddress(homepage),
+})
+
+const webAddress = (value: unknown) => (typeof value === 'string' && isHttpUrl(value) ? value : undefined)
+
+/** The release, where it is newer than the app that runs. */
+export const newerRelease = ({ version, release }: Pick<View, 'version' | 'release'>) =>
+  version && release && isVersionNewer(release.version, version) ? release : undefined
+
+/** The same, where the user has to decide about it now. */
+export function offeredRelease(view: View) {
+  const release = newerRelease(view)
+  return release && (release.force || view.isOffered) ? release : undefined
+}
+
+/** Finds the newest release of the app on Android, offers it, and installs it. */
+export class AppUpdate extends Store<View> {
+  #isAsking = false
+  #askedAt = 0
+  #offered: string | undefined
+
+  constructor(private readonly parts: AppUpdateParts) {
+    super({ isChecking: false, isOffered: false })
+  }
+
+  /** Elsewhere than on Android the app comes up to date by itself. */
+  protected override whileHeard() {
+    const { ctl, platform, onAppActiveChange, readVersion, clock } = this.parts
+    void readVersion()
+      .catch(() => undefined)
+      .then((version) => {
+        this.change({ version: version || unreadableVersion })
+        this.#offer()
+      })
+    if (platform !== 'android') return () => {}
+    let wasOnline = this.#isOnline
+    let leftAt: number | undefined
+    const stops = [
+      ctl.onPrimaryChanged(() => void this.#look()),
+      ctl.onStatus(() => {
+        if (wasOnline || !this.#isOnline) return
+        wasOnline = true
+        void this.#look()
+      }),
+      onAppActiveChange((active) => {
+        const now = clock.now()
+        if (!active) leftAt = now
+        else if (leftAt !== undefined && now - leftAt >= longAbsenceMs) void this.#look(true)
+        else if (now - this.#askedAt >= checkedLatelyMs) void this.#look()
+      }),
+    ]
+    void this.#look()
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  get #isOnline() {
+    const { status } = this.parts.ctl
+    return status === 'online' || status === 'pending'
+  }
+
+  async #look(isAfterAbsence = false) {
+    if (this.#isAsking || this.snapshot().download) return
+    this.#isAsking = true
+    this.#askedAt = this.parts.clock.now()
+    const info = await this.parts.ctl.checkAppUpdate()
+    this.#isAsking = false
+    if (!info) return
+    this.change({ release: readRelease(info) })
+    this.#offer(isAfterAbsence)
+  }
+
+  /** Each release is offered once, and again to whoever has been away. */
+  #offer(isAgain = false) {
+    const found = newerRelease(this.snapshot())
+    if (this.parts.platform !== 'android' || !found || (found.version === this.#offered && !isAgain)) return
+    this.#offered = found.version
+    this.change({ isOffered: true })
+  }
+
+  /** A forced one can't be put off. */
+  putOff = () => {
+    const { download, release } = this.snapshot()
+    if (!download && !release?.force) this.change({ isOffered: false })
+  }
+
+  /** The user asks for news. */
+  check = async () => {
+    if (this.parts.platform !== 'android' || this.snapshot().isChecking) return
+    this.change({ isChecking: true, message: undefined })
+    const info = await this.parts.ctl.checkAppUpdate()
+    this.change({ isChecking: false })
+    if (!info) return this.change({ message: tr('网络不太好,稍后再试') })
+    this.change({ release: readRelease(info) })
+    const found = newerRelease(this.snapshot())
+    const news = found && tr('发现新版本 v') + found.version + (found.force ? tr('（强制更新）') : '')
+    const none = this.snapshot().release?.version ? '已是最新版本。' : '已是最新版本（后台未配置更新）。'
+    this.change({ message: news ?? tr(none) })
+    this.#offer()
+  }
+
+  update = async () => {
+    const { clock, install, open } = this.parts
+    const { download, release } = this.snapshot()
+    if (download || !release) return
+    if (!release.url) {
+      if (!release.homepage) return
+      open(release.homepage)
+      return this.change({ message: tr('已打开下载页，请获取对应平台的安装包。') })
+    }
+    const startedAt = clock.now()
+    const show = (received: number, total: number) => {
+      const seconds = Math.max(0.001, (clock.now() - startedAt) / 1000)
+      this.change({ download: { received, total, bytesPerSecond: received / seconds } })
+    }
+    show(0, 0)
+    this.change({ message: tr('正在下载安装包…（请留在此页）') })
+    try {
+      await install(release.url, show)
+      this.change({ message: tr('下载完成,请在系统安装界面确认安装。') })
+    } catch (error) {
+      this.change({ message: tr('更新失败:') + tr(errorMessage(error)) })
+    }
+    this.change({ download: undefined })
+  }
+}
+
+/** "1.5MB" from a megabyte on, else "512KB". */
+export function formatDownloadSize(bytes: number) {
+  const kib = bytes / 1024
+  return kib >= 1024 ? `${(kib / 1024).toFixed(1)}MB` : `${Math.max(0, Math.round(kib))}KB`
+}
