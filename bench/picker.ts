@@ -1,13 +1,14 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { type CDPSession, chromium, type Page } from '@playwright/test'
+import { chromium, type Page } from '@playwright/test'
 import react from '@vitejs/plugin-react'
 import { build, type InlineConfig, type Plugin, preview } from 'vite'
 import { chromiumPath } from '../scripts/chromium.ts'
 import { lateFrames } from './measure/lateFrames.ts'
 import { median } from './measure/median.ts'
 import { report } from './measure/report.ts'
+import { swipe } from './measure/swipe.ts'
 
 /** Picking among 10,000 photos and making one ready to be sent, on a phone four times as slow as this machine. */
 
@@ -89,23 +90,6 @@ try {
   await browser.close()
   await server.close()
   await rm(outDir, { recursive: true })
-}
-
-/** A thumb pushes the photos up, again and again; what is pushed fast goes on by itself. */
-async function swipe(devTools: CDPSession, times: number, ms: number) {
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
-    devTools.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 150, y }] })
-  for (let time = 0; time < times; time++) {
-    await touch('touchStart', 700)
-    const start = performance.now()
-    for (let part = 0; part < 1; ) {
-      await new Promise((resolve) => setTimeout(resolve, 8))
-      part = Math.min(1, (performance.now() - start) / ms)
-      await touch('touchMove', 700 - 500 * part)
-    }
-    await touch('touchEnd')
-    await new Promise((resolve) => setTimeout(resolve, 250))
-  }
 }
 
 async function paintThumbnails(page: Page) {

@@ -7,6 +7,9 @@ test('an assistant in the cloud stands among the computers and answers without t
 }) => {
   await sandbox.control({ action: 'cloud', account: account.username })
   await signIn(app, account)
+  await app.getByRole('navigation').getByRole('button', { name: '助理' }).click()
+  await app.getByRole('button', { name: /切换助理/ }).click()
+  await app.getByRole('button', { name: '全部助理与电脑' }).click()
   await app.getByRole('button', { name: /^我的云 Nimbra/ }).click()
   await expect(app.getByText('我做事的时候你也可以接着发消息')).toBeVisible()
 

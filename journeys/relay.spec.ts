@@ -119,6 +119,7 @@ test.describe('as time goes by', () => {
     await tab(signedIn, '我的').click()
     await expect(signedIn.getByText('12,850')).toBeVisible()
 
+    await button(signedIn, '个人账号').click()
     await button(signedIn, '退出登录').click()
     await signIn(signedIn, next)
     await tab(signedIn, '助理').click()

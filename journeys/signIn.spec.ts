@@ -53,6 +53,7 @@ test('a start without the relay goes on where the user is once it is back', asyn
   const banner = app.getByText('展示的是缓存内容')
   await expect(banner).toBeVisible()
   await tabs(app).getByRole('button', { name: '我的' }).click()
+  await button(app, '个人账号').click()
   await button(app, /AI 服务提供方/).click()
   await expect(banner).toBeHidden({ timeout: 20_000 })
   await expect(app.getByRole('heading', { name: 'AI 服务提供方' })).toBeVisible()
@@ -146,6 +147,7 @@ test('a sign-out shows in every window, and the account can come back at once', 
 
   await app.bringToFront()
   await tabs(app).getByRole('button', { name: '我的' }).click()
+  await button(app, '个人账号').click()
   await button(app, '退出登录').click()
   await expect(button(other, '登录并连接')).toBeVisible()
   await expect(field(app, '密码')).toHaveValue(account.password)
@@ -157,6 +159,7 @@ test('a sign-out shows in every window, and the account can come back at once', 
 
 test('the use of AI is agreed to and withdrawn under "me"', async ({ signedIn }) => {
   await tabs(signedIn).getByRole('button', { name: '我的' }).click()
+  await button(signedIn, '个人账号').click()
   await button(signedIn, /AI 服务提供方/).click()
   await button(signedIn, '同意').click()
   await expect(signedIn.getByText(/你已于 .* 同意/)).toBeVisible()
@@ -176,6 +179,7 @@ test('an account that its owner deletes leaves nothing on the phone', async ({
   await expect(signedIn.getByText('我是沙盒里的模拟助理')).toBeVisible()
   await signedIn.getByRole('textbox', { name: /发消息/ }).fill('half a thought')
   await tabs(signedIn).getByRole('button', { name: '我的' }).click()
+  await button(signedIn, '个人账号').click()
   await button(signedIn, '注销账号').click()
   const last = button(signedIn, '永久注销')
   await field(signedIn, /^确认注销请输入/).fill(account.username.toUpperCase())

@@ -6,10 +6,14 @@ const tab = (page: Page, name: string) =>
 const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true })
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
-test('a computer leads to its assistant, and the app comes back where it was left', async ({ signedIn }) => {
+test('an assistant stays open behind the other tabs, and Back from their list leads to it again', async ({
+  signedIn,
+}) => {
   await expect(heading(signedIn, '我的工作空间')).toBeVisible()
+  await tab(signedIn, '助理').click()
+  await button(signedIn, /切换助理/).click()
+  await button(signedIn, '全部助理与电脑').click()
   await button(signedIn, /^Old ThinkPad/).click()
-  await expect(button(signedIn, /^Old ThinkPad/)).toBeVisible()
   await expect(tab(signedIn, '助理')).toHaveAttribute('aria-current', 'page')
 
   await tab(signedIn, '我的').click()

@@ -1,6 +1,8 @@
 import { getMimeType } from 'hono/utils/mime'
 import { stateOf } from '../core/stateOf.ts'
+import { babble } from '../services/speech/babble.ts'
 import type { Computer } from './computer.ts'
+import { corridor } from './corridor.ts'
 import { pdfFile, wordFile, workbook } from './documents.ts'
 import { Refusal } from './method.ts'
 import { picture } from './picture.ts'
@@ -129,6 +131,8 @@ const starters: Record<string, string | Buffer> = {
   'Documents/看板.html':
     '<!doctype html><title>看板</title><h1>今日客流</h1><p id="sum"></p><script>sum.textContent = 688 + 391</script>',
   'Pictures/hills.png': picture(480, 320),
+  'Videos/门店走廊.mp4': corridor,
+  'Music/周报朗读.mp3': babble('周报：离线重连做完了，登录页改好了，下周拆设置页。'),
   'projects/notes-app/README.md': '# notes-app\n\nA small note taker.\n\n    npm start\n',
   'projects/notes-app/package.json':
     '{\n  "name": "notes-app",\n  "scripts": { "start": "node src/main.js" }\n}\n',

@@ -52,7 +52,7 @@ const onlyWorkspace = names(`
 
 const onlyCode = names(`
   config.setReasoningEffort model.set
-  sessions.rename sessions.project.get sessions.project.save sessions.project.receipt
+  sessions.mediaZip sessions.rename sessions.project.get sessions.project.save sessions.project.receipt
   kb.list kb.create kb.rename kb.delete kb.docs kb.docAdd kb.docOriginal kb.docDelete kb.prepareEnv kb.docRetry
   kb.docOcr kb.qaList kb.qaAdd kb.qaUpdate kb.qaDelete kb.search kb.semantic kb.embedStatus
   colleagues.list colleagues.create colleagues.promote colleagues.update colleagues.demote

@@ -28,6 +28,8 @@ export class Account {
   /** The account may do nothing until its owner has bound a phone number. */
   bindRequired = false
   suggestQuickLogin = false
+  /** Nobody may sign in to it. */
+  isDisabled = false
   /** The relay keeps a copy of the key, so that signing in without the password is enough to read everything. */
   escrow = true
   /** What its owner last said to the terms. */

@@ -4,6 +4,9 @@ import type { Account } from './account.ts'
 const proofOf = (serial: string, secret: string) =>
   createHmac('sha256', secret).update(serial).digest('base64')
 
+/** The same for all tokens that one sign-in has had. */
+export const signInOf = (token: string) => token.split('&')[1]?.split('.')[0]
+
 export type TokenCheck =
   | { account: Account }
   /** `known`: the token was good once. */
@@ -19,8 +22,10 @@ export class Tokens {
 
   constructor(private readonly accounts: ReadonlyMap<string, Account>) {}
 
-  issue(account: Account) {
-    const serial = randomBytes(6).toString('hex')
+  /** `former`: the token of the same sign-in that this one replaces. */
+  issue(account: Account, former?: string) {
+    const signIn = former === undefined ? randomBytes(6).toString('hex') : signInOf(former)
+    const serial = `${signIn}.${randomBytes(6).toString('hex')}`
     return `${encodeURIComponent(account.name)}&${serial}&${proofOf(serial, account.secret)}`
   }
 

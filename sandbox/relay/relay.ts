@@ -1,6 +1,7 @@
 import type { Computer } from '../computer/computer.ts'
 import type { Account } from '../core/account.ts'
 import { seal } from '../core/cipher.ts'
+import { signInOf } from '../core/tokens.ts'
 import { disturbanceOf, type Frame, type Phone } from './phone.ts'
 
 export const regions = ['cn', 'intl'] as const
@@ -51,9 +52,10 @@ export class Relay {
     for (const phone of this.phonesOf(account)) phone.cut()
   }
 
-  /** Tells the account's phones that their token no longer counts, save the one that holds `spared`. */
-  signOut(account: Account, code: 'auth' | 'password_changed', spared?: string) {
-    for (const phone of this.phonesOf(account)) if (phone.token !== spared) phone.signOut(code)
+  /** Tells the account's phones that their token no longer counts, save the one that has sent `spared`. */
+  signOut(account: Account, code: 'auth' | 'password_changed', spared = '') {
+    for (const phone of this.phonesOf(account))
+      if (signInOf(phone.token) !== signInOf(spared)) phone.signOut(code)
   }
 }
 

@@ -7,15 +7,18 @@ import { conversations } from './conversations/subject.ts'
 import { files } from './files/subject.ts'
 import { hosts } from './hosts/subject.ts'
 import { link } from './link/subject.ts'
+import { members } from './members/subject.ts'
 import { memory } from './memory/subject.ts'
 import { messaging } from './messaging/subject.ts'
 import { models } from './models/subject.ts'
 import { moments } from './moments/subject.ts'
 import { notebook } from './notebook/subject.ts'
 import { organisations } from './organisations/subject.ts'
+import { payments } from './payments/subject.ts'
 import { people } from './people/subject.ts'
 import { pictures } from './pictures/subject.ts'
 import { programs } from './programs/subject.ts'
+import { referral } from './referral/subject.ts'
 import { reports } from './reports/subject.ts'
 import { skills } from './skills/subject.ts'
 import { speech } from './speech/subject.ts'
@@ -41,15 +44,18 @@ export const services = gather({
   files,
   hosts,
   link,
+  members,
   memory,
   messaging,
   models,
   moments,
   notebook,
   organisations,
+  payments,
   people,
   pictures,
   programs,
+  referral,
   reports,
   skills,
   speech,

@@ -8,13 +8,15 @@ interface CardProps {
   cardRef?: Ref<HTMLDivElement>
   /** It stands on a larger card, together with something else. */
   joined?: boolean
+  tray?: ReactNode
   children: ReactNode
 }
 
 /** Holds the row with the field, and above it whatever goes along with the text. */
-export const ComposerCard = ({ cardRef, joined, children }: CardProps) => (
+export const ComposerCard = ({ cardRef, joined, tray, children }: CardProps) => (
   <div ref={cardRef} className={`composer-card ${styles.card}`} data-joined={joined || undefined}>
-    {children}
+    {tray}
+    <div className={styles.draft}>{children}</div>
   </div>
 )
 

@@ -111,3 +111,42 @@ test('places in the text and in the nodes belong together', () => {
   expect(getComposerSelection(editor)).toEqual({ start: 5, end: 5 })
   editor.remove()
 })
+
+function WithFiles({ text = '' }: { text?: string }) {
+  const field = useRef<ComposerField>(null)
+  const [value, setValue] = useState(text)
+  return (
+    <EditableBlock
+      inputRef={field}
+      value={value}
+      placeholder="发消息"
+      attached
+      enterKeyHint="send"
+      onDraft={(element) => setValue(getComposerText(element))}
+    />
+  )
+}
+
+test('a paperclip stands for the files before the text, and is no part of it', async () => {
+  const screen = await render(<WithFiles />)
+  const field = screen.getByRole('textbox')
+  const element = field.element() as HTMLElement
+  await field.click()
+  await userEvent.keyboard('看看{Backspace}{Backspace}{Backspace}看')
+  expect(getComposerText(element)).toBe('看')
+  expect(element.firstChild).toBeInstanceOf(HTMLImageElement)
+
+  const copied = new ClipboardEvent('copy', {
+    clipboardData: new DataTransfer(),
+    bubbles: true,
+    cancelable: true,
+  })
+  document.getSelection()!.selectAllChildren(element)
+  element.dispatchEvent(copied)
+  expect(copied.clipboardData!.getData('text/plain')).toBe('看')
+  element.dispatchEvent(
+    new ClipboardEvent('cut', { clipboardData: new DataTransfer(), bubbles: true, cancelable: true }),
+  )
+  await expect.poll(() => getComposerText(element)).toBe('')
+  expect(element.querySelectorAll('img')).toHaveLength(1)
+})

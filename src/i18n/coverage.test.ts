@@ -21,6 +21,7 @@ const withoutEnglish = {
     'ui/saveToNotebook.ts',
   ],
   'it is a name': [
+    'composer/tables/tablePictureName.ts',
     'i18n/locale.ts',
     'media/audio/meeting/meetingCapture.ts',
     'shared/calls/callVoiceCatalogue.ts',

@@ -12,6 +12,8 @@ export interface HostFiles {
   /** These two tell the user of their failures themselves. */
   save(path: string, onProgress?: (percent: number) => void): Promise<void>
   share(path: string, onProgress?: (percent: number) => void): Promise<void>
+  /** Tells when the computer can be asked again after it was out of reach; the answer ends that. */
+  onReturn?(again: () => void): () => void
 }
 
 export interface HostDocuments extends HostFiles {

@@ -1,5 +1,9 @@
 import { type ReactNode, useState } from 'react'
 import { AiConsentSettingsPage } from '#account/consent/AiConsentSettingsPage.tsx'
+import { ReferralPage } from '#account/credits/referral/ReferralPage.tsx'
+import { RechargePage } from '#account/credits/topUp/RechargePage.tsx'
+import { UsageStatsPage } from '#account/credits/usage/UsageStatsPage.tsx'
+import { SubAccountsPage } from '#account/members/SubAccountsPage.tsx'
 import { AccountSecurityPage } from '#account/security/AccountSecurityPage.tsx'
 import { SkillsManager } from '#hosts/skills/SkillsManager.tsx'
 import { useTr } from '#i18n/locale.ts'
@@ -31,8 +35,18 @@ interface Props {
 /** The page of blocked people is moved by the layers, not by itself. */
 const nothing = { current: null }
 
-/** Pages with places of their own inside: there the swipe is a Back like any other. */
-const ownPlaces: ReadonlySet<MePage> = new Set(['skills', 'security'])
+/** Lists that lead on to other pages; of two that lie one over the other, neither is swiped away. */
+const lists: ReadonlySet<MePage> = new Set(['preferences', 'directory', 'usage', 'account', 'about'])
+
+/** Pages that answer Back themselves, as the swipe then is: they close something first, or save it. */
+const answering: ReadonlySet<MePage> = new Set([
+  'skills',
+  'subs',
+  'security',
+  'profile-nickname',
+  'profile-region',
+  'profile-bio',
+])
 
 /** The user's account, with everything that can be set. */
 export function MeTab({ ctl, onSignOut, onDeleted }: Props) {
@@ -40,11 +54,12 @@ export function MeTab({ ctl, onSignOut, onDeleted }: Props) {
   const [path, setPath] = useState<PagePath<MePage>>([])
   const [isDeleting, setIsDeleting] = useState(false)
   const openDeletion = () => setIsDeleting(true)
+  const close = (page: MePage) => setPath((path) => closePage(path, page))
 
   const propsOf = (page: MePage | undefined, onBack: () => void): MePageProps => ({
     ctl,
     onOpen: (next) => setPath((path) => openPage(path, next, page)),
-    over: page && path[path.indexOf(page) + 1],
+    over: page ? path[path.indexOf(page) + 1] : path[0],
     onBack,
   })
   const pages: Record<MePage, (props: MePageProps) => ReactNode> = {
@@ -59,9 +74,21 @@ export function MeTab({ ctl, onSignOut, onDeleted }: Props) {
     'profile-nickname': (props) => <ProfileFieldEditor {...props} field="nickname" />,
     'profile-region': (props) => <ProfileFieldEditor {...props} field="region" />,
     'profile-bio': (props) => <ProfileFieldEditor {...props} field="bio" />,
-    security: (props) => <AccountSecurityPage {...props} onDeleteAccount={openDeletion} />,
+    security: (props) => (
+      <AccountSecurityPage
+        {...props}
+        onDeleteAccount={() => {
+          close('security')
+          openDeletion()
+        }}
+      />
+    ),
     'ai-providers': (props) => <AiConsentSettingsPage {...props} />,
     cache: (props) => <MediaCachePage {...props} />,
+    recharge: (props) => <RechargePage {...props} />,
+    usage: (props) => <UsageStatsPage {...props} />,
+    referral: (props) => <ReferralPage {...props} />,
+    subs: (props) => <SubAccountsPage {...props} />,
     skills: (props) => <SkillsManager {...props} world="workspace" />,
   }
   return (
@@ -70,8 +97,8 @@ export function MeTab({ ctl, onSignOut, onDeleted }: Props) {
         list={<MeHome {...propsOf(undefined, () => {})} />}
         path={path}
         render={(page, back) => pages[page](propsOf(page, back))}
-        onClose={(page) => setPath((path) => closePage(path, page))}
-        canSwipe={(page) => !ownPlaces.has(page)}
+        onClose={close}
+        canSwipe={(page) => (lists.has(page) ? path.length === 1 : !answering.has(page))}
         empty={<SplitEmptyPane scene="profile" title={tr('从左侧选择一项服务')} />}
       />
       {isDeleting && (

@@ -16,6 +16,10 @@ export type MePage =
   | 'security'
   | 'ai-providers'
   | 'cache'
+  | 'recharge'
+  | 'usage'
+  | 'referral'
+  | 'subs'
   | 'skills'
 
 export interface MePageProps {

@@ -16,6 +16,22 @@ test('what an earlier version left in the small store moves over, and never come
   expect(await createOutboxStorage(small).get('a')).toBeUndefined()
 })
 
+test('two windows that change a text at once lose nothing of each other', async () => {
+  const windows = [createOutboxStorage(memoryKeyValue({ log: '0' })), createOutboxStorage(memoryKeyValue())]
+  const add =
+    (digit: string) =>
+    (log = '') =>
+      log + digit
+  await windows[0]!.change('log', add('1'))
+  await Promise.all([2, 3, 4, 5].map((digit) => windows[digit % 2]!.change('log', add(`${digit}`))))
+  expect([...(await windows[0]!.get('log'))!].sort().join('')).toBe('012345')
+  const refuse = () => {
+    throw new Error('broken')
+  }
+  await expect(windows[0]!.change('log', refuse)).rejects.toThrow('broken')
+  expect(await windows[1]!.get('log')).toHaveLength(6)
+})
+
 test('what belongs to one account goes together, wherever it lies', async () => {
   const small = memoryKeyValue({ 'a.old': '1', other: '2' })
   const outbox = createOutboxStorage(small)

@@ -8,6 +8,8 @@ export interface OutboxStorage {
   get(key: string): Promise<string | undefined>
   set(key: string, value: string): Promise<void>
   remove(key: string): Promise<void>
+  /** Changes a text in one go, whatever other windows of the app do meanwhile. */
+  change(key: string, edit: (value: string | undefined) => string | undefined): Promise<void>
   /** Removes every text whose key is one of those. */
   removeAll(isOne: (key: string) => boolean): Promise<void>
 }
@@ -40,6 +42,14 @@ export function createOutboxStorage(small: KeyValueStore): OutboxStorage {
     set: (key, value) => inTurn(() => write(key, value)),
     // The empty mark keeps an old copy in the small store from coming back.
     remove: (key) => inTurn(() => write(key, null)),
+    change: (key, edit) =>
+      inTurn(async () => {
+        const { done, store } = (await open()).transaction(storeName, 'readwrite')
+        const stored = await store.get(key)
+        await store.put(edit(stored === undefined ? small.get(key) : (stored ?? undefined)) ?? null, key)
+        await done
+        small.remove(key)
+      }),
     removeAll: (isOne) =>
       inTurn(async () => {
         const database = await open()
@@ -52,15 +62,23 @@ export function createOutboxStorage(small: KeyValueStore): OutboxStorage {
   }
 }
 
-const overKeyValue = (store: KeyValueStore): OutboxStorage => ({
-  get: async (key) => store.get(key),
-  async set(key, value) {
+function overKeyValue(store: KeyValueStore): OutboxStorage {
+  const set = async (key: string, value: string) => {
     if (!store.set(key, value)) throw new Error('Outbox storage unavailable')
-  },
-  remove: async (key) => store.remove(key),
-  async removeAll(isOne) {
-    for (const key of store.keys().filter(isOne)) store.remove(key)
-  },
-})
+  }
+  return {
+    get: async (key) => store.get(key),
+    set,
+    remove: async (key) => store.remove(key),
+    async change(key, edit) {
+      const value = edit(store.get(key))
+      if (value === undefined) store.remove(key)
+      else await set(key, value)
+    },
+    async removeAll(isOne) {
+      for (const key of store.keys().filter(isOne)) store.remove(key)
+    },
+  }
+}
 
 export const outboxStorage = createOutboxStorage(keyValue)

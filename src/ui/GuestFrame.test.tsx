@@ -16,11 +16,15 @@ test('a foreign page runs without the app’s origin, and only its own messages 
   expect(onMessage).toHaveBeenCalledOnce()
 })
 
-test('a foreign page that leads itself elsewhere is removed', async () => {
-  const html = page(`setTimeout(() => { location.href = 'data:text/html,elsewhere' }, 50)`)
-  const { container } = await render(<GuestFrame html={html} title="guest" />)
+test.each([
+  ['later', `setTimeout(() => { location.href = 'data:text/html,elsewhere' }, 50)`],
+  ['before it is complete', `location.href = 'data:text/html,elsewhere'`],
+])('a foreign page that leads itself elsewhere %s is removed', async (_, script) => {
+  const onLeave = vi.fn()
+  const { container } = await render(<GuestFrame html={page(script)} title="guest" onLeave={onLeave} />)
   expect(container.querySelector('iframe')).not.toBeNull()
   await expect.poll(() => container.querySelector('iframe')).toBeNull()
+  expect(onLeave).toHaveBeenCalled()
 })
 
 test('outside a sandbox the guests’ page draws nothing', async () => {

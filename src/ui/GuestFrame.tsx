@@ -8,6 +8,8 @@ interface Props {
   style?: CSSProperties
   /** What the page posts to its parent, of any shape. */
   onMessage?: (data: unknown) => void
+  /** The page led itself elsewhere, and is gone. */
+  onLeave?: () => void
 }
 
 /** The empty frame loads, then the page that was written into it. */
@@ -16,10 +18,14 @@ const ownLoads = 2
 /** Somebody else's page, without the app's origin, storage and network rights. It can't lead itself elsewhere. */
 export const GuestFrame = (props: Props) => <Frame key={props.html} {...props} />
 
-function Frame({ html, onMessage, ...looks }: Props) {
+function Frame({ html, onMessage, onLeave, ...looks }: Props) {
   const frame = useRef<HTMLIFrameElement>(null)
   const loads = useRef(0)
   const [hasLeft, setHasLeft] = useState(false)
+  const leave = () => {
+    setHasLeft(true)
+    onLeave?.()
+  }
   const heard = useEffectEvent(({ source, data }: MessageEvent) => {
     if (source && source === frame.current?.contentWindow) onMessage?.(data)
   })
@@ -31,8 +37,12 @@ function Frame({ html, onMessage, ...looks }: Props) {
 
   const loaded = () => {
     loads.current++
-    if (loads.current === 1) frame.current!.contentWindow!.postMessage(html, '*')
-    if (loads.current > ownLoads) setHasLeft(true)
+    if (loads.current === 1) {
+      const { port1, port2 } = new MessageChannel()
+      port1.onmessage = leave
+      frame.current!.contentWindow!.postMessage(html, '*', [port2])
+    }
+    if (loads.current > ownLoads) leave()
   }
   if (hasLeft) return null
   return (

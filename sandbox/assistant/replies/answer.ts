@@ -11,7 +11,7 @@ const isReview = /^Review the current uncommitted changes/
 
 export const answer: Answer = async (turn, text) => {
   await deliberate(turn)
-  const wanted = text.trim()
+  const wanted = spoken(text).trim()
   const demo = wanted.length <= longestRequest && demos.find(({ words }) => words.test(wanted))
   if (isTaskReport.test(wanted)) await takeReport(turn, wanted)
   else if (isReview.test(wanted)) await review(turn)
@@ -25,6 +25,9 @@ export const answer: Answer = async (turn, text) => {
   else if (/^(继续|continue)/i.test(wanted)) await goOn(turn)
   else await reflect(turn, wanted)
 }
+
+/** What somebody said, without the note above it that tells how it was written down. */
+const spoken = (text: string) => text.replace(/^\[(?:语音转写|Voice transcript) — .*\]\n/, '')
 
 const takeReport = (turn: Turn, report: string) =>
   turn.say(`后台的工作做完了：${report.split('\n')[1] ?? ''}\n\n要不要现在就看一遍改动？`)

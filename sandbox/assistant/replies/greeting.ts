@@ -1,10 +1,17 @@
 import type { Demo } from './demo.ts'
 import { documentDemos } from './documents.ts'
+import { mediaDemos } from './media.ts'
 import { strainDemos } from './strain.ts'
 import { textDemos } from './texts.ts'
 import { workDemos } from './work.ts'
 
-export const demos: readonly Demo[] = [...textDemos, ...documentDemos, ...workDemos, ...strainDemos]
+export const demos: readonly Demo[] = [
+  ...textDemos,
+  ...documentDemos,
+  ...workDemos,
+  ...mediaDemos,
+  ...strainDemos,
+]
 
 /** Says who answers here, and every word that brings something to look at. */
 export function greeting(isChinese: boolean) {

@@ -1,5 +1,6 @@
 import { Decline, type Endpoints, type SignedInVisit, signedIn } from '../../core/endpoint.ts'
 import { flag, object, oneOf, optional, text } from '../../core/shape.ts'
+import { payerOf, standingOf } from '../members/state.ts'
 import { usageOf } from '../models/usage.ts'
 import { identityOf, isFreshSignIn, securityOf } from './identity.ts'
 import { checkPassword } from './phoneBinding.ts'
@@ -9,14 +10,15 @@ export const accountEndpoints: Endpoints = {
   'GET /account/me': signedIn({}, ({ account, world }) => ({
     id: account.name,
     username: account.name,
-    credits: account.credits,
+    credits: payerOf(account, world).credits,
+    subInfo: standingOf(account, world),
     identity: identityOf(account, world),
     authMethods: securityOf(account),
   })),
 
   'GET /account/usage': signedIn(
     { query: object({ daily: optional(oneOf('1')), year: optional(oneOf('current')) }) },
-    ({ query, world }) => usageOf(new Date(world.clock.now()), query.daily === '1'),
+    ({ query, world }) => usageOf(world, query.daily === '1'),
   ),
 
   'POST /account/password': signedIn(
@@ -40,7 +42,7 @@ export const accountEndpoints: Endpoints = {
         )
       account.changePassword(body.password)
       world.relay.signOut(account, 'password_changed', token)
-      return { ok: true, token: world.tokens.issue(account) }
+      return { ok: true, token: world.tokens.issue(account, token) }
     },
   ),
 

@@ -52,7 +52,9 @@ export const signInEndpoints: Endpoints = {
 
   'GET /account/e2e-key': signedIn({}, ({ account }) => ({ key: account.key.toString('base64') })),
 
-  'POST /token/refresh': signedIn({}, ({ account, world }) => ({ token: world.tokens.issue(account) })),
+  'POST /token/refresh': signedIn({}, ({ account, token, world }) => ({
+    token: world.tokens.issue(account, token),
+  })),
 
   'POST /logout': signedIn({}, ({ token, world }) => {
     world.tokens.end(token)
@@ -62,7 +64,11 @@ export const signInEndpoints: Endpoints = {
 
 export function accountOf({ world, say }: Visit, username: string, password: string) {
   const account = world.accounts.get(username.trim().toLowerCase())
-  if (account && account.password !== '' && account.password === password) return account
+  if (account && account.password !== '' && account.password === password) {
+    if (account.isDisabled)
+      throw new Decline(403, say('这个账号已停用', 'This account is disabled'), 'account_disabled')
+    return account
+  }
   throw new Decline(401, say('账号或密码不对', 'Wrong username or password'), 'bad_credentials')
 }
 

@@ -2,7 +2,7 @@ import { assistantOf } from '../../assistant/assistantOf.ts'
 import { Past } from '../../assistant/history/past.ts'
 import { mainSessionId } from '../../assistant/session.ts'
 import { computerOf, type Orders, order, which } from '../../core/order.ts'
-import { count, object } from '../../core/shape.ts'
+import { count, object, ShapeError, text } from '../../core/shape.ts'
 
 export const conversationOrders: Orders = {
   /** Puts so many exchanges in front of what a computer's assistant and the user said to each other. */
@@ -14,4 +14,17 @@ export const conversationOrders: Orders = {
     main.startOver([...past.messages, ...main.messages])
     assistant.changed(main)
   }),
+
+  /** Gives a conversation another title, as somebody at the computer would. */
+  retitle: order(
+    object({ ...which, session: text, title: text }),
+    ({ account, device, session: id, title }, world) => {
+      const assistant = assistantOf(computerOf(world, account, device))
+      const session = assistant.find(id)
+      if (!session) throw new ShapeError(`there is no conversation ${id}`)
+      session.title = title
+      session.touch()
+      assistant.changed(session)
+    },
+  ),
 }

@@ -25,9 +25,8 @@ const projectsOf = stateOf((_: Computer) => new Map<string, Project>())
 /** What each save was answered, so that a lost answer can be asked for. */
 const receiptsOf = stateOf((_: Computer) => new Map<string, object>())
 
-/** The folder in which a coding session works, once it has one. */
-export const projectFolder = (computer: Computer, sessionId: string) =>
-  projectsOf(computer).get(sessionId)?.cwd
+/** Where a coding session works, once it was given folders of its own. */
+export const projectOf = (computer: Computer, sessionId: string) => projectsOf(computer).get(sessionId)
 
 const availability = ({ computer }: Call, { workspace }: Project) =>
   workspace.folders.map(({ id, path }) =>

@@ -5,6 +5,7 @@ import { mainSessionId, type Session } from '../../assistant/session.ts'
 import { suggestionContext } from '../../assistant/suggestionContext.ts'
 import { type Cursor, changesSince, deliberationsOf, pageBefore, tailOf } from '../../assistant/window.ts'
 import type { Computer } from '../../computer/computer.ts'
+import { filesOf } from '../../computer/files.ts'
 import { type Methods, Refusal, world } from '../../computer/method.ts'
 import {
   count,
@@ -20,7 +21,7 @@ import {
   text,
 } from '../../core/shape.ts'
 import { colleaguesOf } from '../colleagues/state.ts'
-import { projectFolder } from './projects.ts'
+import { projectOf } from './projects.ts'
 
 const pageSize = 200
 const longestTitle = 60
@@ -162,6 +163,15 @@ export const sessionMethods: Methods = {
     return Object.fromEntries(sessions.map((session) => [session.id, lastText(session) ?? '']))
   },
 
+  'sessions.mediaZip': (call) => {
+    const { sessionId, path } = params(call, { sessionId: text, path: text, world })
+    sessionOf(call.computer, sessionId)
+    if (!path.endsWith('.zip')) throw new Refusal('只能下载打包好的素材')
+    const files = filesOf(call.computer)
+    const content = files.read(path)
+    return { name: files.name(path), bytes: content.length, dataBase64: content.toString('base64') }
+  },
+
   'sessions.suggestionContext': (call) => {
     const { id, turnId } = params(call, { id: text, turnId: text, world })
     return suggestionContext(sessionOf(call.computer, id), turnId)
@@ -174,7 +184,7 @@ function sessionOf(computer: Computer, id: string) {
   return session
 }
 
-const folderOf = (computer: Computer, { id, cwd }: Session) => projectFolder(computer, id) ?? cwd
+const folderOf = (computer: Computer, { id, cwd }: Session) => projectOf(computer, id)?.cwd ?? cwd
 
 /** Everything about a conversation but its messages. */
 function describe(computer: Computer, session: Session) {
@@ -202,10 +212,12 @@ function describe(computer: Computer, session: Session) {
 
 function rowOf(computer: Computer, session: Session) {
   const { id, title, messages, updatedAt, pinnedAt, revision, colleagueId } = session
+  const project = projectOf(computer, id)
   return {
     id,
     title,
     cwd: folderOf(computer, session),
+    ...(project && { projectWorkspace: project.workspace }),
     messageCount: messages.length,
     updatedAt,
     ...(pinnedAt && { pinnedAt }),

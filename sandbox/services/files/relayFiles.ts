@@ -24,9 +24,9 @@ export class RelayFiles {
 
   constructor(private readonly world: World) {}
 
-  keep(name: string, bytes: Buffer, mediaType = '') {
+  keep(name: string, bytes: Buffer, mediaType = '', id = `f-${randomUUID()}`) {
     const file: RelayFile = {
-      id: `f-${randomUUID()}`,
+      id,
       name,
       bytes,
       sha256: createHash('sha256').update(bytes).digest('hex'),

@@ -50,13 +50,21 @@ export interface Group {
   orgId: string
 }
 
+/** Whom a private chat with an assistant is with: an AI colleague, or the assistant of a computer. */
+export interface Assistant {
+  colleagueId?: string
+  host?: string
+  name: string
+}
+
 export interface Chat {
   id: string
-  kind: 'direct' | 'self' | 'group'
+  kind: 'assistant-private' | 'colleague-private' | 'direct' | 'group' | 'self'
   members: Member[]
   messages: Message[]
   reactions: { seq: number; emoji: string; username: string }[]
   group?: Group
+  assistant?: Assistant
 }
 
 interface Draft extends Partial<Message> {
@@ -97,6 +105,15 @@ export class Chats {
     const chat = this.#open(`g:${randomUUID()}`, 'group', names)
     chat.members[0]!.role = 'owner'
     chat.group = { announcement: '', voiceAutoAgent: false, agents: [], orgId: '', ...traits }
+    return chat
+  }
+
+  private({ name }: Account, assistant: Assistant) {
+    const { colleagueId, host } = assistant
+    const chat = colleagueId
+      ? this.#open(`p:${name}+${colleagueId}`, 'colleague-private', [name])
+      : this.#open(`a:${name}+${host}`, 'assistant-private', [name])
+    chat.assistant = assistant
     return chat
   }
 

@@ -159,3 +159,40 @@ test('the demo account starts among people', async () => {
   expect((await demo.ask('GET', '/app/im/friends')).body).toMatchObject({ incoming: [{ username: 'ming' }] })
   expect(sandbox.faults('demo')).toEqual([])
 })
+
+test('an assistant gets a text with its files as one message, however often it is sent', async () => {
+  const phone = await connect()
+  const { id: fileId } = (await phone.ask('POST', '/app/im/upload?name=a.png', Buffer.from('picture'))).body
+  const image = { width: 30, height: 20 }
+  const message = {
+    id: 'message-1',
+    colleagueId: 'col-mia',
+    text: ' 看看 ',
+    files: [fileId, { fileId, image }],
+  }
+  const send = (more: object = {}) =>
+    phone.ask('POST', '/app/im/colleague-private/send', { ...message, ...more })
+  const sent = await send()
+  expect(sent.body).toMatchObject({
+    ok: true,
+    messages: [
+      { seq: 1, type: 'text', body: ' 看看 ' },
+      { seq: 2, type: 'file' },
+      { seq: 3, type: 'file' },
+    ],
+  })
+  expect((await send()).body).toEqual(sent.body)
+  const { conv } = sent.body
+  const opened = await phone.ask(
+    'GET',
+    '/app/im/colleague-private/messages?colleagueId=col-mia&after=2&open=1',
+  )
+  expect(opened.body).toMatchObject({ conv, messages: [{ seq: 3 }] })
+  await phone.until(() => phone.frames.some(({ from }) => from === 'agent:col-mia'))
+  expect(await pull(phone, conv)).toMatchObject([{}, {}, {}, { agent: true, agentId: 'col-mia' }])
+  expect(await row(phone, conv)).toMatchObject({ kind: 'colleague-private', title: '小满', unread: 1 })
+
+  expect(await send({ id: 'message-2', colleagueId: 'nobody' })).toMatchObject({ status: 404 })
+  expect(sandbox.faults(phone.account)).toEqual([])
+  expect(await send({ id: 'message-3', text: '', files: [] })).toMatchObject({ status: 400 })
+})

@@ -34,6 +34,7 @@ export function conversationRow(account: Account, chat: Chat) {
     ...(chat.kind === 'self' && { system: 'file-transfer' }),
     ...(chat.kind === 'direct' && peerFields(account, chat)),
     ...groupFields(chat),
+    ...assistantFields(chat),
     unread: unread.length,
     atMe: mentionedAt > readSeq,
     ...(unread[0] && { firstUnreadSeq: unread[0].seq }),
@@ -45,6 +46,12 @@ export function conversationRow(account: Account, chat: Chat) {
 function peerFields({ name }: Account, { members }: Chat) {
   const { username, readSeq } = members.find((member) => member.username !== name) ?? members[0]!
   return { peer: username, peerReadSeq: readSeq }
+}
+
+function assistantFields({ assistant }: Chat) {
+  if (!assistant) return {}
+  const { colleagueId, host, name } = assistant
+  return { title: name, ...(colleagueId ? { colleagueId } : { assistantHostId: host }) }
 }
 
 function groupFields({ group, members }: Chat) {

@@ -41,7 +41,10 @@ function checkMentions({ kind, members }: Chat, { name }: Account, mentions: str
 }
 
 /** The relay writes down which file it is; the sender told only its id. */
-function fileBody(world: World, { fileId, voice, sticker, video, image, batch }: SendArgs) {
+export function fileBody(
+  world: World,
+  { fileId, voice, sticker, video, image, batch }: Omit<SendArgs, 'id'>,
+) {
   const file = relayFilesOf(world).find(fileId!)
   if (!file) return undefined
   const { name, bytes } = file

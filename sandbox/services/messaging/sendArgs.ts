@@ -16,12 +16,12 @@ import {
 const longestText = 20_000
 const mostMentions = 20
 
-const messageId: Reader<string> = (value, name) => {
+export const messageId: Reader<string> = (value, name) => {
   if (/^[A-Za-z\d-]{8,64}$/.test(text(value, name))) return String(value)
   throw new ShapeError(`${name} must have 8 to 64 letters, digits and "-"`)
 }
 
-const place: Reader<number> = (value, name) => {
+export const place: Reader<number> = (value, name) => {
   if (count(value, name) > 0) return Number(value)
   throw new ShapeError(`${name} must be above 0`)
 }
@@ -46,6 +46,21 @@ const quote = object({
   ),
 })
 
+/** What a message may say of its file. */
+const fileFields = {
+  voice: optional(object({ durationMs: number })),
+  video: optional(object({ thumb: optional(text), durationMs: number, width: number, height: number })),
+  image: optional(object({ width: number, height: number })),
+  sticker: optional(object({ id: text })),
+  batch: optional(object({ id: text, i: count, n: count })),
+}
+
+/** A file among those of a message to an assistant: its id alone where there is no more to say. */
+export const fileRef: Reader<{ fileId: string }> = (value, name) =>
+  typeof value === 'string'
+    ? { fileId: text(value, name) }
+    : object({ fileId: text, ...fileFields })(value, name)
+
 const fields = object({
   id: messageId,
   conv: optional(text),
@@ -53,11 +68,7 @@ const fields = object({
   body: optional(anyText),
   type: optional(oneOf('code', 'file', 'location')),
   fileId: optional(text),
-  voice: optional(object({ durationMs: number })),
-  video: optional(object({ thumb: optional(text), durationMs: number, width: number, height: number })),
-  image: optional(object({ width: number, height: number })),
-  sticker: optional(object({ id: text })),
-  batch: optional(object({ id: text, i: count, n: count })),
+  ...fileFields,
   mentions: optional(listOf(text)),
   quote: optional(quote),
 })

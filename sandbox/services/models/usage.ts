@@ -1,3 +1,7 @@
+import { type Orders, order } from '../../core/order.ts'
+import { object, oneOf } from '../../core/shape.ts'
+import { stateOf } from '../../core/stateOf.ts'
+import type { World } from '../../core/world.ts'
 import { hostedModels } from './catalogue.ts'
 
 const dayMs = 86_400_000
@@ -14,6 +18,7 @@ interface UsageRow extends UsageTotals {
   provider?: string
   inputTokens?: number
   outputTokens?: number
+  cacheReadTokens?: number
 }
 
 interface UsageDay extends UsageTotals {
@@ -22,12 +27,21 @@ interface UsageDay extends UsageTotals {
   models: UsageRow[]
 }
 
+/** How much the relay can tell: older ones know no days, the oldest no models either. */
+const detailOf = stateOf((_: World) => ({ detail: 'days' as 'days' | 'models' | 'totals' }))
+
+export const usageOrders: Orders = {
+  usage: order(object({ detail: oneOf('days', 'models', 'totals') }), ({ detail }, world) => {
+    detailOf(world).detail = detail
+  }),
+}
+
 /** What the account spent: the same figures for the same day, whenever they are asked for. */
-export function usageOf(now: Date, daily: boolean) {
+export function usageOf(world: World, daily: boolean) {
+  const now = new Date(world.clock.now())
+  const { detail } = detailOf(world)
   const today = dayName(now.getTime())
-  const days = Array.from({ length: coveredDays }, (_, back) =>
-    usageDay(now.getTime() - back * dayMs),
-  ).reverse()
+  const days = Array.from({ length: coveredDays }, (_, back) => usageDay(now.getTime() - back * dayMs))
   const monday = now.getTime() - ((now.getUTCDay() + 6) % 7) * dayMs
   const weekStart = dayName(monday)
   const since = (start: string) => days.filter(({ day }) => day >= start)
@@ -36,12 +50,14 @@ export function usageOf(now: Date, daily: boolean) {
     today: total(periods.today),
     week: total(periods.week),
     month: total(periods.month),
-    byModel: {
-      today: mergeRows(periods.today),
-      week: mergeRows(periods.week),
-      month: mergeRows(periods.month),
-    },
-    ...(daily && { history: { from: days[0]!.day, today, weekStart, days } }),
+    ...(detail !== 'totals' && {
+      byModel: {
+        today: mergeRows(periods.today),
+        week: mergeRows(periods.week),
+        month: mergeRows(periods.month),
+      },
+    }),
+    ...(daily && detail === 'days' && { history: { from: days.at(-1)!.day, today, weekStart, days } }),
   }
 }
 
@@ -53,9 +69,19 @@ function usageDay(time: number): UsageDay {
   const models: UsageRow[] = hostedModels.slice(0, 3).map(({ id, label, creditsPerToken, provider }, i) => {
     const inputTokens = ((seed * (37 + i * 11)) % 90) * 900
     const outputTokens = Math.round(inputTokens / 6)
-    const tokens = inputTokens + outputTokens
+    const cacheReadTokens = inputTokens * 2
+    const tokens = inputTokens + outputTokens + cacheReadTokens
     const credits = Math.round(tokens * creditsPerToken * 10) / 10
-    return { model: label, modelId: id, provider: provider.name, credits, tokens, inputTokens, outputTokens }
+    return {
+      model: label,
+      modelId: id,
+      provider: provider.name,
+      credits,
+      tokens,
+      inputTokens,
+      outputTokens,
+      cacheReadTokens,
+    }
   })
   if (seed % 3 === 0) models.push({ model: 'web_search', credits: 4, tokens: 0 })
   return { day, ...total(models), models: models.filter(({ credits }) => credits > 0) }

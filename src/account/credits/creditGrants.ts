@@ -1,3 +1,7 @@
+import { accountKeyOf } from '#relay/http/requests.ts'
+import { sameSignIn } from '#relay/http/signIn.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+
 /** Credits that an account has just received. */
 export interface CreditsGrant {
   /** The account and its relay, see `creditScopeKey`. */
@@ -22,3 +26,23 @@ export function publishCredits(
   const grant = { scope, id, credits, refreshed: refresh().catch(() => undefined) }
   for (const listener of creditListeners) listener(grant)
 }
+
+export type CreditsController = Pick<
+  MultiNodeController,
+  'account' | 'balance' | 'fetchHosted' | 'httpAuth' | 'username'
+>
+
+/** The relay's address as credits are booked under it. */
+export const relayBaseOf = (ctl: Pick<MultiNodeController, 'httpAuth'>) =>
+  ctl.httpAuth()?.base.replace(/\/+$/, '') ?? ''
+
+export const creditScopeOf = (ctl: Omit<CreditsController, 'balance' | 'fetchHosted'>) =>
+  creditScopeKey(relayBaseOf(ctl), accountKeyOf(ctl))
+
+/** Announces what the signed-in account has received. */
+export const announceCredits = (ctl: CreditsController, id: string, credits: unknown) =>
+  publishCredits(creditScopeOf(ctl), id, credits, async () => {
+    const isSame = sameSignIn(ctl)
+    await ctl.fetchHosted()
+    return isSame() ? ctl.balance : undefined
+  })

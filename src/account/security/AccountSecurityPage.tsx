@@ -7,9 +7,9 @@ import { useIosKeyboardScroll } from '#ui/keyboard/focusedField.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
-import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { openLegalPage } from '../legalPages.ts'
@@ -142,8 +142,7 @@ export function AccountSecurityPage({ ctl, onBack, onDeleteAccount }: Props) {
     },
   }
   return (
-    <div className={styles.page}>
-      <PageHeader title={tr('账号与安全')} onBack={onBack} />
+    <CardsPage title={tr('账号与安全')} onBack={onBack}>
       <Section title={tr('登录方式')}>
         {methods ? (
           <SignInMethods
@@ -199,6 +198,6 @@ export function AccountSecurityPage({ ctl, onBack, onDeleteAccount }: Props) {
           {sheets[sheet].content}
         </Sheet>
       )}
-    </div>
+    </CardsPage>
   )
 }

@@ -22,7 +22,13 @@ export function usePhoneBinding(
   const [binding] = useState(() => {
     const agreement = new ConsentAgreement((page) => openLegalPage(ctl, page))
     const consentVersion = ctl.identity?.consent?.current
-    const form = new PhoneBinding({ ctl, purpose, agreement, consentVersion, onDone }, systemClock)
+    const done = (result: PhoneBindingResult) => {
+      form.code.setPhone('')
+      form.code.startOver()
+      onDone(result)
+    }
+    const parts = { ctl, purpose, agreement, consentVersion, onDone: done }
+    const form: PhoneBinding = new PhoneBinding(parts, systemClock)
     return { purpose, agreement, form }
   })
   useEffect(() => binding.form.code.open(), [binding])
@@ -33,6 +39,7 @@ export function usePhoneBinding(
 export function PhoneBindingForm({ binding }: { binding: ReturnType<typeof usePhoneBinding> }) {
   const tr = useTr()
   const { purpose, agreement, form } = binding
+  useEffect(() => () => form.setPassword(''), [form])
   const { password } = useSyncExternalStore(form.subscribe, form.snapshot)
   const { step, error, wrong } = useSyncExternalStore(form.code.subscribe, form.code.snapshot)
 

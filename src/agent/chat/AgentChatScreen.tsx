@@ -5,9 +5,12 @@ import {
   LeanBlockContext,
   OpsCollapseStateContext,
 } from '#agent/render/contexts.ts'
+import { ColleagueApiKeySheet } from '#colleagues/api/ColleagueApiKeySheet.tsx'
+import { ImageSourceSheet } from '#composer/attachments/ImageSourceSheet.tsx'
 import type { ComposerField } from '#composer/composerText.ts'
 import { DocumentViewerProvider } from '#files/preview/host/DocumentViewerProvider.tsx'
 import { FileBrowserPage } from '#hosts/folders/FileBrowserPage.tsx'
+import type { AiColleague } from '#people/roster/colleague.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { useController } from '#relay/useController.ts'
@@ -15,13 +18,19 @@ import type { World } from '#shared/hosts/sessionIds.ts'
 import type { Quote } from '#shared/transcript/quotes.ts'
 import { useBackHandler } from '#ui/back.ts'
 import { SplitParallelContext } from '#ui/panes/SplitParallelContext.ts'
+import { useStore } from '#ui/useStore.ts'
 import styles from './AgentChatScreen.module.css'
 import { ComposerDock } from './dock/ComposerDock.tsx'
 import { editingIn } from './editingIn.ts'
+import { HostMediaProvider } from './HostMediaProvider.tsx'
 import { ChatHeader } from './header/ChatHeader.tsx'
+import { MovedColleague } from './header/MovedColleague.tsx'
 import { hostFiles } from './hostFiles.ts'
+import { MessageNavigator } from './navigator/MessageNavigator.tsx'
+import { ReplyActionsProvider } from './ReplyActionsProvider.tsx'
 import { MessageList } from './rows/MessageList.tsx'
 import { AssistantSwitchSheet } from './sheets/AssistantSwitchSheet.tsx'
+import { FusionSettingsSheet } from './sheets/FusionSettingsSheet.tsx'
 import { ModelSheet } from './sheets/ModelSheet.tsx'
 import { NewTopicSheet } from './sheets/NewTopicSheet.tsx'
 import { ChatThread } from './thread/ChatThread.tsx'
@@ -35,11 +44,17 @@ interface Props {
   /** The session's id. */
   id: string
   world?: World
+  /** The computer that has it, unless that is the selected one. */
+  host?: string
+  /** The computer doesn't know the session yet. */
+  isNew?: boolean
   /** The working folder until the computer tells it. */
   initialCwd?: string
   onBack: () => void
   /** Begins another conversation in that folder. */
   onNewChat?: (cwd: string) => void
+  /** Opens the conversation of an AI colleague on the computer to which it has moved. */
+  onOpenColleague?: (colleague: AiColleague) => void
   /** The tab bar, while it belongs under the composer. */
   bottom?: ReactNode
   /** The assistants to choose from; without them those of all computers. */
@@ -56,22 +71,26 @@ interface Props {
 /** The conversation with an assistant on one computer, which stays the same for the life of the screen. */
 export function AgentChatScreen(props: Props) {
   const { ctl, id, world, initialCwd, onBack, onNewChat, restoring = false, paused = false } = props
-  const [sheet, setSheet] = useState<'assistants' | 'files' | 'model' | 'topic'>()
+  const [sheet, setSheet] = useState<'api' | 'assistants' | 'files' | 'image' | 'model' | 'topic'>()
   const field = useRef<ComposerField>(null)
   const { chat, position, startNewChat } = useConversation({
     ctl,
     id,
     world,
+    host: props.host,
+    isNew: props.isNew,
     initialCwd,
     paused,
     restoring,
     onChooseModel: () => setSheet('model'),
+    onAddImage: () => setSheet('image'),
     onNewChat,
   })
   const groups = useOpenGroups()
   const isBesideList = useContext(SplitParallelContext)
   const hosts = useController(ctl, (ctl) => ctl.hosts)
   const host = useConversationHost(ctl, chat.binding)
+  const { id: colleagueId, moved } = useStore(chat.colleague)
   useGreetingSeen(ctl, chat, paused)
   const close = () => setSheet(undefined)
   const openAssistants = () => setSheet('assistants')
@@ -99,29 +118,43 @@ export function AgentChatScreen(props: Props) {
                 ctl={ctl}
                 chat={chat}
                 restoring={restoring}
-                notice={props.connectionNotice}
+                notice={
+                  <>
+                    {props.connectionNotice}
+                    <MovedColleague ctl={ctl} chat={chat} onOpen={props.onOpenColleague ?? onBack} />
+                  </>
+                }
                 isSwitching={sheet === 'assistants'}
                 onSwitch={openAssistants}
                 onChooseModel={() => setSheet('model')}
                 onFiles={() => setSheet('files')}
                 onNewTopic={() => setSheet('topic')}
+                onApi={() => setSheet('api')}
                 onNewChat={onNewChat && (() => void startNewChat())}
                 onBack={onBack}
               />
-              <ChatThread position={position} onSwitch={canSwitch ? openAssistants : undefined}>
+              <ChatThread
+                position={position}
+                onSwitch={canSwitch ? openAssistants : undefined}
+                guide={(scroller) => <MessageNavigator chat={chat} scroller={scroller} position={position} />}
+              >
                 <DocumentViewerProvider
                   host={hostFiles(ctl, chat, host.name)}
                   scope={chat.binding.cacheKey}
                   active={!paused && chat.binding.host !== undefined}
                 >
-                  <MessageList chat={chat} paused={paused} restoring={restoring} onQuote={quote} />
+                  <HostMediaProvider ctl={ctl} chat={chat}>
+                    <ReplyActionsProvider ctl={ctl} chat={chat}>
+                      <MessageList chat={chat} paused={paused} restoring={restoring} onQuote={quote} />
+                    </ReplyActionsProvider>
+                  </HostMediaProvider>
                 </DocumentViewerProvider>
               </ChatThread>
               <ComposerDock
                 ctl={ctl}
                 chat={chat}
                 field={field}
-                disabled={restoring}
+                disabled={restoring || moved !== undefined}
                 paused={paused}
                 bottom={props.bottom}
               />
@@ -136,6 +169,7 @@ export function AgentChatScreen(props: Props) {
                 />
               )}
               {sheet === 'model' && <ModelSheet ctl={ctl} chat={chat} hostName={host.name} close={close} />}
+              <FusionSettingsSheet ctl={ctl} chat={chat} />
               {sheet === 'files' && (
                 <FileBrowserPage
                   ctl={ctl}
@@ -144,6 +178,16 @@ export function AgentChatScreen(props: Props) {
                   browseOnly
                   onCancel={close}
                 />
+              )}
+              {sheet === 'image' && (
+                <ImageSourceSheet
+                  onPhoto={(files) => void chat.pictures.add(files)}
+                  onAlbum={() => void chat.pictures.choose()}
+                  close={close}
+                />
+              )}
+              {sheet === 'api' && colleagueId && (
+                <ColleagueApiKeySheet ctl={ctl} colleagueId={colleagueId} onClose={close} />
               )}
               {sheet === 'topic' && (
                 <NewTopicSheet onStart={() => void chat.actions.startNewTopic()} close={close} />

@@ -2,6 +2,7 @@ import type { LeanBlockSource } from '#agent/render/contexts.ts'
 import { type MessageEdits, messageEdits } from '#agent/render/message/messageEdits.ts'
 import type { QuestionAnswer } from '#attention/answer/asks.ts'
 import { tr } from '#i18n/locale.ts'
+import type { MeetingReport } from '#media/audio/meeting/meetingCapture.ts'
 import { isIos } from '#platform/native.ts'
 import type { AppEvents } from '#shared/events.ts'
 import { Listeners } from '#shared/Listeners.ts'
@@ -18,16 +19,25 @@ import { type RunOwner, RunStore } from './run/RunStore.ts'
 import { RunSpeedTracker } from './run/speedMeter.ts'
 import { ComposerDraft } from './sending/ComposerDraft.ts'
 import { Courier } from './sending/Courier.ts'
+import { DraftFiles } from './sending/DraftFiles.ts'
+import { DraftPictures } from './sending/DraftPictures.ts'
 import { HostQueue } from './sending/HostQueue.ts'
+import { ImageDraftStore } from './sending/ImageDraftStore.ts'
+import { ImageDrafts } from './sending/ImageDrafts.ts'
 import { LeavingNotes } from './sending/LeavingNotes.ts'
 import { LocalQueue } from './sending/LocalQueue.ts'
 import { PendingInserts } from './sending/PendingInserts.ts'
+import { Preparation } from './sending/Preparation.ts'
 import { QueueActions } from './sending/QueueActions.ts'
 import { Sender } from './sending/Sender.ts'
 import { TurnRunner } from './sending/TurnRunner.ts'
+import { uploadDraftFile } from './sending/uploadDraftFile.ts'
+import { VoiceMessage } from './sending/VoiceMessage.ts'
+import { ColleaguePlace } from './session/ColleaguePlace.ts'
 import { FusionSettings } from './session/FusionSettings.ts'
 import { HostCapabilities } from './session/HostCapabilities.ts'
 import { ModelChoice } from './session/ModelChoice.ts'
+import { PhoneThinking } from './session/PhoneThinking.ts'
 import { SessionActions } from './session/SessionActions.ts'
 import { reviewPrompt, slashCommandsOf } from './session/slashCommands.ts'
 import { appSurroundings, type ConversationSurroundings } from './surroundings.ts'
@@ -48,7 +58,7 @@ export interface ConversationOptions extends ConversationPlace {
 }
 
 /** Something that the user asked for by typing, and that only the screen can do. */
-export type ScreenRequest = 'choose-model' | 'new-chat'
+export type ScreenRequest = 'add-image' | 'choose-model' | 'new-chat'
 
 /**
  * One conversation with an assistant, without its screen. The stores own what is shown; this alone hears what
@@ -66,6 +76,10 @@ export class ConversationCoordinator {
   /** Older messages; `onBeforePrepend` tells when some are about to come in above. */
   readonly pager: HistoryPager
   readonly draft: ComposerDraft
+  /** Puts pictures into the draft. */
+  readonly pictures: DraftPictures
+  /** A recording that waits to be sent. */
+  readonly voice: VoiceMessage
   /** Messages that are being written anew. */
   readonly edits: MessageEdits
   /** Messages on their way. */
@@ -77,6 +91,8 @@ export class ConversationCoordinator {
   readonly capabilities: HostCapabilities
   readonly models: ModelChoice
   readonly fusion: FusionSettings
+  readonly phoneThinking: PhoneThinking
+  readonly colleague: ColleaguePlace
   /** What the computer left out of the transcript until somebody looks. */
   readonly leanBlocks: LeanBlockSource
   readonly actions: SessionActions
@@ -89,6 +105,7 @@ export class ConversationCoordinator {
   readonly onScreenRequest = this.#screenRequest.add
 
   readonly #around: ConversationSurroundings
+  readonly #files: DraftFiles
   readonly #sender: Sender
   readonly #queues: QueueActions
   readonly #liveCopy: LiveCopy
@@ -118,9 +135,26 @@ export class ConversationCoordinator {
     this.transcript = new TranscriptStore(id, cached)
     this.run = new RunStore()
     this.archive = new ArchiveStore(cached?.archiveTotal)
-    this.draft = new ComposerDraft(storage, binding.draftKey, account)
+    const { imageDraftKey } = binding
+    const images = new ImageDrafts(new ImageDraftStore(storage), `${account}|${imageDraftKey}`, imageDraftKey)
+    const files = new DraftFiles({
+      kept: this.#around.keptFiles,
+      key: `${account}|${imageDraftKey}`,
+      clock,
+      newId,
+      upload: (file, upload) => uploadDraftFile(binding, this.cwd, file, upload),
+      isInReach: () => binding.reach === 'there',
+    })
+    this.draft = new ComposerDraft(storage, binding.draftKey, account, images, files)
+    this.#files = files
+    this.voice = new VoiceMessage({
+      binding,
+      drafts: this.#around.voiceDrafts,
+      newId,
+      sendAgain: () => void this.#sender.sendVoice(),
+    })
     this.edits = messageEdits(storage, `${binding.draftKey}.edits.${encodeURIComponent(account)}`)
-    this.localQueue = new LocalQueue(storage, binding.queueKey, account)
+    this.localQueue = new LocalQueue(storage, binding.queueKey, account, outbox)
     const notes = new LeavingNotes(storage, binding.leavingKey)
     this.pending = new PendingInserts(outbox, binding.pendingKey, notes)
     this.hostQueue = new HostQueue(binding)
@@ -128,6 +162,8 @@ export class ConversationCoordinator {
     this.capabilities = new HostCapabilities(binding)
     this.models = new ModelChoice(binding, this.transcript, this.notices, () => this.cwd)
     this.fusion = new FusionSettings(binding, this.notices)
+    this.phoneThinking = new PhoneThinking(binding, this.notices)
+    this.colleague = new ColleaguePlace(binding, this.transcript)
     this.leanBlocks = leanBlockSource(binding, this.capabilities.takesDeltas)
     this.#liveCopy = new LiveCopy(id, this.run, mirror, clock)
 
@@ -148,6 +184,9 @@ export class ConversationCoordinator {
     }
     const history = new HostHistory({ binding, transcript, takesDeltas, clock })
     const common = { ...stores, binding, history, liveCopy: this.#liveCopy, clock, isOpen, newId }
+    const auth = () => binding.ctl.httpAuth()
+    this.pictures = new DraftPictures({ draft, notices, capabilities, auth })
+    const preparation = new Preparation({ binding, capabilities, notices, clock, newId })
     const complain = notices.run.bind(notices)
     const news = {
       historyDue: () => this.#flow.due({ history: true }),
@@ -155,7 +194,13 @@ export class ConversationCoordinator {
       hostQueueChanged: this.#refreshHostQueue,
     }
 
-    this.sync = new HistorySync({ ...common, mirror, intake: this.#intake, complain })
+    this.sync = new HistorySync({
+      ...common,
+      mirror,
+      intake: this.#intake,
+      complain,
+      colleague: this.colleague,
+    })
     this.pager = new HistoryPager({ ...common, sync: this.sync, takesDeltas })
     const turns = new TurnRunner({
       ...common,
@@ -179,6 +224,8 @@ export class ConversationCoordinator {
     this.#sender = new Sender({
       ...common,
       turns,
+      preparation,
+      voice: this.voice,
       consents: this.#around.consents,
       news: {
         ...news,
@@ -200,7 +247,7 @@ export class ConversationCoordinator {
       sync: this.sync,
       pager: this.pager,
       sender: this.#sender,
-      courier: new Courier({ ...common, turns, news }),
+      courier: new Courier({ ...common, turns, preparation, news }),
       actions: this.actions,
     })
     this.#watch = new ConversationWatch({
@@ -223,6 +270,9 @@ export class ConversationCoordinator {
     const stops = [
       this.#watch.start(),
       this.#liveCopy.start(),
+      this.#files.start(),
+      this.voice.start(),
+      this.colleague.start(),
       this.transcript.subscribe(this.#transcriptChanged),
       this.pending.subscribe(this.#pendingChanged),
       this.archive.subscribe(this.#keepInCache),
@@ -232,6 +282,8 @@ export class ConversationCoordinator {
     if (!this.transcript.snapshot().loaded) this.sync.readCopy()
     this.#refreshHostQueue()
     void this.fusion.load()
+    void this.draft.loadImages()
+    void this.localQueue.loadPictures().then(() => this.#flow.due({}))
     this.#readModels()
     this.#flow.due({ history: true, deliveries: true })
     return () => {
@@ -249,6 +301,9 @@ export class ConversationCoordinator {
     const command = await this.#sender.send(this.#routeState, text)
     if (command) await this.runCommand(command)
   }
+
+  sendVoice = () => this.#sender.sendVoice()
+  sendMeetingRecord = (record: MeetingReport) => this.#sender.sendMeetingRecord(record)
 
   stop = (options?: { holdQueue?: boolean }) => this.actions.stop(options)
 
@@ -290,6 +345,8 @@ export class ConversationCoordinator {
         return notices.screen(tr('现在没有正在执行的对话。'))
       case '/model':
         return this.#screenRequest.tell('choose-model')
+      case '/image':
+        return this.#screenRequest.tell('add-image')
       case '/new':
         if (this.commands.some(({ cmd }) => cmd === '/new')) return this.#screenRequest.tell('new-chat')
         return notices.screen(tr('同事对话没有「新对话」。'))
@@ -441,7 +498,7 @@ export class ConversationCoordinator {
   }
 
   #routeState = () => ({
-    isBlocked: !this.#isOpen || this.#isRestoring,
+    isBlocked: !this.#isOpen || this.#isRestoring || this.colleague.snapshot().moved !== undefined,
     running: this.run.running,
     // Colleagues have no "/new", but whoever types it is told so.
     commands: [...this.commands.map(({ cmd }) => cmd), '/new'],

@@ -80,8 +80,8 @@ export class ConversationFlow {
 
   #next() {
     const { binding, run, sync, localQueue, pending, edits, turns, isOpen } = this.parts
-    const { entries, held } = localQueue.snapshot()
-    const canBegin = entries.some(({ id }) => !edits.has(id))
+    const { held } = localQueue.snapshot()
+    const canBegin = localQueue.next(edits.has) !== undefined
     const areUnconfirmed = pending.unconfirmed.length > 0
     const isRoadTaken = this.#isDelivering || turns.isBeginning
     return nextStep({

@@ -1,5 +1,7 @@
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { type OutboxStorage, outboxStorage } from '#shared/outboxStorage.ts'
+import { ImageDraftStore } from './sending/ImageDraftStore.ts'
+import { keptFiles } from './sending/KeptFiles.ts'
 import { loadLocalQueue, saveChatQueue } from './sending/LocalQueue.ts'
 
 /** Deletes what an account has written here and not sent: drafts, waiting messages, and those on their way. */
@@ -21,5 +23,9 @@ export async function forgetConversations(
       if (others.length < entries.length) saveChatQueue(store, key, others)
     }
   }
-  await outbox.removeAll(isOwn)
+  await Promise.all([
+    outbox.removeAll(isOwn),
+    new ImageDraftStore(store).forget(`${account}|`),
+    keptFiles.forget(`${account}|`),
+  ])
 }

@@ -2,7 +2,6 @@ import { describe, expect, test, vi } from 'vitest'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { mapToolArgLabel, mapToolResultSummary } from '../render/mapTools.ts'
 import { renameHostSession } from '../sessions/renameHostSession.ts'
-import { LocationDraft } from './sending/LocationDraft.ts'
 import { spliceUserInserted } from './transcript/spliceUserInserted.ts'
 
 describe('a message sent into a running turn', () => {
@@ -98,28 +97,4 @@ test('what a map tool says without a record is cut to one line', () => {
   expect(mapToolResultSummary('map_ip', 'plain')).toEqual({ text: 'plain', error: false })
   expect(mapToolResultSummary('map_ip', ' ')).toBeUndefined()
   expect(mapToolResultSummary('bash', 'plain')).toBeUndefined()
-})
-
-describe('a location for the next message', () => {
-  const location = { coordinateSystem: 'WGS-84', lat: 30, lng: 120 } as const
-
-  test('goes with the text, in its conversation only', () => {
-    const draft = new LocationDraft()
-    draft.pick('a', location)
-    expect(draft.append('a', 'Here')).toMatch(/^Here\n\n```tovra-location\n/)
-    expect(draft.append('a', '')).toMatch(/^```tovra-location\n/)
-    expect(draft.append('b', 'Here')).toBe('Here')
-  })
-
-  test('comes back after a failed sending, unless the user has chosen again', () => {
-    const draft = new LocationDraft()
-    draft.pick('a', location)
-    const sent = draft.clear('a')
-    expect(draft.locationFor('a')).toBeUndefined()
-    expect(draft.restore('b', sent)).toBe(false)
-    expect(draft.restore('a', sent)).toBe(true)
-    expect(draft.locationFor('a')).toEqual(location)
-    expect(draft.restore('a', sent)).toBe(false)
-    expect(new LocationDraft().clear('a')).toBeUndefined()
-  })
 })

@@ -58,5 +58,13 @@ export function hostFiles(ctl: MultiNodeController, chat: ConversationCoordinato
         failed(tr('分享失败：'), error)
       }
     },
+    onReturn(again) {
+      let wasThere = binding.reach === 'there'
+      return ctl.changes.subscribe(() => {
+        const isThere = binding.reach === 'there'
+        if (isThere && !wasThere) again()
+        wasThere = isThere
+      })
+    },
   }
 }

@@ -78,6 +78,8 @@ export interface LocalQueueEntry extends UserInput {
   images: readonly ImagePart[]
   /** Who wrote it; only that account sees and sends it. */
   account?: string
+  /** So many images are stored elsewhere and still have to be read. */
+  leftOut?: number
 }
 
 /** A message that waits on the computer. */

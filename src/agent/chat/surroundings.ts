@@ -1,4 +1,5 @@
 import { onOnboardingChanged } from '#agent/onboarding/onboarding.ts'
+import { type VoiceDraftStorage, voiceDrafts } from '#media/audio/recorder/voiceDrafts.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
@@ -9,12 +10,15 @@ import { type AppEvents, listen } from '#shared/events.ts'
 import { type OutboxStorage, outboxStorage } from '#shared/outboxStorage.ts'
 import type { SessionMirror } from '../mirror/SessionMirror.ts'
 import type { NextFrame } from './run/RunIntake.ts'
+import { type KeptFiles, keptFiles } from './sending/KeptFiles.ts'
 
 /** What a conversation takes from the platform; a test drives these itself. */
 export interface ConversationSurroundings {
   clock: Clock
   storage: KeyValueStore
   outbox: OutboxStorage
+  keptFiles: Pick<KeptFiles, 'load' | 'put' | 'remove'>
+  voiceDrafts: Pick<VoiceDraftStorage, 'load' | 'remove' | 'save'>
   /** The phone's own copy of the account's conversations on this computer, when it isn't the usual one. */
   mirror?: SessionMirror
   newId: () => string
@@ -33,6 +37,8 @@ export const appSurroundings: ConversationSurroundings = {
   clock: systemClock,
   storage: keyValue,
   outbox: outboxStorage,
+  keptFiles,
+  voiceDrafts,
   newId: randomId,
   nextFrame(action) {
     const frame = requestAnimationFrame(action)

@@ -1,4 +1,5 @@
 import { vi } from 'vitest'
+import type { StoredVoiceDraft } from '#media/audio/recorder/voiceDrafts.ts'
 import { sleep } from '#platform/clock.ts'
 import { type KeyValueStore, memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
@@ -14,6 +15,8 @@ import { SessionMirror } from '../mirror/SessionMirror.ts'
 import { transcriptWindowCache } from '../mirror/TranscriptCache.ts'
 import type { ChatController } from './ConversationBinding.ts'
 import { ConversationCoordinator, type ConversationOptions } from './ConversationCoordinator.ts'
+import type { KeptFile } from './sending/KeptFiles.ts'
+import type { ConversationSurroundings } from './surroundings.ts'
 
 type Params = Record<string, unknown>
 type Answer = (params: Params) => unknown
@@ -45,7 +48,7 @@ export class TestComputer {
   readonly answers: Record<string, Answer> = {}
   readonly runs: OpenStream[] = []
   readonly subscriptions: OpenStream[] = []
-  readonly delivered: { id: string; text: string }[] = []
+  readonly delivered: { id: string; text: string; imageCount: number }[] = []
   /** What turns wait for before they leave the phone. */
   beforeRuns: Promise<unknown> | undefined
   /** How long each answer takes. */
@@ -108,10 +111,16 @@ export class TestComputer {
     },
     'queue.list': () => [],
     'agent.deliveryStatus': ({ id }) => ({ state: this.#knows(id) ? 'inserted' : 'unknown' }),
-    'agent.deliverUserMessage': ({ id, text }) => {
-      if (!this.#knows(id)) this.delivered.push({ id: String(id), text: String(text) })
+    'agent.deliverUserMessage': ({ id, text, imageCount }) => {
+      const message = { id: String(id), text: String(text), imageCount: Number(imageCount) }
+      if (!this.#knows(id)) this.delivered.push(message)
       return { id, state: 'inserted', offered: true }
     },
+    'audio.upload': () => ({ type: 'audio', mediaType: 'audio/webm', source: '/voice/1.webm' }),
+    'audio.transcribe': ({ audio }) => ({
+      ...(audio as object),
+      transcription: { status: 'completed', text: '念出来的话' },
+    }),
   }
 
   #knows = (id: unknown) => [...this.messages, ...this.delivered].some((message) => message.id === id)
@@ -218,13 +227,48 @@ export class TestComputer {
       },
       deliveryStatus: async (_: string, id: string, _world: unknown, host: string) =>
         ((await command('agent.deliveryStatus', { id }, 0, host)) as Params).state,
-      deliverUserMessage: (_: string, text: string, id: string, _world: unknown, host: string) =>
-        command('agent.deliverUserMessage', { text, id }, 0, host),
+      deliverUserMessage: (
+        _: string,
+        text: string,
+        id: string,
+        _world: unknown,
+        host: string,
+        images: unknown[] = [],
+        imageRefs: unknown[] = [],
+      ) => {
+        const imageCount = images.length + imageRefs.length
+        return command('agent.deliverUserMessage', { text, id, imageCount }, 0, host)
+      },
+      uploadImages: async (
+        files: { blob: Blob; mediaType: string }[],
+        _: unknown,
+        { requestId }: { requestId: string },
+        host: string,
+      ) => {
+        await command('image.upload', { requestId }, 0, host)
+        return files.map(({ blob, mediaType }, at) => ({
+          kind: 'image-ref',
+          version: 1,
+          id: `${'a'.repeat(64)}-${at}`,
+          sha256: 'b'.repeat(64),
+          size: blob.size,
+          mediaType,
+        }))
+      },
+      uploadVoice: (_: Blob, about: object, host: string) => command('audio.upload', about, 0, host),
+      transcribeVoice: (audio: object, requestId: string, host: string) =>
+        command('audio.transcribe', { audio, requestId }, 0, host),
       watchHost: (_: string, handlers: HostWatchHandlers) => {
         this.#watchers.push(handlers)
         return () => void this.#watchers.splice(this.#watchers.indexOf(handlers), 1)
       },
       onSessionModelsChanged: () => unsubscribe,
+      onColleagues: () => unsubscribe,
+      onIm: () => unsubscribe,
+      onOa: () => unsubscribe,
+      onLinkRestored: () => unsubscribe,
+      onPrimaryChanged: () => unsubscribe,
+      httpAuth: () => null,
       getSessionModel: () => undefined,
       getDefaultModel: () => undefined,
       observeSessionModel: () => {},
@@ -275,8 +319,28 @@ export const memoryOutbox = (store: KeyValueStore = memoryKeyValue()): OutboxSto
   get: async (key) => store.get(key),
   set: async (key, value) => void store.set(key, value),
   remove: async (key) => store.remove(key),
+  change: async (key, edit) => void store.set(key, edit(store.get(key)) ?? ''),
   removeAll: async (isOne) => store.keys().filter(isOne).forEach(store.remove),
 })
+
+function memoryFiles(): ConversationSurroundings['keptFiles'] {
+  const files = new Map<string, Map<string, KeptFile>>()
+  const of = (draft: string) => files.get(draft) ?? files.set(draft, new Map()).get(draft)!
+  return {
+    load: async (draft) => [...of(draft).values()],
+    put: async (draft, file) => void of(draft).set(file.id, file),
+    remove: async (draft, id) => void of(draft).delete(id),
+  }
+}
+
+function memoryVoices(): ConversationSurroundings['voiceDrafts'] {
+  const drafts = new Map<string, StoredVoiceDraft>()
+  return {
+    load: async (key) => drafts.get(key),
+    save: async (key, draft) => void drafts.set(key, draft),
+    remove: async (key) => void drafts.delete(key),
+  }
+}
 
 /** The phone, which keeps what it stores from one opening of the conversation to the next. */
 export class TestPhone {
@@ -284,6 +348,8 @@ export class TestPhone {
   readonly clock = this.computer.clock
   readonly storage = memoryKeyValue()
   outbox = memoryOutbox()
+  readonly keptFiles = memoryFiles()
+  readonly voiceDrafts = memoryVoices()
   readonly mirror = new SessionMirror(
     { account: 'demo', host: 'pc', world: 'code' },
     new MemoryBackend(),
@@ -299,7 +365,7 @@ export class TestPhone {
   }
 
   async open(options: Partial<ConversationOptions> = {}) {
-    const { clock, storage, outbox, mirror } = this
+    const { clock, storage, outbox, mirror, keptFiles, voiceDrafts } = this
     const conversation = new ConversationCoordinator(
       this.computer.ctl,
       { id: 's1', ...options },
@@ -308,6 +374,8 @@ export class TestPhone {
         storage,
         outbox,
         mirror,
+        keptFiles,
+        voiceDrafts,
         newId: () => `id-${++this.#ids}`,
         nextFrame: (action) => clock.after(16, action),
         consents: async () => this.consent,

@@ -14,21 +14,24 @@ interface Options extends ConversationPlace {
   restoring: boolean
   /** The user asked for these in writing. */
   onChooseModel: () => void
+  onAddImage: () => void
   onNewChat?: (cwd: string) => void
 }
 
 /** One conversation for the life of a screen, and the reader's place in it. */
 export function useConversation(options: Options) {
   const tr = useTr()
-  const { ctl, paused, restoring, onChooseModel, onNewChat, ...place } = options
+  const { ctl, paused, restoring, onChooseModel, onAddImage, onNewChat, ...place } = options
   const [chat] = useState(() => new ConversationCoordinator(ctl, place))
   const [position] = useState(() => new ThreadPosition(() => performance.now()))
   const startNewChat = async () => {
     if (await mayLeaveTask(chat, tr)) onNewChat?.(chat.cwd)
   }
-  const answer = useEffectEvent((request: ScreenRequest) =>
-    request === 'choose-model' ? onChooseModel() : void startNewChat(),
-  )
+  const answer = useEffectEvent((request: ScreenRequest) => {
+    if (request === 'choose-model') onChooseModel()
+    else if (request === 'add-image') onAddImage()
+    else void startNewChat()
+  })
   useEffect(() => {
     const stops = [
       chat.onScreenRequest((request) => answer(request)),

@@ -1,3 +1,4 @@
+import { ByteBudgetLru } from '#shared/ByteBudgetLru.ts'
 import type { SessionMessage, SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
 import type { ChatWindow, TranscriptWindow } from './transcriptWindow.ts'
 
@@ -9,44 +10,19 @@ export interface CachedTranscript {
   archiveTotal: number
 }
 
-const worldBudget = 24 * 1024 * 1024
-const messageSize = 128
-const otherPartSize = 256
+const transcriptCacheBudget = 24 * 1024 * 1024
+const messageOverheadBytes = 128
+const opaqueBlockBytes = 256
 
 /** Keeps the conversations used last, up to a budget for each world. */
-export class TranscriptCache {
-  readonly #entries = new Map<string, { transcript: CachedTranscript; size: number }>()
-
-  constructor(private readonly budget = worldBudget) {}
-
-  get(key: string): CachedTranscript | undefined {
-    const entry = this.#entries.get(key)
-    if (!entry) return undefined
-    this.#entries.delete(key)
-    this.#entries.set(key, entry)
-    return entry.transcript
+export class TranscriptCache extends ByteBudgetLru<CachedTranscript> {
+  constructor(budgetBytes = transcriptCacheBudget) {
+    super({ sizeOf: ({ window }) => messagesSize(window.messages), bucketOf: worldOfCacheKey, budgetBytes })
   }
 
-  set(key: string, { window, ...others }: CachedTranscript) {
-    const messages = window.messages.map(withoutReadableImages)
-    const size = messages.reduce((sum, message) => sum + sizeOf(message), 0)
-    this.#entries.delete(key)
-    this.#entries.set(key, { transcript: { ...others, window: { ...window, messages } }, size })
-    this.#shrink(key)
-  }
-
-  delete(key: string) {
-    this.#entries.delete(key)
-  }
-
-  #shrink(kept: string) {
-    const ofWorld = [...this.#entries].filter(([key]) => worldOf(key) === worldOf(kept))
-    let total = ofWorld.reduce((sum, [, { size }]) => sum + size, 0)
-    for (const [key, { size }] of ofWorld) {
-      if (total <= this.budget || key === kept) return
-      this.#entries.delete(key)
-      total -= size
-    }
+  override set(key: string, { window, ...others }: CachedTranscript) {
+    const messages = window.messages.map(stripRefetchableImages)
+    super.set(key, { ...others, window: { ...window, messages } })
   }
 }
 
@@ -60,10 +36,12 @@ export const transcriptCacheKey = (
   sessionId: string,
 ) => [account ?? '', host ?? '', world, sessionId].join('|')
 
-const worldOf = (key: string) => key.split('|')[2]
+function worldOfCacheKey(key: string) {
+  return key.split('|')[2] ?? ''
+}
 
 /** The bytes of an image are left out when its file on the computer can be read again. */
-function withoutReadableImages(message: SessionMessage): SessionMessage {
+function stripRefetchableImages(message: SessionMessage): SessionMessage {
   const isReadable = (part: SessionMessagePart) =>
     part.type === 'image' && Boolean(part.dataBase64) && Boolean(part.source)
   if (!message.content.some(isReadable)) return message
@@ -71,8 +49,11 @@ function withoutReadableImages(message: SessionMessage): SessionMessage {
   return { ...message, content: content as SessionMessagePart[] }
 }
 
-const sizeOf = ({ content }: SessionMessage) =>
-  content.reduce((sum, part) => sum + partSize(part), messageSize)
+/** What the messages take up, about; their texts are only measured. */
+const messagesSize = (messages: readonly SessionMessage[]) =>
+  messages
+    .flatMap(({ content }) => content)
+    .reduce((sum, part) => sum + partSize(part), messageOverheadBytes * messages.length)
 
 function partSize(part: SessionMessagePart) {
   switch (part.type) {
@@ -89,6 +70,6 @@ function partSize(part: SessionMessagePart) {
     case 'tool_result':
       return (part.images ?? []).reduce((sum, { dataBase64 }) => sum + dataBase64.length, part.content.length)
     default:
-      return otherPartSize
+      return opaqueBlockBytes
   }
 }

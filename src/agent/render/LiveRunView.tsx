@@ -4,6 +4,7 @@ import type { LiveRun, LiveRunBlock } from '#shared/transcript/liveRun.ts'
 import { machineTurnOf } from '#shared/transcript/machineTurn.ts'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { RowBoundary } from '#ui/RowBoundary.tsx'
+import { FusionCard } from './fusion/FusionCard.tsx'
 import { AssistantReplyBubble } from './message/AssistantReplyBubble.tsx'
 import { MessageReceipt, receiptOf } from './message/MessageReceipt.tsx'
 import styles from './message/message.module.css'
@@ -95,7 +96,7 @@ function Block({ block, running, isLast }: { block: LiveRunBlock; running: boole
     case 'compaction':
       return <DividerLine>{block.text}</DividerLine>
     case 'fusion':
-      return null
+      return <FusionCard fusion={block.fusion} history={false} />
   }
 }
 

@@ -1,7 +1,10 @@
 import { createContext } from 'react'
+import type { HostImage } from '#files/computer/HostMediaCache.ts'
+import type { CachedHostFile } from '#files/computer/readHostFileToCache.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
-import type { ControllerLink } from '#relay/link.ts'
-import type { SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { MediaItem } from '#shared/media/mediaItems.ts'
+import type { SessionMessage, SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
 import { type MessageEdits, messageEdits } from './message/messageEdits.ts'
 
 /** Fetches what the computer left out of a transcript. */
@@ -26,10 +29,32 @@ export interface Editing {
   countAfter: (messageId: string) => number
 }
 
+/** Who reads the conversation. */
+export type Account = Pick<MultiNodeController, 'account' | 'httpAuth' | 'username'>
+
+/** Reads a picture or a sound that lies on the conversation's computer; of a picture a small one, if that will do. */
+export type HostMediaReader = (
+  path: string,
+  options?: { preview?: boolean },
+) => Promise<HostImage | null | undefined>
+
+/** Brings a file of that computer here to be played; whoever asked for it lets go of it. */
+export type HostFileSource = (
+  path: string,
+  onProgress?: (percent: number) => void,
+  signal?: AbortSignal,
+) => Promise<CachedHostFile>
+
 /** The screen of a conversation provides these around its messages; without them, what needs them is left out. */
-export const ChatCtlContext = createContext<Pick<ControllerLink, 'httpAuth'> | undefined>(undefined)
+export const ChatCtlContext = createContext<Account | undefined>(undefined)
 export const LeanBlockContext = createContext<LeanBlockSource | undefined>(undefined)
 export const OpsCollapseStateContext = createContext<OpsCollapseState | undefined>(undefined)
+
+export const HostMediaReaderContext = createContext<HostMediaReader | undefined>(undefined)
+export const HostVideoSourceContext = createContext<HostFileSource | undefined>(undefined)
+export const HostAudioSourceContext = createContext<HostFileSource | undefined>(undefined)
+/** Saves a folder of media that the assistant has packed. */
+export const SessionMediaZipContext = createContext<((path: string) => Promise<void>) | undefined>(undefined)
 
 /** Elsewhere an edit lasts as long as the page. */
 export const EditingContext = createContext<Editing>({
@@ -39,3 +64,14 @@ export const EditingContext = createContext<Editing>({
 
 /** Set by the message itself for the line below its last bubble. */
 export const ReceiptStateContext = createContext<ReceiptState | undefined>(undefined)
+
+/** What can be done with a whole reply; a screen that can't do one of them leaves it out. */
+export interface ReplyActions {
+  /** Makes a picture of it and of the question before it. */
+  keepPicture?: (reply: SessionMessage) => void
+  report?: (reply: SessionMessage, focus?: MediaItem) => void
+}
+export const ReplyActionsContext = createContext<ReplyActions>({})
+
+/** Set by a reply for its media cards: reports one picture, sound or video of it. */
+export const AiReportContext = createContext<((item: MediaItem) => void) | undefined>(undefined)

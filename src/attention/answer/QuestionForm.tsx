@@ -7,6 +7,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { TextArea, TextField } from '#ui/kit/TextField.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { AnswerImages } from './AnswerImages.tsx'
 import { type AnswerDraft, answerDrafts } from './answerDrafts.ts'
 import type { QuestionAnswer, QuestionRequest } from './asks.ts'
 import own from './QuestionForm.module.css'
@@ -29,8 +30,13 @@ export function QuestionForm({ questionId, request, error, unsent, onAnswer, onF
   const tr = useTr()
   const id = useId()
   const kept = useStore(answerDrafts, ({ drafts }) => drafts.get(questionId))
-  const draft: AnswerDraft = kept ?? { selected: unsent?.selected ?? [], typed: unsent?.freeText ?? '' }
-  const { selected, typed } = draft
+  const draft: AnswerDraft = kept ?? {
+    selected: unsent?.selected ?? [],
+    typed: unsent?.freeText ?? '',
+    images: unsent?.images,
+  }
+  const { selected, typed, images = [] } = draft
+  const pictures = images.length > 0 && { images }
   const { options, multiSelect, imageBase64, imageMediaType = 'image/png', secret } = request
   const takesText = request.allowFreeText || secret || options.length === 0
   const freeText = typed.trim()
@@ -41,7 +47,7 @@ export function QuestionForm({ questionId, request, error, unsent, onAnswer, onF
     onAnswer(answer)
   }
   const choose = (value: string) => {
-    if (!multiSelect) answer({ selected: [value] })
+    if (!multiSelect) answer({ selected: [value], ...pictures })
     else if (selected.includes(value)) write({ selected: selected.filter((other) => other !== value) })
     else write({ selected: [...selected, value] })
   }
@@ -83,6 +89,16 @@ export function QuestionForm({ questionId, request, error, unsent, onAnswer, onF
             )}
           </div>
         )}
+        {!secret && (
+          <AnswerImages
+            images={images}
+            onChange={(change) => {
+              // The user may have gone on writing while a picture was read.
+              const now = answerDrafts.get(questionId) ?? draft
+              answerDrafts.keep(questionId, { ...now, images: change(now.images ?? []) })
+            }}
+          />
+        )}
         <p className={styles.hint}>{tr('任务会一直等你选择,不会超时;发送新消息会跳过此问题。')}</p>
       </div>
       {error && (
@@ -97,9 +113,9 @@ export function QuestionForm({ questionId, request, error, unsent, onAnswer, onF
         {(takesText || multiSelect) && (
           <Button
             kind="primary"
-            disabled={!freeText && selected.length === 0}
+            disabled={!freeText && selected.length === 0 && images.length === 0}
             onMouseDown={keepFieldFocus}
-            onClick={() => answer({ selected, ...(freeText && { freeText }) })}
+            onClick={() => answer({ selected, ...(freeText && { freeText }), ...pictures })}
           >
             {takesText ? tr('发送') : `${tr('确认')}（${selected.length}）`}
           </Button>

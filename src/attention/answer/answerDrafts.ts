@@ -2,10 +2,13 @@ import { keyValue } from '#platform/keyValue.ts'
 import { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { redactMailCredentials } from '#shared/mail/credentialRedaction.ts'
 import { isRecord } from '#shared/records.ts'
+import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 
 export interface AnswerDraft {
   selected: readonly string[]
   typed: string
+  /** They last as long as the page. */
+  images?: readonly ImagePart[]
   /** It is a password or the like, which is never stored. */
   secret?: boolean
 }

@@ -1,8 +1,7 @@
 import { useRef } from 'react'
 import type { SignedIn } from '#files/relay/chatFiles.ts'
-import { imageUrlFor, resolvedImageUrl } from '#files/relay/chatMedia.ts'
 import { voiceWaveBars } from '#media/audio/messages/voiceWaves.ts'
-import type { PictureLoader } from '#media/cards/PictureLoader.ts'
+import { chatPicture } from '#media/cards/chatPictures.ts'
 import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
 import { fileBadgeOf } from '#shared/files/fileBadge.ts'
 import type { MediaPreviewShape } from '#shared/media/mediaPreviewShape.ts'
@@ -63,9 +62,3 @@ export function QuoteShotThumb({ ctl, card: { shape, thumbId, name, durationMs }
     </span>
   )
 }
-
-const chatPicture = (ctl: SignedIn, fileId: string, name: string): PictureLoader => ({
-  key: fileId,
-  known: () => resolvedImageUrl(fileId),
-  load: async () => (await imageUrlFor(ctl, fileId, name)) ?? undefined,
-})

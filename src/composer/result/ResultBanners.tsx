@@ -1,8 +1,8 @@
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
-import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { keepFieldFocus } from '../keepFieldFocus.ts'
+import { QuotedInDraft } from '../quotes/QuotedInDraft.tsx'
 import styles from './ResultComposer.module.css'
 
 export interface ComposerReply {
@@ -20,22 +20,13 @@ interface ReplyProps {
 export function ReplyBanner({ reply: { author, text }, disabled, onRemove }: ReplyProps) {
   const tr = useTr()
   return (
-    <div className={styles.reply}>
-      <span className={styles.quoted}>
-        <span className={styles.author}>
-          {`↩ ${author.name}`}
-          {author.kind === 'ai' && <Tag tone="ai">{tr('自动通知')}</Tag>}
-        </span>
-        <span className={styles.words}>{text}</span>
+    <QuotedInDraft disabled={disabled} onRemove={onRemove}>
+      <span className={styles.author}>
+        {`↩ ${author.name}`}
+        {author.kind === 'ai' && <Tag tone="ai">{tr('自动通知')}</Tag>}
       </span>
-      <IconButton
-        icon="close"
-        label={tr('移除引用')}
-        disabled={disabled}
-        onMouseDown={keepFieldFocus}
-        onClick={onRemove}
-      />
-    </div>
+      {text}
+    </QuotedInDraft>
   )
 }
 

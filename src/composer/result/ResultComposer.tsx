@@ -66,15 +66,18 @@ export function ResultComposer(props: ResultComposerProps) {
       onPaste={(event) => take(event, event.clipboardData)}
     >
       {props.mentions}
-      <ComposerCard>
-        {attachmentsEnabled && (
-          <PlusTray
-            open={tray && !busy}
-            onClose={() => setTray(false)}
-            items={trayItems({ ...props, add }, tr)}
-            label={tr('更多')}
-          />
-        )}
+      <ComposerCard
+        tray={
+          attachmentsEnabled && (
+            <PlusTray
+              open={tray && !busy}
+              onClose={() => setTray(false)}
+              items={trayItems({ ...props, add }, tr)}
+              label={tr('更多')}
+            />
+          )
+        }
+      >
         <AttachmentShelf
           items={attachments.map(tileOf)}
           busy={busy}

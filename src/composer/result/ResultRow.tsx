@@ -51,7 +51,7 @@ export function ResultRow(props: Props) {
         <VoiceModeToggle voiceMode={voiceMode} onToggle={toggleVoice} icon="voiceWave" iconSize={22} />
       )}
       {voiceMode ? (
-        <VoiceNoteBar onSend={props.record} onKeep={props.onRecording} onError={props.fail} />
+        <VoiceNoteBar busy={busy} onSend={props.record} onKeep={props.onRecording} onError={props.fail} />
       ) : (
         <AutoGrowField value={draft} textareaRef={field}>
           <ComposerEditor

@@ -4,6 +4,8 @@ import { maxVoiceRecordingMs, type VoiceDraft } from '#media/audio/recorder/Voic
 import { HoldToTalkBar } from '../talk/HoldToTalkBar.tsx'
 
 interface Props {
+  /** Nothing can be recorded now. */
+  busy: boolean
   /** The user let go of it to send it. */
   onSend: (recording: File) => void
   /** It ended in another way. */
@@ -15,7 +17,7 @@ const fileOf = ({ blob, mediaType, extension }: VoiceDraft) =>
   new File([blob], `voice.${extension}`, { type: mediaType })
 
 /** Records something that is sent as a file. */
-export function VoiceNoteBar({ onSend, onKeep, onError }: Props) {
+export function VoiceNoteBar({ busy, onSend, onKeep, onError }: Props) {
   const isSent = useRef(false)
   const recorder = useVoiceRecorder({
     onError,
@@ -31,7 +33,7 @@ export function VoiceNoteBar({ onSend, onKeep, onError }: Props) {
     <HoldToTalkBar
       recording={state === 'recording'}
       failed={state === 'error'}
-      busy={state === 'stopping'}
+      busy={busy || state === 'stopping'}
       maxMs={maxVoiceRecordingMs}
       level={level}
       overlayScope="chat"

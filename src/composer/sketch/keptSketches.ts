@@ -35,7 +35,7 @@ export const keptSketches = new ValueStore('tovra-sketches', 'sketches', readSke
 /** Keeps what is on a pad while it is being drawn. */
 export class SketchKeeper {
   #kept: SketchDocument
-  #stopTimer: (() => void) | undefined
+  #stopResting: (() => void) | undefined
   #isOver = false
 
   constructor(
@@ -50,21 +50,28 @@ export class SketchKeeper {
   /** The answer ends it, and keeps what is there then. */
   start() {
     const stop = this.pad.subscribe(() => {
-      this.#stopTimer ??= this.clock.after(restMs, this.save)
+      if (!this.#stopResting && this.#save()) this.#stopResting = this.clock.after(restMs, this.#rested)
     })
     return () => {
       stop()
-      this.save()
+      this.#rested()
     }
   }
 
-  save = () => {
-    this.#stopTimer?.()
-    this.#stopTimer = undefined
+  /** Whoever draws on at once is kept now and then. */
+  #rested = () => {
+    this.#stopResting?.()
+    this.#stopResting = undefined
+    this.#save()
+  }
+
+  /** False when there is nothing new. */
+  #save() {
     const shown = shownSketch(this.pad.snapshot())
-    if (this.#isOver || shown === this.#kept) return
+    if (this.#isOver || shown === this.#kept) return false
     this.#kept = shown
     void (shown.shapes.length ? this.store.set(this.key, shown) : this.store.delete(this.key))
+    return true
   }
 
   /** It was handed over, or thrown away. */

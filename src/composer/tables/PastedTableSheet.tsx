@@ -9,6 +9,7 @@ import { importTableToGroup } from './importTableToGroup.ts'
 import styles from './PastedTableSheet.module.css'
 import type { PastedTable } from './pastedTable.ts'
 import { renderTableImage } from './renderTableImage.ts'
+import { tablePictureName } from './tablePictureName.ts'
 
 interface Props {
   ctl: { httpAuth(): HttpAuth | null }
@@ -32,8 +33,7 @@ export function PastedTableSheet({ ctl, table, conv, onPicture, onText, onAnnoun
 
   const draw = async () => {
     const image = await renderTableImage(grid)
-    const day = new Date().toISOString().slice(5, 10)
-    onPicture(new File([image], `表格-${day}.png`, { type: 'image/png' }))
+    onPicture(new File([image], tablePictureName(), { type: 'image/png' }))
   }
   const upload = async () => {
     const made = await importTableToGroup(ctl, grid, { conv })
@@ -49,7 +49,8 @@ export function PastedTableSheet({ ctl, table, conv, onPicture, onText, onAnnoun
   }
   return (
     <Sheet
-      title={`${tr('检测到表格')}(${size(grid.length)} × ${columnCount(grid)} ${tr('列')})`}
+      title={tr('检测到表格')}
+      note={`(${size(grid.length)} × ${columnCount(grid)} ${tr('列')})`}
       close={close}
     >
       <div className={styles.choices}>

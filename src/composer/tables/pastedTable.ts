@@ -6,8 +6,9 @@ export interface PastedTable {
   text: string
 }
 
-/** The table in a paste; files in it come first. */
+/** The table in a paste. Other files come first, but spreadsheets add a picture of what was copied. */
 export function pastedTable(clipboard: DataTransfer): PastedTable | undefined {
-  const grid = clipboard.files.length ? undefined : detectPastedTable(clipboard.getData('text/html'))
+  const hasOthers = [...clipboard.files].some(({ type }) => !type.startsWith('image/'))
+  const grid = hasOthers ? undefined : detectPastedTable(clipboard.getData('text/html'))
   return grid && { grid, text: clipboard.getData('text/plain') }
 }

@@ -67,7 +67,7 @@ test('the sheet closes at once and gives the picture a name', async () => {
   const pasted = { grid: [['a', 'b'], ['1']], text: 'a\tb\n1' }
   const given = { ctl: { httpAuth: () => null }, table: pasted, onPicture, onText: vi.fn(), close }
   const screen = await render(<PastedTableSheet {...given} />)
-  await expect.element(screen.getByRole('dialog', { name: '检测到表格(2 行 × 2 列)' })).toBeVisible()
+  await expect.element(screen.getByRole('dialog', { name: '检测到表格' })).toHaveTextContent('(2 行 × 2 列)')
   await screen.getByRole('button', { name: '转成图片发送' }).click()
   expect(close).toHaveBeenCalledOnce()
   await expect.poll(() => onPicture.mock.calls[0]?.[0].name).toMatch(/^表格-\d\d-\d\d\.png$/)

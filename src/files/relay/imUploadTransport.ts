@@ -6,8 +6,9 @@ import { isRecord } from '#shared/records.ts'
 export interface UploadRequest {
   auth: HttpAuth
   path: string
-  /** Sent as JSON; a blob is JSON already. */
+  /** Sent as JSON; a blob is sent as it is. */
   body: object | Blob
+  contentType?: string
   timeoutMs: number
   signal?: AbortSignal | undefined
   onUpload?: (loaded: number, total: number) => void
@@ -22,15 +23,23 @@ export type UploadTransport = (request: UploadRequest) => Promise<UploadReply>
 
 const aborted = () => Object.assign(new Error('aborted'), { aborted: true })
 
-/** Posts JSON and tells how much has left the phone, which `fetch` can't. */
-export const imUploadTransport: UploadTransport = ({ auth, path, body, timeoutMs, signal, onUpload }) =>
+/** Posts JSON, or a file, and tells how much has left the phone, which `fetch` can't. */
+export const imUploadTransport: UploadTransport = ({
+  auth,
+  path,
+  body,
+  contentType = 'application/json',
+  timeoutMs,
+  signal,
+  onUpload,
+}) =>
   new Promise((resolve, reject) => {
     if (signal?.aborted) return reject(aborted())
     const request = new XMLHttpRequest()
     const cancel = () => request.abort()
     request.open('POST', auth.base + path)
     request.setRequestHeader('authorization', `Bearer ${auth.token}`)
-    request.setRequestHeader('content-type', 'application/json')
+    request.setRequestHeader('content-type', contentType)
     request.timeout = timeoutMs
     request.upload.onprogress = ({ lengthComputable, loaded, total }) => {
       if (lengthComputable) onUpload?.(loaded, total)

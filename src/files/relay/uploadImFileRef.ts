@@ -5,10 +5,11 @@ import { isRecord } from '#shared/records.ts'
 import { formatImVideoRef } from '#shared/transcript/attachments.ts'
 import { type ChunkSource, chunkSourceToBlob } from '../chunkSource.ts'
 import type { UploadTransport } from './imUploadTransport.ts'
-import { uploadImFile } from './uploadImFile.ts'
+import { type ImUploadOptions, uploadImFile } from './uploadImFile.ts'
 
-interface RefUpload {
-  auth: HttpAuth | null | undefined
+interface RefUpload extends Pick<ImUploadOptions, 'resumeKey' | 'signal'> {
+  /** `lastingAuth(ctl)` for what takes long. */
+  auth: HttpAuth | (() => HttpAuth | null) | null | undefined
   file: File | ChunkSource
   onPct?: (percent: number) => void
   transport?: UploadTransport
@@ -16,13 +17,17 @@ interface RefUpload {
 }
 
 /** Stores a file and gives the line by which an assistant's transcript names it. Its errors are for the user. */
-export async function uploadImFileRef({ auth, file, onPct, transport, fetchImpl = fetch }: RefUpload) {
-  if (!auth) throw new Error(tr('未登录官方账号'))
+export async function uploadImFileRef(upload: RefUpload) {
+  const { auth, file, onPct, signal, resumeKey, transport, fetchImpl = fetch } = upload
+  const signedIn = typeof auth === 'function' ? auth() : auth
+  if (!auth || !signedIn) throw new Error(tr('未登录官方账号'))
   const { name, type } = file
   const result = await uploadImFile({
     auth,
     file,
     name,
+    ...(signal && { signal }),
+    ...(resumeKey && { resumeKey }),
     ...(type && { mime: type }),
     // The whole is told only once the file can be named.
     onProgress: (loaded, total) => onPct?.(Math.min(99, Math.round((loaded / total) * 100))),
@@ -31,7 +36,7 @@ export async function uploadImFileRef({ auth, file, onPct, transport, fetchImpl 
   if (result.ok) return formatImVideoRef(result.id, result.name)
   if (result.aborted) throw new Error(tr('已取消'))
   if (!result.unsupported) throw new Error(result.error || tr('上传失败'))
-  return formatImVideoRef(await uploadWhole(auth, file, fetchImpl), name)
+  return formatImVideoRef(await uploadWhole(signedIn, file, fetchImpl), name)
 }
 
 /** The way of relays that take no parts. */

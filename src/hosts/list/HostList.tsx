@@ -54,7 +54,7 @@ export function HostList({ ctl, clouds, world, current, hasMessaging, left, onBa
   const code = world === 'code'
   const computers = useHosts(ctl)
   const cloud = useSyncExternalStore(clouds.subscribe, clouds.snapshot)
-  const hosts = code ? [...computers, ...cloud.hosts.filter(({ cloudCode }) => cloudCode)] : computers
+  const hosts = [...computers, ...cloud.hosts.filter(({ cloudCode }) => cloudCode || !code)]
   const isSettled = useHostsState(ctl) === 'settled'
   const [typed, setTyped] = useState('')
   const [query, setQuery] = useState('')
@@ -136,7 +136,7 @@ export function HostList({ ctl, clouds, world, current, hasMessaging, left, onBa
           ctl={ctl}
           isSearching={isSearching && hosts.length > 0}
           hasMessaging={hasMessaging}
-          cloud={code ? cloud : undefined}
+          cloud={cloud}
           onAskCloud={clouds.load}
         />
       )}

@@ -10,8 +10,8 @@ interface Props {
   isSearching: boolean
   /** Messages can be read and written here without a computer. */
   hasMessaging: boolean
-  /** The assistants in the cloud, where they would stand here too. */
-  cloud?: CloudHostList
+  /** The assistants in the cloud, which would stand here too. */
+  cloud: CloudHostList
   onAskCloud: () => void
 }
 
@@ -26,8 +26,8 @@ export function HostListState({ ctl, isSearching, hasMessaging, cloud, onAskClou
   if (state === 'missing') {
     return <ErrorState scene="code" message={tr('与中继的连接中断了。')} onRetry={() => ctl.reconnect()} />
   }
-  if (state === 'awaited' || cloud?.isKnown === false) return <ConversationSkeleton />
-  if (cloud?.error) return <ErrorState scene="code" message={tr(cloud.error)} onRetry={onAskCloud} />
+  if (state === 'awaited' || !cloud.isKnown) return <ConversationSkeleton />
+  if (cloud.error) return <ErrorState scene="code" message={tr(cloud.error)} onRetry={onAskCloud} />
   const lines = [
     tr('暂无在线设备。'),
     tr('在电脑端用同一账号登录并保持在线，设备会自动出现在这里。'),

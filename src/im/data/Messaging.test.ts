@@ -2,7 +2,8 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
 import type { Messaging } from './Messaging.ts'
 import { followRelay } from './news/followRelay.ts'
-import { signInTo, testPhone } from './testSignIn.ts'
+import { signInTo } from './testSignIn.ts'
+import { testPhone } from './testSurroundings.ts'
 import { ChatGallery } from './threads/ChatGallery.ts'
 
 vi.stubGlobal('window', new EventTarget())

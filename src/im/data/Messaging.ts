@@ -2,10 +2,15 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { Chats } from './chats/Chats.ts'
 import { AgentCardVisibility } from './live/AgentCardVisibility.ts'
+import { Notice } from './Notice.ts'
 import { News } from './news/News.ts'
 import { OpenChat } from './OpenChat.ts'
+import { Outbox } from './outbox/Outbox.ts'
 import { type MessagingController, SignIn } from './SignIn.ts'
+import { MessageFiles } from './send/files/MessageFiles.ts'
+import { Sending } from './send/Sending.ts'
 import { type Surroundings, surroundingsOfPage } from './surroundings.ts'
+import { SystemCards } from './threads/SystemCards.ts'
 import { Threads } from './threads/Threads.ts'
 
 /** Everything that the phone knows of the messaging of one sign-in. */
@@ -15,6 +20,11 @@ export class Messaging {
   readonly openChat: OpenChat
   readonly news: News
   readonly taskCards: AgentCardVisibility
+  readonly systemCards: SystemCards
+  readonly notice: Notice
+  readonly outbox: Outbox
+  readonly sending: Sending
+  readonly files: MessageFiles
   /** Hears of each new chat that the relay has given an id of its own. */
   readonly renamed = new Listeners<[from: string, to: string]>()
 
@@ -27,6 +37,15 @@ export class Messaging {
     this.openChat = new OpenChat(this.chats, this.threads, surroundings)
     this.news = new News(() => this.openChat.snapshot().conv)
     this.taskCards = new AgentCardVisibility(surroundings.keyValue)
+    this.systemCards = new SystemCards((conv) => this.threads.of(conv))
+    this.news.on('systemCards', (conv) => conv && this.systemCards.refresh(conv))
+    this.notice = new Notice(surroundings.clock)
+    const { chats, notice, threads } = this
+    const parts = { chats, notice, signIn, surroundings, threads }
+    this.outbox = new Outbox({ ...parts, rename: this.rename.bind(this) })
+    this.sending = new Sending({ ...parts, outbox: this.outbox })
+    const { transfers } = this.sending
+    this.files = new MessageFiles({ clock: surroundings.clock, notice, signIn, transfers })
     this.chats.fetched.add((rows) => this.taskCards.migrate(rows.map(({ id }) => id)))
   }
 
@@ -34,6 +53,8 @@ export class Messaging {
   rename(from: string, to: string) {
     this.threads.rename(from, to)
     this.openChat.renamed(from, to)
+    this.sending.composers.rename(from, to)
+    void this.outbox.queue.rename(from, to)
     this.renamed.tell(from, to)
     void this.chats.refresh()
     void this.threads.catchUp(to)

@@ -6,7 +6,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 /** What the messaging needs of the app-wide controller. */
 export type MessagingController = Pick<
   MultiNodeController,
-  'account' | 'httpAuth' | 'imSend' | 'imStatus' | 'onIm' | 'onImStatus' | 'username'
+  'account' | 'httpAuth' | 'imSend' | 'imStatus' | 'onIm' | 'onImStatus' | 'onOa' | 'username'
 >
 
 /** One account at one relay, until somebody signs out. The token has no part in it: that is renewed every hour. */

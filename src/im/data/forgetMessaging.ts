@@ -1,17 +1,21 @@
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { outboxStorage } from '#shared/outboxStorage.ts'
 import { clearKeptChats } from './chats/KeptChats.ts'
+import { wipeSendQueues } from './outbox/KeptQueue.ts'
+import { keptFiles } from './send/files/OutgoingFiles.ts'
 import { type KeptThreads, keptThreads } from './threads/KeptThreads.ts'
 
 /** Earlier versions of the app kept messages there. */
 const formerThreads = 'tovra.im.thread.'
 
-/** Leaves nothing on the phone of what anybody wrote; the relay has it. */
+/** Leaves nothing on the phone of what anybody wrote: the relay has it, but for messages that never got there. */
 export async function forgetMessaging(
   _former?: unknown,
   store: KeyValueStore = keyValue,
   threads: KeptThreads = keptThreads,
 ) {
+  const unsent = Promise.all([wipeSendQueues(outboxStorage), keptFiles.clear()])
   clearKeptChats(store)
   for (const key of store.keys()) if (key.startsWith(formerThreads)) store.remove(key)
-  await threads.clear()
+  await Promise.all([threads.clear(), unsent])
 }

@@ -1,14 +1,11 @@
 import { WebSocket } from 'ws'
-import { memoryKeyValue } from '#platform/keyValue.ts'
+import { systemClock } from '#platform/clock.ts'
 import { Controller } from '#relay/controller.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { Messaging } from './Messaging.ts'
+import { TestWindow } from './outbox/testWindow.ts'
 import { type MessagingController, SignIn } from './SignIn.ts'
-import { surroundingsOfPage } from './surroundings.ts'
-import { memoryThreads } from './threads/testConversation.ts'
-
-/** What stays of a phone when its app starts anew. */
-export const testPhone = () => ({ keyValue: memoryKeyValue(), keptThreads: memoryThreads() })
+import { testPhone, testSurroundings } from './testSurroundings.ts'
 
 /** The messaging of somebody who is signed in to the sandbox. */
 export async function signInTo(
@@ -26,19 +23,30 @@ export async function signInTo(
   const ctl: MessagingController = Object.assign(Object.create(controller), {
     onImStatus: controller.onStatus,
   })
-  Object.defineProperty(ctl, 'imStatus', { get: () => controller.status })
+  let isClosed = false
+  Object.defineProperties(ctl, {
+    imStatus: { get: () => controller.status },
+    // Nothing goes on in a window that was closed.
+    username: { get: () => (isClosed ? '' : username) },
+  })
   const seen = new Listeners()
   const page = { isHidden: false }
-  const messaging = new Messaging(new SignIn(ctl), {
-    ...surroundingsOfPage,
+  const window = new TestWindow()
+  const surroundings = testSurroundings(systemClock, {
     ...phone,
+    windows: window,
     isHidden: () => page.isHidden,
     onSeen: seen.add,
   })
+  const messaging = new Messaging(new SignIn(ctl), surroundings)
   return {
     messaging,
     phone,
-    close: () => controller.close(),
+    close() {
+      isClosed = true
+      controller.close()
+      window.close()
+    },
     hide(isHidden: boolean) {
       page.isHidden = isHidden
       if (!isHidden) seen.tell()

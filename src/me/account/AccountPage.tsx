@@ -5,11 +5,11 @@ import { useController } from '#relay/useController.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import { RelayStatus } from '../home/RelayStatus.tsx'
 import type { MePageProps } from '../pages.ts'
 import { AvatarButton } from '../profile/AvatarButton.tsx'
 import { useMyProfile } from '../profile/useMyProfile.ts'
-import { MeSectionPage } from '../sections/MeSectionPage.tsx'
 import styles from './AccountPage.module.css'
 
 interface Props extends MePageProps {
@@ -25,7 +25,7 @@ export function AccountPage({ ctl, onOpen, onBack, onSignOut, onDelete }: Props)
   const { username, name } = useMyProfile(ctl)
   const phone = useController(ctl, ({ authMethods }) => authMethods?.phoneMasked)
   return (
-    <MeSectionPage title={tr('个人账号')} onBack={onBack}>
+    <CardsPage title={tr('个人账号')} onBack={onBack}>
       <Section>
         <Card>
           <div className={styles.person}>
@@ -69,6 +69,6 @@ export function AccountPage({ ctl, onOpen, onBack, onSignOut, onDelete }: Props)
         </Card>
         <p className={styles.note}>{tr('注销需要原二次确认与身份校验。')}</p>
       </Section>
-    </MeSectionPage>
+    </CardsPage>
   )
 }

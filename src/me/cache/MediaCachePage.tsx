@@ -9,10 +9,10 @@ import { Card } from '#ui/kit/Card.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import { showToast } from '#ui/toast.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { MePageProps } from '../pages.ts'
-import { MeSectionPage } from '../sections/MeSectionPage.tsx'
 import { CacheSummary } from './CacheSummary.tsx'
 import { ClearCacheSheet } from './ClearCacheSheet.tsx'
 import { type CacheLook, cacheKinds, chatFileRetentionDays, downloads } from './cacheKinds.ts'
@@ -58,7 +58,7 @@ export function MediaCachePage({ ctl, onBack }: MePageProps) {
     )
   }
   return (
-    <MeSectionPage title={tr('缓存管理')} onBack={onBack}>
+    <CardsPage title={tr('缓存管理')} onBack={onBack}>
       <Section>
         <Card>
           <CacheSummary media={media} />
@@ -109,7 +109,7 @@ export function MediaCachePage({ ctl, onBack }: MePageProps) {
           close={() => setAsked(undefined)}
         />
       )}
-    </MeSectionPage>
+    </CardsPage>
   )
 }
 

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { NextSuggestionToggle } from '#agent/suggestions/NextSuggestionToggle.tsx'
 import { setEnterSends, useEnterSends } from '#composer/sendMode.ts'
 import { useTr } from '#i18n/locale.ts'
 import { useBlockedCount } from '#people/contacts/BlockedUsersPage.tsx'
@@ -6,8 +7,8 @@ import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { Switch } from '#ui/kit/Switch.tsx'
+import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import type { MePageProps } from '../pages.ts'
-import { MeSectionPage } from '../sections/MeSectionPage.tsx'
 import styles from './ChatSettingsPage.module.css'
 
 /** How chats are written, and who may write to the user. */
@@ -21,7 +22,7 @@ export function ChatSettingsPage({ ctl, onOpen, onBack, over }: MePageProps) {
   }
   const blocked = useBlockedCount(ctl, managed.times)
   return (
-    <MeSectionPage title={tr('聊天设置')} onBack={onBack}>
+    <CardsPage title={tr('聊天设置')} onBack={onBack}>
       <Section>
         <Card>
           <Row
@@ -37,6 +38,11 @@ export function ChatSettingsPage({ ctl, onOpen, onBack, over }: MePageProps) {
       </Section>
       <Section>
         <Card>
+          <NextSuggestionToggle ctl={ctl} />
+        </Card>
+      </Section>
+      <Section>
+        <Card>
           <Row
             icon="ban"
             title={tr('黑名单')}
@@ -45,6 +51,6 @@ export function ChatSettingsPage({ ctl, onOpen, onBack, over }: MePageProps) {
           />
         </Card>
       </Section>
-    </MeSectionPage>
+    </CardsPage>
   )
 }

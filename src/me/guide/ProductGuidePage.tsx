@@ -1,8 +1,8 @@
 import { useLocale, useTr } from '#i18n/locale.ts'
 import { isIos } from '#platform/native.ts'
 import { Icon } from '#ui/Icon.tsx'
+import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import type { MePageProps } from '../pages.ts'
-import { MeSectionPage } from '../sections/MeSectionPage.tsx'
 import styles from './ProductGuidePage.module.css'
 import { type GuideCard, productGuideCards, productGuideSplit } from './productGuide.ts'
 
@@ -10,11 +10,11 @@ import { type GuideCard, productGuideCards, productGuideSplit } from './productG
 export function ProductGuidePage({ onBack }: Pick<MePageProps, 'onBack'>) {
   const tr = useTr()
   return (
-    <MeSectionPage title={tr('使用说明')} onBack={onBack}>
+    <CardsPage title={tr('使用说明')} onBack={onBack}>
       {productGuideCards.map((card) => (
         <Card key={card.icon} {...card} />
       ))}
-    </MeSectionPage>
+    </CardsPage>
   )
 }
 

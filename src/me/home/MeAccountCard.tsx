@@ -1,8 +1,10 @@
-import { CreditsCounter } from '#account/credits/CreditsCounter.tsx'
-import { creditScopeKey } from '#account/credits/creditGrants.ts'
-import { useTr } from '#i18n/locale.ts'
+import { creditScopeOf } from '#account/credits/creditGrants.ts'
+import { useUsageFigures } from '#account/credits/usage/useUsageFigures.ts'
+import { WalletBalanceNumber } from '#account/credits/WalletBalanceNumber.tsx'
+import { useLocale, useTr } from '#i18n/locale.ts'
 import { useController } from '#relay/useController.ts'
 import { Icon } from '#ui/Icon.tsx'
+import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import type { MePageProps } from '../pages.ts'
 import { AvatarButton } from '../profile/AvatarButton.tsx'
@@ -11,11 +13,11 @@ import styles from './MeAccountCard.module.css'
 import { RelayStatus } from './RelayStatus.tsx'
 
 /** Who is signed in, whether the relay is reached, and what the account has left. */
-export function MeAccountCard({ ctl, onOpen }: Pick<MePageProps, 'ctl' | 'onOpen'>) {
+export function MeAccountCard({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>) {
   const tr = useTr()
   const { username, name, profile } = useMyProfile(ctl)
   const balance = useController(ctl, ({ balance }) => balance ?? 0)
-  const scope = useController(ctl, (ctl) => creditScopeKey(ctl.httpAuth()?.base ?? '', username))
+  const scope = useController(ctl, creditScopeOf)
   return (
     <Card>
       <div className={styles.person}>
@@ -36,11 +38,35 @@ export function MeAccountCard({ ctl, onOpen }: Pick<MePageProps, 'ctl' | 'onOpen
         <Icon name="chevronRight" size={16} />
       </div>
       <div className={styles.wallet}>
-        <p className={styles.caption}>{tr('账户余额')}</p>
         <div className={styles.balance}>
-          <CreditsCounter balance={balance} scope={scope} unit={tr('积分')} />
+          <p className={styles.caption}>{tr('账户余额')}</p>
+          <WalletBalanceNumber balance={balance} scope={scope} />
         </div>
+        <Button kind="primary" size="pill" icon="coins" onClick={() => onOpen('recharge')}>
+          {tr('充值')}
+        </Button>
+        <UsageLink ctl={ctl} onOpen={onOpen} over={over} />
       </div>
     </Card>
+  )
+}
+
+/** What was spent today, and the way to the rest. */
+function UsageLink({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>) {
+  const tr = useTr()
+  const locale = useLocale()
+  const { overview } = useUsageFigures(ctl, { paused: over === 'usage' })
+  const spent = overview?.today.credits.toLocaleString(locale)
+  return (
+    <button
+      type="button"
+      className={styles.usage}
+      aria-label={tr('消耗统计')}
+      onClick={() => onOpen('usage')}
+    >
+      {spent !== undefined && `${tr('今日消耗')} ${spent} ${tr('积分')} · `}
+      {tr('查看消耗统计')}
+      <Icon name="chevronRight" size={12} />
+    </button>
   )
 }

@@ -7,35 +7,35 @@ import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { toggleCompactHeader } from '#ui/kit/toggleCompactHeader.ts'
 import type { MePageProps } from '../pages.ts'
-import { MeSectionGroups } from '../sections/MeSectionGroups.tsx'
 import { VersionValue } from '../update/VersionValue.tsx'
 import { MeAccountCard } from './MeAccountCard.tsx'
 import styles from './MeHome.module.css'
-import { MeTools } from './MeTools.tsx'
+import { MeServices } from './MeServices.tsx'
 import { useTools, useWorkGroup } from './services.tsx'
 
 /** The tab's own list: the account at a glance, and the ways to everything else. */
-export function MeHome({ ctl, onOpen }: Pick<MePageProps, 'ctl' | 'onOpen'>) {
+export function MeHome({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>) {
   const tr = useTr()
-  const work = useWorkGroup(ctl)
+  const work = useWorkGroup({ ctl, onOpen, over })
   const tools = useTools({ ctl, onOpen })
   return (
     <div className={styles.list} onScroll={(event) => toggleCompactHeader(event.currentTarget)}>
       <PageHeader large title={tr('我的')} actions={<RelayNodeSwitch ctl={ctl} />} />
       <Section>
-        <MeAccountCard ctl={ctl} onOpen={onOpen} />
+        <MeAccountCard ctl={ctl} onOpen={onOpen} over={over} />
       </Section>
-      <MeSectionGroups groups={[{ ...work, hint: tr('需要时处理') }]} />
-      <MeTools tools={tools} />
+      <MeServices workGroups={[{ ...work, hint: tr('需要时处理') }]} tools={tools} />
       <Section title={tr('设置与服务')}>
         <Card>
           <Row
+            short
             icon="contrast"
             title={tr('偏好设置')}
             value={tr('外观 · 聊天 · 朗读')}
             onClick={() => onOpen('preferences')}
           />
           <Row
+            short
             icon="grid"
             title={tr('全部服务')}
             value={tr('隐私 · 数据 · 关于')}

@@ -1,7 +1,11 @@
 import { useContext } from 'react'
+import { isSubAccountName } from '#account/members/memberNames.ts'
+import { useMemberCount } from '#account/members/useMemberCount.ts'
 import { fillPlaceholders, useLocale, useTr } from '#i18n/locale.ts'
 import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
+import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
 import { AttentionEntry } from '#ui/attention/AttentionEntry.tsx'
 import { AttentionInboxContext } from '#ui/attention/attentionInbox.ts'
 import { useDoors } from '#ui/doors.ts'
@@ -15,10 +19,12 @@ type Opener = Pick<MePageProps, 'ctl' | 'onOpen'>
 const rows = (...entries: (MeEntry | false | undefined)[]) => entries.filter((entry) => !!entry)
 
 /** What the user does together with others. */
-export function useWorkGroup(ctl: MultiNodeController): MeGroup {
+export function useWorkGroup({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>): MeGroup {
   const tr = useTr()
   const locale = useLocale()
   const { notebook, office } = useDoors()
+  const isMember = useController(ctl, (ctl) => isSubAccountName(accountKeyOf(ctl)))
+  const members = useMemberCount(ctl, over === 'subs')
   const hasInbox = useContext(AttentionInboxContext) !== undefined
   return {
     title: tr('工作协同'),
@@ -47,6 +53,13 @@ export function useWorkGroup(ctl: MultiNodeController): MeGroup {
         label: tr('组织审批'),
         value: <Approvals ctl={ctl} />,
         onClick: () => office('inbox'),
+      },
+      {
+        key: 'subs',
+        icon: 'users',
+        label: tr('企业子账号'),
+        value: isMember ? tr('子账号') : members !== undefined && `${members} ${tr('个')}`.trim(),
+        onClick: () => onOpen('subs'),
       },
     ),
   }

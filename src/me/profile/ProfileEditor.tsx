@@ -7,9 +7,9 @@ import { Card } from '#ui/kit/Card.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import type { MePageProps } from '../pages.ts'
-import { MeSectionPage } from '../sections/MeSectionPage.tsx'
 import { Options } from '../settings/OptionSheet.tsx'
 import type { MyProfile } from './MyProfile.ts'
 import styles from './ProfileEditor.module.css'
@@ -29,13 +29,14 @@ export function ProfileEditor({ ctl, onOpen, onBack }: MePageProps) {
 
   const text = (field: ProfileField) => (
     <Row
+      short
       title={tr(profileFields[field].label)}
       value={profile?.[field] || tr(unset[field])}
       onClick={() => onOpen(`profile-${field}`)}
     />
   )
   return (
-    <MeSectionPage title={tr('个人资料')} onBack={onBack}>
+    <CardsPage title={tr('个人资料')} onBack={onBack}>
       <Section>
         <Card>
           <Row
@@ -75,7 +76,7 @@ export function ProfileEditor({ ctl, onOpen, onBack }: MePageProps) {
         />
       )}
       {avatar.cropper}
-    </MeSectionPage>
+    </CardsPage>
   )
 }
 

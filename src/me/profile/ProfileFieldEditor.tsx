@@ -7,8 +7,8 @@ import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import { useStore } from '#ui/useStore.ts'
-import { MeSectionPage } from '../sections/MeSectionPage.tsx'
 import { profileDraftId, profileDrafts } from './profileDrafts.ts'
 import { type ProfileField, profileFields } from './profileFields.ts'
 import { useMyProfile } from './useMyProfile.ts'
@@ -56,7 +56,9 @@ export function ProfileFieldEditor({ ctl, field, onBack }: Props) {
   const save = async () => {
     const wanted = firstCodePoints(draft, max).trim()
     if (wanted === saved.trim()) return cancel()
-    if (!(await store.save(field, wanted))) return
+    const isSaved = await store.save(field, wanted)
+    // Whoever has written on meanwhile isn't done yet.
+    if (!isSaved || (profileDrafts.get(id)?.text ?? draft) !== draft) return
     profileDrafts.drop(id)
     if (isOpen.current) onBack()
   }
@@ -68,7 +70,7 @@ export function ProfileFieldEditor({ ctl, field, onBack }: Props) {
   })
 
   return (
-    <MeSectionPage
+    <CardsPage
       title={tr(label)}
       onBack={leave}
       action={
@@ -116,6 +118,6 @@ export function ProfileFieldEditor({ ctl, field, onBack }: Props) {
           />
         </div>
       </Section>
-    </MeSectionPage>
+    </CardsPage>
   )
 }

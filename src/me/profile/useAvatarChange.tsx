@@ -12,7 +12,7 @@ import { showToast } from '#ui/toast.ts'
 export function useAvatarChange(ctl: MultiNodeController, onChanged?: () => void) {
   const tr = useTr()
   const [file, setFile] = useState<File>()
-  const isSending = useRef(false)
+  const hideFailure = useRef(() => {})
 
   const pick = async () => {
     const { items } = await openMediaPicker(pickerPreset('avatar'))
@@ -26,11 +26,12 @@ export function useAvatarChange(ctl: MultiNodeController, onChanged?: () => void
   }
   /** A picture that couldn't be sent stays where it was cut, for another try. */
   const send = async (picture: Blob) => {
-    if (isSending.current) return
-    isSending.current = true
     const error = await uploadMyAvatar(ctl, picture)
-    isSending.current = false
-    if (error !== undefined) return showToast(`${tr('头像上传失败')}: ${error}`)
+    hideFailure.current()
+    if (error !== undefined) {
+      hideFailure.current = showToast(`${tr('头像上传失败')}: ${error}`)
+      return
+    }
     setFile(undefined)
     showToast(tr('头像已更新,两端同步'))
     onChanged?.()

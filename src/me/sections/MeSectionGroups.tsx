@@ -1,4 +1,3 @@
-import { Fragment } from 'react'
 import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
@@ -7,7 +6,7 @@ import type { MeEntry, MeGroup } from './meEntries.ts'
 export function MeSectionRow({ entry }: { entry: MeEntry }) {
   const { label, icon, value, onClick, content, external, danger } = entry
   if (content) return content
-  const look = { icon, title: label, value, danger }
+  const look = { icon, title: label, value, short: true, danger }
   return onClick ? <Row {...look} leads={external ? 'out' : 'on'} onClick={onClick} /> : <Row {...look} />
 }
 
@@ -19,9 +18,7 @@ export const MeSectionGroups = ({ groups }: { groups: readonly MeGroup[] }) =>
       <Section key={title} title={title} note={hint}>
         <Card>
           {entries.map((entry) => (
-            <Fragment key={entry.key}>
-              <MeSectionRow entry={entry} />
-            </Fragment>
+            <MeSectionRow key={entry.key} entry={entry} />
           ))}
         </Card>
       </Section>

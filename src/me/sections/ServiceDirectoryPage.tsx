@@ -1,19 +1,25 @@
 import { useEffect, useState } from 'react'
 import { aiConsentLabel, useAiConsent } from '#account/consent/aiConsent.ts'
+import {
+  formatReferralAmount,
+  referralEntryVisible,
+  referralFx,
+} from '#account/credits/referral/referralAmounts.ts'
+import { useReferralSummary } from '#account/credits/referral/useReferralSummary.ts'
 import { openLegalPage } from '#account/legalPages.ts'
 import { imMediaCacheStats } from '#files/mediaCaches.ts'
 import { useLocale, useTr } from '#i18n/locale.ts'
-import { isAndroid, isWebBuild } from '#platform/native.ts'
+import { isAndroid, isIos, isWebBuild } from '#platform/native.ts'
 import { useController } from '#relay/useController.ts'
 import { formatBytes } from '#shared/text/sizes.ts'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
+import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import { useTools, useWorkGroup } from '../home/services.tsx'
 import type { MePageProps } from '../pages.ts'
 import { useAppUpdate } from '../update/appUpdateFor.ts'
 import { VersionValue } from '../update/VersionValue.tsx'
 import { MeSectionGroups } from './MeSectionGroups.tsx'
-import { MeSectionPage } from './MeSectionPage.tsx'
 import { findEntries, type MeGroup } from './meEntries.ts'
 import styles from './ServiceDirectoryPage.module.css'
 
@@ -23,7 +29,7 @@ export function ServiceDirectoryPage(props: MePageProps) {
   const { field, applied } = useSearchBox()
   const found = findEntries(useServices(props), applied)
   return (
-    <MeSectionPage title={tr('全部服务')} onBack={props.onBack}>
+    <CardsPage title={tr('全部服务')} onBack={props.onBack}>
       <SearchField {...field} placeholder={tr('搜索服务')} />
       <MeSectionGroups groups={found} />
       {found.length === 0 && (
@@ -31,7 +37,7 @@ export function ServiceDirectoryPage(props: MePageProps) {
           {tr('没有匹配的服务，换个词试试。')}
         </p>
       )}
-    </MeSectionPage>
+    </CardsPage>
   )
 }
 
@@ -39,10 +45,13 @@ function useServices({ ctl, onOpen, over }: MePageProps): readonly MeGroup[] {
   const tr = useTr()
   const locale = useLocale()
   const consent = useAiConsent()
-  const work = useWorkGroup(ctl)
+  const work = useWorkGroup({ ctl, onOpen, over })
   const tools = useTools({ ctl, onOpen }, true)
   const { version, newer } = useAppUpdate(ctl)
   const phone = useController(ctl, ({ authMethods }) => authMethods?.phoneMasked)
+  const balance = useController(ctl, ({ balance }) => balance ?? 0)
+  const referral = useReferralSummary(ctl, over === 'referral')
+  const earnings = referral?.balanceCents ?? 0
   const cacheBytes = useCacheBytes(over === 'cache')
   return [
     work,
@@ -71,7 +80,37 @@ function useServices({ ctl, onOpen, over }: MePageProps): readonly MeGroup[] {
           value: tr('头像 · 昵称 · 账号'),
           onClick: () => onOpen('profile'),
         },
+        {
+          key: 'recharge',
+          icon: 'coins',
+          label: tr('充值与余额'),
+          value: balance.toLocaleString(locale),
+          onClick: () => onOpen('recharge'),
+        },
+        {
+          key: 'usage',
+          icon: 'clock',
+          label: tr('消耗统计'),
+          value: tr('今日 · 本周 · 本月'),
+          onClick: () => onOpen('usage'),
+        },
       ],
+    },
+    {
+      title: tr('服务与权益'),
+      entries: referralEntryVisible(isIos, referral)
+        ? [
+            {
+              key: 'referral',
+              icon: 'share',
+              label: tr('推广'),
+              value:
+                earnings > 0 &&
+                formatReferralAmount(earnings, { zh: locale === 'zh', fx: referralFx(referral) }),
+              onClick: () => onOpen('referral'),
+            },
+          ]
+        : [],
     },
     {
       title: tr('隐私与数据'),

@@ -3,13 +3,13 @@ import { useEnterSends } from '#composer/sendMode.ts'
 import { languageOptions, useLocale, useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
+import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import { useTheme } from '#ui/theme/themes.ts'
 import { themes } from '#ui/theme/themeTable.ts'
 import { useStore } from '#ui/useStore.ts'
 import { fontScaleIndex, fontScaleStep, useFontScale } from '../fontScale.ts'
 import type { MePageProps } from '../pages.ts'
 import { MeSectionGroups } from '../sections/MeSectionGroups.tsx'
-import { MeSectionPage } from '../sections/MeSectionPage.tsx'
 import { ReadingSpeedSheet, ReadingVoiceSheet, readingSpeedLabel } from './ReadingSheets.tsx'
 import { FontSizeSheet, LanguageSheet, ThemeSheet } from './SettingSheets.tsx'
 import { speechVoicesFor } from './SpeechVoices.ts'
@@ -34,7 +34,7 @@ export function PreferencesPage({ ctl, onOpen, onBack }: MePageProps) {
   const [sheet, setSheet] = useState<keyof typeof sheets>()
   const OpenSheet = sheet && sheets[sheet]
   return (
-    <MeSectionPage title={tr('偏好设置')} onBack={onBack}>
+    <CardsPage title={tr('偏好设置')} onBack={onBack}>
       <MeSectionGroups
         groups={[
           {
@@ -92,7 +92,7 @@ export function PreferencesPage({ ctl, onOpen, onBack }: MePageProps) {
         ]}
       />
       {OpenSheet && <OpenSheet ctl={ctl} close={() => setSheet(undefined)} />}
-    </MeSectionPage>
+    </CardsPage>
   )
 }
 

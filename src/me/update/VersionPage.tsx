@@ -6,8 +6,8 @@ import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
+import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import type { MePageProps } from '../pages.ts'
-import { MeSectionPage } from '../sections/MeSectionPage.tsx'
 import { useAppUpdate } from './appUpdateFor.ts'
 import { DownloadProgress } from './DownloadProgress.tsx'
 import styles from './VersionPage.module.css'
@@ -19,7 +19,7 @@ export function VersionPage({ ctl, onOpen, onBack }: MePageProps) {
   const homepage = isIos ? undefined : release?.homepage
   const installed = isWebBuild ? tr('网页版 · 始终最新') : `v${version ?? '…'}`
   return (
-    <MeSectionPage title={tr('版本与更新')} onBack={onBack}>
+    <CardsPage title={tr('版本与更新')} onBack={onBack}>
       <Section>
         <Card>
           <Row
@@ -54,6 +54,6 @@ export function VersionPage({ ctl, onOpen, onBack }: MePageProps) {
           <DownloadProgress update={update} />
         </Section>
       )}
-    </MeSectionPage>
+    </CardsPage>
   )
 }

@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { emit } from '#shared/events.ts'
 import { imageMimeOf } from '#shared/files/mediaTypes.ts'
@@ -19,13 +19,16 @@ interface Props {
   /** Whether a tap only ends a long press. */
   ghost?: () => boolean
   onOpen?: (url: string, mediaType: string) => void
+  /** Stands in for a picture that can't be had. */
+  fallback?: ReactNode
 }
 
 /** A picture in a message. */
-export function ImgBubble({ picture, name, dims, ghost, onOpen }: Props) {
+export function ImgBubble({ picture, name, dims, ghost, onOpen, fallback }: Props) {
   const tr = useTr()
   const place = useRef<HTMLDivElement>(null)
   const { url, failed, broken } = useLoadedPicture(picture, useSeenOnce(place))
+  if (failed && fallback) return fallback
   const box = fitMediaBox(dims, imageBubbleMax.w, imageBubbleMax.h)
   const style = box && { width: box.width, aspectRatio: `${box.width} / ${box.height}` }
   const image = url && (

@@ -33,9 +33,10 @@ export async function openMediaPicker(
   if (isOpen) return cancelledResult(options)
   if (!phone) return pickInBrowser(options)
   isOpen = true
+  const openedAt = performance.now()
   try {
     const { showPicker } = await import('./screen/showPicker.tsx')
-    return await showPicker(adjustOptionsForPlatform(options, phone.platform), phone)
+    return await showPicker(adjustOptionsForPlatform(options, phone.platform), phone, openedAt)
   } catch (error) {
     showToast(libraryErrorText(errorMessage(error)))
     return cancelledResult(options)

@@ -31,9 +31,10 @@ let results: PickerResult[] = []
 /** Opens the picker; its result is in `results` once there is one. */
 async function open(entry: PickerEntry) {
   void openMediaPicker(pickerPreset(entry), deps).then((result) => results.push(result))
-  await expect.element(page.getByRole('dialog')).toBeVisible()
+  await expect.element(picker()).toBeVisible()
 }
 
+const picker = () => page.getByRole('dialog', { name: '相册' })
 const cells = () => page.getByRole('button', { name: /^(图片|视频) / })
 const check = (index: number) => page.getByRole('button', { name: '选择', exact: true }).nth(index)
 const button = (name: string | RegExp) => page.getByRole('button', { name })
@@ -65,7 +66,7 @@ afterEach(async () => {
   await expect
     .poll(() => {
       dispatchBack()
-      return page.getByRole('dialog').elements()
+      return picker().elements()
     })
     .toHaveLength(0)
 })
@@ -82,7 +83,7 @@ test('what was picked comes in its order, and holds its listing until it is let 
     true,
     [newest[3]!.id, newest[0]!.id],
   ])
-  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  await expect.element(picker()).not.toBeInTheDocument()
   expect(openSessions()).toBe(1)
   const read = await items[1]!.readFile()
   expect(read.ok && read.file.type).toMatch(/^image\//)
@@ -207,7 +208,7 @@ test('another quality for videos asks for them anew', async () => {
 test('there is one picker at a time', async () => {
   await open('im')
   expect(await openMediaPicker(pickerPreset('ai'), deps)).toMatchObject({ items: [], cancelled: true })
-  expect(page.getByRole('dialog').elements()).toHaveLength(1)
+  expect(picker().elements()).toHaveLength(1)
 })
 
 test('a picker that can’t be drawn says so and can be tried again', async () => {

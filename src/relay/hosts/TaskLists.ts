@@ -10,11 +10,11 @@ export class TaskLists {
 
   constructor(private readonly link: TaskLink) {}
 
-  /** The tasks of the selected computer, or null when they can't be had. */
-  async tasksList(): Promise<readonly object[] | null> {
+  /** The tasks of a computer, the selected one unless it is named, or null when they can't be had. */
+  async tasksList(named?: string): Promise<readonly object[] | null> {
     let host: string
     try {
-      host = this.link.targetHost()
+      host = named ?? this.link.targetHost()
     } catch {
       return null
     }

@@ -7,8 +7,13 @@ const pageLength = 16_000
 const unsupported = /^(unknown method|not_supported|unsupported method)([\s:：]|$)/i
 
 /** Reads the full error of a failed background task, page by page; offsets and lengths count code points. */
-export async function taskError(link: HostMethodLink, id: string, audience: string, offset = 0) {
-  const host = link.targetHost()
+export async function taskError(
+  link: HostMethodLink,
+  id: string,
+  audience: string,
+  offset = 0,
+  host = link.targetHost(),
+) {
   const account = link.accountName()
   try {
     return (await link.command('tasks.error', { id, audience, offset }, undefined, host)) as TaskErrorPage

@@ -33,13 +33,11 @@ export const routes = {
     'runClaude',
     'answerClaudePermission',
     'abortClaude',
-    'tasksList',
     'servicesList',
     'serviceStop',
     'serviceLog',
     'servicesClearFinished',
     'taskGet',
-    'taskError',
     'taskCancel',
     'taskClearFinished',
     'queueList',
@@ -139,6 +137,8 @@ export const hostArgument = {
   deliverUserMessage: 4,
   deliveryStatus: 3,
   getDefaultModel: 0,
+  tasksList: 0,
+  taskError: 3,
 } as const satisfies Partial<Record<Name, number>>
 
 /** The same, and the selected host's name is filled in. */

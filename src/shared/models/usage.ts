@@ -1,4 +1,5 @@
 import { isRecord } from '../records.ts'
+import { sumCredits } from './sumCredits.ts'
 
 export interface UsageTotals {
   credits: number
@@ -107,7 +108,7 @@ export function monthUsage({ days: all, today }: UsageHistory, month: string): M
   return {
     days,
     totals: {
-      credits: days.reduce((sum, { credits }) => sum + credits, 0),
+      credits: sumCredits(days.map(({ credits }) => credits)),
       tokens: days.reduce((sum, { tokens }) => sum + tokens, 0),
     },
     start: `${month}-01`,

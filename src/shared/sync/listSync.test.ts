@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { applyListSync, knownRows } from './listSync.ts'
+import { syncSessionsList } from './syncSessionsList.ts'
 import { wireHash } from './wireHash.ts'
 
 const [a, b, c] = ['a', 'b', 'c'].map((id) => ({ id, title: id })) as [Row, Row, Row]
@@ -43,3 +44,19 @@ test.each([
 
 test('changes need a list to apply to', () =>
   expect(applyListSync(undefined, { listSync: { mode: 'unchanged', base: known() } })).toBeUndefined())
+
+test('changes that don’t fit are followed by the whole list, and a reply of no shape is told', async () => {
+  const asked: object[] = []
+  const answer =
+    (...replies: unknown[]) =>
+    async (extra: object) => {
+      asked.push(extra)
+      return replies.shift()
+    }
+  const stale = { listSync: { mode: 'unchanged', base: 'another' } }
+  expect(await syncSessionsList([a], answer(stale, [a, b]))).toEqual([a, b])
+  expect(asked).toEqual([{ listSync: knownRows([a]) }, {}])
+  await expect(syncSessionsList(undefined, answer(null, null))).rejects.toThrow(
+    'Invalid sessions.list response',
+  )
+})

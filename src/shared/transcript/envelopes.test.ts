@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { parseInboundEnvelope, parseRequestLine } from './envelopes.ts'
+import { isHeldBack, parseInboundEnvelope, parseRequestLine } from './envelopes.ts'
 import { askTail, groupTails, letterTail, receiptTail, replyTail } from './envelopeTails.ts'
 import { parseGroupWake, parseWorkbenchOrigin } from './groupTurns.ts'
 
@@ -128,3 +128,9 @@ test.each([
   ['[群聊「设计组」的新消息，等待处理] 更多', undefined],
   [`[群聊「${'a'.repeat(121)}」的新消息，等待处理]`, undefined],
 ])('whether %j wakes for a group', (text, wake) => expect(parseGroupWake(text)).toEqual(wake))
+
+test('colleagues who have written to and fro too often wait for the user', () => {
+  const held = (hops: string) =>
+    isHeldBack(parseInboundEnvelope(`【同事消息 · 来自 小张】peer:a · ${hops}\nhi`)!)
+  expect(['hop 400', 'hop 401', 'hop 9 of 9', 'hop 10 of 9'].map(held)).toEqual([false, true, false, true])
+})

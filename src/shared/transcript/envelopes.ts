@@ -3,7 +3,7 @@ import { splitAttachmentBlocks, splitImFileRefs } from './attachments.ts'
 import { askTail, groupTails, letterTail, receiptTail, replyTail } from './envelopeTails.ts'
 
 /** A message between colleagues wakes nobody once the exchange has had more hops than this. */
-export const peerHopLimitDefault = 400
+const usualHopLimit = 400
 
 /** Cards fold a longer body. */
 export const colleagueMarkClampChars = 240
@@ -123,6 +123,10 @@ const openings: readonly { opening: string; kind: EnvelopeKind; label: string; r
     read: ({ name, rest, payload }) => ({ to: name, messageId: messageIdIn(rest), body: payload.trim() }),
   },
 ]
+
+/** Whether the computer keeps a message between colleagues back, for they have written to and fro too often. */
+export const isHeldBack = ({ kind, hop = 0, hopMax = usualHopLimit }: Envelope) =>
+  kind === 'peer' && hop > hopMax
 
 export function parseInboundEnvelope(text: string): Envelope | undefined {
   const whole = text.trimStart()

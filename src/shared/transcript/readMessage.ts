@@ -1,5 +1,5 @@
 import { isRecord } from '../records.ts'
-import type { SessionMessage, SessionMessagePart, ToolResult } from './sessionMessages.ts'
+import type { SessionMessage, SessionMessagePart, TodoItem, ToolResult } from './sessionMessages.ts'
 
 type Fields = Record<string, unknown>
 /** What each field has to be; a field that isn't named stays as it came. */
@@ -8,6 +8,7 @@ type Shape = Record<string, (value: unknown) => unknown>
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
 const maybeText = (value: unknown) => (typeof value === 'string' ? value : undefined)
 const maybeNumber = (value: unknown) => (Number.isFinite(value) ? value : undefined)
+const count = (value: unknown) => maybeNumber(value) ?? 0
 const maybeRecord = (value: unknown) => (isRecord(value) ? value : undefined)
 const record = (value: unknown) => (isRecord(value) ? value : {})
 const nothing = () => undefined
@@ -31,6 +32,8 @@ function listOf(read: (value: unknown) => unknown) {
   }
 }
 
+const someOf = (read: (value: unknown) => unknown) => (value: unknown) => listOf(read)(value) ?? []
+
 const lean = (value: unknown) =>
   isRecord(value) && maybeNumber(value.bytes) !== undefined
     ? mended(value, { diffBytes: maybeNumber })
@@ -44,6 +47,23 @@ const image: Shape = {
   name: maybeText,
 }
 
+export const readTodos = someOf(maybeRecord) as (value: unknown) => TodoItem[]
+
+const fusionRun: Shape = {
+  createdAt: count,
+  status: text,
+  models: someOf(fitting({ label: text, model: text, role: maybeText })),
+  maxRounds: count,
+  rounds: maybeNumber,
+  turns: someOf(fitting({ speaker: count, round: count, text, verdict: maybeText })),
+  consults: listOf(fitting({ round: count, question: text })),
+  consensus: maybeText,
+  dissent: maybeText,
+}
+
+/** Deliberations as a session keeps them. */
+export const readFusionRuns = someOf(fitting(fusionRun))
+
 const details: Record<string, Shape> = {
   diff: {
     path: text,
@@ -53,7 +73,7 @@ const details: Record<string, Shape> = {
     deletions: maybeNumber,
   },
   widget: { html: text, title: maybeText },
-  todos: { todos: (value) => listOf(maybeRecord)(value) ?? [] },
+  todos: { todos: readTodos },
   media: { mediaType: text, path: maybeText, url: maybeText, name: maybeText },
 }
 

@@ -104,6 +104,8 @@ export interface SessionMessage {
   role: 'user' | 'assistant' | 'tool'
   content: SessionMessagePart[]
   createdAt?: number
+  /** The run that it belongs to, where the computer tells it. */
+  runId?: string
   model?: string
   usage?: TokenUsage
   /** When the first and the last token came, and how many were not shown. */

@@ -16,7 +16,7 @@ export const findHost = ({ hosts, moduleHosts }: Hosts, device: string) =>
 
 interface Surroundings {
   ctl: Hosts & { readonly account: string }
-  navigator: Pick<TabNavigator, 'openAssistant' | 'selectTab' | 'showAssistants'>
+  navigator: Pick<TabNavigator, 'openAssistant' | 'openComputer' | 'selectTab' | 'showAssistants'>
 }
 
 /** Shows the place that a notification names; one that the app doesn't have changes nothing. */
@@ -28,7 +28,9 @@ export function openRoute(route: string, { ctl, navigator }: Surroundings) {
     navigator.selectTab('im')
     requestImOpen(ctl.account, place.open)
   } else if (place.tab === 'code') {
-    navigator.selectTab('code')
+    const host = findHost(ctl, place.host)
+    if (host) navigator.openComputer(host, place.session)
+    else navigator.selectTab('code')
   } else if (!isPhoneSessionId(place.session)) {
     const host = findHost(ctl, place.host)
     if (host) navigator.openAssistant(host, place.session)

@@ -31,11 +31,17 @@ test.each([
   ['workspace:cloud-1:workspace-main', 'openAssistant', [cloud, 'workspace-main']],
   ['workspace:gone:workspace-main', 'showAssistants', []],
   ['workspace:mac:wsphone-1', undefined, []],
-  ['code:mac:s1', 'selectTab', ['code']],
+  ['code:mac:s1', 'openComputer', [mac, 's1']],
+  ['code:gone:s1', 'selectTab', ['code']],
   ['im:d:1', undefined, []],
   ['oa', undefined, []],
 ] as const)('%s leads to %s', (route, action, args) => {
-  const navigator = { openAssistant: vi.fn(), selectTab: vi.fn(), showAssistants: vi.fn() }
+  const navigator = {
+    openAssistant: vi.fn(),
+    openComputer: vi.fn(),
+    selectTab: vi.fn(),
+    showAssistants: vi.fn(),
+  }
   openRoute(route, { ctl: { account: 'ann', hosts: [mac], moduleHosts: [cloud] }, navigator })
   const calls = Object.entries(navigator).flatMap(([name, { mock }]) =>
     mock.calls.map((call) => [name, call]),

@@ -1,6 +1,6 @@
 import { type ReactNode, useContext } from 'react'
-import { useAssistantScope } from '#agent/main/useAssistantScope.ts'
 import type { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
+import { useHostScope } from '#hosts/cloud/useHostScope.ts'
 import { HostList } from '#hosts/list/HostList.tsx'
 import { useHosts, useHostsState } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
@@ -9,13 +9,13 @@ import { PaneActiveContext } from '#ui/back.ts'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { Fetched } from '#ui/panes/Fetched.tsx'
 import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
+import { ListColumns } from '#ui/panes/ListColumns.tsx'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
 import { SplitParallelContext } from '#ui/panes/SplitParallelContext.ts'
 import type { SplitLeft } from '#ui/panes/splitWidth.ts'
 import { hasTab } from './mainTabs.ts'
 import { isReturnVisible, type Navigation } from './navigation.ts'
 import { assistantMainChat } from './screens.ts'
-import { TabColumns } from './TabColumns.tsx'
 import type { TabNavigator } from './TabNavigator.ts'
 
 interface Props {
@@ -33,7 +33,7 @@ interface Props {
 export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom }: Props) {
   const { assistant, session, motion } = nav
   const device = assistant?.device
-  const scope = useAssistantScope(ctl, device)
+  const scope = useHostScope(ctl, device, 'workspace')
   const hosts = useHosts(ctl)
   const hostsState = useHostsState(ctl)
   const shown = useContext(PaneActiveContext)
@@ -58,7 +58,7 @@ export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom 
       />
     )
   return (
-    <TabColumns
+    <ListColumns
       wide={wide}
       split={split}
       list={list}
@@ -97,7 +97,7 @@ export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom 
       ) : (
         wide && <NothingOpen isOpening={isOpening} />
       )}
-    </TabColumns>
+    </ListColumns>
   )
 }
 

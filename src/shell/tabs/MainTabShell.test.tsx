@@ -2,15 +2,17 @@ import { type ReactNode, useEffect, useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import type { SessionPanel } from '#agent/sessions/SessionPanel.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
-import { dispatchBack, useOverlayOpen } from '#ui/back.ts'
+import { dispatchBack, useBackHandler, useOverlayOpen } from '#ui/back.ts'
 import { MainTabShell } from './MainTabShell.tsx'
 
 vi.mock('./screens.ts', async () => {
   const { FetchedScreen } = await import('#ui/panes/Fetched.tsx')
   return {
     assistantMainChat: new FetchedScreen(async () => Chat),
+    hostSessionList: new FetchedScreen(async () => Sessions),
     meTab: new FetchedScreen(async () => Me),
     prepareScreens: () => {},
     prepareAssistant: () => {},
@@ -42,6 +44,29 @@ function Chat({ host, paused, bottom, onBack }: ChatProps) {
         全部助理
       </button>
       <div className="agent-chat-dock">{bottom}</div>
+    </section>
+  )
+}
+
+interface SessionsProps {
+  host: HostRow
+  panel?: SessionPanel
+  onPanel: (panel?: SessionPanel) => void
+  onBack: () => void
+}
+
+function Sessions({ host, panel, onPanel, onBack }: SessionsProps) {
+  useBackHandler(() => {
+    if (panel) onPanel()
+    else onBack()
+    return true
+  })
+  return (
+    <section aria-label={`${host.name}的对话`}>
+      <button type="button" onClick={() => onPanel({ kind: 'chat', id: 's1' })}>
+        打开一段
+      </button>
+      {panel && <p>{panel.kind}</p>}
     </section>
   )
 }
@@ -91,15 +116,48 @@ const bar = () =>
     element.checkVisibility({ visibilityProperty: true }),
   )
 
-test('a computer opens the conversation with its assistant, which the tabs leave as it is', async () => {
+test('a computer opens its sessions, from which Back leads to the computers step by step', async () => {
   const ctl = signedIn()
   const screen = await show(ctl)
   await expect.element(screen.getByRole('heading', { name: '我的工作空间' })).toBeVisible()
   await screen.getByRole('button', { name: /^办公笔记本/ }).click()
+  await expect.element(screen.getByRole('region', { name: '办公笔记本的对话' })).toBeVisible()
+  expect([ctl.host, bar().length]).toEqual(['pc', 0])
 
-  const chat = screen.getByRole('region', { name: '与办公笔记本对话' })
-  await expect.element(chat).toBeVisible()
+  await screen.getByRole('button', { name: '打开一段' }).click()
+  await expect.element(screen.getByText('chat', { exact: true })).toBeVisible()
+  expect(dispatchBack()).toBe(true)
+  await expect.element(screen.getByText('chat', { exact: true })).not.toBeInTheDocument()
+  expect(dispatchBack()).toBe(true)
+  await expect.element(screen.getByRole('heading', { name: '我的工作空间' })).toBeVisible()
+  expect(bar()).toHaveLength(1)
+})
+
+test('in two columns a session takes the place of the computers, and the tabs leave it as it is', async () => {
+  await page.viewport(1024, 768)
+  const ctl = signedIn()
+  const screen = await show(ctl)
+  await screen.getByRole('button', { name: /^办公笔记本/ }).click()
+  await expect.element(screen.getByRole('heading', { name: '我的工作空间' })).toBeVisible()
+  await screen.getByRole('button', { name: '打开一段' }).click()
+  const computers = screen.getByRole('heading', { name: '我的工作空间', includeHidden: true })
+  await expect.element(computers).not.toBeVisible()
+
+  const tab = (name: string) => screen.getByRole('button', { name, exact: true }).click()
+  await tab('助理')
+  await expect.element(screen.getByRole('region', { name: '与书房台式机对话' })).toBeVisible()
+  expect(ctl.host).toBe('mac')
+  await tab('代码')
+  await expect.element(screen.getByText('chat', { exact: true })).toBeVisible()
   expect(ctl.host).toBe('pc')
+  await tab('代码')
+  await expect.element(screen.getByText('选一台电脑')).toBeVisible()
+})
+
+test('the tabs leave the conversation with an assistant as it is', async () => {
+  localStorage.setItem('tovra.lastTab', 'workspace')
+  const screen = await show()
+  await expect.element(screen.getByRole('region', { name: '与书房台式机对话' })).toBeVisible()
   expect(bar().map((element) => element.parentElement?.className)).toEqual(['agent-chat-dock'])
   await screen.getByLabelText('草稿').fill('周报')
 
@@ -110,7 +168,7 @@ test('a computer opens the conversation with its assistant, which the tabs leave
 
   await screen.getByRole('button', { name: '助理', exact: true }).click()
   await expect.element(screen.getByLabelText('草稿')).toHaveValue('周报')
-  expect(mounted.mock.calls).toEqual([['pc']])
+  expect(mounted.mock.calls).toEqual([['mac']])
   expect(localStorage.getItem('tovra.lastTab')).toBe('workspace')
 })
 

@@ -2,7 +2,6 @@ import { type CSSProperties, useEffect, useState, useSyncExternalStore } from 'r
 import { AiContentNote } from '#account/consent/AiContentNote.tsx'
 import { useAssistantOnboardingUnread } from '#agent/onboarding/useOnboarding.ts'
 import { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
-import { HostList } from '#hosts/list/HostList.tsx'
 import { rememberHosts } from '#hosts/list/rememberHosts.ts'
 import { useHosts } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
@@ -13,7 +12,6 @@ import { useBackHandler, useSubscreenOpen } from '#ui/back.ts'
 import { Badge, BadgeDot } from '#ui/kit/Badge.tsx'
 import { Fetched } from '#ui/panes/Fetched.tsx'
 import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
-import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
 import { useSplitLeftWidth } from '#ui/panes/splitWidth.ts'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { useDuoRailSide } from '#ui/screen/duoDisplay.ts'
@@ -24,13 +22,13 @@ import { leaveDeletedAccount, logout } from '../session/logout.ts'
 import { AssistantTab } from './AssistantTab.tsx'
 import { pickDefaultAssistant } from './assistants.ts'
 import { BottomTabBar } from './BottomTabBar.tsx'
+import { CodeTab } from './CodeTab.tsx'
 import { DuoRail } from './DuoRail.tsx'
 import styles from './MainTabShell.module.css'
-import { hasTab, type MainTabId, mainTabs } from './mainTabs.ts'
+import { type MainTabId, mainTabs } from './mainTabs.ts'
 import { greeterOn, isSubscreenOpen, tabBarPlace } from './navigation.ts'
 import { meTab, prepareAssistant, prepareScreens } from './screens.ts'
 import { TabButton } from './TabButton.tsx'
-import { TabColumns } from './TabColumns.tsx'
 import { TabNavigator } from './TabNavigator.ts'
 import { useNativeTabs } from './useNativeTabs.ts'
 
@@ -117,22 +115,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
       <div className={styles.panes}>
         {visited('code') && (
           <KeepAlivePane active={nav.tab === 'code'} motion={motion}>
-            <TabColumns
-              wide={wide}
-              split={split}
-              open={false}
-              list={
-                <HostList
-                  ctl={ctl}
-                  clouds={clouds}
-                  world="code"
-                  hasMessaging={hasTab('im')}
-                  onSelect={(host) => navigator.openAssistant(host)}
-                />
-              }
-            >
-              {wide && <SplitEmptyPane scene="code" title={tr('选一台电脑')} />}
-            </TabColumns>
+            <CodeTab ctl={ctl} clouds={clouds} navigator={navigator} nav={nav} wide={wide} split={split} />
           </KeepAlivePane>
         )}
         {visited('workspace') && (

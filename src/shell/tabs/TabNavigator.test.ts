@@ -135,3 +135,17 @@ test('a renewed sign-in, which forgets the selection, leaves it open until its l
   cloud('online')
   expect([open(), ctl.host]).toEqual(['cloud-1', 'cloud-1'])
 })
+
+test('each tab has a computer of its own, and the one of the open tab is selected', () => {
+  const { navigator, ctl, list } = setUp([row('mac'), row('pc')], { 'tovra.lastTab': 'workspace' })
+  navigator.selectTab('code')
+  navigator.openComputer(row('pc'), 's1')
+  const now = () => [ctl.host, navigator.snapshot().computer?.device, navigator.snapshot().panel]
+  expect(now()).toEqual(['pc', 'pc', { kind: 'chat', id: 's1' }])
+  navigator.selectTab('workspace')
+  expect(now()[0]).toBe('mac')
+  navigator.selectTab('code')
+  expect(now()).toEqual(['pc', 'pc', { kind: 'chat', id: 's1' }])
+  list(row('mac'))
+  expect(now()).toEqual(['mac', undefined, undefined])
+})

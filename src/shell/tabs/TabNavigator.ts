@@ -1,3 +1,4 @@
+import type { SessionPanel } from '#agent/sessions/SessionPanel.ts'
 import type { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import type { Changes } from '#relay/changes.ts'
@@ -5,7 +6,14 @@ import type { HostRow } from '#relay/socket/frames.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { defaultAssistantKey, pickDefaultAssistant } from './assistants.ts'
 import { type MainTabId, parseStoredTab } from './mainTabs.ts'
-import { firstNavigation, isReturnVisible, type Navigation, navigate, type Step } from './navigation.ts'
+import {
+  firstNavigation,
+  isReturnVisible,
+  type Navigation,
+  navigate,
+  type Step,
+  selectedHost,
+} from './navigation.ts'
 
 const lastTabKey = 'tovra.lastTab'
 
@@ -66,6 +74,20 @@ export class TabNavigator {
     this.#go({ type: 'main-conversation' })
   }
 
+  /** Opens the sessions of a computer, and one of them if it is named. */
+  openComputer(host: HostRow, session?: string) {
+    this.#go({ type: 'computer', host, ...(session && { session }) })
+  }
+
+  showComputers() {
+    this.#go({ type: 'computers' })
+  }
+
+  /** Opens something beside the sessions of the open computer, or over them; nothing closes it. */
+  showPanel(panel?: SessionPanel) {
+    this.#go({ type: 'panel', panel })
+  }
+
   goBack() {
     this.#go({ type: 'back' })
   }
@@ -83,7 +105,7 @@ export class TabNavigator {
     this.#now = next
     if (next.tab !== before.tab) this.store.set(lastTabKey, next.tab)
     if (next.last && next.last !== before.last) this.store.set(defaultAssistantKey, next.last)
-    this.#select(next.assistant?.device)
+    this.#select(selectedHost(next)?.device)
     for (const listener of this.#listeners) listener()
     this.#settle()
   }
@@ -108,15 +130,15 @@ export class TabNavigator {
 
   #defaultAssistant = () => pickDefaultAssistant(this.ctl.hosts, this.#now.last)
 
-  /** Opens the assistant that the tab waits for, and leaves one that is gone. */
+  /** Opens the assistant that the tab waits for, and leaves a computer that is gone. */
   #settle = () => {
-    const { tab, assistant, autoOpen } = this.#now
-    if (assistant) {
-      if (this.#isGone(assistant.device)) this.#go({ type: 'lost' })
-      else this.#select(assistant.device)
-    } else if (tab === 'workspace' && autoOpen) {
-      const host = this.#defaultAssistant()
-      if (host) this.#go({ type: 'found', host })
-    }
+    const { tab, assistant, computer, autoOpen } = this.#now
+    if (assistant && this.#isGone(assistant.device)) return this.#go({ type: 'lost' })
+    if (computer && this.#isGone(computer.device)) return this.#go({ type: 'computers' })
+    const selected = selectedHost(this.#now)
+    if (selected) this.#select(selected.device)
+    if (assistant || tab !== 'workspace' || !autoOpen) return
+    const host = this.#defaultAssistant()
+    if (host) this.#go({ type: 'found', host })
   }
 }

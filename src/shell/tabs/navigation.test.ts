@@ -17,6 +17,9 @@ const talking: Navigation = { ...start, assistant: mac, autoOpen: false }
 const elsewhere: Navigation = { ...talking, session: 'wsar-1' }
 const listed: Navigation = { ...start, autoOpen: false, returnTo: mac }
 
+const coding: Navigation = { ...firstNavigation('code'), computer: pc }
+const reading: Navigation = { ...coding, panel: { kind: 'chat', id: 's1' } }
+
 test.each<[string, Navigation, Step, Partial<Navigation>]>([
   [
     'the assistant tab opens the default assistant',
@@ -81,16 +84,24 @@ test.each<[string, Navigation, Step, Partial<Navigation>]>([
   ['a tab forgets what Back returns to', listed, { type: 'tab', tab: 'code' }, { returnTo: undefined }],
   ['a lost computer leaves the list', talking, { type: 'lost' }, { assistant: undefined, motion: 'pop' }],
   [
-    'a lost assistant in the cloud leads to the list that has it',
-    { ...talking, assistant: { ...mac, device: 'cloud-1' } },
-    { type: 'lost' },
-    { assistant: undefined, tab: 'code' },
+    'a computer shows its sessions',
+    firstNavigation('code'),
+    { type: 'computer', host: pc },
+    { computer: pc, panel: undefined, motion: 'push' },
   ],
   [
-    'but not away from another tab',
-    { ...talking, tab: 'me', assistant: { ...mac, device: 'cloud-1' } },
-    { type: 'lost' },
-    { assistant: undefined, tab: 'me' },
+    'back closes what lies over them first',
+    reading,
+    { type: 'back' },
+    { computer: pc, panel: undefined, motion: 'pop' },
+  ],
+  ['then it leads to the computers', coding, { type: 'back' }, { computer: undefined, motion: 'pop' }],
+  ['another tab leaves them as they are', reading, { type: 'tab', tab: 'me' }, { panel: reading.panel! }],
+  [
+    'their own tab leads to the computers',
+    reading,
+    { type: 'tab', tab: 'code' },
+    { computer: undefined, panel: undefined },
   ],
 ])('%s', (_, before, step, after) => expect(navigate(before, step)).toMatchObject(after))
 
@@ -106,6 +117,8 @@ test.each<[string, Navigation, Parameters<typeof tabBarPlace>[1], ReturnType<typ
   ['beside the conversation in two columns', talking, wide, 'list'],
   ['not beside another conversation', elsewhere, wide, undefined],
   ['over the account page', firstNavigation('me'), narrow, 'list'],
+  ['nowhere over the sessions of a computer', coding, narrow, undefined],
+  ['beside what was opened there', reading, wide, 'list'],
   ['nowhere when a rail takes its part', talking, { wide: false, rail: true }, undefined],
 ])('the tab bar stands %s', (_, nav, around, place) => expect(tabBarPlace(nav, around)).toBe(place))
 
@@ -113,6 +126,7 @@ test.each([
   ['the main conversation', talking, false],
   ['another conversation', elsewhere, true],
   ['the list after going back', listed, true],
+  ['the sessions of a computer', coding, true],
   ['another tab over it', { ...elsewhere, tab: 'me' as const }, false],
 ])('%s counts as a nested screen, or not', (_, nav, open) => expect(isSubscreenOpen(nav)).toBe(open))
 

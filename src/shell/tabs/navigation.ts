@@ -1,3 +1,4 @@
+import type { SessionPanel } from '#agent/sessions/SessionPanel.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
@@ -19,6 +20,10 @@ export interface Navigation {
   returnTo?: HostRow
   /** The assistant tab opens the default assistant as soon as there is one. */
   autoOpen: boolean
+  /** The computer whose sessions are open on the code tab; they stay while other tabs show. */
+  computer?: HostRow
+  /** What is open beside their list, or over it. */
+  panel?: SessionPanel
   /** How what this step shows comes in. */
   motion: PaneMotion
 }
@@ -32,6 +37,11 @@ export type Step =
   /** The list of assistants, whichever was open. */
   | { type: 'assistants' }
   | { type: 'main-conversation' }
+  /** The list of computers, whichever was open. */
+  | { type: 'computers' }
+  /** The sessions of a computer, and one of them if it is named. */
+  | { type: 'computer'; host: HostRow; session?: string }
+  | { type: 'panel'; panel: SessionPanel | undefined }
   | { type: 'back' }
   | { type: 'return' }
   /** The computer of the open conversation is gone, or the assistant in the cloud. */
@@ -55,6 +65,8 @@ function changes(nav: Navigation, step: Step): Partial<Navigation> {
   switch (step.type) {
     case 'tab': {
       const left = { tab: step.tab, returnTo: undefined }
+      // Who is there already wants to see its first level.
+      if (step.tab === 'code' && nav.tab === 'code') return { ...left, ...noComputer }
       if (step.tab !== 'workspace') return left
       return {
         ...left,
@@ -73,17 +85,25 @@ function changes(nav: Navigation, step: Step): Partial<Navigation> {
       return { tab: 'workspace', returnTo: undefined, ...closed(false) }
     case 'main-conversation':
       return { session: undefined }
+    case 'computers':
+      return noComputer
+    case 'computer': {
+      const panel = step.session ? ({ kind: 'chat', id: step.session } as const) : undefined
+      return { tab: 'code', returnTo: undefined, computer: step.host, panel }
+    }
+    case 'panel':
+      return nav.computer ? { panel: step.panel } : {}
     case 'back':
+      if (nav.tab === 'code') return nav.panel ? { panel: undefined } : noComputer
       return nav.tab === 'workspace' ? { returnTo: nav.assistant, ...closed(false) } : {}
     case 'return':
       return nav.returnTo ? { returnTo: undefined, ...opened(nav.returnTo) } : {}
-    case 'lost': {
-      // An assistant in the cloud is listed among the computers, where it shows as soon as it is back.
-      const isListedElsewhere = nav.tab === 'workspace' && isCloudHostId(nav.assistant?.device)
-      return { ...closed(false), ...(isListedElsewhere && { tab: 'code' }) }
-    }
+    case 'lost':
+      return closed(false)
   }
 }
+
+const noComputer = { computer: undefined, panel: undefined }
 
 const opened = (assistant: HostRow, session?: string): Partial<Navigation> => ({
   assistant,
@@ -104,9 +124,20 @@ const sessionWith = ({ assistant, session }: Navigation, { device }: HostRow) =>
 /** Inside a tab one goes forth and back; between tabs nothing moves. */
 function motionBetween(before: Navigation, next: Navigation): PaneMotion {
   if (before.tab !== next.tab) return 'fade'
+  if (next.tab === 'code') {
+    const further = codeDepth(next) - codeDepth(before)
+    return further > 0 ? 'push' : further < 0 ? 'pop' : 'fade'
+  }
   if (next.assistant) return next.assistant.device === before.assistant?.device ? 'fade' : 'push'
   return before.assistant ? 'pop' : 'fade'
 }
+
+/** How far the code tab is from its list of computers. */
+const codeDepth = ({ computer, panel }: Navigation) => (computer ? (panel ? 2 : 1) : 0)
+
+/** The computer that commands go to which name none. */
+export const selectedHost = ({ tab, assistant, computer }: Navigation) =>
+  tab === 'code' && computer ? computer : assistant
 
 /** The list of assistants was reached by going back, so Back leads to the conversation again. */
 export const isReturnVisible = ({ tab, assistant, returnTo }: Navigation) =>
@@ -114,7 +145,9 @@ export const isReturnVisible = ({ tab, assistant, returnTo }: Navigation) =>
 
 /** Something lies over the tab's first level. */
 export const isSubscreenOpen = (nav: Navigation) =>
-  isReturnVisible(nav) || (nav.tab === 'workspace' && nav.session !== undefined)
+  isReturnVisible(nav) ||
+  (nav.tab === 'workspace' && nav.session !== undefined) ||
+  (nav.tab === 'code' && nav.computer !== undefined)
 
 export type TabBarPlace =
   /** Under the composer of the conversation. */
@@ -131,6 +164,7 @@ interface Surroundings {
 /** The one place where the tab bar stands, if any. */
 export function tabBarPlace(nav: Navigation, { wide, rail }: Surroundings): TabBarPlace | undefined {
   if (rail || isReturnVisible(nav)) return undefined
+  if (nav.tab === 'code' && nav.computer) return wide ? 'list' : undefined
   if (nav.tab !== 'workspace' || !nav.assistant) return 'list'
   if (nav.session) return undefined
   return wide ? 'list' : 'conversation'

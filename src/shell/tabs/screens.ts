@@ -5,10 +5,15 @@ export const assistantMainChat = new FetchedScreen(
   async () => (await import('#agent/main/AssistantMainChat.tsx')).AssistantMainChat,
 )
 
+export const hostSessionList = new FetchedScreen(
+  async () => (await import('#agent/sessions/HostSessionList.tsx')).HostSessionList,
+)
+
 export const meTab = new FetchedScreen(async () => (await import('#me/MeTab.tsx')).MeTab)
 
 /** Fetches all of them ahead, so that a tab's first visit doesn't wait. */
-export const prepareScreens = () => Promise.all([assistantMainChat.prepare(), meTab.prepare()])
+export const prepareScreens = () =>
+  Promise.all([assistantMainChat, hostSessionList, meTab].map(({ prepare }) => prepare()))
 
 /** Has the conversation with the assistant that opens first ready for the tap. */
 export async function prepareAssistant(ctl: MultiNodeController, device: string) {

@@ -13,6 +13,8 @@ interface Look {
   note?: ReactNode
   /** What is set or known, at the right end. */
   value?: ReactNode
+  /** The title is a word or two, and the value gets the room that it leaves. */
+  short?: boolean
   /** For a row that destroys something. */
   danger?: boolean
   /** A button of its own behind the row, such as one that opens a menu. */
@@ -39,7 +41,7 @@ type Use =
 
 /** Stands in a `Card`; the lines between rows draw themselves. */
 export function Row(props: Look & Use) {
-  const { icon, leading, title, note, value, danger, action } = props
+  const { icon, leading, title, note, value, short, danger, action } = props
   const content = (
     <>
       {leading ? (
@@ -47,7 +49,7 @@ export function Row(props: Look & Use) {
       ) : (
         icon && <Icon name={icon} size={18} full />
       )}
-      <span className={styles.main}>
+      <span className={styles.main} data-short={short && value ? true : undefined}>
         <span className={styles.text}>
           <span className={styles.title}>{title}</span>
           {note && <span className={styles.note}>{note}</span>}

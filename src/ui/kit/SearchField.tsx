@@ -9,13 +9,14 @@ interface Props {
   onChange: (value: string) => void
   /** Told the text to search for, which half a word of an input method is not. */
   onApply?: (value: string) => void
-  /** Says what is searched; also the field's name. */
+  /** Says what is searched; also the field's name unless it has one. */
   placeholder: string
+  label?: string
   /** How much there is to be found, or was found. */
   count?: ReactNode
 }
 
-export function SearchField({ value, onChange, onApply, placeholder, count }: Props) {
+export function SearchField({ value, onChange, onApply, placeholder, label = placeholder, count }: Props) {
   const tr = useTr()
   const input = useRef<HTMLInputElement>(null)
   const change = (text: string, composing: boolean) => {
@@ -35,7 +36,7 @@ export function SearchField({ value, onChange, onApply, placeholder, count }: Pr
         className={styles.input}
         value={value}
         placeholder={placeholder}
-        aria-label={placeholder}
+        aria-label={label}
         enterKeyHint="search"
         autoComplete="off"
         autoCapitalize="off"

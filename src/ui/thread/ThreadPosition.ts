@@ -88,6 +88,13 @@ export class ThreadPosition extends Store<PositionView> {
     if (scroller) this.#heldDistance = scroller.scrollHeight - scroller.scrollTop
   }
 
+  /** The reader goes to a place further up: whatever comes in doesn't take him away from there. */
+  leaveEnd() {
+    this.#heldDistance = undefined
+    this.#lastGesture = this.now()
+    this.change({ away: true })
+  }
+
   /** The reader opens something in the thread, to read it from its beginning. */
   unfolded() {
     if (this.isFollowing) this.#unfoldedAt = this.now()

@@ -7,6 +7,7 @@ import { database } from './database.ts'
 import { files } from './files.ts'
 import { installedApps } from './installedApps.ts'
 import { mediaLibrary } from './mediaLibrary.ts'
+import { payments } from './payments.ts'
 import { saving } from './saving.ts'
 import { screen } from './screen.ts'
 import { sharing } from './sharing.ts'
@@ -22,6 +23,7 @@ export const subjects: readonly Subject[] = [
   files,
   installedApps,
   mediaLibrary,
+  payments,
   saving,
   screen,
   sharing,

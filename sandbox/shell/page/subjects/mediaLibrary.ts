@@ -12,6 +12,8 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 interface Session {
   photos: readonly Photo[]
+  /** The same with every change that was told since. */
+  told: readonly Photo[]
   kinds: Kinds
   albumId: string | undefined
   token: string
@@ -62,15 +64,17 @@ export const mediaLibrary: Subject = (phone) => {
     return seen(album.photos)
   }
 
-  /** Tells every open listing what has become of it. */
-  photos.onChange((change) => {
+  /** Tells every open listing what has just become of it. */
+  photos.onChange(({ removed }) => {
     for (const [sessionId, session] of sessions) {
-      const before = session.photos
-      const now = listed(session)
-      const inserted = now.findIndex(({ id }) => before.some((old) => old.id === id))
-      const removedIds = change.removed.filter((id) => before.some((old) => old.id === id))
-      if (inserted > 0 || removedIds.length)
-        tell('libraryChanged', { sessionId, inserted: Math.max(0, inserted), removedIds })
+      const before = new Set(session.told.map(({ id }) => id))
+      session.told = listed(session)
+      const inserted = Math.max(
+        0,
+        session.told.findIndex(({ id }) => before.has(id)),
+      )
+      const removedIds = removed.filter((id) => before.has(id))
+      if (inserted || removedIds.length) tell('libraryChanged', { sessionId, inserted, removedIds })
     }
   })
 
@@ -126,7 +130,8 @@ export const mediaLibrary: Subject = (phone) => {
       object({ albumId: optional(text), kinds, first: count }),
       ({ albumId, kinds: wanted, first }) => {
         if (!mayList()) return { total: 0, mediaBase: '', items: [] }
-        const session = { albumId, kinds: wanted, photos: listed({ albumId, kinds: wanted }), token: token() }
+        const own = listed({ albumId, kinds: wanted })
+        const session = { albumId, kinds: wanted, photos: own, told: own, token: token() }
         const sessionId = `session-${++made}`
         sessions.set(sessionId, session)
         const { length: total } = session.photos

@@ -1,6 +1,16 @@
-import { type ReactNode, type RefObject, useSyncExternalStore } from 'react'
+import { type DragEvent, type ReactNode, type RefObject, useState, useSyncExternalStore } from 'react'
+import { flushSync } from 'react-dom'
+import { useNextMessage } from '#agent/suggestions/useNextMessage.ts'
+import { isImageFile } from '#composer/attachments/takeFiles.ts'
 import { ComposerCard } from '#composer/ComposerCard.tsx'
 import type { ComposerField } from '#composer/composerText.ts'
+import { SketchDialog } from '#composer/sketch/SketchDialog.tsx'
+import { NextSentenceSuggestion } from '#composer/suggestion/NextSentenceSuggestion.tsx'
+import { PastedTableSheet } from '#composer/tables/PastedTableSheet.tsx'
+import type { PastedTable } from '#composer/tables/pastedTable.ts'
+import { VoiceModeToggle } from '#composer/talk/VoiceModeToggle.tsx'
+import { useComposerVoiceMode } from '#composer/talk/voiceMode.ts'
+import { MeetingRecorderBar } from '#media/audio/meeting/MeetingRecorderBar.tsx'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { getKeyboardState, subscribeKeyboardState } from '#ui/keyboard.ts'
 import { useComposerUnderlay } from '#ui/thread/composerUnderlay.ts'
@@ -9,9 +19,13 @@ import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { AssistantRequest } from './AssistantRequest.tsx'
 import styles from './ComposerDock.module.css'
 import { ComposerNotices } from './ComposerNotices.tsx'
+import { DraftTray } from './DraftTray.tsx'
 import { MessageField } from './MessageField.tsx'
 import { RunFooter } from './RunFooter.tsx'
 import { SlashMenu, useSlashMenu } from './SlashMenu.tsx'
+import { TalkField } from './TalkField.tsx'
+import { useMeeting } from './useMeeting.ts'
+import { VoiceDraftPreview } from './VoiceDraftPreview.tsx'
 
 interface Props {
   ctl: MultiNodeController
@@ -30,21 +44,116 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
   const isKeyboardUp = useSyncExternalStore(subscribeKeyboardState, () => getKeyboardState().open)
   const hasRequest = useStore(chat.run, ({ asks }) => Boolean(asks.permission || asks.question))
   const hasNotice = useStore(chat.notices, ({ composer, screen }) => Boolean(composer || screen))
-  const isUnsafe = useStore(chat.draft, ({ isUnsafe }) => Boolean(isUnsafe))
+  const hasWarning = useStore(chat.draft, ({ isUnsafe, areImagesUnsafe, isAwaited }) =>
+    Boolean(isUnsafe || areImagesUnsafe || isAwaited),
+  )
+  const hasRecording = useStore(chat.voice, ({ draft }) => draft !== undefined)
   const menu = useSlashMenu(chat)
-  const isJoined = hasRequest || hasNotice || isUnsafe || Boolean(menu) || (Boolean(bottom) && !isKeyboardUp)
+  const { draft, pictures, binding } = chat
+  const [voiceMode, setVoiceMode] = useComposerVoiceMode('ai')
+  const [talking, setTalking] = useState<'recording' | 'sending'>()
+  const [opened, setOpened] = useState<'tray' | 'sketch' | PastedTable>()
+  const { meeting, cancel: cancelMeeting } = useMeeting(ctl, chat)
+  const close = () => setOpened(undefined)
+  const toggleVoice = (on: boolean) => {
+    close()
+    flushSync(() => setVoiceMode(on))
+    if (!on) field.current?.focus({ preventScroll: true })
+  }
+  /** Pictures are part of the message; other files go ahead of it. */
+  const addFiles = (files: readonly File[]) => {
+    void pictures.add(files.filter(isImageFile))
+    draft.addFiles(files.filter((file) => !isImageFile(file)))
+  }
+  const takesDrop = ({ dataTransfer }: DragEvent) => !disabled && dataTransfer.types.includes('Files')
+  const canType = !disabled && !paused && !voiceMode && !hasRecording && meeting.state === 'idle'
+  const next = useNextMessage({ ctl, chat, field, active: canType })
+  const isJoined =
+    hasRequest ||
+    hasNotice ||
+    hasWarning ||
+    Boolean(menu ?? next.suggestion) ||
+    (Boolean(bottom) && !isKeyboardUp)
   return (
-    <div className={`agent-chat-dock ${styles.dock}`}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: files can be dropped anywhere on it
+    <div
+      className={`agent-chat-dock ${styles.dock}`}
+      onDragOver={(event) => takesDrop(event) && event.preventDefault()}
+      onDrop={(event) => {
+        if (!takesDrop(event)) return
+        event.preventDefault()
+        addFiles([...event.dataTransfer.files])
+      }}
+    >
       <div className={styles.card} data-joined={isJoined || undefined}>
         {menu && !disabled && <SlashMenu chat={chat} menu={menu} />}
         <ComposerNotices chat={chat} />
         <AssistantRequest chat={chat} />
-        <ComposerCard cardRef={underlay} joined={isJoined}>
-          <MessageField ctl={ctl} chat={chat} field={field} disabled={disabled} paused={paused} />
+        {next.suggestion && <NextSentenceSuggestion text={next.suggestion} onAccept={next.accept} />}
+        <ComposerCard
+          cardRef={underlay}
+          joined={isJoined}
+          tray={
+            <DraftTray
+              chat={chat}
+              field={field}
+              open={opened === 'tray' && !disabled}
+              onClose={close}
+              onSketch={() => setOpened('sketch')}
+              onMeeting={binding.world === 'workspace' ? () => void meeting.start() : undefined}
+            />
+          }
+        >
+          {meeting.state !== 'idle' ? (
+            <MeetingRecorderBar meeting={meeting} onCancel={() => void cancelMeeting()} />
+          ) : hasRecording && talking !== 'sending' ? (
+            <VoiceDraftPreview chat={chat} disabled={disabled} />
+          ) : (
+            <MessageField
+              ctl={ctl}
+              chat={chat}
+              field={field}
+              disabled={disabled}
+              paused={paused}
+              isTrayOpen={opened === 'tray'}
+              onTray={(open) => setOpened(open ? 'tray' : undefined)}
+              voiceToggle={
+                <VoiceModeToggle
+                  voiceMode={voiceMode}
+                  icon="voiceWave"
+                  iconSize={22}
+                  onToggle={toggleVoice}
+                />
+              }
+              talk={voiceMode && <TalkField chat={chat} disabled={disabled} onBusy={setTalking} />}
+              onFiles={addFiles}
+              onTable={setOpened}
+            />
+          )}
         </ComposerCard>
         {bottom}
       </div>
-      {!paused && <RunFooter chat={chat} />}
+      {!paused && <RunFooter chat={chat} isTalking={voiceMode} isRecording={talking === 'recording'} />}
+      {opened === 'sketch' && (
+        <SketchDialog
+          draftKey={`${binding.account}|${binding.imageDraftKey}`}
+          onClose={close}
+          onConfirm={async (image) => {
+            const refusal = pictures.attach(image)
+            if (refusal) throw new Error(refusal)
+            close()
+          }}
+        />
+      )}
+      {typeof opened === 'object' && (
+        <PastedTableSheet
+          ctl={ctl}
+          table={opened}
+          onPicture={(picture) => void pictures.add([picture])}
+          onText={(text) => draft.write(draft.snapshot().text + text)}
+          close={close}
+        />
+      )}
     </div>
   )
 }

@@ -8,7 +8,12 @@ export function ComposerNotices({ chat }: { chat: ConversationCoordinator }) {
   const tr = useTr()
   const { screen, composer } = useStore(chat.notices)
   const isUnsafe = useStore(chat.draft, ({ isUnsafe }) => isUnsafe)
-  const warning = composer ?? (isUnsafe && tr('手机存不下这份草稿，离开对话前请先发送'))
+  const areImagesUnsafe = useStore(chat.draft, ({ areImagesUnsafe }) => areImagesUnsafe)
+  const isAwaited = useStore(chat.draft, ({ isAwaited }) => isAwaited)
+  const warning =
+    composer ||
+    (isUnsafe && tr('手机存不下这份草稿，离开对话前请先发送')) ||
+    (areImagesUnsafe && tr('图片草稿超过本地保存预算，离开对话前请先发送'))
   return (
     <>
       {screen && (
@@ -17,6 +22,11 @@ export function ComposerNotices({ chat }: { chat: ConversationCoordinator }) {
             {screen}
           </button>
         </div>
+      )}
+      {isAwaited && (
+        <p role="status" className={styles.note}>
+          {tr('附件还在上传,传完就自动发出去')}
+        </p>
       )}
       {warning && (
         <p role="alert" className={styles.error}>

@@ -6,11 +6,22 @@ import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import styles from './RunFooter.module.css'
 
-export function RunFooter({ chat }: { chat: ConversationCoordinator }) {
+interface Props {
+  chat: ConversationCoordinator
+  /** The composer is there for talking. */
+  isTalking: boolean
+  isRecording: boolean
+}
+
+/** What goes on, or else what the composer is good for. */
+export function RunFooter({ chat, isTalking, isRecording }: Props) {
   const tr = useTr()
   const isWorking = useStore(chat.run, ({ running, live }) => running && live !== undefined)
+  const hasText = useStore(chat.draft, ({ text }) => text.trim() !== '')
   const enterSends = useEnterSends()
-  const idle = enterSends ? tr('回车发送') : tr('随时提问')
+  const writing = enterSends ? tr('回车发送') : tr('随时提问')
+  const idle = !isTalking ? writing : hasText ? tr('文字草稿已保留') : tr('语音输入')
+  const state = isRecording ? tr('正在录音') : isWorking ? tr('正在工作') : idle
   return (
     <ComposerFooter>
       <span role="status" className={styles.state}>
@@ -21,7 +32,7 @@ export function RunFooter({ chat }: { chat: ConversationCoordinator }) {
             <i />
           </span>
         )}
-        {isWorking ? tr('正在工作') : idle}
+        {state}
       </span>
       <AiContentNote />
     </ComposerFooter>

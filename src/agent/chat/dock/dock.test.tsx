@@ -1,5 +1,5 @@
-import { useRef } from 'react'
-import { expect, test } from 'vitest'
+import { useRef, useState } from 'react'
+import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setEnterSends } from '#composer/sendMode.ts'
@@ -20,14 +20,29 @@ function conversation() {
     draft,
     run: new RunStore(),
     transcript: new TranscriptStore('s'),
+    fusion: { subscribe: () => () => {}, snapshot: () => ({}) },
     send,
   } as unknown as ConversationCoordinator
   return { chat, sent }
 }
 
+const onFiles = vi.fn()
+const onTable = vi.fn()
+
 function Composer({ chat }: { chat: ConversationCoordinator }) {
   const field = useRef(null)
-  return <MessageField ctl={{} as MultiNodeController} chat={chat} field={field} />
+  const [isTrayOpen, setTray] = useState(false)
+  return (
+    <MessageField
+      ctl={{} as MultiNodeController}
+      chat={chat}
+      field={field}
+      isTrayOpen={isTrayOpen}
+      onTray={setTray}
+      onFiles={onFiles}
+      onTable={onTable}
+    />
+  )
 }
 
 test('Enter sends and leaves the focus in the field; Shift makes a line', async () => {
@@ -95,4 +110,36 @@ test('where Enter makes lines, a button sends, and the keyboard stays', async ()
   await expect.element(screen.getByRole('textbox')).toHaveFocus()
   await expect.element(screen.getByRole('button', { name: '发送' })).not.toBeInTheDocument()
   setEnterSends(true)
+})
+
+test('pictures go along without a text, and can be taken out', async () => {
+  const { chat, sent } = conversation()
+  const screen = await render(<Composer chat={chat} />)
+  chat.draft.attach({ type: 'image', mediaType: 'image/png', dataBase64: 'a' })
+  await screen.getByRole('button', { name: '发送' }).click()
+  expect([sent, chat.draft.isEmpty]).toEqual([[''], true])
+  chat.draft.attach({ type: 'image', mediaType: 'image/png', dataBase64: 'b' })
+  await screen.getByRole('button', { name: '移除' }).click()
+  expect(chat.draft.isEmpty).toBe(true)
+})
+
+test('pasted pictures and tables aren’t taken for text', async () => {
+  const { chat } = conversation()
+  const screen = await render(<Composer chat={chat} />)
+  const paste = (html: string, ...files: File[]) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/html', html)
+    for (const file of files) clipboardData.items.add(file)
+    const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+    return !screen.getByRole('textbox').element().dispatchEvent(event)
+  }
+  const picture = new File(['a'], 'image.png', { type: 'image/png' })
+  const cells = '<tr><td>a<td>b'
+  expect([paste('<b>a</b>'), paste('', picture), paste(`<table>${cells}${cells}`, picture)]).toEqual([
+    false,
+    true,
+    true,
+  ])
+  expect(onFiles).toHaveBeenCalledExactlyOnceWith([picture])
+  expect(onTable.mock.calls[0]![0].grid).toHaveLength(2)
 })

@@ -25,6 +25,7 @@ interface Props {
   onChooseModel: () => void
   onFiles: () => void
   onNewTopic: () => void
+  onApi: () => void
   onNewChat?: () => void
   onBack: () => void
 }
@@ -52,10 +53,12 @@ export function ChatHeader({ ctl, chat, restoring, notice, isSwitching, onSwitch
         <>
           <ContextUsage ctl={ctl} chat={chat} />
           <MoreMenu
+            ctl={ctl}
             chat={chat}
             onFiles={props.onFiles}
             onNewChat={props.onNewChat}
             onNewTopic={props.onNewTopic}
+            onApi={props.onApi}
           />
         </>
       }

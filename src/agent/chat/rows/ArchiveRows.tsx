@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { Fragment, useState } from 'react'
 import { TranscriptMessage } from '#agent/render/TranscriptMessage.tsx'
 import { useTr } from '#i18n/locale.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
@@ -6,16 +6,22 @@ import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import type { ArchiveItem } from '../model.ts'
 import styles from './ArchiveRows.module.css'
+import { LoadEarlierButton } from './LoadEarlierButton.tsx'
 
 const shownCharacters = 600
 
 /** What the computer moved out of the transcript, above the messages. */
 export function ArchiveRows({ chat }: { chat: ConversationCoordinator }) {
   const items = useStore(chat.archive, ({ items }) => items)
-  return items.map((item) => (
-    <div key={item.index} className="msg-mi" data-archive-idx={item.index}>
-      <ArchiveRow item={item} />
-    </div>
+  return items.map((item, at) => (
+    <Fragment key={item.index}>
+      {item.index !== (items[at - 1]?.index ?? -1) + 1 && (
+        <LoadEarlierButton chat={chat} before={item.index} />
+      )}
+      <div className="msg-mi" data-archive-idx={item.index}>
+        <ArchiveRow item={item} />
+      </div>
+    </Fragment>
   ))
 }
 

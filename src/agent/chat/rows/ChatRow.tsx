@@ -1,7 +1,9 @@
+import { FusionCard } from '#agent/render/fusion/FusionCard.tsx'
 import { LiveRunView } from '#agent/render/LiveRunView.tsx'
 import { TranscriptMessage } from '#agent/render/TranscriptMessage.tsx'
 import type { LiveRun } from '#shared/transcript/liveRun.ts'
 import type { Quote } from '#shared/transcript/quotes.ts'
+import { RowBoundary } from '#ui/RowBoundary.tsx'
 import type { ChatItem, OperationsItem } from './grouping.ts'
 import { OperationsGroup } from './OperationsGroup.tsx'
 
@@ -47,11 +49,9 @@ export function ChatRow({ item, ...props }: Props) {
       return <LiveRunView live={item.live} running={item.running} renderedMessageIds={messageIds} />
     case 'fusion':
       return (
-        <LiveRunView
-          live={{ blocks: [{ kind: 'fusion', fusion: item.fusion }] }}
-          running={false}
-          renderedMessageIds={messageIds}
-        />
+        <RowBoundary record={item.fusion}>
+          <FusionCard fusion={item.fusion} history={item.history} />
+        </RowBoundary>
       )
   }
 }

@@ -32,8 +32,8 @@ export function MessageList({ chat, paused, restoring, onQuote }: Props) {
     <>
       {isWaiting && <ConversationSkeleton transcript />}
       <SyncState chat={chat} />
-      <LoadEarlierButton chat={chat} />
       <ArchiveRows chat={chat} />
+      <LoadEarlierButton chat={chat} />
       <Rows chat={chat} restoring={restoring} onQuote={onQuote} />
       {running && live && (
         <div className={styles.speed}>

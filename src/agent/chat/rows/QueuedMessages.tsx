@@ -3,6 +3,7 @@ import { machineNote } from '#agent/render/message/machineNote.ts'
 import type { MessageEdit } from '#agent/render/message/messageEdits.ts'
 import { DividerLine } from '#agent/render/message/Notes.tsx'
 import { useTr } from '#i18n/locale.ts'
+import { isHeldBack, parseInboundEnvelope } from '#shared/transcript/envelopes.ts'
 import type { AudioPart, ImagePart } from '#shared/transcript/sessionMessages.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
@@ -108,12 +109,17 @@ function QueuedMessage({ chat, message }: RowProps) {
     )
   }
   const isTyped = !audio && !machineNote(text)
+  const envelope = isHost ? parseInboundEnvelope(text) : undefined
   return (
     <WaitingBubble {...content} queued>
       {tr('排队中')}
       {isTyped && <WaitingAction onPress={edit}>{tr('编辑')}</WaitingAction>}
       <WaitingAction onPress={cancel}>{tr('取消')}</WaitingAction>
-      {running ? (
+      {envelope && isHeldBack(envelope) ? (
+        <WaitingAction title={tr('继续处理:解开按住,这条现在上屏,同事立即读')} onPress={promote}>
+          {tr('继续处理')}
+        </WaitingAction>
+      ) : running ? (
         <WaitingAction title={tr('插队:停止当前运行,这条立即上屏')} onPress={promote}>
           {tr('停止并优先处理')}
         </WaitingAction>

@@ -1,5 +1,6 @@
 import type { StoredFusionRun } from '#agent/mirror/transcriptWindow.ts'
-import type { LiveRun } from '#shared/transcript/liveRun.ts'
+import { fusionOfMessage } from '#agent/render/foldFusion.ts'
+import type { FusionRun, LiveRun } from '#shared/transcript/liveRun.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { isCarriedMessage } from '#shared/transcript/userTurns.ts'
 import type { RetainedRun } from '../model.ts'
@@ -21,7 +22,15 @@ export interface RunRow {
   run?: LiveRun
 }
 
-export type ChatListRow = MessageRow | RunRow | { kind: 'fusion'; run: StoredFusionRun }
+/** Several models deliberated before the assistant answered. */
+export interface FusionRow {
+  kind: 'fusion'
+  run: StoredFusionRun
+  /** The same as the present turn tells it, which may be ahead. */
+  live?: FusionRun
+}
+
+export type ChatListRow = MessageRow | RunRow | FusionRow
 
 export interface ChatListState {
   messages: readonly SessionMessage[]
@@ -40,9 +49,17 @@ export function assembleChatRows(state: ChatListState): ChatListRow[] {
   const { live, runId, retained, fusionRuns = [] } = state
   const messages = withPaused(state.messages, live?.pausedMessage)
   const cut = Math.max(0, messages.length - state.shownCount)
-  const folded = live && foldAgainstHistory(live, runId, messages)
+  const ownFusion = live && storedFusionOf(live, messages, fusionRuns)
+  const folded = live && foldAgainstHistory(live, runId, messages, { hasFusion: ownFusion !== undefined })
   const history = historyRows(messages.slice(cut), state.msgOffset + cut, drawnByRuns(retained, folded))
-  const rows = placeRetained(withFusions(history, messages.slice(cut), fusionRuns), retained)
+  const fusions = fusionRuns.map(
+    (run): FusionRow => ({
+      kind: 'fusion',
+      run,
+      live: run === ownFusion ? fusionOfMessage(live!) : undefined,
+    }),
+  )
+  const rows = placeRetained(withFusions(history, messages.slice(cut), fusions), retained)
   return folded ? interleave(rows, state, folded) : rows
 }
 
@@ -91,24 +108,34 @@ function withoutTools(message: SessionMessage, tools: ReadonlySet<string>): Sess
   return content.length < message.content.length ? { ...message, content } : message
 }
 
+/** The history's record of the deliberation that the present turn began with, once it has one. */
+function storedFusionOf(
+  live: LiveRun,
+  messages: readonly SessionMessage[],
+  fusionRuns: readonly StoredFusionRun[],
+) {
+  const prompt = messages.findLast(({ role, insertedMidRun }) => role === 'user' && !insertedMidRun)
+  if (!fusionOfMessage(live) || !prompt?.createdAt || prompt.isLeaving) return undefined
+  return fusionRuns.findLast(({ createdAt }) => createdAt >= prompt.createdAt!)
+}
+
 /** Puts each deliberation before the first message that came after it. */
 function withFusions(
   rows: readonly MessageRow[],
   shown: readonly SessionMessage[],
-  fusionRuns: readonly StoredFusionRun[],
+  fusions: readonly FusionRow[],
 ): ChatListRow[] {
   const own = shown.filter((message) => !isCarriedMessage(message))
   const from = Math.min(...own.map(({ createdAt = 0 }) => createdAt))
-  const waiting = fusionRuns
-    .filter(({ createdAt }) => createdAt >= from)
-    .sort((a, b) => a.createdAt - b.createdAt)
+  const waiting = fusions
+    .filter(({ run }) => run.createdAt >= from)
+    .sort((a, b) => a.run.createdAt - b.run.createdAt)
   const placed = rows.flatMap((row): ChatListRow[] => {
     const { createdAt = Number.NEGATIVE_INFINITY } = row.msg
-    const later = waiting.findIndex((run) => run.createdAt > createdAt)
-    const earlier = waiting.splice(0, later < 0 ? waiting.length : later)
-    return [...earlier.map((run) => ({ kind: 'fusion' as const, run })), row]
+    const later = waiting.findIndex(({ run }) => run.createdAt > createdAt)
+    return [...waiting.splice(0, later < 0 ? waiting.length : later), row]
   })
-  return [...placed, ...waiting.map((run) => ({ kind: 'fusion' as const, run }))]
+  return [...placed, ...waiting]
 }
 
 /** Puts each run that the history lacks after the message it followed, or else where its time is. */

@@ -25,6 +25,7 @@ export function foldAgainstHistory(
   { blocks, messageIds = [], currentMessageStart }: LiveRun,
   runId: string,
   messages: readonly SessionMessage[],
+  { hasFusion = false } = {},
 ): FoldedRun {
   const byId = new Map(messages.map((message) => [message.id, message]))
   const finished = finishedTools(messages)
@@ -33,6 +34,7 @@ export function foldAgainstHistory(
 
   const isMissing = ({ block }: KeyedBlock) => {
     if (block.kind === 'tool') return !finished.has(block.tool.id)
+    if (block.kind === 'fusion') return !hasFusion
     if (block.kind !== 'text' && block.kind !== 'reasoning') return true
     const { messageId } = block
     const stored = messageId === undefined ? onlyMatch(written, block) : byId.get(messageId)

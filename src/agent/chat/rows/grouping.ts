@@ -12,7 +12,7 @@ export type ChatItem = { key: string } & (
   | { kind: 'message'; message: SessionMessage; mi?: number; part?: 'ops' | 'inline'; isLast: boolean }
   /** One block of a run, or its status without any. */
   | { kind: 'run'; live: LiveRun; running: boolean }
-  | { kind: 'fusion'; fusion: FusionRun }
+  | { kind: 'fusion'; fusion: FusionRun; history: boolean }
 )
 
 /** Consecutive tool calls, folded into one line. */
@@ -32,9 +32,8 @@ export function groupRows(rows: readonly ChatListRow[], running: boolean): (Chat
   const lastMessage = rows.findLast((row) => row.kind === 'msg')
   for (const row of rows) {
     if (row.kind === 'msg') addMessage(groups, row, row === lastMessage)
-    else if (row.kind === 'fusion') {
-      groups.addAlone({ kind: 'fusion', key: `fusion:${row.run.createdAt}`, fusion: toFusionRun(row.run) })
-    } else addRun(groups, row, running && row.kind === 'live' && row.run !== undefined)
+    else if (row.kind === 'fusion') groups.addFusion(row.live ?? toFusionRun(row.run), row.live === undefined)
+    else addRun(groups, row, running && row.kind === 'live' && row.run !== undefined)
   }
   return groups.finish()
 }
@@ -44,9 +43,17 @@ class Groups {
   readonly #drawn: (ChatItem | OperationsItem)[] = []
   readonly #keys = new Set<string>()
   #open: { items: ChatItem[]; calls: Set<string> } | undefined
+  #lastPrompt = ''
+
+  /** Named after the message that it is about, so that it stays open when the history has it. */
+  addFusion(fusion: FusionRun, history: boolean) {
+    // While it goes on it changes in place.
+    this.addAlone({ kind: 'fusion', key: `fusion:${this.#lastPrompt}`, fusion: { ...fusion }, history })
+  }
 
   addAlone(item: ChatItem) {
     this.#close()
+    if (item.kind === 'message' && item.message.role === 'user') this.#lastPrompt = item.message.id
     if (!this.#joinsLast(item)) this.#drawn.push(this.#named(item))
   }
 
@@ -129,6 +136,10 @@ function addRun(groups: Groups, { runId, blocks, run }: RunRow, running: boolean
   const last = blocks.at(-1)
   for (const { key, block } of blocks) {
     if (block.kind === 'text' && echo && block.text.trim() === echo) continue
+    if (block.kind === 'fusion') {
+      groups.addFusion(block.fusion, false)
+      continue
+    }
     const isGrowing = running && (block.kind === 'tool' || (!phase && block === last?.block))
     const item: ChatItem = { kind: 'run', key, live: { blocks: [block] }, running: isGrowing }
     if (block.kind === 'reasoning') groups.addBetween(item, writtenMessage(block, isGrowing) ?? item)

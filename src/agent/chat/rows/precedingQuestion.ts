@@ -7,20 +7,22 @@ import { readableMessageWithFiles } from '#shared/transcript/readableText.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { cutAtTranscriptionNote, stripTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
 import { userVisibleTexts } from '#shared/transcript/userTurns.ts'
-import type { ChatListRow } from './assembleChatRows.ts'
 
 /** What the user asked before the message, for a picture of question and answer. */
-export function precedingQuestion(rows: readonly ChatListRow[], messageId: string, kindLabel: KindLabel) {
-  const at = rows.findIndex((row) => row.kind === 'msg' && row.msg.id === messageId)
-  for (const row of rows.slice(0, Math.max(0, at)).reverse()) {
-    if (row.kind !== 'msg') continue
-    const text = questionText(row.msg, kindLabel)
-    if (text) return { text, id: row.msg.id }
+export function precedingQuestion(
+  messages: readonly SessionMessage[],
+  messageId: string,
+  kindLabel: KindLabel,
+) {
+  const at = messages.findIndex(({ id }) => id === messageId)
+  for (const message of messages.slice(0, Math.max(0, at)).reverse()) {
+    const text = questionText(message, kindLabel)
+    if (text) return { text, id: message.id }
   }
   return undefined
 }
 
-export const questionText = (message: SessionMessage, kindLabel: KindLabel) =>
+const questionText = (message: SessionMessage, kindLabel: KindLabel) =>
   userVisibleTexts(message)
     .map((text) => questionIn(text, message.id, kindLabel))
     .join(' ')

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { StoredFusionRun } from '#agent/mirror/transcriptWindow.ts'
-import type { LiveRun, LiveRunBlock } from '#shared/transcript/liveRun.ts'
+import type { FusionRun, LiveRun, LiveRunBlock } from '#shared/transcript/liveRun.ts'
 import type { SessionMessage, SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
 import type { RetainedRun } from '../model.ts'
 import { assembleChatRows, type ChatListRow, type ChatListState } from './assembleChatRows.ts'
@@ -200,6 +200,20 @@ describe('places', () => {
   })
 })
 
+test('a deliberation that the history has is drawn once, in its place, as far as its turn knows', () => {
+  const live: FusionRun = { ...fusion(0), round: 1, consultActive: 4 }
+  const running = { blocks: [{ kind: 'fusion' as const, fusion: live }, say('Hello', 'r')] }
+  const groups = (messages: SessionMessage[], fusionRuns: StoredFusionRun[]) =>
+    groupRows(assemble(messages, { live: running, fusionRuns }), true)
+  const before = groups([user('a', 10)], [fusion(5)])
+  const recorded = [user('a', 10), { ...reply('r', text('Hello')), createdAt: 20 }]
+  const after = groups(recorded, [fusion(5), fusion(15)])
+  for (const items of [before, after]) {
+    expect(items.map(({ key }) => key).slice(0, 3)).toEqual(['message:a', 'fusion:a', 'message:r'])
+    expect(items[1]).toMatchObject({ fusion: { consultActive: 4 }, history: false })
+  }
+})
+
 describe('operations', () => {
   const group = (messages: SessionMessage[], live?: LiveRun) => groupRows(assemble(messages, { live }), true)
 
@@ -315,11 +329,11 @@ describe('operations', () => {
 test('the question before a reply is the last thing that the user wrote', () => {
   const batch =
     '[上一轮运行期间共排队了 2 条消息 —— 按顺序逐条处理,一条都不要漏,全部处理完再统一收尾。]\n\n1. First\n\n2. Second'
-  const rows = assemble([
+  const messages = [
     message('user', 'u', [text(batch)]),
     message('user', 'empty', [{ type: 'image', mediaType: 'image/png', dataBase64: '' }]),
     reply('a', text('Answer')),
-  ])
-  expect(precedingQuestion(rows, 'a', () => '')).toEqual({ id: 'u', text: 'First\n\nSecond' })
-  expect(precedingQuestion(rows, 'u', () => '')).toBeUndefined()
+  ]
+  expect(precedingQuestion(messages, 'a', () => '')).toEqual({ id: 'u', text: 'First\n\nSecond' })
+  expect(precedingQuestion(messages, 'u', () => '')).toBeUndefined()
 })

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ComposerDraft } from './ComposerDraft.ts'
+import { ImageDraftStore } from './ImageDraftStore.ts'
+import { ImageDrafts } from './ImageDrafts.ts'
 
 test('sending takes the quote along, and nothing of what another window is writing', () => {
   const storage = memoryKeyValue()
@@ -28,4 +30,30 @@ test('a draft that the phone can’t keep says so, and leaves nothing old behind
   draft.take()
   expect(draft.snapshot().isUnsafe).toBe(false)
   expect(storage.keys()).toEqual([])
+})
+
+test('pictures are there again, also those that a hasty message didn’t wait for', async () => {
+  const storage = memoryKeyValue()
+  const open = () => {
+    const images = new ImageDrafts(new ImageDraftStore(storage, null), 'lin|images', 'images')
+    return new ComposerDraft(storage, 'draft', 'lin', images)
+  }
+  const picture = (dataBase64: string) => ({ type: 'image', mediaType: 'image/png', dataBase64 }) as const
+  const shown = (draft: ComposerDraft) => draft.snapshot().attachments.map(({ image }) => image.dataBase64)
+
+  const first = open()
+  await first.loadImages()
+  first.attach(picture('a'))
+  first.attach(picture('b'))
+  await expect.poll(() => storage.keys().length).toBe(1)
+
+  const hasty = open()
+  const loading = hasty.loadImages()
+  hasty.attach(picture('c'))
+  expect(hasty.take().attachments).toHaveLength(1)
+  await loading
+  expect(shown(hasty)).toEqual(['a', 'b'])
+  const sent = hasty.take()
+  expect(hasty.isEmpty).toBe(true)
+  expect([hasty.restore(sent), shown(hasty)]).toEqual([true, ['a', 'b']])
 })

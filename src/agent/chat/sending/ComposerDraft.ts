@@ -1,10 +1,15 @@
+import type { Attachment } from '#media/picker/handles/attachments.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
+import { parseJson } from '#shared/json.ts'
 import { redactMailCredentials } from '#shared/mail/credentialRedaction.ts'
 import { Store } from '#shared/Store.ts'
+import { type MapLocation, validateLocation } from '#shared/text/locationBlocks.ts'
 import type { Quote } from '#shared/transcript/quotes.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
+import type { DraftFile, DraftFiles } from './DraftFiles.ts'
+import { ImageDrafts } from './ImageDrafts.ts'
 
-/** Something that goes along with the text. */
+/** A picture that goes along with the text. */
 export type DraftAttachment = { kind: 'image'; image: ImagePart }
 
 export interface DraftView {
@@ -12,11 +17,20 @@ export interface DraftView {
   /** The message that the user replies to. */
   quote?: Quote
   attachments: readonly DraftAttachment[]
+  files?: readonly DraftFile[]
+  place?: MapLocation
+  /** It leaves by itself once its files are uploaded. */
+  isAwaited?: boolean
   /** The phone refuses to store the text, so it lasts only as long as the page. */
   isUnsafe?: boolean
+  /** The same for the pictures. */
+  areImagesUnsafe?: boolean
 }
 
-/** What the user is writing. The text is kept on the phone, for the account that wrote it. */
+/** For a composer whose pictures go with the page. */
+const forgetful = { load: async () => ({ images: [], isLegacy: false }), save: async () => {} }
+
+/** What the user is writing. It is kept on the phone, for the account that wrote it. */
 export class ComposerDraft extends Store<DraftView> {
   readonly #key: string
   /** What this window has stored or found: another one may be writing here too. */
@@ -26,14 +40,48 @@ export class ComposerDraft extends Store<DraftView> {
     private readonly storage: KeyValueStore,
     private readonly draftKey: string,
     private readonly account: string,
+    private readonly images = new ImageDrafts(forgetful, '', ''),
+    private readonly files?: DraftFiles,
   ) {
     const owner = storage.get(ownerKey(draftKey))
     const besides = `${draftKey}.${encodeURIComponent(account)}`
     const key = (owner && owner !== account) || storage.get(besides) ? besides : draftKey
     const stored = storage.get(key)
-    super({ text: stored ?? '', attachments: [] })
+    const place = validateLocation(parseJson(storage.get(placeKey(draftKey, account)) ?? ''))
+    super({ text: stored ?? '', attachments: [], ...(place && { place }) })
     this.#key = key
     this.#stored = stored
+    images.subscribe(() => {
+      const { images: all, warning } = images.snapshot()
+      const attachments = all.map((image) => ({ kind: 'image', image }) as const)
+      this.change({ attachments, areImagesUnsafe: warning })
+    })
+    files?.subscribe(() => this.change(files.snapshot()))
+  }
+
+  /** Finds the pictures that were there when the conversation was last open. */
+  loadImages = () => this.images.load()
+
+  attach = (image: ImagePart) => void this.images.update((all) => [...all, image])
+
+  detach(images: readonly ImagePart[]) {
+    if (images.length) void this.images.update((all) => all.filter((image) => !images.includes(image)))
+  }
+
+  /** Their upload begins at once. */
+  addFiles = (files: readonly Attachment[]) => this.files?.add(files)
+
+  removeFiles = (ids: readonly string[]) => this.files?.remove(ids)
+
+  /** Settles once all files are uploaded; false when the message doesn't leave by itself after all. */
+  filesArrive = async () => (await this.files?.arrive()) ?? true
+
+  /** Points to a place; without one to none. */
+  point(place?: MapLocation) {
+    const key = placeKey(this.draftKey, this.account)
+    this.change({ place })
+    if (place) this.storage.set(key, JSON.stringify(place))
+    else this.storage.remove(key)
   }
 
   write(text: string) {
@@ -70,25 +118,40 @@ export class ComposerDraft extends Store<DraftView> {
   }
 
   get isEmpty() {
-    const { text, attachments } = this.snapshot()
-    return !text.trim() && attachments.length === 0
+    const { text, attachments, files = [], place } = this.snapshot()
+    return !text.trim() && attachments.length === 0 && files.length === 0 && !place
   }
 
-  /** Empties the composer and hands out what was in it. */
+  /** Empties the composer and hands out what was in it. What takes a while to be stored elsewhere waits for `letGo`. */
   take(): DraftView {
     const draft = this.snapshot()
+    const files = this.files?.take()
     this.write('')
-    this.change({ quote: undefined, attachments: [] })
-    return draft
+    this.change({ quote: undefined })
+    this.point()
+    this.images.take(draft.attachments.map(({ image }) => image))
+    if (draft.attachments.length) this.#store(draft.text)
+    return { ...draft, files }
+  }
+
+  /** What was taken is safe elsewhere. */
+  letGo({ attachments, files = [] }: DraftView) {
+    if (attachments.length) this.#store(this.snapshot().text)
+    this.images.letGo(attachments.map(({ image }) => image))
+    this.files?.letGo(files.map(({ id }) => id))
   }
 
   /** Puts back what wasn't sent; false when the user has begun something else meanwhile. */
-  restore({ text, quote, attachments }: DraftView) {
+  restore({ text, quote, attachments, files = [], place }: DraftView) {
     if (!this.isEmpty) return false
     this.write(text)
-    this.change({ attachments, quote: this.snapshot().quote ?? quote })
+    this.change({ quote: this.snapshot().quote ?? quote })
+    if (place) this.point(place)
+    this.files?.restore(files)
+    this.images.giveBack(attachments.map(({ image }) => image))
     return true
   }
 }
 
 const ownerKey = (draftKey: string) => `${draftKey}.account`
+const placeKey = (draftKey: string, account: string) => `${draftKey}.place.${encodeURIComponent(account)}`

@@ -1,12 +1,14 @@
 import type { Clock } from '#platform/clock.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { PendingUserMessage } from '../model.ts'
+import type { RunStore } from '../run/RunStore.ts'
 import type { HostHistory } from '../sync/HostHistory.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
 import { within } from '../waits.ts'
 import { deliverPendingMessage } from './deliverPending.ts'
 import type { LocalQueue } from './LocalQueue.ts'
 import type { PendingInserts } from './PendingInserts.ts'
+import type { Preparation } from './Preparation.ts'
 import type { TurnRunner } from './TurnRunner.ts'
 import { inputOfEntry } from './userInput.ts'
 
@@ -14,11 +16,13 @@ const storageMs = 1500
 
 export interface CourierParts {
   binding: ConversationBinding
+  run: Pick<RunStore, 'running'>
   pending: PendingInserts
   localQueue: LocalQueue
   transcript: TranscriptStore
   history: Pick<HostHistory, 'holds'>
   turns: Pick<TurnRunner, 'isBeginning'>
+  preparation: Pick<Preparation, 'prepare'>
   clock: Clock
   isOpen: () => boolean
   news: {
@@ -63,13 +67,22 @@ export class Courier {
 
   /** False when the message has to be tried again later, and those after it with it. */
   async #bring(entry: PendingUserMessage) {
-    const { binding, pending, localQueue, transcript, isOpen } = this.parts
-    // After a stop nothing begins by itself, and only a turn tells the computer which folder a new session has.
-    const needsTurn = localQueue.snapshot().held || (binding.isNew && !transcript.record)
+    const { binding, run, pending, localQueue, transcript, preparation, isOpen } = this.parts
+    // After a stop nothing begins by itself. Only a turn tells the computer which folder a new session has, and takes the
+    // sound of what was said along.
+    const needsTurn =
+      localQueue.snapshot().held ||
+      (binding.isNew && !transcript.record) ||
+      (entry.audio !== undefined && !run.running)
     const isRetry = entry.wasTried === true
     const tried: PendingUserMessage = { ...entry, wasTried: true }
     if (!isRetry) void pending.update(tried)
-    const delivered = await deliverPendingMessage(binding, tried, { isRetry, isWanted: isOpen, needsTurn })
+    const delivered = await deliverPendingMessage(binding, tried, {
+      isRetry,
+      isWanted: isOpen,
+      needsTurn,
+      prepare: (message) => preparation.prepare(message.id, message, isOpen),
+    })
     if (delivered === 'not now') return false
     if (delivered === 'unanswerable') return this.#handBack(tried)
     if (delivered === 'needs a turn') this.#queue(tried)

@@ -66,6 +66,15 @@ export class ImageDraftStore {
     })
   }
 
+  /** Deletes all whose keys begin so. */
+  async forget(prefix: string) {
+    for (const key of this.storage.keys()) {
+      if ([draftKey(prefix), clearedKey(prefix)].some((start) => key.startsWith(start)))
+        this.storage.remove(key)
+    }
+    await (await this.open?.())?.delete('drafts', IDBKeyRange.bound(prefix, `${prefix}\uffff`))
+  }
+
   #inTurn<T>(key: string, task: () => Promise<T>) {
     const inTurn = this.#turns.get(key) ?? oneAfterAnother()
     this.#turns.set(key, inTurn)

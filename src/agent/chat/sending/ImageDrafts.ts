@@ -15,6 +15,8 @@ interface ImageDraftsView {
 export class ImageDrafts extends Store<ImageDraftsView> {
   /** What the user did before the earlier pictures were read. */
   #early: Change[] | undefined = []
+  /** On their way in a message that isn't safe yet: they stay stored. */
+  #taken: Images = []
   #saves = 0
 
   constructor(
@@ -25,7 +27,9 @@ export class ImageDrafts extends Store<ImageDraftsView> {
     super({ images: [], warning: false })
   }
 
+  /** Once is enough. */
   async load() {
+    if (!this.#early) return
     const { images, isLegacy } = await this.store.load(this.key, this.legacyKey)
     const early = this.#early ?? []
     this.#early = undefined
@@ -39,9 +43,32 @@ export class ImageDrafts extends Store<ImageDraftsView> {
     else await this.#save()
   }
 
+  /** Takes them out of sight for a message. */
+  take(images: Images) {
+    if (!images.length) return
+    const others: Change = (all) => all.filter((image) => !images.includes(image))
+    this.#taken = [...this.#taken, ...images]
+    this.change({ images: others(this.snapshot().images) })
+    this.#early?.push(others)
+  }
+
+  /** The message is safe. */
+  letGo(images: Images) {
+    if (!images.length) return
+    this.#taken = this.#taken.filter((image) => !images.includes(image))
+    if (!this.#early) void this.#save()
+  }
+
+  /** The message didn't leave. */
+  giveBack(images: Images) {
+    if (!images.length) return
+    this.#taken = this.#taken.filter((image) => !images.includes(image))
+    void this.update((all) => [...images, ...all])
+  }
+
   async #save() {
     const save = ++this.#saves
-    const { images } = this.snapshot()
+    const images = [...this.#taken, ...this.snapshot().images]
     const isSaved = await this.store.save(this.key, this.legacyKey, images).then(
       () => true,
       () => false,

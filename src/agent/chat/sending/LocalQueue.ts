@@ -1,5 +1,8 @@
 import type { KeyValueStore } from '#platform/keyValue.ts'
+import { parseJson } from '#shared/json.ts'
+import type { OutboxStorage } from '#shared/outboxStorage.ts'
 import { Store } from '#shared/Store.ts'
+import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 import type { LocalQueueEntry, UserInput } from '../model.ts'
 import { hasContent, parseStoredList, readStoredInput, withoutCredentials } from './userInput.ts'
 
@@ -13,24 +16,46 @@ const longestStored = 1536 * 1024
 
 /** Messages that wait on this phone for the end of the present turn: first in, first out. */
 export class LocalQueue extends Store<LocalQueueView> {
+  /** The messages whose pictures are stored by themselves. */
+  readonly #beside: Set<string>
+
   constructor(
     private readonly storage: KeyValueStore,
     private readonly key: string,
     private readonly account: string,
+    private readonly outbox?: OutboxStorage,
   ) {
     // What another account left here is neither shown nor sent, but stays stored for it.
     const isOwn = (entry: LocalQueueEntry) => !entry.account || entry.account === account
-    super({ entries: loadLocalQueue(storage, key).filter(isOwn), held: false })
+    const entries = loadLocalQueue(storage, key).filter(isOwn)
+    super({ entries, held: false })
+    this.#beside = new Set(entries.flatMap(({ id, leftOut }) => (leftOut ? [id] : [])))
   }
 
-  /**
-   * Takes the first message out of sight for its turn; it stays stored until it is safe elsewhere. One that is being
-   * rewritten is passed over.
-   */
-  begin(isRewritten: (id: string) => boolean = () => false): LocalQueueEntry | undefined {
-    const { entries } = this.snapshot()
-    const first = entries.find(({ id }) => !isRewritten(id))
-    if (first) this.change({ entries: without(entries, first.id) })
+  /** Finds the pictures that had no room beside the text of their messages. */
+  async loadPictures() {
+    for (const { id, leftOut } of this.snapshot().entries) {
+      if (!leftOut) continue
+      const stored = await this.outbox?.get(this.#picturesKey(id)).catch(() => undefined)
+      const found = parseJson(stored ?? '')
+      const images = Array.isArray(found) ? (found as ImagePart[]) : []
+      const { entries } = this.snapshot()
+      this.change({
+        entries: entries.map((entry) => (entry.id === id ? { ...entry, images, leftOut: undefined } : entry)),
+      })
+    }
+  }
+
+  /** The message whose turn it is, if it is whole. One that is being rewritten is passed over. */
+  next(isRewritten: (id: string) => boolean = () => false): LocalQueueEntry | undefined {
+    const first = this.snapshot().entries.find(({ id }) => !isRewritten(id))
+    return first?.leftOut ? undefined : first
+  }
+
+  /** Takes that message out of sight for its turn; it stays stored until it is safe elsewhere. */
+  begin(isRewritten?: (id: string) => boolean): LocalQueueEntry | undefined {
+    const first = this.next(isRewritten)
+    if (first) this.change({ entries: without(this.snapshot().entries, first.id) })
     return first
   }
 
@@ -87,7 +112,23 @@ export class LocalQueue extends Store<LocalQueueView> {
     const stored = change(loadLocalQueue(this.storage, this.key))
     // The shown ones still have the images that didn't fit into the storage.
     const whole = stored.map((entry) => shown.get(entry.id) ?? entry)
-    saveChatQueue(this.storage, this.key, whole)
+    const areLeftOut = saveChatQueue(this.storage, this.key, whole)
+    const ids = new Set(areLeftOut ? whole.map(({ id }) => id) : [])
+    for (const id of this.#beside) if (!ids.has(id)) this.#dropPictures(id)
+    if (areLeftOut) for (const entry of whole) this.#keepPictures(entry)
+  }
+
+  #picturesKey = (id: string) => `${this.key}.${id}.${encodeURIComponent(this.account)}`
+
+  #keepPictures({ id, images }: LocalQueueEntry) {
+    if (!images.length || this.#beside.has(id)) return
+    this.#beside.add(id)
+    void this.outbox?.set(this.#picturesKey(id), JSON.stringify(images)).catch(() => this.#beside.delete(id))
+  }
+
+  #dropPictures(id: string) {
+    this.#beside.delete(id)
+    void this.outbox?.removeAll((key) => key === this.#picturesKey(id)).catch(() => {})
   }
 }
 
@@ -100,18 +141,32 @@ export const loadLocalQueue = (storage: KeyValueStore, key: string): LocalQueueE
   parseStoredList(storage.get(key), (value) => {
     const input = readStoredInput(value)
     if (!input) return undefined
-    const { images, account } = value as { images?: unknown; account?: unknown }
+    const { images, account, leftOut } = value as Record<string, unknown>
     if (!Array.isArray(images)) return undefined
-    return { ...input, images: input.images ?? [], ...(typeof account === 'string' && { account }) }
+    return {
+      ...input,
+      images: input.images ?? [],
+      ...(typeof account === 'string' && { account }),
+      ...(typeof leftOut === 'number' && { leftOut }),
+    }
   })
 
-/** A list that is too long for the phone's storage is kept without the bytes of its images. */
+/** A list that is too long for the phone's small store is kept without the bytes of its images: then it says true. */
 export function saveChatQueue(storage: KeyValueStore, key: string, entries: readonly LocalQueueEntry[]) {
-  if (entries.length === 0) return storage.remove(key)
+  if (entries.length === 0) {
+    storage.remove(key)
+    return false
+  }
   const clean = entries.map(withoutCredentials)
   const text = JSON.stringify(clean)
-  const isTooLong = text.length > longestStored
-  storage.set(key, isTooLong ? JSON.stringify(clean.map((entry) => ({ ...entry, images: [] }))) : text)
+  if (text.length <= longestStored && storage.set(key, text)) return false
+  const light = clean.map((entry) => ({
+    ...entry,
+    images: [],
+    leftOut: entry.images.length || entry.leftOut || undefined,
+  }))
+  storage.set(key, JSON.stringify(light))
+  return true
 }
 
 /** An entry whose images didn't fit into the storage may have nothing left to send. */

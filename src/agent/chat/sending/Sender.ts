@@ -1,8 +1,16 @@
 import type { MessageEdits } from '#agent/render/message/messageEdits.ts'
-import { tr } from '#i18n/locale.ts'
+import { fillPlaceholders, tr } from '#i18n/locale.ts'
+import type { MeetingReport } from '#media/audio/meeting/meetingCapture.ts'
 import type { Clock } from '#platform/clock.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { isRecord } from '#shared/records.ts'
+import { extractLocations, locationBlockText } from '#shared/text/locationBlocks.ts'
+import { joinParagraphs } from '#shared/text/whitespace.ts'
+import {
+  attachmentDisplayName,
+  formatAttachmentBlocks,
+  splitAttachmentBlocks,
+} from '#shared/transcript/attachments.ts'
 import { formatQuotedText, parseQuotedText } from '#shared/transcript/quotes.ts'
 import { type ImagePart, imagesOf } from '#shared/transcript/sessionMessages.ts'
 import { hasTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
@@ -15,14 +23,21 @@ import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
 import { within } from '../waits.ts'
 import type { ComposerDraft, DraftView } from './ComposerDraft.ts'
 import { chooseRoute, type RouteState } from './chooseRoute.ts'
+import { isUploading } from './DraftFiles.ts'
 import { isEmptied, type LocalQueue } from './LocalQueue.ts'
+import { meetingPrompt } from './meetingPrompt.ts'
 import type { PendingInserts } from './PendingInserts.ts'
+import type { Preparation } from './Preparation.ts'
 import type { TurnOptions, TurnRunner } from './TurnRunner.ts'
 import { inputOfEntry } from './userInput.ts'
+import type { VoiceMessage } from './VoiceMessage.ts'
 
 /** How long a message waits to be put by safely. */
 const storingMs = 1500
 const imageReadMs = 20_000
+/** More of them in one message are seen worse. */
+const manyImages = 9
+const adviceMs = 6000
 
 const notSent = '消息未发送：本机暂存失败，草稿已恢复'
 const queuedInstead = '本机暂存失败：这条先在手机上排队，本轮结束后发出'
@@ -35,6 +50,8 @@ export interface SenderParts {
   transcript: TranscriptStore
   localQueue: LocalQueue
   pending: PendingInserts
+  preparation: Pick<Preparation, 'prepare'>
+  voice: VoiceMessage
   notices: Notices
   /** Messages that the user is writing anew. */
   edits: MessageEdits
@@ -48,6 +65,8 @@ export interface SenderParts {
     sent(): void
     /** A turn that began here is over, and what became of its message is settled. */
     turnEnded(): void
+    /** A message waits on this phone for a turn of its own. */
+    queueDue(): void
     /** A message takes the place of the answer that the assistant waits for. */
     skipsQuestion(): void
   }
@@ -68,6 +87,9 @@ export class Sender {
       ...(override !== undefined && { text: override }),
     })
     const first = chooseRoute(read(), state())
+    if (first.kind !== 'nowhere' && first.kind !== 'command' && read().files?.some(isUploading)) {
+      return (await draft.filesArrive()) ? this.send(state, override) : undefined
+    }
     if (this.#isSending || first.kind === 'nowhere') return undefined
     const isStop = first.kind === 'command' && first.command === '/stop'
     if (!isStop && !turns.areFoldersSaved()) return undefined
@@ -84,19 +106,27 @@ export class Sender {
     const route = chooseRoute(read(), state())
     if (!hasConsent || route.kind === 'nowhere' || route.kind === 'command') return undefined
 
-    const sent = read()
+    const sent = { ...draft.take(), ...(override !== undefined && { text: override }) }
     const input = inputOf(sent)
-    draft.take()
+    const stored = () => draft.letGo(sent)
     this.#forgetFailure()
+    this.#adviseOnImages(input)
     news.sent()
     localQueue.hold(false)
     if (route.kind === 'delivery' || this.#isBehind || binding.reach !== 'there') {
-      if ((await this.deliver(input)) === 'not-stored') this.#giveBack(sent, input, notSent)
+      if ((await this.deliver(input, { stored })) === 'not-stored') this.#giveBack(sent, input, notSent)
     } else {
-      if (!(await this.#begin(input))) this.#giveBack(sent, input)
+      if (await this.#begin(input, { stored })) stored()
+      else this.#giveBack(sent, input)
       news.turnEnded()
     }
     return undefined
+  }
+
+  #adviseOnImages({ images = [] }: UserInput) {
+    const advice = '这次带了 {n} 张图，模型一次看太多又慢又容易漏；下次建议分两次发'
+    if (images.length <= manyImages) return
+    this.parts.notices.screen(fillPlaceholders(tr(advice), { n: images.length }), adviceMs)
   }
 
   /** Begins a turn with words that the user didn't write; they are lost when it doesn't start. */
@@ -107,9 +137,42 @@ export class Sender {
     this.parts.news.turnEnded()
   }
 
+  /** Sends the recording that waits in the composer; one that can't leave stays there. */
+  async sendVoice() {
+    const { draft, turns, consents, voice, news, isOpen } = this.parts
+    if (!voice.snapshot().draft || voice.snapshot().isSending || !turns.areFoldersSaved()) return
+    if (!(await consents().catch(() => false))) return
+    const audio = await voice.upload()
+    if (!audio || !isOpen()) return
+    const { quote } = draft.snapshot()
+    draft.quote()
+    news.sent()
+    await this.#entrust({
+      text: quote ? formatQuotedText(quote, '') : '',
+      audio: { ...audio, transcription: audio.transcription ?? { status: 'pending' } },
+      inputSource: 'audio',
+    })
+    await voice.letGo()
+  }
+
+  /** Asks the assistant to sum up a meeting whose recording lies on the computer. */
+  async sendMeetingRecord(record: MeetingReport) {
+    this.parts.news.sent()
+    await this.#entrust({ text: meetingPrompt(record), inputSource: 'typed' })
+  }
+
+  /** What can't return to the composer: it joins the present turn, or waits here for one of its own. */
+  async #entrust(input: UserInput) {
+    const { run, localQueue, newId, news } = this.parts
+    localQueue.hold(false)
+    if (run.running) await this.deliver(input, { keepIfNotStored: true })
+    else localQueue.add(newId(), input)
+    news.queueDue()
+  }
+
   /** Begins a turn; false when the message surely didn't leave. `stored` runs once it outlives the app. */
   async #begin(input: UserInput, { edit, stored }: { edit?: TurnOptions['edit']; stored?: () => void } = {}) {
-    const { turns, pending, clock, newId, isOpen } = this.parts
+    const { turns, pending, preparation, clock, newId, isOpen } = this.parts
     const id = newId()
     const isPlain = !input.audio && !edit
     const entry: PendingUserMessage = { ...input, id, state: 'unknown', wasTried: true, at: clock.now() }
@@ -121,7 +184,8 @@ export class Sender {
       stored?.()
     }
     const taken = () => pending.retire(id)
-    const options = { id, edit, taken, ...(isPlain && { beforeSending }) }
+    const prepare: TurnOptions['prepare'] = (input, isWanted) => preparation.prepare(id, input, isWanted)
+    const options = { id, edit, taken, prepare, ...(isPlain && { beforeSending }) }
     const outcome = await pending.inTurn(id, () => turns.run(input, options))
     if (outcome === 'unknown' && (isStored || isOpen())) {
       // With a full storage it is in sight at least, until the computer was asked.
@@ -151,14 +215,17 @@ export class Sender {
   /** Puts a message behind those that are on their way to the computer, whatever it does at the moment. */
   async deliver(
     input: UserInput,
-    { keepIfNotStored = false } = {},
+    { keepIfNotStored = false, stored = () => {} } = {},
   ): Promise<'inserted' | 'local-queue' | 'not-stored'> {
     const { pending, localQueue, notices, clock, newId, news } = this.parts
     news.skipsQuestion()
     const entry: PendingUserMessage = { ...input, id: newId(), state: 'unknown', at: clock.now() }
     const isNoted = pending.note(entry)
-    const stored = pending.keep(entry, { atOnce: isNoted })
-    if (isNoted || (await within(stored, storingMs, clock))) return 'inserted'
+    const keeping = pending.keep(entry, { atOnce: isNoted })
+    if (isNoted || (await within(keeping, storingMs, clock))) {
+      stored()
+      return 'inserted'
+    }
     pending.retire(entry.id)
     if (!keepIfNotStored) return 'not-stored'
     notices.screen(tr(queuedInstead), 6000)
@@ -172,9 +239,7 @@ export class Sender {
     const entry = pending.snapshot().items.find((item) => item.id === id)
     if (!entry) return
     pending.retire(id)
-    const { quote, body } = parseQuotedText(entry.text)
-    const attachments = (entry.images ?? []).map((image) => ({ kind: 'image', image }) as const)
-    draft.restore({ text: body, quote, attachments })
+    draft.restore(draftOf(entry))
   }
 
   /** Earlier messages are still on their way, and later ones must not overtake them. */
@@ -243,13 +308,38 @@ export class Sender {
   }
 }
 
-function inputOf({ text, quote, attachments }: DraftView): UserInput {
-  const body = text.trim()
+function inputOf({ text, quote, attachments, files = [], place }: DraftView): UserInput {
+  const placed = joinParagraphs([text.trim(), ...(place ? [locationBlockText(place)] : [])])
+  const body = formatAttachmentBlocks(
+    placed,
+    files.flatMap(({ ref }) => ref ?? []),
+  )
   const whole = quote ? formatQuotedText(quote, body) : body
-  const images = attachments.flatMap((attachment) => (attachment.kind === 'image' ? [attachment.image] : []))
+  const images = attachments.map(({ image }) => image)
   return {
     text: whole,
     inputSource: hasTranscriptionNote(whole) ? 'audio' : 'typed',
     ...(images.length > 0 && { images }),
+  }
+}
+
+/** What the user wrote, as it was in the composer. */
+function draftOf({ id, text, images = [] }: PendingUserMessage): DraftView {
+  const { quote, body } = parseQuotedText(text)
+  const { body: placed, files, videos } = splitAttachmentBlocks(body)
+  const { body: typed, locations } = extractLocations(placed)
+  const fileOf = (ref: string, at: number) => ({
+    id: `${id} ${at}`,
+    name: attachmentDisplayName(ref),
+    size: 0,
+    isVideo: videos.includes(ref),
+    ref,
+  })
+  return {
+    text: typed.trim(),
+    quote,
+    attachments: images.map((image) => ({ kind: 'image', image })),
+    files: [...files, ...videos].map(fileOf),
+    place: locations[0],
   }
 }

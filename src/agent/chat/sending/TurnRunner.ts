@@ -31,6 +31,8 @@ export interface TurnOptions {
   edit?: { messageId: string; userTurn: number }
   /** Runs after the message is on the screen and before it leaves the phone. */
   beforeSending?: () => Promise<unknown>
+  /** Gives the message as it leaves, once what it carries has gone ahead. */
+  prepare?: (input: UserInput, isWanted: () => boolean) => Promise<UserInput>
   /** Runs as soon as the computer works on the message. */
   taken?: () => void
 }
@@ -126,7 +128,8 @@ export class TurnRunner {
     return this.#play(input, options)
   }
 
-  async #play(input: UserInput, { id, edit, beforeSending, taken }: TurnOptions): Promise<TurnOutcome> {
+  async #play(input: UserInput, options: TurnOptions): Promise<TurnOutcome> {
+    const { id, edit, beforeSending, prepare, taken } = options
     const { transcript, run, newId, isOpen, news } = this.parts
     const isPlain = !edit && !input.audio
     const message = { ...this.#message(id, input), isLeaving: true }
@@ -156,6 +159,10 @@ export class TurnRunner {
     const failure = await failureOf(async () => {
       await beforeSending?.()
       task.check()
+      if (prepare) {
+        turn.input = await task.wait(prepare(input, task.isWanted))
+        transcript.revise((messages) => withSpoken(messages, id, turn.input))
+      }
       if (!this.areFoldersSaved()) throw new Error(unsavedFoldersText)
       fate = await Promise.race([this.#send(turn, edit, onEvent), this.#askAfter(turn)])
     })
@@ -252,13 +259,13 @@ export class TurnRunner {
   }
 
   /** The link went away, or the message got lost on it, before the computer said anything. */
-  async #lose({ id, isPlain, task, intake, wasRecorded }: Turn): Promise<TurnOutcome> {
+  async #lose({ id, isPlain, hasLeft, task, intake, wasRecorded }: Turn): Promise<TurnOutcome> {
     const { transcript, run, history, isOpen, news } = this.parts
     const isStopped = run.stopped.has(intake.owner.runId)
     if (task.isWanted()) run.end()
-    if (isPlain && !isStopped) {
+    if (!isStopped && (isPlain || !hasLeft)) {
       transcript.withdraw(id)
-      return 'unknown'
+      return isPlain ? 'unknown' : 'refused'
     }
     transcript.settle(id)
     news.othersGoOn()
@@ -358,6 +365,16 @@ export class TurnRunner {
     ]
   }
 }
+
+/** What was said in the message is known now. */
+const withSpoken = (messages: readonly SessionMessage[], id: string, { audio }: UserInput) =>
+  audio
+    ? messages.map((message) =>
+        message.id === id
+          ? { ...message, content: message.content.map((part) => (part.type === 'audio' ? audio : part)) }
+          : message,
+      )
+    : messages
 
 /** The message has reached the computer; a plain one is noted as read once the turn does that. */
 const withArrived = (messages: readonly SessionMessage[], id: string, isPlain: boolean) =>

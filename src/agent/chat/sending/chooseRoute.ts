@@ -20,14 +20,15 @@ const stopWords = ['/stop', '/cancel', '/停止']
 
 /** Where the draft goes when the user sends it. */
 export function chooseRoute(
-  { text, quote, attachments }: DraftView,
+  { text, quote, attachments, files = [], place }: DraftView,
   { isBlocked, running, commands }: RouteState,
 ): Route {
   if (isBlocked) return { kind: 'nowhere' }
   const typed = text.trim()
   if (stopWords.includes(typed.toLowerCase())) return { kind: 'command', command: '/stop' }
-  if (!typed && !quote && attachments.length === 0) return { kind: 'nowhere' }
-  const isCommand = commands.includes(typed) && attachments.length === 0 && !running
+  const isBare = attachments.length === 0 && !files.some(({ error }) => !error) && !place
+  if (!typed && !quote && isBare) return { kind: 'nowhere' }
+  const isCommand = commands.includes(typed) && isBare && !running
   if (isCommand) return { kind: 'command', command: typed }
   return { kind: running ? 'delivery' : 'turn' }
 }

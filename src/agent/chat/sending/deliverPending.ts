@@ -1,4 +1,4 @@
-import { errorMessage, isHostReplyError, isUnknownMethodError } from '#relay/errors.ts'
+import { errorMessage, isHostReplyError, isLinkDownError, isUnknownMethodError } from '#relay/errors.ts'
 import { isAiConsentDeclined } from '#shared/account/AiConsentStore.ts'
 import { validateImageRef } from '#shared/media/imageRef.ts'
 import { isRecord } from '#shared/records.ts'
@@ -14,6 +14,8 @@ export interface DeliveryOptions {
   isWanted?: () => boolean
   /** The session doesn't exist yet. */
   needsTurn?: boolean
+  /** Gives the message as it leaves, once what it carries has gone ahead. */
+  prepare?: (entry: PendingUserMessage) => Promise<PendingUserMessage>
 }
 
 /**
@@ -29,7 +31,7 @@ type NotDelivered = 'unanswerable' | 'not now' | 'needs a turn'
 export async function deliverPendingMessage(
   binding: DeliveryBinding,
   entry: PendingUserMessage,
-  { isRetry = false, isWanted = () => true, needsTurn = false }: DeliveryOptions = {},
+  { isRetry = false, isWanted = () => true, needsTurn = false, prepare }: DeliveryOptions = {},
 ): Promise<PendingUserMessage | NotDelivered | undefined> {
   if (entry.legacy && entry.state === 'unknown') return 'unanswerable'
   if (entry.legacy || entry.state === 'rejected') return entry
@@ -38,7 +40,14 @@ export async function deliverPendingMessage(
   if (known === 'unanswerable' || known === 'not now') return known
   if (!isWanted()) return 'not now'
   if (needsTurn) return 'needs a turn'
-  return areImagesSound(entry) ? deliver(binding, entry, isRetry) : { ...entry, state: 'rejected' }
+  let ready = entry
+  try {
+    ready = (await prepare?.(entry)) ?? entry
+  } catch (error) {
+    return isLinkDownError(error) ? 'not now' : { ...entry, state: 'rejected', reason: errorMessage(error) }
+  }
+  if (!isWanted()) return 'not now'
+  return areImagesSound(ready) ? deliver(binding, ready, isRetry) : { ...ready, state: 'rejected' }
 }
 
 /** Whether the computer has a message of this phone; whatever keeps it from answering may be over in a moment. */

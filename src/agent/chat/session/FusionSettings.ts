@@ -117,11 +117,14 @@ export class FusionSettings extends Store<FusionView> {
 
   #newDraft(): FusionDraft {
     const { models = [], maxRounds = usualRounds } = this.snapshot().saved ?? {}
-    return { enabled: models.length >= fewestModels, models, maxRounds }
+    return { enabled: isActiveFusion({ models, maxRounds }), models, maxRounds }
   }
 
   #session = () => ({ sessionId: this.binding.id, ...this.binding.worldParams })
 }
+
+/** With fewer models there is nobody to agree with. */
+export const isActiveFusion = (fusion: Fusion | undefined) => (fusion?.models.length ?? 0) >= fewestModels
 
 /** Tells the models of a deliberation apart. */
 export const fusionModelKey = ({ providerId = 'official', model }: FusionPick) => `${providerId}:${model}`

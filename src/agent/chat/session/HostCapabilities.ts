@@ -7,6 +7,7 @@ import type { SkillCommand } from './slashCommands.ts'
 
 const fewestImages = 5
 const usualImages = 40
+const answerMs = 8000
 
 export interface CapabilitiesView {
   /** Commands of the computer's skills. */
@@ -25,14 +26,19 @@ export class HostCapabilities extends Store<CapabilitiesView> {
   /** Whether it sends only what changed in a transcript. */
   takesDeltas = () => sessionsDeltaGate(this.binding.ctl, this.binding.host, this.binding.world)
 
-  /** Whether it takes images as they are. What it answered is remembered, a failure isn't. */
-  async checkImageSupport(): Promise<boolean> {
+  /** Whether it takes images as they are, unknown when it doesn't answer. What it answered is remembered. */
+  async checkImageSupport(): Promise<boolean | undefined> {
     if (!this.#images) {
-      const info = await this.binding.command('system.info', {}).catch(() => undefined)
-      if (!isRecord(info)) return false
+      const info = await this.binding.command('system.info', {}, answerMs).catch(() => undefined)
+      if (!isRecord(info)) return undefined
       this.#images = readImageSupport(info)
     }
     return this.#images.isSupported
+  }
+
+  /** The same as far as it is known already. */
+  get takesOriginals() {
+    return this.#images?.isSupported === true
   }
 
   /** How many images one message may have. */

@@ -61,8 +61,8 @@ test.each<[string, () => unknown, RegExp]>([
 })
 
 test.each([
-  ['/', false, 7, 3],
-  ['/', true, 7, 0],
+  ['/', false, 8, 3],
+  ['/', true, 8, 0],
   [' /st', true, 1, 0],
   ['/h', true, undefined, undefined],
   ['/dra', false, 0, 3],

@@ -17,6 +17,7 @@ export const slashCommandsCode: readonly SlashCommand[] = [
   { cmd: '/stop', desc: '停止当前对话（与停止按钮 / Esc 相同）' },
   { cmd: '/new', desc: '开始新会话' },
   { cmd: '/model', desc: '选择或切换模型' },
+  { cmd: '/image', desc: '附加图片' },
   { cmd: '/review', desc: '评审当前改动（不修改文件）' },
   { cmd: '/compact', desc: '立即压缩上下文，腾出空间' },
   balance,

@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { ModelPickerSheet } from '#hosts/models/ModelPickerSheet.tsx'
 import { noReasoningEffort } from '#hosts/models/modelCards.ts'
 import { recentModelsKey } from '#hosts/models/recentModels.ts'
@@ -5,6 +6,7 @@ import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { findModel } from '#shared/models/hostedModels.ts'
+import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 
 interface Props {
@@ -18,7 +20,10 @@ interface Props {
 /** The model with which the assistant answers from the next message on. */
 export function ModelSheet({ ctl, chat, hostName, close }: Props) {
   const tr = useTr()
-  const { host, world } = chat.binding
+  const { host, world, isPhone } = chat.binding
+  const { phoneThinking } = chat
+  const { on: thinks } = useStore(phoneThinking)
+  useEffect(() => void (isPhone && phoneThinking.load()), [isPhone, phoneThinking])
   const { options, currentKey, ghost, title, scope } = useController(ctl, () =>
     chat.models.describe(hostName),
   )
@@ -49,6 +54,11 @@ export function ModelSheet({ ctl, chat, hostName, close }: Props) {
                   ? fillPlaceholders(tr('{name} 不支持调档'), { name: current.label })
                   : undefined,
             }
+      }
+      thinking={
+        isPhone && (isAdaptive || thinks !== undefined)
+          ? { locked: isAdaptive, on: isAdaptive || thinks === true, onChange: phoneThinking.set }
+          : undefined
       }
       hint={isAdaptive ? `${scope} · ${adaptiveNote}` : scope}
       onPick={(key) => {

@@ -13,6 +13,10 @@ import type { HistorySync } from './HistorySync.ts'
 const archivePageSize = 40
 const archiveCatchUpSize = 200
 const shortestTail = 80
+/** To reach a message far up, this many larger pages are read at most. */
+const mostPagesBack = 12
+const pageBackSize = 400
+const spareBefore = 8
 const spareMessages = 24
 
 const nothingSent = '电脑未返回历史消息，请重试'
@@ -22,6 +26,8 @@ const failedWithoutReason = '历史加载失败，请重试'
 
 export interface PagerView {
   loading: boolean
+  /** The entry of the archive before which more was asked for last; none for what comes before the transcript. */
+  before?: number
   /** Why the last page didn't come, not yet translated. */
   error?: string
 }
@@ -41,6 +47,7 @@ export class HistoryPager extends Store<PagerView> {
   readonly #beforePrepend = new Listeners()
   /** Calls back right before messages come in above those that are shown. */
   readonly onBeforePrepend = this.#beforePrepend.add
+  #running: Promise<unknown> | undefined
 
   constructor(private readonly parts: PagerParts) {
     super({ loading: false })
@@ -52,14 +59,38 @@ export class HistoryPager extends Store<PagerView> {
     if (this.#revealLoaded()) return
     const { items, total } = archive.snapshot()
     if (transcript.window.msgOffset === 0 && items.length >= total) return
-    this.change({ loading: true, error: undefined })
-    try {
+    await this.exclusively(async () => {
       // Whatever is applied meanwhile makes a page useless; then the next one fits.
       const isLoaded = await this.#loadNext()
       if (!isLoaded && isOpen() && !this.#revealLoaded()) await this.#loadNext()
-    } catch (error) {
-      if (isOpen()) this.change({ error: errorMessage(error) || failedWithoutReason })
-    }
+    })
+  }
+
+  /** Reads what the archive has right before this entry. */
+  async loadArchived(before: number) {
+    if (!this.snapshot().loading) await this.exclusively(() => this.#loadArchivePage(before), before)
+  }
+
+  /** Reads the session's messages back to this place, or as far as that goes. They aren't drawn yet. */
+  loadBackTo(first: number) {
+    const { transcript, isOpen } = this.parts
+    return this.exclusively(async () => {
+      for (let pages = 0; pages < mostPagesBack && isOpen(); pages++) {
+        const { msgOffset } = transcript.window
+        if (msgOffset <= first) return
+        await this.#loadPage(Math.min(pageBackSize, msgOffset - first + spareBefore), 0)
+      }
+    })
+  }
+
+  /** Lets one load run at a time; others wait. A failure is told where older messages are asked for. */
+  async exclusively(load: () => Promise<unknown>, before?: number) {
+    while (this.snapshot().loading) await this.#running
+    this.change({ loading: true, error: undefined, before })
+    this.#running = load().catch((error) => {
+      if (this.parts.isOpen()) this.change({ error: errorMessage(error) || failedWithoutReason })
+    })
+    await this.#running
     this.change({ loading: false })
   }
 
@@ -78,17 +109,19 @@ export class HistoryPager extends Store<PagerView> {
 
   /** False when the transcript changed while the page was on its way. */
   async #loadNext() {
-    if (this.parts.transcript.window.msgOffset > 0) return this.#loadPage()
-    await this.#loadArchivePage()
+    const { transcript, archive } = this.parts
+    if (transcript.window.msgOffset > 0) {
+      const { messages, shownCount } = transcript.snapshot()
+      return this.#loadPage(transcriptPageSize - olderRealMessageCount(messages, shownCount))
+    }
+    await this.#loadArchivePage(archive.snapshot().total)
     return true
   }
 
-  async #loadPage(): Promise<boolean> {
+  /** Draws so many of the messages at once. */
+  async #loadPage(wanted: number, drawn = transcriptPageSize): Promise<boolean> {
     const { binding, transcript, isOpen, takesDeltas } = this.parts
     const { messages, msgOffset: end } = transcript.window
-    const shown = transcript.snapshot()
-    const older = olderRealMessageCount(shown.messages, shown.shownCount)
-    const wanted = transcriptPageSize - older
     const carried = Math.min(end, realMessageTotal(messages, transcript.record?.carriedTotal))
     const ticket = transcript.resets.ticket()
     const task = new Task(() => isOpen() && transcript.window.msgOffset === end)
@@ -117,7 +150,7 @@ export class HistoryPager extends Store<PagerView> {
     const { messages: added = [], msgOffset = end, userTurnsBefore = 0 } = record
     if (msgOffset >= end || msgOffset + added.length !== end) throw new Error(notAdvanced)
     this.#beforePrepend.tell()
-    transcript.prepend({ messages: added, msgOffset, userTurnsBefore }, transcriptPageSize)
+    transcript.prepend({ messages: added, msgOffset, userTurnsBefore }, drawn)
     return true
   }
 
@@ -159,10 +192,9 @@ export class HistoryPager extends Store<PagerView> {
     return true
   }
 
-  async #loadArchivePage() {
+  async #loadArchivePage(before: number) {
     const { archive, isOpen } = this.parts
-    const { items, total } = archive.snapshot()
-    const gap = archive.gapBefore(items[0]?.index ?? total, archivePageSize)
+    const gap = archive.gapBefore(before, archivePageSize)
     if (!gap) return
     const { generation } = archive
     const page = await this.#readArchive(gap)

@@ -11,6 +11,7 @@ import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { TranscriptFetchResult } from '../model.ts'
 import type { RunIntake } from '../run/RunIntake.ts'
 import type { RunOwner, RunStore } from '../run/RunStore.ts'
+import type { ColleaguePlace } from '../session/ColleaguePlace.ts'
 import type { ArchiveStore } from '../transcript/ArchiveStore.ts'
 import { applyHistoryReset } from '../transcript/fences.ts'
 import { readTranscript } from '../transcript/readTranscript.ts'
@@ -50,6 +51,7 @@ export interface SyncParts {
   archive: ArchiveStore
   mirror: SessionMirror
   liveCopy: LiveCopy
+  colleague: Pick<ColleaguePlace, 'isGone'>
   clock: Clock
   isOpen: () => boolean
   intake: (owner: RunOwner) => RunIntake
@@ -324,7 +326,8 @@ export class HistorySync extends Store<SyncView> {
   /** The computer has no such session any more, so neither has the phone. */
   async #forgetSession(generation: number, task: Task) {
     const { binding, transcript, run, mirror, liveCopy } = this.parts
-    if (this.#belongsToColleague() || !transcript.windows.acceptMissing(generation)) return
+    if (this.#belongsToColleague() && !(await task.wait(this.parts.colleague.isGone()))) return
+    if (!transcript.windows.acceptMissing(generation)) return
     transcript.forget()
     run.clearOutput()
     liveCopy.cancel()

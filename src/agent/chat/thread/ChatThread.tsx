@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type ReactNode, type RefObject, useEffect, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/Icon.tsx'
 import { followThread } from '#ui/thread/followThread.ts'
@@ -11,11 +11,13 @@ interface Props {
   position: ThreadPosition
   /** Opens the choice of another assistant. */
   onSwitch?: () => void
+  /** What lies over the thread and leads through it. */
+  guide?: (scroller: RefObject<HTMLElement | null>) => ReactNode
   children: ReactNode
 }
 
 /** The scrolling part of a conversation; header and dock lie over its ends. */
-export function ChatThread({ position, onSwitch, children }: Props) {
+export function ChatThread({ position, onSwitch, guide, children }: Props) {
   const scroller = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
   useEffect(() => {
@@ -30,6 +32,7 @@ export function ChatThread({ position, onSwitch, children }: Props) {
           {children}
         </div>
       </div>
+      {guide?.(scroller)}
       {onSwitch && <PullToSwitch scroller={scroller} onSwitch={onSwitch} />}
       <JumpButton position={position} />
     </>

@@ -33,3 +33,19 @@ export function earlierMessages(
   const archived = Math.max(0, total - items.length)
   return { count: hidden + notLoaded + archived, hasMore: hidden > 0 || msgOffset > 0 || archived > 0 }
 }
+
+/** Messages that the list leaves out at one place. */
+export interface EarlierGap {
+  /** The entry of the archive that follows it; none where the transcript does. */
+  before?: number
+  count: number
+}
+
+/** Where something is missing: at the beginning, and between what was loaded apart. */
+export function earlierGaps(transcript: TranscriptView, archive: ArchiveView): EarlierGap[] {
+  const { items, total } = archive
+  const ends = [-1, ...items.map(({ index }) => index)]
+  const withinArchive = items.map(({ index }, at) => ({ before: index, count: index - ends[at]! - 1 }))
+  const { count, hasMore } = earlierMessages(transcript, { items: [], total: total - ends.at(-1)! - 1 })
+  return [...withinArchive.filter((gap) => gap.count > 0), ...(hasMore ? [{ count }] : [])]
+}

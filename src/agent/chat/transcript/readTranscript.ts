@@ -1,24 +1,9 @@
-import type { TranscriptWindow } from '#agent/mirror/transcriptWindow.ts'
+import { countOf } from '#agent/mirror/readTranscript.ts'
 import { isRecord } from '#shared/records.ts'
-import { readMessage, readPart } from '#shared/transcript/readMessage.ts'
+import { readPart } from '#shared/transcript/readMessage.ts'
 import type { ArchiveItem } from '../model.ts'
 
-const countOf = (value: unknown) =>
-  Number.isSafeInteger(value) && Number(value) >= 0 ? Number(value) : undefined
-
-/** The answer to a question for a session's transcript; nothing when there is no such session. */
-export function readTranscript(reply: unknown): TranscriptWindow | undefined {
-  if (!isRecord(reply)) return undefined
-  const { id, messages, msgOffset, userTurnsBefore, revision } = reply
-  return {
-    ...reply,
-    id: typeof id === 'string' ? id : '',
-    messages: Array.isArray(messages) ? messages.map(readMessage) : [],
-    msgOffset: countOf(msgOffset),
-    userTurnsBefore: countOf(userTurnsBefore),
-    revision: countOf(revision),
-  }
-}
+export { readTranscript } from '#agent/mirror/readTranscript.ts'
 
 /** A page of the archive; entries without a place follow the first one's. */
 export function readArchive(

@@ -1,4 +1,4 @@
-import type { LiveRun } from '#shared/transcript/liveRun.ts'
+import type { FusionRun, LiveRun } from '#shared/transcript/liveRun.ts'
 import type { SessionMessage, SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
 
 const createdAt = new Date(2026, 5, 8, 14, 6).getTime()
@@ -80,6 +80,31 @@ flowchart LR
 | 内存 | 几十 MB | < 1 ms | 否 | 当前页面的状态 |
 | 索引数据库 | 数百 MB | 5–20 ms | 是 | 历史消息、图片，以及所有需要在断网时也能读到的东西 |`
 
+const lamp = `<style>main { display: grid; gap: 16px; justify-items: center; padding: 20px }
+#lamp { width: 80px; height: 80px; border-radius: 50%; background: #ffcf70; opacity: .4 }</style>
+<main><div id="lamp"></div><label>亮度 <input type="range" oninput="lamp.style.opacity = value / 100"></label></main>`
+
+const fusion: FusionRun = {
+  status: 'consensus',
+  models: [
+    { label: '标准模型', model: 'standard' },
+    { label: '深思模型', model: 'deep' },
+    { label: '快速模型', model: 'quick', role: 'advocate' },
+  ],
+  maxRounds: 3,
+  round: 1,
+  rounds: 1,
+  turns: [
+    { speaker: 0, round: 0, text: '先给结论，再列依据。`total` 要最后取整。' },
+    { speaker: 1, round: 0, text: '先确认用户要的是哪一种结果。' },
+    { speaker: 2, round: 1, text: '**两种可以合起来**：先答，再问一句。', verdict: 'revise' },
+    { speaker: 0, round: 4, text: '先直接回答，最后确认一个关键前提。', verdict: 'agree' },
+  ],
+  consults: [{ round: 5, question: '优惠券能不能叠加？' }],
+  consensus: '先直接回答，最后确认一个关键前提。',
+  dissent: '要不要先问。',
+}
+
 export const messages: SessionMessage[] = [
   say('user', text('上周三家店的客流和营业额对一下，哪家周末要补人？')),
   say('assistant', { type: 'reasoning', text: '先看客流，再看人手。' }, text(table)),
@@ -127,6 +152,14 @@ export const messages: SessionMessage[] = [
       ],
     },
   }),
+  say('assistant', text(`拖一下滑块：\n\n<show_widget>${lamp}</show_widget>\n\n灯会跟着变亮。`)),
+  say('tool', {
+    type: 'tool_result',
+    toolUseId: 'w',
+    toolName: 'show_widget',
+    content: '小灯',
+    details: { kind: 'widget', title: '小灯', html: lamp },
+  }),
   { ...say('user', text('停')), runStop: { reason: 'user-stop' } },
   say('user', text('[后台任务完成] 整理文档')),
   {
@@ -137,6 +170,8 @@ export const messages: SessionMessage[] = [
 ]
 
 export const runs: LiveRun[] = [
+  { blocks: [{ kind: 'fusion', fusion: { ...fusion, status: 'running', consensus: undefined } }] },
+  { blocks: [{ kind: 'fusion', fusion }] },
   {
     blocks: [
       { kind: 'text', text: '找到了：折扣按件取整后再相加，误差会累积。改成最后统一取整。' },

@@ -1,6 +1,6 @@
+import { useContext } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { parseTaskReport, taskReportText } from '#shared/tasks/taskReports.ts'
-import { isBlank } from '#shared/text/whitespace.ts'
 import {
   emptyOutputFinalText,
   emptyOutputKind,
@@ -8,15 +8,16 @@ import {
   stripWarningSign,
 } from '#shared/transcript/emptyOutput.ts'
 import { isInlineCardTool } from '#shared/transcript/layout.ts'
-import { isSuppressedTextPart } from '#shared/transcript/machineText.ts'
 import { parseQuotedText } from '#shared/transcript/quotes.ts'
 import { mergeEmptyReasoning, toolOutputText } from '#shared/transcript/reasoning.ts'
 import type {
+  ImagePart,
   SessionMessage,
   SessionMessagePart,
   ToolResultPart,
 } from '#shared/transcript/sessionMessages.ts'
-import { ChatImage } from '../ChatImage.tsx'
+import { AiReportContext, ReplyActionsContext } from '../contexts.ts'
+import { MessageImageDeck } from '../media/MessageImageDeck.tsx'
 import { messageSpeedLabel } from '../messageSpeed.ts'
 import { leanBlockRef } from '../reasoning/leanBlocks.ts'
 import { ReasoningBlock } from '../reasoning/ReasoningBlock.tsx'
@@ -24,15 +25,14 @@ import type { TranscriptMessageProps } from '../TranscriptMessage.tsx'
 import { LeanToolResult } from '../tools/LeanToolResult.tsx'
 import { ToolCallCard } from '../tools/ToolCallCard.tsx'
 import { AssistantReplyBubble } from './AssistantReplyBubble.tsx'
-import { AudioNote } from './AudioNote.tsx'
 import { MessageMeta } from './MessageMeta.tsx'
+import styles from './message.module.css'
 import { DividerLine } from './Notes.tsx'
 import { PhoneTaskResultLine } from './PhoneTaskResultLine.tsx'
 import { QuoteBar } from './QuoteBar.tsx'
 import { quoteOf } from './quoteLine.ts'
-
-const isSeenText = (part: SessionMessagePart) =>
-  part.type === 'text' && !isSuppressedTextPart(part) && !isBlank(part.text)
+import { isSeenImage, isSeenText } from './replyContent.ts'
+import { VoiceAttachment } from './VoiceAttachment.tsx'
 
 const isOrdinaryTool = (part: SessionMessagePart) =>
   (part.type === 'tool_use' && !isInlineCardTool(part.name)) ||
@@ -42,6 +42,7 @@ const isOrdinaryTool = (part: SessionMessagePart) =>
 export function AssistantParts(props: TranscriptMessageProps) {
   const tr = useTr()
   const { message, part: half } = props
+  const { report: reportMedia } = useContext(ReplyActionsContext)
   const parts = mergeEmptyReasoning(message.content)
   const [first] = parts
   if (parts.length === 1 && first?.type === 'text' && first.text.startsWith('♻️')) {
@@ -50,28 +51,46 @@ export function AssistantParts(props: TranscriptMessageProps) {
 
   const report = half === 'ops' ? undefined : parseTaskReport(message.phoneTaskResult)
   const echo = report?.unreported ? taskReportText(report, tr).trim() : undefined
-  const lastText = parts.findLastIndex(isSeenText)
+  const last = parts.findLastIndex((part) => isSeenText(part) || isSeenImage(part))
   const drawn = parts.map((part, index) => {
     if (half && isOrdinaryTool(part) !== (half === 'ops')) return null
     const key = nameOf(part, parts)
     const growing = message.live?.growing === true && index === parts.length - 1
     if (part.type === 'text') {
       if (!isSeenText(part) || part.text.trim() === echo) return null
-      return <Reply key={key} {...props} text={part.text} growing={growing} isLast={index === lastText} />
+      return <Reply key={key} {...props} text={part.text} growing={growing} isLast={index === last} />
+    }
+    if (part.type === 'image') {
+      const images = imagesFrom(parts, index)
+      if (!images.length) return null
+      return (
+        <div key={key} className={styles.reply}>
+          <MessageImageDeck images={images} />
+          {images.at(-1) === parts[last] && !message.live && <ReplyMeta message={message} text="" isLast />}
+        </div>
+      )
     }
     return <Part key={key} message={message} part={part} index={index} growing={growing} />
   })
   return (
-    <>
+    <AiReportContext value={reportMedia && ((item) => reportMedia(message, item))}>
       {report && <PhoneTaskResultLine result={report} />}
       {drawn}
-    </>
+    </AiReportContext>
   )
 }
 
 /** The first text stays the first text when the stored message has a thought before it. */
 const nameOf = (part: SessionMessagePart, parts: readonly SessionMessagePart[]) =>
   `${part.type} ${parts.filter(({ type }) => type === part.type).indexOf(part)}`
+
+/** Pictures in a row lie together where the first of them stands; hidden ones don't part them. */
+function imagesFrom(parts: readonly SessionMessagePart[], start: number): ImagePart[] {
+  const before = parts.slice(0, start).findLast((part) => part.type !== 'image' || !part.hidden)
+  if (!isSeenImage(parts[start]) || isSeenImage(before)) return []
+  const end = parts.findIndex((part, index) => index > start && part.type !== 'image')
+  return parts.slice(start, end < 0 ? undefined : end).filter(isSeenImage)
+}
 
 interface ReplyProps extends TranscriptMessageProps {
   text: string
@@ -97,15 +116,37 @@ function Reply({ message, text, growing, isLast, running = false, ...actions }: 
       upstreamRetry={isPaused ? { running, onRetry: onContinueAfterUpstreamError } : undefined}
       footer={
         isFinished && (
-          <MessageMeta
-            createdAt={message.createdAt}
+          <ReplyMeta
+            message={message}
             text={body}
-            speed={isLast ? messageSpeedLabel(message) : undefined}
-            aiGenerated
+            isLast={isLast}
             onQuote={onQuote && (() => onQuote(quoteOf('assistant', body)))}
           />
         )
       }
+    />
+  )
+}
+
+interface MetaProps {
+  message: SessionMessage
+  text: string
+  /** Nothing of the reply is seen below it. */
+  isLast: boolean
+  onQuote?: () => void
+}
+
+function ReplyMeta({ message, text, isLast, onQuote }: MetaProps) {
+  const { keepPicture, report } = useContext(ReplyActionsContext)
+  return (
+    <MessageMeta
+      createdAt={message.createdAt}
+      text={text}
+      speed={isLast ? messageSpeedLabel(message) : undefined}
+      aiGenerated
+      onQuote={onQuote}
+      onSaveImage={isLast && keepPicture ? () => keepPicture(message) : undefined}
+      onReport={report && (() => report(message))}
     />
   )
 }
@@ -124,10 +165,8 @@ function Part({ message, part, index, growing }: PartProps & { growing: boolean 
       return <ToolCallCard name={part.name} input={part.input} />
     case 'tool_result':
       return <Result message={message} part={part} index={index} />
-    case 'image':
-      return part.hidden ? null : <ChatImage img={part} />
     case 'audio':
-      return <AudioNote audio={part} />
+      return <VoiceAttachment audio={part} />
     default:
       return null
   }

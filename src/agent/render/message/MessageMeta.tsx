@@ -19,10 +19,12 @@ interface Props {
   aiGenerated?: boolean
   onEdit?: () => void
   onQuote?: () => void
+  onSaveImage?: () => void
+  onReport?: () => void
 }
 
 /** The line under a message: when it was written and what can be done with it. */
-export function MessageMeta({ createdAt, text, speed, aiGenerated, onEdit, onQuote }: Props) {
+export function MessageMeta({ createdAt, text, speed, aiGenerated, ...on }: Props) {
   const tr = useTr()
   const ctl = useContext(ChatCtlContext)
   const receipt = useContext(ReceiptStateContext)
@@ -30,11 +32,8 @@ export function MessageMeta({ createdAt, text, speed, aiGenerated, onEdit, onQuo
   const copy = () =>
     void copyAndToast(aiGenerated ? appendAiGeneratedFooter(text, tr(aiGeneratedFooter)) : text)
   const facts = [clockOf(createdAt), speed].filter(Boolean).join(' · ')
-  const actions: [IconName, string, (() => void) | undefined][] = [
-    ['pencil', tr('编辑并重发'), onEdit],
-    ['quote', tr('引用'), onQuote],
-    ['copy', tr('复制消息'), hasText ? copy : undefined],
-  ]
+  const button = (icon: IconName, label: string, onPress: (() => void) | undefined) =>
+    onPress && <MetaButton icon={icon} label={label} large={!aiGenerated} onPress={onPress} />
   return (
     <footer className={styles.meta} data-own={!aiGenerated || undefined}>
       {(receipt || facts) && (
@@ -43,21 +42,32 @@ export function MessageMeta({ createdAt, text, speed, aiGenerated, onEdit, onQuo
         </span>
       )}
       {aiGenerated && ctl && hasText && <SaveToNotebookButton ctl={ctl} text={text} />}
-      {actions.map(([icon, label, onPress]) => {
-        const press = (event: MouseEvent) => {
-          event.stopPropagation()
-          onPress?.()
-        }
-        return (
-          onPress && (
-            <button key={icon} type="button" title={label} aria-label={label} onClick={press}>
-              <Icon name={icon} size={aiGenerated ? 16 : 20} full={aiGenerated} />
-            </button>
-          )
-        )
-      })}
+      {button('pencil', tr('编辑并重发'), on.onEdit)}
+      {button('quote', tr('引用'), on.onQuote)}
+      {hasText && button('copy', tr('复制消息'), copy)}
       {hasText && <Speak text={text} quiet={!aiGenerated} />}
+      {button('image', tr('保存为图片'), on.onSaveImage)}
+      {button('flag', tr('举报'), on.onReport)}
     </footer>
+  )
+}
+
+interface ButtonProps {
+  icon: IconName
+  label: string
+  large: boolean
+  onPress: () => void
+}
+
+function MetaButton({ icon, label, large, onPress }: ButtonProps) {
+  const press = (event: MouseEvent) => {
+    event.stopPropagation()
+    onPress()
+  }
+  return (
+    <button type="button" title={label} aria-label={label} onClick={press}>
+      <Icon name={icon} size={large ? 20 : 16} full={!large} />
+    </button>
   )
 }
 

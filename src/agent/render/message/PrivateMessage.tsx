@@ -4,8 +4,8 @@ import type { ChatRecordItem } from '#shared/transcript/chatRecords.ts'
 import type { PrivateMessage as Message } from '#shared/transcript/privateChat.ts'
 import { imRecordItemText } from '#shared/transcript/readableText.ts'
 import { LongText } from '#ui/LongText.tsx'
+import { AttachmentCardStack } from '../attachments/AttachmentCardStack.tsx'
 import { ReceiptStateContext } from '../contexts.ts'
-import { FileLine } from './FileLine.tsx'
 import { MessageReceipt } from './MessageReceipt.tsx'
 import styles from './message.module.css'
 import { OwnBubble } from './OwnBubble.tsx'
@@ -35,10 +35,7 @@ export function PrivateMessage({ message, footer }: Props) {
           {footer?.(imRecordItemText(item))}
         </div>
       ))}
-      {[...files, ...videos].map((file, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a message may carry a file twice
-        <FileLine key={index} entry={file} />
-      ))}
+      <AttachmentCardStack entries={[...files, ...videos]} />
       {!said.length && footer?.('')}
       {receipt && (
         <p className={styles.facts}>

@@ -1,19 +1,35 @@
 import { ReplyMarkdown } from '#markdown/AssistantMarkdown.tsx'
+import { isBlank } from '#shared/text/whitespace.ts'
 import { mediaLines } from '#shared/transcript/mediaLines.ts'
-import { FileLine } from './FileLine.tsx'
-import { withoutWidgets } from './withoutWidgets.ts'
+import { cards } from '../cards.ts'
+import { PresentedMedia } from '../media/PresentedMedia.tsx'
+import { splitWidgetSegments, withoutOpenTag } from '../widgets/splitWidgetSegments.ts'
 
 interface Props {
   text: string
   streaming?: boolean
 }
 
-/** What the assistant wrote: Markdown with the files that it presents between. */
+/** What the assistant wrote: words and the small pages between them. */
 export function ReplyBody({ text, streaming = false }: Props) {
-  const parts = mediaLines(withoutWidgets(text), true)
-  return parts.map(({ text: part, media }, index) => {
+  const segments = splitWidgetSegments(streaming ? withoutOpenTag(text) : text)
+  return segments.map((segment, index) => {
     const key = index
-    if (media) return <FileLine key={key} entry={media.path} size={media.sizeLabel} />
-    return <ReplyMarkdown key={key} text={part} growing={streaming && index === parts.length - 1} />
+    const growing = streaming && index === segments.length - 1
+    if (segment.kind === 'widget')
+      return segment.html && <cards.widget key={key} html={segment.html} growing={growing} />
+    return !isBlank(segment.text) && <Words key={key} text={segment.text} growing={growing} />
+  })
+}
+
+/** Markdown with the files that the assistant presents between. */
+function Words({ text, growing }: { text: string; growing: boolean }) {
+  const parts = mediaLines(text, true)
+  return parts.map(({ text: part, media }, index) => {
+    const isGrowing = growing && index === parts.length - 1
+    // A path that is still being written leads nowhere.
+    const key = [index, media?.path].join(' ')
+    if (media) return !isGrowing && <PresentedMedia key={key} media={media} />
+    return <ReplyMarkdown key={key} text={part} growing={isGrowing} />
   })
 }

@@ -8,7 +8,8 @@ import { MessageEditor } from './MessageEditor.tsx'
 import { MessageMeta } from './MessageMeta.tsx'
 import { quoteOf } from './quoteLine.ts'
 import { editableText, resentText } from './resentText.ts'
-import { shownText, type TextProps, UserText } from './UserText.tsx'
+import { shownText, type TextProps, UserEnclosures, UserWords } from './UserText.tsx'
+import { readUserPieces } from './userPieces.ts'
 
 interface Props extends TextProps {
   createdAt?: number
@@ -34,34 +35,41 @@ export function UserMessage(props: Props) {
   const { edits, countAfter } = useContext(EditingContext)
   const edit = useStore(edits, ({ drafts }) => drafts.get(id))
   const editable = id && onEditResend ? editableText(text, hasAudio, id) : undefined
-  const { text: readable, files, quote } = readableMessageText(shownText(props), id)
+  const { text: readable } = readableMessageText(shownText(props), id)
+  const pieces = readUserPieces(shownText(props))
+  const { quote, files } = pieces
   const quotable = isBlank(readable) ? (quote?.text ?? '') : readable
 
   if (edit && edit.state !== 'sent' && editable !== undefined) {
     return (
-      <MessageEditor
-        edit={edit}
-        quote={quote}
-        allowEmpty={allowEmpty || quote !== undefined || files.length > 0}
-        running={running}
-        later={countAfter(id)}
-        onChange={(edit) => edits.keep(id, edit)}
-        onCancel={() => edits.drop(id)}
-        onSend={() => {
-          edits.keep(id, { text: edit.text, state: 'sent' })
-          onEditResend?.(id, resentText(text, edit.text, hasAudio))
-        }}
-      />
+      <>
+        <UserEnclosures {...pieces} />
+        <MessageEditor
+          edit={edit}
+          quote={quote}
+          allowEmpty={allowEmpty || quote !== undefined || files.length > 0}
+          running={running}
+          later={countAfter(id)}
+          onChange={(edit) => edits.keep(id, edit)}
+          onCancel={() => edits.drop(id)}
+          onSend={() => {
+            edits.keep(id, { text: edit.text, state: 'sent' })
+            onEditResend?.(id, resentText(text, edit.text, hasAudio))
+          }}
+        />
+      </>
     )
   }
-  const canEdit = editable !== undefined && !running
+  const startEditing =
+    editable !== undefined && !running ? () => edits.keep(id, { text: editable, state: 'new' }) : undefined
   return (
     <>
-      <UserText {...props} selectable={onQuote !== undefined} />
+      <UserEnclosures {...pieces} />
+      <UserWords {...pieces} selectable={onQuote !== undefined} onEdit={startEditing} />
       <MessageMeta
         createdAt={createdAt}
         text={readable}
-        onEdit={canEdit ? () => edits.keep(id, { text: editable, state: 'new' }) : undefined}
+        onEdit={startEditing}
         onQuote={onQuote && !isBlank(quotable) ? () => onQuote(quoteOf('user', quotable)) : undefined}
       />
     </>

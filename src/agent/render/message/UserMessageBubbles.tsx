@@ -1,9 +1,9 @@
 import type { AudioPart, ImagePart } from '#shared/transcript/sessionMessages.ts'
-import { ChatImage } from '../ChatImage.tsx'
-import { AudioNote } from './AudioNote.tsx'
+import { MessageImageDeck } from '../media/MessageImageDeck.tsx'
 import { ImageCount } from './ImageCount.tsx'
 import { OwnBubble } from './OwnBubble.tsx'
 import { UserText } from './UserText.tsx'
+import { VoiceAttachment } from './VoiceAttachment.tsx'
 
 interface Props {
   id: string
@@ -17,16 +17,17 @@ interface Props {
 /** A message of the user that isn't in the transcript yet. */
 export const UserMessageBubbles = ({ id, text, images = [], imageCount = 0, audio }: Props) => (
   <>
-    {images.map((image, index) => (
-      // biome-ignore lint/suspicious/noArrayIndexKey: the pictures of a message stay as they are
-      <ChatImage key={index} img={image} />
-    ))}
+    <MessageImageDeck images={images} mine />
     {!images.length && imageCount > 0 && (
       <OwnBubble>
         <ImageCount count={imageCount} />
       </OwnBubble>
     )}
-    {audio && <AudioNote audio={audio} />}
+    {audio && (
+      <OwnBubble>
+        <VoiceAttachment audio={audio} />
+      </OwnBubble>
+    )}
     <UserText id={id} text={text} hasAudio={audio !== undefined} />
   </>
 )

@@ -1,16 +1,17 @@
+import { QueueBatchCard } from '#composer/quotes/QueueBatchCard.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { stripMailCredentialMarkers } from '#shared/mail/credentialRedaction.ts'
-import { extractLocations } from '#shared/text/locationBlocks.ts'
 import { parsePrivateImMessage } from '#shared/transcript/privateChat.ts'
-import { readableMessageText } from '#shared/transcript/readableText.ts'
 import { cutAtTranscriptionNote, stripTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
 import { LongText } from '#ui/LongText.tsx'
-import { FileLine } from './FileLine.tsx'
+import { AttachmentCardStack } from '../attachments/AttachmentCardStack.tsx'
+import { ForwardedLetterCard } from './ForwardedLetterCard.tsx'
 import styles from './message.module.css'
 import { OwnBubble } from './OwnBubble.tsx'
 import { PlaceLine } from './PlaceLine.tsx'
 import { PrivateMessage } from './PrivateMessage.tsx'
 import { QuoteBar } from './QuoteBar.tsx'
+import { readUserPieces, type UserPieces } from './userPieces.ts'
 
 export interface TextProps {
   id: string
@@ -27,33 +28,57 @@ export const shownText = ({ text, hasAudio }: Pick<TextProps, 'text' | 'hasAudio
 
 /** The text of a user without the markers that the app writes into it. */
 export function UserText(props: TextProps) {
-  const { id, selectable } = props
-  const tr = useTr()
-  const privately = parsePrivateImMessage(shownText(props), id)
+  const privately = parsePrivateImMessage(shownText(props), props.id)
   if (privately) return <PrivateMessage message={privately} />
-  const { text, files, quote } = readableMessageText(shownText(props), id)
-  const { body, locations } = extractLocations(text)
-  const words = body.trim()
+  const pieces = readUserPieces(shownText(props))
   return (
     <>
-      {(quote || words) && (
-        <OwnBubble>
-          <QuoteBar quote={quote} />
-          {words && (
-            <div className={styles.plain} dir="auto" data-quote-body={selectable ? 'user' : undefined}>
-              <LongText text={words} tr={tr} />
-            </div>
-          )}
-        </OwnBubble>
+      <UserEnclosures {...pieces} />
+      <UserWords {...pieces} selectable={props.selectable} />
+    </>
+  )
+}
+
+/** What stands above the words: places, files, and messages of others that are passed on. */
+export const UserEnclosures = ({ forward, locations, files }: UserPieces) => (
+  <>
+    {locations.map((location, index) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a message may name a place twice
+      <PlaceLine key={index} location={location} />
+    ))}
+    {forward && <ForwardedLetterCard letter={forward} />}
+    <AttachmentCardStack entries={files} />
+  </>
+)
+
+interface WordsProps extends UserPieces {
+  selectable?: boolean
+  onEdit?: () => void
+}
+
+export function UserWords({ quote, batch, words, selectable, onEdit }: WordsProps) {
+  const tr = useTr()
+  if (!quote && !batch && !words) return null
+  return (
+    <OwnBubble onEdit={onEdit}>
+      <QuoteBar quote={quote} />
+      {batch && <QueueBatchCard batch={batch} drawItem={(text) => <BatchedMessage text={text} />} />}
+      {words && (
+        <div className={styles.plain} dir="auto" data-quote-body={selectable ? 'user' : undefined}>
+          <LongText text={words} tr={tr} />
+        </div>
       )}
-      {locations.map((location, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a message may name a place twice
-        <PlaceLine key={index} location={location} />
-      ))}
-      {files.map((file, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a message may carry a file twice
-        <FileLine key={index} entry={file} />
-      ))}
+    </OwnBubble>
+  )
+}
+
+function BatchedMessage({ text }: { text: string }) {
+  const { quote, words, ...others } = readUserPieces(text)
+  return (
+    <>
+      <QuoteBar quote={quote} />
+      <div className={styles.plain}>{words}</div>
+      <UserEnclosures {...others} words="" />
     </>
   )
 }

@@ -3,21 +3,22 @@ import { isHiddenTextPart, isSuppressedTextPart } from '#shared/transcript/machi
 import { machineTurnOf } from '#shared/transcript/machineTurn.ts'
 import { parsePrivateImMessage } from '#shared/transcript/privateChat.ts'
 import { stopReasonOf } from '#shared/transcript/runStops.ts'
-import type { SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
+import { imagesOf, type SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
 import { hasTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
-import { ChatImage } from '../ChatImage.tsx'
 import { ReceiptStateContext } from '../contexts.ts'
+import { MessageImageDeck } from '../media/MessageImageDeck.tsx'
 import type { TranscriptMessageProps } from '../TranscriptMessage.tsx'
-import { AudioNote } from './AudioNote.tsx'
 import { MachineTurnNote } from './MachineTurnNote.tsx'
 import { MessageMeta } from './MessageMeta.tsx'
 import { receiptOf } from './MessageReceipt.tsx'
 import styles from './message.module.css'
 import { DividerLine } from './Notes.tsx'
+import { OwnBubble } from './OwnBubble.tsx'
 import { PrivateMessage } from './PrivateMessage.tsx'
 import { quoteOf } from './quoteLine.ts'
 import { UserMessage } from './UserMessage.tsx'
 import { shownText } from './UserText.tsx'
+import { VoiceAttachment } from './VoiceAttachment.tsx'
 
 /** A turn that isn't the assistant's: a message of the user, or a note that the computer put in its place. */
 export function UserTurn({ message, part, canEdit = true, ...actions }: TranscriptMessageProps) {
@@ -40,20 +41,14 @@ export function UserTurn({ message, part, canEdit = true, ...actions }: Transcri
 }
 
 /** Pictures and speech stand above the words. */
-const inOrder = (parts: readonly SessionMessagePart[]) => [
-  ...parts.filter(({ type }) => type === 'image' || type === 'audio'),
-  ...parts.filter(({ type }) => type !== 'image' && type !== 'audio'),
-]
-
 function OwnParts({ message, running, onEditResend, onQuote }: TranscriptMessageProps) {
   const { id, content, createdAt } = message
-  const hasAudio = content.some(({ type }) => type === 'audio')
-  const hasImages = content.some(({ type }) => type === 'image')
-  const drawn = inOrder(content).map((part, index) => {
+  const images = imagesOf(message).filter(({ hidden }) => !hidden)
+  const recordings = content.filter((part) => part.type === 'audio')
+  const hasAudio = recordings.length > 0
+  const words = content.flatMap((part, index) => {
+    if (part.type !== 'text' || isUnseen(part, hasAudio)) return []
     const key = index
-    if (part.type === 'image') return !part.hidden && <ChatImage key={key} img={part} />
-    if (part.type === 'audio') return <AudioNote key={key} audio={part} />
-    if (part.type !== 'text' || isUnseen(part, hasAudio)) return null
     const privately = parsePrivateImMessage(shownText({ text: part.text, hasAudio }), id)
     if (privately) {
       return (
@@ -77,14 +72,25 @@ function OwnParts({ message, running, onEditResend, onQuote }: TranscriptMessage
         text={part.text}
         hasAudio={hasAudio}
         createdAt={createdAt}
-        allowEmpty={hasImages || hasAudio}
+        allowEmpty={images.length > 0 || hasAudio}
         running={running}
         onEditResend={onEditResend}
         onQuote={onQuote}
       />
     )
   })
-  return drawn.some(Boolean) && <div className={styles.mine}>{drawn}</div>
+  if (!images.length && !hasAudio && !words.length) return null
+  return (
+    <div className={styles.mine}>
+      <MessageImageDeck images={images} mine />
+      {recordings.map((audio) => (
+        <OwnBubble key={audio.source}>
+          <VoiceAttachment audio={audio} />
+        </OwnBubble>
+      ))}
+      {words.length > 0 ? words : <MessageMeta createdAt={createdAt} text="" />}
+    </div>
+  )
 }
 
 /** Dictated words are seen, although the note above them is for the assistant. */

@@ -31,7 +31,7 @@ test('parts that lack what they are made of take nothing down', async () => {
       { type: 'text', text: '好' },
     ],
   })
-  expect(container).toHaveTextContent(/运行.*0:00好/)
+  expect(container).toHaveTextContent(/运行.*好/)
 })
 
 test('a message that can’t be drawn takes down its own row alone', async () => {
@@ -86,7 +86,7 @@ test.each([
 test('spoken words hide a password too', async () => {
   const transcription = { status: 'completed', text: '密码是 •••[mail-credential:r-81]' }
   const container = await show({ role: 'user', content: [{ type: 'audio', transcription }] })
-  expect(container).toHaveTextContent(/密码是 •••$/)
+  expect(container).toHaveTextContent(/密码是 •••已读$/)
 })
 
 test('a quote names the assistant as the composer does, without marks', async () => {
@@ -111,7 +111,7 @@ test('a message from the private chat says so, and can’t be edited', async () 
   const text = formatAttachmentBlocks('看看这个', ['imfile:f1 计划.pdf'])
   const onQuote = vi.fn()
   const container = await show(privately(text), { onEditResend: vi.fn(), onQuote })
-  expect(container).toHaveTextContent(/^来自 IM 私聊看看这个.*计划\.pdf已读$/)
+  await expect.element(container).toHaveTextContent(/^来自 IM 私聊看看这个.*计划\.pdf.*已读$/)
   await expect.element(button('编辑并重发')).not.toBeInTheDocument()
   await button('引用').click()
   expect(onQuote).toHaveBeenCalledExactlyOnceWith({ role: 'user', text: '看看这个' })

@@ -3,9 +3,11 @@ import { useTr } from '#i18n/locale.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { Glyph } from '#ui/Glyph.tsx'
 import { Icon } from '#ui/Icon.tsx'
-import { ChatImage } from '../ChatImage.tsx'
+import { cards } from '../cards.ts'
 import { mapToolArgLabel, mapToolResultSummary } from '../mapTools.ts'
+import { MessageImageDeck } from '../media/MessageImageDeck.tsx'
 import { useFollowEnd } from '../useFollowEnd.ts'
+import { WidgetWait } from '../widgets/WidgetWait.tsx'
 import { DiffCounts, DiffView } from './DiffView.tsx'
 import { shownOutput } from './shownOutput.ts'
 import type { ToolCallProps } from './ToolCallCard.tsx'
@@ -19,13 +21,16 @@ export function OperationCard(props: ToolCallProps) {
   const [isOpen, setIsOpen] = useState(true)
   const { name, input = {}, output = '', images = [], leanPending, leanDiff, leanFooter } = props
   const diff = props.details?.kind === 'diff' ? props.details : undefined
+  const widget = props.details?.kind === 'widget' ? props.details : undefined
+  const awaitsWidget = name === 'show_widget' && !widget && props.running === true
   const isMap = name.startsWith('map_') && toolGlyphOf(name) !== undefined
   const isLive = Boolean((props.running || props.pending) && !props.result && !props.finished)
   const hasOutput = !isBlank(output)
-  const isExpandable = hasOutput || diff !== undefined || leanPending === true
-  const showsOutput = hasOutput && isOpen && !diff
+  const isWidget = widget !== undefined || awaitsWidget
+  const isExpandable = hasOutput || diff !== undefined || isWidget || leanPending === true
+  const showsOutput = hasOutput && isOpen && !diff && !isWidget
   const hasArgs = !props.pending && !isMap && Object.keys(input).length > 0
-  const indicator = isLive && !props.pending && !isMap && (
+  const indicator = isLive && !props.pending && !isMap && !awaitsWidget && (
     <i className={styles.indicator} data-caret={hudToolNames.has(name) || undefined} aria-hidden="true" />
   )
   const text = name === 'browser' && isLive ? tr(output.trim()) : shownOutput(output, tr)
@@ -33,7 +38,7 @@ export function OperationCard(props: ToolCallProps) {
   return (
     <section
       className={styles.card}
-      data-bare={!(isExpandable || images.length) || undefined}
+      data-bare={isWidget || !(isExpandable || images.length) || undefined}
       data-failed={props.isError || undefined}
     >
       <button
@@ -58,12 +63,11 @@ export function OperationCard(props: ToolCallProps) {
         {diff && <DiffCounts {...diff} />}
       </button>
       {isMap && <MapLine {...props} isLive={isLive} />}
-      {images.length > 0 && (
+      {isOpen && widget && <cards.widget html={widget.html} title={widget.title} />}
+      {isOpen && awaitsWidget && <WidgetWait />}
+      {images.length > 0 && !widget && (
         <div className={styles.images}>
-          {images.map((image, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: the images of a result stay as they are
-            <ChatImage key={index} img={image} />
-          ))}
+          <MessageImageDeck images={images} />
         </div>
       )}
       {diff && isOpen && !leanDiff && <DiffView oldText={diff.oldText} newText={diff.newText} />}
@@ -72,7 +76,7 @@ export function OperationCard(props: ToolCallProps) {
           {indicator}
         </Output>
       )}
-      {isOpen && isExpandable && leanFooter}
+      {isOpen && isExpandable && !isWidget && leanFooter}
     </section>
   )
 }

@@ -1,30 +1,22 @@
+import { lastSegment } from '#shared/files/paths.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 import { Glyph } from '#ui/Glyph.tsx'
-import { ChatImage } from '../ChatImage.tsx'
+import { MessageImageDeck } from '../media/MessageImageDeck.tsx'
 import styles from './tools.module.css'
-
-const fileNameOf = ({ source = '' }: ImagePart) => source.split(/[/\\]/).findLast(Boolean)
 
 /** Pictures that the assistant wants people to see. */
 export function ShownImages({ images, caption }: { images: readonly ImagePart[]; caption: unknown }) {
   const words = String(caption ?? '').trim()
+  const name = images.length === 1 && lastSegment(images[0]?.source ?? '')
   return (
     <figure className={styles.photos}>
       {words && <figcaption>{words}</figcaption>}
-      {images.map((image, index) => {
-        const name = fileNameOf(image)
-        return (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the images of a result stay as they are
-          <div key={index}>
-            <ChatImage img={image} />
-            {name && (
-              <p className={styles.fileName}>
-                <Glyph char="📷" size={14} /> {name}
-              </p>
-            )}
-          </div>
-        )
-      })}
+      <MessageImageDeck images={images} />
+      {name && (
+        <p className={styles.fileName}>
+          <Glyph char="📷" size={14} /> {name}
+        </p>
+      )}
     </figure>
   )
 }

@@ -1,6 +1,8 @@
 import type { ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { audioNamePattern } from '#shared/files/mediaTypes.ts'
 import type { ImagePart, ToolResultDetails } from '#shared/transcript/sessionMessages.ts'
+import { cards } from '../cards.ts'
 import { OperationCard } from './OperationCard.tsx'
 import { PlanCard } from './PlanCard.tsx'
 import { ShownImages } from './ShownImages.tsx'
@@ -29,13 +31,21 @@ export interface ToolCallProps {
   leanFooter?: ReactNode
 }
 
+const isSound = (path: unknown): path is string => typeof path === 'string' && audioNamePattern.test(path)
+
 /** One call of a tool, or its result. */
 export function ToolCallCard(props: ToolCallProps) {
   const tr = useTr()
-  const { name, input, images = [], result } = props
+  const { name, input, images = [], result, details, isError } = props
   if (name === 'todo_write') return result ? null : <PlanCard todos={input?.todos} />
   if (name === 'show_image')
     return images.length ? <ShownImages images={images} caption={input?.caption} /> : null
+  if (details?.kind === 'media' && details.mediaType === 'video' && (details.path || details.url)) {
+    const { path, url, name } = details
+    return <cards.generatedVideo path={path} url={url} name={name} error={isError} />
+  }
+  if (details?.kind === 'file' && !isError && isSound(details.path))
+    return <cards.sound path={details.path} />
   const team = teamToolHeader(name, input, tr)
   return team ? <TeamCard header={team} {...props} /> : <OperationCard {...props} />
 }

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
-import { memoryThreads } from '../threads/testConversation.ts'
+import { testSurroundings } from '../testSurroundings.ts'
 import { Chats } from './Chats.ts'
 import { firstUnreadSeqOf, totalUnread } from './unread.ts'
 
@@ -35,16 +35,8 @@ async function ask(_: string, path: string, body?: object) {
   return refused.includes(name) ? { error: 'no' } : { ok: { conversations: answer } }
 }
 
-function openChats(me = 'ann') {
-  const surroundings = {
-    clock,
-    keyValue,
-    keptThreads: memoryThreads(),
-    isHidden: () => false,
-    onSeen: () => () => {},
-  }
-  return new Chats({ me, isCurrent: () => true, ask }, surroundings)
-}
+const openChats = (me = 'ann') =>
+  new Chats({ me, isCurrent: () => true, ask }, testSurroundings(clock, { keyValue }))
 
 const unreadOf = (chats: Chats) => chats.snapshot().rows.map(({ unread }) => unread)
 

@@ -13,7 +13,7 @@ const roundMs = 30_000
 
 /** Keeps the messaging true: by the relay's events, after an outage, on the user's return and every now and then. */
 export function followRelay(messaging: Messaging) {
-  const { chats, news, openChat, signIn, surroundings, threads } = messaging
+  const { chats, news, openChat, outbox, signIn, surroundings, systemCards, threads } = messaging
   const hints = new RowHints((conv, seq) => threads.fetchAhead(conv, seq))
   const reconnect = new ReconnectCatchUp({
     refreshChats: chats.refresh,
@@ -49,6 +49,7 @@ export function followRelay(messaging: Messaging) {
     // Without a sign-in there is nothing that could fail yet.
     if (signIn.ctl.httpAuth()) void chats.refresh()
     chats.submitMarks()
+    outbox.queue.flush()
     catchUpOpen()
     news.tellOpen('tasks')
     news.tell('bots')
@@ -61,6 +62,7 @@ export function followRelay(messaging: Messaging) {
 
   function linkReturned() {
     threads.doubt()
+    outbox.queue.flush({ wsRecovered: true })
     for (const topic of ['group', 'cards', 'reactions', 'reads', 'todos'] as const) news.tellOpen(topic)
     userReturned()
     void reconnect.run()
@@ -79,6 +81,10 @@ export function followRelay(messaging: Messaging) {
   const stops = [
     signIn.ctl.onIm(hear),
     signIn.ctl.onImStatus(heardStatus),
+    signIn.ctl.onOa((event) => {
+      const { conv } = openChat.snapshot()
+      if (conv && 'approval' in event) void systemCards.refresh(conv, event)
+    }),
     listen('tovra:im-shown', userReturned),
     surroundings.onSeen(userReturned),
     surroundings.clock.every(roundMs, round),

@@ -1,10 +1,9 @@
-import { expect, test, vi } from 'vitest'
-import { memoryKeyValue } from '#platform/keyValue.ts'
+import { expect, test } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
 import { Messaging } from '../Messaging.ts'
 import type { SignIn } from '../SignIn.ts'
-import { memoryThreads } from '../threads/testConversation.ts'
+import { testSurroundings } from '../testSurroundings.ts'
 import { hearEvent } from './hearEvent.ts'
 import type { NewsTopic } from './News.ts'
 
@@ -26,14 +25,7 @@ async function outcome(event: ImEvent) {
   const asked: string[] = []
   const ask = async (_: string, path: string) => void asked.push(path.split('?')[0]!.split('/').at(-1)!)
   const signIn = { me: 'ann', isCurrent: () => true, ask } as unknown as SignIn
-  const surroundings = {
-    clock,
-    keyValue: memoryKeyValue(),
-    keptThreads: memoryThreads(),
-    isHidden: () => false,
-    onSeen: () => () => {},
-  }
-  const messaging = new Messaging(signIn, surroundings)
+  const messaging = new Messaging(signIn, testSurroundings(clock))
   messaging.openChat.open('g:1')
   await clock.advance(20_000)
   asked.length = 0
@@ -70,16 +62,9 @@ test.each<[string, ImEvent, string]>([
 
 test('the line about who is writing goes a while after the last sign of it', async () => {
   const clock = new ManualClock()
-  const surroundings = {
-    clock,
-    keyValue: memoryKeyValue(),
-    keptThreads: memoryThreads(),
-    isHidden: () => true,
-    onSeen: () => vi.fn(),
-  }
   const messaging = new Messaging(
     { me: 'ann', isCurrent: () => true, ask: async () => undefined } as unknown as SignIn,
-    surroundings,
+    testSurroundings(clock, { isHidden: () => true }),
   )
   const { openChat } = messaging
   openChat.open('d:1')

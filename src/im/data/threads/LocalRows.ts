@@ -22,10 +22,19 @@ export class LocalRows {
     this.take(messages.map((message): ImMessage => ({ type: 'text', ...message, seq: 0 })))
   }
 
-  /** Those of another conversation, or the same ones anew. */
+  /** Those of another conversation, or the same ones anew, each in its place. */
   take(rows: readonly ImMessage[]) {
-    const ids = new Set(rows.map(({ id }) => id))
-    this.#set([...this.rows.filter(({ id }) => !ids.has(id)), ...rows])
+    const newer = new Map(rows.map((row) => [row.id, row]))
+    const known = new Set(this.rows.map(({ id }) => id))
+    this.#set([
+      ...this.rows.map((row) => newer.get(row.id) ?? row),
+      ...rows.filter(({ id }) => !known.has(id)),
+    ])
+  }
+
+  /** The relay has given messages other ids. */
+  rename(ids: ReadonlyMap<string, string>) {
+    this.#set(this.rows.map((row) => ({ ...row, id: ids.get(row.id) ?? row.id })))
   }
 
   /** Changes all parts of a message. */

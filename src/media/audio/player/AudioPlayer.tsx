@@ -13,8 +13,8 @@ export const playbackRates = [0.75, 1, 1.25, 1.5, 2] as const
 interface Props {
   /** The address that plays; nothing when there is none. */
   resolve: () => Promise<string | undefined>
-  /** Called once, when the sound can't be played here. */
-  onUnplayable?: () => void
+  /** The sound couldn't be had just now ("missing"), or can't be played here ("broken"). */
+  onUnplayable?: (why: 'missing' | 'broken') => void
   labels?: Partial<Record<'play' | 'pause' | 'progress' | 'speed' | 'loading', string>>
 }
 
@@ -29,9 +29,9 @@ export function AudioPlayer({ resolve, onUnplayable, labels = {} }: Props) {
       if (!address) throw new Error(tr('音频加载失败'))
       return address
     },
-    onUnplayable() {
-      setIsUnplayable(true)
-      onUnplayable?.()
+    onUnplayable(why) {
+      setIsUnplayable(why === 'broken')
+      onUnplayable?.(why)
     },
   })
   const { isPlaying, isLoading, position, duration, rate } = view

@@ -1,3 +1,4 @@
+import { ByteBudgetLru } from '#shared/ByteBudgetLru.ts'
 import { base64ToBytes } from '#shared/text/base64.ts'
 
 export interface AudioFile {
@@ -5,7 +6,13 @@ export interface AudioFile {
   dataBase64: string
 }
 
-const urls = new Map<string, Promise<string>>()
+/** A conversation that is scrolled through from end to end would fill the memory. */
+const mostRecordings = 100
+const urls = new ByteBudgetLru<Promise<string>>({
+  budgetBytes: mostRecordings,
+  sizeOf: () => 1,
+  onRemove: (url) => void url.then(URL.revokeObjectURL, () => {}),
+})
 
 /**
  * An address that plays the source. A recording is read once for each scope, which names the account and the computer
@@ -25,14 +32,10 @@ export function resolveAudioUrl(
   )
   urls.set(key, url)
   url.catch(() => {
-    if (urls.get(key) === url) urls.delete(key)
+    if (urls.peek(key) === url) urls.delete(key)
   })
   return url
 }
 
 /** Lets go of every recording that was read for the account that signs out. */
-export function forgetAudioSources() {
-  const before = [...urls.values()]
-  urls.clear()
-  for (const url of before) url.then(URL.revokeObjectURL, () => {})
-}
+export const forgetAudioSources = () => urls.clear()

@@ -18,6 +18,9 @@ interface Props {
 
 const telling = ['cloud', 'transcode', 'copy']
 
+/** Whether an item is more than a plain picture. */
+export const hasMarks = ({ kind, animated }: LibraryItem) => kind === 'video' || animated === true
+
 /** What a cell says of its item: how far it has got, what went wrong, how long a video is. */
 export function CellMarks({ item, prep, broken, picked }: Props) {
   const tr = useTr()

@@ -1,24 +1,26 @@
 import type { Clock } from '#platform/clock.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { Store } from '#shared/Store.ts'
+import type { PickerTrace } from '../screen/PickerTrace.ts'
 import { type GridMetrics, type GridPlace, gridMetrics, rowRange } from './gridMath.ts'
+import { HalfRows, type RowSpan } from './HalfRows.ts'
 import { ScrollSpeedSampler } from './ScrollSpeedSampler.ts'
 import type { Thumbnails } from './Thumbnails.ts'
-import { type RowSpan, WakingRows } from './WakingRows.ts'
 
 /** So many screens of rows exist above and below what is seen. */
 const overscan = 1
-/** While the grid flies past, rows come and go several at a time. */
-const flyingStep = 4
+/** A thumb that takes hold for the next push ends no flight. */
+const landingMs = 80
 const idleMs = 120
 
-/** Follows the scrolling of the grid: which rows have to exist, and whether thumbnails may be fetched meanwhile. */
+/** Follows the scrolling of the grid: which rows are near, and whether thumbnails may be fetched meanwhile. */
 export class GridScroll extends Store<RowSpan> {
-  readonly waking = new WakingRows()
+  readonly halves = new HalfRows()
   metrics: GridMetrics = gridMetrics(0)
   #place: GridPlace = { top: 0, height: 0, above: 0 }
-  #rows = 0
+  #count = 0
   #flying = false
+  #slowSince: number | undefined
   readonly #speed = new ScrollSpeedSampler()
   readonly #rests = new Listeners()
   #stopIdling = () => {}
@@ -28,6 +30,7 @@ export class GridScroll extends Store<RowSpan> {
 
   constructor(
     private readonly thumbs: Thumbnails,
+    private readonly trace: Pick<PickerTrace, 'startFrames' | 'stopFrames'>,
     private readonly clock: Clock,
   ) {
     super({ first: 0, last: 0 })
@@ -36,20 +39,25 @@ export class GridScroll extends Store<RowSpan> {
   /** Something about the grid's measures has changed. */
   lay(metrics: GridMetrics, rows: number, place: GridPlace) {
     this.metrics = metrics
-    this.#rows = rows
+    this.#count = rows
     this.#place = place
-    this.#look()
+    this.#look(true)
   }
 
   scrolled(top: number, now: number) {
     this.#place = { ...this.#place, top }
     const { fast, settling } = this.#speed.sample(top, now, this.#place.height)
-    if (fast) this.#flying = true
-    else if (settling) this.#flying = false
+    if (fast) {
+      this.#flying = true
+      this.trace.startFrames()
+    }
+    this.#slowSince = settling ? (this.#slowSince ?? now) : undefined
+    if (this.#slowSince !== undefined && now - this.#slowSince >= landingMs) this.#flying = false
     this.#stopIdling()
     this.#stopIdling = this.clock.after(idleMs, () => {
       this.#speed.reset()
       this.#flying = false
+      this.trace.stopFrames()
       this.#look()
       this.#rests.tell()
     })
@@ -58,18 +66,17 @@ export class GridScroll extends Store<RowSpan> {
 
   end = () => {
     this.#stopIdling()
-    this.waking.end()
+    this.trace.stopFrames()
+    this.halves.end()
   }
 
-  #look() {
+  #look(isLaid = false) {
     const { rowH } = this.metrics
-    const seen = rowRange(this.#place, 0, rowH, this.#rows)
-    const near = rowRange(this.#place, overscan, rowH, this.#rows)
-    const step = this.#flying ? flyingStep : 1
-    const first = Math.floor(near.first / step) * step
-    const last = Math.min(this.#rows, Math.ceil(near.last / step) * step)
-    this.change({ first, last })
+    const seen = rowRange(this.#place, 0, rowH, this.#count)
+    const near = rowRange(this.#place, overscan, rowH, this.#count)
+    this.change(near)
     this.thumbs.look(seen, this.#flying)
-    this.waking.look({ first, last }, seen, this.#flying)
+    if (isLaid) this.halves.lay(near, seen)
+    else this.halves.look(near, seen, this.#flying)
   }
 }

@@ -1,10 +1,11 @@
 import { useLayoutEffect, useRef } from 'react'
-import { useLocale, useTr } from '#i18n/locale.ts'
+import type { Locale } from '#i18n/locale.ts'
 import type { LibraryItem } from '#platform/plugins/mediaLibrary.ts'
+import type { Translate } from '#shared/text/translate.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { MediaLibrarySession } from '../library/MediaLibrarySession.ts'
 import { usePicker } from '../screen/PickerContext.ts'
-import { CellMarks } from './CellMarks.tsx'
+import { CellMarks, hasMarks } from './CellMarks.tsx'
 import { itemLabel } from './itemLabel.ts'
 import styles from './PickerCell.module.css'
 
@@ -14,36 +15,34 @@ interface Props {
   row: number
   /** Of the thumbnail. */
   px: number
+  /** The language comes with the row: hundreds of cells would each listen for another one. */
+  tr: Translate
+  locale: Locale
 }
 
 /** One place of the grid, whose item may still be on its way. */
-export function PickerCell({ session, index, ...place }: Props) {
-  const tr = useTr()
+export function PickerCell(props: Props) {
+  const { session, index, row, tr } = props
   const picker = usePicker()
   const item = useStore(session, () => session.itemAt(index))
-  const { thumbs } = picker
-  useLayoutEffect(
-    () => (item ? undefined : thumbs.add({ row: place.row, show: () => {} })),
-    [item, place.row],
-  )
-  if (item) return <ItemCell item={item} index={index} session={session} {...place} />
-  return (
-    <button type="button" className={styles.cell} aria-label={tr('加载中…')} onClick={() => picker.hurry()} />
-  )
+  // One that takes the place of another doesn't get the tap that was meant for that.
+  if (item) return <ItemCell key={item.id} item={item} {...props} />
+  return <EmptyCell row={row} label={tr('加载中…')} onClick={() => picker.hurry()} />
 }
 
-function ItemCell({ session, item, index, row, px }: Props & { item: LibraryItem }) {
-  const tr = useTr()
-  const locale = useLocale()
+function EmptyCell({ row, label, onClick }: { row: number; label: string; onClick: () => void }) {
+  const { thumbs } = usePicker()
+  useLayoutEffect(() => thumbs.add({ row, show: () => {} }), [thumbs, row])
+  return <button type="button" className={styles.cell} aria-label={label} onClick={onClick} />
+}
+
+function ItemCell({ session, item, index, row, px, tr, locale }: Props & { item: LibraryItem }) {
   const picker = usePicker()
-  const { picked, thumbs, options } = picker
-  const { id } = item
-  const mark = useStore(picked.selection, () => picked.selection.cellSnapshot(item))
-  const prep = useStore(picked.states, () => picked.states.get(id))
-  const retries = useStore(thumbs, () => (thumbs.isBroken(id) ? -1 : thumbs.retriesOf(id)))
-  const [place, barred] = mark.split('|').map(Number)
+  const { cells, options } = picker
+  const state = useStore(cells, () => cells.of(item))
+  const { place, barred, prep, retries } = state
   const url = picker.urlOf(item, 't', px, session)
-  const broken = !url || retries < 0
+  const broken = state.broken || !url
 
   return (
     <div className={styles.cell} data-picked={place || undefined} data-barred={barred || undefined}>
@@ -56,12 +55,14 @@ function ItemCell({ session, item, index, row, px }: Props & { item: LibraryItem
       >
         {!broken && (
           <Thumbnail
-            id={id}
+            id={item.id}
             row={row}
             url={retries ? `${url}${url.includes('?') ? '&' : '?'}r=${retries}` : url}
           />
         )}
-        <CellMarks item={item} prep={prep} broken={broken} picked={place! > 0} />
+        {(broken || prep || hasMarks(item)) && (
+          <CellMarks item={item} prep={prep} broken={broken} picked={place > 0} />
+        )}
       </button>
       {!options.single && !prep?.fail && (
         <button

@@ -6,10 +6,11 @@ import type { MediaLibrarySession } from '../library/MediaLibrarySession.ts'
 import { thumbPixels } from '../library/mediaUrls.ts'
 import { libraryErrorText } from '../options/texts.ts'
 import { usePicker } from '../screen/PickerContext.ts'
-import { GridRow } from './GridRow.tsx'
 import { GridScroll } from './GridScroll.ts'
 import { gridMetrics, keptTop } from './gridMath.ts'
+import { HalfRow } from './HalfRow.tsx'
 import styles from './PickerGrid.module.css'
+import { useListing } from './useListing.ts'
 
 interface Props {
   session: MediaLibrarySession
@@ -23,17 +24,18 @@ interface Props {
 
 /** The thumbnails of a listing, however long it is: only those near the screen exist. */
 export function PickerGrid({ session, inserted, limited, children }: Props) {
-  const { thumbs, deps } = usePicker()
+  const { thumbs, trace } = usePicker()
   const area = useRef<HTMLDivElement>(null)
   const head = useRef<HTMLDivElement>(null)
-  const [scroll] = useState(() => new GridScroll(thumbs, systemClock))
-  const { first, last } = useStore(scroll)
+  const [scroll] = useState(() => new GridScroll(thumbs, trace, systemClock))
+  const near = useStore(scroll)
+  const halves = useStore(scroll.halves)
   const lastError = useStore(session, () => session.lastError)
   const { width, height } = useStageSize(area)
   const { height: above } = useStageSize(head)
   const metrics = gridMetrics(width)
   const { cols, cell, rowH } = metrics
-  const rows = Math.ceil((session.total + (limited ? 1 : 0)) / cols)
+  const count = Math.ceil((session.total + (limited ? 1 : 0)) / cols)
   const px = thumbPixels(cell, devicePixelRatio)
 
   useLayoutEffect(() => {
@@ -41,31 +43,24 @@ export function PickerGrid({ session, inserted, limited, children }: Props) {
     const before = scroll.metrics
     const top = page.scrollTop
     if (before.width && before.width !== width) page.scrollTop = keptTop({ top, above }, before, metrics)
-    scroll.lay(metrics, rows, { top: page.scrollTop, height, above })
-  }, [width, height, above, rows])
+    scroll.lay(metrics, count, { top: page.scrollTop, height, above })
+  }, [width, height, above, count])
 
   useLayoutEffect(() => {
     const page = area.current!
     if (inserted) page.scrollTop = keptTop({ top: page.scrollTop, above }, metrics, metrics, inserted)
   }, [session])
 
-  useEffect(() => scroll.end, [scroll])
-  useEffect(() => {
-    const screen = Math.max(1, Math.ceil(height / rowH)) * cols
-    const fetchNext = () => session.ensure(first * cols, last * cols + 2 * screen)
-    fetchNext()
-    return session.subscribe(fetchNext)
-  }, [session, first, last, cols, height])
+  useLayoutEffect(() => {
+    scroll.halves.hasPictures = (half) => {
+      const item = session.itemAt((half * cols) / 2)
+      return item !== undefined && thumbs.isLoaded(item.id)
+    }
+  }, [session, cols])
 
-  useEffect(() => {
-    const { sessionId, total } = session
-    return scroll.onRest(() => {
-      const { first, last } = scroll.snapshot()
-      const range = { sessionId, start: first * cols, end: Math.min(total, last * cols), px }
-      // Not every phone takes hints.
-      thumbs.afterHold(() => void Promise.resolve(deps.plugin.cacheHint?.(range)).catch(() => {}))
-    })
-  }, [session, cols, px])
+  useEffect(() => scroll.end, [scroll])
+  const screenRows = Math.max(1, Math.ceil(height / rowH))
+  useListing({ session, scroll, near, cols, screenRows, px })
 
   return (
     <div
@@ -76,9 +71,12 @@ export function PickerGrid({ session, inserted, limited, children }: Props) {
       <div ref={head} className={styles.head}>
         {children}
       </div>
-      <div className={styles.cells} style={{ height: rows * rowH, '--cols': cols } as CSSProperties}>
-        {Array.from({ length: last - first }, (_, at) => first + at).map((row) => (
-          <GridRow key={row} {...{ session, row, cols, cell, px, limited }} waking={scroll.waking} />
+      <div
+        className={styles.cells}
+        style={{ height: count * rowH, '--cols': cols, '--row': `${rowH}px` } as CSSProperties}
+      >
+        {halves.map((half) => (
+          <HalfRow key={half} {...{ session, half, cols, cell, px, limited }} />
         ))}
       </div>
       <p className={styles.foot} role="status">

@@ -1,6 +1,6 @@
 import type { Clock } from '#platform/clock.ts'
 import { Listeners } from '#shared/Listeners.ts'
-import type { RowSpan } from './WakingRows.ts'
+import type { RowSpan } from './HalfRows.ts'
 
 /** A cell of the grid that wants its picture. */
 interface Waiting {
@@ -13,7 +13,7 @@ interface Waiting {
 
 const longestHoldMs = 1200
 const frameMs = 16
-const offersPerFrame = 8
+const othersPerFrame = 8
 
 /**
  * Decides when each thumbnail is fetched: none while the grid flies past, then those on screen, and last those around
@@ -51,7 +51,8 @@ export class Thumbnails {
   /** The answer takes the cell away. */
   add(cell: Waiting) {
     this.#cells.set(cell, false)
-    this.#offer(cell)
+    if (cell.id && this.#loaded.has(cell.id)) this.#show(cell)
+    else this.#offerSoon()
     return () => {
       this.#cells.delete(cell)
     }
@@ -63,7 +64,7 @@ export class Thumbnails {
     const landed = this.#flying && !flying
     this.#flying = flying
     if (landed) this.#hold()
-    this.#offerAll()
+    if (!flying) this.#offerSoon()
     this.#mayRelease()
   }
 
@@ -91,31 +92,32 @@ export class Thumbnails {
 
   #isSeen = ({ row }: Waiting) => row >= this.#seen.first && row < this.#seen.last
 
-  #offer(cell: Waiting) {
+  #mayShow(cell: Waiting) {
     const { id } = cell
     if (!id || this.#cells.get(cell)) return false
-    const isHeld = this.#endHold && !this.#isSeen(cell)
-    if (!this.#loaded.has(id) && (this.#flying || isHeld)) return false
-    this.#cells.set(cell, true)
-    cell.show()
-    return true
+    return this.#loaded.has(id) || (!this.#flying && (!this.#endHold || this.#isSeen(cell)))
   }
 
-  /** Those on screen first, and a few for each frame: all at once would hold up the grid. */
-  #offerAll = () => {
-    if (this.#stopOffering) return
-    const cells = [...this.#cells.keys()]
-    const inTurn = [...cells.filter(this.#isSeen), ...cells.filter((cell) => !this.#isSeen(cell))]
-    let left = offersPerFrame
-    for (const cell of inTurn) {
-      if (this.#offer(cell)) left--
-      if (left > 0) continue
-      this.#stopOffering = this.clock.after(frameMs, () => {
-        this.#stopOffering = undefined
-        this.#offerAll()
-      })
-      return
-    }
+  #show(cell: Waiting) {
+    this.#cells.set(cell, true)
+    cell.show()
+  }
+
+  /** In a frame of its own, after the one that has made the cells. */
+  #offerSoon() {
+    this.#stopOffering ??= this.clock.after(frameMs, () => {
+      this.#stopOffering = undefined
+      this.#offer()
+    })
+  }
+
+  /** All on screen, and a few of the others: more at once would hold up the grid. */
+  #offer() {
+    const ready = [...this.#cells.keys()].filter((cell) => this.#mayShow(cell))
+    const seen = ready.filter(this.#isSeen)
+    const others = ready.filter((cell) => !this.#isSeen(cell))
+    for (const cell of [...seen, ...others.slice(0, othersPerFrame)]) this.#show(cell)
+    if (others.length > othersPerFrame) this.#offerSoon()
   }
 
   #hold() {
@@ -133,7 +135,7 @@ export class Thumbnails {
   #release() {
     this.#endHold?.()
     this.#endHold = undefined
-    this.#offerAll()
+    this.#offerSoon()
     this.#afterHold?.()
     this.#afterHold = undefined
   }

@@ -3,9 +3,9 @@ import { ManualClock } from '#platform/manualClock.ts'
 import type { LibraryAlbum } from '#platform/plugins/mediaLibrary.ts'
 import { type AlbumWords, albumTitle, localizeAlbumSubtitle, visibleAlbums } from './albums.ts'
 import { gridMetrics, keptTop, rowRange } from './gridMath.ts'
+import { HalfRows } from './HalfRows.ts'
 import { ScrollSpeedSampler } from './ScrollSpeedSampler.ts'
 import { Thumbnails } from './Thumbnails.ts'
-import { WakingRows } from './WakingRows.ts'
 
 describe('the rows of a grid', () => {
   test.each([
@@ -60,12 +60,15 @@ describe('thumbnails', () => {
   }
 
   test('on screen come first, the others once those are there', async () => {
-    const { thumbs, shown, add } = grid()
+    const { clock, thumbs, shown, add } = grid()
     for (const row of [4, 3, 1, 0]) add(row)
+    await clock.advance(16)
     expect(shown).toEqual(['p1', 'p0'])
     thumbs.finish('p0', true)
+    await clock.advance(16)
     expect(shown).toHaveLength(2)
     thumbs.finish('p1', false)
+    await clock.advance(16)
     expect(shown).toEqual(['p1', 'p0', 'p4', 'p3'])
   })
 
@@ -75,18 +78,21 @@ describe('thumbnails', () => {
     add(3)
     await clock.advance(1199)
     expect(shown).toEqual([])
-    await clock.advance(1)
+    await clock.advance(1 + 16)
     expect(shown).toEqual(['p3'])
   })
 
-  test('aren’t fetched while the grid flies past, unless they were there', () => {
-    const { thumbs, shown, add } = grid()
+  test('aren’t fetched while the grid flies past, unless they were there', async () => {
+    const { clock, thumbs, shown, add } = grid()
     add(0)
+    await clock.advance(16)
     thumbs.finish('p0', true)
     thumbs.look({ first: 3, last: 5 }, true)
     for (const row of [3, 4, 0]) add(row)
+    await clock.advance(500)
     expect(shown).toEqual(['p0', 'p0'])
     thumbs.look({ first: 4, last: 5 }, false)
+    await clock.advance(16)
     expect(shown).toEqual(['p0', 'p0', 'p4'])
   })
 
@@ -99,26 +105,27 @@ describe('thumbnails', () => {
   })
 })
 
-test('rows wake one by one, on screen first, and not while the grid flies past', () => {
+test('half a row comes with each frame, on screen first, and while the grid flies past only with its pictures', () => {
   const frames: (() => void)[] = []
-  const rows = new WakingRows((run) => {
+  const grid = new HalfRows((run) => {
     frames.push(run)
     return () => void frames.splice(frames.indexOf(run), 1)
   })
-  const awake = () => Array.from({ length: 12 }, (_, row) => row).filter(rows.has)
-  const nextFrame = () => frames.shift()?.()
+  const afterFrames = (count: number) => {
+    for (let frame = 0; frame < count; frame++) frames.shift()?.()
+    return grid.snapshot()
+  }
 
-  rows.look({ first: 0, last: 4 }, { first: 0, last: 2 }, false)
-  expect(awake()).toEqual([0, 1])
-  nextFrame()
-  expect(awake()).toEqual([0, 1, 2])
-  rows.look({ first: 1, last: 9 }, { first: 4, last: 6 }, true)
-  expect([awake(), frames.length]).toEqual([[1, 2], 0])
-  rows.look({ first: 2, last: 8 }, { first: 4, last: 6 }, false)
-  for (let frame = 0; frame < 3; frame++) nextFrame()
-  expect(awake()).toEqual([2, 3, 4, 5])
-  while (frames.length) nextFrame()
-  expect(awake()).toEqual([2, 3, 4, 5, 6, 7])
+  grid.lay({ first: 0, last: 3 }, { first: 0, last: 1 })
+  expect(grid.snapshot()).toEqual([0, 1])
+  expect(afterFrames(1)).toEqual([0, 1, 2])
+  grid.hasPictures = (half) => half === 21
+  grid.look({ first: 9, last: 12 }, { first: 10, last: 11 }, true)
+  expect(afterFrames(9)).toEqual([0, 1, 2, 21])
+  grid.look({ first: 9, last: 12 }, { first: 10, last: 11 }, false)
+  expect(afterFrames(1)).toEqual([0, 1, 2, 20, 21])
+  expect(afterFrames(9)).toEqual([18, 19, 20, 21, 22, 23])
+  expect(frames).toEqual([])
 })
 
 describe('albums', () => {

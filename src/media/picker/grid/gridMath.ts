@@ -1,4 +1,4 @@
-import type { RowSpan } from './WakingRows.ts'
+import type { RowSpan } from './HalfRows.ts'
 
 /** How the cells of the grid lie. */
 export interface GridMetrics {

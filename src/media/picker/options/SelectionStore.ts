@@ -33,12 +33,10 @@ export class SelectionStore extends Store<SelectionState> {
     return gone.size
   }
 
-  /** What a cell shows of it, as one short text: its place from 1, or 0, and whether it is barred. */
-  cellSnapshot(item: LibraryItem | undefined) {
-    if (!item) return '0|0'
-    const state = this.snapshot()
-    const place = state.order.indexOf(item.id) + 1
-    const barred = !place && isBarring(checkSelectionAdd(state, item, this.options))
-    return `${place}|${barred ? 1 : 0}`
-  }
+  /** Counted from 1; 0 when it isn't picked. */
+  placeOf = (id: string) => this.snapshot().order.indexOf(id) + 1
+
+  /** Whether no item of this kind can be picked any more. */
+  isBarred = (item: LibraryItem) =>
+    !this.has(item.id) && isBarring(checkSelectionAdd(this.snapshot(), item, this.options))
 }

@@ -56,12 +56,14 @@ describe('picking', () => {
     const store = storeFor('ask')
     const [a, b, c] = several(3, photo) as [LibraryItem, LibraryItem, LibraryItem]
     for (const item of [a, b]) store.add(item)
-    expect([a, b, c].map((item) => store.cellSnapshot(item))).toEqual(['1|0', '2|0', '0|1'])
+    const marks = () =>
+      [a, b, c].map((item) => `${store.placeOf(item.id)}${store.isBarred(item) ? ' barred' : ''}`)
+    expect(marks()).toEqual(['1', '2', '0 barred'])
     const before = store.snapshot()
     expect(store.remove([c.id])).toBe(0)
     expect(store.snapshot()).toBe(before)
     expect(store.remove([a.id])).toBe(1)
-    expect([b, c].map((item) => store.cellSnapshot(item))).toEqual(['1|0', '0|0'])
+    expect(marks()).toEqual(['0', '1', '0'])
   })
 
   test.each<[PickerEntry, LibraryItem[], string]>([

@@ -42,7 +42,7 @@ const isSize = (value: number | undefined): value is number => Number.isSafeInte
 
 /** What is wrong with a video that the phone handed out for an AI, as a text for the user. */
 export function checkVideoExport(
-  { name, mime, size, w, h, videoPolicy }: ExportedMedia,
+  { name, mime, size, w, h, videoPolicy }: Omit<ExportedMedia, 'url'>,
   wanted: 'original' | 'standard',
 ): string | undefined {
   if (!isSize(size)) return tr('视频导出文件为空或大小无效')

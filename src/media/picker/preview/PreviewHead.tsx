@@ -11,10 +11,9 @@ import { useListedItem } from './useListedItem.ts'
 export function PreviewHead({ target, count }: { target: PreviewTarget; count: number }) {
   const tr = useTr()
   const picker = usePicker()
-  const { selection } = picker.picked
+  const { cells } = picker
   const listed = useListedItem(target, target.index)
-  const mark = useStore(selection, () => selection.cellSnapshot(listed?.item))
-  const [place, barred] = mark.split('|').map(Number)
+  const state = useStore(cells, () => listed && cells.of(listed.item))
   return (
     <div className={`${bars.bar} ${styles.head}`}>
       <OverButton icon="chevronLeft" label={tr('返回')} onClick={() => picker.show(undefined)} />
@@ -23,17 +22,17 @@ export function PreviewHead({ target, count }: { target: PreviewTarget; count: n
           {target.index + 1} / {count}
         </span>
       )}
-      {!picker.options.single && listed && (
+      {!picker.options.single && listed && state && (
         <button
           type="button"
           className={styles.check}
           data-once
-          data-picked={place || undefined}
-          data-barred={barred || undefined}
-          aria-label={place ? tr('取消选择') : tr('选择')}
+          data-picked={state.place || undefined}
+          data-barred={state.barred || undefined}
+          aria-label={state.place ? tr('取消选择') : tr('选择')}
           onClick={() => picker.toggle(listed.item, listed.session)}
         >
-          <span>{place || ''}</span>
+          <span>{state.place || ''}</span>
         </button>
       )}
     </div>

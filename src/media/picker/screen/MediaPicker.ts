@@ -4,6 +4,7 @@ import { type LibraryItem, onLibraryEvent } from '#platform/plugins/mediaLibrary
 import { errorMessage } from '#relay/errors.ts'
 import { Store } from '#shared/Store.ts'
 import { mediaFailureText } from '../../mediaFailures.ts'
+import { CellStates } from '../grid/CellStates.ts'
 import { Thumbnails } from '../grid/Thumbnails.ts'
 import { createLibraryHandle } from '../handles/libraryHandle.ts'
 import type { PickedMedia } from '../handles/PickedMedia.ts'
@@ -21,6 +22,7 @@ import { libraryErrorText, limitText, thumbFailureText } from '../options/texts.
 import type { PickerResult } from '../PickerResult.ts'
 import { LibraryBrowser } from './LibraryBrowser.ts'
 import { PickedItems } from './PickedItems.ts'
+import { PickerTrace } from './PickerTrace.ts'
 import type { PickerDeps } from './pickerDeps.ts'
 import { followSession, type ListedItem, type PreviewTarget, previewSessions } from './preview.ts'
 import { SessionShelf } from './SessionShelf.ts'
@@ -43,6 +45,8 @@ interface PickerParts {
   /** The sizes at which this screen shows thumbnails and whole pictures. */
   sizes: (zoom?: number) => { thumb: number; preview: number }
   onResult: (result: PickerResult) => void
+  /** When it was asked for, on the page's own clock. */
+  openedAt: number
 }
 
 const toastMs = 2200
@@ -54,6 +58,8 @@ export class MediaPicker extends Store<PickerView> {
   readonly browser: LibraryBrowser
   readonly picked: PickedItems
   readonly thumbs: Thumbnails
+  readonly cells: CellStates
+  readonly trace: PickerTrace
   readonly sizes
   readonly #shelf = new SessionShelf()
   readonly #clock
@@ -78,6 +84,7 @@ export class MediaPicker extends Store<PickerView> {
     this.deps = deps
     this.sizes = parts.sizes
     this.#clock = deps.clock ?? systemClock
+    this.trace = new PickerTrace(options.entry, parts.openedAt)
     this.thumbs = new Thumbnails(this.#clock)
     this.picked = new PickedItems(new SelectionStore(options), {
       deps,
@@ -85,6 +92,7 @@ export class MediaPicker extends Store<PickerView> {
       inFront: () => inFront(deps),
       tell: this.#toast,
     })
+    this.cells = new CellStates(this.picked.selection, this.picked.states, this.thumbs)
     this.browser = new LibraryBrowser(deps, options.kinds, {
       onRemoved: this.#removed,
       onPageError: (error) => this.#toast(tr('这一段还没加载出来,正在重试:') + error),
@@ -231,6 +239,7 @@ export class MediaPicker extends Store<PickerView> {
   #followBrowser = () => {
     const { session } = this.browser.snapshot()
     if (!session || session === this.#session) return
+    this.trace.reached('sessionMs')
     const before = this.#session
     this.#session = session
     this.#shelf.add(session)

@@ -17,6 +17,7 @@ import type { PickerDeps } from './pickerDeps.ts'
 interface Props {
   config: PickerOptions
   deps: PickerDeps
+  openedAt: number
   /** Called once, with what was picked. */
   onResult: (result: PickerResult) => void
   /** Called when the picker has left the screen. */
@@ -31,11 +32,14 @@ const screenSizes = (zoom = 1) => ({
 })
 
 /** The photos and videos of the phone, on the whole screen. */
-export function MediaPickerRoot({ config, deps, onResult, onGone }: Props) {
-  const [picker] = useState(() => new MediaPicker({ options: config, deps, sizes: screenSizes, onResult }))
+export function MediaPickerRoot({ config, deps, openedAt, onResult, onGone }: Props) {
+  const [picker] = useState(
+    () => new MediaPicker({ options: config, deps, sizes: screenSizes, openedAt, onResult }),
+  )
   const { leaving, toast, preview } = useStore(picker)
   useEffect(() => {
     picker.start()
+    requestAnimationFrame(() => picker.trace.reached('firstFrameMs'))
     return picker.end
   }, [picker])
   useEffect(() => {
@@ -44,11 +48,11 @@ export function MediaPickerRoot({ config, deps, onResult, onGone }: Props) {
 
   return (
     <PickerContext value={picker}>
-      <PickerFrame onBack={picker.back} leaving={leaving} footless={config.single}>
+      <PickerFrame onBack={picker.back} leaving={leaving}>
         <PickerBody />
         {preview && <PickerPreviewViewer target={preview} />}
         {toast && (
-          <p key={toast.key} role="status" className={styles.toast}>
+          <p key={toast.key} role="status" className={styles.toast} data-high={preview !== undefined}>
             {toast.text}
           </p>
         )}

@@ -54,7 +54,7 @@ interface SheetProps {
 export function PickerErrorSheet({ detail, onClose, onRetry }: SheetProps) {
   const tr = useTr()
   return (
-    <PickerFrame onBack={onClose} footless>
+    <PickerFrame onBack={onClose}>
       <LibraryTrouble message={tr('相册打不开:') + detail} onRetry={onRetry} />
       <PickerHeader onClose={onClose} />
     </PickerFrame>

@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { SelectSheet } from '#ui/sheets/SelectSheet.tsx'
@@ -13,9 +14,11 @@ export function PickerFooter() {
   const tr = useTr()
   const picker = usePicker()
   const { videoQuality } = useStore(picker)
+  const footer = useRef<HTMLElement>(null)
+  useLayoutEffect(() => tellHeight(footer.current!), [])
   const count = useStore(picker.picked.selection, ({ order }) => order.length)
   return (
-    <footer className={styles.footer}>
+    <footer ref={footer} className={styles.footer}>
       <div className={styles.bar}>
         <Button kind="text" disabled={count === 0} onClick={() => picker.showPicked()}>
           {tr('预览')}
@@ -29,6 +32,19 @@ export function PickerFooter() {
       )}
     </footer>
   )
+}
+
+/** What lies above the footer has to know where it begins; a note can make it higher. */
+function tellHeight(footer: HTMLElement) {
+  const page = footer.parentElement!
+  const tell = () => page.style.setProperty('--picker-foot', `${footer.offsetHeight}px`)
+  const sizes = new ResizeObserver(tell)
+  sizes.observe(footer)
+  tell()
+  return () => {
+    sizes.disconnect()
+    page.style.removeProperty('--picker-foot')
+  }
 }
 
 /** How things are sent, where that is for the user to say. */

@@ -10,13 +10,11 @@ interface Props {
   onBack: () => void
   /** It slides away and takes no more touches. */
   leaving?: boolean
-  /** Has no bar at its foot. */
-  footless?: boolean
   children: ReactNode
 }
 
 /** The whole screen, sliding up from its bottom edge. */
-export function PickerFrame({ onBack, leaving = false, footless = false, children }: Props) {
+export function PickerFrame({ onBack, leaving = false, children }: Props) {
   const tr = useTr()
   const frame = useRef<HTMLDivElement>(null)
   useOverlayOpen()
@@ -35,7 +33,6 @@ export function PickerFrame({ onBack, leaving = false, footless = false, childre
       tabIndex={-1}
       className={styles.frame}
       data-leaving={leaving || undefined}
-      data-footless={footless || undefined}
     >
       {children}
     </div>

@@ -6,7 +6,11 @@ import { PickerErrorBoundary } from './PickerErrorBoundary.tsx'
 import type { PickerDeps } from './pickerDeps.ts'
 
 /** Lays the picker over every page. It settles with the result while the picker still slides away. */
-export const showPicker = (options: PickerOptions, deps: PickerDeps): Promise<PickerResult> =>
+export const showPicker = (
+  options: PickerOptions,
+  deps: PickerDeps,
+  openedAt: number,
+): Promise<PickerResult> =>
   new Promise((resolve) => {
     let settled = false
     const settle = (result: PickerResult) => {
@@ -19,7 +23,13 @@ export const showPicker = (options: PickerOptions, deps: PickerDeps): Promise<Pi
     }
     const remove = openLayer(
       <PickerErrorBoundary isSettled={() => settled} onClose={close}>
-        <MediaPickerRoot config={options} deps={deps} onResult={settle} onGone={() => remove()} />
+        <MediaPickerRoot
+          config={options}
+          deps={deps}
+          openedAt={openedAt}
+          onResult={settle}
+          onGone={() => remove()}
+        />
       </PickerErrorBoundary>,
     )
   })

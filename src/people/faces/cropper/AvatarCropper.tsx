@@ -17,8 +17,8 @@ const wheelZoom = 0.002
 
 interface Props {
   file: Blob
-  /** Gets the chosen part as a JPEG. */
-  onDone: (picture: Blob) => void
+  /** Gets the chosen part as a JPEG. The page waits for it, and stays for another try unless it is taken away. */
+  onDone: (picture: Blob) => void | Promise<void>
   onCancel: () => void
   /** Of width to height. */
   aspect?: number
@@ -62,9 +62,9 @@ function Page({ file, onDone, onCancel, aspect = 1, outWidth = 256 }: Props) {
     if (!crop || !image.current) return
     setBusy(true)
     const picture = await cutPicture(image.current, crop.cut(), outWidth).catch(() => undefined)
-    setBusy(false)
-    if (picture) onDone(picture)
+    if (picture) await onDone(picture)
     else setError(tr('图片编码失败'))
+    setBusy(false)
   }
   return (
     <div

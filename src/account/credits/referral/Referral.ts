@@ -1,0 +1,106 @@
+import { tr } from '#i18n/locale.ts'
+import { imApi } from '#relay/http/imApi.ts'
+import { perSignIn } from '#relay/http/perSignIn.ts'
+import { sameSignIn } from '#relay/http/signIn.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
+import { Store } from '#shared/Store.ts'
+import { formatWholeCredits } from './referralAmounts.ts'
+import {
+  type ReferralInvitee,
+  type ReferralLedgerRow,
+  type ReferralSummary,
+  readInvitees,
+  readLedger,
+  readReferralSummary,
+} from './referralRecords.ts'
+
+export type ReferralTab = 'invited' | 'ledger'
+
+interface ReferralView {
+  summary?: ReferralSummary
+  /** Both lists as far as they were read. */
+  invited: readonly ReferralInvitee[]
+  ledger: readonly ReferralLedgerRow[]
+  isLoadingMore: boolean
+  isRedeeming: boolean
+}
+
+type Ctl = Pick<MultiNodeController, 'account' | 'httpAuth' | 'username'>
+
+const pageSize = 30
+
+/** Whether the relay has further rows of a list. */
+export const hasMore = ({ summary, ...lists }: ReferralView, tab: ReferralTab) =>
+  summary !== undefined && lists[tab].length < summary[`${tab}Count`]
+
+const listsOf = ({ invited, ledger }: ReferralSummary) => ({ invited, ledger })
+
+/** What the user earns by inviting friends. The relay keeps it all. */
+export class Referral extends Store<ReferralView> {
+  /** Grows with each summary: a page that was asked for before it doesn't fit any more. */
+  #summaries = 0
+  #reads = 0
+
+  constructor(
+    private readonly ctl: Ctl,
+    private readonly account: string,
+  ) {
+    const summary = readReferralSummary(readImAux(account, 'referral'))
+    super({
+      invited: [],
+      ledger: [],
+      isLoadingMore: false,
+      isRedeeming: false,
+      ...(summary && { summary, ...listsOf(summary) }),
+    })
+  }
+
+  /** Reads the summary anew; the answer says why that failed. */
+  load = async (): Promise<string | undefined> => {
+    const read = ++this.#reads
+    const isSame = sameSignIn(this.ctl)
+    const { ok, error } = await imApi(this.ctl, 'GET', '/app/referral/me')
+    if (!isSame() || read !== this.#reads) return
+    const summary = readReferralSummary(ok)
+    if (!summary) return error || tr('网络不太好,稍后再试')
+    this.#summaries++
+    this.change({ summary, ...listsOf(summary), isLoadingMore: false })
+    writeImAux(this.account, 'referral', ok)
+  }
+
+  /** Reads the next page of a list; a failure shows nothing, since scrolling tries again. */
+  loadMore = async (tab: ReferralTab) => {
+    const view = this.snapshot()
+    if (view.isLoadingMore || !hasMore(view, tab)) return
+    this.change({ isLoadingMore: true })
+    const summary = this.#summaries
+    const isSame = sameSignIn(this.ctl)
+    const path = `/app/referral/${tab}?offset=${view[tab].length}&limit=${pageSize}`
+    const { ok } = await imApi(this.ctl, 'GET', path)
+    if (!isSame() || summary !== this.#summaries) return
+    const { invited, ledger } = this.snapshot()
+    this.change({
+      isLoadingMore: false,
+      ...(tab === 'invited'
+        ? { invited: [...invited, ...readInvitees(ok?.rows)] }
+        : { ledger: [...ledger, ...readLedger(ok?.rows)] }),
+    })
+  }
+
+  /** Turns all earnings into credits, once at a time; the answer is what to tell of it. */
+  redeem = async (): Promise<string | undefined> => {
+    if (this.snapshot().isRedeeming) return
+    this.change({ isRedeeming: true })
+    const isSame = sameSignIn(this.ctl)
+    const { ok, error } = await imApi(this.ctl, 'POST', '/app/referral/redeem')
+    this.change({ isRedeeming: false })
+    if (!isSame()) return
+    // Also after a failure: without an answer nobody knows whether the relay has done it.
+    void this.load()
+    if (!ok) return error || tr('网络不太好,稍后再试')
+    return `${tr('已兑换')} ${formatWholeCredits(Number(ok.credits ?? 0))} ${tr('积分')}`
+  }
+}
+
+export const referralFor = perSignIn((ctl: Ctl, account) => new Referral(ctl, account))

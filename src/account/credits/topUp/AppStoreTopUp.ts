@@ -1,0 +1,82 @@
+import { tr } from '#i18n/locale.ts'
+import { type StoreKitPlugin, storeKitPlugin } from '#platform/plugins/storeKit.ts'
+import { accountKeyOf } from '#relay/http/requests.ts'
+import { Store } from '#shared/Store.ts'
+import { verifyApplePurchase } from '../applePurchase.ts'
+import type { CreditsController } from '../creditGrants.ts'
+import { type CreditProduct, pricedProducts, productIds } from './offers.ts'
+import { onReturn } from './onReturn.ts'
+import { openRequest } from './openRequest.ts'
+import { failure, type PayNote } from './payNote.ts'
+import { recoverUnfinishedPurchases } from './storeKitPurchases.ts'
+
+export interface AppStoreTopUpView {
+  /** Whether there is something to buy; unknown at first. */
+  ready?: boolean
+  products: readonly CreditProduct[]
+  /** The product that is being bought. */
+  busy?: string
+  note?: PayNote
+}
+
+/** The packages that the App Store sells. */
+export class AppStoreTopUp extends Store<AppStoreTopUpView> {
+  constructor(
+    private readonly ctl: CreditsController,
+    private readonly store: StoreKitPlugin | undefined = storeKitPlugin(),
+    private readonly follow = onReturn,
+  ) {
+    super({ products: [] })
+  }
+
+  protected override whileHeard() {
+    void this.#load()
+    void this.#recover()
+    return this.follow(() => {
+      if (this.snapshot().busy !== undefined) return
+      if (this.snapshot().ready === false) void this.#load()
+      void this.#recover()
+    })
+  }
+
+  /** One thing is bought at a time. */
+  buy = async (id: string) => {
+    if (!this.store || this.snapshot().busy !== undefined) return
+    this.change({ busy: id, note: undefined })
+    const note = await this.#purchase(this.store, id).catch(failure)
+    this.change({ busy: undefined, note: note ?? this.snapshot().note })
+  }
+
+  async #load() {
+    try {
+      const reply = await openRequest(this.ctl, '/api/iap/products')
+      if (!reply || !this.store) return this.change({ ready: false })
+      const { products } = await this.store.products({ ids: productIds(reply.products) })
+      this.change({ ready: true, products: pricedProducts(reply.products, products) })
+    } catch (error) {
+      const note = failure(error)
+      this.change({ ready: false, ...(note.text.includes('iOS 15') && { note }) })
+    }
+  }
+
+  async #recover() {
+    const credited = await recoverUnfinishedPurchases(this.ctl)
+    if (credited > 0) this.change({ note: { text: tr('已找回上次未完成的充值,余额已更新'), ok: true } })
+  }
+
+  async #purchase(store: StoreKitPlugin, id: string): Promise<PayNote | undefined> {
+    const appAccountToken = accountKeyOf(this.ctl)
+    const bought = await store.purchase({ id, ...(appAccountToken && { appAccountToken }) })
+    const { state, jws, transactionId } = bought
+    if (state === 'cancelled') return
+    if (state === 'pending') return { text: tr('购买等待批准中,完成后会自动到账'), ok: true }
+    if (state !== 'success' || !jws) return { text: tr('购买未完成'), ok: false }
+    // The money is spent: whoever can't reach the relay now must not be told to try again.
+    const result = await verifyApplePurchase(this.ctl, jws, transactionId).catch(() => 'failed')
+    if (result === 'credited') return { text: tr('充值成功,余额已更新'), ok: true }
+    if (result !== 'failed') return { text: result, ok: false }
+    return this.snapshot().note
+      ? undefined
+      : { text: tr('已付款,到账稍有延迟 —— 下次打开本页会自动补上'), ok: true }
+  }
+}

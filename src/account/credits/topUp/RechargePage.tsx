@@ -1,0 +1,196 @@
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { isIos, isNativeApp } from '#platform/native.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
+import { Icon } from '#ui/Icon.tsx'
+import { Card } from '#ui/kit/Card.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { Section } from '#ui/kit/Section.tsx'
+import { Segments } from '#ui/kit/Segments.tsx'
+import { Spinner } from '#ui/kit/Spinner.tsx'
+import { CardsPage } from '#ui/panes/CardsPage.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { creditScopeOf } from '../creditGrants.ts'
+import { TotalFigure } from '../Figures.tsx'
+import { WalletBalanceNumber } from '../WalletBalanceNumber.tsx'
+import { AppStoreTopUp } from './AppStoreTopUp.ts'
+import { CreditOfferButton } from './CreditOfferButton.tsx'
+import { boardsOf, tierPriceText } from './offers.ts'
+import type { PayNote } from './payNote.ts'
+import styles from './RechargePage.module.css'
+import { type PaymentMethod, paysByWechat, RelayTopUp } from './RelayTopUp.ts'
+
+interface Props {
+  ctl: MultiNodeController
+  onBack: () => void
+}
+
+/** Buys credits for the signed-in account, in the ways that this phone or browser has. */
+export function RechargePage(props: Props) {
+  const scope = useController(props.ctl, creditScopeOf)
+  return isIos ? <AppStorePage key={scope} {...props} /> : <RelayPage key={scope} {...props} />
+}
+
+interface FrameProps extends Props {
+  note?: PayNote
+  /** More may become of what the note tells. */
+  isChecking?: boolean
+  children: ReactNode
+}
+
+function Frame({ ctl, onBack, note, isChecking, children }: FrameProps) {
+  const tr = useTr()
+  const balance = useController(ctl, ({ balance }) => balance ?? 0)
+  const scope = useController(ctl, creditScopeOf)
+  return (
+    <CardsPage title={tr('充值')} onBack={onBack}>
+      <Section>
+        <Card>
+          <TotalFigure label={tr('当前余额')}>
+            <WalletBalanceNumber balance={balance} scope={scope} />
+          </TotalFigure>
+        </Card>
+        {note && (
+          <div className={styles.note}>
+            <Notice tone={note.ok === undefined ? 'info' : note.ok ? 'success' : 'danger'}>
+              {isChecking && <Spinner size={16} />}
+              {note.text}
+            </Notice>
+          </div>
+        )}
+      </Section>
+      {children}
+    </CardsPage>
+  )
+}
+
+const Words = ({ children }: { children: string }) => (
+  <p className={styles.empty} role="status">
+    {children}
+  </p>
+)
+
+const Foot = ({ children }: { children: string }) => <p className={styles.foot}>{children}</p>
+
+interface OffersProps {
+  offers: readonly { id: string; credits: number; bonusPct?: number; price: string }[]
+  busy?: string
+  /** Stands above them: what comes there by itself moves them, perhaps under a finger. */
+  note?: PayNote
+  onBuy: (id: string) => void
+}
+
+function Offers({ offers, busy, note, onBuy }: OffersProps) {
+  const tr = useTr()
+  const list = useRef<HTMLDivElement>(null)
+  const above = note?.text
+  useLayoutEffect(() => ignoreEarlyTaps(list.current), [above])
+  if (offers.length === 0) return <Words>{tr('暂无可购档位')}</Words>
+  return (
+    <div ref={list} className={styles.offers}>
+      {offers.map(({ id, ...offer }) => (
+        <CreditOfferButton
+          key={id}
+          {...offer}
+          boards={boardsOf(offer.credits, offers)}
+          busy={busy === id}
+          disabled={busy !== undefined}
+          onBuy={() => onBuy(id)}
+        />
+      ))}
+    </div>
+  )
+}
+
+function AppStorePage(props: Props) {
+  const tr = useTr()
+  const [topUp] = useState(() => new AppStoreTopUp(props.ctl))
+  const { ready, products, busy, note } = useStore(topUp)
+  const offers = products.map(({ displayPrice, ...product }) => ({ ...product, price: displayPrice }))
+  return (
+    <Frame {...props} note={note}>
+      {ready === undefined && <Words>{tr('加载中…')}</Words>}
+      {ready === false && <Words>{tr('暂时无法完成购买,请稍后再试。')}</Words>}
+      {ready && <Offers offers={offers} busy={busy} note={note} onBuy={topUp.buy} />}
+      <Foot>{tr('通过 App Store 安全付款,积分即时到账。')}</Foot>
+    </Frame>
+  )
+}
+
+function RelayPage(props: Props) {
+  const tr = useTr()
+  const [topUp] = useState(() => new RelayTopUp(props.ctl))
+  const view = useStore(topUp)
+  const { ready, tiers, wechat, checkoutUrl, method, busy, note, isChecking } = view
+  const isLoading = ready === undefined || wechat === undefined
+  const isWechat = isNativeApp && paysByWechat(view)
+  const isWechatMissing = isNativeApp && wechat === false && (method === 'wechat' || !ready)
+  const offers = tiers.map((tier) => ({
+    ...tier,
+    price: isWechat ? `¥${tier.amountRmb ?? ''}` : tierPriceText(tier),
+  }))
+
+  const body = () => {
+    if (isLoading) return <Words>{tr('加载中…')}</Words>
+    if (isWechatMissing) return <Words>{tr('微信支付暂不可用，当前无法下单。')}</Words>
+    if (checkoutUrl && !ready) return null
+    if (!ready && !isWechat) return <Words>{tr('支付通道尚未开通,可到官网充值或联系管理员。')}</Words>
+    return <Offers offers={offers} busy={busy} note={note} onBuy={topUp.buy} />
+  }
+  return (
+    <Frame {...props} note={note} isChecking={isChecking}>
+      {checkoutUrl && (
+        <Section>
+          <Card>
+            <a className={styles.wechat} href={checkoutUrl}>
+              {tr('微信支付')}
+              <Icon name="chevronRight" size={16} />
+            </a>
+          </Card>
+        </Section>
+      )}
+      {isNativeApp && !isLoading && (
+        <div className={styles.method}>
+          <PaymentMethodSwitch
+            method={method}
+            hasCards={ready}
+            disabled={busy !== undefined}
+            onChange={topUp.choose}
+          />
+        </div>
+      )}
+      {body()}
+      {!isWechatMissing && (
+        <Foot>
+          {isWechat || (checkoutUrl && !ready)
+            ? tr('使用微信支付，以人民币结算。')
+            : tr('付款在 Stripe 官方页面完成,支持银行卡 / 支付宝 / 微信;卡号我们接触不到。')}
+        </Foot>
+      )}
+    </Frame>
+  )
+}
+
+interface SwitchProps {
+  method: PaymentMethod
+  hasCards: boolean
+  disabled: boolean
+  onChange: (method: PaymentMethod) => void
+}
+
+function PaymentMethodSwitch({ method, hasCards, disabled, onChange }: SwitchProps) {
+  const tr = useTr()
+  return (
+    <Segments<PaymentMethod>
+      label={tr('支付方式')}
+      value={method}
+      onChange={onChange}
+      options={[
+        { value: 'wechat', label: tr('微信支付'), disabled },
+        { value: 'stripe', label: 'Stripe', disabled: disabled || !hasCards },
+      ]}
+    />
+  )
+}

@@ -1,0 +1,84 @@
+import { filledText, isRecord } from '#shared/records.ts'
+
+/** A package that the relay sells. */
+export interface CreditTier {
+  id: string
+  credits: number
+  /** What comes on top, in percent. */
+  bonusPct: number
+  /** The price for WeChat Pay, in yuan. */
+  amountRmb?: number
+  /** The price for cards, ready or to be put together. */
+  priceText?: string
+  priceCents?: number
+  currency?: string
+}
+
+/** A package that the App Store sells, with the price that it names. */
+export interface CreditProduct {
+  id: string
+  credits: number
+  displayPrice: string
+}
+
+const finite = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined)
+
+function readOffer(value: unknown) {
+  const { id, credits, ...more } = isRecord(value) ? value : {}
+  const offer = { id: filledText(id), credits: finite(credits) }
+  return offer.id && offer.credits !== undefined ? { id: offer.id, credits: offer.credits, more } : undefined
+}
+
+const rowsOf = <Row>(rows: unknown, read: (row: unknown) => Row | undefined): Row[] =>
+  Array.isArray(rows) ? rows.flatMap((row) => read(row) ?? []) : []
+
+export const readTiers = (rows: unknown): CreditTier[] =>
+  rowsOf(rows, (row) => {
+    const offer = readOffer(row)
+    if (!offer) return
+    const { id, credits, more } = offer
+    const { bonusPct, amountRmb, priceText, priceCents, currency } = more
+    return {
+      id,
+      credits,
+      bonusPct: finite(bonusPct) ?? 0,
+      amountRmb: finite(amountRmb),
+      priceText: filledText(priceText),
+      priceCents: finite(priceCents),
+      currency: filledText(currency),
+    }
+  })
+
+/** What the relay credits for, in its order, as far as the App Store has a price for it. */
+export function pricedProducts(listed: unknown, priced: readonly { id: string; displayPrice: string }[]) {
+  const prices = new Map(priced.map(({ id, displayPrice }) => [id, displayPrice]))
+  return rowsOf(listed, readOffer).flatMap(({ id, credits }): CreditProduct[] => {
+    const displayPrice = prices.get(id)
+    return displayPrice === undefined ? [] : [{ id, credits, displayPrice }]
+  })
+}
+
+export const productIds = (listed: unknown) => rowsOf(listed, readOffer).map(({ id }) => id)
+
+/** The price of a package for those who pay by card. */
+export function tierPriceText({
+  priceText,
+  priceCents = 0,
+  currency = 'CNY',
+}: Pick<CreditTier, 'priceText' | 'priceCents' | 'currency'>) {
+  if (priceText) return priceText
+  const amount = priceCents / 100
+  try {
+    return new Intl.NumberFormat(undefined, { style: 'currency', currency }).format(amount)
+  } catch {
+    return `¥${amount}`
+  }
+}
+
+const mostBoards = 4
+
+/** How high the picture of an offer is stacked: the more credits among the others, the higher. */
+export function boardsOf(credits: number, offers: readonly { credits: number }[]) {
+  const smaller = new Set(offers.map((offer) => offer.credits).filter((amount) => amount < credits))
+  return Math.min(smaller.size + 1, mostBoards)
+}

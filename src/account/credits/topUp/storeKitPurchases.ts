@@ -1,0 +1,36 @@
+import { type StoreKitPlugin, type StoreTransaction, storeKitPlugin } from '#platform/plugins/storeKit.ts'
+import { verifyApplePurchase } from '../applePurchase.ts'
+import type { CreditsController } from '../creditGrants.ts'
+
+/** Whether the relay has credited it; one that couldn't be checked stays in the store's queue. */
+const isCredited = (ctl: CreditsController, { jws, transactionId }: StoreTransaction) =>
+  verifyApplePurchase(ctl, jws, transactionId).then(
+    (result) => result === 'credited',
+    () => false,
+  )
+
+/** Has everything credited that was paid for and never arrived; tells how many purchases that were. */
+export async function recoverUnfinishedPurchases(
+  ctl: CreditsController,
+  store: Pick<StoreKitPlugin, 'unfinished'> | undefined = storeKitPlugin(),
+) {
+  const { transactions } = (await store?.unfinished().catch(() => undefined)) ?? { transactions: [] }
+  let credited = 0
+  for (const transaction of transactions) if (await isCredited(ctl, transaction)) credited++
+  return credited
+}
+
+let isListening = false
+
+/** On an iPhone: credits purchases that complete while no page waits for them, and those left from before. */
+export function startStoreKitListener(ctl: CreditsController) {
+  const store = storeKitPlugin()
+  if (!store || isListening) return
+  isListening = true
+  store
+    .addListener('transactionUpdated', (transaction) => void isCredited(ctl, transaction))
+    .catch(() => {
+      isListening = false
+    })
+  void recoverUnfinishedPurchases(ctl)
+}

@@ -1,0 +1,49 @@
+import type { ReactNode } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { Form } from '../login/Form.tsx'
+import { FormError } from '../login/FormError.tsx'
+import styles from './MemberForms.module.css'
+
+interface Props {
+  title: string
+  /** What its last button says; `danger` for one that destroys. */
+  action: string
+  danger?: boolean
+  /** Why it wasn't done, translated. */
+  error: string
+  busy: boolean
+  disabled?: boolean
+  onSubmit: () => void
+  close: () => void
+  children: ReactNode
+}
+
+/** A sheet that changes something about a member, and stays until that is done. */
+export function MemberForm(props: Props) {
+  const { title, action, danger, error, busy, disabled = false, onSubmit, close, children } = props
+  const tr = useTr()
+  return (
+    <Sheet title={title} close={close}>
+      <Form label={title} focus="first" onSubmit={() => !busy && !disabled && onSubmit()}>
+        {children}
+        <FormError text={error} />
+        <div className={styles.pair}>
+          <Button size="tall" onClick={close}>
+            {tr('取消')}
+          </Button>
+          <Button
+            type="submit"
+            kind={danger ? 'danger' : 'primary'}
+            size="tall"
+            busy={busy}
+            disabled={disabled}
+          >
+            {action}
+          </Button>
+        </div>
+      </Form>
+    </Sheet>
+  )
+}

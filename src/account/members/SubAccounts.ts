@@ -1,0 +1,156 @@
+import { type Clock, systemClock } from '#platform/clock.ts'
+import { imApi } from '#relay/http/imApi.ts'
+import { accountKeyOf } from '#relay/http/requests.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
+import { isRecord } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+import {
+  mergeSubAccountList,
+  parseSubAccountCapacity,
+  parseSubAccountList,
+  type SubAccount,
+  type SubAccountCapacity,
+} from './memberRecords.ts'
+
+export interface SubAccountsView {
+  /** Nothing until some are known. */
+  rows?: readonly SubAccount[]
+  total: number
+  capacity?: SubAccountCapacity
+  unverifiedCount?: number
+  /** What the relay has searched for to find the rows. */
+  query: string
+  isLoadingMore: boolean
+  /** Something is being changed. */
+  isBusy: boolean
+}
+
+type Ctl = Pick<MultiNodeController, 'account' | 'httpAuth' | 'username'>
+
+interface Change {
+  method: 'POST' | 'DELETE'
+  /** None for a new member. */
+  id?: string
+  body?: object
+}
+
+const pageSize = 50
+const searchAfterMs = 300
+
+function keptFirstPage(account: string): Partial<SubAccountsView> {
+  const kept = readImAux(account, 'subAccounts')
+  if (!isRecord(kept)) return {}
+  const { subs, total, unverifiedCount } = parseSubAccountList(kept, { limit: pageSize, offset: 0 })
+  return { rows: subs, total, ...(unverifiedCount !== undefined && { unverifiedCount }) }
+}
+
+/** The member accounts of the signed-in main account, as long as their page is open. */
+export class SubAccounts extends Store<SubAccountsView> {
+  readonly #account: string
+  /** Counts the loads: only the newest one's answer is taken. */
+  #loads = 0
+  #isLoading = false
+  #isRead = false
+  /** The last load failed, as the user knows. */
+  #isTroubled = false
+  #cancelSearch = () => {}
+
+  constructor(
+    private readonly ctl: Ctl,
+    /** Tells the user of a load that failed. */
+    private readonly tell: (text: string) => void,
+    private readonly clock: Clock = systemClock,
+  ) {
+    const account = accountKeyOf(ctl)
+    super({ total: 0, query: '', isLoadingMore: false, isBusy: false, ...keptFirstPage(account) })
+    this.#account = account
+  }
+
+  /** Drops whatever is under way. */
+  leave = () => {
+    this.#loads++
+    this.#cancelSearch()
+  }
+
+  /** The first time it reads the list, later whether it has changed. */
+  look = () => (this.#isRead ? this.#poll() : this.load(''))
+
+  load = async (query = this.snapshot().query) => {
+    const load = this.#begin()
+    const { ok, error } = await this.#page(query, 0)
+    if (load !== this.#loads) return
+    this.#isLoading = false
+    if (!ok) {
+      this.change({ rows: this.snapshot().rows ?? [] })
+      if (!this.#isTroubled) this.tell(error)
+      this.#isTroubled = true
+      return
+    }
+    this.#isRead = true
+    this.#isTroubled = false
+    const page = parseSubAccountList(ok, { limit: pageSize, offset: 0 })
+    const { subs, total, capacity, unverifiedCount } = page
+    this.change({ rows: mergeSubAccountList([], page), total, capacity, unverifiedCount, query })
+    if (query === '') writeImAux(this.#account, 'subAccounts', { subs, total, unverifiedCount })
+  }
+
+  /** Searches once the user has stopped typing. */
+  search = (text: string) => {
+    this.#cancelSearch()
+    this.#cancelSearch = this.clock.after(searchAfterMs, () => void this.load(text.trim()))
+  }
+
+  loadMore = async () => {
+    const { rows = [], total, query } = this.snapshot()
+    if (this.#isLoading || rows.length === 0 || rows.length >= total) return
+    const load = this.#begin()
+    this.change({ isLoadingMore: true })
+    const offset = rows.length
+    const { ok, error } = await this.#page(query, offset)
+    if (load !== this.#loads) return
+    this.#isLoading = false
+    this.change({ isLoadingMore: false })
+    if (!ok) return this.tell(error)
+    const page = parseSubAccountList(ok, { limit: pageSize, offset })
+    const { unverifiedCount } = page
+    this.change({
+      rows: mergeSubAccountList(rows, page),
+      total: page.total,
+      ...(unverifiedCount !== undefined && { unverifiedCount }),
+    })
+  }
+
+  /** Changes one thing, and reads the list anew. One change runs at a time: the answer of another one is none. */
+  act = async ({ method, id, body }: Change) => {
+    if (this.snapshot().isBusy) return
+    this.change({ isBusy: true })
+    const path = id === undefined ? '/account/subs' : `/account/subs/${encodeURIComponent(id)}`
+    const result = await imApi(this.ctl, method, path, body)
+    this.change({ isBusy: false })
+    // Without an answer nobody knows whether the relay has done it: the list tells.
+    if (result.ok || result.status === undefined) void this.load()
+    return result
+  }
+
+  #begin() {
+    this.#isLoading = true
+    this.change({ isLoadingMore: false })
+    return ++this.#loads
+  }
+
+  #page(query: string, offset: number) {
+    const path = `/account/subs?q=${encodeURIComponent(query)}&limit=${pageSize}&offset=${offset}`
+    return imApi(this.ctl, 'GET', path)
+  }
+
+  async #poll() {
+    const load = this.#loads
+    const { ok } = await imApi(this.ctl, 'GET', '/account/subs/capacity')
+    const capacity = parseSubAccountCapacity(ok?.capacity)
+    if (!capacity || load !== this.#loads) return
+    const known = this.snapshot().capacity
+    if (!known || known.used !== capacity.used) await this.load()
+    else if (known.effectiveLimit !== capacity.effectiveLimit) this.change({ capacity })
+  }
+}

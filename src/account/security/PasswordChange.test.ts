@@ -1,0 +1,63 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { setLocale } from '#i18n/locale.ts'
+import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
+import { PasswordChange } from './PasswordChange.ts'
+
+let sandbox: Sandbox
+
+beforeAll(async () => {
+  setLocale('zh')
+  sandbox = await startSandbox({ speed: 1000 })
+})
+afterAll(() => {
+  expect(sandbox.faults()).toEqual([])
+  return sandbox.close()
+})
+
+function setUp({ first = false } = {}) {
+  const { username, password } = sandbox.control({ action: 'account' }) as Record<string, string>
+  const account = sandbox.world.accounts.get(username!)!
+  if (first) account.password = ''
+  const token = sandbox.world.tokens.issue(account)
+  account.signedInAt = 0
+  const ctl = { username: username!, account: username!, httpAuth: () => ({ base: sandbox.url, token }) }
+  const onDone = vi.fn(async () => {})
+  const form = new PasswordChange({ ctl, requireCurrent: !first, onDone })
+  const change = async (typed: Parameters<PasswordChange['type']>[0]) => {
+    form.type(typed)
+    await form.submit()
+    return form.snapshot().error
+  }
+  return { account, password, change, onDone }
+}
+
+test('a new password is checked before the relay is asked, and then taken over', async () => {
+  const { account, password, change, onDone } = setUp()
+  expect(await change({ password: '1234567' })).toBe('请输入当前密码')
+  expect(await change({ current: 'wrong' })).toBe('新密码至少 8 位')
+  expect(await change({ password: '12345678' })).toBe('两次输入的新密码不一样')
+  expect(account.password).toBe(password)
+  expect(await change({ repetition: '12345678' })).toBe('当前密码不对')
+  expect(await change({ current: password })).toBe('')
+  expect(account.password).toBe('12345678')
+  expect(onDone).toHaveBeenCalledWith({
+    username: account.name,
+    password: '12345678',
+    token: expect.any(String),
+  })
+})
+
+test('whoever sets a first password has to have signed in lately', async () => {
+  const { change } = setUp({ first: true })
+  expect(await change({ password: '12345678', repetition: '12345678' })).toBe(
+    '请重新登录后再试 请先用 Google 重新登录一次。',
+  )
+})
+
+test('a password that was changed is never called unchanged', async () => {
+  const { password, change, onDone } = setUp()
+  onDone.mockRejectedValueOnce(new Error('offline'))
+  expect(await change({ current: password, password: '12345678', repetition: '12345678' })).toBe(
+    '密码已更新，但用新密码重新连接失败：offline',
+  )
+})

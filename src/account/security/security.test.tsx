@@ -1,0 +1,108 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { Changes } from '#relay/changes.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { AccountSecurity } from '#shared/account/identity.ts'
+import { AccountSecurityPage } from './AccountSecurityPage.tsx'
+
+const none: AccountSecurity = {
+  hasPassword: true,
+  googleLinked: false,
+  appleLinked: false,
+  phoneBound: false,
+}
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const field = (name: string) => page.getByRole('textbox', { name, exact: true })
+
+const replies: Record<string, () => Response> = {}
+
+beforeEach(() => {
+  setLocale('zh')
+  replies['/auth/login/config'] = () => Response.json({})
+  vi.stubGlobal('fetch', async (url: string) => {
+    const reply = replies[new URL(url).pathname]
+    return reply?.() ?? Response.json({ error: 'unexpected' }, { status: 500 })
+  })
+})
+
+async function open(regime: 'mainland' | 'overseas', authMethods: AccountSecurity | undefined) {
+  const changes = new Changes()
+  const ctl = {
+    changes,
+    changed: changes.tell.bind(changes),
+    username: 'ye',
+    account: 'ye',
+    httpAuth: () => ({ base: 'https://relay.test', token: 't' }),
+    fetchHosted: vi.fn(async () => {}),
+    identity: { regime },
+    authMethods,
+  }
+  await render(
+    <AccountSecurityPage
+      ctl={ctl as unknown as MultiNodeController}
+      onBack={() => {}}
+      onDeleteAccount={() => {}}
+    />,
+  )
+  return ctl
+}
+
+test.each([
+  ['mainland', { ...none, phoneBound: true }, ['更换', '修改']],
+  ['overseas', { ...none, phoneBound: true }, ['更换', '解绑', '修改']],
+  ['mainland', none, ['去绑定', '修改']],
+  ['overseas', none, ['去绑定', '修改', '添加']],
+  ['mainland', { ...none, phoneVerifiedOnly: true }, ['修改']],
+  [
+    'mainland',
+    { ...none, hasPassword: false, phoneBound: true, appleLinked: true },
+    ['更换', '设置密码', '解绑'],
+  ],
+] as const)('an account of the %s with %j can %j', async (regime, methods, actions) => {
+  await open(regime, methods)
+  const card = page.getByRole('region', { name: '登录方式' })
+  await expect.element(card.getByText('登录密码')).toBeVisible()
+  expect(
+    card
+      .getByRole('button')
+      .elements()
+      .map(({ textContent }) => textContent),
+  ).toEqual(actions)
+})
+
+test('ways to sign in that are not known are asked for again', async () => {
+  const ctl = await open('mainland', undefined)
+  ctl.fetchHosted.mockImplementationOnce(async () => {
+    ctl.authMethods = none
+    ctl.changed()
+  })
+  await button('重试').click()
+  await expect.element(button('去绑定')).toBeVisible()
+})
+
+test('a half-typed number outlives its sheet, a password does not', async () => {
+  await open('overseas', { ...none, phoneBound: true })
+  await button('更换').click()
+  await field('新手机号').fill('1380013')
+  await field('当前登录密码').fill('secret')
+  await button('关闭').click()
+  await button('更换').click()
+  await expect.element(field('新手机号')).toHaveValue('1380013')
+  await expect.element(field('当前登录密码')).toHaveValue('')
+})
+
+test('a link is removed after a question, and a refusal leaves it', async () => {
+  await open('overseas', { ...none, googleLinked: true })
+  replies['/account/google/unbind'] = () => Response.json({ error: '这是最后一种登录方式' }, { status: 409 })
+  await button('解绑').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '解绑' }).click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('这是最后一种登录方式')
+  await expect.element(button('解绑')).toBeEnabled()
+  replies['/account/google/unbind'] = () => Response.json({ ok: true })
+  await button('解绑').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '解绑' }).click()
+  await expect.element(page.getByRole('status')).toHaveTextContent('已解绑 Google')
+  expect(page.getByRole('alert').query()).toBeNull()
+})

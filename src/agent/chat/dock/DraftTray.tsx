@@ -1,0 +1,94 @@
+import type { RefObject } from 'react'
+import { takePhotoFile, takeVideoFile } from '#composer/attachments/takeFiles.ts'
+import type { ComposerField } from '#composer/composerText.ts'
+import { PlusTray, type PlusTrayItem } from '#composer/tray/PlusTray.tsx'
+import { RecentPhotoButton } from '#composer/tray/RecentPhotoButton.tsx'
+import { useTr } from '#i18n/locale.ts'
+import { openMediaPicker } from '#media/picker/openMediaPicker.ts'
+import { pickerPreset } from '#media/picker/options/pickerOptions.ts'
+import { chooseFiles } from '#platform/browserFiles.ts'
+import { useDoors } from '#ui/doors.ts'
+import { useStore } from '#ui/useStore.ts'
+import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { isActiveFusion } from '../session/FusionSettings.ts'
+
+interface Props {
+  chat: ConversationCoordinator
+  field: RefObject<ComposerField | null>
+  open: boolean
+  onClose: () => void
+  onSketch: () => void
+  /** Records a meeting, where the assistant can sum one up. */
+  onMeeting?: () => void
+}
+
+/** What a message to the assistant can carry besides its text. */
+export function DraftTray({ chat, field, open, onClose, onSketch, onMeeting }: Props) {
+  const tr = useTr()
+  const { pickPlace } = useDoors()
+  const { draft, pictures } = chat
+  const fusion = useStore(chat.fusion)
+  const isFusion = isActiveFusion(fusion.saved)
+  const chooseVideos = async () => draft.addFiles((await openMediaPicker(pickerPreset('aiVideo'))).items)
+  const command = () => {
+    draft.write('/')
+    field.current?.focus({ preventScroll: true })
+  }
+  const items: (PlusTrayItem | false | undefined)[] = [
+    {
+      key: 'photo',
+      icon: 'camera',
+      label: tr('拍照'),
+      onClick: () => void takePhotoFile().then((files) => pictures.add(files)),
+    },
+    {
+      key: 'film',
+      icon: 'video',
+      label: tr('拍视频'),
+      onClick: () => void takeVideoFile().then(draft.addFiles),
+    },
+    { key: 'sketch', icon: 'pencil', label: tr('打开画布'), onClick: onSketch },
+    { key: 'album', icon: 'image', label: tr('相册'), onClick: () => void pictures.choose() },
+    { key: 'video', icon: 'video', label: tr('视频'), onClick: () => void chooseVideos() },
+    {
+      key: 'file',
+      icon: 'paperclip',
+      label: tr('文件'),
+      onClick: () => void chooseFiles({ multiple: true }).then(draft.addFiles),
+    },
+    pickPlace && {
+      key: 'place',
+      icon: 'pin',
+      label: tr('位置'),
+      onClick: () => pickPlace((place) => draft.point(place)),
+    },
+    chat.binding.world !== 'workspace' && { key: 'command', sign: '/', label: tr('命令'), onClick: command },
+    chat.binding.world !== 'workspace' && {
+      key: 'fusion',
+      icon: 'overlap',
+      label: tr('融合商议'),
+      sub: fusion.unsupported ? tr('这台不支持') : isFusion ? `×${fusion.saved?.models.length}` : undefined,
+      on: isFusion && !fusion.unsupported,
+      dim: fusion.unsupported !== undefined,
+      onClick: () => chat.fusion.open(),
+    },
+    onMeeting && { key: 'meeting', icon: 'mic', label: tr('会议记录'), onClick: onMeeting },
+  ]
+  return (
+    <PlusTray
+      open={open}
+      onClose={onClose}
+      label={tr('更多')}
+      items={items.filter((item) => item !== false && item !== undefined)}
+      above={
+        <RecentPhotoButton
+          open={open}
+          onTake={(photo) => {
+            onClose()
+            void pictures.addPicked(photo)
+          }}
+        />
+      }
+    />
+  )
+}

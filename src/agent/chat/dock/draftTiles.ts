@@ -1,0 +1,33 @@
+import type { AttachmentTileItem } from '#composer/attachments/attachmentTiles.ts'
+import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
+import type { DraftAttachment } from '../sending/ComposerDraft.ts'
+import { type DraftFile, isUploading } from '../sending/DraftFiles.ts'
+import { imageDraftOriginals } from '../sending/ImageDraftStore.ts'
+
+const tiles = new WeakMap<ImagePart, AttachmentTileItem>()
+let made = 0
+
+/** How the composer shows a picture that goes along. Its address is long, so it is written once. */
+export function draftTile({ image }: DraftAttachment): AttachmentTileItem {
+  const known = tiles.get(image)
+  if (known) return known
+  const tile: AttachmentTileItem = {
+    key: `image-${++made}`,
+    kind: 'image',
+    thumb: `data:${image.mediaType};base64,${image.dataBase64}`,
+    source: imageDraftOriginals.get(image),
+  }
+  tiles.set(image, tile)
+  return tile
+}
+
+/** The same for a file or a video. */
+export const fileTile = (file: DraftFile): AttachmentTileItem => ({
+  key: file.id,
+  kind: file.isVideo ? 'video' : 'file',
+  name: file.name,
+  size: file.size,
+  pct: file.percent,
+  uploading: isUploading(file),
+  error: file.error !== undefined,
+})

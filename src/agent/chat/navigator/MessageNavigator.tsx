@@ -1,0 +1,75 @@
+import { type RefObject, useEffect, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { selectionHaptic } from '#platform/plugins/haptics.ts'
+import { Icon } from '#ui/Icon.tsx'
+import type { ThreadPosition } from '#ui/thread/ThreadPosition.ts'
+import { useStore } from '#ui/useStore.ts'
+import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import styles from './MessageNavigatorDock.module.css'
+import { MessageNavigatorDock } from './MessageNavigatorDock.tsx'
+import { hasEarlierTurns, Outline, outlineTurns } from './Outline.ts'
+import { revealTurn } from './revealTurn.ts'
+import { TurnJumps } from './TurnJumps.ts'
+import { shouldShowNavigator } from './turns.ts'
+
+interface Props {
+  chat: ConversationCoordinator
+  scroller: RefObject<HTMLElement | null>
+  position: ThreadPosition
+}
+
+/** The way to anything that the user said in a long conversation. */
+export function MessageNavigator({ chat, scroller, position }: Props) {
+  const tr = useTr()
+  const [outline] = useState(() => new Outline(chat))
+  const [jumps] = useState(() => new TurnJumps(chat))
+  const [isOpen, setIsOpen] = useState(false)
+  const transcript = useStore(chat.transcript)
+  const archive = useStore(chat.archive)
+  const { loading } = useStore(chat.pager)
+  const listed = useStore(outline)
+  const { messages, msgOffset, shownCount, loaded } = transcript
+  const turns = outlineTurns(listed, transcript, archive, tr)
+  const hasEarlier = hasEarlierTurns(listed, transcript, archive)
+  useEffect(() => {
+    if (isOpen) void outline.open()
+  }, [outline, isOpen, msgOffset])
+
+  if (!loaded || !shouldShowNavigator(turns, hasEarlier)) return null
+  if (!isOpen) {
+    return (
+      <button
+        type="button"
+        className={styles.open}
+        aria-expanded={false}
+        aria-label={tr('展开消息导航')}
+        title={tr('展开消息导航')}
+        onClick={() => {
+          void selectionHaptic('start')
+          setIsOpen(true)
+        }}
+      >
+        <Icon name="chevronDown" size={16} />
+      </button>
+    )
+  }
+  const jump = async (value: number) => {
+    const place = await jumps.bring(value)
+    if (place !== undefined && scroller.current) void revealTurn(scroller.current, place, position)
+  }
+  return (
+    <MessageNavigatorDock
+      turns={turns}
+      scroller={scroller}
+      revisionKey={`${messages.length}:${archive.items.length}:${shownCount}`}
+      hasEarlier={hasEarlier}
+      loadingEarlier={loading}
+      onLoadEarlier={() => void outline.loadMore()}
+      onJump={(value) => void jump(value)}
+      onClose={() => {
+        void selectionHaptic('end')
+        setIsOpen(false)
+      }}
+    />
+  )
+}

@@ -1,0 +1,211 @@
+import {
+  type Attachment,
+  attachmentMime,
+  attachmentSize,
+  isPickedMedia,
+  releaseAttachment,
+} from '#media/picker/handles/attachments.ts'
+import { type Clock, sleep } from '#platform/clock.ts'
+import { errorMessage, isHostReplyError } from '#relay/errors.ts'
+import { videoMimeTypeOf } from '#shared/media/videoTypes.ts'
+import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
+import { Store } from '#shared/Store.ts'
+import type { KeptFile, KeptFiles } from './KeptFiles.ts'
+
+/** A file or a video that goes along with the next message. Without a reference or an error it is on its way. */
+export interface DraftFile {
+  id: string
+  name: string
+  size: number
+  isVideo: boolean
+  /** How the message names it. */
+  ref?: string
+  percent?: number
+  error?: string
+}
+
+export interface FileUpload {
+  id: string
+  isVideo: boolean
+  onPercent: (percent: number) => void
+  signal: AbortSignal
+}
+
+interface Parts {
+  kept: Pick<KeptFiles, 'load' | 'put' | 'remove'>
+  /** The conversation, for the account. */
+  key: string
+  clock: Clock
+  newId: () => string
+  /** Brings a file to where the assistant finds it; the answer is how the message names it. */
+  upload: (file: Attachment, upload: FileUpload) => Promise<string>
+  /** Whether the computer can be asked now. */
+  isInReach: () => boolean
+}
+
+/** Nothing is wrong with the way: this file can't be sent. Its message is for the user. */
+export class UnfitFile extends Error {}
+
+const restMs = 3000
+/** So often an upload may fail although the computer is there. */
+const mostFailures = 4
+
+export const isUploading = ({ ref, error }: DraftFile) => !ref && !error
+
+export interface DraftFilesView {
+  files: readonly DraftFile[]
+  /** The message leaves by itself once all of them are uploaded. */
+  isAwaited: boolean
+}
+
+/** The files in the composer of one conversation. Each is uploaded as soon as it is there, and outlives the page. */
+export class DraftFiles extends Store<DraftFilesView> {
+  /** What is still to be uploaded. */
+  readonly #waiting = new Map<string, Attachment>()
+  readonly #stops = new Map<string, AbortController>()
+  readonly #inTurn = oneAfterAnother()
+  #arrived = (_isWhole: boolean) => {}
+  #isOpen = false
+  #isLoaded = false
+
+  constructor(private readonly parts: Parts) {
+    super({ files: [], isAwaited: false })
+  }
+
+  /** Goes on with what was there when the conversation was last open; the answer ends that. */
+  start() {
+    this.#isOpen = true
+    if (!this.#isLoaded) void this.#load()
+    for (const id of this.#waiting.keys()) this.#upload(id)
+    return () => {
+      this.#isOpen = false
+      this.#settle(false)
+      for (const stop of this.#stops.values()) stop.abort()
+      this.#stops.clear()
+    }
+  }
+
+  async #load() {
+    this.#isLoaded = true
+    const found = await this.parts.kept.load(this.parts.key).catch(() => [])
+    const files = found.map(
+      ({ id, name, size, isVideo, ref }): DraftFile => ({ id, name, size, isVideo, ref }),
+    )
+    this.change({ files: [...files, ...this.snapshot().files] })
+    for (const { id, name, type, bytes, ref } of found) {
+      if (!bytes || ref) continue
+      this.#waiting.set(id, new File([bytes], name, { type }))
+      this.#upload(id)
+    }
+  }
+
+  add(attachments: readonly Attachment[]) {
+    for (const attachment of attachments) {
+      const id = this.parts.newId()
+      const { name } = attachment
+      const file = { id, name, size: attachmentSize(attachment), isVideo: isVideo(attachment) }
+      this.change({ files: [...this.snapshot().files, file] })
+      this.#keep({ ...file, type: attachmentMime(attachment), bytes: bytesOf(attachment) })
+      this.#waiting.set(id, attachment)
+      this.#upload(id)
+    }
+  }
+
+  /** Settles once every file is uploaded; false when one can't be, or when the user takes one away. */
+  arrive(): Promise<boolean> {
+    this.#settle(false)
+    this.change({ isAwaited: true })
+    return new Promise((resolve) => {
+      this.#arrived = resolve
+    })
+  }
+
+  #settle(isWhole: boolean) {
+    this.change({ isAwaited: false })
+    this.#arrived(isWhole)
+  }
+
+  remove(ids: readonly string[]) {
+    this.#settle(false)
+    for (const id of ids) {
+      this.#stops.get(id)?.abort()
+      this.#done(id)
+      this.letGo([id])
+    }
+    this.change({ files: this.snapshot().files.filter(({ id }) => !ids.includes(id)) })
+  }
+
+  /** Hands out those that a message can name; they stay stored until it is safe. */
+  take(): readonly DraftFile[] {
+    const { files } = this.snapshot()
+    this.change({ files: files.filter(({ ref }) => !ref) })
+    return files.filter(({ ref }) => ref)
+  }
+
+  letGo(ids: readonly string[]) {
+    for (const id of ids) void this.parts.kept.remove(this.parts.key, id).catch(() => {})
+  }
+
+  /** Puts back what wasn't sent. */
+  restore(files: readonly DraftFile[]) {
+    for (const file of files) this.#keep({ ...file, type: '' })
+    this.change({ files: [...files, ...this.snapshot().files] })
+  }
+
+  #keep(file: KeptFile) {
+    void this.parts.kept.put(this.parts.key, file, this.parts.clock.now()).catch(() => {})
+  }
+
+  #upload(id: string) {
+    if (!this.#isOpen) return
+    const stop = new AbortController()
+    this.#stops.set(id, stop)
+    void this.#inTurn(() => this.#bring(id, stop.signal))
+  }
+
+  async #bring(id: string, signal: AbortSignal) {
+    const { upload, isInReach, clock } = this.parts
+    let failures = 0
+    const onPercent = (percent: number) => this.#change(id, { percent })
+    for (let file = this.#waiting.get(id); file && !signal.aborted; file = this.#waiting.get(id)) {
+      try {
+        const ref = await upload(file, { id, isVideo: isVideo(file), onPercent, signal })
+        const uploaded = this.#change(id, { ref, percent: undefined })
+        if (uploaded) this.#keep({ ...uploaded, type: '' })
+        this.#done(id)
+        if (!this.snapshot().files.some(isUploading)) this.#settle(true)
+      } catch (error) {
+        if (signal.aborted) return
+        if (isInReach()) failures++
+        const isFinal = error instanceof UnfitFile || isHostReplyError(error) || failures >= mostFailures
+        if (!isFinal) await sleep(restMs, clock)
+        else {
+          this.#change(id, { error: errorMessage(error), percent: undefined })
+          this.#done(id)
+          this.#settle(false)
+        }
+      }
+    }
+  }
+
+  #done(id: string) {
+    const file = this.#waiting.get(id)
+    if (file) releaseAttachment(file)
+    this.#waiting.delete(id)
+    this.#stops.delete(id)
+  }
+
+  #change(id: string, changes: Partial<DraftFile>) {
+    const { files } = this.snapshot()
+    this.change({ files: files.map((file) => (file.id === id ? { ...file, ...changes } : file)) })
+    return this.snapshot().files.find((file) => file.id === id)
+  }
+}
+
+const isVideo = (attachment: Attachment) =>
+  isPickedMedia(attachment) && attachment.source === 'library'
+    ? attachment.kind === 'video'
+    : attachmentMime(attachment).startsWith('video/') || videoMimeTypeOf(attachment.name) !== undefined
+
+/** What a phone's library holds is read only when it is needed. */
+const bytesOf = (attachment: Attachment) => (isPickedMedia(attachment) ? attachment.file : attachment)

@@ -1,0 +1,57 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { rosterFor } from '#people/roster/Roster.ts'
+import { testRelay } from '#people/testRelay.ts'
+import type { ConversationBinding } from '../ConversationBinding.ts'
+import { TranscriptStore } from '../transcript/TranscriptStore.ts'
+import { ColleaguePlace } from './ColleaguePlace.ts'
+
+const list = 'GET /app/colleagues'
+const mia = { id: 'mia', name: '小满', title: '', hostId: 'pc', sessionId: 's1' }
+const migration = { id: 'm', state: 'committed', sourceHostId: 'pc', targetHostId: 'mac', sessionId: 's1' }
+let users = 0
+let relay: ReturnType<typeof testRelay>
+
+beforeEach(() => {
+  relay = testRelay(`user-${++users}`, { [list]: { colleagues: [mia] } })
+})
+
+/** The conversation on the first computer. */
+async function open(colleagueId = 'mia') {
+  const binding = { ctl: relay.ctl, host: 'pc', id: 's1', world: 'code' } as unknown as ConversationBinding
+  const transcript = new TranscriptStore('s1')
+  const place = new ColleaguePlace(binding, transcript)
+  const close = place.start()
+  transcript.apply({ id: 's1', messages: [], colleagueId }, transcript.windows.next())
+  const told = async (...colleagues: object[]) => {
+    relay.replies[list] = { colleagues }
+    await rosterFor(relay.ctl as never).refresh()
+    return place.snapshot().moved?.hostId
+  }
+  await vi.waitFor(() => expect(relay.count(list)).toBe(1))
+  return { place, told, close }
+}
+
+test('a colleague has moved once it has arrived, and stays away until it comes back', async () => {
+  const { place, told, close } = await open()
+  expect(await told(mia)).toBeUndefined()
+  expect(await told({ ...mia, migration: { ...migration, state: 'prepared' } })).toBeUndefined()
+  expect(await told({ ...mia, hostId: 'mac' })).toBeUndefined()
+  expect(await told({ ...mia, hostId: 'mac', migration: { ...migration, sessionId: 's2' } })).toBeUndefined()
+  expect(await told({ ...mia, hostId: 'mac', migration })).toBe('mac')
+  expect(await told({ ...mia, hostId: 'mac' })).toBe('mac')
+  relay.replies[list] = 500
+  await rosterFor(relay.ctl as never).refresh()
+  expect(place.snapshot().moved?.hostId).toBe('mac')
+  expect(await told(mia)).toBeUndefined()
+  close()
+  expect(place.snapshot().id).toBeUndefined()
+})
+
+test('a colleague is gone only when the relay says so', async () => {
+  const { place } = await open()
+  expect(await place.isGone()).toBe(false)
+  relay.replies[list] = { colleagues: [{ ...mia, sessionId: 's2' }] }
+  expect(await place.isGone()).toBe(true)
+  relay.replies[list] = 500
+  expect(await place.isGone()).toBe(false)
+})

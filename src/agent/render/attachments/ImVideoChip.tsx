@@ -1,0 +1,84 @@
+import { useContext, useState } from 'react'
+import { isToastedSaveError } from '#files/phone/photoSaveError.ts'
+import { showSaveToastText } from '#files/phone/saveToast.ts'
+import { saveToDevice } from '#files/phone/saveToDevice.ts'
+import { chatFilePath, videoStreamUrl } from '#files/relay/chatFiles.ts'
+import { useTr } from '#i18n/locale.ts'
+import { chatVideoPoster } from '#media/cards/chatPictures.ts'
+import { VideoBubble } from '#media/cards/VideoBubble.tsx'
+import { VideoViewerPortal } from '#media/viewer/video/FullscreenVideoViewer.tsx'
+import { errorMessage } from '#relay/errors.ts'
+import { type Account, ChatCtlContext } from '../contexts.ts'
+import { FileNote } from './FileNote.tsx'
+
+interface Props {
+  fileId: string
+  name: string
+}
+
+/** A video that came from a chat, or was sent to the assistant by way of the relay. */
+export function ImVideoChip(props: Props) {
+  const ctl = useContext(ChatCtlContext)
+  return ctl && <ChatVideo {...props} ctl={ctl} />
+}
+
+function ChatVideo({ ctl, fileId, name }: Props & { ctl: Account }) {
+  const tr = useTr()
+  const [src, setSrc] = useState<string>()
+  const [isLoading, setIsLoading] = useState(false)
+  const [savePct, setSavePct] = useState<number>()
+  const [problem, setProblem] = useState<string>()
+
+  const open = async () => {
+    if (src || isLoading) return
+    setProblem(undefined)
+    setIsLoading(true)
+    try {
+      setSrc(await videoStreamUrl(ctl, fileId))
+    } catch (error) {
+      setProblem(errorMessage(error))
+    }
+    setIsLoading(false)
+  }
+  const fail = (text: string, wasTold = false) => {
+    setProblem(text)
+    if (!wasTold) showSaveToastText(text)
+  }
+  const save = async () => {
+    const auth = ctl.httpAuth()
+    const path = chatFilePath(fileId)
+    if (savePct !== undefined) return
+    if (!auth || !path) return fail(tr('请先登录'))
+    setSavePct(0)
+    try {
+      const headers = { authorization: `Bearer ${auth.token}` }
+      const source = { kind: 'url', url: auth.base + path, headers, onProgress: setSavePct } as const
+      await saveToDevice(source, { name, mediaType: 'video/mp4' })
+    } catch (error) {
+      fail(tr('保存失败：') + errorMessage(error), isToastedSaveError(error))
+    }
+    setSavePct(undefined)
+  }
+  return (
+    <>
+      <VideoBubble
+        name={name}
+        size={0}
+        makePoster={chatVideoPoster(ctl, fileId, true)}
+        loading={isLoading}
+        onOpen={() => void open()}
+      />
+      <FileNote>{problem}</FileNote>
+      {src && (
+        <VideoViewerPortal
+          src={src}
+          name={name}
+          duoImFullscreen
+          savePct={savePct}
+          onSave={() => void save()}
+          onClose={() => setSrc(undefined)}
+        />
+      )}
+    </>
+  )
+}

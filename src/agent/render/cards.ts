@@ -1,0 +1,18 @@
+import { lazyCard } from './lazyCard.tsx'
+
+/**
+ * What a message can hold besides words and pictures. Whoever brings a new kind adds its card here and draws it as
+ * `<cards.kind />`.
+ */
+export const cards = {
+  /** Goes along with a message: a file or a video, by its reference. */
+  attachment: lazyCard(
+    async () => (await import('./attachments/AttachmentEntryCard.tsx')).AttachmentEntryCard,
+  ),
+  /** A sound that a tool has made, or that a reply presents. */
+  sound: lazyCard(async () => (await import('./media/ToolAudioCard.tsx')).ToolAudioCard),
+  /** A video that a tool has made. */
+  generatedVideo: lazyCard(async () => (await import('./media/GeneratedVideoCard.tsx')).GeneratedVideoCard),
+  /** A small page that a model has written. */
+  widget: lazyCard(async () => (await import('./widgets/WidgetFrame.tsx')).WidgetFrame),
+}

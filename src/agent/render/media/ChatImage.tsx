@@ -1,0 +1,46 @@
+import { type ReactNode, useRef, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
+import { Icon } from '#ui/Icon.tsx'
+import { useSeenOnce } from '#ui/useSeenOnce.ts'
+import styles from './ChatImage.module.css'
+import { DeckImageViewer } from './DeckImageViewer.tsx'
+import { type MessagePicture, pictureName, usePictureLoader } from './pictures.ts'
+
+interface Props {
+  img: MessagePicture
+  /** Stands in for a picture that can't be had. */
+  fallback?: ReactNode
+}
+
+/** One picture of a message; a tap shows it on the whole screen. */
+export function ChatImage({ img, fallback }: Props) {
+  const tr = useTr()
+  const place = useRef<HTMLDivElement>(null)
+  const loader = usePictureLoader()(img)
+  const { url, failed, broken } = useLoadedPicture(loader, useSeenOnce(place))
+  const [isOpen, setIsOpen] = useState(false)
+  if (!loader || (failed && fallback)) return fallback
+  return (
+    <div ref={place} className={styles.place}>
+      {url ? (
+        <button
+          type="button"
+          className={styles.image}
+          aria-label={tr('查看图片')}
+          onClick={(event) => {
+            event.stopPropagation()
+            setIsOpen(true)
+          }}
+        >
+          <img src={url} alt={pictureName(img)} decoding="async" onError={broken} />
+        </button>
+      ) : (
+        <span className={styles.waiting} role="img" aria-label={failed ? pictureName(img) : tr('图片加载中')}>
+          <Icon name={failed ? 'imageBroken' : 'image'} size={22} />
+        </span>
+      )}
+      {isOpen && <DeckImageViewer images={[img]} shown={url} onClose={() => setIsOpen(false)} />}
+    </div>
+  )
+}

@@ -1,0 +1,164 @@
+import { type MouseEvent, useContext, useEffect, useRef, useState } from 'react'
+import type { CachedHostFile } from '#files/computer/readHostFileToCache.ts'
+import { isToastedSaveError } from '#files/phone/photoSaveError.ts'
+import { showSaveToastText } from '#files/phone/saveToast.ts'
+import { saveToDevice } from '#files/phone/saveToDevice.ts'
+import { useTr } from '#i18n/locale.ts'
+import { claimAudioPlayer } from '#media/audio/player/currentAudio.ts'
+import { VideoViewerPortal } from '#media/viewer/video/FullscreenVideoViewer.tsx'
+import { errorMessage } from '#relay/errors.ts'
+import { isAbortError } from '#shared/aborted.ts'
+import { lastSegment } from '#shared/files/paths.ts'
+import { mediaSourceItem } from '#shared/media/mediaItems.ts'
+import { Icon } from '#ui/Icon.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { Spinner } from '#ui/kit/Spinner.tsx'
+import { useDuoDisplayMode } from '#ui/screen/duoDisplay.ts'
+import { AiReportContext, HostVideoSourceContext } from '../contexts.ts'
+import { generatedVideoFile } from './generatedVideoFile.ts'
+import styles from './mediaCards.module.css'
+
+interface Props {
+  /** On the computer. */
+  path?: string
+  url?: string
+  name?: string
+  /** The tool has failed: there is nothing to keep. */
+  error?: boolean
+}
+
+/** A video that a tool has made. It is brought from the computer when somebody wants to see it. */
+export function GeneratedVideoCard({ path, url, name, error = false }: Props) {
+  const tr = useTr()
+  const bring = useContext(HostVideoSourceContext)
+  const report = useContext(AiReportContext)
+  const isUnfolding = useDuoDisplayMode() !== undefined
+  const [video, setVideo] = useState<CachedHostFile>()
+  const [percent, setPercent] = useState<number>()
+  const [isSaving, setIsSaving] = useState(false)
+  const [isOpen, setIsOpen] = useState(false)
+  const [problem, setProblem] = useState<string>()
+  const leaving = useRef<AbortController>(undefined)
+  useEffect(() => {
+    const left = new AbortController()
+    leaving.current = left
+    return () => left.abort()
+  }, [])
+  useEffect(() => () => video?.release(), [video])
+
+  const src = video?.url ?? url
+  const shownName = name || lastSegment(path ?? '') || 'generated-video.mp4'
+  const load = async () => {
+    if (!path || !bring || percent !== undefined) return
+    const { signal } = leaving.current!
+    setProblem(undefined)
+    setPercent(0)
+    try {
+      setVideo(await bring(path, setPercent, signal))
+      setIsOpen(isUnfolding)
+    } catch (failure) {
+      if (!isAbortError(failure)) setProblem(errorMessage(failure))
+    }
+    setPercent(undefined)
+  }
+  const save = async () => {
+    if (!src || isSaving) return
+    setIsSaving(true)
+    try {
+      const { fileName, mediaType } = generatedVideoFile(shownName, video?.mediaType)
+      await saveToDevice(video?.file ?? { kind: 'url', url: src }, {
+        name: fileName,
+        mediaType,
+        keepCopy: true,
+      })
+    } catch (failure) {
+      const text = tr('保存失败：') + errorMessage(failure)
+      setProblem(text)
+      if (isOpen && !isToastedSaveError(failure)) showSaveToastText(text)
+    }
+    setIsSaving(false)
+  }
+
+  return (
+    <section className={styles.card}>
+      {!src ? (
+        <button
+          type="button"
+          className={styles.load}
+          data-once
+          disabled={!path || !bring || percent !== undefined}
+          onClick={() => void load()}
+        >
+          <span className={styles.mark}>
+            {percent === undefined ? <Icon name="play" size={20} full /> : <Spinner size={20} />}
+          </span>
+          {percent === undefined ? tr('下载到手机并播放') : `${tr('正在传输视频…')} ${percent}%`}
+        </button>
+      ) : isUnfolding ? (
+        <button
+          type="button"
+          className={styles.load}
+          aria-label={tr('播放视频')}
+          onClick={() => setIsOpen(true)}
+        >
+          <video src={src} muted playsInline preload="metadata" />
+          <span className={styles.mark}>
+            <Icon name="play" size={20} full />
+          </span>
+        </button>
+      ) : (
+        // biome-ignore lint/a11y/useMediaCaption: nobody has written any
+        <video
+          className={styles.video}
+          src={src}
+          controls
+          playsInline
+          preload="metadata"
+          onPlay={({ currentTarget }) => claimAudioPlayer(currentTarget)}
+        />
+      )}
+      <footer className={styles.foot}>
+        <span className={styles.name}>
+          <Icon name="video" size={16} full />
+          <bdi>{shownName}</bdi>
+        </span>
+        {!error && src && (
+          <IconButton
+            icon="download"
+            size={16}
+            tone="faint"
+            label={tr('保存视频')}
+            disabled={isSaving}
+            onClick={() => void save()}
+          />
+        )}
+        {!error && report && (
+          <ReportButton onReport={() => report(mediaSourceItem('video', { path, url, name }))} />
+        )}
+      </footer>
+      {problem && (
+        <p role="alert" className={styles.problem}>
+          {problem}
+        </p>
+      )}
+      {isOpen && src && (
+        <VideoViewerPortal
+          src={src}
+          name={shownName}
+          duoImFullscreen
+          onSave={() => void save()}
+          onClose={() => setIsOpen(false)}
+        />
+      )}
+    </section>
+  )
+}
+
+export function ReportButton({ onReport }: { onReport: () => void }) {
+  const tr = useTr()
+  const press = (event: MouseEvent) => {
+    event.stopPropagation()
+    onReport()
+  }
+  return <IconButton icon="flag" size={16} tone="faint" label={tr('举报')} onClick={press} />
+}

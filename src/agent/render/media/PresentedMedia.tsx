@@ -1,0 +1,57 @@
+import { useContext, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { errorMessage } from '#relay/errors.ts'
+import { audioNamePattern, imageMimeOf } from '#shared/files/mediaTypes.ts'
+import { attachmentDisplayName } from '#shared/transcript/attachments.ts'
+import type { PresentedMedia as Media } from '#shared/transcript/mediaLines.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { HostFileAttachmentCard } from '../attachments/HostFileAttachmentCard.tsx'
+import { SessionMediaZipContext } from '../contexts.ts'
+import { ChatImage } from './ChatImage.tsx'
+import styles from './mediaCards.module.css'
+import { ToolAudioCard } from './ToolAudioCard.tsx'
+
+/** A file of the computer that a reply presents: seen or heard where that can be, else a card that opens it. */
+export function PresentedMedia({ media }: { media: Media }) {
+  const { path, kind, formatted, sizeLabel } = media
+  if (formatted) return <MediaReferenceCard path={path} size={sizeLabel} />
+  const file = <HostFileAttachmentCard path={path} player={false} />
+  if (kind === 'image') {
+    return <ChatImage img={{ mediaType: imageMimeOf(path), dataBase64: '', path }} fallback={file} />
+  }
+  return audioNamePattern.test(path) ? <ToolAudioCard path={path} fallback={file} /> : file
+}
+
+/** What the assistant names in bold: a file that stays there, or media that it has packed. */
+function MediaReferenceCard({ path, size }: { path: string; size?: string }) {
+  const tr = useTr()
+  const download = useContext(SessionMediaZipContext)
+  const [isRunning, setIsRunning] = useState(false)
+  const [problem, setProblem] = useState<string>()
+  const save = async () => {
+    setProblem(undefined)
+    setIsRunning(true)
+    await download?.(path).catch((error) => setProblem(tr('下载失败：') + errorMessage(error)))
+    setIsRunning(false)
+  }
+  return (
+    <section className={styles.card}>
+      <p className={styles.reference}>
+        <b>{attachmentDisplayName(path)}</b> {size}
+        <bdi dir="ltr">{path}</bdi>
+      </p>
+      {download && /\.zip$/i.test(path) ? (
+        <Button size="small" busy={isRunning} onClick={() => void save()}>
+          {isRunning ? tr('下载中…') : tr('保存')}
+        </Button>
+      ) : (
+        <p className={styles.hint}>{tr('请在生成文件的电脑上打开')}</p>
+      )}
+      {problem && (
+        <p role="alert" className={styles.problem}>
+          {problem}
+        </p>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,103 @@
+import { useContext, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import type { HostRow } from '#relay/socket/frames.ts'
+import { PaneActiveContext, useBackHandler } from '#ui/back.ts'
+import { usePullToRefresh } from '#ui/gestures/usePullToRefresh.tsx'
+import { Button } from '#ui/kit/Button.tsx'
+import { SearchField } from '#ui/kit/SearchField.tsx'
+import { trackBottomChrome } from '#ui/pageChrome.ts'
+import { useScrollMemory } from '#ui/useScrollMemory.ts'
+import { useStore } from '#ui/useStore.ts'
+import type { SessionBook } from './list/SessionBook.ts'
+import type { OpenedSession } from './rows/OpenGroups.ts'
+import type { SessionListRow } from './rows/sessionListRow.ts'
+import { SessionGroups } from './SessionGroups.tsx'
+import styles from './SessionList.module.css'
+import { SessionListHeader } from './SessionListHeader.tsx'
+import { SessionListState } from './SessionListState.tsx'
+import type { SessionPanel } from './SessionPanel.ts'
+import { type SessionTask, SessionTaskSheet } from './SessionTaskSheet.tsx'
+import { useSessionHistorySearch } from './search/useSessionHistorySearch.ts'
+
+interface Props {
+  host: HostRow
+  book: SessionBook
+  /** The conversation that is open, or was last. */
+  opened?: OpenedSession
+  /** What was opened stands beside the list. */
+  isBeside: boolean
+  onPanel: (panel: SessionPanel) => void
+  onBack: () => void
+}
+
+/** The coding sessions of a computer, to be searched, looked after and opened. */
+export function SessionList({ host, book, opened, isBeside, onPanel, onBack }: Props) {
+  const tr = useTr()
+  const { rows, edits, error } = useStore(book.sessions)
+  const folder = useStore(book.folder, ({ path }) => path)
+  const search = useSessionHistorySearch(book.history, rows, edits)
+  const [task, setTask] = useState<SessionTask>()
+  const pull = usePullToRefresh(() => {
+    book.history.retry()
+    return book.sessions.reload()
+  })
+  useBackHandler(() => {
+    if (!search.clear()) onBack()
+    return true
+  })
+  const active = useContext(PaneActiveContext)
+  const memoryKey = ['tovra.mobile.scroll', book.host.account, host.device, 'code-sessions', search.query]
+  const { onScroll } = useScrollMemory(pull.containerRef, active && !!rows, JSON.stringify(memoryKey))
+
+  const isReady = host.online && folder !== undefined
+  const open = (session: SessionListRow) => {
+    book.marks.opened(session.id)
+    onPanel({ kind: 'chat', id: session.id, cwd: session.cwd })
+  }
+  return (
+    <div className={styles.page} data-beside={isBeside || undefined}>
+      <div
+        ref={pull.containerRef}
+        className={styles.list}
+        data-solid-headers={isBeside || undefined}
+        onScroll={onScroll}
+        {...pull.handlers}
+      >
+        <SessionListHeader host={host} isReady={isReady} onPanel={onPanel} onBack={onBack} />
+        {pull.indicator}
+        {(search.query || (rows ? rows.length > 0 : !error)) && (
+          <SearchField {...search.field} placeholder={tr('搜索标题或文件夹')} label={tr('搜索对话')} />
+        )}
+        <SessionListState sessions={book.sessions} search={search} />
+        {rows && (
+          <SessionGroups
+            host={host}
+            book={book}
+            search={search}
+            opened={opened}
+            isBeside={isBeside}
+            scroller={pull.containerRef}
+            onOpen={open}
+            onNew={isReady ? (cwd) => onPanel({ kind: 'new', cwd }) : undefined}
+            onTask={setTask}
+          />
+        )}
+      </div>
+      <div className={styles.fade} />
+      <div className={styles.new}>
+        <Button
+          ref={(button) => (button ? trackBottomChrome(button) : undefined)}
+          kind="primary"
+          size="tall"
+          icon="plus"
+          disabled={!isReady}
+          title={isReady ? undefined : tr('正在读取电脑目录…')}
+          onClick={() => onPanel({ kind: 'new' })}
+        >
+          {tr('新建对话')}
+        </Button>
+      </div>
+      {task && <SessionTaskSheet {...task} host={host} book={book} close={() => setTask(undefined)} />}
+    </div>
+  )
+}

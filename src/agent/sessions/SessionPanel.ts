@@ -1,0 +1,14 @@
+/** What is open beside the list of a computer's sessions, or over it. */
+export type SessionPanel =
+  | {
+      kind: 'chat'
+      /** The session's id. */
+      id: string
+      cwd?: string
+      /** The computer doesn't know it yet. */
+      isNew?: boolean
+    }
+  /** The folders of the computer, to choose that of a new conversation. */
+  | { kind: 'new'; cwd?: string }
+  | { kind: 'files' }
+  | { kind: 'skills' }

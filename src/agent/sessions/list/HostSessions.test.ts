@@ -1,0 +1,179 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { settled } from '#platform/manualClock.ts'
+import { HistorySearch } from '../search/HistorySearch.ts'
+import { row, testCodeHost } from '../testCodeHost.ts'
+import { forgetSessionLists, HostSessions } from './HostSessions.ts'
+import { SessionActions } from './SessionActions.ts'
+
+beforeEach(forgetSessionLists)
+
+const rowsFrom = (first: number, count: number) =>
+  Array.from({ length: count }, (_, at) => row(`s${first + at}`, first + at))
+
+function open(answers: Parameters<typeof testCodeHost>[0], copy?: unknown[]) {
+  const computer = testCodeHost(answers, copy)
+  const sessions = new HostSessions(computer.host)
+  const shown = () => sessions.snapshot().rows?.map(({ id }) => id)
+  return { ...computer, sessions, shown, listen: () => sessions.subscribe(() => {}) }
+}
+
+test('what the phone has is there before the computer answers, and at once the next time', async () => {
+  const answers = { 'sessions.list': vi.fn(() => new Promise(() => {})) }
+  const first = open(answers, [row('a'), null, row('b', 1), row('a'), row('c', 2, { colleagueId: 'x' })])
+  first.listen()
+  await settled()
+  expect(first.shown()).toEqual(['a', 'b'])
+  expect(first.asked[0]?.[1]).toMatchObject({
+    limit: 200,
+    listSync: { known: [['a'], ['b'], ['c']].map(() => expect.any(Array)) },
+  })
+  expect(open(answers).shown()).toEqual(['a', 'b'])
+})
+
+test('without a copy the computer is asked for all, and one broken row takes nobody along', async () => {
+  const { listen, shown, asked, it, clock } = open({ 'sessions.list': () => [row('a'), 7, { title: 'x' }] })
+  listen()
+  await clock.advance(180)
+  expect([shown(), asked]).toEqual([['a'], [['sessions.list', { limit: 200 }]]])
+  expect(it.copy).toEqual([row('a')])
+})
+
+test('a computer that answers nothing useful is said to, unless the phone has a copy', async () => {
+  const failing = { 'sessions.list': () => ({ rows: 'none' }) }
+  const without = open(failing)
+  without.listen()
+  await without.clock.advance(180)
+  const { rows, error } = without.sessions.snapshot()
+  expect([rows, error?.reason]).toEqual([undefined, 'Invalid sessions.list response'])
+  const withCopy = open(failing, [row('a')])
+  withCopy.listen()
+  await settled()
+  expect([withCopy.shown(), withCopy.sessions.snapshot().error]).toEqual([['a'], undefined])
+})
+
+test('older pages come to the end, and a reload brings as many again', async () => {
+  const all = rowsFrom(0, 500)
+  const page = ({ limit, before = Number.POSITIVE_INFINITY }: Record<string, unknown>) =>
+    all.filter(({ updatedAt }) => updatedAt < Number(before)).slice(0, Number(limit))
+  const { sessions, shown, listen, asked, clock } = open({ 'sessions.list': page })
+  listen()
+  await clock.advance(180)
+  await sessions.loadOlder()
+  expect([shown()?.length, sessions.snapshot().hasMore]).toEqual([400, true])
+  await sessions.reload()
+  expect(asked.at(-1)?.[1]).toMatchObject({ limit: 400 })
+  await sessions.loadOlder()
+  await sessions.loadOlder()
+  expect([shown()?.length, sessions.snapshot().hasMore]).toEqual([500, false])
+  expect(asked).toHaveLength(4)
+})
+
+test('it follows the computer: its coding sessions, and its return', async () => {
+  const answers = { 'sessions.list': vi.fn(() => [row('a')]) }
+  const { listen, notify, reach, clock } = open(answers)
+  const stop = listen()
+  await clock.advance(180)
+  const reloads = async (cause: () => void) => {
+    const before = answers['sessions.list'].mock.calls.length
+    cause()
+    await clock.advance(100)
+    return answers['sessions.list'].mock.calls.length > before
+  }
+  expect(await reloads(() => notify((it) => it.sessions?.({ world: 'workspace' })))).toBe(false)
+  expect(await reloads(() => notify((it) => it.sessions?.({})))).toBe(true)
+  expect(await reloads(() => reach('no link'))).toBe(false)
+  expect(await reloads(() => reach('there'))).toBe(true)
+  stop()
+  expect(await reloads(() => notify((it) => it.sessions?.({})))).toBe(false)
+})
+
+test('an answer that comes after the sign-out is nobody’s', async () => {
+  let answer = (_: unknown) => {}
+  const { listen, it, shown, clock } = open({
+    'sessions.list': () => new Promise((resolve) => (answer = resolve)),
+  })
+  listen()
+  await clock.advance(180)
+  it.isSignedIn = false
+  answer([row('a')])
+  await settled()
+  expect([shown(), it.copy]).toEqual([undefined, undefined])
+})
+
+function withActions(answers: Parameters<typeof testCodeHost>[0]) {
+  const opened = open(answers)
+  const history = new HistorySearch(opened.host)
+  return { ...opened, actions: new SessionActions(opened.host, opened.sessions, history) }
+}
+
+test('a pin shows at once, holds while the list is read anew, and goes when the computer refuses', async () => {
+  let settle = { agree: () => {}, refuse: () => {} }
+  const list = [row('a'), row('b', 1)]
+  const telling = () =>
+    new Promise<void>((agree, reject) => {
+      settle = { agree, refuse: () => reject(new Error('busy')) }
+    })
+  const { sessions, actions, listen, clock } = withActions({
+    'sessions.list': () => list,
+    'sessions.setPinned': telling,
+  })
+  listen()
+  await clock.advance(180)
+  const pinned = () => {
+    const { rows, edits } = sessions.snapshot()
+    return { ...rows?.[1], ...edits.get('b') }.pinnedAt !== undefined
+  }
+  const [, second] = sessions.snapshot().rows!
+  const refused = actions.togglePin(second!)
+  await sessions.reload()
+  expect(pinned()).toBe(true)
+  settle.refuse()
+  await expect(refused).rejects.toThrow('busy')
+  expect(pinned()).toBe(false)
+
+  const agreed = actions.togglePin(second!)
+  settle.agree()
+  await agreed
+  expect(pinned()).toBe(true)
+})
+
+test('a session leaves the list when the computer has deleted it, whatever becomes of the copies', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const list = [row('a'), row('b', 1)]
+  const answers = {
+    'sessions.list': () => list,
+    'sessions.delete': vi.fn(() => {
+      list.splice(1)
+    }),
+  }
+  const { actions, sessions, listen, shown, clock, reach, forgotten, it } = withActions(answers)
+  listen()
+  await clock.advance(180)
+  reach('away')
+  await expect(actions.delete('b')).rejects.toThrow('该电脑已离线')
+  expect([shown(), sessions.snapshot().error]).toEqual([
+    ['a', 'b'],
+    { task: 'delete', reason: '该电脑已离线' },
+  ])
+  expect(answers['sessions.delete']).not.toHaveBeenCalled()
+
+  reach('there')
+  await actions.delete('b')
+  await settled()
+  expect([shown(), it.copy?.length, forgotten, warn.mock.calls.length]).toEqual([['a'], 1, ['b'], 1])
+})
+
+test('a new title shows only once the computer has it; offline there is a word', async () => {
+  const answers = {
+    'sessions.list': () => [row('a')],
+    'sessions.rename': ({ title }: Record<string, unknown>) => ({ title: `${title}!` }),
+  }
+  const { actions, sessions, listen, clock, reach } = withActions(answers)
+  listen()
+  await clock.advance(180)
+  reach('away')
+  await expect(actions.rename('a', 'New', { version: '3.2.0' })).rejects.toThrow('连上后再改名')
+  reach('there')
+  await actions.rename('a', 'New', { version: '3.2.0' })
+  expect(sessions.snapshot().rows?.[0]?.title).toBe('New!')
+})

@@ -1,0 +1,222 @@
+import { errorMessage } from '#relay/errors.ts'
+import { sameSignIn } from '#relay/http/signIn.ts'
+import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
+import { isRecord } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+import type { SyncedRow } from '#shared/sync/listSync.ts'
+import { Reload } from '#shared/sync/Reload.ts'
+import { syncSessionsList } from '#shared/sync/syncSessionsList.ts'
+import { coalesceRefresh } from '../../chat/transcript/fences.ts'
+import { within } from '../../chat/waits.ts'
+import { sessionsDeltaGate } from '../../mirror/sessionsDeltaGate.ts'
+import { makeSessionTailFetcher, prefetchSessionTails } from '../../mirror/sessionTails.ts'
+import { readSessionRow, type SessionListRow } from '../rows/sessionListRow.ts'
+import type { CodeHost } from './CodeHost.ts'
+
+export const sessionListPageSize = 200
+const copyReadMs = 180
+const longestId = 256
+
+interface View {
+  /** Nothing until the phone's copy or the computer has told them. */
+  rows?: readonly SessionListRow[]
+  /** The computer has older ones. */
+  hasMore: boolean
+  isLoadingMore: boolean
+  error?: SessionsError
+  /** What the computer is being told, shown already. */
+  edits: ReadonlyMap<string, RowEdit>
+}
+
+/** What the computer didn't do, and why. */
+export interface SessionsError {
+  task: 'load' | 'delete'
+  reason: string
+}
+
+export type RowEdit = Pick<SessionListRow, 'pinnedAt'> | Pick<SessionListRow, 'title'>
+
+type Rows = readonly SyncedRow[]
+
+/** The lists as they were last shown, so that they are there at once. */
+const codeSessionListCache = new Map<string, { rows: Rows; hasMore: boolean }>()
+
+export const forgetSessionLists = () => codeSessionListCache.clear()
+
+/** The coding sessions of a computer, newest first, as far as they are loaded. */
+export class HostSessions extends Store<View> {
+  readonly #cacheKey: string
+  /** As the computer sent them: it is told their hashes. */
+  #rows: Rows | undefined
+  readonly #read = new WeakMap<SyncedRow, SessionListRow | 'none'>()
+  readonly #reload = new Reload(() => this.#inOrder(() => this.#load()))
+  readonly #inOrder = oneAfterAnother()
+  #cancelTails = () => {}
+
+  constructor(private readonly host: CodeHost) {
+    super({ hasMore: false, isLoadingMore: false, edits: new Map() })
+    this.#cacheKey = JSON.stringify(host.mirrorScope)
+    const cached = codeSessionListCache.get(this.#cacheKey)
+    if (cached) this.#show(cached.rows, cached.hasMore)
+  }
+
+  protected override whileHeard() {
+    const { ctl, device, clock } = this.host
+    const refresh = coalesceRefresh(this.reload, clock)
+    const stops = [
+      refresh.dispose,
+      () => this.#cancelTails(),
+      this.host.onReached(refresh.schedule),
+      ctl.watchHost(device, {
+        sessions: ({ world = 'code' }) => void (world === 'code' && refresh.schedule()),
+      }),
+    ]
+    void this.reload()
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  /** Settles when the newest answer is there. */
+  reload = () => this.#reload.refresh()
+
+  /** Loads the next page of older sessions. */
+  loadOlder = async () => {
+    const { hasMore, isLoadingMore } = this.snapshot()
+    if (!hasMore || isLoadingMore) return
+    this.change({ isLoadingMore: true, error: undefined })
+    await this.#inOrder(() => this.#loadPage())
+    this.change({ isLoadingMore: false })
+  }
+
+  /** Shows a change of a session while the computer is told; it stays when the computer agrees. */
+  async edit(id: string, edit: RowEdit, telling: Promise<unknown>) {
+    const setEdits = (change: (edits: Map<string, RowEdit>) => unknown) => {
+      const edits = new Map(this.snapshot().edits)
+      change(edits)
+      this.change({ edits })
+    }
+    setEdits((edits) => edits.set(id, edit))
+    try {
+      await telling
+      this.#replace((row) => (row.id === id ? [{ ...row, ...edit }] : [row]))
+    } finally {
+      setEdits((edits) => edits.get(id) === edit && edits.delete(id))
+      void this.reload()
+    }
+  }
+
+  /** Takes a session out once the computer has deleted it. */
+  async delete(id: string) {
+    this.change({ error: undefined })
+    try {
+      this.host.checkReach()
+      await this.host.command('sessions.delete', { id })
+    } catch (error) {
+      this.change({ error: failed('delete', error) })
+      throw error
+    }
+    this.#replace((row) => (row.id === id ? [] : [row]))
+    void this.reload()
+  }
+
+  async #load() {
+    const { mirror, clock, ctl } = this.host
+    const isSame = sameSignIn(ctl)
+    const generation = mirror.nextListGeneration()
+    const copy = mirror.readList().then(readRows, () => undefined)
+    const showCopy = (rows: Rows | undefined) => {
+      if (rows && !this.#rows && isSame()) this.#show(rows, rows.length >= sessionListPageSize)
+    }
+    if (!this.#rows) showCopy(await within(copy, copyReadMs, clock))
+    // A copy that took longer still counts until the computer has answered.
+    void copy.then(showCopy)
+
+    const held = this.#rows
+    const limit = Math.max(held?.length ?? 0, sessionListPageSize)
+    try {
+      this.host.checkReach()
+      const rows = await syncSessionsList(held, async (more) => {
+        const reply = await this.host.command('sessions.list', { limit, ...more })
+        return readRows(reply) ?? reply
+      })
+      if (!isSame()) return
+      this.#show(rows, rows.length >= limit)
+      this.change({ error: undefined })
+      this.#writeCopy(generation)
+      this.#prefetchTails()
+    } catch (error) {
+      // What the phone has stays without a word: the page says whether the computer is there.
+      if (isSame()) this.change({ error: this.#rows ? undefined : failed('load', error) })
+    }
+  }
+
+  async #loadPage() {
+    const { mirror, ctl } = this.host
+    const isSame = sameSignIn(ctl)
+    const generation = mirror.nextListGeneration()
+    const before = this.snapshot().rows?.at(-1)?.updatedAt
+    const limit = sessionListPageSize
+    try {
+      const page = readRows(await this.host.command('sessions.list', { limit, before }))
+      if (!page) throw new Error('Invalid sessions.list response')
+      if (!isSame()) return
+      const held = new Set(this.#rows?.map(({ id }) => id))
+      const older = page.filter(({ id }) => !held.has(id))
+      this.#show([...(this.#rows ?? []), ...older], older.length > 0 && page.length >= limit)
+      this.#writeCopy(generation)
+    } catch (error) {
+      if (isSame()) this.change({ error: failed('load', error) })
+    }
+  }
+
+  #replace(change: (row: SyncedRow) => SyncedRow[]) {
+    if (!this.#rows) return
+    const generation = this.host.mirror.nextListGeneration()
+    this.#show(this.#rows.flatMap(change), this.snapshot().hasMore)
+    this.#writeCopy(generation)
+  }
+
+  #show(rows: Rows, hasMore: boolean) {
+    codeSessionListCache.set(this.#cacheKey, { rows, hasMore })
+    const isSame = rows === this.#rows
+    this.#rows = rows
+    this.change({ hasMore, ...(!isSame && { rows: rows.flatMap((row) => this.#rowOf(row) ?? []) }) })
+  }
+
+  /** The same object for the same row, so that it isn't drawn again. */
+  #rowOf(row: SyncedRow) {
+    const known = this.#read.get(row) ?? readSessionRow(row) ?? 'none'
+    this.#read.set(row, known)
+    return known === 'none' ? undefined : known
+  }
+
+  /** Has the newest conversations ready for the tap. */
+  #prefetchTails() {
+    const { ctl, device, mirror, mirrorScope } = this.host
+    const command: typeof ctl.command = (...request) => ctl.command(...request)
+    const fetchTail = makeSessionTailFetcher(command, device, () => sessionsDeltaGate(ctl, device))
+    this.#cancelTails()
+    this.#cancelTails = prefetchSessionTails(mirrorScope, this.snapshot().rows ?? [], {
+      fetchTail,
+      mirror,
+    }).cancel
+  }
+
+  #writeCopy(generation: number) {
+    this.host.mirror.writeList(this.#rows ?? [], generation).catch(() => {})
+  }
+}
+
+const failed = (task: SessionsError['task'], error: unknown) => ({ task, reason: errorMessage(error) })
+
+/** What isn't a row is left out of the list, and so is one that comes twice. */
+function readRows(list: unknown): Rows | undefined {
+  if (!Array.isArray(list)) return undefined
+  const byId = new Map<string, SyncedRow>()
+  for (const row of list) {
+    const id = isRecord(row) && typeof row.id === 'string' ? row.id : ''
+    if (id && id.length <= longestId && !byId.has(id)) byId.set(id, row)
+  }
+  return [...byId.values()]
+}

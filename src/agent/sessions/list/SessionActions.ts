@@ -1,0 +1,48 @@
+import type { HostRow } from '#relay/socket/frames.ts'
+import { transcriptCacheKey, transcriptWindowCache } from '../../mirror/TranscriptCache.ts'
+import { renameHostSession } from '../renameHostSession.ts'
+import type { SessionListRow } from '../rows/sessionListRow.ts'
+import type { HistorySearch } from '../search/HistorySearch.ts'
+import type { CodeHost } from './CodeHost.ts'
+import type { HostSessions, RowEdit } from './HostSessions.ts'
+
+const renameTimeoutMs = 10_000
+
+/** Changes sessions on their computer. What it doesn't do is thrown, and the list shows things as they are. */
+export class SessionActions {
+  constructor(
+    private readonly host: CodeHost,
+    private readonly sessions: HostSessions,
+    private readonly search: HistorySearch,
+  ) {}
+
+  async togglePin({ id, pinnedAt }: SessionListRow) {
+    this.host.checkReach()
+    const edit = { pinnedAt: pinnedAt ? undefined : this.host.clock.now() }
+    const telling = this.host.command('sessions.setPinned', { sessionId: id, pinned: !pinnedAt })
+    await this.#edit(id, edit, telling)
+  }
+
+  async rename(id: string, title: string, { version }: Pick<HostRow, 'version'>) {
+    const online = this.host.ctl.reachOf(this.host.device) === 'there'
+    const command = (method: string, params: object) => this.host.command(method, params, renameTimeoutMs)
+    const confirmed = await renameHostSession(command, { version, online }, id, title)
+    await this.#edit(id, { title: confirmed }, Promise.resolve())
+  }
+
+  /** What the phone has of the session goes as soon as the computer has deleted it. */
+  async delete(id: string) {
+    const { account, mirror, mirrorScope } = this.host
+    await this.sessions.delete(id)
+    this.search.patch(id, 'deleted')
+    transcriptWindowCache.delete(transcriptCacheKey(account, mirrorScope.host, 'code', id))
+    for (const forgotten of [mirror.deleteSession(id), mirror.clearLive(id)]) {
+      forgotten.catch((error: unknown) => console.warn('A deleted session stays on this phone', error))
+    }
+  }
+
+  async #edit(id: string, edit: RowEdit, telling: Promise<unknown>) {
+    await this.sessions.edit(id, edit, telling)
+    this.search.patch(id, edit)
+  }
+}

@@ -1,0 +1,36 @@
+import type { SessionListRow } from './sessionListRow.ts'
+
+/** The user's own folder on a computer of any kind. */
+const home =
+  /^(?:[a-z]:[\\/]+users[\\/]+[^\\/]+|[\\/]users[\\/][^\\/]+|[\\/]home[\\/][^\\/]+|[\\/]root)(?=[\\/]|$)/i
+
+export function withoutEndingSlashes(path: string): string {
+  let end = path.length
+  while (end > 0 && '\\/'.includes(path[end - 1]!)) end--
+  return path.slice(0, end)
+}
+
+/** "/Users/ann/code/app" is "code/app" to Ann. */
+export function homeRelativeLabel(path: string): string {
+  const bare = withoutEndingSlashes(path) || path
+  const found = home.exec(bare)
+  return found ? bare.slice(found[0].length).replace(/^[\\/]+/, '') || '~' : bare
+}
+
+export function sessionFolderLabel({ cwd, cwdLabel, folders }: SessionListRow): string {
+  if (cwdLabel) return cwdLabel
+  return folders.length > 0 ? folders.map(homeRelativeLabel).join(' · ') : homeRelativeLabel(cwd)
+}
+
+const twoDigits = (value: number) => String(value).padStart(2, '0')
+
+/** "09:05" today, "12/19" on any other day; nothing where the time isn't known. */
+export function sessionTimeLabel(ms: number, now = Date.now()): string {
+  if (!ms) return ''
+  const date = new Date(ms)
+  const [first, second, mark] =
+    date.toDateString() === new Date(now).toDateString()
+      ? [date.getHours(), date.getMinutes(), ':']
+      : [date.getMonth() + 1, date.getDate(), '/']
+  return `${twoDigits(first)}${mark}${twoDigits(second)}`
+}

@@ -1,0 +1,37 @@
+import { useState } from 'react'
+import { useLongPress } from '#ui/gestures/useLongPress.ts'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { Menu, type MenuItem } from '#ui/kit/Menu.tsx'
+
+const holdMs = 480
+
+interface Props {
+  label: string
+  items: () => readonly MenuItem[]
+}
+
+/** The menu of a row: its button, and what makes a long press on the row open it too. */
+export function useRowMenu({ label, items }: Props) {
+  const [button, setButton] = useState<Element | null>(null)
+  const [isOpen, setOpen] = useState(false)
+  const hold = useLongPress(() => setOpen(true), holdMs)
+  return {
+    hold,
+    menu: (
+      <>
+        <IconButton
+          ref={setButton}
+          icon="dots"
+          tone="faint"
+          label={label}
+          aria-haspopup="menu"
+          aria-expanded={isOpen}
+          onClick={() => setOpen(true)}
+        />
+        {isOpen && button && (
+          <Menu label={label} items={items()} anchor={button} close={() => setOpen(false)} />
+        )}
+      </>
+    ),
+  }
+}

@@ -1,0 +1,98 @@
+import { type RefObject, useEffect, useEffectEvent, useState } from 'react'
+import type { ComposerField } from '#composer/composerText.ts'
+import { onAppActiveChange } from '#platform/appLifecycle.ts'
+import { systemClock } from '#platform/clock.ts'
+import { isNativeApp } from '#platform/native.ts'
+import { perSignIn } from '#relay/http/perSignIn.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useStore } from '#ui/useStore.ts'
+import type { ConversationCoordinator } from '../chat/ConversationCoordinator.ts'
+import { ConversationTurn } from './ConversationTurn.ts'
+import { NextMessage, SuggestionMemory } from './NextMessage.ts'
+import { SuggestionClient, type SuggestionController } from './SuggestionClient.ts'
+import { suggestionSettingFor } from './SuggestionSetting.ts'
+
+const memoryFor = perSignIn((_: SuggestionController) => new SuggestionMemory())
+
+interface Options {
+  ctl: MultiNodeController
+  chat: ConversationCoordinator
+  field: RefObject<ComposerField | null>
+  /** The conversation is on screen and can be written in. */
+  active: boolean
+}
+
+/** What the user may want to say next, while the composer is empty; `accept` puts it there, and so does Tab. */
+export function useNextMessage({ ctl, chat, field, active }: Options) {
+  const [next] = useState(() => nextMessageOf(ctl, chat))
+  const text = useStore(next, ({ suggestion }) => suggestion)
+  const isEmpty = useStore(
+    chat.draft,
+    ({ text, quote, attachments, files, place }) =>
+      !(text || quote || attachments.length || files?.length || place),
+  )
+  const suggestion = active && isEmpty ? text : undefined
+  useEffect(() => {
+    if (active) return follow(next, chat, ctl)
+  }, [next, chat, ctl, active])
+
+  const accept = () => {
+    if (!suggestion) return
+    chat.draft.write(suggestion)
+    field.current?.focus({ preventScroll: true })
+  }
+  const takeTab = useEffectEvent((event: KeyboardEvent) => {
+    const isPlain = !event.shiftKey && !event.ctrlKey && !event.altKey && !event.metaKey
+    if (event.key !== 'Tab' || !isPlain || event.isComposing) return
+    event.preventDefault()
+    accept()
+  })
+  useEffect(() => {
+    const element = field.current
+    if (!suggestion || !element) return
+    const listener = (event: Event) => takeTab(event as KeyboardEvent)
+    element.addEventListener('keydown', listener)
+    return () => element.removeEventListener('keydown', listener)
+  }, [field, suggestion])
+  return { suggestion, accept }
+}
+
+function nextMessageOf(ctl: MultiNodeController, chat: ConversationCoordinator) {
+  const last = new ConversationTurn(chat)
+  return new NextMessage({
+    client: new SuggestionClient(ctl),
+    setting: suggestionSettingFor(ctl),
+    memory: memoryFor(ctl),
+    clock: systemClock,
+    current: () => (isAttended() ? last.current() : undefined),
+    context: (turn) => last.context(turn),
+  })
+}
+
+/** Somebody looks at the app, as far as it can tell. */
+const isAttended = () => document.visibilityState === 'visible' && (isNativeApp || document.hasFocus())
+
+/** Looks again whenever the turn, the account's wish or the reader's attention may have changed. */
+function follow(next: NextMessage, chat: ConversationCoordinator, ctl: MultiNodeController) {
+  const setting = suggestionSettingFor(ctl)
+  let { preference } = setting.snapshot()
+  const stops = [
+    chat.transcript.subscribe(next.look),
+    chat.run.subscribe(next.look),
+    onAppActiveChange(next.look),
+    setting.subscribe(() => {
+      const before = preference
+      preference = setting.snapshot().preference
+      if (before && preference !== before) next.startOver()
+    }),
+  ]
+  for (const event of ['focus', 'blur'] as const) {
+    window.addEventListener(event, next.look)
+    stops.push(() => window.removeEventListener(event, next.look))
+  }
+  next.look()
+  return () => {
+    for (const stop of stops) stop()
+    next.stop()
+  }
+}

@@ -1,0 +1,66 @@
+import { useEffect, useState } from 'react'
+import { fillPlaceholders, useTr } from '#i18n/locale.ts'
+import { isTaskFinished } from '#shared/tasks/backgroundTask.ts'
+import { Chip } from '#ui/kit/Chip.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { BackgroundWork, type WorkController, type WorkPlace } from './BackgroundWork.ts'
+import { splitByOwner } from './readWork.ts'
+import { type WorkScope, WorkSheet } from './WorkSheet.tsx'
+
+interface Props {
+  ctl: WorkController
+  /** The conversation, which stays the same. */
+  place: WorkPlace
+  /** The assistant works in it. */
+  running: boolean
+}
+
+/** Chips that tell what goes on beside the conversation, and lead to it. */
+export function BackgroundTasksPanel({ ctl, place, running }: Props) {
+  const tr = useTr()
+  const [work] = useState(() => new BackgroundWork(ctl, place))
+  const [scope, setScope] = useState<WorkScope>()
+  const { tasks, services, monitors, isUnreadable } = useStore(work)
+  // Programs that a run has left behind are known once it is over.
+  useEffect(() => {
+    if (!running) void work.refreshServices()
+  }, [work, running])
+
+  const active = splitByOwner(
+    tasks.filter((task) => !isTaskFinished(task)),
+    place,
+  )
+  const elsewhere = active.others.length + active.unowned.length
+  const shownTasks = active.mine.length || elsewhere
+  const alive = services.filter((service) => service.alive).length
+  const programs = [
+    isUnreadable ? tr('常驻服务') : alive > 0 && `${tr('服务')} ${alive}`,
+    monitors.length > 0 && fillPlaceholders(tr('监听中 {n}'), { n: monitors.length }),
+  ].filter(Boolean)
+  const hasOwn = splitByOwner([...services, ...monitors], place).mine.length > 0
+  return (
+    <>
+      {shownTasks > 0 && (
+        <Chip
+          icon="clock"
+          aria-haspopup="dialog"
+          title={tr(active.mine.length ? '查看后台任务进度' : '查看其他会话的后台任务')}
+          onClick={() => setScope(active.mine.length ? 'chat' : 'all')}
+        >
+          {tr('任务')} {shownTasks}
+        </Chip>
+      )}
+      {programs.length > 0 && (
+        <Chip
+          icon="server"
+          aria-haspopup="dialog"
+          title={tr('查看常驻服务')}
+          onClick={() => setScope(hasOwn ? 'chat' : 'all')}
+        >
+          {programs.join(' · ')}
+        </Chip>
+      )}
+      {scope && <WorkSheet work={work} scope={scope} onScope={setScope} close={() => setScope(undefined)} />}
+    </>
+  )
+}

@@ -1,0 +1,81 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
+import { Icon } from '#ui/Icon.tsx'
+import type { IconName } from '#ui/iconPaths.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
+import type { BackgroundWork } from './BackgroundWork.ts'
+import { FollowingLog } from './FollowingLog.tsx'
+import { WorkItem } from './WorkItem.tsx'
+import styles from './work.module.css'
+import type { Fact } from './workTexts.ts'
+
+const logMs = 2000
+
+interface Props {
+  work: BackgroundWork
+  /** The name under which the computer stops it and tells its log. */
+  serviceId: string
+  icon: IconName
+  name: string
+  /** How it stands. */
+  state: string
+  facts: readonly Fact[]
+  /** Where it runs, above its log. */
+  where?: string
+  isAlive: boolean
+  isOpen: boolean
+  onToggle: () => void
+}
+
+/** A program that goes on without the assistant: what it puts out, and the way to end it. */
+export function ProgramCard(props: Props) {
+  const { work, serviceId, icon, name, state, facts, isAlive, isOpen, onToggle } = props
+  const tr = useTr()
+  const [warning, setWarning] = useState<string>()
+  const stop = async () => {
+    setWarning(undefined)
+    const unconfirmed = tr('停止未确认，请刷新后重试')
+    const why = await work.stopService(serviceId).catch(() => '')
+    if (why !== undefined) setWarning(why || unconfirmed)
+  }
+  return (
+    <WorkItem
+      sign={<Icon name={icon} size={16} full />}
+      name={name}
+      line={state}
+      hint={tr(isOpen ? '收起输出' : '查看输出')}
+      isOpen={isOpen}
+      onToggle={onToggle}
+      facts={facts}
+      warning={warning}
+      action={
+        isAlive && (
+          <span ref={ignoreEarlyTaps}>
+            <Button size="small" onClick={() => void stop()}>
+              {tr('停止')}
+            </Button>
+          </span>
+        )
+      }
+    >
+      {isOpen && <ProgramLog work={work} serviceId={serviceId} where={props.where} />}
+    </WorkItem>
+  )
+}
+
+function ProgramLog({ work, serviceId, where }: Pick<Props, 'work' | 'serviceId' | 'where'>) {
+  const tr = useTr()
+  const [log, setLog] = useState('')
+  useVisiblePolling(async () => {
+    const text = await work.readLog(serviceId)
+    if (text) setLog(text.trim())
+  }, logMs)
+  return (
+    <>
+      {where && <p className={styles.where}>{where}</p>}
+      <FollowingLog text={log} empty={tr('还没有输出')} />
+    </>
+  )
+}

@@ -1,0 +1,72 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
+import { Chip } from '#ui/kit/Chip.tsx'
+import { Strip } from '#ui/kit/Strip.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { ArtifactView } from './ArtifactView.tsx'
+import { readVideoProjects, type VideoProject } from './readVideoProjects.ts'
+import styles from './works.module.css'
+
+interface Props {
+  ctl: MultiNodeController
+  host: string
+  /** The conversation's working folder. */
+  cwd: string
+  /** The assistant works: there may be something new when it is done. */
+  running: boolean
+}
+
+/** The videos that the assistant has made in the working folder. */
+export function VideoWorksPill({ ctl, host, cwd, running }: Props) {
+  const tr = useTr()
+  const [projects, setProjects] = useState<readonly VideoProject[]>([])
+  const [isOpen, setIsOpen] = useState(false)
+  const [chosen, setChosen] = useState<string>()
+  const isThere = useController(ctl, () => ctl.reachOf(host) === 'there')
+
+  const scan = useEffectEvent(async (isWanted: () => boolean) => {
+    const reply = await ctl.command('artifacts.scan', { baseDir: cwd }, undefined, host).catch(() => [])
+    if (isWanted()) setProjects(readVideoProjects(reply))
+  })
+  useEffect(() => {
+    if (!isThere || !cwd || running) return
+    let isWanted = true
+    void scan(() => isWanted)
+    return () => {
+      isWanted = false
+    }
+  }, [isThere, cwd, running, isOpen])
+
+  const project = projects.find(({ dir }) => dir === chosen) ?? projects[0]
+  if (!project) return null
+  return (
+    <>
+      <Chip
+        icon="video"
+        aria-haspopup="dialog"
+        title={tr('看电脑上做好的视频作品')}
+        onClick={() => setIsOpen(true)}
+      >
+        {tr('作品')} {projects.length}
+      </Chip>
+      {isOpen && (
+        <Sheet title={tr('作品')} close={() => setIsOpen(false)} tall>
+          {projects.length > 1 && (
+            <div className={styles.tabs}>
+              <Strip>
+                {projects.map(({ dir, name }) => (
+                  <Chip key={dir} selected={dir === project.dir} onClick={() => setChosen(dir)}>
+                    {name}
+                  </Chip>
+                ))}
+              </Strip>
+            </div>
+          )}
+          <ArtifactView key={project.dir} ctl={ctl} host={host} project={project} />
+        </Sheet>
+      )}
+    </>
+  )
+}

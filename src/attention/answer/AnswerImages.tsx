@@ -1,0 +1,77 @@
+import { useState } from 'react'
+import { AttachmentTile } from '#composer/attachments/AttachmentTile.tsx'
+import { ImageSourceSheet } from '#composer/attachments/ImageSourceSheet.tsx'
+import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
+import { fillPlaceholders, useTr } from '#i18n/locale.ts'
+import { encodeImage } from '#media/capture/encodeImage.ts'
+import type { ImagePayload } from '#media/capture/imagePayload.ts'
+import { pickImagesForAi, preparedImagesError } from '#media/capture/pickImagesForAi.ts'
+import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import own from './QuestionForm.module.css'
+
+export const mostAnswerImages = 2
+
+interface Props {
+  images: readonly ImagePart[]
+  onChange: (change: (images: readonly ImagePart[]) => readonly ImagePart[]) => void
+}
+
+/** Pictures that go along with an answer. */
+export function AnswerImages({ images, onChange }: Props) {
+  const tr = useTr()
+  const [isChoosing, setIsChoosing] = useState(false)
+  const [note, setNote] = useState<string>()
+  const add = (found: readonly ImagePayload[], problem?: string) => {
+    onChange((all) =>
+      [...all, ...found.map((image) => ({ type: 'image', ...image }) as const)].slice(0, mostAnswerImages),
+    )
+    setNote(problem || undefined)
+  }
+  const tell = (n: number) => setNote(fillPlaceholders(tr('正在处理 {n} 张图片…'), { n }))
+  const take = async ([photo]: File[]) => {
+    if (!photo) return
+    tell(1)
+    const image = await encodeImage(photo)
+    add(image ? [image] : [], image ? undefined : tr('图片无法解码或压缩到 2MiB，请换一张图片'))
+  }
+  const choose = async () => {
+    const batch = await pickImagesForAi({ entry: 'ask', staged: images.length, onPicked: tell })
+    if (!batch.cancelled) add(batch.images, preparedImagesError(batch))
+  }
+  return (
+    <>
+      <div className={own.images}>
+        {images.map((image, index) => (
+          <AttachmentTile
+            // biome-ignore lint/suspicious/noArrayIndexKey: two at most, and nothing to keep
+            key={index}
+            item={{
+              key: String(index),
+              kind: 'image',
+              thumb: `data:${image.mediaType};base64,${image.dataBase64}`,
+            }}
+            onRemove={() => onChange((all) => all.filter((other) => other !== image))}
+          />
+        ))}
+        {images.length < mostAnswerImages && (
+          <Button size="small" icon="plus" onMouseDown={keepFieldFocus} onClick={() => setIsChoosing(true)}>
+            {tr('添加图片')}
+          </Button>
+        )}
+      </div>
+      {note && (
+        <p role="status" className={own.note}>
+          {note}
+        </p>
+      )}
+      {isChoosing && (
+        <ImageSourceSheet
+          onPhoto={(files) => void take(files)}
+          onAlbum={() => void choose()}
+          close={() => setIsChoosing(false)}
+        />
+      )}
+    </>
+  )
+}

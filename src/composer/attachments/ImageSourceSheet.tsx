@@ -1,0 +1,38 @@
+import { useTr } from '#i18n/locale.ts'
+import { Row } from '#ui/kit/Row.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { takePhotoFile } from './takeFiles.ts'
+
+interface Props {
+  /** A photo that was just taken. */
+  onPhoto: (files: File[]) => void
+  onAlbum: () => void
+  close: () => void
+}
+
+/** Asks where a picture comes from. */
+export function ImageSourceSheet({ onPhoto, onAlbum, close }: Props) {
+  const tr = useTr()
+  return (
+    <Sheet title={tr('发送图片')} close={close}>
+      <Row
+        icon="camera"
+        title={tr('拍照')}
+        leads="nowhere"
+        onClick={() => {
+          close()
+          void takePhotoFile().then(onPhoto)
+        }}
+      />
+      <Row
+        icon="image"
+        title={tr('从相册选取')}
+        leads="nowhere"
+        onClick={() => {
+          close()
+          onAlbum()
+        }}
+      />
+    </Sheet>
+  )
+}

@@ -1,0 +1,26 @@
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { hostSupportsMediaPreview, supportsMediaPreview } from '#shared/hosts/versions.ts'
+
+const probeMs = 8000
+
+type GateController = Pick<MultiNodeController, 'account' | 'command' | 'hosts'>
+
+/** What computers answered when they were asked; a probe under way is shared. */
+const probes = new Map<string, Promise<boolean>>()
+
+/** Whether the computer can send a small picture in the place of a large one. */
+export async function previewGate(ctl: GateController, host: string): Promise<boolean> {
+  const version = ctl.hosts.find(({ device }) => device === host)?.version
+  if (hostSupportsMediaPreview(version)) return true
+  const key = JSON.stringify([ctl.account, host, version])
+  const known = probes.get(key)
+  if (known) return known
+  const asked = ctl
+    .command('system.info', { probe: 'media.preview' }, probeMs, host)
+    .then(supportsMediaPreview)
+  probes.set(key, asked)
+  return asked.catch(() => {
+    probes.delete(key)
+    return false
+  })
+}

@@ -1,0 +1,24 @@
+import type { Clock } from '#platform/clock.ts'
+import { Store } from '#shared/Store.ts'
+
+const shownForMs = 4500
+
+/** The line in which the messaging tells what went wrong, for a moment. A newer text takes its place. */
+export class Notice extends Store<{ text: string }> {
+  #cancel = () => {}
+
+  constructor(private readonly clock: Clock) {
+    super({ text: '' })
+  }
+
+  show = (text: string) => {
+    this.#cancel()
+    this.change({ text })
+    this.#cancel = this.clock.after(shownForMs, () => this.change({ text: '' }))
+  }
+
+  /** Takes a text away whose cause is gone. */
+  withdraw(text: string) {
+    if (this.snapshot().text === text) this.change({ text: '' })
+  }
+}

@@ -1,0 +1,91 @@
+import { type Clock, sleep } from '#platform/clock.ts'
+import type { ImSendResult } from '#relay/socket/ImSends.ts'
+import type { ImMessage } from '#shared/im/messages.ts'
+import type { QueuedArgs } from './queuedMessages.ts'
+
+/** Where the relay has put a message. */
+export interface SendAck {
+  conv: string
+  seq: number
+  at: number
+  /** What has become of the parts of a message to an assistant. */
+  messages?: readonly ImMessage[]
+}
+
+export type HttpSendResult = { ack: SendAck } | { error: string; status?: number }
+
+export type Delivery =
+  | { kind: 'settled'; ack: SendAck }
+  | { kind: 'failed'; error: string }
+  /** Nothing is decided: it is to be sent again later. */
+  | { kind: 'stay' }
+
+interface Roads {
+  clock: Clock
+  wsSend(args: QueuedArgs): Promise<ImSendResult>
+  httpSend(args: QueuedArgs): Promise<HttpSendResult>
+}
+
+const httpJoinsAfterMs = 700
+const sendRetryDelaysMs = [700, 1400]
+const socketRestMs = 6 * 3_600_000
+
+const stay: Delivery = { kind: 'stay' }
+const mayPass = (status: number | undefined) => status === undefined || status < 400 || status >= 500
+const isAsked = (status: number | undefined) => status === 401 || status === 429
+
+/**
+ * Brings a message to the relay: over the socket, and over HTTP too when the socket takes long. The relay knows the
+ * message by its id, so that it never counts twice.
+ */
+export class Courier {
+  /** Since when the socket is known to leave messages unanswered. */
+  #deafSince = Number.NEGATIVE_INFINITY
+
+  constructor(private readonly roads: Roads) {}
+
+  /** The link is new: its socket gets another chance. */
+  socketReturned() {
+    this.#deafSince = Number.NEGATIVE_INFINITY
+  }
+
+  async deliver(args: QueuedArgs): Promise<Delivery> {
+    const { clock, httpSend, wsSend } = this.roads
+    if (args.privateDelivery || clock.now() - this.#deafSince < socketRestMs) return this.#overHttp(args)
+    const overSocket = wsSend(args)
+    let disarm = () => {}
+    const overHttp = new Promise<HttpSendResult>((resolve) => {
+      disarm = clock.after(httpJoinsAfterMs, () => resolve(httpSend(args)))
+    })
+    const first = await Promise.race([overSocket, overHttp])
+    disarm()
+    if ('ack' in first) return { kind: 'settled', ack: first.ack }
+    const answer = await overSocket
+    if (answer.kind === 'undelivered') return this.#overHttp(args, answer.wsOpen)
+    if (answer.kind === 'err') return answer.retryable ? stay : { kind: 'failed', error: answer.error }
+    this.socketReturned()
+    return { kind: 'settled', ack: readAck(answer) }
+  }
+
+  async #overHttp(args: QueuedArgs, wasSocketOpen = false): Promise<Delivery> {
+    for (let attempt = 0; ; attempt++) {
+      const result = await this.roads.httpSend(args)
+      if ('ack' in result) {
+        if (wasSocketOpen) this.#deafSince = this.roads.clock.now()
+        return { kind: 'settled', ack: result.ack }
+      }
+      const { error, status } = result
+      if (isAsked(status)) return stay
+      if (!mayPass(status)) return { kind: 'failed', error }
+      const delay = sendRetryDelaysMs[attempt]
+      if (delay === undefined) return stay
+      await sleep(delay, this.roads.clock)
+    }
+  }
+}
+
+export const readAck = ({ conv, seq, at }: Record<string, unknown>): SendAck => ({
+  conv: typeof conv === 'string' ? conv : '',
+  seq: Number(seq) || 0,
+  at: Number(at) || 0,
+})

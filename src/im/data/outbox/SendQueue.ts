@@ -1,0 +1,255 @@
+import { tr } from '#i18n/locale.ts'
+import type { Clock } from '#platform/clock.ts'
+import { quietly } from '#shared/Listeners.ts'
+import { Store } from '#shared/Store.ts'
+import { sameJson } from '#shared/sameJson.ts'
+import type { Courier, Delivery, SendAck } from './Courier.ts'
+import type { KeptQueue, QueueEdit } from './KeptQueue.ts'
+import { isWaitingForFiles, type SendQueueEntry } from './queuedMessages.ts'
+import type { Windows } from './windows.ts'
+
+const sendingTimeoutMs = 30_000
+const sendQueueBackoffMs = [2000, 4000, 8000, 15_000, 30_000]
+
+export interface SendQueueParts {
+  kept: KeptQueue
+  courier: Pick<Courier, 'deliver' | 'socketReturned'>
+  clock: Clock
+  windows: Windows
+  /** The relay that the app uses now. */
+  relayBase(): string | undefined
+  isCurrent(): boolean
+  onSettled(entry: SendQueueEntry, ack: SendAck): void
+  onFailed(entry: SendQueueEntry, error: string): void
+  /** Another window has sent or deleted it. */
+  onGone(entry: SendQueueEntry): void
+}
+
+const edited =
+  (id: string, change: (entry: SendQueueEntry) => SendQueueEntry): QueueEdit =>
+  (entries) =>
+    entries.map((entry) => (entry.clientId === id ? change(entry) : entry))
+
+const without =
+  (ids: ReadonlySet<string>): QueueEdit =>
+  (entries) =>
+    entries.filter(({ clientId }) => !ids.has(clientId))
+
+/**
+ * The messages that the relay hasn't got. Each lies on the phone before anything else happens to it. All windows of the
+ * app see the same ones; each sends those that were written in it, in their order and one at a time.
+ */
+export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
+  /** Settles when what is on the phone was read; false when that is impossible. */
+  readonly ready: Promise<boolean>
+  readonly #awaitedWindows = new Set<string>()
+  #isSending = false
+  #isAskedAgain = false
+  #pauses = 0
+  #cancelPause: (() => void) | undefined
+  #dropAttempt: ((id: string) => void) | undefined
+  /** When a message last stopped keeping others back: their time begins only then. */
+  #freedAt = 0
+
+  constructor(private readonly parts: SendQueueParts) {
+    super({ entries: [] })
+    parts.windows.onAnnounced(() => void this.#read())
+    this.ready = this.#read()
+  }
+
+  items = () => this.snapshot().entries
+
+  find = (id: string) => this.items().find(({ clientId }) => clientId === id)
+
+  /** Whether this window takes care of it. */
+  isOwn = ({ window }: SendQueueEntry) => window === this.parts.windows.own
+
+  /** Whether it is for another relay than that of now. */
+  isElsewhere = ({ relayBase }: SendQueueEntry) =>
+    relayBase !== undefined && relayBase !== this.parts.relayBase()
+
+  /** Takes messages in, all or none; false when the phone can't keep them. */
+  enqueue = async (...messages: SendQueueEntry[]): Promise<boolean> => {
+    const { clock, relayBase, windows } = this.parts
+    const base = relayBase()
+    if (!base) return false
+    const more = { relayBase: base, pendingSince: clock.now(), window: windows.own }
+    const isDone = await this.#change((entries) => [
+      ...entries,
+      ...messages
+        .filter((message) => !entries.some(({ clientId }) => clientId === message.clientId))
+        .map((message) => ({ ...message, ...more })),
+    ])
+    if (isDone) this.flush()
+    return isDone
+  }
+
+  /** Sends a message that was given up. One that no relay is known for goes to that of now. */
+  retry = async (id: string): Promise<boolean> => {
+    const { clock, relayBase } = this.parts
+    const entry = this.find(id)
+    const base = relayBase()
+    if (!base || !entry?.error || this.isElsewhere(entry)) return false
+    const renewed = { relayBase: base, pendingSince: clock.now() }
+    const isDone = await this.#change(edited(id, ({ error: _, ...rest }) => ({ ...rest, ...renewed })))
+    if (isDone) this.flush()
+    return isDone
+  }
+
+  /** Changes a message that waits for its files. */
+  async edit(id: string, change: (entry: SendQueueEntry) => SendQueueEntry) {
+    await this.#changeAnyway(edited(id, change))
+    this.flush()
+  }
+
+  fail = (id: string, error: string) => this.edit(id, (entry) => ({ ...entry, error }))
+
+  /** The relay has them, or nobody wants them sent any more. */
+  async remove(...ids: readonly string[]) {
+    const known = new Set(ids.filter(this.find))
+    if (!known.size) return
+    for (const id of known) this.#dropAttempt?.(id)
+    await this.#changeAnyway(without(known))
+    this.flush()
+  }
+
+  /** A new chat goes by another id from now on. */
+  async rename(from: string, to: string) {
+    if (!this.items().some(({ convKey }) => convKey === from)) return
+    await this.#changeAnyway((entries) =>
+      entries.map((entry) => (entry.convKey === from ? { ...entry, convKey: to } : entry)),
+    )
+  }
+
+  /** Sends what can be sent. `wsRecovered` tells that the link has just come back. */
+  flush = ({ wsRecovered = false } = {}) => {
+    if (wsRecovered) this.parts.courier.socketReturned()
+    this.#isAskedAgain = true
+    if (!this.#isSending) void this.#send()
+  }
+
+  /** Sees what other windows have done, and takes over from those that are closed. */
+  async #read(): Promise<boolean> {
+    const { isCurrent, kept, onGone, windows } = this.parts
+    try {
+      const stored = await kept.read()
+      if (!isCurrent()) return false
+      const before = this.items()
+      const entries = stored.map((entry) => {
+        const known = this.find(entry.clientId)
+        return known && sameJson(known, entry) ? known : entry
+      })
+      const isSame = entries.length === before.length && entries.every((entry, at) => entry === before[at])
+      if (!isSame) this.#set(entries)
+      const ids = new Set(entries.map(({ clientId }) => clientId))
+      for (const entry of before) if (!ids.has(entry.clientId)) onGone(entry)
+      for (const { window = '' } of entries) if (window !== windows.own) this.#awaitEnd(window)
+      this.flush()
+      return true
+    } catch {
+      return false
+    }
+  }
+
+  #awaitEnd(window: string) {
+    if (this.#awaitedWindows.has(window)) return
+    this.#awaitedWindows.add(window)
+    const isLeft = (entry: SendQueueEntry) => (entry.window ?? '') === window
+    void this.parts.windows.whenClosed(window).then(async () => {
+      const own = { window: this.parts.windows.own }
+      await this.#change((entries) => entries.map((entry) => (isLeft(entry) ? { ...entry, ...own } : entry)))
+      await this.#read()
+    })
+  }
+
+  /** On the phone first, then here; nothing happens when the phone refuses. */
+  async #change(edit: QueueEdit): Promise<boolean> {
+    const { isCurrent, kept, windows } = this.parts
+    if (!isCurrent()) return false
+    const isKept = await kept.change(edit).then(
+      () => true,
+      () => false,
+    )
+    if (!isKept) return false
+    this.#set(edit(this.items()))
+    windows.announce()
+    return true
+  }
+
+  /** What has happened already counts, even if the phone can't note it: the relay takes no message twice. */
+  async #changeAnyway(edit: QueueEdit) {
+    if (!(await this.#change(edit))) this.#set(edit(this.items()))
+  }
+
+  #set(entries: readonly SendQueueEntry[]) {
+    const waiting = (list: readonly SendQueueEntry[]) => list.filter(isWaitingForFiles).length
+    if (waiting(entries) < waiting(this.items())) this.#freedAt = this.parts.clock.now()
+    this.change({ entries })
+  }
+
+  async #send() {
+    this.#isSending = true
+    while (this.#isAskedAgain) {
+      this.#isAskedAgain = false
+      this.#cancelPause?.()
+      this.#cancelPause = undefined
+      await this.#sendAll()
+    }
+    this.#isSending = false
+  }
+
+  async #sendAll() {
+    for (let entry = this.#next(); entry; entry = this.#next()) {
+      const { clientId } = entry
+      const delivery = await this.#attempt(entry)
+      if (!this.parts.isCurrent()) return
+      // It was taken back meanwhile, or found at the relay.
+      if (this.find(clientId) !== entry) continue
+      if (delivery.kind === 'stay') return this.#pause()
+      if (delivery.kind === 'settled') {
+        this.#pauses = 0
+        await this.#changeAnyway(without(new Set([clientId])))
+        quietly(() => this.parts.onSettled(entry!, delivery.ack))
+      } else {
+        await this.#changeAnyway(edited(clientId, (entry) => ({ ...entry, error: delivery.error })))
+        quietly(() => this.parts.onFailed(entry!, delivery.error))
+      }
+    }
+  }
+
+  /** A text waits for the files that were sent before it in its conversation; a file waits for nothing. */
+  #next(): SendQueueEntry | undefined {
+    if (!this.parts.isCurrent()) return undefined
+    const waiting = new Set<string>()
+    for (const entry of this.items()) {
+      if (isWaitingForFiles(entry)) waiting.add(entry.convKey)
+      else if (this.#isSendable(entry) && (entry.args.type === 'file' || !waiting.has(entry.convKey)))
+        return entry
+    }
+    return undefined
+  }
+
+  #isSendable = (entry: SendQueueEntry) =>
+    this.isOwn(entry) && entry.error === undefined && !entry.held && !this.isElsewhere(entry)
+
+  #timeLeft = ({ pendingSince }: SendQueueEntry) =>
+    sendingTimeoutMs - (this.parts.clock.now() - Math.max(pendingSince, this.#freedAt))
+
+  async #attempt(entry: SendQueueEntry): Promise<Delivery> {
+    const givenUp: Delivery = { kind: 'failed', error: tr('发送失败') }
+    const left = this.#timeLeft(entry)
+    if (left <= 0) return givenUp
+    let disarm = () => {}
+    const ended = new Promise<Delivery>((resolve) => {
+      disarm = this.parts.clock.after(left, () => resolve(givenUp))
+      this.#dropAttempt = (id) => id === entry.clientId && resolve({ kind: 'stay' })
+    })
+    return Promise.race([this.parts.courier.deliver(entry.args), ended]).finally(disarm)
+  }
+
+  #pause() {
+    const lefts = this.items().filter(this.#isSendable).map(this.#timeLeft)
+    const step = sendQueueBackoffMs[Math.min(this.#pauses++, sendQueueBackoffMs.length - 1)]!
+    this.#cancelPause = this.parts.clock.after(Math.max(0, Math.min(step, ...lefts)), () => this.flush())
+  }
+}

@@ -1,0 +1,135 @@
+import { isLocalFileId } from '#files/relay/chatFiles.ts'
+import { tr } from '#i18n/locale.ts'
+import { normalizeRelayUrl } from '#relay/http/addresses.ts'
+import { definedFields } from '#shared/definedFields.ts'
+import { fileRefForSend, type ImFileBody, parseFileBody } from '#shared/im/fileBodies.ts'
+import type { ImMessage } from '#shared/im/messages.ts'
+import { type ImQuote, readQuote } from '#shared/im/quotes.ts'
+import type { ImSendArgs, PrivateDelivery } from '#shared/im/sending.ts'
+import { filledText, isRecord } from '#shared/records.ts'
+
+/** What the conversation shows of an unsent message. */
+export type QueuedRow = Pick<ImMessage, 'at' | 'body' | 'id' | 'type'> & { quote?: ImQuote }
+
+export interface QueuedArgs extends ImSendArgs {
+  /** The way of a message to an assistant. */
+  privateDelivery?: PrivateDelivery
+  /** Its rows: one for the text and one for each file, which travel together. */
+  privateRows?: readonly QueuedRow[]
+}
+
+/** A message that waits on the phone until the relay has it. */
+export interface SendQueueEntry {
+  convKey: string
+  /** The id of the message, the same however often it is sent. */
+  clientId: string
+  /** When the user sent it. */
+  queuedAt: number
+  args: QueuedArgs
+  /** What its row shows, where that isn't the text. */
+  localBody?: string
+  /** The relay that it is for; no other gets it. */
+  relayBase?: string
+  /** When its time to be sent began. */
+  pendingSince: number
+  /** Why it isn't sent, until the user wants it again. */
+  error?: string
+  /** The relay hasn't got all its files yet. */
+  held?: true
+  /** The window of the app that takes care of it. */
+  window?: string
+}
+
+/** It waits for its files, and texts after it wait as well. */
+export const isWaitingForFiles = ({ error, held }: SendQueueEntry) => held === true && error === undefined
+
+export function queuedRows({ args, clientId, localBody, queuedAt }: SendQueueEntry): readonly QueuedRow[] {
+  if (args.privateRows) return args.privateRows
+  const { body = '', quote, type = 'text' } = args
+  return [definedFields({ id: clientId, type, body: localBody ?? body, quote, at: queuedAt })]
+}
+
+/** The rows whose files are still on the phone only. */
+export const rowsWithLocalFiles = (entry: SendQueueEntry) =>
+  queuedRows(entry).flatMap((row) => {
+    const file = row.type === 'file' ? parseFileBody(row.body) : undefined
+    return file && isLocalFileId(file.fileId) ? [{ id: row.id, file }] : []
+  })
+
+/** Names the files that the relay has got. With the last of them the message is ready to be sent. */
+export function withFiles({ held: _, ...entry }: SendQueueEntry): SendQueueEntry {
+  if (rowsWithLocalFiles(entry).length) return { ...entry, held: true }
+  const { privateDelivery, ...args } = entry.args
+  const files = queuedRows(entry).flatMap(({ body, type }) => (type === 'file' && parseFileBody(body)) || [])
+  const [ref, ...others] = files.map(fileRefForSend)
+  if (!ref) return entry
+  if (!privateDelivery)
+    return { ...entry, args: { ...args, ...(typeof ref === 'string' ? { fileId: ref } : ref) } }
+  const body = { ...privateDelivery.body, files: [ref, ...others] }
+  return { ...entry, args: { ...args, privateDelivery: { ...privateDelivery, body } } }
+}
+
+/** The relay has got the file of a row. */
+export function withSentFile(entry: SendQueueEntry, rowId: string, file: ImFileBody): SendQueueEntry {
+  const body = JSON.stringify(file)
+  const { privateRows } = entry.args
+  if (!privateRows) return withFiles({ ...entry, localBody: body })
+  const rows = privateRows.map((row) => (row.id === rowId ? { ...row, body } : row))
+  return withFiles({ ...entry, args: { ...entry.args, privateRows: rows } })
+}
+
+function readRow(value: unknown): QueuedRow[] {
+  const { at, body, id, quote, type } = isRecord(value) ? value : {}
+  if (typeof id !== 'string' || typeof body !== 'string') return []
+  return [
+    definedFields({
+      id,
+      body,
+      type: filledText(type) ?? 'text',
+      at: Number(at) || 0,
+      quote: readQuote(quote),
+    }),
+  ]
+}
+
+function relayOf({ args, relayBase }: Record<string, unknown>): string | undefined {
+  const { privateDelivery, _privateTarget } = isRecord(args) ? args : {}
+  const base =
+    filledText(relayBase) ??
+    filledText(isRecord(privateDelivery) && privateDelivery.base) ??
+    filledText(isRecord(_privateTarget) && _privateTarget.baseUrl)
+  return base && normalizeRelayUrl(base)
+}
+
+/** A message as this or an earlier version of the app has left it on the phone. */
+export function readQueuedMessage(value: unknown, now: number): SendQueueEntry | undefined {
+  if (!isRecord(value)) return undefined
+  const { args, clientId, convKey, held, localBody, pendingSince, queuedAt, state, window } = value
+  const isMessage = typeof convKey === 'string' && typeof queuedAt === 'number' && isRecord(args)
+  if (!isMessage || typeof clientId !== 'string' || !clientId) return undefined
+  const { privateRows, quote, ...sent } = args
+  const entry: SendQueueEntry = definedFields({
+    convKey,
+    clientId,
+    queuedAt,
+    args: definedFields({
+      ...sent,
+      id: clientId,
+      quote: readQuote(quote),
+      privateRows: Array.isArray(privateRows) ? privateRows.flatMap(readRow) : undefined,
+    }),
+    localBody: filledText(localBody),
+    relayBase: relayOf(value),
+    pendingSince: typeof pendingSince === 'number' ? pendingSince : now,
+    window: filledText(window),
+  })
+  const waitsForFiles = held === true && rowsWithLocalFiles(entry).length > 0
+  const error =
+    filledText(value.error) ?? lossOf(entry, !waitsForFiles && (state === 'failed' || held === true))
+  return { ...entry, ...(waitsForFiles && { held: true }), ...(error && { error }) }
+}
+
+function lossOf({ relayBase }: SendQueueEntry, hasFailed: boolean) {
+  if (!relayBase) return tr('旧消息未记录服务节点，请核对后重试')
+  return hasFailed ? tr('发送失败') : undefined
+}

@@ -1,0 +1,283 @@
+import { beforeEach, expect, test } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { ManualClock } from '#platform/manualClock.ts'
+import type { ImSendResult } from '#relay/socket/ImSends.ts'
+import { createOutboxStorage, type OutboxStorage } from '#shared/outboxStorage.ts'
+import { Courier, type HttpSendResult } from './Courier.ts'
+import { imSendQueueKey, KeptQueue, wipeSendQueues } from './KeptQueue.ts'
+import { type SendQueueEntry, withSentFile } from './queuedMessages.ts'
+import { SendQueue } from './SendQueue.ts'
+import { TestWindow } from './testWindow.ts'
+
+const relay = 'https://relay.example.org'
+const ack = (seq: number) => ({ conv: 'd:1', seq, at: 1 })
+
+let clock: ManualClock
+let storage: OutboxStorage
+/** What the relay has, each message once however often it came. */
+let received: string[]
+/** How often each way was tried. */
+let tried: { http: number; socket: number }
+let base: string
+let isSignedIn: boolean
+/** Whatever the ways to the relay do; they take what they are given unless a test says otherwise. */
+let overSocket: (id: string) => Promise<ImSendResult>
+let overHttp: (id: string) => Promise<HttpSendResult>
+let outcomes: string[]
+
+const take = (id: string) => ack((received.includes(id) || received.push(id)) && received.indexOf(id) + 1)
+
+beforeEach(() => {
+  clock = new ManualClock()
+  storage = createOutboxStorage(memoryKeyValue())
+  received = []
+  tried = { http: 0, socket: 0 }
+  base = relay
+  isSignedIn = true
+  overSocket = async (id) => ({ kind: 'ack', ...take(id) })
+  overHttp = async (id) => ({ ack: take(id) })
+  outcomes = []
+})
+
+function open(window = new TestWindow()) {
+  const queue = new SendQueue({
+    clock,
+    windows: window,
+    kept: new KeptQueue(storage, 'ann', clock),
+    courier: new Courier({
+      clock,
+      wsSend: ({ id }) => {
+        tried.socket++
+        return overSocket(id)
+      },
+      httpSend: ({ id }) => {
+        tried.http++
+        return overHttp(id)
+      },
+    }),
+    relayBase: () => base,
+    isCurrent: () => isSignedIn,
+    onSettled: ({ clientId }) => outcomes.push(`${clientId} sent`),
+    onFailed: ({ clientId }, error) => outcomes.push(`${clientId}: ${error}`),
+    onGone: ({ clientId }) => outcomes.push(`${clientId} gone`),
+  })
+  return queue
+}
+
+function message(id: string, more: Partial<SendQueueEntry> = {}): SendQueueEntry {
+  const at = clock.now()
+  return {
+    convKey: 'd:1',
+    clientId: id,
+    queuedAt: at,
+    pendingSince: at,
+    args: { id, to: 'lin', body: id },
+    ...more,
+  }
+}
+
+const photo = (id: string) =>
+  message(id, {
+    args: { id, to: 'lin', type: 'file' },
+    localBody: JSON.stringify({ fileId: `local:${id}`, name: 'a.png' }),
+    held: true,
+  })
+const uploaded = (queue: SendQueue, id: string) =>
+  queue.edit(id, (entry) => withSentFile(entry, id, { fileId: `f-${id}`, name: 'a.png', size: 1 }))
+
+const never = new Promise<never>(() => {})
+const later = (ms: number) => new Promise<void>((resolve) => clock.after(ms, resolve))
+const closed = async (): Promise<ImSendResult> => ({ kind: 'undelivered', wsOpen: false })
+const silent = async (): Promise<ImSendResult> => {
+  await later(2500)
+  return { kind: 'undelivered', wsOpen: true }
+}
+const refuses = (status: number) => async () => ({ error: `HTTP ${status}`, status })
+
+test('messages go out one after the other, over the socket alone when that answers', async () => {
+  const queue = open()
+  for (const id of ['a', 'b', 'c']) expect(await queue.enqueue(message(id))).toBe(true)
+  await clock.advance(0)
+  expect([received, tried, queue.items(), outcomes]).toEqual([
+    ['a', 'b', 'c'],
+    { http: 0, socket: 3 },
+    [],
+    ['a sent', 'b sent', 'c sent'],
+  ])
+})
+
+test('a socket that stays silent is left alone until the link is new', async () => {
+  overSocket = silent
+  const queue = open()
+  await queue.enqueue(message('a'))
+  await clock.advance(699)
+  expect(tried.http).toBe(0)
+  await clock.advance(1)
+  expect([tried.http, queue.items()]).toEqual([1, []])
+  // Only an answer that came after the socket's own time is proof against it.
+  overHttp = async (id) => (tried.http < 4 ? { error: 'busy', status: 503 } : { ack: take(id) })
+  await queue.enqueue(message('b'))
+  await clock.advance(5000)
+  expect([received, tried.socket]).toEqual([['a', 'b'], 2])
+  await queue.enqueue(message('c'))
+  await clock.advance(0)
+  expect([received, tried.socket]).toEqual([['a', 'b', 'c'], 2])
+  queue.flush({ wsRecovered: true })
+  await queue.enqueue(message('d'))
+  await clock.advance(0)
+  expect(tried.socket).toBe(3)
+})
+
+test.each<[string, { http?: typeof overHttp; socket?: typeof overSocket }, string, number]>([
+  ['no network at all', { http: async () => ({ error: 'offline' }) }, '发送失败', 30_000],
+  ['a relay that wants to be asked less', { http: refuses(429) }, '发送失败', 30_000],
+  ['an old token', { http: refuses(401) }, '发送失败', 30_000],
+  ['a refusal', { http: refuses(403) }, 'HTTP 403', 0],
+  [
+    'a refusal over the socket',
+    { socket: async () => ({ kind: 'err', error: '会话不存在', retryable: false }) },
+    '会话不存在',
+    0,
+  ],
+  ['an answer that never comes', { http: () => never, socket: () => never }, '发送失败', 30_000],
+])('%s ends with a reason, and another try sends it once', async (_, trouble, reason, after) => {
+  overSocket = trouble.socket ?? closed
+  overHttp = trouble.http ?? overHttp
+  const queue = open()
+  await queue.enqueue(message('a'))
+  await clock.advance(Math.max(0, after - 1))
+  expect(outcomes).toEqual(after ? [] : [`a: ${reason}`])
+  await clock.advance(1)
+  expect(queue.items()).toMatchObject([{ error: reason }])
+  overHttp = async (id) => ({ ack: take(id) })
+  overSocket = closed
+  expect([await queue.retry('a'), await queue.retry('b')]).toEqual([true, false])
+  await clock.advance(0)
+  expect([received, queue.items()]).toEqual([['a'], []])
+})
+
+test('a text waits for the photos before it, and has all its time once they are there', async () => {
+  const queue = open()
+  await queue.enqueue(photo('1'), photo('2'), message('text'))
+  await queue.enqueue(message('elsewhere', { convKey: 'd:2' }))
+  const sticker = { id: 'sticker', to: 'lin', type: 'file', fileId: 's' } as const
+  await queue.enqueue(message('sticker', { args: sticker }))
+  await clock.advance(60_000)
+  expect(received).toEqual(['elsewhere', 'sticker'])
+  await uploaded(queue, '1')
+  await clock.advance(0)
+  expect(received.slice(2)).toEqual(['1'])
+  overSocket = closed
+  overHttp = async () => ({ error: 'offline' })
+  await queue.fail('2', '上传失败')
+  await clock.advance(29_000)
+  expect(outcomes.filter((outcome) => outcome.startsWith('text'))).toEqual([])
+  overHttp = async (id) => ({ ack: take(id) })
+  queue.flush()
+  await clock.advance(0)
+  expect([received.slice(3), queue.items().map(({ clientId }) => clientId)]).toEqual([['text'], ['2']])
+})
+
+test('what the relay has already, or nobody wants sent any more, isn’t sent', async () => {
+  overSocket = () => never
+  overHttp = () => never
+  const queue = open()
+  await queue.enqueue(message('a'), message('b'), message('c'))
+  overSocket = async (id) => ({ kind: 'ack', ...take(id) })
+  await queue.remove('a', 'b')
+  await clock.advance(0)
+  expect([received, queue.items(), outcomes]).toEqual([['c'], [], ['c sent']])
+})
+
+test('nothing is sent that the phone can’t keep', async () => {
+  const queue = open()
+  await queue.ready
+  await storage.set(imSendQueueKey('ann'), '{"broken":')
+  expect(await queue.enqueue(message('a'))).toBe(false)
+  expect([received, queue.items()]).toEqual([[], []])
+})
+
+test('a message stays with the relay that it was written for', async () => {
+  overSocket = () => never
+  overHttp = () => never
+  const window = new TestWindow()
+  await open(window).enqueue(message('a'))
+  window.close()
+  overSocket = async (id) => ({ kind: 'ack', ...take(id) })
+  base = 'https://other.example.org'
+  const elsewhere = open()
+  await clock.advance(0)
+  expect([received, elsewhere.items().map(elsewhere.isElsewhere)]).toEqual([[], [true]])
+  base = relay
+  elsewhere.flush()
+  await clock.advance(0)
+  expect(received).toEqual(['a'])
+})
+
+test('what an earlier version has left is read, and none of it sent anywhere by guess', async () => {
+  const args = { body: 'hi', to: 'lin' }
+  const common = { convKey: 'd:1', queuedAt: 1, args }
+  const entries = [
+    { ...common, clientId: 'a', relayBase: 'wss://relay.example.org/' },
+    { ...common, clientId: 'b' },
+    {
+      ...common,
+      clientId: 'c',
+      args: { ...args, _privateTarget: { baseUrl: relay } },
+      held: true,
+      state: 'failed',
+    },
+    { ...common, clientId: 'd', relayBase: relay, state: 'failed', error: 'HTTP 403' },
+    { ...common, clientId: '' },
+    null,
+    { clientId: 'e' },
+  ]
+  await storage.set(imSendQueueKey('ann'), JSON.stringify(entries))
+  const queue = open()
+  await queue.ready
+  await clock.advance(0)
+  expect(received).toEqual(['a'])
+  expect(queue.items().map(({ clientId, error }) => `${clientId} ${error}`)).toEqual([
+    'b 旧消息未记录服务节点，请核对后重试',
+    'c 发送失败',
+    'd HTTP 403',
+  ])
+  expect(await queue.retry('b')).toBe(true)
+  await clock.advance(0)
+  expect(received).toEqual(['a', 'b'])
+})
+
+test('all windows show what is unsent, and each sends its own', async () => {
+  const [one, other] = [new TestWindow(), new TestWindow()]
+  const [first, second] = [open(one), open(other)]
+  const ids = (queue: SendQueue) => queue.items().map(({ clientId }) => clientId)
+  overSocket = () => never
+  overHttp = () => never
+  await first.enqueue(message('a', { args: { id: 'a', to: 'lin', body: 'a', mentions: [] } }), photo('b'))
+  await second.enqueue(message('c', { convKey: 'd:2' }))
+  await clock.advance(0)
+  expect([ids(first), ids(second), tried.socket]).toEqual([['a', 'b', 'c'], ['a', 'b', 'c'], 2])
+  await second.remove('b')
+  await clock.advance(0)
+  expect([ids(first), outcomes, tried.socket]).toEqual([['a', 'c'], ['b gone'], 2])
+
+  one.close()
+  overSocket = async (id) => ({ kind: 'ack', ...take(id) })
+  await clock.advance(0)
+  expect(second.items().map(second.isOwn)).toEqual([true, true])
+})
+
+test('signing out ends it all, also for what comes back late', async () => {
+  let answer = (_: ImSendResult) => {}
+  overSocket = () =>
+    new Promise((resolve) => {
+      answer = resolve
+    })
+  const queue = open()
+  await queue.enqueue(message('a'), message('b'))
+  isSignedIn = false
+  await wipeSendQueues(storage)
+  answer({ kind: 'err', error: 'no', retryable: false })
+  await clock.advance(60_000)
+  expect([outcomes, tried.socket, await storage.get(imSendQueueKey('ann'))]).toEqual([[], 1, undefined])
+})

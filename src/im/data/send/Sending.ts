@@ -1,0 +1,227 @@
+import { apkFileName } from '#files/phone/apk.ts'
+import { lastingAuth } from '#files/relay/chatFiles.ts'
+import { tr } from '#i18n/locale.ts'
+import { randomId } from '#platform/randomId.ts'
+import { errorMessage } from '#relay/errors.ts'
+import { isGroupChat } from '#shared/im/conversationIds.ts'
+import type { ImFileBody } from '#shared/im/fileBodies.ts'
+import type { ImMessage } from '#shared/im/messages.ts'
+import type { ImQuote } from '#shared/im/quotes.ts'
+import type { Chats } from '../chats/Chats.ts'
+import type { Notice } from '../Notice.ts'
+import { KeptQueue } from '../outbox/KeptQueue.ts'
+import type { Outbox } from '../outbox/Outbox.ts'
+import { queuedRows, rowsWithLocalFiles, type SendQueueEntry } from '../outbox/queuedMessages.ts'
+import { relayBaseOf } from '../outbox/roads.ts'
+import type { SignIn } from '../SignIn.ts'
+import type { Surroundings } from '../surroundings.ts'
+import { baseIdOf } from '../threads/LocalRows.ts'
+import type { Threads } from '../threads/Threads.ts'
+import { Composers } from './composer/Composers.ts'
+import { draftFileKeys } from './composer/composerDrafts.ts'
+import { type AppPackage, localFileId, localFileKey, OutgoingFiles } from './files/OutgoingFiles.ts'
+import { Transfers } from './files/Transfers.ts'
+import { Uploads } from './files/Uploads.ts'
+import { destinationOf, messagesTo, type OutgoingPart, privateMessageTo } from './outgoing.ts'
+import { PendingSaves } from './PendingSaves.ts'
+
+const shortestVoiceMs = 600
+
+export interface SendingParts {
+  signIn: SignIn
+  surroundings: Surroundings
+  chats: Chats
+  threads: Threads
+  notice: Notice
+  outbox: Outbox
+}
+
+/** What is sent without being written in the composer. */
+export type DirectMessage =
+  | { type: 'code' | 'location'; body: string }
+  | { type: 'file'; fileId: string; fileName?: string; fileSize?: number; sticker?: { id: string } }
+
+/** Sends what the user wants sent, and once more what didn't get through. Its answers tell whether the phone has it safe. */
+export class Sending {
+  /** What the user is writing, by conversation. */
+  readonly composers: Composers
+  /** How far files have got, by their ids. */
+  readonly transfers = new Transfers()
+  readonly uploads: Uploads
+  readonly files: OutgoingFiles
+  readonly #modelSaves = new PendingSaves()
+
+  constructor(private readonly parts: SendingParts) {
+    const { notice, outbox, signIn, surroundings } = parts
+    const files = new OutgoingFiles(surroundings.keptFiles, signIn.me)
+    this.files = files
+    this.composers = new Composers({
+      account: signIn.me,
+      relay: () => relayBaseOf(signIn) ?? '',
+      store: surroundings.keyValue,
+      files,
+      notify: notice.show,
+    })
+    this.uploads = new Uploads({
+      queue: outbox.queue,
+      files,
+      transfers: this.transfers,
+      notice,
+      auth: lastingAuth(signIn.ctl),
+      isCurrent: signIn.isCurrent,
+      transport: surroundings.uploadTransport,
+    })
+    void this.#tidy()
+  }
+
+  /** Cleans up after a run of the app that ended in the very moment in which something was sent. */
+  async #tidy() {
+    const { signIn, surroundings } = this.parts
+    const { clock, keyValue, outbox } = surroundings
+    const drafted = draftFileKeys(keyValue)
+    const entries = await new KeptQueue(outbox, signIn.me, clock).read().catch(() => undefined)
+    if (!entries) return
+    const keysOf = (entry: SendQueueEntry) =>
+      rowsWithLocalFiles(entry).map(({ file }) => localFileKey(file.fileId))
+    for (const entry of entries)
+      this.composers.of(entry.convKey).sent([entry.clientId, ...keysOf(entry)], queuedRows(entry)[0]?.quote)
+    await this.files.dropOthers(new Set([...drafted, ...entries.flatMap(keysOf)]))
+  }
+
+  /** A group's next message waits for this choice of a model, so that it reaches the colleague with the new one. */
+  trackGroupModelSave = this.#modelSaves.track.bind(this.#modelSaves)
+
+  sendChatMessage = (conv: string, message: DirectMessage): Promise<boolean> => {
+    const part = (body: string) => this.#sendQuoting(conv, { id: randomId(), type: message.type, body })
+    if (message.type !== 'file') return part(message.body)
+    const { fileId, fileName, fileSize: size = 0, sticker } = message
+    const name = fileName ?? (sticker ? '表情.gif' : tr('文件'))
+    return part(JSON.stringify({ fileId, name, size, ...(sticker && { sticker }) }))
+  }
+
+  /** With the same `id` it is the same message, however often it is sent. */
+  sendVoiceRecording = async (conv: string, recording: { blob: Blob; durationMs: number; id?: string }) => {
+    const { blob, durationMs, id = randomId() } = recording
+    const { clock } = this.parts.surroundings
+    if (durationMs < shortestVoiceMs) {
+      this.parts.notice.show(tr('说话时间太短'))
+      return false
+    }
+    const type = blob.type || 'audio/webm'
+    const name = `语音-${clock.now()}.${type.includes('mp4') ? 'm4a' : 'webm'}`
+    const file = new File([blob], name, { type })
+    return this.#sendFile(conv, id, file, {
+      name,
+      size: blob.size,
+      voice: true,
+      durationMs: Math.round(durationMs),
+    })
+  }
+
+  /** Sends an app of this phone as its package. */
+  shareInstalledApp = (conv: string, { label, packageName }: { label: string; packageName: string }) => {
+    const name = apkFileName(label, packageName)
+    return this.#sendFile(conv, randomId(), { packageName, name }, { name, size: 0 })
+  }
+
+  async #sendFile(conv: string, id: string, file: AppPackage | File, body: Omit<ImFileBody, 'fileId'>) {
+    await this.files.add(id, file)
+    const isSent = await this.#sendQuoting(conv, {
+      id,
+      type: 'file',
+      body: JSON.stringify({ fileId: localFileId(id), ...body }),
+    })
+    if (!isSent) this.files.drop(id)
+    return isSent
+  }
+
+  async #sendQuoting(conv: string, part: OutgoingPart) {
+    const composer = this.composers.of(conv)
+    const quote = composer.takeQuote()
+    const isSent = await this.send(conv, [part], quote)
+    if (!isSent && quote && !composer.snapshot().quote) composer.quote(quote)
+    return isSent
+  }
+
+  /** Shows the parts of a message at once, and gives them to the outbox: all or none. */
+  async send(conv: string, parts: readonly OutgoingPart[], quote: ImQuote | undefined): Promise<boolean> {
+    const { notice, outbox, signIn, threads } = this.parts
+    const entries = await this.#entriesFor(conv, parts, quote)
+    if (typeof entries === 'string') {
+      notice.show(entries)
+      return false
+    }
+    for (const { file } of entries.flatMap(rowsWithLocalFiles)) await this.files.preview(file)
+    const thread = threads.of(conv)
+    thread.backToLatest()
+    thread.local.add(...entries.flatMap((entry) => outbox.rowsOf(entry)))
+    const error = await this.#queue(conv, entries)
+    if (error === undefined) return true
+    if (signIn.isCurrent()) notice.show(error)
+    for (const { clientId } of entries) threads.of(conv).local.remove(clientId)
+    return false
+  }
+
+  /** Why they can't be sent, if not. */
+  async #queue(conv: string, entries: readonly SendQueueEntry[]): Promise<string | undefined> {
+    try {
+      if (isGroupChat(conv)) await this.#modelSaves.settled(conv)
+    } catch (error) {
+      return errorMessage(error)
+    }
+    const isQueued = await this.parts.outbox.queue.enqueue(...entries)
+    return isQueued ? undefined : tr('消息暂存失败，请重试')
+  }
+
+  async #entriesFor(conv: string, parts: readonly OutgoingPart[], quote: ImQuote | undefined) {
+    const { chats, signIn, surroundings } = this.parts
+    const find = () => destinationOf(conv, chats.find(conv))
+    const destination = find() ?? (await chats.refresh().then(find))
+    const base = relayBaseOf(signIn)
+    if (!destination || !base) return tr('暂无法确认原服务节点，请联网后重试')
+    const about = { conv, quote, at: surroundings.clock.now() }
+    if (!('path' in destination)) return messagesTo(destination, parts, about)
+    const isSupported = parts.every(({ type }) => type === undefined || type === 'file')
+    if (!isSupported) return tr('此消息类型暂不支持发送给 AI')
+    return [privateMessageTo(destination, parts, { ...about, base, account: signIn.me })]
+  }
+
+  /** Sends a message that was given up once more. */
+  retryFailedMessage = async ({ id }: Pick<ImMessage, 'id'>) => {
+    const { notice, outbox } = this.parts
+    const { queue } = outbox
+    const entry = queue.find(baseIdOf(id))
+    if (entry?.error === undefined) return
+    if (queue.isElsewhere(entry)) return notice.show(tr('登录账号或服务节点已切换，消息未发送'))
+    if (!entry.relayBase && !(await this.#confirmRelay())) return
+    for (const { file } of rowsWithLocalFiles(entry))
+      if (queue.isOwn(entry) && !(await this.files.find(localFileKey(file.fileId))))
+        return notice.show(tr('原文件已不在,请重新选择发送'))
+    const isWanted = queue.find(entry.clientId)?.error !== undefined
+    if (isWanted && !(await queue.retry(entry.clientId))) notice.show(tr('消息暂存失败，请重试'))
+  }
+
+  /** For a message of an earlier version, which doesn't say whose relay it was meant for. */
+  async #confirmRelay() {
+    const base = relayBaseOf(this.parts.signIn)
+    if (!base) return false
+    const { confirmDialog } = await import('#ui/confirmDialog.tsx')
+    return confirmDialog({
+      message: `${tr('发送时节点未确认。请核对当前节点，确认将这条已保留消息发送到：')} ${base}？`,
+      confirmText: tr('重试'),
+    })
+  }
+
+  /** Deletes a message that isn't sent; it never will be. */
+  discardLocalMessage = async (conv: string, { id }: Pick<ImMessage, 'id'>) => {
+    const { outbox, threads } = this.parts
+    const baseId = baseIdOf(id)
+    const entry = outbox.queue.find(baseId)
+    await outbox.queue.remove(baseId)
+    threads.of(conv).local.remove(baseId)
+    for (const { file } of entry ? rowsWithLocalFiles(entry) : []) {
+      this.transfers.cancel(file.fileId)
+      this.files.drop(localFileKey(file.fileId))
+    }
+  }
+}

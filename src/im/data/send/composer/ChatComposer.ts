@@ -1,0 +1,189 @@
+import { tr } from '#i18n/locale.ts'
+import {
+  type Attachment,
+  attachmentSize,
+  cancelAttachment,
+  isImageAttachment,
+  isPickedMedia,
+  unwrapPickedFile,
+} from '#media/picker/handles/attachments.ts'
+import type { KeyValueStore } from '#platform/keyValue.ts'
+import { randomId } from '#platform/randomId.ts'
+import { definedFields } from '#shared/definedFields.ts'
+import type { ImQuote } from '#shared/im/quotes.ts'
+import { Store } from '#shared/Store.ts'
+import { isAppPackage, type OutgoingFiles } from '../files/OutgoingFiles.ts'
+import {
+  type DraftScope,
+  emptyComposerDraft,
+  loadComposerDraft,
+  saveComposerDraft,
+} from './composerDrafts.ts'
+
+const largestFile = 3 * 1024 ** 3
+const imMaxImagesPerSend = 99
+const imMaxFilesPerSend = 5
+
+/** A file that goes along with the next message. */
+export interface TrayItem {
+  /** Also the id of the message that it becomes. */
+  key: string
+  file: Attachment
+  /** Address of a small picture of it, or empty. */
+  thumb: string
+}
+
+export interface ChatComposerView {
+  text: string
+  quote: ImQuote | undefined
+  files: readonly TrayItem[]
+}
+
+interface Parts {
+  store: KeyValueStore
+  files: OutgoingFiles
+  notify(text: string): void
+}
+
+/** What the user is writing in one conversation. It outlives the page, but for files that are very large. */
+export class ChatComposer extends Store<ChatComposerView> {
+  #scope: DraftScope
+  /** Under which the text was sent or nearly so: another try is the same message. Any change makes it another one. */
+  #textId: string | undefined
+  #clearings = 0
+  /** The files of the last run that are still being looked for. */
+  #missing: readonly string[] = []
+
+  constructor(
+    scope: DraftScope,
+    private readonly parts: Parts,
+  ) {
+    const { files, id, quote, text } = loadComposerDraft(parts.store, scope)
+    super({ text, quote, files: [] })
+    this.#textId = id
+    this.#scope = scope
+    this.#missing = files
+    if (files.length) void this.#findFiles()
+  }
+
+  get isEmpty() {
+    const { files, quote, text } = this.snapshot()
+    return !text && !quote && !files.length && !this.#missing.length
+  }
+
+  write = (text: string) => {
+    this.#textId = undefined
+    this.#set({ text })
+  }
+
+  /** The message that the next one answers, or none. */
+  quote = (quote?: ImQuote) => this.#set({ quote })
+
+  /** For a choice that takes its time: what comes of it isn't wanted any more once the files were cleared. */
+  choose = () => {
+    const clearings = this.#clearings
+    return (files: readonly Attachment[]) => {
+      if (clearings === this.#clearings) this.addFiles(files)
+      else for (const file of files) cancelAttachment(file)
+    }
+  }
+
+  addFiles = (added: readonly Attachment[]) => {
+    const files = [...this.snapshot().files]
+    for (const file of added.map(unwrapPickedFile)) {
+      const refusal = refusalOf(file, files)
+      if (refusal) {
+        this.parts.notify(refusal)
+        cancelAttachment(file)
+        continue
+      }
+      const key = randomId()
+      files.push({ key, file, thumb: thumbOf(file) })
+      void this.parts.files.add(key, file)
+    }
+    this.#set({ files })
+  }
+
+  removeFile = (key: string) => {
+    const { files } = this.snapshot()
+    this.#letGo(files.filter((item) => item.key === key))
+    this.parts.files.drop(key)
+  }
+
+  clearFiles = () => {
+    this.#clearings++
+    const { files } = this.snapshot()
+    this.parts.files.drop(...this.#missing, ...files.map(({ key }) => key))
+    this.#missing = []
+    this.#letGo(files)
+  }
+
+  /** What is to be sent, and the id of the message that the text becomes. */
+  take(): ChatComposerView & { textId: string } {
+    this.#textId ??= randomId()
+    this.#set({})
+    return { ...this.snapshot(), textId: this.#textId }
+  }
+
+  /** These messages are on their way. What the user has written since stays. */
+  sent(ids: readonly string[], quote?: ImQuote) {
+    const isText = this.#textId !== undefined && ids.includes(this.#textId)
+    if (isText) this.write('')
+    if (quote && quote.seq === this.snapshot().quote?.seq) this.quote()
+    this.#missing = this.#missing.filter((key) => !ids.includes(key))
+    this.#letGo(this.snapshot().files.filter(({ key }) => ids.includes(key)))
+  }
+
+  /** Uses up the quote for a message that isn't written here. */
+  takeQuote(): ImQuote | undefined {
+    const { quote } = this.snapshot()
+    if (quote) this.#set({ quote: undefined })
+    return quote
+  }
+
+  /** The conversation goes by another id, under which something may have been written too. */
+  move(scope: DraftScope) {
+    const { store } = this.parts
+    const texts = [loadComposerDraft(store, scope).text, this.snapshot().text]
+    saveComposerDraft(store, this.#scope, emptyComposerDraft)
+    this.#scope = scope
+    this.#set({ text: texts.filter(Boolean).join('\n') })
+  }
+
+  #letGo(gone: readonly TrayItem[]) {
+    for (const { thumb } of gone) if (thumb.startsWith('blob:')) URL.revokeObjectURL(thumb)
+    this.#set({ files: this.snapshot().files.filter((item) => !gone.includes(item)) })
+  }
+
+  async #findFiles() {
+    const found = await Promise.all(
+      this.#missing.map(async (key) => ({ key, file: await this.parts.files.find(key) })),
+    )
+    const items = found.flatMap(({ file, key }) =>
+      file && !isAppPackage(file) && this.#missing.includes(key) ? [{ key, file, thumb: thumbOf(file) }] : [],
+    )
+    this.#missing = []
+    this.#set({ files: [...items, ...this.snapshot().files] })
+  }
+
+  #set(changes: Partial<ChatComposerView>) {
+    this.change(changes)
+    const { files, quote, text } = this.snapshot()
+    const keys = [...this.#missing, ...files.map(({ key }) => key)]
+    const draft = definedFields({ text, quote, files: keys, id: text ? this.#textId : undefined })
+    saveComposerDraft(this.parts.store, this.#scope, draft)
+  }
+}
+
+function refusalOf(file: Attachment, files: readonly TrayItem[]): string | undefined {
+  if (attachmentSize(file) > largestFile) return `${file.name}: ${tr('文件超过 3GB —— 先压缩或分卷')}`
+  const isImage = isImageAttachment(file)
+  const most = isImage ? imMaxImagesPerSend : imMaxFilesPerSend
+  const count = files.filter((item) => isImageAttachment(item.file) === isImage).length
+  return count < most ? undefined : `${tr(isImage ? '图片一次最多' : '文件一次最多')} ${most}`
+}
+
+function thumbOf(file: Attachment) {
+  if (isPickedMedia(file)) return file.thumbUrl ?? file.previewUrl ?? ''
+  return isImageAttachment(file) ? URL.createObjectURL(file) : ''
+}

@@ -1,0 +1,124 @@
+import { isLocalFileId } from '#files/relay/chatFiles.ts'
+import { rememberImageUrl, rememberVoiceUrl } from '#files/relay/chatMedia.ts'
+import {
+  type Attachment,
+  cancelAttachment,
+  isPickedMedia,
+  unwrapPickedFile,
+} from '#media/picker/handles/attachments.ts'
+import { ValueStore } from '#platform/ValueStore.ts'
+import { fileKindOf, type ImFileBody } from '#shared/im/fileBodies.ts'
+import { isRecord } from '#shared/records.ts'
+
+/** An app of this phone, whose package the phone sends by itself. */
+export interface AppPackage {
+  packageName: string
+  name: string
+}
+
+export type OutgoingFile = AppPackage | Attachment
+
+/** What outlives the page. */
+type KeptFile = AppPackage | File
+
+export interface KeptFiles {
+  get(key: string): Promise<KeptFile | undefined>
+  set(key: string, file: KeptFile): Promise<unknown>
+  delete(key: string): Promise<unknown>
+  keys(): Promise<string[]>
+  clear(): Promise<unknown>
+}
+
+export const isAppPackage = (file: unknown): file is AppPackage =>
+  isRecord(file) && typeof file.packageName === 'string' && typeof file.name === 'string'
+
+export const keptFiles: KeptFiles = new ValueStore<KeptFile>('tovra-im-outgoing', 'files', (value) =>
+  value instanceof File || isAppPackage(value) ? value : undefined,
+)
+
+/** A larger file would take as much room once more. */
+const largestKept = 64 * 1024 * 1024
+
+const localPrefix = 'local:'
+/** What stands for a file in its message until the relay has given it an id. */
+export const localFileId = (key: string) => localPrefix + key
+export const localFileKey = (fileId: string) => fileId.slice(localPrefix.length)
+
+/** The files of messages that aren't sent yet, by their keys. All but the largest outlive the page. */
+export class OutgoingFiles {
+  readonly #here = new Map<string, OutgoingFile>()
+  readonly #prefix: string
+  /** Addresses under which the conversation shows them. */
+  readonly #urls = new Map<string, string>()
+
+  constructor(
+    private readonly kept: KeptFiles,
+    account: string,
+  ) {
+    this.#prefix = `${account}/`
+  }
+
+  /** Settles when the phone has a copy, if it is to have one. */
+  async add(key: string, file: OutgoingFile) {
+    this.#here.set(key, file)
+    const plain = isAppPackage(file) ? file : unwrapPickedFile(file)
+    if (!isPickedMedia(plain)) await this.keep(key, plain)
+  }
+
+  /** Keeps what was read of a picked photo, which nobody could read again after a restart. */
+  async keep(key: string, file: KeptFile) {
+    if (isAppPackage(file) || file.size <= largestKept) await this.kept.set(this.#prefix + key, file)
+  }
+
+  async find(key: string): Promise<OutgoingFile | undefined> {
+    return this.#here.get(key) ?? (await this.kept.get(this.#prefix + key))
+  }
+
+  /** Nobody needs them any more. */
+  drop(...keys: readonly string[]) {
+    for (const key of keys) {
+      const file = this.#here.get(key)
+      if (file && !isAppPackage(file)) cancelAttachment(file)
+      this.#here.delete(key)
+      this.#urls.delete(key)
+      void this.kept.delete(this.#prefix + key)
+    }
+  }
+
+  /** Drops what earlier runs of the app have left and nothing names any more. */
+  async dropOthers(named: ReadonlySet<string>) {
+    for (const name of await this.kept.keys()) {
+      const key = name.slice(this.#prefix.length)
+      if (name.startsWith(this.#prefix) && !named.has(key) && !this.#here.has(key))
+        void this.kept.delete(name)
+    }
+  }
+
+  /** Lets the conversation show a picture or play a recording that only this phone has. */
+  async preview(body: ImFileBody) {
+    const key = localFileKey(body.fileId)
+    if (!isLocalFileId(body.fileId) || this.#urls.has(key)) return
+    const file = await this.find(key)
+    const url = file && !isAppPackage(file) ? addressOf(file) : undefined
+    if (!url) return
+    this.#urls.set(key, url)
+    remember(body, url)
+  }
+
+  /** The relay has a file under this id now; it needn't be fetched from there to be shown. */
+  sent(key: string, body: ImFileBody) {
+    const url = this.#urls.get(key)
+    if (url) remember(body, url)
+  }
+}
+
+function addressOf(file: Attachment): string | undefined {
+  const plain = unwrapPickedFile(file)
+  return isPickedMedia(plain) ? (plain.previewUrl ?? plain.thumbUrl) : URL.createObjectURL(plain)
+}
+
+function remember(body: ImFileBody, url: string) {
+  const kind = fileKindOf(body)
+  if (kind === 'voice') rememberVoiceUrl(body.fileId, Promise.resolve(url))
+  if (kind === 'image') rememberImageUrl(body.fileId, Promise.resolve(url))
+}

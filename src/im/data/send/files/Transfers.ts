@@ -1,0 +1,46 @@
+import { Store } from '#shared/Store.ts'
+
+export interface Transfer {
+  /** Up to the relay, down from it, or still being prepared by the phone. */
+  kind: 'down' | 'prep' | 'up'
+  /** 0 to 99: the whole is told by its end. */
+  pct: number
+}
+
+export const percentOf = (part: number, whole: number) =>
+  whole > 0 ? Math.min(99, Math.round((part / whole) * 100)) : 0
+
+/** How far files of messages have got on their way, by their ids. */
+export class Transfers extends Store<{ running: ReadonlyMap<string, Transfer> }> {
+  readonly #cancels = new Map<string, () => void>()
+
+  constructor() {
+    super({ running: new Map() })
+  }
+
+  isRunning = (fileId: string) => this.#cancels.has(fileId)
+
+  begin(fileId: string, kind: Transfer['kind'], cancel: () => void) {
+    this.#cancels.set(fileId, cancel)
+    this.#set(fileId, { kind, pct: 0 })
+  }
+
+  progress(fileId: string, kind: Transfer['kind'], pct: number) {
+    const known = this.snapshot().running.get(fileId)
+    if (known && (known.kind !== kind || known.pct !== pct)) this.#set(fileId, { kind, pct })
+  }
+
+  end(fileId: string) {
+    this.#cancels.delete(fileId)
+    this.#set(fileId)
+  }
+
+  cancel = (fileId: string) => this.#cancels.get(fileId)?.()
+
+  #set(fileId: string, transfer?: Transfer) {
+    const running = new Map(this.snapshot().running)
+    if (transfer) running.set(fileId, transfer)
+    else running.delete(fileId)
+    this.change({ running })
+  }
+}

@@ -1,0 +1,138 @@
+import type { UploadTransport } from '#files/relay/imUploadTransport.ts'
+import { tr } from '#i18n/locale.ts'
+import { isPickedMedia, unwrapPickedFile } from '#media/picker/handles/attachments.ts'
+import { errorMessage } from '#relay/errors.ts'
+import type { HttpAuth } from '#relay/link.ts'
+import type { ImFileBody } from '#shared/im/fileBodies.ts'
+import { Store } from '#shared/Store.ts'
+import type { Notice } from '../../Notice.ts'
+import {
+  isWaitingForFiles,
+  rowsWithLocalFiles,
+  type SendQueueEntry,
+  withSentFile,
+} from '../../outbox/queuedMessages.ts'
+import type { SendQueue } from '../../outbox/SendQueue.ts'
+import { isAppPackage, localFileKey, type OutgoingFile, type OutgoingFiles } from './OutgoingFiles.ts'
+import type { Transfers } from './Transfers.ts'
+import { uploadAppPackage } from './uploadAppPackage.ts'
+import { type UploadedAttachment, uploadAttachment } from './uploadAttachment.ts'
+
+/** How far the files of a message to an assistant have got, which leaves only when all are there. */
+export interface UploadBatch {
+  /** From 1. */
+  index: number
+  total: number
+  name: string
+  isCancelling: boolean
+}
+
+interface Parts {
+  queue: SendQueue
+  files: OutgoingFiles
+  transfers: Transfers
+  notice: Notice
+  auth: () => HttpAuth | null
+  isCurrent: () => boolean
+  transport?: UploadTransport | undefined
+}
+
+/** Uploads the files of waiting messages: in each conversation one after the other, and recordings at once. */
+export class Uploads extends Store<{ batches: ReadonlyMap<string, UploadBatch> }> {
+  readonly #lanes = new Map<string, AbortController>()
+
+  constructor(private readonly parts: Parts) {
+    super({ batches: new Map() })
+    parts.queue.subscribe(this.#startNext)
+  }
+
+  /** Gives up the files that are on their way to an assistant; the message can be sent again. */
+  cancelPrivateBatch = (conv: string) => {
+    if (!this.snapshot().batches.has(conv)) return
+    this.#showBatch(conv, { isCancelling: true })
+    this.#lanes.get(conv)?.abort()
+  }
+
+  #startNext = () => {
+    if (!this.parts.isCurrent()) return
+    for (const entry of this.parts.queue.items()) {
+      const lane = rowsWithLocalFiles(entry)[0]?.file.voice ? entry.clientId : entry.convKey
+      if (!isWaitingForFiles(entry) || !this.parts.queue.isOwn(entry) || this.#lanes.has(lane)) continue
+      const cancellation = new AbortController()
+      this.#lanes.set(lane, cancellation)
+      void this.#upload(entry, cancellation).finally(() => {
+        this.#lanes.delete(lane)
+        this.#showBatch(lane)
+        this.#startNext()
+      })
+    }
+  }
+
+  async #upload(entry: SendQueueEntry, cancellation: AbortController) {
+    const { files, isCurrent, notice, queue } = this.parts
+    const { clientId, convKey } = entry
+    const isWanted = () => {
+      const now = queue.find(clientId)
+      return isCurrent() && now !== undefined && isWaitingForFiles(now)
+    }
+    const rows = rowsWithLocalFiles(entry)
+    for (const [at, { file, id }] of rows.entries()) {
+      const key = localFileKey(file.fileId)
+      const found = await files.find(key)
+      if (!isWanted()) return
+      if (!found) return queue.fail(clientId, tr('原文件已不在,请重新选择发送'))
+      if (entry.args.privateRows)
+        this.#showBatch(convKey, { index: at + 1, total: rows.length, name: file.name, isCancelling: false })
+      const sent = await this.#send(key, found, file, cancellation)
+      if (!isWanted()) return
+      if (!sent.ok) {
+        if (sent.error) notice.show(sent.notice ?? sent.error)
+        return queue.fail(clientId, sent.error ?? tr('发送失败'))
+      }
+      files.sent(key, sent.body)
+      await queue.edit(clientId, (entry) => withSentFile(entry, id, sent.body))
+      files.drop(key)
+    }
+  }
+
+  async #send(
+    key: string,
+    found: OutgoingFile,
+    body: ImFileBody,
+    cancellation: AbortController,
+  ): Promise<UploadedAttachment> {
+    const { auth, files, transfers, transport } = this.parts
+    const { signal } = cancellation
+    transfers.begin(body.fileId, 'prep', () => cancellation.abort())
+    const common = {
+      key,
+      body,
+      auth,
+      signal,
+      onProgress: transfers.progress.bind(transfers, body.fileId),
+      ...(transport && { transport }),
+    }
+    try {
+      if (isAppPackage(found)) return await uploadAppPackage({ ...common, app: found })
+      const isPicked = isPickedMedia(unwrapPickedFile(found))
+      const onRead = (file: File) => void (isPicked && files.keep(key, file))
+      return await uploadAttachment({ ...common, attachment: found, onRead })
+    } catch (error) {
+      return signal.aborted
+        ? { ok: false }
+        : { ok: false, error: `${tr('上传失败')}: ${errorMessage(error)}` }
+    } finally {
+      transfers.end(body.fileId)
+    }
+  }
+
+  #showBatch(conv: string, changes?: Partial<UploadBatch>) {
+    const batches = new Map(this.snapshot().batches)
+    const known = batches.get(conv)
+    if (!known && !changes) return
+    if (changes)
+      batches.set(conv, { index: 1, total: 1, name: '', isCancelling: false, ...known, ...changes })
+    else batches.delete(conv)
+    this.change({ batches })
+  }
+}

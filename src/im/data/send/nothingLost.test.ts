@@ -1,0 +1,94 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { sleep } from '#platform/clock.ts'
+import { type Sandbox, startSandbox } from '../../../../sandbox/server.ts'
+import { chatsOf } from '../../../../sandbox/services/messaging/Chats.ts'
+import { followRelay } from '../news/followRelay.ts'
+import { signInTo } from '../testSignIn.ts'
+import { testPhone } from '../testSurroundings.ts'
+import { linkTroubles, type NetworkTrouble, writeThroughTrouble } from './testTroubles.ts'
+import { numberOf, type TestMessage, TestWriter } from './testWriter.ts'
+
+vi.stubGlobal('window', new EventTarget())
+
+const wholeFetch = fetch
+const until: Record<NetworkTrouble, number> = { noNetwork: 0, lostReplies: 0, slowNetwork: 0 }
+vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+  if (Date.now() < until.slowNetwork) await sleep(300)
+  if (Date.now() < until.noNetwork) throw new TypeError('Failed to fetch')
+  const reply = await wholeFetch(...request)
+  if (Date.now() < until.lostReplies) throw new TypeError('Failed to fetch')
+  return reply
+})
+
+let sandbox: Sandbox
+let username: string
+let account: Record<string, string>
+beforeAll(async () => {
+  sandbox = await startSandbox({ speed: 50 })
+  account = sandbox.control({ action: 'account' }) as Record<string, string>
+  username = account.username!
+})
+afterAll(() => sandbox.close())
+
+const order = (action: string, more: object) => sandbox.control({ action, account: username, ...more })
+
+/** A window of the app whose page can be loaded anew. */
+async function openWindow(convs: readonly string[], phone: ReturnType<typeof testPhone>) {
+  async function load() {
+    Object.assign(until, { noNetwork: 0, lostReplies: 0, slowNetwork: 0 })
+    for (const trouble of linkTroubles) if (trouble !== 'cut') order(trouble, { ms: 0 })
+    const { close, messaging } = await signInTo(sandbox, account, phone)
+    const stop = followRelay(messaging)
+    await vi.waitFor(() => expect(messaging.chats.snapshot().isLoaded).toBe(true))
+    const end = () => {
+      stop()
+      close()
+    }
+    return { writer: new TestWriter(messaging, convs), end }
+  }
+  let page = await load()
+  return {
+    send: (message: TestMessage) => page.writer.send(message),
+    resume: (message: TestMessage) => page.writer.resume(message),
+    retryFailed: () => page.writer.retryFailed(),
+    unsent: () => page.writer.unsent(),
+    shown: () => page.writer.shown(),
+    end: () => page.end(),
+    async reload() {
+      page.end()
+      page = await load()
+    },
+  }
+}
+
+test('whatever happens on the way, each message arrives once', async () => {
+  const groups = ['徒步', '周会', '聚餐'].map((title) => order('group', { title, members: ['lin'] }))
+  const direct = order('message', { from: 'yuan', text: '在吗' })
+  const convs = [...[...groups, direct].map((chat) => (chat as { conv: string }).conv), `s:${username}`]
+  const phone = testPhone()
+  const windows = [await openWindow(convs, phone), await openWindow(convs, phone)]
+  const numbers = Array.from({ length: 100 }, (_, at) => at + 1)
+  const disturb = async (trouble: string, ms: number) => {
+    if (trouble in until) until[trouble as NetworkTrouble] = Date.now() + ms
+    else order(trouble, { ms: Math.round(ms) })
+  }
+  await writeThroughTrouble({ windows, disturb }, convs, numbers, 3)
+
+  order('delay', { ms: 0 })
+  await vi.waitFor(
+    async () => {
+      for (const window of windows) await window.retryFailed()
+      expect(windows.map((window) => window.unsent())).toEqual([[], []])
+    },
+    { timeout: 30_000, interval: 300 },
+  )
+  const chats = chatsOf(sandbox.world).of(sandbox.world.accounts.get(username)!)
+  const stored = () => convs.map((conv) => chats.find(({ id }) => id === conv)!.messages.map(numberOf))
+  const mine = stored().flat().filter(Boolean)
+  expect(mine.sort((a, b) => a - b)).toEqual(numbers)
+  for (const window of windows) {
+    await vi.waitFor(async () => expect(await window.shown()).toEqual(stored()))
+    window.end()
+  }
+  expect(sandbox.faults()).toEqual([])
+}, 90_000)

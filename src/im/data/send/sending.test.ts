@@ -1,0 +1,233 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { picture } from '../../../../sandbox/computer/picture.ts'
+import { type Sandbox, startSandbox } from '../../../../sandbox/server.ts'
+import type { Messaging } from '../Messaging.ts'
+import { followRelay } from '../news/followRelay.ts'
+import { signInTo } from '../testSignIn.ts'
+import { testPhone } from '../testSurroundings.ts'
+import { submitComposer } from './submitComposer.ts'
+
+vi.stubGlobal('window', new EventTarget())
+const consent = vi.hoisted(() => ({ accepted: true, ensure: vi.fn(async () => false) }))
+vi.mock('#account/consent/aiConsent.ts', () => ({
+  aiConsentAccepted: () => consent.accepted,
+  ensureAiConsent: consent.ensure,
+}))
+
+let sandbox: Sandbox
+let account: Record<string, string>
+const stops: (() => void)[] = []
+
+beforeAll(async () => {
+  sandbox = await startSandbox({ speed: 50 })
+})
+afterAll(() => sandbox.close())
+
+beforeEach(() => {
+  account = sandbox.control({ action: 'account' }) as Record<string, string>
+  consent.accepted = true
+  return () => {
+    for (const stop of stops.splice(0)) stop()
+    expect(sandbox.faults(account.username)).toEqual([])
+  }
+})
+
+async function start(phone = testPhone()) {
+  const it = await signInTo(sandbox, account, phone)
+  const end = () => {
+    stopFollowing()
+    it.close()
+  }
+  const stopFollowing = followRelay(it.messaging)
+  stops.push(end)
+  await vi.waitFor(() => expect(it.messaging.chats.snapshot().isLoaded).toBe(true))
+  return { ...it, end }
+}
+
+const photo = (name: string) => new File([new Uint8Array(picture(30, 20))], name, { type: 'image/png' })
+
+/** What a conversation shows: "a.png" for a file, and how what is on its way stands. */
+const shown = ({ threads }: Messaging, conv: string) =>
+  threads
+    .of(conv)
+    .snapshot()
+    .rows.filter(({ agent, sender }) => !agent && sender === account.username)
+    .map(
+      ({ body, local, type }) =>
+        `${type === 'file' ? JSON.parse(body).name : body}${local ? ` ${local}` : ''}`,
+    )
+
+const group = () => {
+  const order = { action: 'group', account: account.username, title: '徒步', members: ['lin', 'yuan'] }
+  return (sandbox.control(order) as { conv: string }).conv
+}
+
+test('photos arrive in their order and before the text, and what is typed meanwhile stays', async () => {
+  const conv = group()
+  const { messaging } = await start()
+  const composer = messaging.sending.composers.of(conv)
+  composer.addFiles([photo('a.png'), photo('b.png')])
+  composer.write('在山顶拍的')
+  const sending = submitComposer(messaging, conv)
+  void submitComposer(messaging, conv)
+  composer.write('还有')
+  await sending
+  expect(composer.snapshot()).toMatchObject({ text: '还有', files: [] })
+  expect(shown(messaging, conv)).toEqual(['a.png sending', 'b.png sending', '在山顶拍的 sending'])
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['a.png', 'b.png', '在山顶拍的']), 5000)
+  const bodies = messaging.threads
+    .of(conv)
+    .snapshot()
+    .rows.map(({ body }) => body)
+  expect(JSON.parse(bodies[1]!).batch).toEqual({ ...JSON.parse(bodies[0]!).batch, i: 1 })
+  expect(await messaging.surroundings.keptFiles.keys()).toEqual([])
+})
+
+test('the first photos to somebody new both arrive, and the draft goes along to the chat', async () => {
+  const { messaging } = await start()
+  const { openChat, sending } = messaging
+  openChat.open('new:yuan')
+  const composer = sending.composers.of('new:yuan')
+  composer.addFiles([photo('a.png'), photo('b.png')])
+  await submitComposer(messaging, 'new:yuan')
+  composer.write('你好')
+  await vi.waitFor(() => expect(openChat.snapshot().conv).toMatch(/^d:/), 5000)
+  const conv = openChat.snapshot().conv!
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['a.png', 'b.png']), 5000)
+  expect(sending.composers.of(conv)).toBe(composer)
+  expect(composer.snapshot().text).toBe('你好')
+})
+
+test('after a restart photos go on their way, and the files that were chosen are still there', async () => {
+  const conv = group()
+  const { end, messaging, phone } = await start()
+  const composer = messaging.sending.composers.of(conv)
+  composer.addFiles([photo('a.png'), photo('b.png')])
+  vi.spyOn(messaging.sending.files, 'find').mockReturnValue(new Promise(() => {}))
+  vi.spyOn(messaging.sending.files, 'preview').mockResolvedValue()
+  await submitComposer(messaging, conv)
+  composer.addFiles([photo('c.png')])
+  await composer.addFiles([])
+  end()
+
+  const { messaging: next } = await start(phone)
+  await vi.waitFor(() => expect(shown(next, conv)).toEqual(['a.png', 'b.png']), 5000)
+  const { files } = next.sending.composers.of(conv).snapshot()
+  await vi.waitFor(() =>
+    expect(next.sending.composers.of(conv).snapshot().files).toMatchObject([{ file: { name: 'c.png' } }]),
+  )
+  expect(files).toBeDefined()
+})
+
+test('a file that is gone after a restart is said to be, and can be deleted', async () => {
+  const conv = group()
+  const { end, messaging, phone } = await start()
+  messaging.sending.composers.of(conv).addFiles([photo('a.png')])
+  vi.spyOn(messaging.sending.files, 'find').mockReturnValue(new Promise(() => {}))
+  vi.spyOn(messaging.sending.files, 'preview').mockResolvedValue()
+  await submitComposer(messaging, conv)
+  end()
+  await phone.keptFiles.clear()
+
+  const { messaging: next } = await start(phone)
+  const { notice, sending, threads } = next
+  await vi.waitFor(() => expect(shown(next, conv)).toEqual(['a.png failed']))
+  expect(notice.snapshot().text).toBe('')
+  const [row] = threads.of(conv).snapshot().rows
+  await sending.retryFailedMessage(row!)
+  expect(notice.snapshot().text).toBe('原文件已不在,请重新选择发送')
+  await sending.discardLocalMessage(conv, row!)
+  expect([shown(next, conv), next.outbox.queue.items()]).toEqual([[], []])
+})
+
+test('an assistant gets text and photos as one message; a cancelled one can be sent again', async () => {
+  const { messaging } = await start()
+  const { chats, outbox, sending, signIn } = messaging
+  const opened = await signIn.ask(
+    'GET',
+    '/app/im/colleague-private/messages?colleagueId=col-mia&after=0&open=1',
+  )
+  const conv = String(opened?.ok?.conv)
+  await chats.refresh()
+  const composer = sending.composers.of(conv)
+  composer.addFiles([photo('a.png'), photo('b.png')])
+  composer.write('哪张好')
+  composer.quote({ seq: 1, sender: 'agent:col-mia', excerpt: '发来看看' })
+  sandbox.control({ action: 'chunks', on: false })
+  const stop = sending.uploads.subscribe(() => {
+    const { index, isCancelling } = sending.uploads.snapshot().batches.get(conv) ?? {}
+    if (index === 2 && !isCancelling) sending.uploads.cancelPrivateBatch(conv)
+  })
+  await submitComposer(messaging, conv)
+  await vi.waitFor(() =>
+    expect(shown(messaging, conv)).toEqual(['哪张好 failed', 'a.png failed', 'b.png failed']),
+  )
+  stop()
+  sandbox.control({ action: 'chunks', on: true })
+  await sending.retryFailedMessage(messaging.threads.of(conv).snapshot().rows[2]!)
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['哪张好', 'a.png', 'b.png']), 5000)
+  expect(outbox.queue.items()).toEqual([])
+  expect(await sending.sendChatMessage(conv, { type: 'code', body: '{"code":"1"}' })).toBe(false)
+  expect(messaging.notice.snapshot().text).toBe('此消息类型暂不支持发送给 AI')
+})
+
+test('a text that is too long for a message travels as a file', async () => {
+  const conv = group()
+  const { messaging } = await start()
+  const composer = messaging.sending.composers.of(conv)
+  const write = async (text: string) => {
+    composer.write(text)
+    await submitComposer(messaging, conv)
+  }
+  await write('山'.repeat(20_000))
+  await write('山'.repeat(20_001))
+  expect(messaging.notice.snapshot().text).toMatch(/^消息超长,已转成文件发送:长文本-\d{8}-\d{4}\.txt$/)
+  await vi.waitFor(() =>
+    expect(shown(messaging, conv)).toEqual(['山'.repeat(20_000), expect.stringMatching(/^长文本-.*\.txt$/)]),
+  )
+})
+
+test('a group hears who is mentioned; an AI colleague only once AI may be used', async () => {
+  const conv = group()
+  const { messaging } = await start()
+  const people = [
+    { username: 'lin', nickname: '小林' },
+    { username: 'agent:小满', nickname: '小满' },
+  ]
+  const composer = messaging.sending.composers.of(conv)
+  consent.accepted = false
+  composer.write('@小满 写个提纲')
+  await submitComposer(messaging, conv, people)
+  expect([composer.snapshot().text, shown(messaging, conv)]).toEqual(['@小满 写个提纲', []])
+
+  composer.write('@小林 @小满 写个提纲')
+  consent.ensure.mockResolvedValueOnce(true)
+  let choose = (_: string) => {}
+  const choice = new Promise<string>((resolve) => {
+    choose = resolve
+  })
+  messaging.sending.trackGroupModelSave(conv, choice)
+  const sending = submitComposer(messaging, conv, Promise.resolve(people))
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@小林 @小满 写个提纲 sending']))
+  expect(messaging.outbox.queue.items()).toEqual([])
+  choose('model')
+  await sending
+  expect(messaging.outbox.queue.items()).toMatchObject([{ args: { conv, mentions: ['lin'] } }])
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@小林 @小满 写个提纲']))
+})
+
+test('a recording takes the quote with it, a slip of the finger nothing', async () => {
+  const conv = group()
+  const { messaging } = await start()
+  const { composers, sendVoiceRecording } = messaging.sending
+  const quote = { seq: 1, sender: 'lin', excerpt: '到哪了' }
+  composers.of(conv).quote(quote)
+  const blob = new Blob(['sound'], { type: 'audio/mp4' })
+  expect(await sendVoiceRecording(conv, { blob, durationMs: 500 })).toBe(false)
+  expect(composers.of(conv).snapshot().quote).toEqual(quote)
+  expect(await sendVoiceRecording(conv, { blob, durationMs: 61_400.4 })).toBe(true)
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual([expect.stringMatching(/^语音-\d+\.m4a$/)]))
+  const [row] = messaging.threads.of(conv).snapshot().rows
+  expect(row).toMatchObject({ quote })
+  expect(JSON.parse(row!.body)).toMatchObject({ voice: true, durationMs: 61_400 })
+})

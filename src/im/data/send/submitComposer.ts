@@ -1,0 +1,93 @@
+import { aiConsentAccepted, ensureAiConsent } from '#account/consent/aiConsent.ts'
+import { tr } from '#i18n/locale.ts'
+import { attachmentSize, isImageAttachment } from '#media/picker/handles/attachments.ts'
+import { inTime } from '#platform/clock.ts'
+import { randomId } from '#platform/randomId.ts'
+import { errorMessage } from '#relay/errors.ts'
+import { colleagueOfAccount, isGroupChat, isPrivateAiChat } from '#shared/im/conversationIds.ts'
+import { imageBatchMarkers } from '#shared/im/fileBodies.ts'
+import { longTextFileName, longTextThreshold } from '#shared/im/longText.ts'
+import { mentionedAccounts, mentionsAgent, type Person } from '#shared/im/mentions.ts'
+import { countCodePoints } from '#shared/text/codePoints.ts'
+import type { Messaging } from '../Messaging.ts'
+import type { ChatComposer, TrayItem } from './composer/ChatComposer.ts'
+import { localFileId } from './files/OutgoingFiles.ts'
+import type { OutgoingPart } from './outgoing.ts'
+
+const peopleWithinMs = 8000
+const mostMentions = 20
+const mostPrivateFiles = 104
+
+const underWay = new WeakSet<ChatComposer>()
+
+/**
+ * Sends what is written in a conversation. `people` are those who can be mentioned in a group, or will be once they are
+ * loaded. Nothing leaves the composer before the phone has it safe.
+ */
+export async function submitComposer(
+  messaging: Messaging,
+  conv: string,
+  people: readonly Person[] | Promise<readonly Person[]> = [],
+) {
+  const { notice, sending, signIn, surroundings } = messaging
+  const composer = sending.composers.of(conv)
+  const { files, quote, text: written, textId } = composer.take()
+  const text = written.trim()
+  if (underWay.has(composer) || !(text || files.length)) return
+  underWay.add(composer)
+  try {
+    const mayMention = isGroupChat(conv) && text.includes('@')
+    const mentionable = mayMention
+      ? await inTime(surroundings.clock, peopleWithinMs, Promise.resolve(people), [])
+      : []
+    if (!aiConsentAccepted() && mentionsAgent(text, mentionable) && !(await ensureAiConsent())) return
+    const items = [...files]
+    const isLong = countCodePoints(text) > longTextThreshold
+    if (isLong) items.push(await fileOf(messaging, textId, text))
+    if (isPrivateAiChat(conv) && items.length > mostPrivateFiles)
+      return notice.show(`${tr('文件一次最多')} ${mostPrivateFiles}`)
+    const mentions = mentionedMembers(text, mentionable, signIn.me)
+    const words: OutgoingPart[] = text && !isLong ? [{ id: textId, body: text, mentions }] : []
+    const parts = isPrivateAiChat(conv) ? [...words, ...fileParts(items)] : [...fileParts(items), ...words]
+    if (await sending.send(conv, parts, quote)) composer.sent([textId, ...files.map(({ key }) => key)], quote)
+  } catch (error) {
+    notice.show(errorMessage(error))
+  } finally {
+    underWay.delete(composer)
+  }
+}
+
+/** The people whom the relay tells that they are mentioned. */
+const mentionedMembers = (text: string, people: readonly Person[], me: string) =>
+  mentionedAccounts(text, people)
+    .filter((account) => account !== me && colleagueOfAccount(account) === undefined)
+    .slice(0, mostMentions)
+
+/** A text that is too long for a message travels as a file. */
+async function fileOf(
+  { notice, sending, surroundings }: Messaging,
+  key: string,
+  text: string,
+): Promise<TrayItem> {
+  const name = longTextFileName(surroundings.clock.now())
+  const file = new File(['\ufeff', text], name, { type: 'text/plain;charset=utf-8' })
+  await sending.files.add(key, file)
+  notice.show(tr('消息超长,已转成文件发送:') + name)
+  return { key, file, thumb: '' }
+}
+
+function fileParts(items: readonly TrayItem[]): OutgoingPart[] {
+  const images = items.filter(({ file }) => isImageAttachment(file))
+  const markers = imageBatchMarkers(images.length, randomId())
+  return items.map((item) => {
+    const { file, key } = item
+    const batch = markers[images.indexOf(item)]
+    const body = {
+      fileId: localFileId(key),
+      name: file.name,
+      size: attachmentSize(file),
+      ...(batch && { batch }),
+    }
+    return { id: key, type: 'file', body: JSON.stringify(body) }
+  })
+}

@@ -1,0 +1,35 @@
+import { useTr } from '#i18n/locale.ts'
+import { Icon } from '#ui/Icon.tsx'
+import { Card } from '#ui/kit/Card.tsx'
+import { Section } from '#ui/kit/Section.tsx'
+import { MeSectionGroups } from '../sections/MeSectionGroups.tsx'
+import type { MeEntry, MeGroup } from '../sections/meEntries.ts'
+import styles from './MeServices.module.css'
+
+interface Props {
+  workGroups: readonly MeGroup[]
+  tools: readonly MeEntry[]
+}
+
+/** What the user does with others, and below it the tools side by side. */
+export function MeServices({ workGroups, tools }: Props) {
+  const tr = useTr()
+  return (
+    <>
+      <MeSectionGroups groups={workGroups} />
+      <Section title={tr('常用工具')} note={tr('服务与内容')}>
+        <Card>
+          <div className={styles.tools}>
+            {tools.map(({ key, icon, label, value, onClick }) => (
+              <button key={key} type="button" className={styles.tool} onClick={onClick}>
+                {icon && <Icon name={icon} size={24} full />}
+                <span className={styles.label}>{label}</span>
+                <span className={styles.value}>{value}</span>
+              </button>
+            ))}
+          </div>
+        </Card>
+      </Section>
+    </>
+  )
+}

@@ -1,0 +1,82 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { testRelay } from '#people/testRelay.ts'
+import { Changes } from '#relay/changes.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { dispatchBack } from '#ui/back.ts'
+import { ProfileEditor } from './ProfileEditor.tsx'
+import { ProfileFieldEditor } from './ProfileFieldEditor.tsx'
+import { forgetProfileDrafts } from './profileDrafts.ts'
+
+const save = 'POST /app/im/me'
+const profile = { nickname: '小叶', gender: 'female', region: '', bio: '' }
+
+beforeEach(() => {
+  setLocale('zh')
+  localStorage.clear()
+  forgetProfileDrafts({ username: 'ye' })
+})
+
+function signedIn(
+  saved: Parameters<typeof testRelay>[1][string] = (body: unknown) => ({ ...profile, ...(body as object) }),
+) {
+  const relay = testRelay('ye', { 'GET /app/im/me': profile, [save]: saved })
+  return {
+    ...relay,
+    ctl: Object.assign(relay.ctl, { changes: new Changes() }) as unknown as MultiNodeController,
+  }
+}
+
+const field = page.getByRole('textbox', { name: '昵称' })
+
+test('whoever leaves with another name has changed it, and with the same one asks for nothing', async () => {
+  const { ctl, count } = signedIn()
+  const left = vi.fn()
+  await render(<ProfileFieldEditor ctl={ctl} field="nickname" onBack={left} />)
+  await expect.element(field).toHaveValue('小叶')
+  await field.fill(' 小叶 ')
+  dispatchBack()
+  expect([left.mock.calls.length, count(save)]).toEqual([1, 0])
+  await field.fill('知秋')
+  dispatchBack()
+  await vi.waitFor(() => expect(left).toHaveBeenCalledTimes(2))
+  expect(count(save)).toBe(1)
+  await expect.element(field).toHaveValue('知秋')
+})
+
+test('a name that can not be saved now lets the user go, and is there again next time', async () => {
+  const { ctl, replies } = signedIn(503)
+  const left = vi.fn()
+  const first = await render(<ProfileFieldEditor ctl={ctl} field="nickname" onBack={left} />)
+  await field.fill('知秋')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('alert')).toHaveTextContent('HTTP 503')
+  dispatchBack()
+  expect(left).toHaveBeenCalledOnce()
+  await first.unmount()
+
+  replies[save] = { ...profile, nickname: '知秋' }
+  await render(<ProfileFieldEditor ctl={ctl} field="nickname" onBack={left} />)
+  await expect.element(field).toHaveValue('知秋')
+  await page.getByRole('button', { name: '完成' }).click()
+  await vi.waitFor(() => expect(left).toHaveBeenCalledTimes(2))
+})
+
+test('an emoji counts as one character', async () => {
+  const { ctl } = signedIn()
+  await render(<ProfileFieldEditor ctl={ctl} field="nickname" onBack={() => {}} />)
+  await field.fill('🌿'.repeat(33))
+  await expect.element(field).toHaveValue('🌿'.repeat(32))
+  await expect.element(page.getByText('32/32')).toBeVisible()
+})
+
+test('a gender is saved on the tap and may be taken back', async () => {
+  const { ctl } = signedIn()
+  await render(<ProfileEditor ctl={ctl} onOpen={() => {}} onBack={() => {}} />)
+  await page.getByRole('button', { name: /性别 女/ }).click()
+  await page.getByRole('button', { name: '不显示' }).click()
+  await expect.element(page.getByRole('button', { name: /性别 未设置/ })).toBeVisible()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+})

@@ -1,0 +1,25 @@
+import type { SignedIn } from '#files/relay/chatFiles.ts'
+import { imageUrlFor, knownVideoPoster, loadVideoPoster, resolvedImageUrl } from '#files/relay/chatMedia.ts'
+import { makeVideoPoster } from '../capture/makeVideoPoster.ts'
+import type { PictureLoader } from './PictureLoader.ts'
+import type { PosterMaker } from './useVideoPoster.ts'
+
+function onNetwork(retry: () => void) {
+  window.addEventListener('online', retry)
+  return () => window.removeEventListener('online', retry)
+}
+
+/** A picture of the relay's chat files. */
+export const chatPicture = (ctl: SignedIn, fileId: string, name: string): PictureLoader => ({
+  key: fileId,
+  known: () => resolvedImageUrl(fileId),
+  load: async () => (await imageUrlFor(ctl, fileId, name)) ?? undefined,
+  onChance: onNetwork,
+})
+
+/** Takes a picture out of a video of the relay's chat files; with `stream` only so much comes as that needs. */
+export const chatVideoPoster = (ctl: SignedIn, fileId: string, stream = false): PosterMaker => ({
+  key: fileId,
+  known: () => knownVideoPoster(fileId),
+  load: async () => (await loadVideoPoster(ctl, fileId, makeVideoPoster, stream)) ?? undefined,
+})

@@ -1,0 +1,85 @@
+import { useSyncExternalStore } from 'react'
+import { knownAccount } from '#account/knownAccount.ts'
+import type { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
+import { useHostScope } from '#hosts/cloud/useHostScope.ts'
+import { HostList } from '#hosts/list/HostList.tsx'
+import { useHosts } from '#hosts/list/useHosts.ts'
+import { useTr } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
+import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
+import { Fetched } from '#ui/panes/Fetched.tsx'
+import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
+import { ListColumns } from '#ui/panes/ListColumns.tsx'
+import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
+import type { SplitLeft } from '#ui/panes/splitWidth.ts'
+import { hasTab } from './mainTabs.ts'
+import type { Navigation } from './navigation.ts'
+import { hostSessionList } from './screens.ts'
+import type { TabNavigator } from './TabNavigator.ts'
+
+interface Props {
+  ctl: MultiNodeController
+  clouds: CloudHosts
+  navigator: TabNavigator
+  nav: Navigation
+  wide: boolean
+  split: SplitLeft
+}
+
+/** The user's computers, and the coding sessions of one of them. */
+export function CodeTab({ ctl, clouds, navigator, nav, wide, split }: Props) {
+  const tr = useTr()
+  const { computer, panel, motion } = nav
+  const device = computer?.device
+  const scope = useHostScope(ctl, device, 'code')
+  const account = useController(ctl, knownAccount)
+  const cloud = useSyncExternalStore(clouds.subscribe, clouds.snapshot)
+  const host = [...useHosts(ctl), ...cloud.hosts].find((row) => row.device === device) ?? computer
+  // Two columns have room for two of the three: with a panel the computers stand aside.
+  const isBesideComputers = wide && !panel
+  return (
+    <ListColumns
+      wide={isBesideComputers}
+      split={split}
+      open={computer !== undefined}
+      motion={motion}
+      selection={device}
+      depth={computer ? 1 : 0}
+      list={
+        <HostList
+          ctl={ctl}
+          clouds={clouds}
+          world="code"
+          hasMessaging={hasTab('im')}
+          current={wide ? device : undefined}
+          onSelect={(host) => {
+            if (host.device !== device) navigator.openComputer(host)
+          }}
+        />
+      }
+    >
+      {host && scope ? (
+        <KeepAlivePane key={device} active motion={wide ? 'none' : 'push'}>
+          <Fetched
+            screen={hostSessionList}
+            key={`${scope.number} ${account}`}
+            waiting={<ConversationSkeleton />}
+            ctl={scope.ctl}
+            host={host}
+            panel={panel}
+            onPanel={(panel) => navigator.showPanel(panel)}
+            onBack={() => navigator.showComputers()}
+            wide={wide}
+            split={split}
+            motion={motion}
+          />
+        </KeepAlivePane>
+      ) : computer ? (
+        <ConversationSkeleton />
+      ) : (
+        wide && <SplitEmptyPane scene="code" title={tr('选一台电脑')} />
+      )}
+    </ListColumns>
+  )
+}

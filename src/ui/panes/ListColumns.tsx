@@ -1,0 +1,41 @@
+import type { ReactNode } from 'react'
+import { KeepAlivePane } from './KeepAlivePane.tsx'
+import styles from './ListColumns.module.css'
+import type { PaneMotion } from './paneEntry.ts'
+import { SplitDetailPane } from './SplitDetailPane.tsx'
+import { SplitHome } from './SplitHome.tsx'
+import type { SplitLeft } from './splitWidth.ts'
+
+interface Props {
+  wide: boolean
+  split: SplitLeft
+  list: ReactNode
+  /** The detail is open: in one column it then stands in the list's place. */
+  open: boolean
+  /** How the list comes back. */
+  motion?: PaneMotion
+  /** Names what the detail shows, and how deep that lies. */
+  selection?: unknown
+  depth?: number
+  children?: ReactNode
+}
+
+/** A list and its detail. Both stay as they are when the window changes between one column and two. */
+export function ListColumns({ wide, split, list, open, motion, selection, depth = 0, children }: Props) {
+  return (
+    <div className={styles.columns} data-narrow={!wide || undefined} data-open={open || undefined}>
+      <SplitHome
+        split={split}
+        list={
+          <KeepAlivePane active={wide || !open} motion={wide || motion !== 'pop' ? 'none' : 'pop'}>
+            {list}
+          </KeepAlivePane>
+        }
+      >
+        <SplitDetailPane selection={selection} depth={depth} nested={!wide}>
+          {children}
+        </SplitDetailPane>
+      </SplitHome>
+    </div>
+  )
+}
