@@ -12,6 +12,10 @@ export default defineConfig({
     deviceScaleFactor: 2,
     locale: 'zh-CN',
     hasTouch: true,
-    launchOptions: { executablePath: chromiumPath() },
+    launchOptions: {
+      executablePath: chromiumPath(),
+      // Every computer that runs this hears the same sound.
+      args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+    },
   },
 })

@@ -48,9 +48,7 @@ try {
   const context = await browser.newContext()
   const network = await disturbedNetwork(context)
   const windows = [await openWindow(context), await openWindow(context)]
-  let last = ''
   const disturb = async (trouble: Trouble, ms: number) => {
-    last = `${trouble} ${ms.toFixed(0)}`
     if (!network.disturb(trouble, ms)) order(trouble, { ms: Math.round(ms) })
     if (trouble === 'delay') setTimeout(() => order('delay', { ms: 0 }), ms)
   }
@@ -75,8 +73,6 @@ try {
       return unsent.flat()
     },
   }
-  setInterval(async () => console.log(((Date.now() - t0) / 1000).toFixed(0), (await Promise.all(windows.map((w) => w.debug().catch(() => '')))).join('   '), last), 3000).unref()
-  const t0 = Date.now()
   const numbers = Array.from({ length: messages }, (_, at) => at + 1)
   const dropped = await writeThroughTrouble(phone, convs, numbers, seed)
 
@@ -90,6 +86,8 @@ try {
   const chats = chatsOf(sandbox.world).of(sandbox.world.accounts.get(account.username)!)
   const stored = convs.map((conv) => chats.find(({ id }) => id === conv)!.messages.map(numberOf))
   const mine = stored.flat().filter(Boolean)
+  const all = convs.flatMap((conv) => chats.find(({ id }) => id === conv)!.messages)
+  for (const m of all) if (numberOf(m) > 0 && all.filter((o) => numberOf(o) === numberOf(m)).length > 1) console.log('DUP', numberOf(m), m.id, m.type, m.seq, m.at % 1000000, m.body.slice(0, 60))
   const arrived = new Set(mine)
   report('messages lost', numbers.filter((number) => !arrived.has(number) && !dropped.has(number)).length, 0)
   report('messages doubled', mine.length - arrived.size, 0)
@@ -137,10 +135,9 @@ async function openWindow(context: BrowserContext) {
   await signIn()
   return {
     send: (message: TestMessage) => ask<boolean>('writer.send', message),
-    resume: (message: TestMessage) => ask<boolean>('writer.resume', message),
+    resume: async (message: TestMessage) => { const r = await ask<boolean>('writer.resume', message); console.log('RESUMED', message.number, r, Date.now() % 1000000, await ask('writer.log')); return r },
     retryFailed: () => ask('writer.retryFailed'),
     unsent: () => ask<number[]>('writer.unsent'),
-    debug: () => ask<string>('writer.debug'),
     shown: () => ask<number[][]>('writer.shown'),
     signOut: () => ask('signOut'),
     signIn,

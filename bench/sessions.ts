@@ -41,7 +41,7 @@ try {
     await button('切换电脑').tap()
     await page.waitForTimeout(600)
     await slow(slowdown)
-    openings.push(await msUntilShown('click', title(1), () => button(/^Studio Mac/).tap()))
+    openings.push(await msUntilShown('click', '第', () => button(/^Studio Mac/).tap()))
     await slow(1)
     await page.waitForTimeout(600)
   }
@@ -50,8 +50,10 @@ try {
   await slow(slowdown)
   const lateWhile = async (times: number, ms: number) => {
     const rounds: number[] = []
-    for (let round = 0; round < 3; round++)
+    for (let round = 0; round < 3; round++) {
+      await toTop()
       rounds.push(await lateFrames(browser, page, () => swipe(devTools, times, ms)))
+    }
     return median(rounds)
   }
   report('frames of 100 that come late while a thumb scrolls', await lateWhile(4, 400), 5)
@@ -113,6 +115,14 @@ async function loadAll() {
     await more.tap()
     await page.waitForTimeout(500)
   }
+  await toTop()
+}
+
+async function toTop() {
+  await page.evaluate(() =>
+    document.querySelector('[data-session]')!.closest('[data-sessions]')!.scrollTo(0, 0),
+  )
+  await page.waitForTimeout(500)
 }
 
 async function msUntilShown(event: string, text: string, action: () => Promise<void>) {

@@ -60,6 +60,7 @@ type ToolDetails =
     }
   | { kind: 'widget'; html: string; title?: string }
   | { kind: 'todos'; todos: TodoItem[] }
+  | { kind: 'background-task'; taskId: string }
   | { kind: 'media'; mediaType: string; path?: string; url?: string; name?: string }
   | {
       kind: 'file' | 'miniapp' | 'delegation' | 'colleague-message' | 'interrupted'

@@ -71,6 +71,12 @@ export class Files {
     return { path, parent: isDrive ? drives : this.parent(path), entries }
   }
 
+  /** The files in a folder and in those below it. */
+  below(folder: string) {
+    const start = folder.replace(ends, '') + this.#separator
+    return [...this.#entries].flatMap(([path, { bytes }]) => (bytes && path.startsWith(start) ? path : []))
+  }
+
   name(path: string) {
     return path.slice(path.lastIndexOf(this.#separator) + 1)
   }
@@ -140,4 +146,10 @@ const starters: Record<string, string | Buffer> = {
   'projects/notes-app/src/notes.js':
     'export async function open(name) {\n  const notes = await load()\n  return notes.find((note) => note.name == name)\n}\n',
   'projects/website/index.html': '<!doctype html>\n<title>Hello</title>\n<h1>Hello</h1>\n',
+  'projects/website/teaser/teaser.mp4': corridor,
+  'projects/website/teaser/index.html':
+    '<!doctype html><title>Teaser</title><style>body { margin: 0; display: grid; place-items: center; height: 100vh; background: #20261f; color: #f0ead8; font: 600 28px sans-serif }</style><p>Hello</p>',
+  'projects/website/teaser/DESIGN.md': '# Teaser\n\nDark green, warm white, one word at a time.\n',
+  'projects/website/teaser/keyframes/1.png': picture(320, 180),
+  'projects/website/teaser/keyframes/2.png': picture(240, 180),
 }

@@ -17,6 +17,7 @@ import { organisations } from './organisations/subject.ts'
 import { payments } from './payments/subject.ts'
 import { people } from './people/subject.ts'
 import { pictures } from './pictures/subject.ts'
+import { places } from './places/subject.ts'
 import { programs } from './programs/subject.ts'
 import { referral } from './referral/subject.ts'
 import { reports } from './reports/subject.ts'
@@ -54,6 +55,7 @@ export const services = gather({
   payments,
   people,
   pictures,
+  places,
   programs,
   referral,
   reports,

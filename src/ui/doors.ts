@@ -1,6 +1,5 @@
 import { createContext, useContext } from 'react'
 import type { WorkbenchRequest } from '#shared/pendingRoutes.ts'
-import type { MapLocation } from '#shared/text/locationBlocks.ts'
 
 /**
  * Ways into rooms that lie above the one which shows the button. The shell fills in those that the app has; what
@@ -21,8 +20,6 @@ export interface Doors {
   drive?: () => void
   miniApp?: (request: { appId: string; title: string; description: string; params: unknown }) => void
   notebook?: () => void
-  /** Lets the user choose a place for a message. */
-  pickPlace?: (onPick: (place: MapLocation) => void) => void
 }
 
 export const DoorsContext = createContext<Doors>({})

@@ -16,6 +16,9 @@ const tabStops = (container: HTMLElement) =>
     (element) => element.tabIndex >= 0 && isDisplayed(element),
   )
 
+/** The open dialogs, the top one last. */
+const open: HTMLElement[] = []
+
 /**
  * Gives an open dialog the keyboard: the focus moves in (to `first`, else the dialog itself), Tab stays inside,
  * Escape closes, and afterwards the focus is where it was.
@@ -41,9 +44,17 @@ export function useModalFocus(
       }
       if (event.key === 'Tab') keepTabInside(event, container)
     }
+    // The button that had the focus may be gone; then the page itself hears the keys.
+    const pressedNowhere = (event: KeyboardEvent) => {
+      if (event.target === document.body && open.at(-1) === container) pressed(event)
+    }
+    open.push(container)
     container.addEventListener('keydown', pressed)
+    document.addEventListener('keydown', pressedNowhere)
     return () => {
+      open.splice(open.indexOf(container), 1)
       container.removeEventListener('keydown', pressed)
+      document.removeEventListener('keydown', pressedNowhere)
       const inside = container.contains(document.activeElement) || document.activeElement === document.body
       if (inside && before instanceof HTMLElement) before.focus({ preventScroll: true })
     }

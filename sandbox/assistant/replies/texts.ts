@@ -1,5 +1,6 @@
 import { location } from '../history/markers.ts'
 import type { Demo } from './demo.ts'
+import { barsWidget } from './widget.ts'
 
 export const formattedZh = `## 周末出行清单
 
@@ -206,6 +207,21 @@ export const textDemos: Demo[] = [
     ['diagram', 'a flow chart'],
     diagramZh,
     diagramEn,
+  ),
+  textDemo(
+    /小页面|\bpage\b/i,
+    ['小页面', '边写边出现'],
+    ['page', 'one that grows as it is written'],
+    `搜索一步步快起来：
+
+${barsWidget('搜索用时', ['原来', '加索引', '加缓存', '预读'])}
+
+最大的一步是加索引。`,
+    `The search got faster step by step:
+
+${barsWidget('Search time', ['Before', 'With an index', 'With a cache', 'Read ahead'])}
+
+The index helped most.`,
   ),
   textDemo(
     /地点|位置|\bplace\b|location/i,

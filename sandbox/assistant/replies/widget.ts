@@ -11,3 +11,15 @@ export const lanternWidget = (label: string) => `<style>
 <script>
   light.oninput = () => { lamp.style.opacity = light.value / 100 }
 </script>`
+
+/** A page within a reply: how much faster a search became. */
+export const barsWidget = (title: string, names: readonly string[]) => `<show_widget title="${title}">
+<style>
+  main { display: grid; gap: 14px; padding: 16px }
+  .bar { display: grid; gap: 6px }
+  .bar i { display: block; height: 14px; border-radius: 7px; background: #e0913a }
+</style>
+<main>
+${[480, 210, 90, 35].map((ms, i) => `  <div class="bar">${names[i]} · ${ms} ms<i style="width: ${ms / 5}%"></i></div>`).join('\n')}
+</main>
+</show_widget>`

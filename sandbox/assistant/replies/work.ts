@@ -1,6 +1,7 @@
 import { filesOf } from '../../computer/files.ts'
 import { picture } from '../../computer/picture.ts'
 import type { TodoItem } from '../messages.ts'
+import { programsOf } from '../programs.ts'
 import type { Turn } from '../turn.ts'
 import type { Demo } from './demo.ts'
 import { lanternWidget } from './widget.ts'
@@ -231,14 +232,21 @@ async function question(turn: Turn, text: string) {
     input: { prompt },
     takesMs: 200,
     result: async () => {
-      const { selected, freeText } = await turn.ask({
+      const {
+        selected,
+        freeText,
+        images = [],
+      } = await turn.ask({
         question: prompt,
         options,
         multiSelect: several,
         allowFreeText: true,
       })
       const labels = selected.map((value) => options.find((option) => option.value === value)?.label ?? value)
-      return [...labels, ...(freeText ? [freeText] : [])].join(turn.text('、', ', '))
+      const pictures = images.length
+        ? [turn.text(`${images.length} 张图片`, `${images.length} pictures`)]
+        : []
+      return [...labels, ...(freeText ? [freeText] : []), ...pictures].join(turn.text('、', ', '))
     },
   })
   await turn.say(
@@ -294,13 +302,32 @@ async function background(turn: Turn) {
           'Rewrote 6 chapters and mended 2 dead links.',
         ),
       })
-      return `Started ${id}`
+      return { content: `Started ${id}`, details: { kind: 'background-task', taskId: id } }
     },
   })
   await turn.say(
     turn.text(
       '已经开始了。做完我会在这里告诉你，进度在「任务」里看。',
       'They are at work. I will tell you here when they are done; “Task” shows how far they are.',
+    ),
+  )
+}
+
+async function monitor(turn: Turn) {
+  const why = turn.text('新笔记', 'New notes')
+  const source = 'tail -f notes.log'
+  await turn.use({
+    name: 'monitor',
+    input: { why, source },
+    result: async () => {
+      const { id: sessionId, world } = turn.session
+      return `Watching ${programsOf(turn.assistant.computer).watch({ sessionId, world }, why, source)}`
+    },
+  })
+  await turn.say(
+    turn.text(
+      '我盯着日志，有新笔记就告诉你。',
+      'I keep an eye on the log and tell you when a note comes in.',
     ),
   )
 }
@@ -378,6 +405,12 @@ export const workDemos: Demo[] = [
     zh: ['后台', '几个子智能体一起做'],
     en: ['background', 'agents that work on their own'],
     play: background,
+  },
+  {
+    words: /盯着|监听|monitor|watch/i,
+    zh: ['监听', '替你盯着日志'],
+    en: ['watch', 'an eye on a log'],
+    play: monitor,
   },
   {
     words: /图片|照片|picture|photo/i,

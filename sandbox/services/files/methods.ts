@@ -1,5 +1,5 @@
 import type { Computer } from '../../computer/computer.ts'
-import { drives, filesOf } from '../../computer/files.ts'
+import { drives, type Files, filesOf } from '../../computer/files.ts'
 import { BytesResult, type Call, type Methods, Refusal, world } from '../../computer/method.ts'
 import { anyText, count, flag, oneOf, optional, params, ShapeError, text } from '../../core/shape.ts'
 import { stateOf } from '../../core/stateOf.ts'
@@ -103,9 +103,21 @@ export const fileMethods: Methods = {
   },
 
   'artifacts.scan': (call) => {
-    params(call, { baseDir: optional(text), world })
-    return []
+    const { baseDir } = params(call, { baseDir: optional(text), world })
+    return filmsIn(filesOf(call.computer), baseDir ?? call.computer.homeDir)
   },
+}
+
+/** A film is a project when the page lies beside it that it was drawn from. */
+function filmsIn(files: Files, folder: string) {
+  return files.below(folder).flatMap((film) => {
+    const dir = files.parent(film)
+    const source = files.join(dir, 'index.html')
+    if (!film.endsWith('.mp4') || !files.has(source)) return []
+    const keyframes = files.below(files.join(dir, 'keyframes'))
+    const design = files.has(files.join(dir, 'DESIGN.md'))
+    return [{ dir, name: files.name(dir), source, videos: [film], keyframes, design }]
+  })
 }
 
 /** Nothing can be put beside the drives. */

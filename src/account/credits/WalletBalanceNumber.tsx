@@ -30,7 +30,8 @@ export function WalletBalanceNumber({ balance, scope }: Props) {
   const box = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const element = box.current!
-    const sizes = new ResizeObserver(() => fitDigits(element))
+    // With the next frame: smaller digits may change the height of what is being watched.
+    const sizes = new ResizeObserver(() => requestAnimationFrame(() => fitDigits(element)))
     sizes.observe(element)
     return () => sizes.disconnect()
   }, [])

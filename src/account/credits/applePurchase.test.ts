@@ -58,6 +58,15 @@ test.each([
   expect(finish).not.toHaveBeenCalled()
 })
 
+test('a token that is renewed meanwhile changes nothing', async () => {
+  finish.mockImplementationOnce(async () => {
+    ctl.auth = { base: 'https://relay.example.org/', token: 'next' }
+    return undefined
+  })
+  expect(await verify({ credited: true, credits: 100 })).toBe('credited')
+  expect(grants).toHaveLength(1)
+})
+
 test('credits of an account that was left meanwhile are not announced', async () => {
   finish.mockImplementationOnce(async () => {
     ctl.username = 'bob'

@@ -128,8 +128,10 @@ export class SubAccounts extends Store<SubAccountsView> {
     const path = id === undefined ? '/account/subs' : `/account/subs/${encodeURIComponent(id)}`
     const result = await imApi(this.ctl, method, path, body)
     this.change({ isBusy: false })
-    // Without an answer nobody knows whether the relay has done it: the list tells.
-    if (result.ok || result.status === undefined) void this.load()
+    // Without an answer nobody knows whether the relay has done it: the list tells. The trouble itself is told already.
+    const isAnswered = result.ok !== undefined || result.status !== undefined
+    this.#isTroubled ||= !isAnswered
+    if (result.ok || !isAnswered) void this.load()
     return result
   }
 

@@ -163,7 +163,7 @@ export class ConversationCoordinator {
     this.models = new ModelChoice(binding, this.transcript, this.notices, () => this.cwd)
     this.fusion = new FusionSettings(binding, this.notices)
     this.phoneThinking = new PhoneThinking(binding, this.notices)
-    this.colleague = new ColleaguePlace(binding, this.transcript)
+    this.colleague = new ColleaguePlace(binding, this.transcript, this.#around.rosterFor)
     this.leanBlocks = leanBlockSource(binding, this.capabilities.takesDeltas)
     this.#liveCopy = new LiveCopy(id, this.run, mirror, clock)
 

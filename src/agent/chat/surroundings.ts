@@ -1,5 +1,6 @@
 import { onOnboardingChanged } from '#agent/onboarding/onboarding.ts'
 import { type VoiceDraftStorage, voiceDrafts } from '#media/audio/recorder/voiceDrafts.ts'
+import { type Roster, rosterFor } from '#people/roster/Roster.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
@@ -9,6 +10,7 @@ import { aiConsentStore } from '#shared/account/aiConsent.ts'
 import { type AppEvents, listen } from '#shared/events.ts'
 import { type OutboxStorage, outboxStorage } from '#shared/outboxStorage.ts'
 import type { SessionMirror } from '../mirror/SessionMirror.ts'
+import type { ChatController } from './ConversationBinding.ts'
 import type { NextFrame } from './run/RunIntake.ts'
 import { type KeptFiles, keptFiles } from './sending/KeptFiles.ts'
 
@@ -31,6 +33,8 @@ export interface ConversationSurroundings {
   onDraftMove: (listener: (move: AppEvents['tovra:oa-route-draft']) => void) => () => void
   /** Calls back when the greeting on a computer stands differently. */
   onOnboardingChanged: typeof onOnboardingChanged
+  /** The AI colleagues of whoever is signed in. */
+  rosterFor: (ctl: ChatController) => Pick<Roster, 'refresh' | 'snapshot' | 'subscribe'>
 }
 
 export const appSurroundings: ConversationSurroundings = {
@@ -56,4 +60,5 @@ export const appSurroundings: ConversationSurroundings = {
   onAppActive: onAppActiveChange,
   onDraftMove: (listener) => listen('tovra:oa-route-draft', listener),
   onOnboardingChanged,
+  rosterFor,
 }

@@ -263,12 +263,6 @@ export class TestComputer {
         return () => void this.#watchers.splice(this.#watchers.indexOf(handlers), 1)
       },
       onSessionModelsChanged: () => unsubscribe,
-      onColleagues: () => unsubscribe,
-      onIm: () => unsubscribe,
-      onOa: () => unsubscribe,
-      onLinkRestored: () => unsubscribe,
-      onPrimaryChanged: () => unsubscribe,
-      httpAuth: () => null,
       getSessionModel: () => undefined,
       getDefaultModel: () => undefined,
       observeSessionModel: () => {},
@@ -323,7 +317,7 @@ export const memoryOutbox = (store: KeyValueStore = memoryKeyValue()): OutboxSto
   removeAll: async (isOne) => store.keys().filter(isOne).forEach(store.remove),
 })
 
-function memoryFiles(): ConversationSurroundings['keptFiles'] {
+export function memoryFiles(): ConversationSurroundings['keptFiles'] {
   const files = new Map<string, Map<string, KeptFile>>()
   const of = (draft: string) => files.get(draft) ?? files.set(draft, new Map()).get(draft)!
   return {
@@ -340,6 +334,12 @@ function memoryVoices(): ConversationSurroundings['voiceDrafts'] {
     save: async (key, draft) => void drafts.set(key, draft),
     remove: async (key) => void drafts.delete(key),
   }
+}
+
+const noColleagues = {
+  subscribe: () => () => {},
+  snapshot: () => ({ rows: [], groups: [], loading: false, errored: true, signedOut: false }),
+  refresh: async () => {},
 }
 
 /** The phone, which keeps what it stores from one opening of the conversation to the next. */
@@ -382,6 +382,7 @@ export class TestPhone {
         onAppActive: () => () => {},
         onDraftMove: () => () => {},
         onOnboardingChanged: () => () => {},
+        rosterFor: () => noColleagues,
       },
     )
     const close = conversation.start()

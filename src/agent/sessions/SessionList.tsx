@@ -59,6 +59,7 @@ export function SessionList({ host, book, opened, isBeside, onPanel, onBack }: P
       <div
         ref={pull.containerRef}
         className={styles.list}
+        data-sessions
         data-solid-headers={isBeside || undefined}
         onScroll={onScroll}
         {...pull.handlers}

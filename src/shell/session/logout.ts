@@ -7,6 +7,7 @@ import { endSignIn } from '#relay/http/login.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import { endGeneration } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { watchLink } from '../watch/WatchLink.ts'
 import { signOutNotes } from './forgetAccount.ts'
 import { readSignOutNote } from './SignOutNotes.ts'
 
@@ -62,4 +63,5 @@ function endSession(ctl: SignedIn, keepServer: boolean) {
   void stopBackgroundService()
   ctl.close()
   forgetHosts()
+  void watchLink.clearAuth()
 }

@@ -10,11 +10,13 @@ import { useController } from '#relay/useController.ts'
 import { installIframeFocusBridge } from '#ui/keyboard/nativeKeyboard.ts'
 import { bindReadAloud } from '#voice/speech/speaker.ts'
 import { backgroundSetup } from '../notifications/BackgroundSetup.ts'
+import { useWatch } from '../watch/useWatch.ts'
 
 /** Installs what a session needs beyond its page: foreground, background and pages within the page. */
 export function useAppMachinery(ctl: MultiNodeController, status: string) {
   useEffect(() => installIframeFocusBridge(), [])
   useEffect(() => bindReadAloud(ctl), [ctl])
+  useWatch(ctl, status)
   useEffect(
     () =>
       onAppActiveChange((active) => {

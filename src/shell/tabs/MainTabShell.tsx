@@ -1,5 +1,6 @@
 import { type CSSProperties, useEffect, useState, useSyncExternalStore } from 'react'
 import { AiContentNote } from '#account/consent/AiContentNote.tsx'
+import { startStoreKitListener } from '#account/credits/topUp/storeKitPurchases.ts'
 import { useAssistantOnboardingUnread } from '#agent/onboarding/useOnboarding.ts'
 import { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
 import { rememberHosts } from '#hosts/list/rememberHosts.ts'
@@ -47,6 +48,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   useEffect(() => clouds.start(), [clouds])
   useEffect(() => navigator.start(), [navigator])
   useEffect(() => rememberHosts(ctl), [ctl])
+  useEffect(() => startStoreKitListener(ctl), [ctl])
   useEffect(() => void prepareScreens(), [])
   useBackHandler(() => navigator.returnToLastAssistant())
   useSubscreenOpen(isSubscreenOpen(nav))

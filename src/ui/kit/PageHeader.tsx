@@ -46,17 +46,11 @@ export function PageHeader(props: Large | Pushed) {
       </PaneHeader>
     )
   }
-  const { title, leading, onBack, backLabel = tr('返回'), closes, children } = props
+  const { title, leading, onBack, closes, backLabel = tr(closes ? '关闭' : '返回'), children } = props
   return (
     <PaneHeader className={styles.header}>
       <div className={styles.bar} data-back={onBack !== undefined || undefined}>
-        {onBack && (
-          <IconButton
-            icon={closes ? 'close' : 'chevronLeft'}
-            label={closes ? tr('关闭') : backLabel}
-            onClick={onBack}
-          />
-        )}
+        {onBack && <IconButton icon={closes ? 'close' : 'chevronLeft'} label={backLabel} onClick={onBack} />}
         {leading}
         <div className={styles.text}>
           <h1 className={styles.title}>{title}</h1>

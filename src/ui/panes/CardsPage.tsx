@@ -5,6 +5,8 @@ import styles from './CardsPage.module.css'
 interface Props {
   title: string
   onBack: () => void
+  /** For one that lies over the page: it is closed, not left, and this says so. */
+  closeLabel?: string
   /** A button at the right end of the header. */
   action?: ReactNode
   /** What it shows is being read. */
@@ -17,7 +19,7 @@ interface Props {
 const nearEndPx = 240
 
 /** A page of cards that was opened from a list. */
-export function CardsPage({ title, onBack, action, busy, onNearEnd, children }: Props) {
+export function CardsPage({ title, onBack, closeLabel, action, busy, onNearEnd, children }: Props) {
   const page = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
   const look = () => {
@@ -32,7 +34,13 @@ export function CardsPage({ title, onBack, action, busy, onNearEnd, children }: 
   }, [])
   return (
     <div ref={page} className={styles.page} aria-busy={busy || undefined} onScroll={look}>
-      <PageHeader title={title} onBack={onBack} actions={action} />
+      <PageHeader
+        title={title}
+        onBack={onBack}
+        closes={closeLabel !== undefined}
+        backLabel={closeLabel}
+        actions={action}
+      />
       <div ref={content} className={styles.content}>
         {children}
       </div>

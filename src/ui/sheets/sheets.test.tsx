@@ -71,6 +71,15 @@ test.each([
   expect(onChange).not.toHaveBeenCalled()
 })
 
+test('the keyboard stays with a sheet whose focused button goes away', async () => {
+  await render(<Choice />)
+  await button.click()
+  ;(document.activeElement as HTMLElement).blur()
+  expect(document.activeElement).toBe(document.body)
+  await userEvent.keyboard('{Escape}')
+  await expect.element(sheet).not.toBeInTheDocument()
+})
+
 test('Back answers the question over a sheet first, then closes the sheet', async () => {
   await render(<Choice />)
   await button.click()

@@ -6,12 +6,14 @@ import { credentials } from './credentials.ts'
 import { database } from './database.ts'
 import { files } from './files.ts'
 import { installedApps } from './installedApps.ts'
+import { location } from './location.ts'
 import { mediaLibrary } from './mediaLibrary.ts'
 import { payments } from './payments.ts'
 import { saving } from './saving.ts'
 import { screen } from './screen.ts'
 import { sharing } from './sharing.ts'
 import { speech } from './speech.ts'
+import { watch } from './watch.ts'
 
 /** Everything that the played phone can do, one table of plug-ins for each subject. */
 export const subjects: readonly Subject[] = [
@@ -22,10 +24,12 @@ export const subjects: readonly Subject[] = [
   database,
   files,
   installedApps,
+  location,
   mediaLibrary,
   payments,
   saving,
   screen,
   sharing,
   speech,
+  watch,
 ]

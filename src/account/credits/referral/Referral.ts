@@ -5,7 +5,7 @@ import { sameSignIn } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { Store } from '#shared/Store.ts'
-import { formatWholeCredits } from './referralAmounts.ts'
+import { formatWholeCredits, hasRedeemableEarnings, referralRedeemableCredits } from './referralAmounts.ts'
 import {
   type ReferralInvitee,
   type ReferralLedgerRow,
@@ -90,16 +90,21 @@ export class Referral extends Store<ReferralView> {
 
   /** Turns all earnings into credits, once at a time; the answer is what to tell of it. */
   redeem = async (): Promise<string | undefined> => {
-    if (this.snapshot().isRedeeming) return
+    const { summary, isRedeeming } = this.snapshot()
+    if (!summary || isRedeeming) return
     this.change({ isRedeeming: true })
     const isSame = sameSignIn(this.ctl)
-    const { ok, error } = await imApi(this.ctl, 'POST', '/app/referral/redeem')
+    const result = await imApi(this.ctl, 'POST', '/app/referral/redeem')
+    if (isSame()) await this.load()
     this.change({ isRedeeming: false })
     if (!isSame()) return
-    // Also after a failure: without an answer nobody knows whether the relay has done it.
-    void this.load()
-    if (!ok) return error || tr('网络不太好,稍后再试')
-    return `${tr('已兑换')} ${formatWholeCredits(Number(ok.credits ?? 0))} ${tr('积分')}`
+    const done = (credits: number) => `${tr('已兑换')} ${formatWholeCredits(credits)} ${tr('积分')}`
+    if (result.ok) return done(Number(result.ok.credits ?? 0))
+    // Without an answer the new summary tells whether the relay has done it.
+    const isUnanswered = result.status === undefined
+    if (isUnanswered && !hasRedeemableEarnings(this.snapshot().summary))
+      return done(referralRedeemableCredits(summary.balanceCents, summary.creditsPerYuan))
+    return result.error || tr('网络不太好,稍后再试')
   }
 }
 

@@ -3,7 +3,7 @@ import { type StoreKitPlugin, storeKitPlugin } from '#platform/plugins/storeKit.
 import { accountKeyOf } from '#relay/http/requests.ts'
 import { Store } from '#shared/Store.ts'
 import { verifyApplePurchase } from '../applePurchase.ts'
-import type { CreditsController } from '../creditGrants.ts'
+import { type CreditsController, type CreditsGrant, creditListeners, creditScopeOf } from '../creditGrants.ts'
 import { type CreditProduct, pricedProducts, productIds } from './offers.ts'
 import { onReturn } from './onReturn.ts'
 import { openRequest } from './openRequest.ts'
@@ -19,6 +19,8 @@ export interface AppStoreTopUpView {
   note?: PayNote
 }
 
+const arrived = (): PayNote => ({ text: tr('充值成功,余额已更新'), ok: true })
+
 /** The packages that the App Store sells. */
 export class AppStoreTopUp extends Store<AppStoreTopUpView> {
   constructor(
@@ -32,11 +34,21 @@ export class AppStoreTopUp extends Store<AppStoreTopUpView> {
   protected override whileHeard() {
     void this.#load()
     void this.#recover()
-    return this.follow(() => {
+    creditListeners.add(this.#granted)
+    const stop = this.follow(() => {
       if (this.snapshot().busy !== undefined) return
       if (this.snapshot().ready === false) void this.#load()
       void this.#recover()
     })
+    return () => {
+      stop()
+      creditListeners.delete(this.#granted)
+    }
+  }
+
+  /** What was awaited has come, perhaps without this page. */
+  #granted = ({ scope }: CreditsGrant) => {
+    if (scope === creditScopeOf(this.ctl) && this.snapshot().note?.waits) this.change({ note: arrived() })
   }
 
   /** One thing is bought at a time. */
@@ -69,14 +81,14 @@ export class AppStoreTopUp extends Store<AppStoreTopUpView> {
     const bought = await store.purchase({ id, ...(appAccountToken && { appAccountToken }) })
     const { state, jws, transactionId } = bought
     if (state === 'cancelled') return
-    if (state === 'pending') return { text: tr('购买等待批准中,完成后会自动到账'), ok: true }
+    if (state === 'pending') return { text: tr('购买等待批准中,完成后会自动到账'), ok: true, waits: true }
     if (state !== 'success' || !jws) return { text: tr('购买未完成'), ok: false }
     // The money is spent: whoever can't reach the relay now must not be told to try again.
     const result = await verifyApplePurchase(this.ctl, jws, transactionId).catch(() => 'failed')
-    if (result === 'credited') return { text: tr('充值成功,余额已更新'), ok: true }
+    if (result === 'credited') return arrived()
     if (result !== 'failed') return { text: result, ok: false }
     return this.snapshot().note
       ? undefined
-      : { text: tr('已付款,到账稍有延迟 —— 下次打开本页会自动补上'), ok: true }
+      : { text: tr('已付款,到账稍有延迟 —— 下次打开本页会自动补上'), ok: true, waits: true }
   }
 }

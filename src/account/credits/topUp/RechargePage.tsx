@@ -55,7 +55,7 @@ function Frame({ ctl, onBack, note, isChecking, children }: FrameProps) {
         {note && (
           <div className={styles.note}>
             <Notice tone={note.ok === undefined ? 'info' : note.ok ? 'success' : 'danger'}>
-              {isChecking && <Spinner size={16} />}
+              {isChecking && note.waits && <Spinner size={16} />}
               {note.text}
             </Notice>
           </div>

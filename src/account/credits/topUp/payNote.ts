@@ -3,6 +3,8 @@ export interface PayNote {
   text: string
   /** Whether it went well; absent while that is open. */
   ok?: boolean
+  /** An answer is awaited. */
+  waits?: boolean
 }
 
 export const failure = (error: unknown): PayNote => ({

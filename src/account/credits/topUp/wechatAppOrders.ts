@@ -25,7 +25,7 @@ function readAppParams(value: unknown): WechatAppParams | undefined {
 }
 
 const unchecked = () => new Error(tr('查询微信支付订单失败'))
-const waiting = (): PayNote => ({ text: tr('等待微信支付确认') })
+const waiting = (): PayNote => ({ text: tr('等待微信支付确认'), waits: true })
 
 /**
  * Payments in the WeChat app for one account on one relay. Both ways answer with what there is to say, and fail with a

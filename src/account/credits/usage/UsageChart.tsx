@@ -10,14 +10,8 @@ const tickLine = base + 16
 /** So many days have room for a figure each. */
 const aWeek = 7
 
-interface Props {
-  bars: readonly UsageBar[]
-  /** The day that stands out. */
-  today?: string
-}
-
-/** The credits of each day of a week or month. */
-export function UsageChart({ bars, today }: Props) {
+/** The credits of each day of a week or month; today stands out. */
+export function UsageChart({ bars }: { bars: readonly UsageBar[] }) {
   const tr = useTr()
   const format = useUsageFormat()
   const most = Math.max(...bars.map(({ credits = 0 }) => credits))
@@ -41,7 +35,7 @@ export function UsageChart({ bars, today }: Props) {
           </text>
         </>
       )}
-      {bars.map(({ day, credits }, at) => {
+      {bars.map(({ day, credits, isToday }, at) => {
         const height = credits === undefined ? 0 : heightOf(credits)
         const hasTick = isWeek || at % aWeek === 0
         return (
@@ -51,7 +45,7 @@ export function UsageChart({ bars, today }: Props) {
             x={`${(at / bars.length) * 100}%`}
             width={`${100 / bars.length}%`}
             overflow="visible"
-            className={day === today ? styles.today : undefined}
+            className={isToday ? styles.today : undefined}
           >
             {credits !== undefined && (
               <g transform={`translate(${-width / 2})`}>

@@ -130,9 +130,7 @@ function Totals({ view, period, isLoading, onRefresh }: TotalsProps) {
               <dd className={styles.tokens}>{format.number(totals.tokens)}</dd>
             </div>
           </dl>
-          {bars && days && days.length > 0 && (
-            <UsageChart key={`${period} ${month}`} bars={bars} today={span?.to} />
-          )}
+          {bars && days && days.length > 0 && <UsageChart key={`${period} ${month}`} bars={bars} />}
         </section>
       </Card>
     </Section>

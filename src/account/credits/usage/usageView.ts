@@ -32,6 +32,7 @@ export interface UsageBar {
   day: string
   /** Nothing for a day that is still to come. */
   credits?: number
+  isToday: boolean
 }
 
 export interface UsageView {
@@ -82,7 +83,7 @@ export function usageView(report: UsageReport, choice: UsageChoice): UsageView {
       span,
       totals: chosen?.totals ?? report[period],
       days,
-      bars: barsOf(days, span, isWeek ? 7 : daysOfMonth(start)),
+      bars: barsOf(days, start, isWeek ? 7 : daysOfMonth(start), today),
     }
   }
   const day = date ?? today
@@ -111,11 +112,12 @@ export function unclassified(totals: UsageTotals, rows: readonly UsageRow[]): Us
   return credits > 0 || tokens > 0 ? { credits, tokens } : undefined
 }
 
-function barsOf(days: readonly UsageDay[], { from, to }: { from: string; to: string }, count: number) {
+function barsOf(days: readonly UsageDay[], from: string, count: number, today: string) {
   const spent = new Map(days.map(({ day, credits }) => [day, credits]))
   return Array.from({ length: count }, (_, at): UsageBar => {
     const day = new Date(Date.parse(from) + at * dayMs).toISOString().slice(0, 10)
-    return day > to ? { day } : { day, credits: spent.get(day) ?? 0 }
+    const isToday = day === today
+    return day > today ? { day, isToday } : { day, isToday, credits: spent.get(day) ?? 0 }
   })
 }
 

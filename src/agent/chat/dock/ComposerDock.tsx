@@ -10,8 +10,11 @@ import { PastedTableSheet } from '#composer/tables/PastedTableSheet.tsx'
 import type { PastedTable } from '#composer/tables/pastedTable.ts'
 import { VoiceModeToggle } from '#composer/talk/VoiceModeToggle.tsx'
 import { useComposerVoiceMode } from '#composer/talk/voiceMode.ts'
+import { useTr } from '#i18n/locale.ts'
+import { LocationPicker } from '#location/picker/LocationPicker.tsx'
 import { MeetingRecorderBar } from '#media/audio/meeting/MeetingRecorderBar.tsx'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { validateLocation } from '#shared/text/locationBlocks.ts'
 import { getKeyboardState, subscribeKeyboardState } from '#ui/keyboard.ts'
 import { useComposerUnderlay } from '#ui/thread/composerUnderlay.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -40,6 +43,7 @@ interface Props {
 
 /** The one thing that floats at the bottom: what the assistant asks, the composer and the tabs, on one card. */
 export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Props) {
+  const tr = useTr()
   const underlay = useComposerUnderlay(Boolean(bottom) && !paused)
   const isKeyboardUp = useSyncExternalStore(subscribeKeyboardState, () => getKeyboardState().open)
   const hasRequest = useStore(chat.run, ({ asks }) => Boolean(asks.permission || asks.question))
@@ -52,7 +56,7 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
   const { draft, pictures, binding } = chat
   const [voiceMode, setVoiceMode] = useComposerVoiceMode('ai')
   const [talking, setTalking] = useState<'recording' | 'sending'>()
-  const [opened, setOpened] = useState<'tray' | 'sketch' | PastedTable>()
+  const [opened, setOpened] = useState<'tray' | 'sketch' | 'place' | PastedTable>()
   const { meeting, cancel: cancelMeeting } = useMeeting(ctl, chat)
   const close = () => setOpened(undefined)
   const toggleVoice = (on: boolean) => {
@@ -100,6 +104,7 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
               open={opened === 'tray' && !disabled}
               onClose={close}
               onSketch={() => setOpened('sketch')}
+              onPlace={() => setOpened('place')}
               onMeeting={binding.world === 'workspace' ? () => void meeting.start() : undefined}
             />
           }
@@ -141,6 +146,18 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
           onConfirm={async (image) => {
             const refusal = pictures.attach(image)
             if (refusal) throw new Error(refusal)
+            close()
+          }}
+        />
+      )}
+      {opened === 'place' && (
+        <LocationPicker
+          ctl={ctl}
+          confirmLabel={tr('添加位置')}
+          includeThumbnail={false}
+          onCancel={close}
+          onPick={(place) => {
+            draft.point(validateLocation(place))
             close()
           }}
         />

@@ -1,4 +1,4 @@
-import type { RefObject } from 'react'
+import { type RefObject, useEffect } from 'react'
 import { takePhotoFile, takeVideoFile } from '#composer/attachments/takeFiles.ts'
 import type { ComposerField } from '#composer/composerText.ts'
 import { PlusTray, type PlusTrayItem } from '#composer/tray/PlusTray.tsx'
@@ -7,7 +7,6 @@ import { useTr } from '#i18n/locale.ts'
 import { openMediaPicker } from '#media/picker/openMediaPicker.ts'
 import { pickerPreset } from '#media/picker/options/pickerOptions.ts'
 import { chooseFiles } from '#platform/browserFiles.ts'
-import { useDoors } from '#ui/doors.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { isActiveFusion } from '../session/FusionSettings.ts'
@@ -18,17 +17,20 @@ interface Props {
   open: boolean
   onClose: () => void
   onSketch: () => void
+  onPlace: () => void
   /** Records a meeting, where the assistant can sum one up. */
   onMeeting?: () => void
 }
 
 /** What a message to the assistant can carry besides its text. */
-export function DraftTray({ chat, field, open, onClose, onSketch, onMeeting }: Props) {
+export function DraftTray({ chat, field, open, onClose, onSketch, onPlace, onMeeting }: Props) {
   const tr = useTr()
-  const { pickPlace } = useDoors()
   const { draft, pictures } = chat
   const fusion = useStore(chat.fusion)
   const isFusion = isActiveFusion(fusion.saved)
+  useEffect(() => {
+    if (open) pictures.expect()
+  }, [open, pictures])
   const chooseVideos = async () => draft.addFiles((await openMediaPicker(pickerPreset('aiVideo'))).items)
   const command = () => {
     draft.write('/')
@@ -56,12 +58,7 @@ export function DraftTray({ chat, field, open, onClose, onSketch, onMeeting }: P
       label: tr('文件'),
       onClick: () => void chooseFiles({ multiple: true }).then(draft.addFiles),
     },
-    pickPlace && {
-      key: 'place',
-      icon: 'pin',
-      label: tr('位置'),
-      onClick: () => pickPlace((place) => draft.point(place)),
-    },
+    { key: 'place', icon: 'pin', label: tr('位置'), onClick: onPlace },
     chat.binding.world !== 'workspace' && { key: 'command', sign: '/', label: tr('命令'), onClick: command },
     chat.binding.world !== 'workspace' && {
       key: 'fusion',

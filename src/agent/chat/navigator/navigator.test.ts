@@ -170,7 +170,7 @@ test('a turn far up is brought in large pages and shown with some messages befor
       .asked('sessions.get')
       .slice(before)
       .map(({ limit }) => limit),
-  ).toEqual([400, 400])
+  ).toEqual([400, 398])
   const { messages, msgOffset, shownCount } = chat.transcript.snapshot()
   expect(messages[30 - msgOffset]?.id).toBe('m30')
   expect(messages.length - shownCount).toBe(30 - msgOffset - 3)

@@ -28,12 +28,15 @@ const jpegQuality = 85
 export class DraftPictures {
   constructor(private readonly parts: Parts) {}
 
+  /** Finds out what the computer takes. Nobody waits for it: a picture can be chosen on the way, too. */
+  expect = () => void this.parts.capabilities?.checkImageSupport()
+
   /** One after the other, in their order. */
   async add(files: readonly Blob[]) {
     if (!files.length) return
-    const { notices, auth, encode = encodeImage, capabilities } = this.parts
+    const { notices, auth, encode = encodeImage } = this.parts
+    this.expect()
     this.#tellOf(files.length)
-    await capabilities?.checkImageSupport()
     let problem: string | undefined
     for (const file of files) {
       const image = await encode(file, { quality: jpegQuality, auth: auth() })
@@ -53,7 +56,7 @@ export class DraftPictures {
   async choose() {
     const { draft, notices, auth, capabilities } = this.parts
     const staged = draft.snapshot().attachments.length
-    const isOriginal = (await capabilities?.checkImageSupport()) === true
+    const isOriginal = capabilities?.takesOriginals === true
     const batch = await pickImagesForAi({
       entry: 'ai',
       staged,

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
+import { sleep } from '#platform/clock.ts'
 import { HostReplyError, RelayLinkError } from '#relay/errors.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import { said, type TestComputer, TestPhone } from '../testComputer.ts'
+import { type TestComputer, TestPhone } from '../testComputer.ts'
 
 const photo: ImagePart = { type: 'image', mediaType: 'image/png', dataBase64: 'AAAA' }
 
@@ -36,8 +37,8 @@ test('a photo whose way breaks off again and again arrives once, before what was
   say(chat, 'look', photo)
   await clock.advance(100)
   say(chat, 'and then')
-  expect(chat.draft.isEmpty).toBe(true)
   await clock.advance(60_000)
+  expect(chat.draft.isEmpty).toBe(true)
   expect(arrived(computer)).toEqual(['look+', 'and then'])
   expect([uploads().length, new Set(uploads()).size]).toEqual([4, 1])
 })
@@ -48,13 +49,12 @@ test.each([
 ])('a photo that is sent %s survives a reload in mid-upload', async (_, running) => {
   const { phone, computer, clock, uploads } = modernPhone({ running })
   const chat = await phone.open()
-  const release = computer.hold()
+  computer.answers['image.upload'] = () => (uploads().length > 1 ? undefined : sleep(5000, clock))
   say(chat, 'look', photo)
   await clock.advance(100)
   expect(uploads()).toHaveLength(1)
   chat.close()
   const next = await phone.open()
-  await release()
   await clock.advance(60_000)
   expect([...arrived(computer), ...computer.runs.map(({ params }) => params.prompt)]).toEqual(['look+'])
   expect(next.draft.snapshot().attachments).toEqual([])
@@ -134,5 +134,4 @@ test('what was said while the computer was away is sent by itself, as words and 
     { prompt: expect.stringContaining('念出来的话'), audio: { source: '/voice/1.webm' } },
   ])
   expect(chat.voice.snapshot().draft).toBeUndefined()
-  computer.write(said('x', 'y'))
 })

@@ -19,7 +19,7 @@ beforeEach(() => {
 async function open(colleagueId = 'mia') {
   const binding = { ctl: relay.ctl, host: 'pc', id: 's1', world: 'code' } as unknown as ConversationBinding
   const transcript = new TranscriptStore('s1')
-  const place = new ColleaguePlace(binding, transcript)
+  const place = new ColleaguePlace(binding, transcript, rosterFor)
   const close = place.start()
   transcript.apply({ id: 's1', messages: [], colleagueId }, transcript.windows.next())
   const told = async (...colleagues: object[]) => {

@@ -1,7 +1,7 @@
 import type { AiColleague } from '#people/roster/colleague.ts'
-import { rosterFor } from '#people/roster/Roster.ts'
 import { Store } from '#shared/Store.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
+import type { ConversationSurroundings } from '../surroundings.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
 
 export interface ColleaguePlaceView {
@@ -16,6 +16,7 @@ export class ColleaguePlace extends Store<ColleaguePlaceView> {
   constructor(
     private readonly binding: ConversationBinding,
     private readonly transcript: TranscriptStore,
+    private readonly rosterFor: ConversationSurroundings['rosterFor'],
   ) {
     super({})
   }
@@ -47,7 +48,7 @@ export class ColleaguePlace extends Store<ColleaguePlaceView> {
   }
 
   get #roster() {
-    return rosterFor(this.binding.ctl)
+    return this.rosterFor(this.binding.ctl)
   }
 
   #row() {

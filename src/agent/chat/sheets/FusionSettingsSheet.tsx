@@ -37,22 +37,29 @@ export function FusionSettingsSheet({
       ? hosted.map((model) => ({ pick: { model: model.id, label: model.label }, card: toModelCard(model) }))
       : localOptions.map((pick) => ({ pick }))
   return (
-    <Sheet title={tr('Quorvane 融合商议')} close={() => void chat.fusion.close()} tall>
-      <div className={styles.parts}>
-        <Row
-          icon="overlap"
-          title={tr('启用商议')}
-          note={tr(enabled ? '已启用' : '已停用')}
-          control={<Switch checked={enabled} onChange={chat.fusion.setEnabled} />}
-        />
-        <p className={styles.note}>
-          {tr(
-            '发送后先由参选模型商议出共识，再交给主模型执行。更准，但更慢、多倍消耗。选 3 个时第 3 个担任质疑者。',
-          )}
-        </p>
-        {enabled && models.length < fewestModels && (
-          <Notice tone="warning">{tr('至少选择 2 个模型才会生效。')}</Notice>
+    <Sheet
+      title={tr('Quorvane 融合商议')}
+      close={() => void chat.fusion.close()}
+      tall
+      foot={
+        enabled &&
+        models.length < fewestModels && <Notice tone="warning">{tr('至少选择 2 个模型才会生效。')}</Notice>
+      }
+    >
+      <p className={styles.note}>
+        {tr(
+          '发送后先由参选模型商议出共识，再交给主模型执行。更准，但更慢、多倍消耗。选 3 个时第 3 个担任质疑者。',
         )}
+      </p>
+      <div className={styles.parts}>
+        <div className={styles.rows}>
+          <Row
+            icon="overlap"
+            title={tr('启用商议')}
+            note={tr(enabled ? '已启用' : '已停用')}
+            control={<Switch checked={enabled} onChange={chat.fusion.setEnabled} />}
+          />
+        </div>
         <Section title={tr('辩论轮上限')}>
           <Segments
             label={tr('辩论轮上限')}
@@ -63,26 +70,28 @@ export function FusionSettingsSheet({
         </Section>
         <Section title={tr('参选模型（2-3）')} note={`${models.length}/${mostModels}`}>
           {candidates.length === 0 && <p className={styles.note}>{tr('当前没有可参选的模型。')}</p>}
-          {candidates.map(({ pick, card }) => {
-            const key = fusionModelKey(pick)
-            const isChosen = chosen.has(key)
-            const isFull = !isChosen && chosen.size >= mostModels
-            return (
-              <Row
-                key={key}
-                title={
-                  <span className={styles.model}>
-                    {pick.label || pick.model}
-                    {card && <ModelBadges card={card} showFree />}
-                  </span>
-                }
-                selected={isChosen}
-                disabled={isFull}
-                tooltip={isFull ? tr('最多 3 个') : undefined}
-                onClick={() => chat.fusion.toggle(pick)}
-              />
-            )
-          })}
+          <div className={styles.rows}>
+            {candidates.map(({ pick, card }) => {
+              const key = fusionModelKey(pick)
+              const isChosen = chosen.has(key)
+              const isFull = !isChosen && chosen.size >= mostModels
+              return (
+                <Row
+                  key={key}
+                  title={
+                    <span className={styles.model}>
+                      {pick.label || pick.model}
+                      {card && <ModelBadges card={card} showFree />}
+                    </span>
+                  }
+                  selected={isChosen}
+                  disabled={isFull}
+                  tooltip={isFull ? tr('最多 3 个') : undefined}
+                  onClick={() => chat.fusion.toggle(pick)}
+                />
+              )
+            })}
+          </div>
         </Section>
       </div>
     </Sheet>

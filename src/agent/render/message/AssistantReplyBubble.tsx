@@ -1,5 +1,6 @@
 import { type ReactNode, useContext, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { PlaceCard } from '#location/maps/PlaceCard.tsx'
 import { ReferenceLinks } from '#markdown/ReferenceLinks.tsx'
 import { RelayAddressContext } from '#markdown/RelayAddressContext.ts'
 import { partEnd } from '#markdown/textParts.ts'
@@ -9,7 +10,6 @@ import { isBlank } from '#shared/text/whitespace.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { ChatCtlContext } from '../contexts.ts'
 import styles from './message.module.css'
-import { PlaceLine } from './PlaceLine.tsx'
 import { ReplyBody } from './ReplyBody.tsx'
 import { type UpstreamRetry, UpstreamRetryCard } from './UpstreamRetryCard.tsx'
 
@@ -48,7 +48,7 @@ export function AssistantReplyBubble(props: Props) {
         {header}
         {segments.map((segment, index) => {
           const key = index
-          if (segment.type === 'location') return <PlaceLine key={key} location={segment.location} />
+          if (segment.type === 'location') return <PlaceCard key={key} place={segment.location} />
           const body = (
             <div className={styles.body} data-quote-body={selectable ? 'assistant' : undefined}>
               <ReplyBody text={segment.text} streaming={streaming && index === segments.length - 1} />

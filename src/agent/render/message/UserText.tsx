@@ -1,5 +1,6 @@
 import { QueueBatchCard } from '#composer/quotes/QueueBatchCard.tsx'
 import { useTr } from '#i18n/locale.ts'
+import { PlaceCard } from '#location/maps/PlaceCard.tsx'
 import { stripMailCredentialMarkers } from '#shared/mail/credentialRedaction.ts'
 import { parsePrivateImMessage } from '#shared/transcript/privateChat.ts'
 import { cutAtTranscriptionNote, stripTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
@@ -8,7 +9,6 @@ import { AttachmentCardStack } from '../attachments/AttachmentCardStack.tsx'
 import { ForwardedLetterCard } from './ForwardedLetterCard.tsx'
 import styles from './message.module.css'
 import { OwnBubble } from './OwnBubble.tsx'
-import { PlaceLine } from './PlaceLine.tsx'
 import { PrivateMessage } from './PrivateMessage.tsx'
 import { QuoteBar } from './QuoteBar.tsx'
 import { readUserPieces, type UserPieces } from './userPieces.ts'
@@ -44,7 +44,7 @@ export const UserEnclosures = ({ forward, locations, files }: UserPieces) => (
   <>
     {locations.map((location, index) => (
       // biome-ignore lint/suspicious/noArrayIndexKey: a message may name a place twice
-      <PlaceLine key={index} location={location} />
+      <PlaceCard key={index} place={location} />
     ))}
     {forward && <ForwardedLetterCard letter={forward} />}
     <AttachmentCardStack entries={files} />

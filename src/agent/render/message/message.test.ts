@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { locationBlockText } from '#shared/text/locationBlocks.ts'
 import { privateImPrefix } from '#shared/transcript/privateSession.ts'
 import { formatQuotedText } from '#shared/transcript/quotes.ts'
 import { formatTranscribedText } from '#shared/transcript/transcriptionNotes.ts'
@@ -20,6 +21,7 @@ test.each([
 ])('%j is told as %j', (text, notice) => expect(backgroundEndNotice(text, tr)).toBe(notice))
 
 const attached = '看一下\n\n[附件文件 · 用 read_file 读取]\n/tmp/a.pdf'
+const place = locationBlockText({ lat: 31.2, lng: 121.4, coordinateSystem: 'WGS-84', name: '东门' })
 const secret = '密码是 •••[mail-credential:abc]，试试'
 
 test.each([
@@ -31,6 +33,8 @@ test.each([
     '再见',
     '[引用] 你:x\n---\n再见',
   ],
+  ['a place stays', `东门见\n\n${place}`, '东门见', '西门见', `西门见\n\n${place}`],
+  ['a place alone gets words', place, '', '这里见', `这里见\n\n${place}`],
   ['attachments stay', attached, '看一下', '再看', attached.replace('看一下', '再看')],
   [
     'a hidden password stays',

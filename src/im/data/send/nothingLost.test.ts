@@ -71,10 +71,10 @@ test('whatever happens on the way, each message arrives once', async () => {
   const disturb = async (trouble: string, ms: number) => {
     if (trouble in until) until[trouble as NetworkTrouble] = Date.now() + ms
     else order(trouble, { ms: Math.round(ms) })
+    if (trouble === 'delay') setTimeout(() => order('delay', { ms: 0 }), ms)
   }
   await writeThroughTrouble({ windows, disturb }, convs, numbers, 3)
 
-  order('delay', { ms: 0 })
   await vi.waitFor(
     async () => {
       for (const window of windows) await window.retryFailed()

@@ -51,6 +51,7 @@ export class TestWriter {
     if (kind === 'voice') return this.send(message)
     await this.messaging.threads.catchUp(conv)
     await new Promise((resolve) => setTimeout(resolve, patienceMs))
+    this.said = JSON.stringify([this.#rows([conv]).slice(-4).map((r) => [r.id.slice(0, 8), r.seq, r.body.slice(0, 5), r.local]), this.messaging.threads.of(conv).snapshot().hasFailed, this.messaging.sending.composers.of(conv).snapshot().text, this.messaging.outbox.queue.items().map((e) => e.clientId.slice(0, 8))])
     if (this.#rows([conv]).some((row) => numberOf(row) === number)) return true
     return this.messaging.sending.composers.of(conv).isEmpty ? this.send(message) : this.#submit(conv)
   }
@@ -60,6 +61,8 @@ export class TestWriter {
     return this.messaging.sending.composers.of(conv).isEmpty
   }
 
+  said = ''
+  log = () => this.said
   retryFailed = async () => {
     for (const row of this.#rows())
       if (row.local === 'failed') await this.messaging.sending.retryFailedMessage(row)
@@ -70,8 +73,6 @@ export class TestWriter {
     this.#rows()
       .filter(({ local }) => local)
       .map(numberOf)
-
-  debug = () => { const q = this.messaging.outbox.queue; return `${q.items().length}/${q.items().filter((e) => e.held).length}/${q.items().filter((e) => e.error).length}/${this.unsent().length}/${this.messaging.signIn.ctl.imStatus}` }
 
   /** Everything in each conversation, the oldest first. */
   shown = () =>

@@ -2,8 +2,8 @@ import type { Clock } from '#platform/clock.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { Store } from '#shared/Store.ts'
 import type { PickerTrace } from '../screen/PickerTrace.ts'
+import { GridRows, type RowSpan } from './GridRows.ts'
 import { type GridMetrics, type GridPlace, gridMetrics, rowRange } from './gridMath.ts'
-import { HalfRows, type RowSpan } from './HalfRows.ts'
 import { ScrollSpeedSampler } from './ScrollSpeedSampler.ts'
 import type { Thumbnails } from './Thumbnails.ts'
 
@@ -15,7 +15,7 @@ const idleMs = 120
 
 /** Follows the scrolling of the grid: which rows are near, and whether thumbnails may be fetched meanwhile. */
 export class GridScroll extends Store<RowSpan> {
-  readonly halves = new HalfRows()
+  readonly rows = new GridRows()
   metrics: GridMetrics = gridMetrics(0)
   #place: GridPlace = { top: 0, height: 0, above: 0 }
   #count = 0
@@ -67,7 +67,7 @@ export class GridScroll extends Store<RowSpan> {
   end = () => {
     this.#stopIdling()
     this.trace.stopFrames()
-    this.halves.end()
+    this.rows.end()
   }
 
   #look(isLaid = false) {
@@ -76,7 +76,7 @@ export class GridScroll extends Store<RowSpan> {
     const near = rowRange(this.#place, overscan, rowH, this.#count)
     this.change(near)
     this.thumbs.look(seen, this.#flying)
-    if (isLaid) this.halves.lay(near, seen)
-    else this.halves.look(near, seen, this.#flying)
+    if (isLaid) this.rows.lay(near, seen)
+    else this.rows.look(near, seen, this.#flying)
   }
 }

@@ -6,9 +6,9 @@ import type { MediaLibrarySession } from '../library/MediaLibrarySession.ts'
 import { thumbPixels } from '../library/mediaUrls.ts'
 import { libraryErrorText } from '../options/texts.ts'
 import { usePicker } from '../screen/PickerContext.ts'
+import { GridRow } from './GridRow.tsx'
 import { GridScroll } from './GridScroll.ts'
 import { gridMetrics, keptTop } from './gridMath.ts'
-import { HalfRow } from './HalfRow.tsx'
 import styles from './PickerGrid.module.css'
 import { useListing } from './useListing.ts'
 
@@ -29,7 +29,7 @@ export function PickerGrid({ session, inserted, limited, children }: Props) {
   const head = useRef<HTMLDivElement>(null)
   const [scroll] = useState(() => new GridScroll(thumbs, trace, systemClock))
   const near = useStore(scroll)
-  const halves = useStore(scroll.halves)
+  const rows = useStore(scroll.rows)
   const lastError = useStore(session, () => session.lastError)
   const { width, height } = useStageSize(area)
   const { height: above } = useStageSize(head)
@@ -52,8 +52,8 @@ export function PickerGrid({ session, inserted, limited, children }: Props) {
   }, [session])
 
   useLayoutEffect(() => {
-    scroll.halves.hasPictures = (half) => {
-      const item = session.itemAt((half * cols) / 2)
+    scroll.rows.hasPictures = (row) => {
+      const item = session.itemAt(row * cols)
       return item !== undefined && thumbs.isLoaded(item.id)
     }
   }, [session, cols])
@@ -75,8 +75,8 @@ export function PickerGrid({ session, inserted, limited, children }: Props) {
         className={styles.cells}
         style={{ height: count * rowH, '--cols': cols, '--row': `${rowH}px` } as CSSProperties}
       >
-        {halves.map((half) => (
-          <HalfRow key={half} {...{ session, half, cols, cell, px, limited }} />
+        {rows.map((row) => (
+          <GridRow key={row} {...{ session, row, cols, cell, px, limited }} />
         ))}
       </div>
       <p className={styles.foot} role="status">

@@ -1,6 +1,6 @@
 import type { Clock } from '#platform/clock.ts'
 import { Listeners } from '#shared/Listeners.ts'
-import type { RowSpan } from './HalfRows.ts'
+import type { RowSpan } from './GridRows.ts'
 
 /** A cell of the grid that wants its picture. */
 interface Waiting {

@@ -2,8 +2,8 @@ import { describe, expect, test } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
 import type { LibraryAlbum } from '#platform/plugins/mediaLibrary.ts'
 import { type AlbumWords, albumTitle, localizeAlbumSubtitle, visibleAlbums } from './albums.ts'
+import { GridRows } from './GridRows.ts'
 import { gridMetrics, keptTop, rowRange } from './gridMath.ts'
-import { HalfRows } from './HalfRows.ts'
 import { ScrollSpeedSampler } from './ScrollSpeedSampler.ts'
 import { Thumbnails } from './Thumbnails.ts'
 
@@ -105,9 +105,9 @@ describe('thumbnails', () => {
   })
 })
 
-test('half a row comes with each frame, on screen first, and while the grid flies past only with its pictures', () => {
+test('a row comes with each frame, on screen first, and while the grid flies past only with its pictures', () => {
   const frames: (() => void)[] = []
-  const grid = new HalfRows((run) => {
+  const grid = new GridRows((run) => {
     frames.push(run)
     return () => void frames.splice(frames.indexOf(run), 1)
   })
@@ -116,13 +116,13 @@ test('half a row comes with each frame, on screen first, and while the grid flie
     return grid.snapshot()
   }
 
-  grid.lay({ first: 0, last: 3 }, { first: 0, last: 1 })
+  grid.lay({ first: 0, last: 4 }, { first: 0, last: 2 })
   expect(grid.snapshot()).toEqual([0, 1])
   expect(afterFrames(1)).toEqual([0, 1, 2])
-  grid.hasPictures = (half) => half === 21
-  grid.look({ first: 9, last: 12 }, { first: 10, last: 11 }, true)
+  grid.hasPictures = (row) => row === 21
+  grid.look({ first: 18, last: 24 }, { first: 20, last: 22 }, true)
   expect(afterFrames(9)).toEqual([0, 1, 2, 21])
-  grid.look({ first: 9, last: 12 }, { first: 10, last: 11 }, false)
+  grid.look({ first: 18, last: 24 }, { first: 20, last: 22 }, false)
   expect(afterFrames(1)).toEqual([0, 1, 2, 20, 21])
   expect(afterFrames(9)).toEqual([18, 19, 20, 21, 22, 23])
   expect(frames).toEqual([])

@@ -1,4 +1,4 @@
-import type { RowSpan } from './HalfRows.ts'
+import type { RowSpan } from './GridRows.ts'
 
 /** How the cells of the grid lie. */
 export interface GridMetrics {

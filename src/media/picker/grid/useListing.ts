@@ -1,8 +1,8 @@
 import { useEffect } from 'react'
 import type { MediaLibrarySession } from '../library/MediaLibrarySession.ts'
 import { usePicker } from '../screen/PickerContext.ts'
+import type { RowSpan } from './GridRows.ts'
 import type { GridScroll } from './GridScroll.ts'
-import type { RowSpan } from './HalfRows.ts'
 
 interface Shown {
   session: MediaLibrarySession

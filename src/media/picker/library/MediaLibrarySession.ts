@@ -5,7 +5,7 @@ import { Listeners } from '#shared/Listeners.ts'
 import { type LibraryDifference, seedFrom } from './seedFrom.ts'
 
 const largestPage = 500
-export const sessionPageSize = 240
+const sessionPageSize = 240
 
 /** How long to wait after so many pages in a row that failed. */
 export const pageRetryDelay = (failures: number) => Math.min(8000, 1000 * 2 ** Math.max(0, failures - 1))

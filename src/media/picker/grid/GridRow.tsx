@@ -2,14 +2,13 @@ import { memo } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
 import type { MediaLibrarySession } from '../library/MediaLibrarySession.ts'
 import { AddMoreTile } from './AddMoreTile.tsx'
+import styles from './GridRow.module.css'
 import { gridGap } from './gridMath.ts'
-import styles from './HalfRow.module.css'
 import { PickerCell } from './PickerCell.tsx'
 
 interface Props {
   session: MediaLibrarySession
-  /** Two of them make a row. */
-  half: number
+  row: number
   cols: number
   /** The side of a cell. */
   cell: number
@@ -19,25 +18,14 @@ interface Props {
   limited: boolean
 }
 
-/** Those that stay while the grid scrolls aren't drawn anew. */
-export const HalfRow = memo(function HalfRow({ session, half, cols, cell, px, limited }: Props) {
+/** Rows that stay while the grid scrolls aren't drawn anew. */
+export const GridRow = memo(function GridRow({ session, row, cols, cell, px, limited }: Props) {
   const tr = useTr()
   const locale = useLocale()
-  const step = cell + gridGap
-  const row = half >> 1
-  const count = cols / 2
-  const first = half * count
+  const first = row * cols
   return (
-    <div
-      className={styles.row}
-      style={{
-        top: row * step,
-        left: (half % 2) * count * step,
-        width: count * step - gridGap,
-        height: cell,
-      }}
-    >
-      {Array.from({ length: count }, (_, column) => first + column).map((index) =>
+    <div className={styles.row} style={{ top: row * (cell + gridGap), height: cell }}>
+      {Array.from({ length: cols }, (_, column) => first + column).map((index) =>
         index < session.total ? (
           <PickerCell key={index} {...{ session, index, row, px, tr, locale }} />
         ) : (

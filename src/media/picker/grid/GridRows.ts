@@ -14,17 +14,19 @@ const nextFrame: NextFrame = (run) => {
   return () => cancelAnimationFrame(frame)
 }
 
-const leavingPerFrame = 4
+const leavingPerFrame = 2
+
+const isIn = ({ first, last }: RowSpan, row: number) => row >= first && row < last
+const rowsOf = ({ first, last }: RowSpan) => Array.from({ length: last - first }, (_, at) => first + at)
 
 /**
- * The halves of rows that exist in the grid: row 3 has the halves 6 and 7. A thumb can move it faster than rows can be
- * made, so one half comes with each frame, those on screen first; where the grid flies past, only those whose pictures
- * are there already.
+ * The rows of the grid that exist. A thumb can move it faster than rows can be made, so one comes with each frame,
+ * those on screen first; where the grid flies past, only those whose pictures are there already.
  */
-export class HalfRows {
-  /** Whether a half can be shown at once as it is. */
-  hasPictures: (half: number) => boolean = () => false
-  #halves: readonly number[] = []
+export class GridRows {
+  /** Whether a row can be shown at once as it is. */
+  hasPictures: (row: number) => boolean = () => false
+  #rows: readonly number[] = []
   #near: RowSpan = { first: 0, last: 0 }
   #seen = this.#near
   #flying = false
@@ -33,13 +35,13 @@ export class HalfRows {
 
   readonly subscribe = this.#listeners.add
   /** In their order. */
-  readonly snapshot = () => this.#halves
+  readonly snapshot = () => this.#rows
 
   constructor(private readonly frame: NextFrame = nextFrame) {}
 
   /** Those on screen exist at once. */
   lay(near: RowSpan, seen: RowSpan) {
-    const missing = halvesOf(seen).filter((half) => !this.#halves.includes(half))
+    const missing = rowsOf(seen).filter((row) => !this.#rows.includes(row))
     if (missing.length) this.#change(missing, [])
     this.look(near, seen, false)
   }
@@ -62,9 +64,7 @@ export class HalfRows {
     const added = this.#next()
     if (added !== undefined) this.#change([added], [])
     else {
-      const gone = this.#flying
-        ? []
-        : this.#halves.filter((half) => half < 2 * this.#near.first || half >= 2 * this.#near.last)
+      const gone = this.#flying ? [] : this.#rows.filter((row) => !isIn(this.#near, row))
       if (!gone.length) return
       this.#change([], gone.slice(0, leavingPerFrame))
     }
@@ -72,17 +72,14 @@ export class HalfRows {
   }
 
   #next() {
-    const isMissing = (half: number) => !this.#halves.includes(half)
-    const seen = halvesOf(this.#seen).filter(isMissing)
+    const isMissing = (row: number) => !this.#rows.includes(row)
+    const seen = rowsOf(this.#seen).filter(isMissing)
     if (this.#flying) return seen.find(this.hasPictures)
-    return seen[0] ?? halvesOf(this.#near).find(isMissing)
+    return seen[0] ?? rowsOf(this.#near).find(isMissing)
   }
 
   #change(added: readonly number[], gone: readonly number[]) {
-    this.#halves = [...this.#halves.filter((half) => !gone.includes(half)), ...added].sort((a, b) => a - b)
+    this.#rows = [...this.#rows.filter((row) => !gone.includes(row)), ...added].sort((a, b) => a - b)
     this.#listeners.tell()
   }
 }
-
-const halvesOf = ({ first, last }: RowSpan) =>
-  Array.from({ length: 2 * (last - first) }, (_, at) => 2 * first + at)

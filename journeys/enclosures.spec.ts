@@ -1,0 +1,77 @@
+import { readFileSync } from 'node:fs'
+import type { Page } from '@playwright/test'
+import { Conversation } from './Conversation.ts'
+import { expect, reloadSignedIn, signIn, test } from './fixture.ts'
+
+const photo = { name: 'icon.png', mimeType: 'image/png', buffer: readFileSync('public/icon-512.png') }
+
+/** Chooses a file by one of the tiles behind the plus. */
+async function add(page: Page, tile: string, file: typeof photo) {
+  await page.getByRole('button', { name: '更多', exact: true }).last().click()
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('menuitem', { name: tile, exact: true }).click()
+  await (await chooser).setFiles([file])
+}
+
+test('a photo and a file go with a message, and are there again after a reload', async ({ app, account }) => {
+  await signIn(app, account, { remember: true })
+  const chat = await new Conversation(app).open()
+  await add(app, '相册', photo)
+  await add(app, '文件', {
+    name: '清单.txt',
+    mimeType: 'text/plain',
+    buffer: Buffer.from('伞\n充电器'),
+  })
+  await chat.sayFirst('带上这两样')
+  const message = chat.message('带上这两样')
+  await expect(message.getByRole('img', { name: /icon/ })).toBeVisible()
+  await expect(message.getByRole('button', { name: /清单\.txt/ })).toBeVisible()
+  await expect(message).toContainText('已读')
+  await expect(app.getByRole('button', { name: '移除' })).toHaveCount(0)
+
+  await reloadSignedIn(app)
+  await expect(message.getByRole('img', { name: /icon/ })).toBeVisible()
+  await message.getByRole('button', { name: /清单\.txt/ }).click()
+  await expect(chat.text('充电器')).toBeVisible()
+})
+
+test('a photo that is sent without a connection leaves by itself, once', async ({ signedIn }) => {
+  const chat = await new Conversation(signedIn).open()
+  await chat.sayFirst('谢谢')
+  await expect(chat.text('不客气。还有什么要一起看的吗？')).toBeVisible()
+  await signedIn.context().setOffline(true)
+  await add(signedIn, '相册', photo)
+  await chat.say('路上拍的')
+  await expect(chat.text('路上拍的')).toBeVisible()
+  await signedIn.context().setOffline(false)
+  const message = chat.message('路上拍的')
+  await expect(message).toContainText('已读', { timeout: 20_000 })
+  await expect(message.getByRole('img', { name: /icon/ })).toHaveCount(1)
+  await expect(chat.text('路上拍的')).toHaveCount(1)
+})
+
+test('what is said into the phone arrives as sound and words', async ({ signedIn }) => {
+  const chat = await new Conversation(signedIn).open()
+  await signedIn.getByRole('button', { name: '切换到语音' }).click()
+  const { x, y } = (await signedIn.getByRole('button', { name: '按住说话' }).boundingBox())!
+  await signedIn.mouse.move(x + 60, y + 20)
+  await signedIn.mouse.down()
+  await signedIn.waitForTimeout(1500)
+  await signedIn.mouse.up()
+  await signedIn.getByRole('button', { name: '同意', exact: true }).click()
+  const message = signedIn
+    .getByRole('article')
+    .filter({ has: signedIn.getByRole('button', { name: '查看文字' }) })
+  await expect(message.last()).toContainText('已读')
+  await expect(chat.stop).toBeHidden()
+})
+
+test('an answer and its question can be kept as a picture', async ({ signedIn }) => {
+  const chat = await new Conversation(signedIn).open()
+  await chat.sayFirst('表格')
+  await expect(chat.text(/^结论/)).toBeVisible()
+  await expect(chat.stop).toBeHidden()
+  const download = signedIn.waitForEvent('download')
+  await signedIn.getByRole('button', { name: '保存为图片' }).last().click()
+  expect((await download).suggestedFilename()).toMatch(/^Pemberlo-问答-\d{8}-\d{6}\.png$/)
+})

@@ -1,0 +1,75 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { ManualClock } from '#platform/manualClock.ts'
+import type { CardCheckout } from './CardCheckout.ts'
+import type { PayNote } from './payNote.ts'
+import { RelayTopUp } from './RelayTopUp.ts'
+import { testPayer } from './testPayer.ts'
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+})
+
+const waiting: PayNote = { text: 'waiting', waits: true }
+
+function begin(replies: Parameters<typeof testPayer>[0] = {}) {
+  const clock = new ManualClock()
+  let comeBack = () => {}
+  const around = {
+    clock,
+    isApp: true,
+    isHidden: () => false,
+    onReturn(listener: () => void) {
+      comeBack = listener
+      return () => {}
+    },
+  }
+  const orders = {
+    pay: vi.fn(async () => waiting),
+    recover: vi.fn(async (): Promise<PayNote | undefined> => waiting),
+  }
+  const cards = { open: vi.fn(async () => undefined), confirm: vi.fn(async () => {}) }
+  const { ctl, ...payer } = testPayer({
+    'GET /api/tiers': { ready: true, tiers: [{ id: 'small', credits: 100 }, { id: 'broken' }] },
+    'GET /api/pay/wechat/capabilities': { app: true },
+    ...replies,
+  })
+  const topUp = new RelayTopUp(ctl, around, { orders, cards: cards as unknown as CardCheckout })
+  const close = topUp.subscribe(() => {})
+  return { ...payer, clock, topUp, orders, cards, close, comeBack: () => comeBack() }
+}
+
+test('a second tap pays nothing', async () => {
+  const { topUp, orders, cards, clock } = begin()
+  await clock.advance(0)
+  expect(topUp.snapshot()).toMatchObject({ ready: true, wechat: true, tiers: [{ id: 'small' }] })
+  await Promise.all([topUp.buy('small'), topUp.buy('small'), topUp.buy('other')])
+  expect([orders.pay.mock.calls, topUp.snapshot().busy]).toEqual([[['small']], undefined])
+  topUp.choose('stripe')
+  await topUp.buy('small')
+  expect([orders.pay.mock.calls.length, cards.open.mock.calls.length]).toEqual([1, 1])
+})
+
+test('an open order is asked about five times, and again when the user comes back', async () => {
+  const { topUp, orders, clock, comeBack, close } = begin()
+  await clock.advance(45_000)
+  expect([orders.recover.mock.calls.length, topUp.snapshot().isChecking]).toEqual([4, true])
+  await clock.advance(600_000)
+  expect([orders.recover.mock.calls.length, topUp.snapshot().isChecking]).toEqual([5, false])
+  comeBack()
+  orders.recover.mockResolvedValue({ text: 'paid', ok: true })
+  await clock.advance(600_000)
+  expect([orders.recover.mock.calls.length, topUp.snapshot().note?.text]).toEqual([7, 'paid'])
+  comeBack()
+  close()
+  await clock.advance(600_000)
+  expect([orders.recover.mock.calls.length, clock.pending]).toEqual([8, 0])
+})
+
+test('packages that didn’t arrive come when the user or the network is back', async () => {
+  const { topUp, replies, clock, comeBack } = begin({ 'GET /api/tiers': 503 })
+  await vi.waitFor(() => expect(topUp.snapshot().ready).toBe(false))
+  replies['GET /api/tiers'] = { ready: true, tiers: [] }
+  await clock.advance(0)
+  comeBack()
+  await vi.waitFor(() => expect(topUp.snapshot().ready).toBe(true))
+})

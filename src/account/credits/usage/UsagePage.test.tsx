@@ -1,0 +1,72 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import type { UsageReport } from '#shared/models/usage.ts'
+import { WalletBalanceNumber } from '../WalletBalanceNumber.tsx'
+import { UsagePage } from './UsagePage.tsx'
+
+setLocale('zh')
+
+const totals = { credits: 7.5, tokens: 900 }
+const day = (name: string, credits: number) => ({
+  day: name,
+  credits,
+  tokens: 900,
+  models: [
+    { model: '大模型', credits, tokens: 900, inputTokens: 300, outputTokens: 500 },
+    { model: 'web_search', credits: 0, tokens: 0 },
+  ],
+})
+const stats: UsageReport = {
+  today: totals,
+  week: totals,
+  month: totals,
+  history: {
+    from: '2026-01-01',
+    today: '2026-06-10',
+    weekStart: '2026-06-08',
+    days: [day('2026-06-10', 2.5), day('2026-06-08', 5)],
+  },
+}
+
+test('a week tells its days to those who don’t see the chart, and each day opens to its models', async () => {
+  const onRefresh = vi.fn()
+  const view = { stats, onRefresh, onBack() {} }
+  const { rerender } = await render(<UsagePage {...view} status="ready" />)
+  await page.getByRole('radio', { name: '本周' }).click()
+  const chart = page.getByRole('img')
+  await expect.element(chart).toHaveAccessibleName(/2026年6月8日 5, 2026年6月9日 0, 2026年6月10日 2.5$/)
+
+  const days = page.getByRole('button', { name: /2026年6月/ })
+  await expect.element(days.first()).toHaveAttribute('aria-expanded', 'true')
+  await days.nth(1).click()
+  await page
+    .getByRole('button', { name: /大模型/ })
+    .last()
+    .click()
+  await expect.element(page.getByText('未分项 tokens')).toBeVisible()
+  await expect.element(page.getByText('网页搜索').first()).toBeVisible()
+
+  await rerender(<UsagePage {...view} status="error" />)
+  await page.getByRole('alert').getByRole('button').click()
+  expect(onRefresh).toHaveBeenCalledOnce()
+})
+
+test('a balance that is too wide gets smaller digits, but readable ones', async () => {
+  const digits = () => {
+    const figure = document.querySelector('[data-testid="card"] span > span')!
+    return Number.parseFloat(getComputedStyle(figure).fontSize)
+  }
+  const card = (width: number) => (
+    <div data-testid="card" style={{ width }}>
+      <WalletBalanceNumber balance={1_234_567_890} scope="mine" />
+    </div>
+  )
+  const { rerender } = await render(card(360))
+  expect(digits()).toBe(28)
+  await rerender(card(170))
+  await expect.poll(digits).toBeLessThan(28)
+  await rerender(card(60))
+  await expect.poll(digits).toBe(14)
+})

@@ -1,0 +1,143 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { testRelay } from '#people/testRelay.ts'
+import { ManualClock } from '#platform/manualClock.ts'
+import { isSubAccountName, splitSubAccountName } from './memberNames.ts'
+import {
+  filterSubAccounts,
+  isAtCapacity,
+  mergeSubAccountList,
+  parseMonthlyCap,
+  parseSubAccountCapacity,
+  parseSubAccountList,
+  subAccountQuotaPercent,
+  subAccountQuotaState,
+  subAccountTotals,
+  validateSubAccountForm,
+} from './memberRecords.ts'
+import { SubAccounts } from './SubAccounts.ts'
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+})
+
+test('a member is named after its owner', () => {
+  expect(['main:alice', 'alice'].map(isSubAccountName)).toEqual([true, false])
+  expect(splitSubAccountName('main:a:b')).toEqual({ owner: 'main', name: 'a:b' })
+  expect(splitSubAccountName('alice')).toEqual({ owner: '', name: 'alice' })
+})
+
+const form = { name: 'alice', password: 'long enough', cap: '', note: '' }
+
+test.each([
+  [{ name: ' Alice ' }, undefined],
+  [{ name: 'a' }, 'name'],
+  [{ name: 'a'.repeat(25) }, 'name'],
+  [{ name: 'a.b' }, 'name'],
+  [{ password: '1234567' }, 'password'],
+  [{ cap: '12.6' }, undefined],
+  [{ cap: '-1' }, 'quota'],
+  [{ cap: 'ten' }, 'quota'],
+])('of a form with %j this is wrong: %s', (given, wrong) =>
+  expect(validateSubAccountForm({ ...form, ...given })).toBe(wrong),
+)
+
+test.each([
+  ['12.6', 13],
+  ['0.4', 0],
+  ['', 0],
+  [' 20 ', 20],
+])('the cap "%s" is saved as %d', (text, cap) => expect(parseMonthlyCap(text)).toBe(cap))
+
+test.each([
+  [{ quotaMonthly: 0, monthUsed: 9 }, 'unlimited', 0],
+  [{ quotaMonthly: 9, monthUsed: 9 }, 'over', 100],
+  [{ quotaMonthly: 9, monthUsed: 3 }, 'ok', 33],
+])('%j is %s at %d percent', (quota, state, percent) =>
+  expect([subAccountQuotaState(quota), subAccountQuotaPercent(quota)]).toEqual([state, percent]),
+)
+
+const rows = (...ids: string[]) => ids.map((id) => ({ id, username: `main:${id}`, note: '', monthUsed: 0.1 }))
+const page = (offset: number, ...ids: string[]) =>
+  parseSubAccountList({ subs: rows(...ids), total: 3 }, { limit: 50, offset })
+
+test('a page is read row by row, and joined without anybody twice', () => {
+  const { subs, total, capacity } = parseSubAccountList(
+    { subs: [null, { id: 1 }, { id: 2, username: 'main:b', phoneVerified: 'no' }], capacity: { used: -1 } },
+    { limit: 50, offset: 0 },
+  )
+  expect([subs, total, capacity]).toMatchObject([[{ id: '2', note: '', disabled: false }], 1, undefined])
+  const first = mergeSubAccountList([], page(0, 'a', 'b'))
+  expect(mergeSubAccountList(first, page(2, 'b', 'c')).map(({ id }) => id)).toEqual(['a', 'b', 'c'])
+  expect(subAccountTotals(mergeSubAccountList(first, page(2, 'c')))).toMatchObject({
+    monthUsed: 0.3,
+    active: 3,
+  })
+  expect(filterSubAccounts(first, ' MAIN:B ').map(({ id }) => id)).toEqual(['b'])
+})
+
+test('the last place is taken when as many are used as there are', () => {
+  expect(isAtCapacity(parseSubAccountCapacity({ used: 3, effectiveLimit: 3 }))).toBe(true)
+  expect(isAtCapacity(parseSubAccountCapacity({ used: 3, effectiveLimit: 3.5 }))).toBe(false)
+})
+
+const list = 'GET /account/subs'
+
+function begin(replies: Parameters<typeof testRelay>[1]) {
+  const { ctl, ...relay } = testRelay('main', replies)
+  const clock = new ManualClock()
+  const told: string[] = []
+  const members = new SubAccounts(ctl, (text) => told.push(text), clock)
+  const shown = () => members.snapshot().rows?.map(({ id }) => id)
+  return { ...relay, clock, members, told, shown }
+}
+
+test('of several loads the newest one’s answer is taken', async () => {
+  const answers: ((reply: object) => void)[] = []
+  const { members, shown } = begin({ [list]: () => new Promise<object>((resolve) => answers.push(resolve)) })
+  const [first, second] = [members.load(''), members.load('b')]
+  await vi.waitFor(() => expect(answers).toHaveLength(2))
+  answers[1]!({ subs: rows('b') })
+  await second
+  answers[0]!({ subs: rows('a', 'b') })
+  await first
+  expect([shown(), members.snapshot().query]).toEqual([['b'], 'b'])
+})
+
+test('a search waits until the user has stopped typing', async () => {
+  const { members, clock, count } = begin({ [list]: { subs: [] } })
+  members.search('a')
+  await clock.advance(200)
+  members.search('al')
+  await clock.advance(299)
+  expect(count(list)).toBe(0)
+  await clock.advance(1)
+  await vi.waitFor(() => expect(members.snapshot().query).toBe('al'))
+})
+
+test('the list is read again only when the number of members has changed', async () => {
+  const capacity = 'GET /account/subs/capacity'
+  const { members, replies, count } = begin({
+    [list]: { subs: rows('a'), capacity: { used: 1, effectiveLimit: 5 } },
+    [capacity]: { capacity: { used: 1, effectiveLimit: 9 } },
+  })
+  await members.look()
+  count('')
+  await members.look()
+  expect([count(list), members.snapshot().capacity?.effectiveLimit]).toEqual([0, 9])
+  replies[capacity] = { capacity: { used: 2, effectiveLimit: 9 } }
+  await members.look()
+  expect(count(list)).toBe(1)
+})
+
+test('one change is made at a time, and one without an answer is looked for in the list', async () => {
+  const { members, replies, count, shown, told } = begin({ [list]: { subs: rows('a') } })
+  replies['POST /account/subs'] = () => {
+    replies[list] = { subs: rows('new', 'a') }
+    return Promise.reject(new TypeError('Failed to fetch'))
+  }
+  const create = () => members.act({ method: 'POST', body: form })
+  const results = await Promise.all([create(), create()])
+  expect(results).toEqual([{ error: '网络错误: Failed to fetch' }, undefined])
+  await vi.waitFor(() => expect(shown()).toEqual(['new', 'a']))
+  expect([count('POST /account/subs'), told]).toEqual([1, []])
+})

@@ -1,0 +1,87 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { HostDocumentContext, type HostDocuments } from '#markdown/HostDocumentContext.ts'
+import { readMessage } from '#shared/transcript/readMessage.ts'
+import { HostMediaReaderContext, ReplyActionsContext } from '../contexts.ts'
+import { drawAnswer } from '../picture/drawAnswer.tsx'
+import { TranscriptMessage } from '../TranscriptMessage.tsx'
+
+setLocale('zh')
+
+const dot = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+const picture = (fields: object) => ({ type: 'image', mediaType: 'image/png', dataBase64: '', ...fields })
+const message = (role: string, ...content: object[]) => readMessage({ id: 'm', role, content })
+const text = (words: string) => ({ type: 'text', text: words })
+
+test('pictures are read from the computer when they are seen; one that can’t be read keeps its place', async () => {
+  const read = vi.fn(async (path: string) =>
+    path === '/a.png' ? { mediaType: 'image/png', dataBase64: dot } : undefined,
+  )
+  const reply = message('assistant', text('两张\nMEDIA: /a.png\nMEDIA: /gone.png'))
+  await render(
+    <HostMediaReaderContext value={read}>
+      <TranscriptMessage message={reply} />
+    </HostMediaReaderContext>,
+  )
+  await expect.element(page.getByRole('img', { name: 'a.png' })).toBeVisible()
+  await vi.waitFor(() => expect(read.mock.calls.map(([path]) => path)).toEqual(['/a.png', '/gone.png']))
+  await expect.element(page.getByText('gone.png')).toBeVisible()
+})
+
+test('several pictures are a pile that opens where it is tapped', async () => {
+  const own = message('user', picture({ dataBase64: dot }), picture({ dataBase64: dot }), text('看'))
+  await render(<TranscriptMessage message={own} />)
+  await page.getByRole('group', { name: '2 张图片' }).getByRole('button').first().click()
+  await expect.element(page.getByRole('dialog')).toBeVisible()
+})
+
+test('a file on the computer is opened there, or saved when the app can’t show it', async () => {
+  const files = {
+    stat: async () => ({ size: 2000 }),
+    openDocument: vi.fn(),
+    save: vi.fn(async () => {}),
+    share: vi.fn(async () => {}),
+    where: 'Studio',
+  }
+  const reply = message('assistant', text('MEDIA: /Documents/计划.md\nMEDIA: /Documents/包.rar'))
+  await render(
+    <HostDocumentContext value={files as unknown as HostDocuments}>
+      <TranscriptMessage message={reply} />
+    </HostDocumentContext>,
+  )
+  await page.getByRole('button', { name: /计划\.md/ }).click()
+  await vi.waitFor(() => expect(files.openDocument).toHaveBeenCalledOnce())
+  expect(files.openDocument.mock.lastCall![0]).toMatchObject({ path: '/Documents/计划.md' })
+  await page.getByRole('button', { name: /包\.rar/ }).click()
+  await vi.waitFor(() => expect(files.save).toHaveBeenCalledOnce())
+})
+
+test('the last part of a reply offers what can be done with all of it', async () => {
+  const keepPicture = vi.fn()
+  const report = vi.fn()
+  const reply = message('assistant', text('一'), picture({ dataBase64: dot }), text('二'))
+  await render(
+    <ReplyActionsContext value={{ keepPicture, report }}>
+      <TranscriptMessage message={reply} />
+    </ReplyActionsContext>,
+  )
+  await page.getByRole('button', { name: '保存为图片' }).click()
+  expect(keepPicture).toHaveBeenCalledExactlyOnceWith(reply)
+  await page.getByRole('button', { name: '举报' }).last().click()
+  expect(report).toHaveBeenCalledExactlyOnceWith(reply)
+})
+
+test('an answer becomes a picture that shows all of it, and leaves nothing on the page', async () => {
+  const before = document.body.childElementCount
+  const image = { mediaType: 'image/png', dataBase64: dot }
+  const draw = async (text: string) =>
+    createImageBitmap(await drawAnswer({ question: '问\u0001', text, images: [image], time: '' }))
+  const short = await draw('答 $a^2$\n\n```ts\nconst a = 1\n```')
+  const long = await draw('一行\n\n'.repeat(2000))
+  expect(short.width).toBe(1520)
+  expect(long.height).toBeGreaterThan(16_000)
+  expect(long.height).toBeLessThanOrEqual(16_384)
+  expect(document.body.childElementCount).toBe(before)
+})

@@ -1,0 +1,152 @@
+import { useEffect, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { systemClock } from '#platform/clock.ts'
+import type { HttpAuth } from '#relay/link.ts'
+import type { Translate } from '#shared/text/translate.ts'
+import { useBackHandler } from '#ui/back.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { Card } from '#ui/kit/Card.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { Row } from '#ui/kit/Row.tsx'
+import { SearchField } from '#ui/kit/SearchField.tsx'
+import { Section } from '#ui/kit/Section.tsx'
+import { OverPage } from '#ui/OverPage.tsx'
+import { CardsPage } from '#ui/panes/CardsPage.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { acquireLocation } from '../fix/acquireLocation.ts'
+import { LocationSettings } from '../settings/LocationSettings.tsx'
+import { geoService } from './geoPlaces.ts'
+import styles from './LocationPicker.module.css'
+import { LocationStatus } from './LocationStatus.tsx'
+import { PickerDialog } from './PickerDialog.tsx'
+import { canPick, type PickedPlace, type PickerView, PlacePicker, placesOf } from './PlacePicker.ts'
+import { distanceText, PlaceSketch } from './PlaceSketch.tsx'
+
+interface Props {
+  ctl: { httpAuth(): HttpAuth | null }
+  onPick: (place: PickedPlace) => void
+  onCancel: () => void
+  /** What the button at the top does with the place; it sends it unless told otherwise. */
+  confirmLabel?: string
+  /** A small map goes along. */
+  includeThumbnail?: boolean
+}
+
+const failureTexts: Record<string, string> = {
+  'location-inconsistent': '定位结果不一致，请重新定位',
+  'location-permission-denied': '没有定位权限,去系统设置里打开',
+}
+
+/** Finds out where the phone is from the moment it opens, and has the user choose that or a place around. */
+export function LocationPicker({ ctl, onPick, onCancel, confirmLabel, includeThumbnail = true }: Props) {
+  const tr = useTr()
+  const [picker] = useState(
+    () => new PlacePicker({ clock: systemClock, geo: geoService(ctl), acquire: acquireLocation }),
+  )
+  const view = useStore(picker)
+  useEffect(() => {
+    void picker.locate()
+    return picker.close
+  }, [picker])
+  useBackHandler(() => {
+    onCancel()
+    return true
+  })
+  const { failure, isPicking, isLocating, isDescribing, lack, nearby, search } = view
+  const confirm = async () => {
+    const place = await picker.pick(tr('我的位置'), includeThumbnail)
+    if (place) onPick(place)
+  }
+  return (
+    <OverPage>
+      <PickerDialog label={tr('位置')} onClose={onCancel}>
+        <CardsPage
+          title={tr('位置')}
+          onBack={onCancel}
+          closeLabel={tr('取消')}
+          action={
+            <Button kind="primary" size="pill" disabled={!canPick(view)} onClick={() => void confirm()}>
+              {isPicking ? tr('发送中…') : (confirmLabel ?? tr('发送'))}
+            </Button>
+          }
+        >
+          <Section>
+            <Card>
+              {(isLocating || isDescribing || (!failure && nearby.length > 0)) && (
+                <PlaceSketch reading={view.reading} places={placesOf(view)} selected={view.selected} />
+              )}
+              <LocationStatus view={view} onLocate={() => void picker.locate()} />
+              <LocationSettings />
+            </Card>
+            {failure !== undefined && (
+              <div className={styles.notice}>
+                <Notice tone="danger">
+                  {tr(failureTexts[failure] ?? '暂时没有获取到足够准确的新位置，请重试')}
+                </Notice>
+              </div>
+            )}
+          </Section>
+          {(!lack || failure !== undefined || search) && (
+            <div className={styles.search}>
+              <SearchField
+                value={search}
+                onChange={picker.write}
+                onApply={picker.searchFor}
+                placeholder={tr('搜索附近地点')}
+              />
+            </div>
+          )}
+          <Places view={view} picker={picker} tr={tr} />
+          {lack && failure === undefined && (
+            <p className={styles.foot}>
+              {tr(
+                lack === 'unavailable'
+                  ? '附近地点暂不可用,只能发当前坐标'
+                  : '这里没有高德地图数据(只覆盖中国),附近地点搜不到,只能发当前坐标',
+              )}
+            </p>
+          )}
+        </CardsPage>
+      </PickerDialog>
+    </OverPage>
+  )
+}
+
+/** The own position, unless it isn't known, and the places to choose from. */
+function Places({ view, picker, tr }: { view: PickerView; picker: PlacePicker; tr: Translate }) {
+  const { reading, failure, isLocating, isDescribing, address, selected } = view
+  const places = placesOf(view)
+  if (failure !== undefined && places.length === 0)
+    return view.found ? <p className={styles.foot}>{tr('没有匹配项')}</p> : null
+  const coordinates = reading && `${reading.lat.toFixed(5)}, ${reading.lng.toFixed(5)}`
+  return (
+    <Section>
+      <Card>
+        {failure === undefined && (
+          <Row
+            icon="pin"
+            title={tr('我的位置')}
+            note={isLocating || isDescribing ? tr('定位中…') : address || coordinates}
+            selected={!selected}
+            disabled={!reading || view.isPicking}
+            onClick={() => picker.select()}
+          />
+        )}
+        {places.map((place, index) => (
+          <Row
+            // biome-ignore lint/suspicious/noArrayIndexKey: two places may be told alike
+            key={index}
+            leading={<span className={styles.indent} />}
+            title={place.name}
+            note={[place.distance !== undefined && distanceText(place.distance), place.address]
+              .filter(Boolean)
+              .join(' · ')}
+            selected={place === selected}
+            disabled={view.isPicking}
+            onClick={() => picker.select(place)}
+          />
+        ))}
+      </Card>
+    </Section>
+  )
+}

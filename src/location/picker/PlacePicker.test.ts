@@ -1,0 +1,108 @@
+import { expect, test, vi } from 'vitest'
+import { ManualClock, settled } from '#platform/manualClock.ts'
+import type { LocationFix } from '../fix/LocationFix.ts'
+import { type GeoPlace, validPlaces } from './geoPlaces.ts'
+import { canPick, PlacePicker, placesOf } from './PlacePicker.ts'
+
+const fix = (lat: number, refine?: LocationFix['refine']): LocationFix => ({
+  lat,
+  lng: 121,
+  accuracyM: 10,
+  acquiredAt: 0,
+  approximate: false,
+  ...(refine && { refine }),
+})
+const place = (name: string): GeoPlace => ({ name, address: '', lat: 31.5, lng: 121.5, distance: 80 })
+const failing = (code: string) => () => Promise.reject(new Error(code))
+
+function open(acquire: () => Promise<LocationFix>) {
+  const clock = new ManualClock()
+  const geo = {
+    describe: vi.fn(async () => ({ address: '中山路 1 号', places: [place('书店'), place('公园')] })),
+    search: vi.fn(async (_: object, text: string) => [place(`${text}一`), place(`${text}二`)]),
+    map: vi.fn(async () => 'map-1'),
+  }
+  const picker = new PlacePicker({ clock, geo, acquire: vi.fn(acquire) })
+  return { clock, geo, picker, names: () => placesOf(picker.snapshot()).map(({ name }) => name) }
+}
+
+const search = async ({ picker, clock }: Pick<ReturnType<typeof open>, 'picker' | 'clock'>, text: string) => {
+  picker.write(text)
+  picker.searchFor(text)
+  await clock.advance(400)
+}
+
+test('the own position is sent with its address and a map', async () => {
+  const { picker } = open(async () => fix(31))
+  await picker.locate()
+  await settled()
+  expect(await picker.pick('我的位置', true)).toEqual({
+    lat: 31,
+    lng: 121,
+    name: '我的位置',
+    address: '中山路 1 号',
+    thumb: 'map-1',
+  })
+})
+
+test('a better reading moves nothing that the user has touched', async () => {
+  let improve = (_: LocationFix) => {}
+  const better = () => new Promise<LocationFix>((resolve) => (improve = resolve))
+  const { picker } = open(async () => fix(31, better))
+  void picker.locate()
+  await settled()
+  const [, park] = placesOf(picker.snapshot())
+  picker.select(park)
+  improve(fix(31.2))
+  await settled()
+  expect(picker.snapshot()).toMatchObject({ reading: { lat: 31 }, selected: park, isRefining: false })
+  expect(await picker.pick('', false)).toEqual({ lat: 31.5, lng: 121.5, name: '公园' })
+})
+
+test('a search shows what it finds, and without words what is around', async () => {
+  const all = open(async () => fix(31))
+  const { picker, names, geo } = all
+  await picker.locate()
+  await search(all, '茶')
+  expect([names(), picker.snapshot().selected?.name]).toEqual([['茶一', '茶二'], '茶一'])
+  await search(all, '茶 ')
+  expect(geo.search).toHaveBeenCalledOnce()
+  await search(all, '')
+  expect([names(), picker.snapshot().selected]).toEqual([['书店', '公园'], undefined])
+})
+
+test('without a position a place can still be searched for and taken', async () => {
+  const all = open(failing('location-permission-denied'))
+  const { picker } = all
+  await picker.locate()
+  expect(picker.snapshot().failure).toBe('location-permission-denied')
+  expect(canPick(picker.snapshot())).toBe(false)
+  await search(all, '茶')
+  expect(picker.snapshot().selected?.distance).toBeUndefined()
+  expect((await picker.pick('', false))?.name).toBe('茶一')
+})
+
+test('a position that turns out wrong is not sent until it is found anew', async () => {
+  const { picker, geo } = open(async () => fix(31, failing('location-inconsistent')))
+  await picker.locate()
+  await settled()
+  expect(await picker.pick('', true)).toBeUndefined()
+  expect(geo.map).not.toHaveBeenCalled()
+})
+
+test('after closing nothing is sent, though the map still comes', async () => {
+  const { picker } = open(async () => fix(31))
+  await picker.locate()
+  await settled()
+  const picked = picker.pick('', true)
+  picker.close()
+  expect(await picked).toBeUndefined()
+})
+
+test('a broken place from the relay takes no other with it', () => {
+  const good = place('书店')
+  expect(
+    validPlaces([null, { ...good, lat: '31' }, { ...good, lng: 200 }, { ...good, distance: -1 }]),
+  ).toEqual([{ name: '书店', address: '', lat: 31.5, lng: 121.5 }])
+  expect(validPlaces('none')).toEqual([])
+})

@@ -1,0 +1,191 @@
+import type { Clock } from '#platform/clock.ts'
+import { errorMessage } from '#relay/errors.ts'
+import { definedFields } from '#shared/definedFields.ts'
+import { Store } from '#shared/Store.ts'
+import type { MapLocation } from '#shared/text/locationBlocks.ts'
+import type { LocationFix } from '../fix/LocationFix.ts'
+import type { GeoPlace, GeoService } from './geoPlaces.ts'
+
+export type PickedPlace = Omit<MapLocation, 'coordinateSystem'>
+
+export interface PickerView {
+  /** Where the phone is, as far as it is known. */
+  reading?: LocationFix
+  isLocating: boolean
+  isRefining: boolean
+  /** Why the position can't be had or trusted: the code of the failure. */
+  failure?: string
+  address: string
+  /** The address and the places around are on their way. */
+  isDescribing: boolean
+  /** Why there are no places around. */
+  lack?: 'unavailable' | 'no data'
+  nearby: readonly GeoPlace[]
+  search: string
+  /** What the search has found, while there is one. */
+  found?: readonly GeoPlace[]
+  /** Otherwise it is the own position. */
+  selected?: GeoPlace
+  isPicking: boolean
+}
+
+interface Services {
+  clock: Clock
+  geo: GeoService
+  acquire: (options: { signal: AbortSignal }) => Promise<LocationFix>
+}
+
+const searchDelayMs = 400
+
+/** Where to search while nobody knows where the phone is: the middle of the capital, whose maps the relay has. */
+const unknownPosition = { lat: 39.9087, lng: 116.3975 }
+
+export const placesOf = ({ found, nearby }: PickerView) => found ?? nearby
+
+/** A place is where it is; the own position has to be known and sure. */
+export const canPick = ({ selected, reading, failure, isDescribing, isLocating, isPicking }: PickerView) =>
+  !isPicking && !isLocating && Boolean(selected || (reading && !failure && !isDescribing))
+
+/** Finds out where the phone is, and lets the user choose that or a place. */
+export class PlacePicker extends Store<PickerView> {
+  /** The position that is being found or refined; aborted once it isn't wanted. */
+  #run = new AbortController()
+  /** Better readings leave alone what the user has touched. */
+  #isTouched = false
+  /** What is searched for, without blanks around it. */
+  #wanted = ''
+  /** The position whose surroundings are shown or on their way. */
+  #described: LocationFix | undefined
+  #stopTimer = () => {}
+
+  constructor(private readonly services: Services) {
+    super({
+      isLocating: false,
+      isRefining: false,
+      address: '',
+      isDescribing: false,
+      nearby: [],
+      search: '',
+      isPicking: false,
+    })
+  }
+
+  /** Nothing is asked for any longer, and no answer matters. */
+  close = () => {
+    this.#run.abort()
+    this.#stopTimer()
+    this.change({ isLocating: false, isRefining: false, isPicking: false })
+  }
+
+  locate = async () => {
+    const { isLocating, isPicking } = this.snapshot()
+    if (isLocating || isPicking) return
+    this.#run.abort()
+    const run = new AbortController()
+    this.#run = run
+    const { signal } = run
+    this.#isTouched = false
+    this.#wanted = ''
+    this.#described = undefined
+    this.#stopTimer()
+    this.change({
+      isLocating: true,
+      isRefining: false,
+      failure: undefined,
+      address: '',
+      lack: undefined,
+      nearby: [],
+      search: '',
+      found: undefined,
+      selected: undefined,
+    })
+    try {
+      const fix = await this.services.acquire({ signal })
+      if (signal.aborted) return
+      this.change({ isLocating: false, isRefining: fix.refine !== undefined })
+      this.#show(fix, signal)
+      void this.#search()
+      await this.#refine(fix, signal)
+      if (!signal.aborted) this.change({ isRefining: false })
+    } catch (error) {
+      if (signal.aborted) return
+      this.#described = undefined
+      const failure = errorMessage(error)
+      this.change({ failure, isLocating: false, isRefining: false, isDescribing: false })
+      void this.#search()
+    }
+  }
+
+  select = (place?: GeoPlace) => {
+    this.#isTouched = true
+    this.change({ selected: place })
+  }
+
+  write = (search: string) => {
+    this.#isTouched = true
+    this.change({ search })
+  }
+
+  /** Searches a moment later, for the next letter may be on its way. */
+  searchFor = (text: string) => {
+    const wanted = text.trim()
+    if (wanted === this.#wanted) return
+    this.#wanted = wanted
+    this.#stopTimer()
+    if (wanted) this.#stopTimer = this.services.clock.after(searchDelayMs, this.#search)
+    else if (this.snapshot().found) this.change({ found: undefined, selected: undefined })
+  }
+
+  /** Answers with what was chosen, or nothing when that isn't wanted any longer. */
+  async pick(ownName: string, withMap: boolean): Promise<PickedPlace | undefined> {
+    const view = this.snapshot()
+    const { selected, reading, address, lack } = view
+    const chosen = selected ?? (reading && { ...reading, name: ownName, address })
+    if (!canPick(view) || !chosen) return undefined
+    const { signal } = this.#run
+    this.change({ isPicking: true })
+    const { lat, lng, name } = chosen
+    const thumb = withMap && !lack ? await this.services.geo.map(chosen) : undefined
+    if (signal.aborted) return undefined
+    this.change({ isPicking: false })
+    if (!selected && this.snapshot().failure !== undefined) return undefined
+    return definedFields({ lat, lng, name, address: chosen.address || undefined, thumb })
+  }
+
+  async #refine(fix: LocationFix, signal: AbortSignal) {
+    for (let better = await fix.refine?.(); better && !signal.aborted; better = await better.refine?.())
+      if (!this.#isTouched && !this.snapshot().isPicking) this.#show(better, signal)
+  }
+
+  #show(reading: LocationFix, signal: AbortSignal) {
+    this.change({ reading })
+    const { lat, lng } = this.#described ?? {}
+    if (lat !== reading.lat || lng !== reading.lng) void this.#describe(reading, signal)
+  }
+
+  async #describe(reading: LocationFix, signal: AbortSignal) {
+    this.#described = reading
+    this.change({ isDescribing: true })
+    const reply = await this.services.geo.describe(reading)
+    if (signal.aborted || this.#described !== reading) return
+    this.change({ isDescribing: false })
+    if (!reply) return this.change({ address: '', lack: 'unavailable' })
+    const { address, places } = reply
+    this.change({ address, lack: address || places.length ? undefined : 'no data' })
+    // A row that was chosen meanwhile stays where it is.
+    if (!this.snapshot().selected || this.snapshot().found) this.change({ nearby: places })
+  }
+
+  #search = async () => {
+    const wanted = this.#wanted
+    const { signal } = this.#run
+    const { reading, isLocating, failure } = this.snapshot()
+    if (!wanted || isLocating) return
+    const centre = failure === undefined ? reading : undefined
+    const found = await this.services.geo.search(centre ?? unknownPosition, wanted)
+    if (!found || signal.aborted || wanted !== this.#wanted) return
+    // Where the phone is, and how far away from there, is anybody's guess.
+    const places = centre ? found : found.map(({ distance: _, ...place }) => place)
+    this.change({ found: places, selected: places[0] })
+  }
+}

@@ -1,0 +1,37 @@
+import { beforeEach, expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { testRelay } from '#people/testRelay.ts'
+import { Changes } from '#relay/changes.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { MePage } from '../pages.ts'
+import { ChatSettingsPage } from './ChatSettingsPage.tsx'
+
+const blocks = 'GET /app/im/blocks'
+
+beforeEach(() => {
+  localStorage.clear()
+  setLocale('zh')
+})
+
+test('Enter sends until the user wants lines of it, and people let in again are counted out', async () => {
+  const { ctl: signedIn, replies } = testRelay('ye', {
+    [blocks]: { blocks: [{ username: 'ming' }, { username: 'zhou' }] },
+  })
+  const ctl = Object.assign(signedIn, { changes: new Changes() }) as unknown as MultiNodeController
+  const settings = (over?: MePage) => (
+    <ChatSettingsPage ctl={ctl} over={over} onOpen={() => {}} onBack={() => {}} />
+  )
+  const shown = await render(settings())
+  const enter = page.getByRole('switch', { name: /^回车发送/ })
+  await expect.element(enter).toBeChecked()
+  await enter.click()
+  await expect.element(page.getByText('回车换行;打字时「+」变成发送钮')).toBeVisible()
+
+  await expect.element(page.getByRole('button', { name: '黑名单 2' })).toBeVisible()
+  await shown.rerender(settings('blocked'))
+  replies[blocks] = { blocks: [{ username: 'ming' }] }
+  await shown.rerender(settings())
+  await expect.element(page.getByRole('button', { name: '黑名单 1' })).toBeVisible()
+})
