@@ -86,8 +86,6 @@ try {
   const chats = chatsOf(sandbox.world).of(sandbox.world.accounts.get(account.username)!)
   const stored = convs.map((conv) => chats.find(({ id }) => id === conv)!.messages.map(numberOf))
   const mine = stored.flat().filter(Boolean)
-  const all = convs.flatMap((conv) => chats.find(({ id }) => id === conv)!.messages)
-  for (const m of all) if (numberOf(m) > 0 && all.filter((o) => numberOf(o) === numberOf(m)).length > 1) console.log('DUP', numberOf(m), m.id, m.type, m.seq, m.at % 1000000, m.body.slice(0, 60))
   const arrived = new Set(mine)
   report('messages lost', numbers.filter((number) => !arrived.has(number) && !dropped.has(number)).length, 0)
   report('messages doubled', mine.length - arrived.size, 0)
@@ -135,7 +133,7 @@ async function openWindow(context: BrowserContext) {
   await signIn()
   return {
     send: (message: TestMessage) => ask<boolean>('writer.send', message),
-    resume: async (message: TestMessage) => { const r = await ask<boolean>('writer.resume', message); console.log('RESUMED', message.number, r, Date.now() % 1000000, await ask('writer.log')); return r },
+    resume: (message: TestMessage) => ask<boolean>('writer.resume', message),
     retryFailed: () => ask('writer.retryFailed'),
     unsent: () => ask<number[]>('writer.unsent'),
     shown: () => ask<number[][]>('writer.shown'),

@@ -72,16 +72,10 @@ try {
   await page.evaluate('void openPicker()')
   await page.getByRole('dialog').waitFor()
   await page.waitForTimeout(3000)
-  /** Beyond those of a page that only scrolls: this machine may be busy with other things. */
   const lateWhile = async (times: number, ms: number) => {
-    const late = () => lateFrames(browser, page, () => swipe(devTools, times, ms))
     const rounds: number[] = []
-    for (let round = 0; round < 5; round++) {
-      const own = await late()
-      await page.evaluate('toggleBarePage()')
-      rounds.push(Math.max(0, own - (await late())))
-      await page.evaluate('toggleBarePage()')
-    }
+    for (let round = 0; round < 5; round++)
+      rounds.push(await lateFrames(browser, page, () => swipe(devTools, times, ms)))
     return median(rounds)
   }
   report('frames of 100 that come late while a thumb scrolls', await lateWhile(4, 400), 5)

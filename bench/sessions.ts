@@ -60,6 +60,7 @@ try {
   report('frames of 100 that come late while the sessions fly past', await lateWhile(8, 60), 5)
 
   const field = page.getByRole('searchbox', { name: '搜索对话' })
+  await toTop()
   await field.focus()
   const letters: number[] = []
   for (const [at, letter] of [...'1987'].entries()) {
@@ -126,7 +127,8 @@ async function toTop() {
 }
 
 async function msUntilShown(event: string, text: string, action: () => Promise<void>) {
-  const shown = page.evaluate(`shownAfter(${JSON.stringify(event)}, ${JSON.stringify(text)})`)
+  const watch = `shownAfter(${JSON.stringify(event)}, ${JSON.stringify(text)})`
+  await page.evaluate(`void (globalThis.shown = ${watch})`)
   await action()
-  return (await shown) as number
+  return (await page.evaluate('shown')) as number
 }

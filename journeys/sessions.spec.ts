@@ -96,18 +96,29 @@ test('a computer of the first release shows its sessions, and says what it is to
   await expect(signedIn.getByText('找到 2 个对话（电脑版本旧，只搜了已加载的）')).toBeVisible()
 })
 
-test('a new conversation begins in a folder that was just made', async ({ signedIn }) => {
-  await openComputer(signedIn, 'Studio Mac')
-  await button(signedIn, '新建对话').click()
-  await button(signedIn, '新建文件夹').click()
-  await signedIn.getByPlaceholder('文件夹名').fill('recipes')
-  await button(signedIn, '在此目录开始对话').click()
-  const field = signedIn.getByRole('textbox', { name: /发消息给 Pemberlo/ })
+test('a new conversation begins in a folder that was just made, and what was typed there outlives the page', async ({
+  app,
+  account,
+}) => {
+  await signIn(app, account, { remember: true })
+  await openComputer(app, 'Studio Mac')
+  await button(app, '新建对话').click()
+  await button(app, '新建文件夹').click()
+  await app.getByPlaceholder('文件夹名').fill('recipes')
+  await button(app, '在此目录开始对话').click()
+  const field = app.getByRole('textbox', { name: /发消息给 Pemberlo/ })
   await field.fill('谢谢')
+
+  await reloadSignedIn(app)
+  await openComputer(app, 'Studio Mac')
+  await button(app, '新建对话').click()
+  await button(app, 'recipes').click()
+  await button(app, '在此目录开始对话').click()
+  await expect(field).toHaveText('谢谢')
   await field.press('Enter')
-  await button(signedIn, '同意').click()
-  await expect(signedIn.getByText('不客气。还有什么要一起看的吗？')).toBeVisible()
-  await button(signedIn, '返回').click()
-  await expect(button(signedIn, /^recipes · 1 个对话 · 收起/)).toBeVisible()
-  await expect(session(signedIn, '谢谢')).toBeVisible()
+  await button(app, '同意').click()
+  await expect(app.getByText('不客气。还有什么要一起看的吗？')).toBeVisible()
+  await button(app, '返回').click()
+  await expect(button(app, /^recipes · 1 个对话 · 收起/)).toBeVisible()
+  await expect(session(app, '谢谢')).toBeVisible()
 })

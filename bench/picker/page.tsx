@@ -84,26 +84,10 @@ const paintThumbnails = () =>
     ),
   )
 
-/** Lays a page over the picker that does nothing but scroll; called again, takes it away. */
-function toggleBarePage() {
-  const before = document.querySelector('[data-bare]')
-  if (before) return before.remove()
-  const bare = document.createElement('div')
-  bare.dataset.bare = ''
-  bare.style.cssText = 'position: fixed; inset: 0; z-index: 9999; overflow: auto; background: white'
-  for (let row = 0; row < 400; row++) {
-    const block = document.createElement('div')
-    block.style.cssText = `height: 96px; margin-bottom: 2px; background: hsl(${row * 20} 40% 60%)`
-    bare.append(block)
-  }
-  document.body.append(bare)
-}
-
 const photo = takePhoto()
 
 Object.assign(window, {
   openPicker,
-  toggleBarePage,
   paintThumbnails,
   preparePhoto: async (side: number) => preparePhoto(await photo, side),
 })

@@ -278,5 +278,8 @@ export function contextTokens({ messages }: Session) {
     content.some((part) => part.type === 'text' && part.text.startsWith('This session is being continued')),
   )
   const read = messages.slice(Math.max(0, summary)).map(({ content }) => content)
-  return instructionTokens + Math.ceil(JSON.stringify(read).length / 3)
+  return instructionTokens + Math.ceil(JSON.stringify(read, withoutPictures).length / 3)
 }
+
+/** A model reads a picture, not its letters. */
+const withoutPictures = (key: string, value: unknown) => (key === 'dataBase64' ? '' : value)

@@ -6,6 +6,7 @@ import { colleagues } from './colleagues/subject.ts'
 import { conversations } from './conversations/subject.ts'
 import { files } from './files/subject.ts'
 import { hosts } from './hosts/subject.ts'
+import { knowledge } from './knowledge/subject.ts'
 import { link } from './link/subject.ts'
 import { members } from './members/subject.ts'
 import { memory } from './memory/subject.ts'
@@ -44,6 +45,7 @@ export const services = gather({
   conversations,
   files,
   hosts,
+  knowledge,
   link,
   members,
   memory,

@@ -7,6 +7,7 @@ import { prepareEnglish, setLocale, tr, trAccount, trProviderSignIn } from './lo
 /** Files and folders with Chinese that has no English, and why it needs none. */
 const withoutEnglish = {
   'computers, relays and assistants write or read it': [
+    'account/credits/topUp/cardChannel.ts',
     'agent/chat/sending/chooseRoute.ts',
     'agent/mirror/legacyMirror.ts',
     'relay/socket/RelayConnection.ts',

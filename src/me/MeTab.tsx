@@ -5,6 +5,7 @@ import { RechargePage } from '#account/credits/topUp/RechargePage.tsx'
 import { UsageStatsPage } from '#account/credits/usage/UsageStatsPage.tsx'
 import { SubAccountsPage } from '#account/members/SubAccountsPage.tsx'
 import { AccountSecurityPage } from '#account/security/AccountSecurityPage.tsx'
+import { KnowledgeBasePage } from '#hosts/knowledge/KnowledgeBasePage.tsx'
 import { SkillsManager } from '#hosts/skills/SkillsManager.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { BlockedUsersPage } from '#people/contacts/BlockedUsersPage.tsx'
@@ -41,6 +42,7 @@ const lists: ReadonlySet<MePage> = new Set(['preferences', 'directory', 'usage',
 /** Pages that answer Back themselves, as the swipe then is: they close something first, or save it. */
 const answering: ReadonlySet<MePage> = new Set([
   'skills',
+  'knowledge',
   'subs',
   'security',
   'profile-nickname',
@@ -90,6 +92,7 @@ export function MeTab({ ctl, onSignOut, onDeleted }: Props) {
     referral: (props) => <ReferralPage {...props} />,
     subs: (props) => <SubAccountsPage {...props} />,
     skills: (props) => <SkillsManager {...props} world="workspace" />,
+    knowledge: ({ ctl, onBack }) => <KnowledgeBasePage ctl={ctl} onBack={onBack} />,
   }
   return (
     <>

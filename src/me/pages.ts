@@ -21,6 +21,7 @@ export type MePage =
   | 'referral'
   | 'subs'
   | 'skills'
+  | 'knowledge'
 
 export interface MePageProps {
   ctl: MultiNodeController

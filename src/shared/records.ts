@@ -11,3 +11,11 @@ export const hasOnlyKeys = (record: object, allowed: readonly string[]) =>
 /** A finite number from min to max, both included. */
 export const isNumberBetween = (value: unknown, min: number, max: number): value is number =>
   typeof value === 'number' && value >= min && value <= max && Number.isFinite(value)
+
+/** The number, unless it is endless or none at all. */
+export const finiteNumber = (value: unknown) =>
+  typeof value === 'number' && Number.isFinite(value) ? value : undefined
+
+/** The rows of a list that can be read; a broken one is left out. */
+export const readRows = <Row>(rows: unknown, read: (row: unknown) => Row | undefined): Row[] =>
+  Array.isArray(rows) ? rows.flatMap((row) => read(row) ?? []) : []

@@ -55,9 +55,12 @@ const goOn = (turn: Turn) =>
     ),
   )
 
+const placeBlock = /```tovra-location\n(.*)\n```\n*/g
+const nameOfPlace = (place: string) => JSON.parse(place).name ?? ''
+
 /** For everything that it has no answer to, which it says. */
 async function reflect(turn: Turn, text: string) {
-  const [first = ''] = text.split('\n')
+  const [first = ''] = text.replace(placeBlock, (_, place) => nameOfPlace(place)).split('\n')
   const topic = first.length > 30 ? `${first.slice(0, 30)}…` : first
   await turn.think(
     turn.text(

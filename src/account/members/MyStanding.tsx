@@ -6,6 +6,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { filledText, isNumberBetween, isRecord } from '#shared/records.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import { Aside } from '../credits/PageWords.tsx'
 import { splitSubAccountName } from './memberNames.ts'
 import { subAccountQuotaState } from './memberRecords.ts'
 import styles from './SubAccountsPage.module.css'
@@ -67,7 +68,7 @@ export function MyStanding({ ctl, account }: { ctl: MultiNodeController; account
           </div>
         </Card>
       </Section>
-      <p className={styles.aside}>{tr('子账号的创建、限额与停用由主账号在它的「企业子账号」里管理。')}</p>
+      <Aside>{tr('子账号的创建、限额与停用由主账号在它的「企业子账号」里管理。')}</Aside>
     </>
   )
 }

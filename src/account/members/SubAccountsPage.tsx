@@ -15,6 +15,7 @@ import { showToast } from '#ui/toast.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import { SmallFigures, TotalFigure } from '../credits/Figures.tsx'
+import { Aside, InPlace, ListEnd } from '../credits/PageWords.tsx'
 import { MemberSheets } from './MemberSheets.tsx'
 import { MyStanding } from './MyStanding.tsx'
 import { isSubAccountName } from './memberNames.ts'
@@ -108,23 +109,19 @@ function Members({ ctl, onBack, account }: Props & { account: string }) {
               onMore={() => setSheet({ kind: 'actions', member })}
             />
           ))}
-          {shown?.length === 0 && <p className={styles.words}>{tr(nothing())}</p>}
-          {!shown && (
-            <p className={styles.words} role="status">
-              {tr('加载中…')}
-            </p>
-          )}
+          {shown?.length === 0 && <InPlace>{tr(nothing())}</InPlace>}
+          {!shown && <InPlace>{tr('加载中…')}</InPlace>}
         </Card>
-        {isFound && <ListEnd view={view} />}
+        {isFound && <Loaded view={view} />}
       </Section>
-      <p className={styles.aside}>
+      <Aside>
         {tr('子账号用完整用户名登录:')}
         <b>{account}:alice</b>
         {tr('(含冒号),桌面 / 手机 / 命令行通用。')}
-      </p>
-      <p className={styles.aside}>
+      </Aside>
+      <Aside>
         {tr('子账号消费走你的积分,不能自己充值;月限额 0 = 不限。停用立刻下线,删除会一并清除它的用量记录。')}
-      </p>
+      </Aside>
       {sheet && (
         <MemberSheets
           sheet={sheet}
@@ -181,7 +178,7 @@ function Summary({ view, isSearching }: { view: SubAccountsView; isSearching: bo
   )
 }
 
-function ListEnd({ view }: { view: SubAccountsView }) {
+function Loaded({ view }: { view: SubAccountsView }) {
   const tr = useTr()
   const { rows, total, isLoadingMore } = view
   if (!rows || rows.length === 0) return null
@@ -191,9 +188,5 @@ function ListEnd({ view }: { view: SubAccountsView }) {
       ? `${tr('已加载')} ${rows.length} / ${total}`
       : `${tr('共')} ${total} ${tr('个')}`.trim()
   }
-  return (
-    <p className={styles.count} role="status">
-      {text()}
-    </p>
-  )
+  return <ListEnd>{text()}</ListEnd>
 }

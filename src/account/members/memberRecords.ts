@@ -1,5 +1,5 @@
 import { sumCredits } from '#shared/models/sumCredits.ts'
-import { isRecord } from '#shared/records.ts'
+import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { subAccountNamePattern } from './memberNames.ts'
 
 /** An account that a main account has made for somebody of its team. */
@@ -33,7 +33,7 @@ export interface SubAccountList {
   unverifiedCount?: number
 }
 
-const amount = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
+const amount = (value: unknown) => finiteNumber(value) ?? 0
 const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0
 
 function readSubAccount(row: unknown): SubAccount | undefined {
@@ -62,7 +62,7 @@ export function parseSubAccountList(
   reply: Record<string, unknown>,
   asked: { limit: number; offset: number },
 ): SubAccountList {
-  const subs = Array.isArray(reply.subs) ? reply.subs.flatMap((row) => readSubAccount(row) ?? []) : []
+  const subs = readRows(reply.subs, readSubAccount)
   const capacity = parseSubAccountCapacity(reply.capacity)
   return {
     subs,

@@ -10,6 +10,7 @@ import { ImageSourceSheet } from '#composer/attachments/ImageSourceSheet.tsx'
 import type { ComposerField } from '#composer/composerText.ts'
 import { DocumentViewerProvider } from '#files/preview/host/DocumentViewerProvider.tsx'
 import { FileBrowserPage } from '#hosts/folders/FileBrowserPage.tsx'
+import { AssistantPages } from '#hosts/settings/AssistantPages.tsx'
 import type { AiColleague } from '#people/roster/colleague.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
@@ -71,7 +72,9 @@ interface Props {
 /** The conversation with an assistant on one computer, which stays the same for the life of the screen. */
 export function AgentChatScreen(props: Props) {
   const { ctl, id, world, initialCwd, onBack, onNewChat, restoring = false, paused = false } = props
-  const [sheet, setSheet] = useState<'api' | 'assistants' | 'files' | 'image' | 'model' | 'topic'>()
+  const [sheet, setSheet] = useState<
+    'api' | 'assistants' | 'files' | 'image' | 'model' | 'settings' | 'topic'
+  >()
   const field = useRef<ComposerField>(null)
   const { chat, position, startNewChat } = useConversation({
     ctl,
@@ -129,6 +132,7 @@ export function AgentChatScreen(props: Props) {
                 onChooseModel={() => setSheet('model')}
                 onFiles={() => setSheet('files')}
                 onNewTopic={() => setSheet('topic')}
+                onSettings={() => setSheet('settings')}
                 onApi={() => setSheet('api')}
                 onNewChat={onNewChat && (() => void startNewChat())}
                 onBack={onBack}
@@ -178,6 +182,9 @@ export function AgentChatScreen(props: Props) {
                   browseOnly
                   onCancel={close}
                 />
+              )}
+              {sheet === 'settings' && chat.binding.host && (
+                <AssistantPages ctl={ctl} host={chat.binding.host} onBack={close} />
               )}
               {sheet === 'image' && (
                 <ImageSourceSheet

@@ -282,7 +282,7 @@ export class ConversationCoordinator {
     if (!this.transcript.snapshot().loaded) this.sync.readCopy()
     this.#refreshHostQueue()
     void this.fusion.load()
-    void this.draft.loadImages()
+    void this.#sendOwed()
     void this.localQueue.loadPictures().then(() => this.#flow.due({}))
     this.#readModels()
     this.#flow.due({ history: true, deliveries: true })
@@ -300,6 +300,10 @@ export class ConversationCoordinator {
   async send(text?: string) {
     const command = await this.#sender.send(this.#routeState, text)
     if (command) await this.runCommand(command)
+  }
+
+  async #sendOwed() {
+    if ((await this.draft.isOwed()) && this.#isOpen) await this.send()
   }
 
   sendVoice = () => this.#sender.sendVoice()

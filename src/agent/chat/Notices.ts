@@ -4,6 +4,8 @@ import { Store } from '#shared/Store.ts'
 export interface NoticesView {
   /** A line above the composer, translated; it stays until another takes its place. */
   composer?: string
+  /** What goes on before a message can leave, translated. */
+  progress?: string
   /** A short note above the composer, translated; it goes by itself or at a tap. */
   screen?: string
   /** What is wrong with the conversation's runs, not yet translated; it goes with the next one or at a tap. */
@@ -24,6 +26,10 @@ export class Notices extends Store<NoticesView> {
 
   composer(text?: string) {
     this.change({ composer: text })
+  }
+
+  progress(text?: string) {
+    this.change({ progress: text })
   }
 
   /** Without a finite time the note stays until the next one. */

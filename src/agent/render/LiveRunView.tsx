@@ -96,7 +96,7 @@ function Block({ block, running, isLast }: { block: LiveRunBlock; running: boole
     case 'compaction':
       return <DividerLine>{block.text}</DividerLine>
     case 'fusion':
-      return <FusionCard fusion={block.fusion} history={false} />
+      return <FusionCard fusion={block.fusion} />
   }
 }
 

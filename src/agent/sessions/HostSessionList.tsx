@@ -1,7 +1,6 @@
 import { type ReactNode, useContext, useEffect, useState } from 'react'
 import { RemoteFileBrowser } from '#hosts/folders/RemoteFileBrowser.tsx'
 import { SkillsManager } from '#hosts/skills/SkillsManager.tsx'
-import { randomId } from '#platform/randomId.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { PaneActiveContext } from '#ui/back.ts'
@@ -83,10 +82,17 @@ function Panel({ ctl, host, book, panel, onPanel }: PanelProps): ReactNode {
   const folder = useStore(book.folder, ({ path }) => path) ?? ''
   const { device, name } = host
   const close = () => onPanel()
-  const begin = (cwd: string) => onPanel({ kind: 'chat', id: randomId(), cwd, isNew: true })
   switch (panel.kind) {
     case 'chat':
-      return <SessionChat ctl={ctl} device={device} session={panel} onNewChat={begin} onBack={close} />
+      return (
+        <SessionChat
+          ctl={ctl}
+          device={device}
+          session={panel}
+          onNewChat={(cwd) => onPanel(book.begin(cwd, { another: true }))}
+          onBack={close}
+        />
+      )
     case 'new':
       return (
         <RemoteFileBrowser
@@ -94,7 +100,7 @@ function Panel({ ctl, host, book, panel, onPanel }: PanelProps): ReactNode {
           computerId={device}
           defaultCwd={panel.cwd || folder}
           onCancel={close}
-          onStart={begin}
+          onStart={(cwd) => onPanel(book.begin(cwd))}
         />
       )
     case 'files':

@@ -20,7 +20,7 @@ export function BackgroundTasksPanel({ ctl, place, running }: Props) {
   const tr = useTr()
   const [work] = useState(() => new BackgroundWork(ctl, place))
   const [scope, setScope] = useState<WorkScope>()
-  const { tasks, services, monitors, isUnreadable } = useStore(work)
+  const { tasks, services, monitors, isUnreadable, isAway } = useStore(work)
   // Programs that a run has left behind are known once it is over.
   useEffect(() => {
     if (!running) void work.refreshServices()
@@ -40,7 +40,7 @@ export function BackgroundTasksPanel({ ctl, place, running }: Props) {
   const hasOwn = splitByOwner([...services, ...monitors], place).mine.length > 0
   return (
     <>
-      {shownTasks > 0 && (
+      {shownTasks > 0 && !isAway && (
         <Chip
           icon="clock"
           aria-haspopup="dialog"
@@ -50,7 +50,7 @@ export function BackgroundTasksPanel({ ctl, place, running }: Props) {
           {tr('任务')} {shownTasks}
         </Chip>
       )}
-      {programs.length > 0 && (
+      {programs.length > 0 && !isAway && (
         <Chip
           icon="server"
           aria-haspopup="dialog"

@@ -40,6 +40,8 @@ export interface WorkView {
   monitors: readonly Monitor[]
   /** The computer couldn't say what it runs; the last that it said is shown. */
   isUnreadable: boolean
+  /** The computer is off; what it did last is shown. */
+  isAway: boolean
 }
 
 /** What the assistant of a computer does beside its conversations: tasks, programs left running, monitors. */
@@ -54,17 +56,19 @@ export class BackgroundWork extends Store<WorkView> {
     readonly place: WorkPlace,
     private readonly onAppActive = onAppActiveChange,
   ) {
-    super({ tasks: [], details: new Map(), services: [], monitors: [], isUnreadable: false })
+    super({ tasks: [], details: new Map(), services: [], monitors: [], isUnreadable: false, isAway: false })
   }
 
   protected override whileHeard() {
     const { ctl, place, refresh } = this
     let reach = ctl.reachOf(place.host)
+    this.change({ isAway: reach === 'away' })
     const stops = [
       ctl.watchHost(place.host, { bgTasks: () => void refresh() }),
       ctl.changes.subscribe(() => {
         const before = reach
         reach = ctl.reachOf(place.host)
+        this.change({ isAway: reach === 'away' })
         if (reach !== before && reach === 'there') void refresh()
       }),
       this.onAppActive((isActive) => void (isActive && refresh())),

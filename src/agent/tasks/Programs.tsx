@@ -2,6 +2,7 @@ import { useTr } from '#i18n/locale.ts'
 import { formatElapsed } from '#shared/text/elapsed.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
+import { Row } from '#ui/kit/Row.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { BackgroundWork } from './BackgroundWork.ts'
 import { ProgramCard } from './ProgramCard.tsx'
@@ -36,14 +37,11 @@ export function Services({
   return (
     <>
       {!ofAll && others.length + unowned.length > 0 && (
-        <Button wide onClick={onShowAll}>
-          {[
-            tr('常驻服务'),
-            `${tr('其他会话')} ${others.length}`,
-            `${tr('待核实全机服务')} ${unowned.length}`,
-            tr('查看全部'),
-          ].join(' · ')}
-        </Button>
+        <Elsewhere
+          title={tr('常驻服务')}
+          counts={[`${tr('其他会话')} ${others.length}`, `${tr('待核实全机服务')} ${unowned.length}`]}
+          onShowAll={onShowAll}
+        />
       )}
       {(shown.length > 0 || isUnreadable) && (
         <WorkPart
@@ -92,6 +90,27 @@ export function Services({
   )
 }
 
+interface ElsewhereProps {
+  title: string
+  counts: readonly (string | false)[]
+  onShowAll: () => void
+}
+
+/** What doesn't belong to the conversation. */
+function Elsewhere({ title, counts, onShowAll }: ElsewhereProps) {
+  const tr = useTr()
+  return (
+    <div className={styles.item}>
+      <Row
+        title={title}
+        note={counts.filter(Boolean).join(' · ')}
+        value={tr('查看全部')}
+        onClick={onShowAll}
+      />
+    </div>
+  )
+}
+
 /** Watchers that wake the assistant when something happens. */
 export function Monitors({ work, ofAll, onShowAll }: Props) {
   const tr = useTr()
@@ -103,16 +122,14 @@ export function Monitors({ work, ofAll, onShowAll }: Props) {
   return (
     <>
       {!ofAll && others.length + unowned.length > 0 && (
-        <Button wide onClick={onShowAll}>
-          {[
-            tr('监听中'),
+        <Elsewhere
+          title={tr('监听中')}
+          counts={[
             others.length > 0 && `${tr('其他会话')} ${others.length}`,
             unowned.length > 0 && `${tr('归属未记录')} ${unowned.length}`,
-            tr('查看全部'),
-          ]
-            .filter(Boolean)
-            .join(' · ')}
-        </Button>
+          ]}
+          onShowAll={onShowAll}
+        />
       )}
       {shown.length > 0 && (
         <WorkPart title={`${tr(ofAll ? '全机监听' : '本会话监听')} · ${shown.length}`}>

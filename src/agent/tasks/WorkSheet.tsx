@@ -4,6 +4,7 @@ import { errorMessage } from '#relay/errors.ts'
 import { isTaskFinished } from '#shared/tasks/backgroundTask.ts'
 import { Icon } from '#ui/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { showToast } from '#ui/toast.ts'
@@ -39,13 +40,14 @@ export function WorkSheet({ work, scope, onScope, close }: Props) {
   const { place } = work
   const all = useStore(work, ({ tasks }) => tasks)
   const hasServices = useStore(work, ({ services }) => services.some(({ alive }) => alive))
+  const isAway = useStore(work, (view) => view.isAway)
   const ofAll = scope === 'all'
   const { mine } = splitByOwner(all, place)
   const shown = ofAll ? all : mine
   const active = activeStatuses.flatMap((status) => shown.filter((task) => task.status === status))
   const elsewhere = all.filter((task) => !isTaskFinished(task) && !mine.includes(task)).length
   const toggles = useToggles(() => (active.length === 1 ? [active[0]!.id] : []))
-  const now = useNow(1000, hasServices || active.length > 0)
+  const now = useNow(1000, !isAway && (hasServices || active.length > 0))
   useVisiblePolling(work.refresh, refreshMs)
 
   const showAll = () => onScope('all')
@@ -74,6 +76,7 @@ export function WorkSheet({ work, scope, onScope, close }: Props) {
             { value: 'all', label: elsewhere && !ofAll ? `${tr('全部')} · ${elsewhere}` : tr('全部') },
           ]}
         />
+        {isAway && <Notice tone="warning">{tr('电脑已离线，重新连接后会补回最新状态。')}</Notice>}
         <WorkPart title={`${tr('进行中')} · ${active.length}`} note={counts.join(' · ')}>
           {active.length > 0 ? cardsOf(active) : <p className={styles.none}>{tr('当前没有后台任务')}</p>}
         </WorkPart>

@@ -145,13 +145,14 @@ test('what a computer can’t say stays as it last said it; one that is away is 
   await work.refresh()
   expect(work.snapshot()).toMatchObject({ services: [{ id: 'a' }], isUnreadable: true })
   reach('away')
+  expect(work.snapshot().isAway).toBe(true)
   asked.length = 0
   await work.refresh()
   expect(asked).toEqual([])
   answers(() => [])
   reach('there')
   await settled()
-  expect(work.snapshot()).toMatchObject({ services: [], isUnreadable: false })
+  expect(work.snapshot()).toMatchObject({ services: [], isUnreadable: false, isAway: false })
 })
 
 test('a stop that wasn’t confirmed says why', async () => {

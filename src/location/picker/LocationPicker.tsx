@@ -10,17 +10,16 @@ import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Section } from '#ui/kit/Section.tsx'
-import { OverPage } from '#ui/OverPage.tsx'
+import { OverDialog } from '#ui/OverDialog.tsx'
 import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { acquireLocation } from '../fix/acquireLocation.ts'
 import { LocationSettings } from '../settings/LocationSettings.tsx'
-import { geoService } from './geoPlaces.ts'
+import { distanceText, geoService } from './geoPlaces.ts'
 import styles from './LocationPicker.module.css'
 import { LocationStatus } from './LocationStatus.tsx'
-import { PickerDialog } from './PickerDialog.tsx'
 import { canPick, type PickedPlace, type PickerView, PlacePicker, placesOf } from './PlacePicker.ts'
-import { distanceText, PlaceSketch } from './PlaceSketch.tsx'
+import { PlaceSketch } from './PlaceSketch.tsx'
 
 interface Props {
   ctl: { httpAuth(): HttpAuth | null }
@@ -58,8 +57,8 @@ export function LocationPicker({ ctl, onPick, onCancel, confirmLabel, includeThu
     if (place) onPick(place)
   }
   return (
-    <OverPage>
-      <PickerDialog label={tr('位置')} onClose={onCancel}>
+    <OverDialog label={tr('位置')} close={onCancel}>
+      <div className={styles.page}>
         <CardsPage
           title={tr('位置')}
           onBack={onCancel}
@@ -72,7 +71,7 @@ export function LocationPicker({ ctl, onPick, onCancel, confirmLabel, includeThu
         >
           <Section>
             <Card>
-              {(isLocating || isDescribing || (!failure && nearby.length > 0)) && (
+              {(isLocating || isDescribing || (failure === undefined && nearby.length > 0)) && (
                 <PlaceSketch reading={view.reading} places={placesOf(view)} selected={view.selected} />
               )}
               <LocationStatus view={view} onLocate={() => void picker.locate()} />
@@ -107,8 +106,8 @@ export function LocationPicker({ ctl, onPick, onCancel, confirmLabel, includeThu
             </p>
           )}
         </CardsPage>
-      </PickerDialog>
-    </OverPage>
+      </div>
+    </OverDialog>
   )
 }
 

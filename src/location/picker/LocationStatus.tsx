@@ -1,9 +1,9 @@
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import type { LocationFix } from '../fix/LocationFix.ts'
+import { distanceText } from './geoPlaces.ts'
 import styles from './LocationStatus.module.css'
 import type { PickerView } from './PlacePicker.ts'
-import { distanceText } from './PlaceSketch.tsx'
 
 const sourceNames = {
   gps: 'GPS 定位',
@@ -29,9 +29,11 @@ export function LocationStatus({ view, onLocate }: { view: PickerView; onLocate:
           <Details reading={reading} isRefining={isRefining} />
         )}
       </div>
-      <Button size="small" icon="refresh" disabled={isLocating || isPicking} onClick={onLocate}>
-        {tr('重新定位')}
-      </Button>
+      <div className={styles.action}>
+        <Button size="small" icon="refresh" disabled={isLocating || isPicking} onClick={onLocate}>
+          {tr('重新定位')}
+        </Button>
+      </div>
     </div>
   )
 }
@@ -45,7 +47,7 @@ function Details({ reading, isRefining }: { reading: LocationFix; isRefining: bo
         {isRefining && ` · ${tr('正在提高定位精度…')}`}
       </p>
       {reading.source === 'system' && !isRefining && (
-        <p className={styles.details}>{tr('当前为系统估算，请核对地点')}</p>
+        <p className={styles.hint}>{tr('当前为系统估算，请核对地点')}</p>
       )}
     </>
   )

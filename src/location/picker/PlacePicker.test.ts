@@ -90,6 +90,20 @@ test('a position that turns out wrong is not sent until it is found anew', async
   expect(geo.map).not.toHaveBeenCalled()
 })
 
+test('a place that was found stays chosen when the position turns out wrong', async () => {
+  let fail = (_: Error) => {}
+  const better = () => new Promise<never>((_, reject) => (fail = reject))
+  const all = open(async () => fix(31, better))
+  const { picker } = all
+  void picker.locate()
+  await search(all, '茶')
+  picker.select(placesOf(picker.snapshot())[1])
+  fail(new Error('location-inconsistent'))
+  await settled()
+  expect(picker.snapshot().failure).toBe('location-inconsistent')
+  expect((await picker.pick('', false))?.name).toBe('茶二')
+})
+
 test('after closing nothing is sent, though the map still comes', async () => {
   const { picker } = open(async () => fix(31))
   await picker.locate()

@@ -112,7 +112,7 @@ export class PlacePicker extends Store<PickerView> {
       this.#described = undefined
       const failure = errorMessage(error)
       this.change({ failure, isLocating: false, isRefining: false, isDescribing: false })
-      void this.#search()
+      if (!this.snapshot().found) void this.#search()
     }
   }
 
@@ -181,11 +181,10 @@ export class PlacePicker extends Store<PickerView> {
     const { signal } = this.#run
     const { reading, isLocating, failure } = this.snapshot()
     if (!wanted || isLocating) return
-    const centre = failure === undefined ? reading : undefined
-    const found = await this.services.geo.search(centre ?? unknownPosition, wanted)
+    const found = await this.services.geo.search(reading ?? unknownPosition, wanted)
     if (!found || signal.aborted || wanted !== this.#wanted) return
-    // Where the phone is, and how far away from there, is anybody's guess.
-    const places = centre ? found : found.map(({ distance: _, ...place }) => place)
+    const isSure = reading !== undefined && failure === undefined
+    const places = isSure ? found : found.map(({ distance: _, ...place }) => place)
     this.change({ found: places, selected: places[0] })
   }
 }

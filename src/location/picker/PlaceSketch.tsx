@@ -1,13 +1,14 @@
-import { haversineMeters, type LocationFix } from '../fix/LocationFix.ts'
-import type { GeoPlace } from './geoPlaces.ts'
+import type { LocationFix } from '../fix/LocationFix.ts'
+import { distanceText, type GeoPlace } from './geoPlaces.ts'
 import styles from './PlaceSketch.module.css'
 
 const ringPx = 46
-/** How far up or down a place is still drawn whole. */
-const reachPx = 64
+/** How far from the middle a place is still drawn whole; its pin stands above it. */
+const reach = { side: 160, up: 52, down: 72 }
 const steps = [100, 200, 500, 1000, 2000, 5000, 10_000, 50_000, 200_000, 1_000_000]
 const rings = [1, 2, 3, 4, 5, 6, 7]
 const smallestDiscPx = 16
+const metresOfDegree = 111_195
 
 interface Props {
   reading?: LocationFix
@@ -15,21 +16,21 @@ interface Props {
   selected?: GeoPlace
 }
 
-export const distanceText = (metres: number) =>
-  metres < 1000 ? `${metres}m` : `${(metres / 1000).toFixed(1)}km`
-
 /** Where the places lie as seen from the phone, without a map. */
 export function PlaceSketch({ reading, places, selected }: Props) {
-  const far = reading && selected ? haversineMeters(reading, selected) : 0
-  const step = steps.find((metres) => (far / metres) * ringPx <= reachPx) ?? steps.at(-1)!
-  const pointOf = (place: GeoPlace) => {
-    if (!reading) return { x: 0, y: 0 }
-    const north = ((place.lat - reading.lat) * Math.PI * 6_371_000) / 180
-    const east =
-      ((place.lng - reading.lng) * Math.PI * 6_371_000 * Math.cos((reading.lat * Math.PI) / 180)) / 180
-    return { x: (east / step) * ringPx, y: (-north / step) * ringPx }
+  const pointOf = (place: GeoPlace, step: number) => {
+    const from = reading ?? place
+    const scale = (ringPx / step) * metresOfDegree
+    const x = (place.lng - from.lng) * Math.cos((from.lat * Math.PI) / 180) * scale
+    return { x, y: (from.lat - place.lat) * scale }
   }
-  const pin = selected && pointOf(selected)
+  const fits = (step: number) => {
+    if (!selected) return true
+    const { x, y } = pointOf(selected, step)
+    return Math.abs(x) <= reach.side && y >= -reach.up && y <= reach.down
+  }
+  const step = steps.find(fits) ?? steps.at(-1)!
+  const pin = selected && pointOf(selected, step)
   return (
     <div className={styles.ground}>
       <svg className={styles.sketch} viewBox="-179 -88 358 168" aria-hidden="true">
@@ -43,7 +44,7 @@ export function PlaceSketch({ reading, places, selected }: Props) {
               r={Math.max(smallestDiscPx, (reading.accuracyM / step) * ringPx)}
             />
             {places.map((place, index) => {
-              const { x, y } = pointOf(place)
+              const { x, y } = pointOf(place, step)
               // biome-ignore lint/suspicious/noArrayIndexKey: two places may be told alike
               return place !== selected && <circle key={index} className={styles.spot} cx={x} cy={y} r={4} />
             })}

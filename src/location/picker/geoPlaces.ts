@@ -12,6 +12,9 @@ export interface GeoPlace {
   distance?: number
 }
 
+export const distanceText = (metres: number) =>
+  metres < 1000 ? `${metres}m` : `${(metres / 1000).toFixed(1)}km`
+
 interface Point {
   lat: number
   lng: number

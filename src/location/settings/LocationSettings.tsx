@@ -2,15 +2,14 @@ import { useEffect, useId, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
-import { Card } from '#ui/kit/Card.tsx'
 import { useStore } from '#ui/useStore.ts'
 import styles from './LocationSettings.module.css'
 import { NetworkConsent } from './NetworkConsent.ts'
 
 const privacyPolicy = 'https://lbs.amap.com/pages/privacy/'
 
-/** Wi-Fi and cell towers as a source of the position, where the phone has it. `standalone` brings a card along. */
-export function LocationSettings({ standalone = false }: { standalone?: boolean }) {
+/** Wi-Fi and cell towers as a source of the position, where the phone has it. `row`: among the rows of a card. */
+export function LocationSettings({ row = false }: { row?: boolean }) {
   const tr = useTr()
   const id = useId()
   const [consent] = useState(() => new NetworkConsent())
@@ -26,8 +25,8 @@ export function LocationSettings({ standalone = false }: { standalone?: boolean 
     setIsOpen(!isOpen)
     if (!isOpen) void consent.refresh()
   }
-  const content = (
-    <div className={styles.settings} data-standalone={standalone || undefined}>
+  return (
+    <div className={styles.settings} data-row={row || undefined}>
       <button
         type="button"
         className={styles.head}
@@ -35,7 +34,7 @@ export function LocationSettings({ standalone = false }: { standalone?: boolean 
         aria-controls={id}
         onClick={toggle}
       >
-        {standalone && <Icon name="pin" size={18} full />}
+        {row && <Icon name="pin" size={18} full />}
         <span className={styles.title}>{tr('定位设置')}</span>
         <Icon name={isOpen ? 'chevronUp' : 'chevronDown'} size={16} />
       </button>
@@ -58,5 +57,4 @@ export function LocationSettings({ standalone = false }: { standalone?: boolean 
       )}
     </div>
   )
-  return standalone ? <Card>{content}</Card> : content
 }

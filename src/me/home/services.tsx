@@ -82,11 +82,20 @@ export function useTools({ ctl, onOpen }: Opener, isListed = false): readonly Me
       ? fillPlaceholders(tr('已装 {n} 个 · 逛技能商店'), { n: skills })
       : `${skills} ${tr('个')}`.trim()
   }
-  return rows({
-    key: 'skills',
-    icon: 'puzzle',
-    label: tr('管理技能'),
-    value: skillsText(),
-    onClick: () => onOpen('skills'),
-  })
+  return rows(
+    {
+      key: 'skills',
+      icon: 'puzzle',
+      label: tr('管理技能'),
+      value: skillsText(),
+      onClick: () => onOpen('skills'),
+    },
+    {
+      key: 'knowledge',
+      icon: 'book',
+      label: tr('知识库'),
+      value: tr(isListed ? '文档 · 问答对' : '文档与问答'),
+      onClick: () => onOpen('knowledge'),
+    },
+  )
 }

@@ -9,6 +9,7 @@ import { useReferralSummary } from '#account/credits/referral/useReferralSummary
 import { openLegalPage } from '#account/legalPages.ts'
 import { imMediaCacheStats } from '#files/mediaCaches.ts'
 import { useLocale, useTr } from '#i18n/locale.ts'
+import { LocationSettings } from '#location/settings/LocationSettings.tsx'
 import { isAndroid, isIos, isWebBuild } from '#platform/native.ts'
 import { useController } from '#relay/useController.ts'
 import { formatBytes } from '#shared/text/sizes.ts'
@@ -122,6 +123,7 @@ function useServices({ ctl, onOpen, over }: MePageProps): readonly MeGroup[] {
           value: aiConsentLabel(consent, locale),
           onClick: () => onOpen('ai-providers'),
         },
+        ...(isAndroid ? [{ key: 'location', label: tr('定位设置'), content: <LocationSettings row /> }] : []),
         {
           key: 'cache',
           icon: 'drive',

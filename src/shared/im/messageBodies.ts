@@ -28,7 +28,14 @@ export function parseRecord(body: string, tr: Translate = (text) => text): ChatR
   return { title: typeof record.title === 'string' ? record.title : tr('聊天记录'), items: record.items }
 }
 
-export const parseLocationBody = (body: string): MapLocation | undefined => validateLocation(parseJson(body))
+/** Some apps write the degrees as texts. */
+const degrees = (value: unknown) => (typeof value === 'string' && value.trim() ? Number(value) : value)
+
+export function parseLocationBody(body: string): MapLocation | undefined {
+  const place = parseJson(body)
+  if (!isRecord(place)) return undefined
+  return validateLocation({ ...place, lat: degrees(place.lat), lng: degrees(place.lng) })
+}
 
 /** What a message of the relay is about that has more to it than its text. */
 export type SystemCard =

@@ -92,6 +92,7 @@ test('only words can be selected', () => {
 test.each<[string, string, string]>([
   ['system', 'lin 退出了群聊', '[系统] 林 退出了群聊'],
   ['location', '{"lat":30.25,"lng":120.1,"name":"断桥"}', '[位置] 断桥 · 30.25000, 120.10000'],
+  ['location', '{"lat":"30.25","lng":120.1}', '[位置] 30.25000, 120.10000'],
   ['revoked', '', '[已撤回]'],
   ['file', file({ voice: true, durationMs: 65_000 }).body, '[语音 1:05]'],
   ['code', '{"code":"x"}', '[代码 ]\nx'],

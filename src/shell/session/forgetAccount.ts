@@ -6,6 +6,7 @@ import { type Rooms, SignOutNotes } from './SignOutNotes.ts'
  */
 const rooms: Rooms = {
   signOut: [
+    async () => (await import('#agent/sessions/forgetSessions.ts')).forgetSessionCopies,
     async () => (await import('#files/mediaCaches.ts')).forgetSeenMedia,
     async () => (await import('#im/data/forgetMessaging.ts')).forgetMessaging,
     async () => (await import('#media/audio/player/audioSources.ts')).forgetAudioSources,
@@ -16,9 +17,11 @@ const rooms: Rooms = {
   deletion: [
     async () => (await import('#agent/chat/forgetConversations.ts')).forgetConversations,
     async () => (await import('#agent/mirror/SessionMirror.ts')).forgetMirrors,
+    async () => (await import('#agent/sessions/forgetSessions.ts')).forgetProjectGroups,
     async () => (await import('#attention/answer/answerDrafts.ts')).forgetAnswerDrafts,
     async () => (await import('#composer/sketch/keptSketches.ts')).forgetSketches,
     async () => (await import('#files/relay/downloadedFiles.ts')).forgetDownloadedFiles,
+    async () => (await import('#hosts/settings/AssistantPersona.ts')).forgetPersonaDrafts,
     async () => (await import('#im/data/send/composer/composerDrafts.ts')).forgetChatDrafts,
     async () => (await import('#media/audio/forgetRecordings.ts')).forgetRecordings,
     async () => (await import('#media/audio/messages/heardVoices.ts')).forgetHeardVoices,

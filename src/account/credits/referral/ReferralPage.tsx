@@ -12,6 +12,7 @@ import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import { showToast } from '#ui/toast.ts'
 import { useStore } from '#ui/useStore.ts'
 import { SmallFigures, TotalFigure } from '../Figures.tsx'
+import { Aside, InPlace, ListEnd } from '../PageWords.tsx'
 import { RedeemSheet } from './RedeemSheet.tsx'
 import { hasMore, type ReferralTab, referralFor } from './Referral.ts'
 import styles from './ReferralPage.module.css'
@@ -126,18 +127,12 @@ export function ReferralPage({ ctl, onBack }: Props) {
         <Card>
           {rows}
           {isMissing && (
-            <p className={styles.none}>
-              {tr(tab === 'invited' ? '还没有人通过你的链接注册' : '还没有收益记录')}
-            </p>
+            <InPlace>{tr(tab === 'invited' ? '还没有人通过你的链接注册' : '还没有收益记录')}</InPlace>
           )}
         </Card>
-        {hasMore(view, tab) && (
-          <p className={styles.foot} role="status">
-            {tr(isLoadingMore ? '加载中…' : '上滑加载更多')}
-          </p>
-        )}
+        {hasMore(view, tab) && <ListEnd>{tr(isLoadingMore ? '加载中…' : '上滑加载更多')}</ListEnd>}
       </Section>
-      <p className={styles.aside}>{tr('收益只能兑换为积分,不支持提现。兑换会一次性把全部余额换成积分。')}</p>
+      <Aside>{tr('收益只能兑换为积分,不支持提现。兑换会一次性把全部余额换成积分。')}</Aside>
       {isAsking && (
         <RedeemSheet
           amount={amount(summary?.balanceCents)}

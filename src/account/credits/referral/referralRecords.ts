@@ -1,4 +1,4 @@
-import { filledText, isRecord } from '#shared/records.ts'
+import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 
 /** Somebody who signed up through the user's link. */
 export interface ReferralInvitee {
@@ -43,36 +43,31 @@ export interface ReferralSummary {
   ledger: readonly ReferralLedgerRow[]
 }
 
-const amount = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
+const amount = (value: unknown) => finiteNumber(value) ?? 0
 
-const rowsOf = <Row>(rows: unknown, read: (row: Record<string, unknown>) => Row | undefined): Row[] =>
-  Array.isArray(rows) ? rows.flatMap((row) => (isRecord(row) ? (read(row) ?? []) : [])) : []
+function readInvitee(row: unknown): ReferralInvitee | undefined {
+  if (!isRecord(row)) return
+  const { username, at, rechargedRmb } = row
+  return { username: filledText(username) ?? '', at: amount(at), rechargedRmb: amount(rechargedRmb) }
+}
 
-export const readInvitees = (rows: unknown) =>
-  rowsOf(
-    rows,
-    ({ username, at, rechargedRmb }): ReferralInvitee => ({
-      username: filledText(username) ?? '',
-      at: amount(at),
-      rechargedRmb: amount(rechargedRmb),
-    }),
-  )
+function readLedgerRow(row: unknown): ReferralLedgerRow | undefined {
+  if (!isRecord(row) || row.id === undefined) return
+  const [note, fromUsername] = [row.note, row.fromUsername].map(filledText)
+  return {
+    id: String(row.id),
+    kind: filledText(row.kind) ?? '',
+    ...(note && { note }),
+    ...(fromUsername && { fromUsername }),
+    baseRmb: amount(row.baseRmb),
+    ratePct: amount(row.ratePct),
+    amountCents: amount(row.amountCents),
+    createdAt: amount(row.createdAt),
+  }
+}
 
-export const readLedger = (rows: unknown) =>
-  rowsOf(rows, ({ id, kind, ...row }): ReferralLedgerRow | undefined => {
-    if (id === undefined) return
-    const [note, fromUsername] = [row.note, row.fromUsername].map(filledText)
-    return {
-      id: String(id),
-      kind: filledText(kind) ?? '',
-      ...(note && { note }),
-      ...(fromUsername && { fromUsername }),
-      baseRmb: amount(row.baseRmb),
-      ratePct: amount(row.ratePct),
-      amountCents: amount(row.amountCents),
-      createdAt: amount(row.createdAt),
-    }
-  })
+export const readInvitees = (rows: unknown) => readRows(rows, readInvitee)
+export const readLedger = (rows: unknown) => readRows(rows, readLedgerRow)
 
 export function readReferralSummary(value: unknown): ReferralSummary | undefined {
   if (!isRecord(value) || typeof value.enabled !== 'boolean') return

@@ -14,6 +14,7 @@ import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { creditScopeOf } from '../creditGrants.ts'
 import { TotalFigure } from '../Figures.tsx'
+import { Aside, InPlace } from '../PageWords.tsx'
 import { WalletBalanceNumber } from '../WalletBalanceNumber.tsx'
 import { AppStoreTopUp } from './AppStoreTopUp.ts'
 import { CreditOfferButton } from './CreditOfferButton.tsx'
@@ -66,14 +67,6 @@ function Frame({ ctl, onBack, note, isChecking, children }: FrameProps) {
   )
 }
 
-const Words = ({ children }: { children: string }) => (
-  <p className={styles.empty} role="status">
-    {children}
-  </p>
-)
-
-const Foot = ({ children }: { children: string }) => <p className={styles.foot}>{children}</p>
-
 interface OffersProps {
   offers: readonly { id: string; credits: number; bonusPct?: number; price: string }[]
   busy?: string
@@ -87,7 +80,7 @@ function Offers({ offers, busy, note, onBuy }: OffersProps) {
   const list = useRef<HTMLDivElement>(null)
   const above = note?.text
   useLayoutEffect(() => ignoreEarlyTaps(list.current), [above])
-  if (offers.length === 0) return <Words>{tr('暂无可购档位')}</Words>
+  if (offers.length === 0) return <InPlace>{tr('暂无可购档位')}</InPlace>
   return (
     <div ref={list} className={styles.offers}>
       {offers.map(({ id, ...offer }) => (
@@ -111,10 +104,12 @@ function AppStorePage(props: Props) {
   const offers = products.map(({ displayPrice, ...product }) => ({ ...product, price: displayPrice }))
   return (
     <Frame {...props} note={note}>
-      {ready === undefined && <Words>{tr('加载中…')}</Words>}
-      {ready === false && <Words>{tr('暂时无法完成购买,请稍后再试。')}</Words>}
+      {ready === undefined && <InPlace>{tr('加载中…')}</InPlace>}
+      {ready === false && <InPlace>{tr('暂时无法完成购买,请稍后再试。')}</InPlace>}
       {ready && <Offers offers={offers} busy={busy} note={note} onBuy={topUp.buy} />}
-      <Foot>{tr('通过 App Store 安全付款,积分即时到账。')}</Foot>
+      <div className={styles.foot}>
+        <Aside>{tr('通过 App Store 安全付款,积分即时到账。')}</Aside>
+      </div>
     </Frame>
   )
 }
@@ -133,10 +128,15 @@ function RelayPage(props: Props) {
   }))
 
   const body = () => {
-    if (isLoading) return <Words>{tr('加载中…')}</Words>
-    if (isWechatMissing) return <Words>{tr('微信支付暂不可用，当前无法下单。')}</Words>
+    if (isLoading) return <InPlace>{tr('加载中…')}</InPlace>
+    if (isWechatMissing) return <InPlace>{tr('微信支付暂不可用，当前无法下单。')}</InPlace>
     if (checkoutUrl && !ready) return null
-    if (!ready && !isWechat) return <Words>{tr('支付通道尚未开通,可到官网充值或联系管理员。')}</Words>
+    if (!ready && !isWechat) {
+      const reason = view.isUnread
+        ? '暂时无法完成购买,请稍后再试。'
+        : '支付通道尚未开通,可到官网充值或联系管理员。'
+      return <InPlace>{tr(reason)}</InPlace>
+    }
     return <Offers offers={offers} busy={busy} note={note} onBuy={topUp.buy} />
   }
   return (
@@ -163,11 +163,13 @@ function RelayPage(props: Props) {
       )}
       {body()}
       {!isWechatMissing && (
-        <Foot>
-          {isWechat || (checkoutUrl && !ready)
-            ? tr('使用微信支付，以人民币结算。')
-            : tr('付款在 Stripe 官方页面完成,支持银行卡 / 支付宝 / 微信;卡号我们接触不到。')}
-        </Foot>
+        <div className={styles.foot}>
+          <Aside>
+            {isWechat || (checkoutUrl && !ready)
+              ? tr('使用微信支付，以人民币结算。')
+              : tr('付款在 Stripe 官方页面完成,支持银行卡 / 支付宝 / 微信;卡号我们接触不到。')}
+          </Aside>
+        </div>
       )}
     </Frame>
   )

@@ -67,9 +67,9 @@ test('an open order is asked about five times, and again when the user comes bac
 
 test('packages that didn’t arrive come when the user or the network is back', async () => {
   const { topUp, replies, clock, comeBack } = begin({ 'GET /api/tiers': 503 })
-  await vi.waitFor(() => expect(topUp.snapshot().ready).toBe(false))
+  await vi.waitFor(() => expect(topUp.snapshot()).toMatchObject({ ready: false, isUnread: true }))
   replies['GET /api/tiers'] = { ready: true, tiers: [] }
   await clock.advance(0)
   comeBack()
-  await vi.waitFor(() => expect(topUp.snapshot().ready).toBe(true))
+  await vi.waitFor(() => expect(topUp.snapshot()).toMatchObject({ ready: true, isUnread: false }))
 })

@@ -16,6 +16,8 @@ export type PaymentMethod = 'wechat' | 'stripe'
 export interface RelayTopUpView {
   /** Whether cards can be used; unknown at first. */
   ready?: boolean
+  /** The relay couldn't be asked for it. */
+  isUnread?: boolean
   tiers: readonly CreditTier[]
   /** Whether WeChat Pay can be used; unknown at first. */
   wechat?: boolean
@@ -103,7 +105,8 @@ export class RelayTopUp extends Store<RelayTopUpView> {
 
   async #loadTiers() {
     const reply = await openRequest(this.ctl, '/api/tiers')
-    this.change({ ready: reply?.ready === true, tiers: readTiers(reply?.tiers) })
+    const ready = reply?.ready === true
+    this.change({ ready, isUnread: reply === undefined, tiers: readTiers(reply?.tiers) })
   }
 
   async #loadWechat() {

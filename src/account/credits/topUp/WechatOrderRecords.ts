@@ -1,6 +1,6 @@
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { parseJson } from '#shared/json.ts'
-import { filledText, isRecord } from '#shared/records.ts'
+import { filledText, isRecord, readRows } from '#shared/records.ts'
 
 /** An order that was begun and isn't settled yet. */
 export interface WechatAppOrder {
@@ -30,8 +30,7 @@ export class WechatOrderRecords {
   }
 
   all(): WechatAppOrder[] {
-    const rows = parseJson(this.store.get(this.#key) ?? '')
-    return Array.isArray(rows) ? rows.flatMap((row) => readOrder(row) ?? []) : []
+    return readRows(parseJson(this.store.get(this.#key) ?? ''), readOrder)
   }
 
   has = (order: WechatAppOrder) => this.all().some(({ requestId }) => requestId === order.requestId)

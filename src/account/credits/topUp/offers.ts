@@ -1,4 +1,4 @@
-import { filledText, isRecord } from '#shared/records.ts'
+import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 
 /** A package that the relay sells. */
 export interface CreditTier {
@@ -21,19 +21,14 @@ export interface CreditProduct {
   displayPrice: string
 }
 
-const finite = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined)
-
 function readOffer(value: unknown) {
   const { id, credits, ...more } = isRecord(value) ? value : {}
-  const offer = { id: filledText(id), credits: finite(credits) }
+  const offer = { id: filledText(id), credits: finiteNumber(credits) }
   return offer.id && offer.credits !== undefined ? { id: offer.id, credits: offer.credits, more } : undefined
 }
 
-const rowsOf = <Row>(rows: unknown, read: (row: unknown) => Row | undefined): Row[] =>
-  Array.isArray(rows) ? rows.flatMap((row) => read(row) ?? []) : []
-
 export const readTiers = (rows: unknown): CreditTier[] =>
-  rowsOf(rows, (row) => {
+  readRows(rows, (row) => {
     const offer = readOffer(row)
     if (!offer) return
     const { id, credits, more } = offer
@@ -41,10 +36,10 @@ export const readTiers = (rows: unknown): CreditTier[] =>
     return {
       id,
       credits,
-      bonusPct: finite(bonusPct) ?? 0,
-      amountRmb: finite(amountRmb),
+      bonusPct: finiteNumber(bonusPct) ?? 0,
+      amountRmb: finiteNumber(amountRmb),
       priceText: filledText(priceText),
-      priceCents: finite(priceCents),
+      priceCents: finiteNumber(priceCents),
       currency: filledText(currency),
     }
   })
@@ -52,13 +47,13 @@ export const readTiers = (rows: unknown): CreditTier[] =>
 /** What the relay credits for, in its order, as far as the App Store has a price for it. */
 export function pricedProducts(listed: unknown, priced: readonly { id: string; displayPrice: string }[]) {
   const prices = new Map(priced.map(({ id, displayPrice }) => [id, displayPrice]))
-  return rowsOf(listed, readOffer).flatMap(({ id, credits }): CreditProduct[] => {
+  return readRows(listed, readOffer).flatMap(({ id, credits }): CreditProduct[] => {
     const displayPrice = prices.get(id)
     return displayPrice === undefined ? [] : [{ id, credits, displayPrice }]
   })
 }
 
-export const productIds = (listed: unknown) => rowsOf(listed, readOffer).map(({ id }) => id)
+export const productIds = (listed: unknown) => readRows(listed, readOffer).map(({ id }) => id)
 
 /** The price of a package for those who pay by card. */
 export function tierPriceText({

@@ -2,6 +2,7 @@ import { type CSSProperties, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { UsageRow, UsageTotals } from '#shared/models/usage.ts'
 import { Icon } from '#ui/Icon.tsx'
+import { InPlace } from '../PageWords.tsx'
 import { UsageAmounts } from './UsageAmounts.tsx'
 import styles from './UsageModelRows.module.css'
 import type { UsageFormat } from './usageFormat.ts'
@@ -21,7 +22,7 @@ interface Props {
 export function UsageModelRows({ rows, totals, format }: Props) {
   const tr = useTr()
   const rest = unclassified(totals, rows)
-  if (rows.length === 0 && !rest) return <p className={styles.none}>{tr('这段时间没有消耗记录')}</p>
+  if (rows.length === 0 && !rest) return <InPlace>{tr('这段时间没有消耗记录')}</InPlace>
   const sorted = [...rows].sort((a, b) => b.credits - a.credits)
   const parts = [...sorted, ...(rest ? [rest] : [])]
   return (

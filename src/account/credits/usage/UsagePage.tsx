@@ -9,6 +9,7 @@ import { Section } from '#ui/kit/Section.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import { SelectSheet } from '#ui/sheets/SelectSheet.tsx'
+import { InPlace } from '../PageWords.tsx'
 import { UsageChart } from './UsageChart.tsx'
 import { UsageDayCard } from './UsageDayCard.tsx'
 import type { UsageStatus } from './UsageFigures.ts'
@@ -61,11 +62,7 @@ export function UsagePage({ stats, status, onRefresh, onBack }: Props) {
         />
       </div>
       {view && <Totals view={view} period={choice.period} isLoading={isLoading} onRefresh={onRefresh} />}
-      {!view && isLoading && (
-        <p className={styles.words} role="status">
-          {tr('加载中…')}
-        </p>
-      )}
+      {!view && isLoading && <InPlace>{tr('加载中…')}</InPlace>}
       {status === 'error' && (
         <Section>
           <Notice tone="danger">
@@ -206,6 +203,6 @@ function Breakdown({ view, cards, status, onDate }: BreakdownProps) {
 
 const Words = ({ text }: { text: string }) => (
   <Card>
-    <p className={styles.words}>{text}</p>
+    <InPlace>{text}</InPlace>
   </Card>
 )

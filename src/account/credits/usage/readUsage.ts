@@ -1,7 +1,7 @@
 import type { UsageDay, UsageHistory, UsageReport, UsageRow } from '#shared/models/usage.ts'
-import { filledText, isRecord } from '#shared/records.ts'
+import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 
-const amount = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
+const amount = (value: unknown) => finiteNumber(value) ?? 0
 const day = (value: unknown) =>
   typeof value === 'string' && /^\d{4}-\d\d-\d\d$/.test(value) && !Number.isNaN(Date.parse(value))
     ? value
@@ -23,22 +23,19 @@ function readRow(value: unknown): UsageRow | undefined {
   }
 }
 
-const rowsOf = <Row>(value: unknown, read: (row: unknown) => Row | undefined): Row[] =>
-  Array.isArray(value) ? value.flatMap((row) => read(row) ?? []) : []
-
 function readDay(value: unknown): UsageDay | undefined {
   const record: Record<string, unknown> = isRecord(value) ? value : {}
   const name = day(record.day)
   if (!name) return
   const { credits, tokens, models } = record
-  return { day: name, credits: amount(credits), tokens: amount(tokens), models: rowsOf(models, readRow) }
+  return { day: name, credits: amount(credits), tokens: amount(tokens), models: readRows(models, readRow) }
 }
 
 function readHistory(value: unknown): UsageHistory | undefined {
   if (!isRecord(value)) return
   const [from, today, weekStart] = [value.from, value.today, value.weekStart].map(day)
   return from && today && weekStart
-    ? { from, today, weekStart, days: rowsOf(value.days, readDay) }
+    ? { from, today, weekStart, days: readRows(value.days, readDay) }
     : undefined
 }
 
@@ -51,9 +48,9 @@ export function readUsage({ today, week, month, byModel, history }: UsageReport)
     month,
     ...(isRecord(byModel) && {
       byModel: {
-        today: rowsOf(byModel.today, readRow),
-        week: rowsOf(byModel.week, readRow),
-        month: rowsOf(byModel.month, readRow),
+        today: readRows(byModel.today, readRow),
+        week: readRows(byModel.week, readRow),
+        month: readRows(byModel.month, readRow),
       },
     }),
     ...(days && { history: days }),

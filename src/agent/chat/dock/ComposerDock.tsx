@@ -47,7 +47,9 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
   const underlay = useComposerUnderlay(Boolean(bottom) && !paused)
   const isKeyboardUp = useSyncExternalStore(subscribeKeyboardState, () => getKeyboardState().open)
   const hasRequest = useStore(chat.run, ({ asks }) => Boolean(asks.permission || asks.question))
-  const hasNotice = useStore(chat.notices, ({ composer, screen }) => Boolean(composer || screen))
+  const hasNotice = useStore(chat.notices, ({ composer, progress, screen }) =>
+    Boolean(composer || progress || screen),
+  )
   const hasWarning = useStore(chat.draft, ({ isUnsafe, areImagesUnsafe, isAwaited }) =>
     Boolean(isUnsafe || areImagesUnsafe || isAwaited),
   )

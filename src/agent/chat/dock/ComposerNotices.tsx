@@ -6,7 +6,7 @@ import styles from './ComposerNotices.module.css'
 /** What has to be said to the one who writes. A tap on the short note takes it away. */
 export function ComposerNotices({ chat }: { chat: ConversationCoordinator }) {
   const tr = useTr()
-  const { screen, composer } = useStore(chat.notices)
+  const { screen, composer, progress } = useStore(chat.notices)
   const isUnsafe = useStore(chat.draft, ({ isUnsafe }) => isUnsafe)
   const areImagesUnsafe = useStore(chat.draft, ({ areImagesUnsafe }) => areImagesUnsafe)
   const isAwaited = useStore(chat.draft, ({ isAwaited }) => isAwaited)
@@ -23,9 +23,9 @@ export function ComposerNotices({ chat }: { chat: ConversationCoordinator }) {
           </button>
         </div>
       )}
-      {isAwaited && (
+      {(progress || isAwaited) && (
         <p role="status" className={styles.note}>
-          {tr('附件还在上传,传完就自动发出去')}
+          {progress || tr('附件还在上传,传完就自动发出去')}
         </p>
       )}
       {warning && (

@@ -105,7 +105,11 @@ export function MessageField(props: Props) {
           />
         )}
       </AttachmentShelf>
-      {place && <PlaceInDraft place={place} onRemove={() => chat.draft.point()} />}
+      {place && (
+        <PlaceInDraft place={place} onRemove={() => chat.draft.point()}>
+          {enterSends && !hasText && tiles.length === 0 && send}
+        </PlaceInDraft>
+      )}
       {quote && <QuotePreview quote={quote} onRemove={() => chat.quote()} />}
       <ComposerRow>
         {props.voiceToggle}

@@ -1,15 +1,32 @@
+import { type ReactNode, useState } from 'react'
 import { placeName } from '#agent/render/message/placeName.ts'
 import { QuotedInDraft } from '#composer/quotes/QuotedInDraft.tsx'
 import { useTr } from '#i18n/locale.ts'
+import { MapOpenSheet } from '#location/maps/MapOpenSheet.tsx'
 import type { MapLocation } from '#shared/text/locationBlocks.ts'
 import { Icon } from '#ui/Icon.tsx'
+import styles from './PlaceInDraft.module.css'
+
+interface Props {
+  place: MapLocation
+  onRemove: () => void
+  /** A button beside it. */
+  children?: ReactNode
+}
 
 /** The place that goes along with the message. */
-export function PlaceInDraft({ place, onRemove }: { place: MapLocation; onRemove: () => void }) {
+export function PlaceInDraft({ place, onRemove, children }: Props) {
   const tr = useTr()
+  const [isOpen, setIsOpen] = useState(false)
   return (
-    <QuotedInDraft removeLabel={tr('移除位置')} onRemove={onRemove}>
-      <Icon name="pin" size={14} /> {placeName(place)}
-    </QuotedInDraft>
+    <div className={styles.line}>
+      <QuotedInDraft removeLabel={tr('移除位置')} onRemove={onRemove}>
+        <button type="button" className={styles.place} title={tr('查看位置')} onClick={() => setIsOpen(true)}>
+          <Icon name="pin" size={14} /> {placeName(place)}
+        </button>
+      </QuotedInDraft>
+      {children}
+      {isOpen && <MapOpenSheet place={place} onClose={() => setIsOpen(false)} />}
+    </div>
   )
 }

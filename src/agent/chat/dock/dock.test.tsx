@@ -123,6 +123,15 @@ test('pictures go along without a text, and can be taken out', async () => {
   expect(chat.draft.isEmpty).toBe(true)
 })
 
+test('a place goes along without a text', async () => {
+  const { chat, sent } = conversation()
+  const screen = await render(<Composer chat={chat} />)
+  chat.draft.point({ coordinateSystem: 'WGS-84', lat: 31.2, lng: 121.4, name: '东门' })
+  await screen.getByRole('button', { name: '发送' }).click()
+  expect(sent).toEqual([''])
+  await expect.element(screen.getByText('东门')).not.toBeInTheDocument()
+})
+
 test('pasted pictures and tables aren’t taken for text', async () => {
   const { chat } = conversation()
   const screen = await render(<Composer chat={chat} />)

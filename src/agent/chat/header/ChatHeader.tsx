@@ -25,6 +25,7 @@ interface Props {
   onChooseModel: () => void
   onFiles: () => void
   onNewTopic: () => void
+  onSettings: () => void
   onApi: () => void
   onNewChat?: () => void
   onBack: () => void
@@ -58,6 +59,7 @@ export function ChatHeader({ ctl, chat, restoring, notice, isSwitching, onSwitch
             onFiles={props.onFiles}
             onNewChat={props.onNewChat}
             onNewTopic={props.onNewTopic}
+            onSettings={props.onSettings}
             onApi={props.onApi}
           />
         </>

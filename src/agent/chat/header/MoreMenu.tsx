@@ -13,13 +13,14 @@ interface Props {
   onFiles: () => void
   onNewChat?: () => void
   onNewTopic: () => void
+  onSettings: () => void
   /** Opens what other programs need to talk to the AI colleague. */
   onApi: () => void
 }
 
-export function MoreMenu({ ctl, chat, onFiles, onNewChat, onNewTopic, onApi }: Props) {
+export function MoreMenu({ ctl, chat, onFiles, onNewChat, onNewTopic, onSettings, onApi }: Props) {
   const tr = useTr()
-  const { id, host, isCloudHost, world } = chat.binding
+  const { id, host, isCloudHost, isPhone, world } = chat.binding
   const colleague = useStore(chat.colleague)
   const { record, messages } = useStore(chat.transcript)
   const isColleague = Boolean(record?.colleague || record?.colleagueId)
@@ -39,6 +40,13 @@ export function MoreMenu({ ctl, chat, onFiles, onNewChat, onNewTopic, onApi }: P
       icon: 'share',
       disabled: isSharing,
       onSelect: () => void share(),
+    })
+  if (world === 'workspace' && !isPhone && host)
+    items.push({
+      label: tr('助理设置'),
+      note: tr('记忆 / 人格 / 技能 / 通道'),
+      icon: 'settings',
+      onSelect: onSettings,
     })
   if (colleague.id && record?.colleague?.kind !== 'oa')
     items.push({ label: tr('API 调用'), icon: 'puzzle', onSelect: onApi })

@@ -50,7 +50,7 @@ export function ChatRow({ item, ...props }: Props) {
     case 'fusion':
       return (
         <RowBoundary record={item.fusion}>
-          <FusionCard fusion={item.fusion} history={item.history} />
+          <FusionCard fusion={item.fusion} />
         </RowBoundary>
       )
   }

@@ -12,7 +12,7 @@ export type ChatItem = { key: string } & (
   | { kind: 'message'; message: SessionMessage; mi?: number; part?: 'ops' | 'inline'; isLast: boolean }
   /** One block of a run, or its status without any. */
   | { kind: 'run'; live: LiveRun; running: boolean }
-  | { kind: 'fusion'; fusion: FusionRun; history: boolean }
+  | { kind: 'fusion'; fusion: FusionRun }
 )
 
 /** Consecutive tool calls, folded into one line. */
@@ -32,7 +32,7 @@ export function groupRows(rows: readonly ChatListRow[], running: boolean): (Chat
   const lastMessage = rows.findLast((row) => row.kind === 'msg')
   for (const row of rows) {
     if (row.kind === 'msg') addMessage(groups, row, row === lastMessage)
-    else if (row.kind === 'fusion') groups.addFusion(row.live ?? toFusionRun(row.run), row.live === undefined)
+    else if (row.kind === 'fusion') groups.addFusion(row.live ?? toFusionRun(row.run))
     else addRun(groups, row, running && row.kind === 'live' && row.run !== undefined)
   }
   return groups.finish()
@@ -46,9 +46,9 @@ class Groups {
   #lastPrompt = ''
 
   /** Named after the message that it is about, so that it stays open when the history has it. */
-  addFusion(fusion: FusionRun, history: boolean) {
+  addFusion(fusion: FusionRun) {
     // While it goes on it changes in place.
-    this.addAlone({ kind: 'fusion', key: `fusion:${this.#lastPrompt}`, fusion: { ...fusion }, history })
+    this.addAlone({ kind: 'fusion', key: `fusion:${this.#lastPrompt}`, fusion: { ...fusion } })
   }
 
   addAlone(item: ChatItem) {
@@ -137,7 +137,7 @@ function addRun(groups: Groups, { runId, blocks, run }: RunRow, running: boolean
   for (const { key, block } of blocks) {
     if (block.kind === 'text' && echo && block.text.trim() === echo) continue
     if (block.kind === 'fusion') {
-      groups.addFusion(block.fusion, false)
+      groups.addFusion(block.fusion)
       continue
     }
     const isGrowing = running && (block.kind === 'tool' || (!phase && block === last?.block))

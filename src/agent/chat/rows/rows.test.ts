@@ -210,7 +210,7 @@ test('a deliberation that the history has is drawn once, in its place, as far as
   const after = groups(recorded, [fusion(5), fusion(15)])
   for (const items of [before, after]) {
     expect(items.map(({ key }) => key).slice(0, 3)).toEqual(['message:a', 'fusion:a', 'message:r'])
-    expect(items[1]).toMatchObject({ fusion: { consultActive: 4 }, history: false })
+    expect(items[1]).toMatchObject({ fusion: { consultActive: 4 } })
   }
 })
 

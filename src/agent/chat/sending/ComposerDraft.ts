@@ -73,8 +73,23 @@ export class ComposerDraft extends Store<DraftView> {
 
   removeFiles = (ids: readonly string[]) => this.files?.remove(ids)
 
-  /** Settles once all files are uploaded; false when the message doesn't leave by itself after all. */
-  filesArrive = async () => (await this.files?.arrive()) ?? true
+  /** Settles once all files are uploaded; false when the message doesn't leave by itself now. */
+  async filesArrive() {
+    const key = awaitedKey(this.draftKey, this.account)
+    this.storage.set(key, '1')
+    const isWhole = await this.files?.arrive()
+    if (isWhole !== undefined) this.storage.remove(key)
+    return isWhole === true
+  }
+
+  /** Whether the user has sent the message, but its files were still on their way when the conversation was closed. */
+  async isOwed() {
+    await Promise.all([this.loadImages(), this.files?.load()])
+    const key = awaitedKey(this.draftKey, this.account)
+    const isOwed = this.storage.get(key) !== undefined && Boolean(this.snapshot().files?.length)
+    if (!isOwed) this.storage.remove(key)
+    return isOwed
+  }
 
   /** Points to a place; without one to none. */
   point(place?: MapLocation) {
@@ -126,6 +141,7 @@ export class ComposerDraft extends Store<DraftView> {
   take(): DraftView {
     const draft = this.snapshot()
     const files = this.files?.take()
+    this.storage.remove(awaitedKey(this.draftKey, this.account))
     this.write('')
     this.change({ quote: undefined })
     this.point()
@@ -154,4 +170,5 @@ export class ComposerDraft extends Store<DraftView> {
 }
 
 const ownerKey = (draftKey: string) => `${draftKey}.account`
+const awaitedKey = (draftKey: string, account: string) => `${draftKey}.awaited.${encodeURIComponent(account)}`
 const placeKey = (draftKey: string, account: string) => `${draftKey}.place.${encodeURIComponent(account)}`

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import { RelayLinkError } from '#relay/errors.ts'
 import { memoryFiles } from '../testComputer.ts'
+import { ComposerDraft } from './ComposerDraft.ts'
 import { DraftFiles, isUploading, UnfitFile } from './DraftFiles.ts'
 
 const file = (name: string, content = name) => new File([content], name, { type: 'text/plain' })
@@ -94,4 +96,26 @@ test('a file that is taken out keeps the message back, and is forgotten', async 
   state.hasLink = true
   await clock.advance(60_000)
   expect([files.snapshot().files, await load()]).toEqual([[], []])
+})
+
+test('a message that was sent before its files had arrived is still owed when the page comes back', async () => {
+  const { clock, open, state } = composer()
+  const storage = memoryKeyValue()
+  const write = () => {
+    const files = open()
+    return { close: files.start(), draft: new ComposerDraft(storage, 'draft', 'demo', undefined, files) }
+  }
+  const { close, draft } = write()
+  state.hasLink = false
+  draft.addFiles([file('a.txt')])
+  const arrival = draft.filesArrive()
+  await clock.advance(100)
+  close()
+  expect(await arrival).toBe(false)
+
+  state.hasLink = true
+  const next = write().draft
+  expect(await next.isOwed()).toBe(true)
+  expect(await next.filesArrive()).toBe(true)
+  expect(await next.isOwed()).toBe(false)
 })

@@ -64,9 +64,10 @@ export class DraftFiles extends Store<DraftFilesView> {
   readonly #waiting = new Map<string, Attachment>()
   readonly #stops = new Map<string, AbortController>()
   readonly #inTurn = oneAfterAnother()
-  #arrived = (_isWhole: boolean) => {}
+  #arrived = (_isWhole?: boolean) => {}
   #isOpen = false
-  #isLoaded = false
+  /** What was there when the conversation was last open. */
+  #earlier: Promise<void> | undefined
 
   constructor(private readonly parts: Parts) {
     super({ files: [], isAwaited: false })
@@ -75,18 +76,19 @@ export class DraftFiles extends Store<DraftFilesView> {
   /** Goes on with what was there when the conversation was last open; the answer ends that. */
   start() {
     this.#isOpen = true
-    if (!this.#isLoaded) void this.#load()
+    void this.load()
     for (const id of this.#waiting.keys()) this.#upload(id)
     return () => {
       this.#isOpen = false
-      this.#settle(false)
+      this.#settle()
       for (const stop of this.#stops.values()) stop.abort()
       this.#stops.clear()
     }
   }
 
+  load = () => (this.#earlier ??= this.#load())
+
   async #load() {
-    this.#isLoaded = true
     const found = await this.parts.kept.load(this.parts.key).catch(() => [])
     const files = found.map(
       ({ id, name, size, isVideo, ref }): DraftFile => ({ id, name, size, isVideo, ref }),
@@ -111,16 +113,20 @@ export class DraftFiles extends Store<DraftFilesView> {
     }
   }
 
-  /** Settles once every file is uploaded; false when one can't be, or when the user takes one away. */
-  arrive(): Promise<boolean> {
+  /**
+   * Settles once every file is uploaded; false when one can't be, or when the user takes one away. Undefined when the
+   * conversation is closed before that.
+   */
+  arrive(): Promise<boolean | undefined> {
     this.#settle(false)
+    if (!this.snapshot().files.some(isUploading)) return Promise.resolve(true)
     this.change({ isAwaited: true })
     return new Promise((resolve) => {
       this.#arrived = resolve
     })
   }
 
-  #settle(isWhole: boolean) {
+  #settle(isWhole?: boolean) {
     this.change({ isAwaited: false })
     this.#arrived(isWhole)
   }

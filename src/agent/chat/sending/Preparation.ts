@@ -78,7 +78,7 @@ export class Preparation {
     const target = { sessionId: binding.id, world: binding.world }
     const tell = (done: number, total: number) => {
       if (clock.now() - begun < quietMs) return
-      notices.composer(fillPlaceholders(tr('正在上传图片 ({done}/{total})…'), { done, total }))
+      notices.progress(fillPlaceholders(tr('正在上传图片 ({done}/{total})…'), { done, total }))
     }
     try {
       return await binding.ctl.uploadImages(
@@ -95,7 +95,7 @@ export class Preparation {
         binding.host,
       )
     } finally {
-      if (clock.now() - begun >= quietMs) notices.composer()
+      if (clock.now() - begun >= quietMs) notices.progress()
     }
   }
 

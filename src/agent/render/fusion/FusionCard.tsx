@@ -19,12 +19,10 @@ const tickerCharacters = 60
 
 interface Props {
   fusion: FusionRun
-  /** Drawn from the session's record, after the turn. */
-  history: boolean
 }
 
 /** Several models deliberate before the assistant acts: where they stand, and, unfolded, what each of them said. */
-export function FusionCard({ fusion, history }: Props) {
+export function FusionCard({ fusion }: Props) {
   'use no memo' // A deliberation that goes on changes in place.
   const tr = useTr()
   const [isOpen, setIsOpen] = useState(false)
@@ -46,7 +44,7 @@ export function FusionCard({ fusion, history }: Props) {
           {isLive && <Spinner size={12} />}
           {fusionStatusText(fusion, tr)}
         </span>
-        {history && models.length > 0 && <span className={styles.count}>×{models.length}</span>}
+        {!isLive && models.length > 0 && <span className={styles.count}>×{models.length}</span>}
       </button>
       {!isOpen && isLive && last && (
         <p className={styles.ticker}>
@@ -61,7 +59,7 @@ export function FusionCard({ fusion, history }: Props) {
   )
 }
 
-function Deliberation({ fusion }: Pick<Props, 'fusion'>) {
+function Deliberation({ fusion }: Props) {
   'use no memo'
   const tr = useTr()
   const { models, turns, maxRounds, consults = [], consensus, dissent } = fusion

@@ -48,7 +48,7 @@ test.each<[string, Partial<FusionRun>]>([
 test('folded it tells the latest words, unfolded who said what, and each consult once', async () => {
   const turns = [turn(0, 0, `${'旧'.repeat(80)}新`), turn(1, 4), turn(5, 4)]
   const consults = [4, 5].map((round) => ({ round, question: `问${round}` }))
-  await render(<FusionCard history={false} fusion={run({ turns, consults })} />)
+  await render(<FusionCard fusion={run({ turns, consults })} />)
   const card = page.getByRole('button', { name: /Quorvane/ })
   await expect.element(page.getByText('5/4')).toBeVisible()
   await card.click()
@@ -62,11 +62,11 @@ test('folded it tells the latest words, unfolded who said what, and each consult
 
 test('a deliberation that goes on is drawn although it stays the same record', async () => {
   const fusion = run({ turns: [turn(0, 0, '先')] })
-  const { rerender } = await render(<FusionCard history={false} fusion={fusion} />)
+  const { rerender } = await render(<FusionCard fusion={fusion} />)
   await page.getByRole('button').click()
   fusion.turns[0]!.text += '给结论'
   fusion.round = 1
-  await rerender(<FusionCard history={false} fusion={{ ...fusion }} />)
+  await rerender(<FusionCard fusion={{ ...fusion }} />)
   await expect.element(page.getByText('先给结论')).toBeVisible()
   await expect.element(page.getByText('商议中 1/2')).toBeVisible()
 })

@@ -16,6 +16,7 @@ import type { CodeHost } from './CodeHost.ts'
 export const sessionListPageSize = 200
 const copyReadMs = 180
 const longestId = 256
+const restMs = 500
 
 interface View {
   /** Nothing until the phone's copy or the computer has told them. */
@@ -43,12 +44,14 @@ const codeSessionListCache = new Map<string, { rows: Rows; hasMore: boolean }>()
 
 export const forgetSessionLists = () => codeSessionListCache.clear()
 
+/** What the rows were read as: the same row isn't read or drawn again. */
+const readRow = new WeakMap<SyncedRow, SessionListRow | 'none'>()
+
 /** The coding sessions of a computer, newest first, as far as they are loaded. */
 export class HostSessions extends Store<View> {
   readonly #cacheKey: string
   /** As the computer sent them: it is told their hashes. */
   #rows: Rows | undefined
-  readonly #read = new WeakMap<SyncedRow, SessionListRow | 'none'>()
   readonly #reload = new Reload(() => this.#inOrder(() => this.#load()))
   readonly #inOrder = oneAfterAnother()
   #cancelTails = () => {}
@@ -124,14 +127,15 @@ export class HostSessions extends Store<View> {
     const { mirror, clock, ctl } = this.host
     const isSame = sameSignIn(ctl)
     const generation = mirror.nextListGeneration()
-    const copy = mirror.readList().then(readRows, () => undefined)
-    const showCopy = (rows: Rows | undefined) => {
-      if (rows && !this.#rows && isSame()) this.#show(rows, rows.length >= sessionListPageSize)
+    if (!this.#rows) {
+      const copy = mirror.readList().then(readRows, () => undefined)
+      const showCopy = (rows: Rows | undefined) => {
+        if (rows && !this.#rows && isSame()) this.#show(rows, rows.length >= sessionListPageSize)
+      }
+      showCopy(await within(copy, copyReadMs, clock))
+      // One that took longer still counts until the computer has answered.
+      void copy.then(showCopy)
     }
-    if (!this.#rows) showCopy(await within(copy, copyReadMs, clock))
-    // A copy that took longer still counts until the computer has answered.
-    void copy.then(showCopy)
-
     const held = this.#rows
     const limit = Math.max(held?.length ?? 0, sessionListPageSize)
     try {
@@ -181,31 +185,30 @@ export class HostSessions extends Store<View> {
     codeSessionListCache.set(this.#cacheKey, { rows, hasMore })
     const isSame = rows === this.#rows
     this.#rows = rows
-    this.change({ hasMore, ...(!isSame && { rows: rows.flatMap((row) => this.#rowOf(row) ?? []) }) })
+    this.change({ hasMore, ...(!isSame && { rows: rows.flatMap((row) => rowOf(row) ?? []) }) })
   }
 
-  /** The same object for the same row, so that it isn't drawn again. */
-  #rowOf(row: SyncedRow) {
-    const known = this.#read.get(row) ?? readSessionRow(row) ?? 'none'
-    this.#read.set(row, known)
-    return known === 'none' ? undefined : known
-  }
-
-  /** Has the newest conversations ready for the tap. */
+  /** Has the newest conversations ready for the tap, once the list has come to rest. */
   #prefetchTails() {
-    const { ctl, device, mirror, mirrorScope } = this.host
+    const { ctl, device, clock, mirror, mirrorScope } = this.host
     const command: typeof ctl.command = (...request) => ctl.command(...request)
     const fetchTail = makeSessionTailFetcher(command, device, () => sessionsDeltaGate(ctl, device))
     this.#cancelTails()
-    this.#cancelTails = prefetchSessionTails(mirrorScope, this.snapshot().rows ?? [], {
-      fetchTail,
-      mirror,
-    }).cancel
+    this.#cancelTails = clock.after(restMs, () => {
+      const rows = this.snapshot().rows ?? []
+      this.#cancelTails = prefetchSessionTails(mirrorScope, rows, { fetchTail, mirror }).cancel
+    })
   }
 
   #writeCopy(generation: number) {
     this.host.mirror.writeList(this.#rows ?? [], generation).catch(() => {})
   }
+}
+
+function rowOf(row: SyncedRow) {
+  const known = readRow.get(row) ?? readSessionRow(row) ?? 'none'
+  readRow.set(row, known)
+  return known === 'none' ? undefined : known
 }
 
 const failed = (task: SessionsError['task'], error: unknown) => ({ task, reason: errorMessage(error) })

@@ -5,6 +5,9 @@ import { Store } from '#shared/Store.ts'
 import { type PinnedGroups, type ProjectGroup, projectGroupKey } from './projectGroups.ts'
 import { type SessionListRow, sessionFolders } from './sessionListRow.ts'
 
+const openPrefix = 'tovra.code.projectGroups.v1:'
+const pinsPrefix = 'tovra.code.projectPins.v1:'
+export const groupKeyPrefixes = [openPrefix, pinsPrefix]
 const most = 200
 
 type Keys = ReadonlySet<string>
@@ -35,8 +38,8 @@ export class OpenGroups extends Store<View> {
     private readonly storage: KeyValueStore = keyValue,
     private readonly clock: Pick<Clock, 'now'> = systemClock,
   ) {
-    const openKey = `tovra.code.projectGroups.v1:${account}|${device}`
-    const pinsKey = `tovra.code.projectPins.v1:${account}|${device}`
+    const openKey = `${openPrefix}${account}|${device}`
+    const pinsKey = `${pinsPrefix}${account}|${device}`
     super({
       remembered: new Set(readList(storage, openKey).filter(isKey)),
       pinned: new Map(readList(storage, pinsKey).filter(isPin)),

@@ -1,3 +1,4 @@
+import { useDeferredValue } from 'react'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { RowEdit } from '../list/HostSessions.ts'
@@ -13,8 +14,9 @@ export function useSessionHistorySearch(
   edits: ReadonlyMap<string, RowEdit>,
 ) {
   const box = useSearchBox()
-  const query = normalizeSessionQuery(box.applied)
-  const { search, isLoadingMore, error } = useStore(history)
+  // What is typed shows before thousands of sessions have been looked through.
+  const query = useDeferredValue(normalizeSessionQuery(box.applied))
+  const { search, isLoadingMore, error } = useDeferredValue(useStore(history))
   const found = search?.query === query ? search : undefined
   const edited = (some: readonly SessionListRow[]) =>
     edits.size > 0 ? some.map((row) => (edits.has(row.id) ? { ...row, ...edits.get(row.id) } : row)) : some
@@ -44,7 +46,7 @@ export function useSessionHistorySearch(
     },
     /** Whether there was anything to clear. */
     clear() {
-      if (!box.field.value && !query) return false
+      if (!box.field.value) return false
       box.clear()
       history.begin('')
       return true

@@ -1,4 +1,5 @@
 import { contactsFor } from '#people/contacts/Contacts.ts'
+import { watchKeyValue } from '#platform/keyValue.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
 import type { RelayStatus } from '#relay/socket/RelayConnection.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
@@ -85,6 +86,7 @@ export function followRelay(messaging: Messaging) {
       const { conv } = openChat.snapshot()
       if (conv && 'approval' in event) void systemCards.refresh(conv, event)
     }),
+    watchKeyValue(messaging.sending.composers.follow),
     listen('tovra:im-shown', userReturned),
     surroundings.onSeen(userReturned),
     surroundings.clock.every(roundMs, round),

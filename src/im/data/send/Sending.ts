@@ -41,6 +41,9 @@ export type DirectMessage =
   | { type: 'code' | 'location'; body: string }
   | { type: 'file'; fileId: string; fileName?: string; fileSize?: number; sticker?: { id: string } }
 
+const localFileKeys = (entry: SendQueueEntry) =>
+  rowsWithLocalFiles(entry).map(({ file }) => localFileKey(file.fileId))
+
 /** Sends what the user wants sent, and once more what didn't get through. Its answers tell whether the phone has it safe. */
 export class Sending {
   /** What the user is writing, by conversation. */
@@ -50,6 +53,7 @@ export class Sending {
   readonly uploads: Uploads
   readonly files: OutgoingFiles
   readonly #modelSaves = new PendingSaves()
+  readonly #queued = new Set<string>()
 
   constructor(private readonly parts: SendingParts) {
     const { notice, outbox, signIn, surroundings } = parts
@@ -71,21 +75,32 @@ export class Sending {
       isCurrent: signIn.isCurrent,
       transport: surroundings.uploadTransport,
     })
-    void this.#tidy()
+    outbox.queue.subscribe(this.#emptyComposers)
+    void this.#dropForgottenFiles()
   }
 
-  /** Cleans up after a run of the app that ended in the very moment in which something was sent. */
-  async #tidy() {
+  /** What lies in the outbox, be it by another window or an earlier run of the app, isn't to be written any more. */
+  #emptyComposers = () => {
+    const { queue } = this.parts.outbox
+    for (const entry of queue.items()) {
+      if (this.#queued.has(entry.clientId)) continue
+      this.#queued.add(entry.clientId)
+      const ids = [entry.clientId, ...localFileKeys(entry)]
+      this.composers.of(entry.convKey).sent(ids, queuedRows(entry)[0]?.quote, queue.isOwn(entry))
+    }
+  }
+
+  /** Files stay behind when the app ends in the moment in which their message is given up. */
+  async #dropForgottenFiles() {
     const { signIn, surroundings } = this.parts
     const { clock, keyValue, outbox } = surroundings
+    const kept = await this.files.kept()
+    // A file goes from the draft to the outbox: in this order it is found in one of them.
     const drafted = draftFileKeys(keyValue)
     const entries = await new KeptQueue(outbox, signIn.me, clock).read().catch(() => undefined)
     if (!entries) return
-    const keysOf = (entry: SendQueueEntry) =>
-      rowsWithLocalFiles(entry).map(({ file }) => localFileKey(file.fileId))
-    for (const entry of entries)
-      this.composers.of(entry.convKey).sent([entry.clientId, ...keysOf(entry)], queuedRows(entry)[0]?.quote)
-    await this.files.dropOthers(new Set([...drafted, ...entries.flatMap(keysOf)]))
+    const named = new Set([...drafted, ...entries.flatMap(localFileKeys)])
+    this.files.drop(...kept.filter((key) => !named.has(key)))
   }
 
   /** A group's next message waits for this choice of a model, so that it reaches the colleague with the new one. */
@@ -194,8 +209,8 @@ export class Sending {
     if (entry?.error === undefined) return
     if (queue.isElsewhere(entry)) return notice.show(tr('登录账号或服务节点已切换，消息未发送'))
     if (!entry.relayBase && !(await this.#confirmRelay())) return
-    for (const { file } of rowsWithLocalFiles(entry))
-      if (queue.isOwn(entry) && !(await this.files.find(localFileKey(file.fileId))))
+    for (const key of localFileKeys(entry))
+      if (queue.isOwn(entry) && !(await this.files.find(key)))
         return notice.show(tr('原文件已不在,请重新选择发送'))
     const isWanted = queue.find(entry.clientId)?.error !== undefined
     if (isWanted && !(await queue.retry(entry.clientId))) notice.show(tr('消息暂存失败，请重试'))
@@ -219,9 +234,8 @@ export class Sending {
     const entry = outbox.queue.find(baseId)
     await outbox.queue.remove(baseId)
     threads.of(conv).local.remove(baseId)
-    for (const { file } of entry ? rowsWithLocalFiles(entry) : []) {
-      this.transfers.cancel(file.fileId)
-      this.files.drop(localFileKey(file.fileId))
-    }
+    const keys = entry ? localFileKeys(entry) : []
+    for (const key of keys) this.transfers.cancel(localFileId(key))
+    this.files.drop(...keys)
   }
 }

@@ -22,7 +22,7 @@ const underWay = new WeakSet<ChatComposer>()
 
 /**
  * Sends what is written in a conversation. `people` are those who can be mentioned in a group, or will be once they are
- * loaded. Nothing leaves the composer before the phone has it safe.
+ * loaded. Nothing leaves the composer before the phone has it safe in the outbox.
  */
 export async function submitComposer(
   messaging: Messaging,
@@ -49,7 +49,7 @@ export async function submitComposer(
     const mentions = mentionedMembers(text, mentionable, signIn.me)
     const words: OutgoingPart[] = text && !isLong ? [{ id: textId, body: text, mentions }] : []
     const parts = isPrivateAiChat(conv) ? [...words, ...fileParts(items)] : [...fileParts(items), ...words]
-    if (await sending.send(conv, parts, quote)) composer.sent([textId, ...files.map(({ key }) => key)], quote)
+    await sending.send(conv, parts, quote)
   } catch (error) {
     notice.show(errorMessage(error))
   } finally {

@@ -51,18 +51,16 @@ export class TestWriter {
     if (kind === 'voice') return this.send(message)
     await this.messaging.threads.catchUp(conv)
     await new Promise((resolve) => setTimeout(resolve, patienceMs))
-    this.said = JSON.stringify([this.#rows([conv]).slice(-4).map((r) => [r.id.slice(0, 8), r.seq, r.body.slice(0, 5), r.local]), this.messaging.threads.of(conv).snapshot().hasFailed, this.messaging.sending.composers.of(conv).snapshot().text, this.messaging.outbox.queue.items().map((e) => e.clientId.slice(0, 8))])
     if (this.#rows([conv]).some((row) => numberOf(row) === number)) return true
     return this.messaging.sending.composers.of(conv).isEmpty ? this.send(message) : this.#submit(conv)
   }
 
   async #submit(conv: string) {
     await submitComposer(this.messaging, conv)
-    return this.messaging.sending.composers.of(conv).isEmpty
+    const { files, text } = this.messaging.sending.composers.of(conv).snapshot()
+    return !text && !files.length
   }
 
-  said = ''
-  log = () => this.said
   retryFailed = async () => {
     for (const row of this.#rows())
       if (row.local === 'failed') await this.messaging.sending.retryFailedMessage(row)

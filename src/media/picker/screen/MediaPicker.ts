@@ -28,7 +28,7 @@ import { followSession, type ListedItem, type PreviewTarget, previewSessions } f
 import { SessionShelf } from './SessionShelf.ts'
 
 interface PickerView {
-  /** Whether originals are sent, where one can choose. */
+  /** Whether originals are sent; always where one can't choose. */
   original: boolean
   imageQuality?: AiImageQuality
   videoQuality?: AiVideoQuality
@@ -214,10 +214,9 @@ export class MediaPicker extends Store<PickerView> {
     const { hub, platform, fetchImpl, waits, clock } = this.deps
     const { original, videoQuality } = this.snapshot()
     const { thumb, preview } = this.sizes()
-    const keepsOriginal = this.options.original === 'hide' || original
     return createLibraryHandle(item, {
       hub,
-      exportOptions: videoQuality ? aiVideoExport(videoQuality) : exportOptionsFor(keepsOriginal, platform),
+      exportOptions: videoQuality ? aiVideoExport(videoQuality) : exportOptionsFor(original, platform),
       thumbUrl: this.urlOf(item, 't', thumb, session),
       previewUrl: this.urlOf(item, 'p', preview, session),
       fetchImpl,
@@ -275,8 +274,7 @@ export class MediaPicker extends Store<PickerView> {
       }
       return { ...handle, release }
     })
-    const sendsOriginals = this.options.original === 'hide' || original
-    this.#settle({ items, original: sendsOriginals, imageQuality, videoQuality, cancelled: false })
+    this.#settle({ items, original, imageQuality, videoQuality, cancelled: false })
   }
 
   #settle(result: PickerResult) {

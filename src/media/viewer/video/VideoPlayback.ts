@@ -14,16 +14,31 @@ interface View {
   duration: number
   /** Whether there is a picture to show. */
   ready: boolean
-  failed: boolean
+  /** It couldn't be fetched just now ("missing"), or this device can't play it ("broken"). */
+  failure: 'missing' | 'broken' | undefined
+}
+
+/** A browser says the same of a video that it can't fetch as of one that it can't play. */
+async function canBeFetched(src: string) {
+  const asking = new AbortController()
+  try {
+    return (await fetch(src, { signal: asking.signal })).ok
+  } catch {
+    return false
+  } finally {
+    asking.abort()
+  }
 }
 
 /** A video element as its controls see it. */
 export class VideoPlayback extends Store<View> {
   #video: HTMLVideoElement | undefined
   #measuring = false
+  /** Where it begins once its length is known. */
+  #beginning = 0
 
   constructor(muted: boolean) {
-    super({ playing: true, muted, rate: 1, position: 0, duration: 0, ready: false, failed: false })
+    super({ playing: true, muted, rate: 1, position: 0, duration: 0, ready: false, failure: undefined })
   }
 
   /** Plays it as soon as it can; the answer ends that and lets go of what was loaded. */
@@ -38,7 +53,8 @@ export class VideoPlayback extends Store<View> {
     on('seeked', () => this.#moved(video))
     on('play', () => this.#started(video))
     on('pause', () => this.#measuring || this.change({ playing: false }))
-    on('error', () => this.change({ playing: false, failed: true }))
+    on('error', () => void this.#failed(video, src))
+    window.addEventListener('online', this.#retry, { signal: ended.signal })
     video.muted = this.snapshot().muted
     video.src = src
     this.#play(video)
@@ -54,8 +70,9 @@ export class VideoPlayback extends Store<View> {
 
   toggle = () => {
     const video = this.#video
-    if (!video || this.snapshot().failed) return
-    if (video.paused) this.#play(video)
+    if (!video) return
+    if (this.snapshot().failure) this.#retry()
+    else if (video.paused) this.#play(video)
     else video.pause()
   }
 
@@ -77,6 +94,23 @@ export class VideoPlayback extends Store<View> {
     this.change({ muted })
   }
 
+  async #failed(video: HTMLVideoElement, src: string) {
+    this.#measuring = false
+    this.change({ playing: false })
+    const failure = (await canBeFetched(src)) ? 'broken' : 'missing'
+    if (this.#video === video && video.error) this.change({ failure })
+  }
+
+  /** Goes on where a video broke off that couldn't be fetched any further. */
+  #retry = () => {
+    const video = this.#video
+    if (!video || this.snapshot().failure !== 'missing') return
+    this.#beginning = this.snapshot().position
+    this.change({ failure: undefined })
+    video.load()
+    this.#play(video)
+  }
+
   #play(video: HTMLVideoElement) {
     video.play().catch(() => {
       if (this.#video === video && video.paused) this.change({ playing: false })
@@ -90,16 +124,20 @@ export class VideoPlayback extends Store<View> {
 
   #measure(video: HTMLVideoElement) {
     video.playbackRate = this.snapshot().rate
-    if (Number.isFinite(video.duration)) return this.change({ duration: video.duration })
-    this.#measuring = true
-    video.currentTime = beyondTheEnd
+    if (!Number.isFinite(video.duration)) {
+      this.#measuring = true
+      video.currentTime = beyondTheEnd
+      return
+    }
+    this.change({ duration: video.duration })
+    if (this.#beginning) video.currentTime = this.#beginning
   }
 
   #moved(video: HTMLVideoElement) {
     if (!this.#measuring) return this.change({ position: video.currentTime })
     this.#measuring = false
     this.change({ duration: Number.isFinite(video.duration) ? video.duration : 0 })
-    video.currentTime = 0
+    video.currentTime = this.#beginning
     if (this.snapshot().playing) this.#play(video)
   }
 }

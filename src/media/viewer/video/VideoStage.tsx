@@ -17,7 +17,7 @@ export function VideoStage({ src, playback }: { src: string; playback: VideoPlay
   const { size: stage } = useContext(StageContext)!
   const video = useRef<HTMLVideoElement>(null)
   const [natural, setNatural] = useState<Size>()
-  const { ready, failed } = useStore(playback)
+  const { ready, failure } = useStore(playback)
   useLayoutEffect(() => playback.attach(video.current!, src), [playback, src])
 
   return (
@@ -35,9 +35,13 @@ export function VideoStage({ src, playback }: { src: string; playback: VideoPlay
           }
         />
       </Zoomable>
-      {failed ? (
+      {failure ? (
         <p className={styles.failed} role="alert">
-          {tr('这个视频格式播放不了 —— 可以长按消息选下载,用系统播放器打开')}
+          {tr(
+            failure === 'missing'
+              ? '视频加载失败'
+              : '这个视频格式播放不了 —— 可以长按消息选下载,用系统播放器打开',
+          )}
         </p>
       ) : (
         !ready && (

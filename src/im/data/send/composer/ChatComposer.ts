@@ -14,6 +14,7 @@ import type { ImQuote } from '#shared/im/quotes.ts'
 import { Store } from '#shared/Store.ts'
 import { isAppPackage, type OutgoingFiles } from '../files/OutgoingFiles.ts'
 import {
+  composerDraftKey,
   type DraftScope,
   emptyComposerDraft,
   loadComposerDraft,
@@ -48,8 +49,8 @@ interface Parts {
 /** What the user is writing in one conversation. It outlives the page, but for files that are very large. */
 export class ChatComposer extends Store<ChatComposerView> {
   #scope: DraftScope
-  /** Under which the text was sent or nearly so: another try is the same message. Any change makes it another one. */
-  #textId: string | undefined
+  /** The id of the message that the text becomes, so that it is the same one however often somebody sends it. */
+  #textId: string
   #clearings = 0
   /** The files of the last run that are still being looked for. */
   #missing: readonly string[] = []
@@ -60,10 +61,15 @@ export class ChatComposer extends Store<ChatComposerView> {
   ) {
     const { files, id, quote, text } = loadComposerDraft(parts.store, scope)
     super({ text, quote, files: [] })
-    this.#textId = id
+    this.#textId = id ?? randomId()
     this.#scope = scope
     this.#missing = files
     if (files.length) void this.#findFiles()
+  }
+
+  /** Where it is kept. */
+  get key() {
+    return composerDraftKey(this.#scope)
   }
 
   get isEmpty() {
@@ -72,7 +78,7 @@ export class ChatComposer extends Store<ChatComposerView> {
   }
 
   write = (text: string) => {
-    this.#textId = undefined
+    this.#textId = randomId()
     this.#set({ text })
   }
 
@@ -118,20 +124,33 @@ export class ChatComposer extends Store<ChatComposerView> {
     this.#letGo(files)
   }
 
-  /** What is to be sent, and the id of the message that the text becomes. */
-  take(): ChatComposerView & { textId: string } {
-    this.#textId ??= randomId()
-    this.#set({})
-    return { ...this.snapshot(), textId: this.#textId }
+  /** What is to be sent. */
+  take = () => ({ ...this.snapshot(), textId: this.#textId })
+
+  /**
+   * These messages are on their way. What the user has written since stays; where they are those of another window, that
+   * one keeps what is left.
+   */
+  sent(ids: readonly string[], quote: ImQuote | undefined, isOwn: boolean) {
+    const { files, quote: current, text } = this.snapshot()
+    const isText = ids.includes(this.#textId)
+    const left = files.filter(({ key }) => !ids.includes(key))
+    this.#missing = this.#missing.filter((key) => !ids.includes(key))
+    if (isText) this.#textId = randomId()
+    if (left.length < files.length) revokeThumbs(files.filter((item) => !left.includes(item)))
+    this.change({
+      text: isText ? '' : text,
+      quote: quote && quote.seq === current?.seq ? undefined : current,
+      files: left.length < files.length ? left : files,
+    })
+    if (isOwn) this.#keep()
   }
 
-  /** These messages are on their way. What the user has written since stays. */
-  sent(ids: readonly string[], quote?: ImQuote) {
-    const isText = this.#textId !== undefined && ids.includes(this.#textId)
-    if (isText) this.write('')
-    if (quote && quote.seq === this.snapshot().quote?.seq) this.quote()
-    this.#missing = this.#missing.filter((key) => !ids.includes(key))
-    this.#letGo(this.snapshot().files.filter(({ key }) => ids.includes(key)))
+  /** Another window has written here. The files that it has chosen are its own. */
+  follow() {
+    const { id, quote, text } = loadComposerDraft(this.parts.store, this.#scope)
+    this.#textId = id ?? randomId()
+    this.change({ text, quote })
   }
 
   /** Uses up the quote for a message that isn't written here. */
@@ -151,7 +170,7 @@ export class ChatComposer extends Store<ChatComposerView> {
   }
 
   #letGo(gone: readonly TrayItem[]) {
-    for (const { thumb } of gone) if (thumb.startsWith('blob:')) URL.revokeObjectURL(thumb)
+    revokeThumbs(gone)
     this.#set({ files: this.snapshot().files.filter((item) => !gone.includes(item)) })
   }
 
@@ -168,9 +187,13 @@ export class ChatComposer extends Store<ChatComposerView> {
 
   #set(changes: Partial<ChatComposerView>) {
     this.change(changes)
+    this.#keep()
+  }
+
+  #keep() {
     const { files, quote, text } = this.snapshot()
     const keys = [...this.#missing, ...files.map(({ key }) => key)]
-    const draft = definedFields({ text, quote, files: keys, id: text ? this.#textId : undefined })
+    const draft = definedFields({ text, quote, files: keys, id: this.#textId })
     saveComposerDraft(this.parts.store, this.#scope, draft)
   }
 }
@@ -181,6 +204,10 @@ function refusalOf(file: Attachment, files: readonly TrayItem[]): string | undef
   const most = isImage ? imMaxImagesPerSend : imMaxFilesPerSend
   const count = files.filter((item) => isImageAttachment(item.file) === isImage).length
   return count < most ? undefined : `${tr(isImage ? '图片一次最多' : '文件一次最多')} ${most}`
+}
+
+function revokeThumbs(items: readonly TrayItem[]) {
+  for (const { thumb } of items) if (thumb.startsWith('blob:')) URL.revokeObjectURL(thumb)
 }
 
 function thumbOf(file: Attachment) {

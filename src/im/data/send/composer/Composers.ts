@@ -33,6 +33,11 @@ export class Composers {
     this.#composers.set(to, composer)
   }
 
+  /** Another window has changed what lies on the phone under a key. */
+  follow = (key: string | undefined) => {
+    for (const composer of this.#composers.values()) if (composer.key === key) composer.follow()
+  }
+
   #scopeOf = (conversation: string) => ({
     account: this.parts.account,
     relay: this.parts.relay(),

@@ -13,7 +13,7 @@ export interface ComposerDraft {
   quote?: ImQuote
   /** The keys of the files that go along. */
   files: readonly string[]
-  /** The id of the message that the text becomes, once somebody has tried to send it. */
+  /** Of the message that the text becomes. */
   id?: string
 }
 

@@ -52,7 +52,7 @@ export class OutgoingFiles {
   readonly #urls = new Map<string, string>()
 
   constructor(
-    private readonly kept: KeptFiles,
+    private readonly keptFiles: KeptFiles,
     account: string,
   ) {
     this.#prefix = `${account}/`
@@ -67,11 +67,11 @@ export class OutgoingFiles {
 
   /** Keeps what was read of a picked photo, which nobody could read again after a restart. */
   async keep(key: string, file: KeptFile) {
-    if (isAppPackage(file) || file.size <= largestKept) await this.kept.set(this.#prefix + key, file)
+    if (isAppPackage(file) || file.size <= largestKept) await this.keptFiles.set(this.#prefix + key, file)
   }
 
   async find(key: string): Promise<OutgoingFile | undefined> {
-    return this.#here.get(key) ?? (await this.kept.get(this.#prefix + key))
+    return this.#here.get(key) ?? (await this.keptFiles.get(this.#prefix + key))
   }
 
   /** Nobody needs them any more. */
@@ -81,17 +81,14 @@ export class OutgoingFiles {
       if (file && !isAppPackage(file)) cancelAttachment(file)
       this.#here.delete(key)
       this.#urls.delete(key)
-      void this.kept.delete(this.#prefix + key)
+      void this.keptFiles.delete(this.#prefix + key)
     }
   }
 
-  /** Drops what earlier runs of the app have left and nothing names any more. */
-  async dropOthers(named: ReadonlySet<string>) {
-    for (const name of await this.kept.keys()) {
-      const key = name.slice(this.#prefix.length)
-      if (name.startsWith(this.#prefix) && !named.has(key) && !this.#here.has(key))
-        void this.kept.delete(name)
-    }
+  /** The keys of those that the phone has and this window doesn't know. */
+  async kept() {
+    const own = (await this.keptFiles.keys()).filter((name) => name.startsWith(this.#prefix))
+    return own.map((name) => name.slice(this.#prefix.length)).filter((key) => !this.#here.has(key))
   }
 
   /** Lets the conversation show a picture or play a recording that only this phone has. */

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { TestPhone } from '../testComputer.ts'
+
+test('thinking is switched for one phone, and back when the computer refuses', async () => {
+  const phone = new TestPhone()
+  const { answers } = phone.computer
+  let reasoningBudget = 0
+  answers['phoneControl.config.get'] = () => ({ reasoningBudget })
+  answers['phoneControl.config.set'] = ({ patch }) => {
+    reasoningBudget = (patch as { reasoningBudget: number }).reasoningBudget
+    return { reasoningBudget }
+  }
+  const { phoneThinking, notices, close } = await phone.open({ id: 'wsphone-1', world: 'workspace' })
+  await phoneThinking.load()
+  expect(phoneThinking.snapshot().on).toBe(false)
+  await phoneThinking.set(true)
+  expect([phoneThinking.snapshot().on, reasoningBudget]).toEqual([true, 4096])
+
+  answers['phoneControl.config.set'] = () => Promise.reject(new Error('no'))
+  const switched = phoneThinking.set(false)
+  expect(phoneThinking.snapshot().on).toBe(false)
+  await switched
+  expect([phoneThinking.snapshot().on, notices.snapshot().screen]).toEqual([true, 'no'])
+  close()
+})

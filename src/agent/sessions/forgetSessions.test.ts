@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { forgetProjectGroups } from './forgetSessions.ts'
+import { NewSession } from './list/NewSession.ts'
+
+test('what was begun and never sent is found again in its folder', () => {
+  const storage = memoryKeyValue()
+  const open = () => new NewSession('ann', 'mac', storage)
+  const id = open().begin('/w/app')
+  const nobody = () => false
+  expect(open().resume('/w/app', nobody)).toBe(id)
+  expect(open().resume('/w/app', (other) => other === id)).not.toBe(id)
+  expect(open().resume('/w/web', nobody)).not.toBe(open().begin('/w/web'))
+})
+
+test('a deleted account takes its open groups along, nobody else’s', () => {
+  const keys = ['tovra.code.projectGroups.v1:ann|mac', 'tovra.code.projectPins.v1:ann|pc']
+  const others = ['tovra.code.projectGroups.v1:anna|mac', 'tovra.lastTab']
+  const store = memoryKeyValue(Object.fromEntries([...keys, ...others].map((key) => [key, '[]'])))
+  forgetProjectGroups({ account: 'ann' }, store)
+  expect(store.keys()).toEqual(others)
+})

@@ -1,0 +1,23 @@
+import { type ComponentProps, useState } from 'react'
+import { Button } from '#ui/kit/Button.tsx'
+
+type Props = Omit<ComponentProps<typeof Button>, 'children' | 'onClick' | 'onBlur'> & {
+  label: string
+  /** What it reads once it was pressed, and would act on the next press. */
+  armedLabel: string
+  onConfirm: () => void
+}
+
+/** Destroys something on its second press. */
+export function ArmedButton({ label, armedLabel, onConfirm, ...button }: Props) {
+  const [isArmed, setArmed] = useState(false)
+  const press = () => {
+    setArmed(!isArmed)
+    if (isArmed) onConfirm()
+  }
+  return (
+    <Button kind="danger" {...button} onBlur={() => setArmed(false)} onClick={press}>
+      {isArmed ? armedLabel : label}
+    </Button>
+  )
+}

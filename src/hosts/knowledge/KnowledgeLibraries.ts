@@ -1,0 +1,52 @@
+import { errorMessage } from '#relay/errors.ts'
+import { Store } from '#shared/Store.ts'
+import type { KnowledgeCommand } from './knowledgeBaseScope.ts'
+import { type KnowledgeLibrary, readLibraries } from './knowledgeRecords.ts'
+
+interface LibrariesView {
+  /** Nothing until they have come. */
+  libraries?: readonly KnowledgeLibrary[]
+  /** The folder of the computer that takes documents from the phone; empty when it takes none. */
+  inboxDir: string
+  /** The library that is open. */
+  openId?: string
+  /** What went wrong, not translated. */
+  error?: string
+}
+
+/** The knowledge bases of one computer. */
+export class KnowledgeLibraries extends Store<LibrariesView> {
+  #loads = 0
+
+  constructor(readonly call: KnowledgeCommand) {
+    super({ inboxDir: '' })
+  }
+
+  load = async () => {
+    const load = ++this.#loads
+    try {
+      const { libraries, inboxDir } = readLibraries(await this.call('kb.list'))
+      if (load !== this.#loads) return
+      const { openId } = this.snapshot()
+      const isThere = libraries.some(({ id }) => id === openId)
+      this.change({ libraries, inboxDir, openId: isThere ? openId : undefined, error: undefined })
+    } catch (error) {
+      if (load !== this.#loads) return
+      this.change({ libraries: this.snapshot().libraries ?? [], error: errorMessage(error) })
+    }
+  }
+
+  open = (openId: string | undefined) => this.change({ openId })
+
+  /** True once it is there. */
+  create = async (name: string) => {
+    try {
+      await this.call('kb.create', { name: name.trim() })
+    } catch (error) {
+      this.change({ error: errorMessage(error) })
+      return false
+    }
+    await this.load()
+    return true
+  }
+}

@@ -1,0 +1,42 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { TextField } from '#ui/kit/TextField.tsx'
+import styles from './KnowledgeBasePage.module.css'
+
+export const longestLibraryName = 24
+
+/** Asks for the name of a new knowledge base. */
+export function NewLibrary({ onCreate }: { onCreate: (name: string) => Promise<void> }) {
+  const tr = useTr()
+  const [name, setName] = useState('')
+  const [isCreating, setCreating] = useState(false)
+  const create = async () => {
+    if (isCreating || !name.trim()) return
+    setCreating(true)
+    await onCreate(name)
+    setCreating(false)
+  }
+  return (
+    <form
+      className={styles.line}
+      onSubmit={(event) => {
+        event.preventDefault()
+        void create()
+      }}
+    >
+      <TextField
+        label={tr('知识库名字')}
+        labelHidden
+        placeholder={tr('知识库名字')}
+        autoFocus
+        maxLength={longestLibraryName}
+        value={name}
+        onChange={setName}
+      />
+      <Button type="submit" kind="primary" size="tall" busy={isCreating} disabled={!name.trim()}>
+        {tr('建')}
+      </Button>
+    </form>
+  )
+}

@@ -1,0 +1,42 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { TextArea, TextField } from '#ui/kit/TextField.tsx'
+import styles from './KnowledgeBasePage.module.css'
+import type { KnowledgeQa } from './knowledgeRecords.ts'
+
+interface Props {
+  /** The one that is changed; without it a new one is written. */
+  pair: KnowledgeQa | undefined
+  onSave: (question: string, answer: string) => Promise<void>
+  onCancel: () => void
+}
+
+export function QaForm({ pair, onSave, onCancel }: Props) {
+  const tr = useTr()
+  const [question, setQuestion] = useState(pair?.question ?? '')
+  const [answer, setAnswer] = useState(pair?.answer ?? '')
+  const [isSaving, setSaving] = useState(false)
+  const save = async () => {
+    setSaving(true)
+    await onSave(question, answer)
+    setSaving(false)
+  }
+  return (
+    <div className={styles.form}>
+      <TextField label={tr('问题')} autoFocus value={question} onChange={setQuestion} />
+      <TextArea label={tr('答案')} rows={3} value={answer} onChange={setAnswer} />
+      <div className={styles.buttons}>
+        <Button onClick={onCancel}>{tr('取消')}</Button>
+        <Button
+          kind="primary"
+          busy={isSaving}
+          disabled={!question.trim() || !answer.trim()}
+          onClick={() => void save()}
+        >
+          {pair ? tr('保存') : tr('添加')}
+        </Button>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,143 @@
+import { uploadFileToHost } from '#files/computer/uploadFileToHost.ts'
+import { tr } from '#i18n/locale.ts'
+import { errorMessage } from '#relay/errors.ts'
+import { isAbortError, stopIfAborted } from '#shared/aborted.ts'
+import { Store } from '#shared/Store.ts'
+import { isShareCancelled } from '#ui/share.ts'
+import type { KnowledgeCommand } from '../knowledgeBaseScope.ts'
+import { type DocumentsReply, type KnowledgeDocument, readDocuments } from './documentRecords.ts'
+import { downloadKnowledgeSource } from './downloadKnowledgeSource.ts'
+import { pathInLibrary, uploadProblem } from './uploadProblem.ts'
+
+interface DocumentsView {
+  /** Nothing until it has come. */
+  reply?: DocumentsReply
+  isLoading: boolean
+  /** Translated, as the next one is. */
+  loadError?: string
+  /** Why the last thing that the user wanted failed. */
+  actionError?: string
+  /** How the upload goes. */
+  upload?: string
+  download?: { name: string; percent: number }
+  isPreparing: boolean
+}
+
+interface Library {
+  call: KnowledgeCommand
+  kbId: string
+  /** Tells that the counts of the library are others now. */
+  onChanged: () => void
+}
+
+/** The documents of one knowledge base. */
+export class KnowledgeDocuments extends Store<DocumentsView> {
+  #loads = 0
+  #hasLeft = false
+
+  constructor(private readonly library: Library) {
+    super({ isLoading: false, isPreparing: false })
+  }
+
+  /** From here to the returned end transfers go on. */
+  enter = () => {
+    this.#hasLeft = false
+    return () => {
+      this.#hasLeft = true
+      this.#loads++
+    }
+  }
+
+  load = async () => {
+    const { call, kbId } = this.library
+    const load = ++this.#loads
+    this.change({ isLoading: true })
+    try {
+      const reply = readDocuments(await call('kb.docs', { kbId }))
+      if (load === this.#loads) this.change({ reply, isLoading: false, loadError: undefined })
+    } catch (error) {
+      if (load === this.#loads) this.change({ isLoading: false, loadError: tr(errorMessage(error)) })
+    }
+  }
+
+  clearError = () => this.change({ actionError: undefined })
+
+  upload = async (file: File, folder: string, inboxDir: string) => {
+    const { reply, upload } = this.snapshot()
+    if (!reply || upload) return
+    const { call, kbId, onChanged } = this.library
+    const { hasFolders, types } = reply
+    const problem = uploadProblem(file, { inboxDir, folder, hasFolders, types })
+    if (problem) return this.change({ actionError: problem })
+    const progress = (percent: number) => this.change({ upload: `${tr('上传中：')}${file.name} ${percent}%` })
+    this.change({ actionError: undefined })
+    progress(0)
+    try {
+      const guarded: KnowledgeCommand = async (...command) => {
+        stopIfAborted(this.#shouldAbort)
+        return call(...command)
+      }
+      const { path } = await uploadFileToHost(guarded, file, inboxDir, progress, this.#shouldAbort)
+      this.change({ upload: tr('入库中…') })
+      const relativePath = hasFolders ? { relativePath: pathInLibrary(folder, file.name) } : {}
+      await guarded('kb.docAdd', { kbId, path, ...relativePath })
+      onChanged()
+      await this.load()
+    } catch (error) {
+      this.#failed(error)
+    } finally {
+      this.change({ upload: undefined })
+    }
+  }
+
+  download = async ({ id, name }: KnowledgeDocument) => {
+    if (this.snapshot().download) return
+    const { call, kbId } = this.library
+    this.change({ actionError: undefined, download: { name, percent: 0 } })
+    try {
+      await downloadKnowledgeSource(call, { kbId, id }, this.#shouldAbort, (done, total) =>
+        this.change({
+          download: { name, percent: total ? Math.min(100, Math.round((done / total) * 100)) : 100 },
+        }),
+      )
+    } catch (error) {
+      if (!isShareCancelled(error)) this.#failed(error, tr('下载失败：'))
+    } finally {
+      this.change({ download: undefined })
+    }
+  }
+
+  delete = async (id: string) => {
+    if (await this.#order('kb.docDelete', { id })) this.library.onChanged()
+  }
+
+  retry = (id: string) => this.#order('kb.docRetry', { id })
+
+  recognise = (id: string) => this.#order('kb.docOcr', { id })
+
+  prepare = async () => {
+    if (this.snapshot().isPreparing) return
+    this.change({ isPreparing: true })
+    await this.#order('kb.prepareEnv', {})
+    this.change({ isPreparing: false })
+  }
+
+  /** True once the computer has done it. */
+  async #order(method: string, params: object) {
+    this.change({ actionError: undefined })
+    try {
+      await this.library.call(method, params)
+    } catch (error) {
+      this.#failed(error)
+      return false
+    }
+    await this.load()
+    return true
+  }
+
+  #shouldAbort = () => this.#hasLeft
+
+  #failed(error: unknown, what = '') {
+    if (!this.#hasLeft && !isAbortError(error)) this.change({ actionError: what + tr(errorMessage(error)) })
+  }
+}

@@ -1,0 +1,67 @@
+import { type Clock, systemClock } from '#platform/clock.ts'
+import { Store } from '#shared/Store.ts'
+import type { AskAssistant } from './AssistantAnswer.ts'
+import { type MemoryEntry, type MemoryListing, readMemories, readMemoryListing } from './assistantRecords.ts'
+
+const searchDelayMs = 250
+const mostListed = 200
+
+interface MemoryView {
+  /** Nothing until it has come, null when the computer can't give it. */
+  listing?: MemoryListing | null
+  /** What the newest search has found. */
+  found?: readonly MemoryEntry[]
+  isDeleting: boolean
+}
+
+/** What an assistant remembers for good. */
+export class AssistantMemory extends Store<MemoryView> {
+  #loads = 0
+  #query = ''
+  #cancelSearch = () => {}
+
+  constructor(
+    private readonly ask: AskAssistant,
+    private readonly clock: Clock = systemClock,
+  ) {
+    super({ isDeleting: false })
+  }
+
+  load = async () => {
+    const load = ++this.#loads
+    const listing = await this.ask('memory.list', { limit: mostListed }).then(readMemoryListing, () => null)
+    if (load === this.#loads) this.change({ listing: listing ?? this.snapshot().listing ?? null })
+  }
+
+  /** Looks for it soon, unless more is typed; an empty text ends the search. */
+  search = (text: string) => {
+    const query = text.trim()
+    if (query === this.#query) return
+    this.#query = query
+    this.#cancelSearch()
+    if (!query) return this.change({ found: undefined })
+    this.#cancelSearch = this.clock.after(searchDelayMs, async () => {
+      const found = await this.ask('memory.search', { query }).then(readMemories, () => [])
+      if (query === this.#query) this.change({ found })
+    })
+  }
+
+  leave = () => this.#cancelSearch()
+
+  /** Throws what the computer has against it. */
+  delete = async (id: string) => {
+    this.change({ isDeleting: true })
+    try {
+      await this.ask('memory.delete', { id })
+      const { found, listing } = this.snapshot()
+      const without = (entries: readonly MemoryEntry[]) => entries.filter((entry) => entry.id !== id)
+      this.change({
+        found: found && without(found),
+        listing: listing && { ...listing, entries: without(listing.entries), total: listing.total - 1 },
+      })
+      await this.load()
+    } finally {
+      this.change({ isDeleting: false })
+    }
+  }
+}
