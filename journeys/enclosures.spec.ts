@@ -22,8 +22,8 @@ test('a photo and a file go with a message, and are there again after a reload',
     mimeType: 'text/plain',
     buffer: Buffer.from('伞\n充电器'),
   })
-  await chat.sayFirst('带上这两样')
-  const message = chat.message('带上这两样')
+  await chat.sayFirst('谢谢，带上这两样')
+  const message = chat.message('谢谢，带上这两样')
   await expect(message.getByRole('img', { name: /icon/ })).toBeVisible()
   await expect(message.getByRole('button', { name: /清单\.txt/ })).toBeVisible()
   await expect(message).toContainText('已读')
@@ -41,13 +41,13 @@ test('a photo that is sent without a connection leaves by itself, once', async (
   await expect(chat.text('不客气。还有什么要一起看的吗？')).toBeVisible()
   await signedIn.context().setOffline(true)
   await add(signedIn, '相册', photo)
-  await chat.say('路上拍的')
-  await expect(chat.text('路上拍的')).toBeVisible()
+  await chat.say('谢谢，路上拍的')
+  await expect(chat.text('谢谢，路上拍的')).toBeVisible()
   await signedIn.context().setOffline(false)
-  const message = chat.message('路上拍的')
+  const message = chat.message('谢谢，路上拍的')
   await expect(message).toContainText('已读', { timeout: 20_000 })
   await expect(message.getByRole('img', { name: /icon/ })).toHaveCount(1)
-  await expect(chat.text('路上拍的')).toHaveCount(1)
+  await expect(chat.text('谢谢，路上拍的')).toHaveCount(1)
 })
 
 test('what is said into the phone arrives as sound and words', async ({ signedIn }) => {
@@ -56,7 +56,8 @@ test('what is said into the phone arrives as sound and words', async ({ signedIn
   const { x, y } = (await signedIn.getByRole('button', { name: '按住说话' }).boundingBox())!
   await signedIn.mouse.move(x + 60, y + 20)
   await signedIn.mouse.down()
-  await signedIn.waitForTimeout(1500)
+  await expect(chat.text('正在录音')).toBeVisible()
+  await signedIn.waitForTimeout(1200)
   await signedIn.mouse.up()
   await signedIn.getByRole('button', { name: '同意', exact: true }).click()
   const message = signedIn

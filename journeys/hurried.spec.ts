@@ -51,7 +51,7 @@ test('what a stop holds back is rewritten or taken back', async ({ signedIn }) =
 test('a new conversation is asked about while the assistant waits for an answer', async ({ signedIn }) => {
   const chat = await new Conversation(signedIn).open()
   const startAnew = async (answer: string) => {
-    await signedIn.getByRole('button', { name: '更多' }).click()
+    await signedIn.getByRole('button', { name: '更多' }).first().click()
     await signedIn.getByRole('menuitem', { name: '新对话' }).click()
     await signedIn.getByRole('alertdialog').getByRole('button', { name: answer }).click()
   }

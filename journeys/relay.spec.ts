@@ -41,7 +41,7 @@ test('a phone that must be let in waits in the app, and one that is turned away 
   await expect(app.getByRole('alert')).toHaveText('电脑端拒绝了此设备的连接请求。')
 })
 
-test('what is written to a computer that is off stays in the field, and goes once it is back', async ({
+test('what is written to a computer that is off goes by itself once it is back', async ({
   signedIn,
   sandbox,
   account,
@@ -58,12 +58,10 @@ test('what is written to a computer that is off stays in the field, and goes onc
   turn(false)
   await expect(button(signedIn, /^Studio Mac · 离线/)).toBeVisible()
   await say(signedIn, '谢谢')
-  await expect(signedIn.getByText('该电脑已离线')).toBeVisible()
-  const field = signedIn.getByRole('textbox', { name: '发消息给 Pemberlo' })
-  await expect(field).toHaveValue('谢谢')
+  await expect(signedIn.getByText('谢谢', { exact: true })).toHaveCount(2)
+  await expect(signedIn.getByRole('textbox', { name: '发消息给 Pemberlo' })).toHaveValue('')
   turn(true)
   await expect(button(signedIn, /^Studio Mac · 在线/)).toBeVisible()
-  await field.press('Enter')
   await expect(answer).toHaveCount(2)
 })
 

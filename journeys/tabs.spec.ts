@@ -61,7 +61,7 @@ test('without a network the app starts with what the phone has, and goes on from
   await reloadSignedIn(app)
   await expect(app.getByText('离线中,展示的是缓存内容')).toBeVisible()
   await expect(greeting).toBeVisible()
-  await expect(button(app, /^Studio Mac · 离线/)).toBeVisible()
+  await expect(button(app, /^Studio Mac · 正在连接/)).toBeVisible()
   await app.getByRole('textbox').fill('接着')
 
   sandbox.control({ action: 'cut', account: account.username, ms: 0 })

@@ -9,6 +9,7 @@ const withoutEnglish = {
   'computers, relays and assistants write or read it': [
     'account/credits/topUp/cardChannel.ts',
     'agent/chat/sending/chooseRoute.ts',
+    'agent/chat/sending/meetingPrompt.ts',
     'agent/mirror/legacyMirror.ts',
     'relay/socket/RelayConnection.ts',
     'shared/calls/taskPrompts.ts',
@@ -32,6 +33,7 @@ const withoutEnglish = {
   'it is the same in every language': [
     'agent/render/mapTools.ts',
     'agent/render/reasoning/ReasoningBlock.tsx',
+    'agent/sessions/search/matching.ts',
     'shared/names/',
     'voice/speech/speakableText.ts',
   ],

@@ -34,7 +34,14 @@ export function chooseFiles({ accept = '', multiple = false, camera = false }: F
 
 /** Lets the browser download what stands at the address, under this name. */
 export function startDownload(url: string, name: string) {
-  const link = Object.assign(document.createElement('a'), { href: url, download: name, rel: 'noopener' })
+  // Another site's file may be shown instead, which must not take the app's place.
+  const target = /^https?:/i.test(url) ? '_blank' : ''
+  const link = Object.assign(document.createElement('a'), {
+    href: url,
+    download: name,
+    rel: 'noopener',
+    target,
+  })
   link.hidden = true
   document.body.append(link)
   link.click()

@@ -8,6 +8,7 @@ const noticeTtlMs = 30 * 60_000
 const cloudFlags = {
   cloudCode: 1,
   cloudCodeSkills: 1,
+  cloudKnowledge: 1,
   cloudWorkspaceSessionsDelta: 1,
   sessionsFullDisplayDelta: 1,
 }

@@ -38,7 +38,7 @@ export function MemberActionsSheet({ member, busy, act, onCopy, onOpen, onDone, 
     else if (result) setError(result.error)
   }
   return (
-    <Sheet title={username} close={close}>
+    <Sheet title={username} close={() => busy || close()}>
       <p className={styles.facts}>{facts.filter(Boolean).join(' · ')}</p>
       <FormError text={error} />
       <div className={styles.actions}>
@@ -46,6 +46,7 @@ export function MemberActionsSheet({ member, busy, act, onCopy, onOpen, onDone, 
           icon="copy"
           title={tr('复制登录名')}
           leads="nowhere"
+          disabled={busy}
           onClick={() => {
             onCopy(username)
             close()
@@ -55,18 +56,21 @@ export function MemberActionsSheet({ member, busy, act, onCopy, onOpen, onDone, 
           icon="pencil"
           title={tr('修改备注')}
           leads="nowhere"
+          disabled={busy}
           onClick={() => onOpen({ kind: 'note', member })}
         />
         <Row
           icon="coins"
           title={tr('修改月限额')}
           leads="nowhere"
+          disabled={busy}
           onClick={() => onOpen({ kind: 'cap', member })}
         />
         <Row
           icon="lock"
           title={tr('重置密码')}
           leads="nowhere"
+          disabled={busy}
           onClick={() => onOpen({ kind: 'password', member })}
         />
         <Row
@@ -81,6 +85,7 @@ export function MemberActionsSheet({ member, busy, act, onCopy, onOpen, onDone, 
           title={tr('删除子账号')}
           danger
           leads="nowhere"
+          disabled={busy}
           onClick={() => onOpen({ kind: 'delete', member })}
         />
       </div>

@@ -20,17 +20,17 @@ interface Props {
   children: ReactNode
 }
 
-/** A sheet that changes something about a member, and stays until that is done. */
+/** A sheet that changes something about a member. It stays until that is done or has failed, for it tells of it. */
 export function MemberForm(props: Props) {
   const { title, action, danger, error, busy, disabled = false, onSubmit, close, children } = props
   const tr = useTr()
   return (
-    <Sheet title={title} close={close}>
+    <Sheet title={title} close={() => busy || close()}>
       <Form label={title} focus="first" onSubmit={() => !busy && !disabled && onSubmit()}>
         {children}
         <FormError text={error} />
         <div className={styles.pair}>
-          <Button size="tall" onClick={close}>
+          <Button size="tall" disabled={busy} onClick={close}>
             {tr('取消')}
           </Button>
           <Button

@@ -6,6 +6,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { filledText, isNumberBetween, isRecord } from '#shared/records.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import { onReturn } from '../credits/onReturn.ts'
 import { Aside } from '../credits/PageWords.tsx'
 import { splitSubAccountName } from './memberNames.ts'
 import { subAccountQuotaState } from './memberRecords.ts'
@@ -35,11 +36,15 @@ export function MyStanding({ ctl, account }: { ctl: MultiNodeController; account
   useEffect(() => {
     const isSame = sameSignIn(ctl)
     let isOpen = true
-    void imApi(ctl, 'GET', '/account/me').then(({ ok }) => {
-      if (isOpen && isSame()) setStanding(readStanding(ok?.subInfo))
-    })
+    const read = async () => {
+      const { ok } = await imApi(ctl, 'GET', '/account/me')
+      if (ok && isOpen && isSame()) setStanding(readStanding(ok.subInfo))
+    }
+    void read()
+    const stop = onReturn(() => void read())
     return () => {
       isOpen = false
+      stop()
     }
   }, [ctl])
 

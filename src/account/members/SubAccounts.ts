@@ -52,6 +52,8 @@ export class SubAccounts extends Store<SubAccountsView> {
   #loads = 0
   #isLoading = false
   #isRead = false
+  /** What is searched for, be it answered or not. */
+  #wanted = ''
   /** The last load failed, as the user knows. */
   #isTroubled = false
   #cancelSearch = () => {}
@@ -73,10 +75,11 @@ export class SubAccounts extends Store<SubAccountsView> {
     this.#cancelSearch()
   }
 
-  /** The first time it reads the list, later whether it has changed. */
-  look = () => (this.#isRead ? this.#poll() : this.load(''))
+  /** Reads the list until that has worked, later whether it has changed. */
+  look = () => (this.#isRead && this.snapshot().query === this.#wanted ? this.#poll() : this.load())
 
-  load = async (query = this.snapshot().query) => {
+  load = async (query = this.#wanted) => {
+    this.#wanted = query
     const load = this.#begin()
     const { ok, error } = await this.#page(query, 0)
     if (load !== this.#loads) return

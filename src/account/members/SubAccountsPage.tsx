@@ -62,6 +62,7 @@ function Members({ ctl, onBack, account }: Props & { account: string }) {
   const shown = rows && (isFound ? rows : filterSubAccounts(rows, applied))
   const copy = async (text: string) => tell(tr((await copyToClipboard(text)) ? '已复制' : '复制失败'))
   const nothing = () => {
+    if (!isFound && view.total > (rows?.length ?? 0)) return '加载中…'
     if (applied) return '没有匹配的子账号'
     return isFull
       ? '联系管理员开通'

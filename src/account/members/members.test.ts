@@ -114,6 +114,16 @@ test('a search waits until the user has stopped typing', async () => {
   await vi.waitFor(() => expect(members.snapshot().query).toBe('al'))
 })
 
+test('a search that failed is made again', async () => {
+  const { members, replies, shown } = begin({ [list]: { subs: rows('a', 'b') } })
+  await members.look()
+  replies[list] = 503
+  await members.load('b')
+  replies[list] = { subs: rows('b') }
+  await members.look()
+  expect([shown(), members.snapshot().query]).toEqual([['b'], 'b'])
+})
+
 test('the list is read again only when the number of members has changed', async () => {
   const capacity = 'GET /account/subs/capacity'
   const { members, replies, count } = begin({

@@ -53,21 +53,23 @@ export function AccountSecurityPage({ ctl, onBack, onDeleteAccount }: Props) {
   const [note, setNote] = useState<{ text: string }>()
   const close = () => setSheet(undefined)
   const refresh = () => void ctl.fetchHosted().catch(() => {})
-  const done = (text: string) => {
-    close()
+  /** Whoever has gone on to another sheet meanwhile keeps that one. */
+  const done = (text: string, from?: SecuritySheet) => {
+    setSheet((sheet) => (sheet === from ? undefined : sheet))
     setNote({ text })
     refresh()
   }
-  const phoneDone = ({ kind, phoneMasked: phone = '', identity }: PhoneBindingResult) => {
+  const phoneDone = (from: SecuritySheet) => (result: PhoneBindingResult) => {
+    const { kind, phoneMasked: phone = '', identity } = result
     if (identity) {
       ctl.identity = identity
       ctl.changed()
     }
     const verified = fillPlaceholders(tr('已验证 {phone}（不能用手机号登录）'), { phone })
-    done(kind === 'verified' ? verified : tr(kind === 'changed' ? '手机号已更换' : '手机号已绑定'))
+    done(kind === 'verified' ? verified : tr(kind === 'changed' ? '手机号已更换' : '手机号已绑定'), from)
   }
-  const bound = usePhoneBinding(ctl, 'bind', phoneDone)
-  const changed = usePhoneBinding(ctl, 'change', phoneDone)
+  const bound = usePhoneBinding(ctl, 'bind', phoneDone('bind-phone'))
+  const changed = usePhoneBinding(ctl, 'change', phoneDone('change-phone'))
   useIosKeyboardScroll('[role="dialog"]')
   useEffect(() => {
     ctl.fetchHosted().catch(() => {})
@@ -113,7 +115,9 @@ export function AccountSecurityPage({ ctl, onBack, onDeleteAccount }: Props) {
     'change-phone': { title: '更换手机号', content: <PhoneBindingForm binding={changed} /> },
     'unbind-phone': {
       title: '解绑手机号',
-      content: <PhoneUnbindForm ctl={ctl} onDone={() => done(tr('手机号已解绑'))} onCancel={close} />,
+      content: (
+        <PhoneUnbindForm ctl={ctl} onDone={() => done(tr('手机号已解绑'), 'unbind-phone')} onCancel={close} />
+      ),
     },
     password: {
       title: methods?.hasPassword ? '修改登录密码' : '设置登录密码',
@@ -123,7 +127,7 @@ export function AccountSecurityPage({ ctl, onBack, onDeleteAccount }: Props) {
           requireCurrent={methods?.hasPassword ?? true}
           onDone={async (credentials) => {
             await refreshStoredCredentials(ctl, credentials)
-            done(tr('密码已更新。'))
+            done(tr('密码已更新。'), 'password')
           }}
           onCancel={close}
         />

@@ -28,7 +28,7 @@ function setUp({ first = false } = {}) {
     await form.submit()
     return form.snapshot().error
   }
-  return { account, password, change, onDone }
+  return { ctl, account, password, change, onDone }
 }
 
 test('a new password is checked before the relay is asked, and then taken over', async () => {
@@ -45,6 +45,14 @@ test('a new password is checked before the relay is asked, and then taken over',
     password: '12345678',
     token: expect.any(String),
   })
+})
+
+test('a new password is not taken over by whoever signs in meanwhile', async () => {
+  const { ctl, password, change, onDone } = setUp()
+  const changing = change({ current: password, password: '12345678', repetition: '12345678' })
+  ctl.username = 'somebody-else'
+  await changing
+  expect(onDone).not.toHaveBeenCalled()
 })
 
 test('whoever sets a first password has to have signed in lately', async () => {

@@ -1,10 +1,12 @@
 import { type ReactNode, useContext, useState } from 'react'
 import { HostMediaReaderContext, type ReplyActions, ReplyActionsContext } from '#agent/render/contexts.ts'
-import { ReportSheet } from '#people/reports/ReportSheet.tsx'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { onDemand } from '#ui/onDemand.tsx'
 import type { ConversationCoordinator } from './ConversationCoordinator.ts'
 import { keepReplyPicture } from './keepReplyPicture.ts'
 import { type ReplyReport, replyReport } from './replyReport.ts'
+
+const ReportSheet = onDemand(async () => (await import('#people/reports/ReportSheet.tsx')).ReportSheet)
 
 interface Props {
   ctl: MultiNodeController

@@ -16,7 +16,7 @@ import type {
 import { toolOutputText } from '#shared/transcript/reasoning.ts'
 import { imagesOf, type SessionMessage, visibleText } from '#shared/transcript/sessionMessages.ts'
 import { fusionFolds } from './foldFusion.ts'
-import { leaseWaitLine, phases } from './phaseTexts.ts'
+import { otherProcessNotice, phases } from './phaseTexts.ts'
 
 type Fold<Type extends StreamEventType> = (run: LiveRun, event: StreamEventOf<Type>) => void
 type Folds = { [Type in StreamEventType]: Fold<Type> }
@@ -181,7 +181,7 @@ const folds: Folds = {
 
   'lease-wait'(run, { wait }) {
     if (wait) {
-      const line = leaseWaitLine(wait)
+      const line = otherProcessNotice(wait)
       run.leaseWait = { line, prev: run.leaseWait ? run.leaseWait.prev : (run.phase ?? null) }
       run.phase = line
     } else if (run.leaseWait) {

@@ -39,7 +39,7 @@ export const phases = {
 }
 
 /** Says which other process on the computer has the conversation now. */
-export function leaseWaitLine({ holder, running }: { holder?: string; running?: boolean }) {
+export function otherProcessNotice({ holder, running }: { holder?: string; running?: boolean }) {
   const who = holder === 'cli' ? tr('（命令行）') : holder === 'desktop' ? tr('（桌面端）') : ''
   const line = running
     ? '同一台电脑上另一个 Pemberlo 进程{who}正在跑这个会话的上一轮，结束后自动开始'

@@ -50,6 +50,7 @@ export function HostSessionList({ ctl, host, panel, onPanel, onBack, wide, split
           host={host}
           book={book}
           opened={opened}
+          current={panel?.kind === 'chat' ? panel.id : undefined}
           isBeside={isBeside}
           onPanel={onPanel}
           onBack={onBack}

@@ -19,7 +19,8 @@ interface Props {
   book: SessionBook
   search: SessionSearch
   opened?: OpenedSession
-  isBeside: boolean
+  /** The session that is open beside them. */
+  current?: string
   scroller: RefObject<HTMLElement | null>
   onOpen: (session: SessionListRow) => void
   /** Begins a conversation in the folder; not while the computer can't be asked. */
@@ -29,7 +30,7 @@ interface Props {
 
 /** The sessions that are shown, under their folders. */
 export function SessionGroups(props: Props) {
-  const { book, search, opened, isBeside, scroller, onOpen, onNew, onTask } = props
+  const { book, search, opened, current, scroller, onOpen, onNew, onTask } = props
   const tr = useTr()
   const memory = useStore(book.groups)
   const marks = useStore(book.marks, ({ marks }) => marks)
@@ -68,7 +69,7 @@ export function SessionGroups(props: Props) {
         open={open}
         countsTruncated={isTruncated}
         marks={marks}
-        current={isBeside ? opened?.id : undefined}
+        current={current}
         scroller={scroller}
         groupActions={groupMenu}
         sessionActions={(session) => sessionMenu({ tr, book, session, onTask })}

@@ -24,14 +24,16 @@ interface Props {
   book: SessionBook
   /** The conversation that is open, or was last. */
   opened?: OpenedSession
-  /** What was opened stands beside the list. */
+  /** The session that is open now. */
+  current?: string
+  /** What is open stands beside the list. */
   isBeside: boolean
-  onPanel: (panel: SessionPanel) => void
+  onPanel: (panel?: SessionPanel) => void
   onBack: () => void
 }
 
 /** The coding sessions of a computer, to be searched, looked after and opened. */
-export function SessionList({ host, book, opened, isBeside, onPanel, onBack }: Props) {
+export function SessionList({ host, book, opened, current, isBeside, onPanel, onBack }: Props) {
   const tr = useTr()
   const { rows, edits, error } = useStore(book.sessions)
   const folder = useStore(book.folder, ({ path }) => path)
@@ -76,7 +78,7 @@ export function SessionList({ host, book, opened, isBeside, onPanel, onBack }: P
             book={book}
             search={search}
             opened={opened}
-            isBeside={isBeside}
+            current={current}
             scroller={pull.containerRef}
             onOpen={open}
             onNew={isReady ? (cwd) => onPanel({ kind: 'new', cwd }) : undefined}
@@ -98,7 +100,15 @@ export function SessionList({ host, book, opened, isBeside, onPanel, onBack }: P
           {tr('新建对话')}
         </Button>
       </div>
-      {task && <SessionTaskSheet {...task} host={host} book={book} close={() => setTask(undefined)} />}
+      {task && (
+        <SessionTaskSheet
+          {...task}
+          host={host}
+          book={book}
+          onDelete={() => task.session.id === current && onPanel()}
+          close={() => setTask(undefined)}
+        />
+      )}
     </div>
   )
 }

@@ -1,5 +1,7 @@
+import { hostName } from '#hosts/manage/computers.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
+import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { Status } from '#ui/kit/Dot.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
@@ -18,7 +20,7 @@ export function SessionListHeader({ host, isReady, onPanel, onBack }: Props) {
   const waiting = isReady ? undefined : tr('正在读取电脑目录…')
   return (
     <PageHeader
-      title={host.name || tr('对话')}
+      title={isCloudHostId(host.device) ? hostName(host, tr) : host.name || tr('对话')}
       note={
         <>
           <Status on={host.online}>{tr(host.online ? '在线' : '离线')}</Status> · {tr('对话列表')}

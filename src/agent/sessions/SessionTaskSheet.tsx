@@ -14,18 +14,23 @@ export interface SessionTask {
 interface Props extends SessionTask {
   host: HostRow
   book: SessionBook
+  /** The session is about to go. */
+  onDelete: () => void
   close: () => void
 }
 
-export function SessionTaskSheet({ kind, session, host, book, close }: Props) {
+export function SessionTaskSheet({ kind, session, host, book, onDelete, close }: Props) {
   const tr = useTr()
   const { id, title } = session
   if (kind === 'delete') {
     return (
       <DeleteSessionSheet
         title={title.trim() || tr('未命名对话')}
-        // The list tells why it didn't happen.
-        onDelete={() => void book.actions.delete(id).catch(() => {})}
+        onDelete={() => {
+          onDelete()
+          // The list tells why it didn't happen.
+          book.actions.delete(id).catch(() => {})
+        }}
         close={close}
       />
     )

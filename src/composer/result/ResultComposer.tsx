@@ -42,6 +42,7 @@ export function ResultComposer(props: ResultComposerProps) {
     },
   }))
 
+  const canTalk = attachmentsEnabled && !props.disableVoice
   const takesFiles = attachmentsEnabled && !busy
   const add = (files: readonly File[]) => {
     if (!takesFiles || files.length === 0) return
@@ -115,7 +116,8 @@ export function ResultComposer(props: ResultComposerProps) {
           {...props}
           field={field}
           enterSends={enterSends}
-          voiceMode={voiceMode}
+          canTalk={canTalk}
+          voiceMode={canTalk && voiceMode}
           onVoiceMode={setVoiceMode}
           tray={tray}
           onTray={setTray}

@@ -16,6 +16,8 @@ import { VoiceNoteBar } from './VoiceNoteBar.tsx'
 interface Props extends ResultComposerProps {
   field: RefObject<ComposerField | null>
   enterSends: boolean
+  /** Whether there is a way from the field to talking, and back. */
+  canTalk: boolean
   voiceMode: boolean
   onVoiceMode: (on: boolean) => void
   tray: boolean
@@ -26,8 +28,8 @@ interface Props extends ResultComposerProps {
 
 /** The field, or what one talks into, with its buttons. */
 export function ResultRow(props: Props) {
-  const { draft, busy, stop, canSend, attachments, attachmentsEnabled, disableVoice } = props
-  const { field, enterSends, voiceMode, onVoiceMode, tray, onTray } = props
+  const { draft, busy, stop, canSend, attachments, attachmentsEnabled } = props
+  const { field, enterSends, canTalk, voiceMode, onVoiceMode, tray, onTray } = props
   const tr = useTr()
   const composition = useComposition()
   const running = busy && stop !== undefined
@@ -47,7 +49,7 @@ export function ResultRow(props: Props) {
   }
   return (
     <ComposerRow>
-      {attachmentsEnabled && !disableVoice && (
+      {canTalk && (
         <VoiceModeToggle voiceMode={voiceMode} onToggle={toggleVoice} icon="voiceWave" iconSize={22} />
       )}
       {voiceMode ? (

@@ -18,9 +18,10 @@ export async function previewGate(ctl: GateController, host: string): Promise<bo
   const asked = ctl
     .command('system.info', { probe: 'media.preview' }, probeMs, host)
     .then(supportsMediaPreview)
+    .catch(() => {
+      probes.delete(key)
+      return false
+    })
   probes.set(key, asked)
-  return asked.catch(() => {
-    probes.delete(key)
-    return false
-  })
+  return asked
 }

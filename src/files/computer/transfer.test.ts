@@ -58,7 +58,9 @@ test.each([0, 1, 4 * MiB, 4 * MiB + 1, 25 * MiB])('a file of %i bytes arrives wh
 
 test('a computer that wants the pieces in their order gets the whole file again', async () => {
   const host = computer(true)
-  await uploadFileToHost(host.command, fileOf(9 * MiB), '/')
+  const progress: number[] = []
+  await uploadFileToHost(host.command, fileOf(9 * MiB), '/', (percent) => progress.push(percent))
+  expect(progress.slice(-3)).toEqual([44, 89, 100])
   const [first, again] = [...host.transfers.keys()]
   expect(again).toBe(`${first}r`)
   expect(host.stored().equals(Buffer.from(bytesOf(9 * MiB)))).toBe(true)

@@ -51,13 +51,15 @@ export async function uploadFileToHost(
   const head = { dir: destDir, name: storedName(file.name) }
 
   const write = async (id: string, offset: number): Promise<StoredFile | undefined> => {
+    const counted = progress
     const end = Math.min(size, offset + hostFileChunkBytes)
     const bytes = new Uint8Array(await (await readPart(file, offset, end)).arrayBuffer())
     const header = { ...head, transferId: id, offset, done: end === size }
     const reply = await (binaryWriter && size
       ? binaryWriter(header, bytes)
       : command('fs.writeChunk', { ...header, dataBase64: bytesToBase64(bytes) }, hostFileCommandTimeoutMs))
-    onPct?.(progress.add(end - offset))
+    // A piece may still arrive when its upload has failed or begun anew.
+    if (counted === progress) onPct?.(progress.add(end - offset))
     return isRecord(reply) && reply.done === true ? reply : undefined
   }
 
@@ -65,9 +67,9 @@ export async function uploadFileToHost(
   try {
     return await sideBySide((offset) => write(transferId, offset), size, shouldAbort)
   } catch (error) {
+    progress = new Progress(size)
     if (!wantsOrder(error) || shouldAbort?.()) throw error
   }
-  progress = new Progress(size)
   return oneByOne((offset) => write(`${transferId}r`, offset), size, shouldAbort)
 }
 

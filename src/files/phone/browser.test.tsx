@@ -7,9 +7,9 @@ import { browserDownload, shareFile } from './shareFile.ts'
 
 /** What the browser was told to download: the name, and the content where the page had it. */
 function watchDownloads() {
-  const downloads: { name: string; href: string }[] = []
+  const downloads: { name: string; href: string; target: string }[] = []
   vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
-    downloads.push({ name: this.download, href: this.href })
+    downloads.push({ name: this.download, href: this.href, target: this.target })
   })
   return downloads
 }
@@ -47,11 +47,21 @@ test.each([
   expect(downloads).toEqual([])
 })
 
-test('what only a plain link reaches is left to the browser', async () => {
+test('what only a plain link reaches is left to the browser, beside the app', async () => {
   const downloads = watchDownloads()
   answer(() => Promise.reject(new TypeError('Failed to fetch')))
   await shareFile(source, { name: 'a.pdf' })
-  expect(downloads).toEqual([{ name: 'a.pdf', href: source.url }])
+  expect(downloads).toEqual([{ name: 'a.pdf', href: source.url, target: '_blank' }])
+})
+
+test('without a network nothing counts as saved', async () => {
+  const downloads = watchDownloads()
+  answer(() => Promise.reject(new TypeError('Failed to fetch')))
+  const save = (url: string) => saveToDevice({ kind: 'url', url }, { name: 'a.pdf' })
+  await expect(save('/a.pdf')).rejects.toThrow('网络错误')
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  await expect(save(source.url)).rejects.toThrow('网络错误')
+  expect(downloads).toEqual([])
 })
 
 test.each([

@@ -18,8 +18,13 @@ export type FileSource = CollectedFile | UrlSource
 
 const stagingSliceBytes = 1024 * 1024
 
-/** Fetches the file to this phone piece by piece. */
-export async function downloadToCache(
+/** Fetches the file to this phone piece by piece. A browser's own words for a dead network are for nobody. */
+export const downloadToCache = (source: UrlSource, name: string, shouldAbort?: () => boolean) =>
+  download(source, name, shouldAbort).catch((error: unknown) => {
+    throw error instanceof TypeError ? new Error(tr('网络错误'), { cause: error }) : error
+  })
+
+async function download(
   { url, headers, signal, onProgress }: UrlSource,
   name: string,
   shouldAbort?: () => boolean,

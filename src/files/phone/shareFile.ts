@@ -43,10 +43,13 @@ async function browserBlob(
     const file = await downloadToCache(source, name, shouldAbort)
     return file.kind === 'blob' ? file.blob : undefined
   } catch (error) {
-    if (source.headers || source.signal?.aborted || !(error instanceof TypeError)) throw error
-    return undefined
+    const isOutOfReach = (error as Error).cause instanceof TypeError && !source.signal?.aborted
+    if (isOutOfReach && !source.headers && navigator.onLine && isElsewhere(source.url)) return undefined
+    throw error
   }
 }
+
+const isElsewhere = (url: string) => new URL(url, location.href).origin !== location.origin
 
 /** Opens the share sheet with the file. Closing it without a choice is no failure. */
 export async function shareFile(source: FileSource, { name, mediaType, shouldAbort }: ShareOptions) {

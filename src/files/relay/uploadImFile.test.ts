@@ -157,6 +157,13 @@ test('an upload with a name goes on where it broke off, also after a restart', a
   expect(forgotten.asked.slice(0, 3)).toEqual(['chunk 2', 'init', 'chunk 0'])
 })
 
+test('an upload that the relay refuses begins anew the next time', async () => {
+  const named = { resumeKey: 'message-1', sessions: new UploadSessions(memoryKeyValue()) }
+  const refused = await upload({ 'chunk 1': [answers(410, { error: '已失效' })] }, named)
+  expect(refused.result).toEqual({ ok: false, error: '已失效' })
+  expect((await upload({}, named)).asked[0]).toBe('init')
+})
+
 test('an empty file asks for nothing, and a sign-out ends the upload', async () => {
   expect((await upload({}, { file: new Blob([]) })).asked).toEqual([])
   let signedIn = 3

@@ -134,7 +134,7 @@ class Upload {
       if ('status' in reply) {
         const value = read(reply)
         if (value !== undefined) return value
-        if (isRefusal(reply.status)) return failure(refusalText(reply, `HTTP ${reply.status}`))
+        if (isRefusal(reply.status)) return this.#refused(reply)
       } else if (attempt === stepAttempts) return failure(`${tr('上传失败')}: ${reply.message}`)
       if (attempt < stepAttempts) await sleep(pauseMs * attempt, this.#clock)
     }
@@ -181,7 +181,7 @@ class Upload {
       return cursor.moveTo(wanted) ? undefined : refusalText(reply, tr('上传失败'))
     }
     if (status === 404) return lost
-    if (isRefusal(status)) return failure(refusalText(reply, `HTTP ${status}`))
+    if (isRefusal(status)) return this.#refused(reply)
     return refusalText(reply, `${tr('上传失败')} (HTTP ${status})`)
   }
 
@@ -210,6 +210,13 @@ class Upload {
   #auth() {
     const { auth } = this.#options
     return typeof auth === 'function' ? auth() : auth
+  }
+
+  /** What the relay has of the file is of no use any more, unless only the token was too old: the next try begins anew. */
+  #refused(reply: UploadReply): Failure {
+    const { resumeKey } = this.#options
+    if (resumeKey && reply.status !== 401) this.#sessions.drop(resumeKey)
+    return failure(refusalText(reply, `HTTP ${reply.status}`))
   }
 
   #report = (bytes: number) => this.#options.onProgress?.(bytes, this.#parts.size)

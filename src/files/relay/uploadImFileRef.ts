@@ -36,15 +36,16 @@ export async function uploadImFileRef(upload: RefUpload) {
   if (result.ok) return formatImVideoRef(result.id, result.name)
   if (result.aborted) throw new Error(tr('已取消'))
   if (!result.unsupported) throw new Error(result.error || tr('上传失败'))
-  return formatImVideoRef(await uploadWhole(signedIn, file, fetchImpl), name)
+  return formatImVideoRef(await uploadWhole(signedIn, upload, fetchImpl), name)
 }
 
 /** The way of relays that take no parts. */
-async function uploadWhole({ base, token }: HttpAuth, file: File | ChunkSource, request: typeof fetch) {
+async function uploadWhole({ base, token }: HttpAuth, { file, signal }: RefUpload, request: typeof fetch) {
   const reply = await request(`${base}/app/im/upload?name=${encodeURIComponent(file.name)}`, {
     method: 'POST',
     headers: { authorization: `Bearer ${token}`, 'content-type': 'application/octet-stream' },
     body: await chunkSourceToBlob(file),
+    ...(signal && { signal }),
   })
   const json = parseJson(await reply.text())
   const { id, error } = isRecord(json) ? json : {}

@@ -9,14 +9,14 @@ type Props = Omit<ComponentProps<typeof Button>, 'children' | 'onClick' | 'onBlu
 }
 
 /** Destroys something on its second press. */
-export function ArmedButton({ label, armedLabel, onConfirm, ...button }: Props) {
+export function ArmedButton({ label, armedLabel, onConfirm, kind = 'danger', ...button }: Props) {
   const [isArmed, setArmed] = useState(false)
   const press = () => {
     setArmed(!isArmed)
     if (isArmed) onConfirm()
   }
   return (
-    <Button kind="danger" {...button} onBlur={() => setArmed(false)} onClick={press}>
+    <Button {...button} kind={isArmed ? 'danger' : kind} onBlur={() => setArmed(false)} onClick={press}>
       {isArmed ? armedLabel : label}
     </Button>
   )

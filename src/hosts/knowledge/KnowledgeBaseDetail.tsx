@@ -18,6 +18,10 @@ interface Props {
   library: KnowledgeLibrary
   inboxDir: string
   computer: ReactNode
+  /** The computer can be asked now. */
+  isUsable: boolean
+  /** Names what is being written on it. */
+  draftId: (...place: string[]) => string
   onChanged: () => void
   onClose: () => void
 }
@@ -25,7 +29,8 @@ interface Props {
 type View = 'documents' | 'qa' | 'test' | 'settings'
 
 /** One knowledge base. What is being typed or sent in one of its views goes on while another is shown. */
-export function KnowledgeBaseDetail({ call, library, inboxDir, computer, onChanged, onClose }: Props) {
+export function KnowledgeBaseDetail(props: Props) {
+  const { call, library, inboxDir, computer, isUsable, onChanged, onClose } = props
   const tr = useTr()
   const [view, setView] = useState<View>('documents')
   const [place, setPlace] = useState(treeTop)
@@ -85,7 +90,13 @@ export function KnowledgeBaseDetail({ call, library, inboxDir, computer, onChang
           />
         )}
         <Aside shown={view === 'qa'}>
-          <KnowledgeQaPane call={call} kbId={kbId} onChanged={onChanged} />
+          <KnowledgeQaPane
+            call={call}
+            kbId={kbId}
+            isUsable={isUsable}
+            draftId={(pairId = '') => props.draftId(kbId, pairId)}
+            onChanged={onChanged}
+          />
         </Aside>
       </div>
       <Aside shown={view === 'documents'}>
@@ -93,6 +104,7 @@ export function KnowledgeBaseDetail({ call, library, inboxDir, computer, onChang
           call={call}
           kbId={kbId}
           inboxDir={inboxDir}
+          isUsable={isUsable}
           place={place}
           onPlace={setPlace}
           onChanged={onChanged}

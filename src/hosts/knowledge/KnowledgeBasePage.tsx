@@ -16,6 +16,7 @@ import { Row } from '#ui/kit/Row.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
+import { hostDraftId } from '../hostDrafts.ts'
 import { KnowledgeBaseComputerCard } from './KnowledgeBaseComputerCard.tsx'
 import { KnowledgeBaseDetail } from './KnowledgeBaseDetail.tsx'
 import styles from './KnowledgeBasePage.module.css'
@@ -106,6 +107,8 @@ function LibrariesOfHost({ ctl, device, isUsable, computer, onBack }: HostProps)
         library={open}
         inboxDir={inboxDir}
         computer={computer}
+        isUsable={isUsable}
+        draftId={(...place) => hostDraftId(accountKeyOf(ctl), device, 'knowledge', ...place)}
         onChanged={() => void store.load()}
         onClose={() => store.open(undefined)}
       />

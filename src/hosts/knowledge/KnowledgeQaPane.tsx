@@ -8,6 +8,7 @@ import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { hostDrafts } from '../hostDrafts.ts'
 import { ArmedButton } from './ArmedButton.tsx'
 import styles from './KnowledgeBasePage.module.css'
 import { KnowledgePairs } from './KnowledgePairs.ts'
@@ -18,17 +19,29 @@ import { QaForm } from './QaForm.tsx'
 interface Props {
   call: KnowledgeCommand
   kbId: string
+  /** The computer can be asked now. */
+  isUsable: boolean
+  /** Names a pair that is being written; a new one without its id. */
+  draftId: (pairId?: string) => string
   onChanged: () => void
 }
 
 /** Questions with their answers. */
-export function KnowledgeQaPane({ call, kbId, onChanged }: Props) {
+export function KnowledgeQaPane({ call, kbId, isUsable, draftId, onChanged }: Props) {
   const tr = useTr()
   const [store] = useState(() => new KnowledgePairs(call, kbId))
   const { pairs, error } = useStore(store)
   /** What the form is about: a pair, or a new one. */
   const [edited, setEdited] = useState<KnowledgeQa | 'new'>()
-  useEffect(() => void store.load(), [store])
+  useEffect(() => {
+    if (isUsable) void store.load()
+  }, [store, isUsable])
+  const pair = edited === 'new' ? undefined : edited
+  const editedId = draftId(pair?.id)
+  const finish = () => {
+    hostDrafts.drop(editedId)
+    setEdited(undefined)
+  }
   const changed = (isDone: boolean) => {
     if (isDone) onChanged()
     return isDone
@@ -37,12 +50,12 @@ export function KnowledgeQaPane({ call, kbId, onChanged }: Props) {
     <>
       {edited ? (
         <QaForm
-          pair={edited === 'new' ? undefined : edited}
+          pair={pair}
+          draftId={editedId}
           onSave={async (question, answer) => {
-            const pair = edited === 'new' ? undefined : edited
-            if (changed(await store.save({ question, answer }, pair))) setEdited(undefined)
+            if (changed(await store.save({ question, answer }, pair))) finish()
           }}
-          onCancel={() => setEdited(undefined)}
+          onCancel={finish}
         />
       ) : (
         <Button icon="plus" wide onClick={() => setEdited('new')}>
@@ -76,6 +89,7 @@ export function KnowledgeQaPane({ call, kbId, onChanged }: Props) {
                   />
                   <span className={styles.delete}>
                     <ArmedButton
+                      kind="plain"
                       size="small"
                       label={tr('删除')}
                       armedLabel={tr('确认')}

@@ -2,20 +2,25 @@ import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextArea, TextField } from '#ui/kit/TextField.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { hostDrafts } from '../hostDrafts.ts'
 import styles from './KnowledgeBasePage.module.css'
 import type { KnowledgeQa } from './knowledgeRecords.ts'
 
 interface Props {
   /** The one that is changed; without it a new one is written. */
   pair: KnowledgeQa | undefined
+  /** Where it is kept until it is saved or given up. */
+  draftId: string
   onSave: (question: string, answer: string) => Promise<void>
   onCancel: () => void
 }
 
-export function QaForm({ pair, onSave, onCancel }: Props) {
+export function QaForm({ pair, draftId, onSave, onCancel }: Props) {
   const tr = useTr()
-  const [question, setQuestion] = useState(pair?.question ?? '')
-  const [answer, setAnswer] = useState(pair?.answer ?? '')
+  const { question = pair?.question ?? '', answer = pair?.answer ?? '' } =
+    useStore(hostDrafts, ({ drafts }) => drafts.get(draftId)) ?? {}
+  const write = (texts: object) => hostDrafts.keep(draftId, { question, answer, ...texts })
   const [isSaving, setSaving] = useState(false)
   const save = async () => {
     setSaving(true)
@@ -24,8 +29,8 @@ export function QaForm({ pair, onSave, onCancel }: Props) {
   }
   return (
     <div className={styles.form}>
-      <TextField label={tr('问题')} autoFocus value={question} onChange={setQuestion} />
-      <TextArea label={tr('答案')} rows={3} value={answer} onChange={setAnswer} />
+      <TextField label={tr('问题')} autoFocus value={question} onChange={(question) => write({ question })} />
+      <TextArea label={tr('答案')} rows={3} value={answer} onChange={(answer) => write({ answer })} />
       <div className={styles.buttons}>
         <Button onClick={onCancel}>{tr('取消')}</Button>
         <Button

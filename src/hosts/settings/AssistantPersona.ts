@@ -1,25 +1,9 @@
-import { keyValue } from '#platform/keyValue.ts'
 import { errorMessage } from '#relay/errors.ts'
-import { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { hostDrafts } from '../hostDrafts.ts'
 import type { AskAssistant } from './AssistantAnswer.ts'
 import { type PersonaFile, readPersona } from './assistantRecords.ts'
-
-/** What was typed and isn't saved on the computer yet. */
-export const personaDrafts = new KeptDrafts<{ text: string }>({
-  storage: keyValue,
-  key: 'tovra.personaDrafts',
-  read: (value) => (isRecord(value) && typeof value.text === 'string' ? { text: value.text } : undefined),
-  clean: (draft) => draft,
-})
-
-export const personaDraftId = (account: string, host: string) => `${encodeURIComponent(account)} ${host}`
-
-export function forgetPersonaDrafts({ username }: { username: string }) {
-  const own = personaDraftId(username, '')
-  for (const id of personaDrafts.snapshot().drafts.keys()) if (id.startsWith(own)) personaDrafts.drop(id)
-}
 
 interface PersonaView {
   /** Nothing until it has come, null when the computer can't give it. */
@@ -31,14 +15,14 @@ interface PersonaView {
   saved?: { error?: string }
 }
 
-type Drafts = Pick<typeof personaDrafts, 'get' | 'keep' | 'drop'>
+type Drafts = Pick<typeof hostDrafts, 'get' | 'keep' | 'drop'>
 
 /** Who an assistant is, in the words of its user. */
 export class AssistantPersona extends Store<PersonaView> {
   constructor(
     private readonly ask: AskAssistant,
     private readonly draftId: string,
-    private readonly drafts: Drafts = personaDrafts,
+    private readonly drafts: Drafts = hostDrafts,
   ) {
     super({ isSaving: false, draft: drafts.get(draftId)?.text })
   }
@@ -46,7 +30,9 @@ export class AssistantPersona extends Store<PersonaView> {
   load = async () => {
     const file = await this.ask('persona.get', {}).then(readPersona, () => undefined)
     // An answer that was under way while something was saved may still tell of the old text.
-    if (!this.snapshot().isSaving) this.change({ file: file ?? this.snapshot().file ?? null })
+    if (this.snapshot().isSaving) return
+    this.change({ file: file ?? this.snapshot().file ?? null })
+    if (file && file.text === this.snapshot().draft) this.#keep(undefined)
   }
 
   type = (text: string) => {

@@ -11,9 +11,10 @@ import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { hostDraftId } from '../hostDrafts.ts'
 import { whileThere } from '../whileThere.ts'
 import { type AskAssistant, AssistantAnswer } from './AssistantAnswer.ts'
-import { AssistantPersona, personaDraftId } from './AssistantPersona.ts'
+import { AssistantPersona } from './AssistantPersona.ts'
 import styles from './AssistantSettingsPage.module.css'
 import { countAssistantSkills } from './assistantRecords.ts'
 import { ChannelsPane } from './ChannelsPane.tsx'
@@ -47,7 +48,7 @@ function SettingsOfHost({ ctl, host, onBack, onSkills, onUnregisterCloud }: Prop
       whileThere(ctl, host, ctl.command(method, params, undefined, host))
     return {
       ask,
-      persona: new AssistantPersona(ask, personaDraftId(accountKeyOf(ctl), host)),
+      persona: new AssistantPersona(ask, hostDraftId(accountKeyOf(ctl), host, 'persona')),
       skills: new AssistantAnswer(() => ask('skills.list', {}).then(countAssistantSkills)),
     }
   })

@@ -7,7 +7,7 @@ import { useNow } from '#ui/useNow.ts'
 import { useStore } from '#ui/useStore.ts'
 import { type AskAssistant, AssistantAnswer } from './AssistantAnswer.ts'
 import styles from './AssistantSettingsPage.module.css'
-import { type Channel, readChannels, silentMinutes } from './assistantRecords.ts'
+import { type ChannelState, readChannels, silentMinutes } from './assistantRecords.ts'
 import { NoAnswer } from './NoAnswer.tsx'
 
 export function ChannelsPane({ ask, reach }: { ask: AskAssistant; reach: HostReach }) {
@@ -39,7 +39,7 @@ export function ChannelsPane({ ask, reach }: { ask: AskAssistant; reach: HostRea
   )
 }
 
-function ChannelRow({ channel, now }: { channel: Channel; now: number }) {
+function ChannelRow({ channel, now }: { channel: ChannelState; now: number }) {
   const tr = useTr()
   const { id, isExpired, isConnected } = channel
   const minutes = silentMinutes(channel, now)

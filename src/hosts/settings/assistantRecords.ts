@@ -28,7 +28,7 @@ export interface PersonaFile {
   max?: number
 }
 
-export interface Channel {
+export interface ChannelState {
   id: string
   isConnected: boolean
   /** Has to be bound again. */
@@ -74,7 +74,7 @@ export function readPersona(reply: unknown): PersonaFile | undefined {
 }
 
 /** Those that are switched on. */
-export const readChannels = (reply: unknown): readonly Channel[] =>
+export const readChannels = (reply: unknown): readonly ChannelState[] =>
   listOf(fieldsOf(reply).channels).flatMap((channel) => {
     const { id, enabled, connected, status, lastPollAt } = fieldsOf(channel)
     if (!filledText(id) || enabled !== true) return []
@@ -91,7 +91,7 @@ export const readChannels = (reply: unknown): readonly Channel[] =>
 const channelStaleMs = 5 * 60_000
 
 /** For how many minutes a connected channel has been silent, once that is too long. */
-export function silentMinutes({ isConnected, lastPollAt }: Channel, now: number) {
+export function silentMinutes({ isConnected, lastPollAt }: ChannelState, now: number) {
   if (!isConnected || lastPollAt === undefined || now - lastPollAt <= channelStaleMs) return
   return Math.round((now - lastPollAt) / 60_000)
 }

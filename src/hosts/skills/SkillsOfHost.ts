@@ -116,7 +116,11 @@ export class SkillsOfHost extends Store<SkillsView> {
     const identity = identities[world]
     if (!isCloud) return whileThere(this.ctl, device, ask(this.ctl))
     if (!identity) throw new Error('云 Nimbra 暂时不可用，请重新连接后重试。')
-    const scope = world === 'code' ? this.ctl.codeScope(identity) : this.ctl.cloudScope(identity)
+    const isTarget = this.ctl.cloudAssistTargets.some(({ hostDeviceId }) => hostDeviceId === device)
+    const scope =
+      world === 'workspace' && isTarget
+        ? this.ctl.cloudScope(identity)
+        : this.ctl.moduleScope(identity, world)
     return whileThere(scope, device, ask(scope))
   }
 

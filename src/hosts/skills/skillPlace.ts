@@ -63,7 +63,10 @@ function identitiesOf(ctl: SkillHosts, device: string): SkillPlace['identities']
     !ctl.bound || (identity && ctl.bound.isCurrent && sameIdentity(identity, ctl.bound.identity))
       ? identity
       : undefined
-  const workspace = counts(ctl.cloudAssistTargets.find(({ hostDeviceId }) => hostDeviceId === device))
+  // A conversation with it may have found it as a host of modules only.
+  const conversation = ctl.bound && ctl.moduleIdentity(device)
+  const target = ctl.cloudAssistTargets.find(({ hostDeviceId }) => hostDeviceId === device)
+  const workspace = counts(target ?? conversation)
   const module = codeModules(ctl).some((row) => row.device === device)
     ? ctl.moduleIdentity(device)
     : undefined

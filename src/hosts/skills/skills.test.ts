@@ -106,6 +106,13 @@ test.each<[string, Partial<SkillHosts>, string, SkillWish, string]>([
     'workspace forced',
   ],
   [
+    'a conversation with an assistant shows its skills, however the assistant was found',
+    { ...withCode, bound: { identity: cloud, isCurrent: true } },
+    'cloud-w',
+    { world: 'workspace', hostDevice: 'cloud-w' },
+    'workspace',
+  ],
+  [
     'on a page about one assistant another generation of it is none',
     { ...withWorkspace, bound: { identity: { ...cloud, generation: 1 }, isCurrent: true } },
     'cloud-w',

@@ -118,6 +118,7 @@ export default {
   '查看文字': 'View transcript',
   '收起文字': 'Hide transcript',
   '转写中…': 'Transcribing…',
+  '语音转写未完成': 'The recording couldn\'t be put into words',
   '暂无文字': 'No transcript available',
   '暂停': 'Pause',
   '播放': 'Play',

@@ -42,16 +42,18 @@ export class MediaCache extends Store<View> {
   clear = async (part: CachePart) => {
     if (this.snapshot().isClearing) return false
     this.change({ isClearing: true })
-    try {
-      if (part !== 'file') await purgeImMediaCache(part === 'all' ? undefined : part)
-      if (part === 'file' || part === 'all') await deleteDownloadedFiles(this.account)
-      return true
-    } catch {
-      return false
-    } finally {
-      this.change({ isClearing: false })
-      await this.refresh()
-    }
+    const isClear = await this.#purge(part).then(
+      () => true,
+      () => false,
+    )
+    await this.refresh().catch(() => {})
+    this.change({ isClearing: false })
+    return isClear
+  }
+
+  async #purge(part: CachePart) {
+    if (part !== 'file') await purgeImMediaCache(part === 'all' ? undefined : part)
+    if (part === 'file' || part === 'all') await deleteDownloadedFiles(this.account)
   }
 }
 

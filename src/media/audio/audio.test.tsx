@@ -99,6 +99,15 @@ test('pieces that come after their recording was dropped stay away', async () =>
   expect(await kept.load('late')).toBeUndefined()
 })
 
+test('a new recording leaves nothing of the one before it', async () => {
+  const kept = new UnfinishedRecordings()
+  const about = { mediaType: 'audio/webm', extension: 'webm' as const, durationMs: 1, waveform: [] }
+  for (const at of [0, 1, 2]) await kept.add('again', at, new Blob(['old']), about)
+  await kept.add('again', 0, new Blob(['new']), about)
+  expect(await (await kept.load('again'))?.blob.text()).toBe('new')
+  await kept.remove('again')
+})
+
 test('a call hears frames of 20 ms, the last one shorter', async () => {
   const frames: string[] = []
   const events: string[] = []

@@ -44,7 +44,7 @@ export function GroupMemberPickerPage(props: Props) {
   const { confirmLabel, danger, notice, onCancel, onConfirm, sections, title } = props
   const tr = useTr()
   const search = useSearchBox()
-  const [selected, setSelected] = useState<readonly string[]>([])
+  const [chosen, setChosen] = useState<readonly string[]>([])
   const [busy, setBusy] = useState(false)
   const isConfirming = useRef(false)
   const cancel = () => void (busy || onCancel())
@@ -54,17 +54,18 @@ export function GroupMemberPickerPage(props: Props) {
   })
 
   const items = new Map(sections.flatMap((section) => section.items.map((item) => [item.key, item] as const)))
+  // Somebody may have gone since, from the group for instance.
+  const selected = chosen.filter((key) => items.has(key))
   const toggle = (key: string) => {
     if (busy) return
-    setSelected(selected.includes(key) ? selected.filter((other) => other !== key) : [...selected, key])
+    setChosen(chosen.includes(key) ? chosen.filter((other) => other !== key) : [...chosen, key])
   }
   const confirm = async () => {
     if (selected.length === 0 || isConfirming.current) return
     isConfirming.current = true
     setBusy(true)
     try {
-      const kept = await onConfirm(selected)
-      setSelected(kept.filter((key) => items.has(key)))
+      setChosen(await onConfirm(selected))
     } catch {
       // Whoever confirms tells of it; the choice stands for another try.
     } finally {

@@ -48,6 +48,20 @@ test('people are found by pinyin and department, and stay chosen while others ar
   await expect.element(page.getByRole('checkbox', { name: '林夏' })).toBeChecked()
 })
 
+test('whoever has gone meanwhile is chosen no longer', async () => {
+  const confirm = vi.fn(async () => [])
+  const props = { title: '移出成员', confirmLabel: '移出', onCancel() {}, onConfirm: confirm }
+  const page = await render(
+    <GroupMemberPickerPage {...props} sections={[{ title: '群成员', items: people }]} />,
+  )
+  await page.getByText('林夏').click()
+  await page.getByText('Rachel').click()
+  const left = people.filter(({ key }) => key !== 'lin')
+  await page.rerender(<GroupMemberPickerPage {...props} sections={[{ title: '群成员', items: left }]} />)
+  await page.getByRole('button', { name: '移出 (1)' }).click()
+  expect(confirm).toHaveBeenCalledWith(['chen'])
+})
+
 test('while a choice is carried out nothing of it can change, nor the page be left', async () => {
   const { reply, give } = heldReply<string[]>()
   const cancel = vi.fn()

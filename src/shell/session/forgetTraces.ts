@@ -1,5 +1,6 @@
 import { accountIdKey } from '#account/knownAccount.ts'
 import { type StoredSession, storedSession } from '#account/storedSession.ts'
+import { knowledgeHostKey } from '#hosts/knowledge/knowledgeHosts.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { parseJson } from '#shared/json.ts'
 import { defaultAssistantKey } from '../tabs/assistants.ts'
@@ -14,7 +15,8 @@ export function forgetTraces(
   // Somebody else may have signed in since.
   if (!stored.remember && (!stored.user || stored.user === username)) stored.forgetEverything()
   const isNamedAfterIt = (key: string) => {
-    if (key === accountIdKey(username) || key === `tovra.aiConsent:${username}`) return true
+    const own = [accountIdKey(username), knowledgeHostKey(username), `tovra.aiConsent:${username}`]
+    if (own.includes(key)) return true
     const parts = parseJson(key.slice(key.indexOf('[')))
     return (
       Array.isArray(parts) && parts.slice(0, 2).some((part) => part && [account, username].includes(part))

@@ -12,6 +12,7 @@ import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import { showToast } from '#ui/toast.ts'
 import { useStore } from '#ui/useStore.ts'
 import { SmallFigures, TotalFigure } from '../Figures.tsx'
+import { onReturn } from '../onReturn.ts'
 import { Aside, InPlace, ListEnd } from '../PageWords.tsx'
 import { RedeemSheet } from './RedeemSheet.tsx'
 import { hasMore, type ReferralTab, referralFor } from './Referral.ts'
@@ -43,7 +44,16 @@ export function ReferralPage({ ctl, onBack }: Props) {
   const { summary, invited, ledger, isLoadingMore, isRedeeming } = view
   const [tab, setTab] = useState<ReferralTab>('invited')
   const [isAsking, setIsAsking] = useState(false)
-  useEffect(() => void referral.load().then(tell), [referral])
+  useEffect(() => {
+    let isTroubled = false
+    const read = async () => {
+      const trouble = await referral.load()
+      if (!isTroubled) tell(trouble)
+      isTroubled = trouble !== undefined
+    }
+    void read()
+    return onReturn(() => isTroubled && void read())
+  }, [referral])
 
   const fx = referralFx(summary)
   const amount = (cents = 0) => formatReferralAmount(cents, { zh, ...(fx && { fx }) })

@@ -4,8 +4,8 @@ import { accountKeyOf } from '#relay/http/requests.ts'
 import { Store } from '#shared/Store.ts'
 import { verifyApplePurchase } from '../applePurchase.ts'
 import { type CreditsController, type CreditsGrant, creditListeners, creditScopeOf } from '../creditGrants.ts'
+import { onReturn } from '../onReturn.ts'
 import { type CreditProduct, pricedProducts, productIds } from './offers.ts'
-import { onReturn } from './onReturn.ts'
 import { openRequest } from './openRequest.ts'
 import { failure, type PayNote } from './payNote.ts'
 import { recoverUnfinishedPurchases } from './storeKitPurchases.ts'
@@ -72,7 +72,7 @@ export class AppStoreTopUp extends Store<AppStoreTopUpView> {
   }
 
   async #recover() {
-    const credited = await recoverUnfinishedPurchases(this.ctl)
+    const credited = await recoverUnfinishedPurchases(this.ctl, this.store)
     if (credited > 0) this.change({ note: { text: tr('已找回上次未完成的充值,余额已更新'), ok: true } })
   }
 
@@ -84,7 +84,7 @@ export class AppStoreTopUp extends Store<AppStoreTopUpView> {
     if (state === 'pending') return { text: tr('购买等待批准中,完成后会自动到账'), ok: true, waits: true }
     if (state !== 'success' || !jws) return { text: tr('购买未完成'), ok: false }
     // The money is spent: whoever can't reach the relay now must not be told to try again.
-    const result = await verifyApplePurchase(this.ctl, jws, transactionId).catch(() => 'failed')
+    const result = await verifyApplePurchase(this.ctl, jws, transactionId, store).catch(() => 'failed')
     if (result === 'credited') return arrived()
     if (result !== 'failed') return { text: result, ok: false }
     return this.snapshot().note

@@ -3,8 +3,12 @@ import { verifyApplePurchase } from '../applePurchase.ts'
 import type { CreditsController } from '../creditGrants.ts'
 
 /** Whether the relay has credited it; one that couldn't be checked stays in the store's queue. */
-const isCredited = (ctl: CreditsController, { jws, transactionId }: StoreTransaction) =>
-  verifyApplePurchase(ctl, jws, transactionId).then(
+const isCredited = (
+  ctl: CreditsController,
+  { jws, transactionId }: StoreTransaction,
+  store: Pick<StoreKitPlugin, 'finish'> | undefined,
+) =>
+  verifyApplePurchase(ctl, jws, transactionId, store).then(
     (result) => result === 'credited',
     () => false,
   )
@@ -12,11 +16,11 @@ const isCredited = (ctl: CreditsController, { jws, transactionId }: StoreTransac
 /** Has everything credited that was paid for and never arrived; tells how many purchases that were. */
 export async function recoverUnfinishedPurchases(
   ctl: CreditsController,
-  store: Pick<StoreKitPlugin, 'unfinished'> | undefined = storeKitPlugin(),
+  store: Pick<StoreKitPlugin, 'finish' | 'unfinished'> | undefined = storeKitPlugin(),
 ) {
   const { transactions } = (await store?.unfinished().catch(() => undefined)) ?? { transactions: [] }
   let credited = 0
-  for (const transaction of transactions) if (await isCredited(ctl, transaction)) credited++
+  for (const transaction of transactions) if (await isCredited(ctl, transaction, store)) credited++
   return credited
 }
 
@@ -28,7 +32,7 @@ export function startStoreKitListener(ctl: CreditsController) {
   if (!store || isListening) return
   isListening = true
   store
-    .addListener('transactionUpdated', (transaction) => void isCredited(ctl, transaction))
+    .addListener('transactionUpdated', (transaction) => void isCredited(ctl, transaction, store))
     .catch(() => {
       isListening = false
     })

@@ -81,6 +81,7 @@ test('what the rows don’t explain is left over, to the last decimal', () => {
   const rows = [0.1, 0.2].map((credits) => ({ model: 'A', ...spent(credits, 5) }))
   expect(unclassified(spent(0.3, 10), rows)).toBeUndefined()
   expect(unclassified(spent(0.4, 8), rows)).toEqual(spent(0.1, 0))
+  expect(unclassified(spent(0.2, 8), rows)).toBeUndefined()
   const service = { model: 'S', service: true as const, ...spent(0, 99) }
   expect(unclassified(spent(0, 4), [service])).toEqual(spent(0, 4))
 })

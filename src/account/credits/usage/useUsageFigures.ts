@@ -4,6 +4,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { PaneActiveContext } from '#ui/back.ts'
 import { useStore } from '#ui/useStore.ts'
+import { onReturn } from '../onReturn.ts'
 import { usageFiguresFor } from './UsageFigures.ts'
 
 /** What the account has spent, read anew each time the caller's pane is shown. */
@@ -15,5 +16,9 @@ export function useUsageFigures(ctl: MultiNodeController, { daily = false, pause
   useEffect(() => {
     if (isShown && !paused) return figures.read(daily)
   }, [figures, scope, isShown, paused, daily, refreshes])
-  return { ...useStore(figures), refresh: () => setRefreshes((count) => count + 1) }
+  const view = useStore(figures)
+  const refresh = () => setRefreshes((count) => count + 1)
+  const hasFailed = isShown && !paused && view.status === 'error'
+  useEffect(() => (hasFailed ? onReturn(refresh) : undefined), [hasFailed, refresh])
+  return { ...view, refresh }
 }

@@ -4,9 +4,7 @@ import { useNextMessage } from '#agent/suggestions/useNextMessage.ts'
 import { isImageFile } from '#composer/attachments/takeFiles.ts'
 import { ComposerCard } from '#composer/ComposerCard.tsx'
 import type { ComposerField } from '#composer/composerText.ts'
-import { SketchDialog } from '#composer/sketch/SketchDialog.tsx'
 import { NextSentenceSuggestion } from '#composer/suggestion/NextSentenceSuggestion.tsx'
-import { PastedTableSheet } from '#composer/tables/PastedTableSheet.tsx'
 import type { PastedTable } from '#composer/tables/pastedTable.ts'
 import { VoiceModeToggle } from '#composer/talk/VoiceModeToggle.tsx'
 import { useComposerVoiceMode } from '#composer/talk/voiceMode.ts'
@@ -16,6 +14,7 @@ import { MeetingRecorderBar } from '#media/audio/meeting/MeetingRecorderBar.tsx'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { validateLocation } from '#shared/text/locationBlocks.ts'
 import { getKeyboardState, subscribeKeyboardState } from '#ui/keyboard.ts'
+import { onDemand } from '#ui/onDemand.tsx'
 import { useComposerUnderlay } from '#ui/thread/composerUnderlay.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
@@ -29,6 +28,11 @@ import { SlashMenu, useSlashMenu } from './SlashMenu.tsx'
 import { TalkField } from './TalkField.tsx'
 import { useMeeting } from './useMeeting.ts'
 import { VoiceDraftPreview } from './VoiceDraftPreview.tsx'
+
+const SketchDialog = onDemand(async () => (await import('#composer/sketch/SketchDialog.tsx')).SketchDialog)
+const PastedTableSheet = onDemand(
+  async () => (await import('#composer/tables/PastedTableSheet.tsx')).PastedTableSheet,
+)
 
 interface Props {
   ctl: MultiNodeController

@@ -163,6 +163,28 @@ test('a session leaves the list when the computer has deleted it, whatever becom
   expect([shown(), it.copy?.length, forgotten, warn.mock.calls.length]).toEqual([['a'], 1, ['b'], 1])
 })
 
+test('an answer from before a deletion doesn’t bring the session back', async () => {
+  const list = [row('a'), row('b', 1)]
+  const waiting: (() => void)[] = []
+  const { actions, listen, shown, sessions, clock } = withActions({
+    'sessions.list': () => {
+      const told = [...list]
+      return new Promise((resolve) => waiting.push(() => resolve(told)))
+    },
+    'sessions.delete': () => void list.splice(1),
+  })
+  listen()
+  await clock.advance(180)
+  waiting.shift()!()
+  await settled()
+  void sessions.reload()
+  await settled()
+  await actions.delete('b')
+  waiting.shift()!()
+  await settled()
+  expect([shown(), waiting.length]).toEqual([['a'], 1])
+})
+
 test('a new title shows only once the computer has it; offline there is a word', async () => {
   const answers = {
     'sessions.list': () => [row('a')],

@@ -54,6 +54,8 @@ export class HostSessions extends Store<View> {
   #rows: Rows | undefined
   readonly #reload = new Reload(() => this.#inOrder(() => this.#load()))
   readonly #inOrder = oneAfterAnother()
+  /** Grows with each change from here: what was asked for before it is out of date. */
+  #changes = 0
   #cancelTails = () => {}
 
   constructor(private readonly host: CodeHost) {
@@ -124,13 +126,13 @@ export class HostSessions extends Store<View> {
   }
 
   async #load() {
-    const { mirror, clock, ctl } = this.host
-    const isSame = sameSignIn(ctl)
+    const { mirror, clock } = this.host
+    const isWanted = this.#asker()
     const generation = mirror.nextListGeneration()
     if (!this.#rows) {
       const copy = mirror.readList().then(readRows, () => undefined)
       const showCopy = (rows: Rows | undefined) => {
-        if (rows && !this.#rows && isSame()) this.#show(rows, rows.length >= sessionListPageSize)
+        if (rows && !this.#rows && isWanted()) this.#show(rows, rows.length >= sessionListPageSize)
       }
       showCopy(await within(copy, copyReadMs, clock))
       // One that took longer still counts until the computer has answered.
@@ -144,37 +146,45 @@ export class HostSessions extends Store<View> {
         const reply = await this.host.command('sessions.list', { limit, ...more })
         return readRows(reply) ?? reply
       })
-      if (!isSame()) return
+      if (!isWanted()) return
       this.#show(rows, rows.length >= limit)
       this.change({ error: undefined })
       this.#writeCopy(generation)
       this.#prefetchTails()
     } catch (error) {
       // What the phone has stays without a word: the page says whether the computer is there.
-      if (isSame()) this.change({ error: this.#rows ? undefined : failed('load', error) })
+      if (isWanted()) this.change({ error: this.#rows ? undefined : failed('load', error) })
     }
   }
 
   async #loadPage() {
-    const { mirror, ctl } = this.host
-    const isSame = sameSignIn(ctl)
+    const { mirror } = this.host
+    const isWanted = this.#asker()
     const generation = mirror.nextListGeneration()
     const before = this.snapshot().rows?.at(-1)?.updatedAt
     const limit = sessionListPageSize
     try {
       const page = readRows(await this.host.command('sessions.list', { limit, before }))
       if (!page) throw new Error('Invalid sessions.list response')
-      if (!isSame()) return
+      if (!isWanted()) return
       const held = new Set(this.#rows?.map(({ id }) => id))
       const older = page.filter(({ id }) => !held.has(id))
       this.#show([...(this.#rows ?? []), ...older], older.length > 0 && page.length >= limit)
       this.#writeCopy(generation)
     } catch (error) {
-      if (isSame()) this.change({ error: failed('load', error) })
+      if (isWanted()) this.change({ error: failed('load', error) })
     }
   }
 
+  /** Taken before the computer is asked; tells afterwards whether its answer still counts. */
+  #asker() {
+    const isSame = sameSignIn(this.host.ctl)
+    const changes = this.#changes
+    return () => isSame() && changes === this.#changes
+  }
+
   #replace(change: (row: SyncedRow) => SyncedRow[]) {
+    this.#changes++
     if (!this.#rows) return
     const generation = this.host.mirror.nextListGeneration()
     this.#show(this.#rows.flatMap(change), this.snapshot().hasMore)

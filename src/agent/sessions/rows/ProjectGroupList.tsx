@@ -45,7 +45,7 @@ export function ProjectGroupList(props: Props) {
               group={group}
               isOpen={isOpen}
               count={`${sessions.length}${countsTruncated ? '+' : ''}`}
-              mark={isOpen ? undefined : strongestMark(sessions, marks)}
+              mark={isOpen ? undefined : collapsedGroupMark(sessions, marks)}
               actions={() => groupActions(group)}
               onToggle={() => props.onToggle(key)}
             />
@@ -78,7 +78,7 @@ export function ProjectGroupList(props: Props) {
 const strengths = ['running', 'error', 'done'] as const
 
 /** What a closed group shows of its sessions. */
-export const strongestMark = (
+export const collapsedGroupMark = (
   sessions: readonly SessionListRow[],
   marks: ReadonlyMap<string, SessionJobState>,
 ) => strengths.find((state) => sessions.some(({ id }) => marks.get(id) === state))

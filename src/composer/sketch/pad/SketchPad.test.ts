@@ -31,7 +31,7 @@ test('a stroke is one step; another finger has no part in it', () => {
   pad.press(2, { x: 9, y: 9 })
   pad.move(2, [{ x: 8, y: 8 }])
   pad.move(1, [{ x: 2, y: 2 }])
-  pad.release(2)
+  pad.cancel(2)
   expect(shapes()).toEqual([])
   pad.release(1)
   expect(first()).toMatchObject({ kind: 'pen', points: [{ x: 1 }, { x: 2 }] })

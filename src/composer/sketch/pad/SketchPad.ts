@@ -173,6 +173,11 @@ export class SketchPad extends Store<PadView> {
     if ('now' in gesture) this.#place(gesture)
   }
 
+  /** The phone took it for no finger, such as a hand that rests on the paper beside the one that draws. */
+  cancel(pointer: number) {
+    if (this.snapshot().gesture?.pointer === pointer) this.drop()
+  }
+
   /** Nothing comes of what the finger was doing. */
   drop = () => {
     this.change({ gesture: undefined })

@@ -61,7 +61,7 @@ export function SketchPaper({ pad, field }: Props) {
         onMouseDown={keepFieldFocus}
         onPointerMove={move}
         onPointerUp={release}
-        onPointerCancel={pad.drop}
+        onPointerCancel={({ pointerId }) => pad.cancel(pointerId)}
         onLostPointerCapture={({ pointerId }) => pad.lose(pointerId)}
       >
         <canvas

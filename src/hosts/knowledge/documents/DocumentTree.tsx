@@ -6,6 +6,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
+import { useGrowingCount } from '#ui/useGrowingCount.ts'
 import type { KnowledgeDocument } from './documentRecords.ts'
 import styles from './documents.module.css'
 import type { Folder, TreePlace, TreeRow } from './documentTree.ts'
@@ -26,11 +27,12 @@ interface Props {
 const deepest = 3
 
 export function DocumentTree(props: Props) {
-  const { rows, place } = props
+  const { rows, place, isSearch } = props
+  const { count, end } = useGrowingCount(isSearch, 100)
   if (!rows.length) return null
   return (
     <Card>
-      {rows.map(({ folder, document, depth }) => (
+      {rows.slice(0, count).map(({ folder, document, depth }) => (
         <div
           key={folder ? `/${folder.path}` : document.id}
           className={styles.row}
@@ -45,10 +47,11 @@ export function DocumentTree(props: Props) {
               onFolder={props.onFolder}
             />
           ) : (
-            <DocumentRow {...props} document={document} isPlaceShown={props.isSearch || depth > deepest} />
+            <DocumentRow {...props} document={document} isPlaceShown={isSearch || depth > deepest} />
           )}
         </div>
       ))}
+      {rows.length > count && <div ref={end} />}
     </Card>
   )
 }

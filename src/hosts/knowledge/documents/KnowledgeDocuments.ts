@@ -5,13 +5,13 @@ import { isAbortError, stopIfAborted } from '#shared/aborted.ts'
 import { Store } from '#shared/Store.ts'
 import { isShareCancelled } from '#ui/share.ts'
 import type { KnowledgeCommand } from '../knowledgeBaseScope.ts'
-import { type DocumentsReply, type KnowledgeDocument, readDocuments } from './documentRecords.ts'
+import { type KnowledgeDocsReply, type KnowledgeDocument, readDocuments } from './documentRecords.ts'
 import { downloadKnowledgeSource } from './downloadKnowledgeSource.ts'
 import { pathInLibrary, uploadProblem } from './uploadProblem.ts'
 
 interface DocumentsView {
   /** Nothing until it has come. */
-  reply?: DocumentsReply
+  reply?: KnowledgeDocsReply
   isLoading: boolean
   /** Translated, as the next one is. */
   loadError?: string

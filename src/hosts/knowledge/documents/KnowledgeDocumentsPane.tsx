@@ -12,7 +12,7 @@ import page from '../KnowledgeBasePage.module.css'
 import type { KnowledgeCommand } from '../knowledgeBaseScope.ts'
 import { DocumentSheet } from './DocumentSheet.tsx'
 import { DocumentTree } from './DocumentTree.tsx'
-import { type DocumentsReply, findDocuments } from './documentRecords.ts'
+import { findDocuments, type KnowledgeDocsReply } from './documentRecords.ts'
 import styles from './documents.module.css'
 import { goToFolder, type TreePlace, treeRows } from './documentTree.ts'
 import { KnowledgeDocuments } from './KnowledgeDocuments.ts'
@@ -24,6 +24,8 @@ interface Props {
   kbId: string
   /** The folder of the computer that takes uploads. */
   inboxDir: string
+  /** The computer can be asked now. */
+  isUsable: boolean
   place: TreePlace
   onPlace: (place: TreePlace) => void
   onChanged: () => void
@@ -33,11 +35,12 @@ const pollMs = 15_000
 const busyPollMs = 3000
 
 /** The computer is at work on them. */
-const isBusy = ({ docs, environment }: DocumentsReply) =>
+const isBusy = ({ docs, environment }: KnowledgeDocsReply) =>
   environment.status === 'preparing' || docs.some(({ status }) => status === 'parsing')
 
 /** The documents of a knowledge base, as the folders that they came from. */
-export function KnowledgeDocumentsPane({ call, kbId, inboxDir, place, onPlace, onChanged }: Props) {
+export function KnowledgeDocumentsPane(props: Props) {
+  const { call, kbId, inboxDir, isUsable, place, onPlace, onChanged } = props
   const tr = useTr()
   const [store] = useState(() => new KnowledgeDocuments({ call, kbId, onChanged }))
   const view = useStore(store)
@@ -45,7 +48,11 @@ export function KnowledgeDocumentsPane({ call, kbId, inboxDir, place, onPlace, o
   const [query, setQuery] = useState('')
   const [openId, setOpenId] = useState<string>()
   useEffect(store.enter, [store])
-  useVisiblePolling(store.load, reply && isBusy(reply) ? busyPollMs : pollMs)
+  useVisiblePolling(store.load, reply && isBusy(reply) ? busyPollMs : pollMs, isUsable)
+  // What failed because the computer was away may be tried again.
+  useEffect(() => {
+    if (isUsable) store.clearError()
+  }, [store, isUsable])
   useBackHandlerWhen(query !== '', () => {
     setQuery('')
     return true
@@ -150,7 +157,7 @@ export function KnowledgeDocumentsPane({ call, kbId, inboxDir, place, onPlace, o
   )
 }
 
-interface EnvironmentProps extends Pick<DocumentsReply, 'environment'> {
+interface EnvironmentProps extends Pick<KnowledgeDocsReply, 'environment'> {
   busy: boolean
   onPrepare: () => Promise<void>
 }

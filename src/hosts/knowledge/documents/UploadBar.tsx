@@ -2,11 +2,11 @@ import { useTr } from '#i18n/locale.ts'
 import { chooseFiles } from '#platform/browserFiles.ts'
 import { docAcceptList, docTypeList } from '#shared/files/documentTypes.ts'
 import { Button } from '#ui/kit/Button.tsx'
-import type { DocumentsReply } from './documentRecords.ts'
+import type { KnowledgeDocsReply } from './documentRecords.ts'
 import styles from './documents.module.css'
 
 interface Props {
-  reply: DocumentsReply | undefined
+  reply: KnowledgeDocsReply | undefined
   folder: string
   /** How the upload goes, and the download. */
   upload: string | undefined
@@ -61,7 +61,7 @@ export function UploadBar({ reply, folder, upload, download, onUpload, onRoot }:
 }
 
 /** What reading a document may cost. */
-function Costs({ types, readsScans, readsOfficePictures }: DocumentsReply) {
+function Costs({ types, readsScans, readsOfficePictures }: KnowledgeDocsReply) {
   const tr = useTr()
   const ofOffice = readsOfficePictures
     ? tr(

@@ -17,7 +17,7 @@ export interface KnowledgeDocument {
   chunks: number
 }
 
-export interface DocumentsReply {
+export interface KnowledgeDocsReply {
   docs: readonly KnowledgeDocument[]
   /** The computer keeps folders. */
   hasFolders: boolean
@@ -52,7 +52,7 @@ function readDocument(value: unknown): KnowledgeDocument[] {
   ]
 }
 
-export function readDocuments(reply: unknown): DocumentsReply {
+export function readDocuments(reply: unknown): KnowledgeDocsReply {
   const { docs, features, environment } = fieldsOf(reply)
   const { relativePaths, autoPdfOcr, autoOfficeOcr, supportedDocKinds } = fieldsOf(features)
   const { status, error } = fieldsOf(environment)

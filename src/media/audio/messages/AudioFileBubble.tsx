@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { videoStreamUrl } from '#files/relay/chatFiles.ts'
+import { useTr } from '#i18n/locale.ts'
 import { audioMimeOf } from '#shared/files/mediaTypes.ts'
 import { AudioPlayer } from '../player/AudioPlayer.tsx'
 import styles from './AudioFileBubble.module.css'
@@ -60,12 +61,18 @@ interface StreamProps {
 }
 
 export function AudioStreamCard({ name, load, fallback }: StreamProps) {
-  const [isUnplayable, setIsUnplayable] = useState(false)
-  if (isUnplayable) return fallback
+  const tr = useTr()
+  const [trouble, setTrouble] = useState<'missing' | 'broken'>()
+  if (trouble === 'broken') return fallback
+  const resolve = () => {
+    setTrouble(undefined)
+    return load()
+  }
   return (
     <div className={styles.card}>
       <p title={name}>{name}</p>
-      <AudioPlayer resolve={load} onUnplayable={() => setIsUnplayable(true)} />
+      <AudioPlayer resolve={resolve} onUnplayable={setTrouble} />
+      {trouble && <p role="alert">{tr('音频加载失败')}</p>}
     </div>
   )
 }

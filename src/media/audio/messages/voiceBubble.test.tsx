@@ -3,7 +3,7 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { rememberVoiceUrl } from '#files/relay/chatMedia.ts'
 import { aiConsentStore } from '#shared/account/aiConsent.ts'
-import { AudioFileBubble, canPlayAudioName } from './AudioFileBubble.tsx'
+import { AudioFileBubble, AudioStreamCard, canPlayAudioName } from './AudioFileBubble.tsx'
 import { wasPlayed } from './heardVoices.ts'
 import { VoiceBubble } from './VoiceBubble.tsx'
 
@@ -57,4 +57,18 @@ test('a file that can’t be played gives way to its card', async () => {
   remember('f3', new Blob(['no sound']))
   await render(<AudioFileBubble ctl={ctl} fileId="f3" name="a.mp3" fallback={<p>a.mp3</p>} />)
   await expect.element(page.getByText('a.mp3')).toBeVisible()
+})
+
+test('a long recording that can’t be had just now says so, and plays once it can', async () => {
+  const gone = URL.createObjectURL(new Blob(['x']))
+  URL.revokeObjectURL(gone)
+  let address = gone
+  await render(<AudioStreamCard name="b.mp3" load={async () => address} fallback={<p>card</p>} />)
+  const play = page.getByRole('button', { name: '播放', exact: true })
+  await play.click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('音频加载失败')
+  address = URL.createObjectURL(sound())
+  await play.click()
+  await expect.element(page.getByRole('button', { name: '暂停', exact: true })).toBeVisible()
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 })

@@ -1,4 +1,5 @@
 import { Store } from '#shared/Store.ts'
+import { canBeFetched } from '../../canBeFetched.ts'
 import { claimAudioPlayer, currentAudioClaim, releaseAudioPlayer } from './currentAudio.ts'
 
 export interface SoundView {
@@ -142,7 +143,7 @@ export class SoundTrack extends Store<SoundView> {
       audio.currentTime = 0
       this.change({ isPlaying: false, position: 0 })
     })
-    on('error', () => this.#fail('broken', '音频加载失败'))
+    on('error', () => void this.#broke(audio))
     return audio
   }
 
@@ -155,10 +156,10 @@ export class SoundTrack extends Store<SoundView> {
       source.onPlay?.()
     } catch (error) {
       releaseAudioPlayer(audio)
-      const { name, message } = error as Error
+      const { name } = error as Error
       // Paused before it began, or started too late after the tap: the next tap plays it.
       if (name === 'AbortError' || name === 'NotAllowedError') return
-      if (isCurrent() && audio === this.#audio) this.#fail('broken', message)
+      if (isCurrent()) await this.#broke(audio)
     }
   }
 
@@ -176,6 +177,11 @@ export class SoundTrack extends Store<SoundView> {
     audio.currentTime = beyondTheEnd
     await happened(audio, 'timeupdate')
     audio.currentTime = 0
+  }
+
+  async #broke(audio: HTMLAudioElement) {
+    const why = (await canBeFetched(audio.src)) ? 'broken' : 'missing'
+    if (audio === this.#audio) this.#fail(why, '音频加载失败')
   }
 
   #fail(why: 'missing' | 'broken', error: string) {

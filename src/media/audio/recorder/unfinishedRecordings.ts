@@ -45,8 +45,10 @@ export class UnfinishedRecordings {
     return this.#inTurn(async () => {
       const bytes = await piece.arrayBuffer()
       const database = await this.#open()
-      if (at === 0 || (await database.getKey('pieces', [key, at - 1])))
-        await database.put('pieces', { ...progress, key, at, bytes })
+      // The rest of a longer recording under this key would be heard behind the new one.
+      if (at === 0) await database.delete('pieces', piecesOf(key))
+      else if (!(await database.getKey('pieces', [key, at - 1]))) return
+      await database.put('pieces', { ...progress, key, at, bytes })
     })
   }
 

@@ -1,5 +1,6 @@
 import { Store } from '#shared/Store.ts'
 import { claimAudioPlayer, releaseAudioPlayer } from '../../audio/player/currentAudio.ts'
+import { canBeFetched } from '../../canBeFetched.ts'
 
 const rates = [1, 1.5, 2]
 /** Further than any video goes: a stream that doesn't tell its length is then at its end. */
@@ -16,18 +17,6 @@ interface View {
   ready: boolean
   /** It couldn't be fetched just now ("missing"), or this device can't play it ("broken"). */
   failure: 'missing' | 'broken' | undefined
-}
-
-/** A browser says the same of a video that it can't fetch as of one that it can't play. */
-async function canBeFetched(src: string) {
-  const asking = new AbortController()
-  try {
-    return (await fetch(src, { signal: asking.signal })).ok
-  } catch {
-    return false
-  } finally {
-    asking.abort()
-  }
 }
 
 /** A video element as its controls see it. */

@@ -58,6 +58,17 @@ test('what cannot be played says so, and the viewer can still be closed', async 
   expect(onClose).toHaveBeenCalledTimes(1)
 })
 
+test('what could not be fetched is no wrong format, and plays once it is there', async () => {
+  const gone = URL.createObjectURL(new Blob(['x']))
+  URL.revokeObjectURL(gone)
+  await open({ src: gone })
+  await expect.element(viewer.getByRole('alert')).toHaveTextContent('视频加载失败')
+  video().src = src
+  await button('播放').click()
+  await expect.element(button('暂停')).toBeVisible()
+  await expect.element(viewer.getByRole('alert')).not.toBeInTheDocument()
+})
+
 test('the caller saves in its own way and tells how far it is', async () => {
   const onSave = vi.fn()
   const { rerender } = await open({ onSave })

@@ -1,0 +1,72 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import type { StoreKitPlugin, StoreTransaction } from '#platform/plugins/storeKit.ts'
+import { announceCredits } from '../creditGrants.ts'
+import { AppStoreTopUp } from './AppStoreTopUp.ts'
+import { lostAnswer, testPayer } from './testPayer.ts'
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+})
+
+const verification = 'POST /api/iap/apple/verify'
+const bought = { jws: 'signed', transactionId: 't1' }
+
+/** An open page, and a store that keeps what isn't finished. */
+async function begin(replies: Parameters<typeof testPayer>[0] = {}) {
+  const payer = testPayer({
+    'GET /api/iap/products': { products: [{ id: 'small', credits: 100 }] },
+    [verification]: { credited: true, credits: 100 },
+    ...replies,
+  })
+  let unfinished: StoreTransaction[] = []
+  const purchase = vi.fn(async (): ReturnType<StoreKitPlugin['purchase']> => {
+    unfinished = [bought]
+    return { state: 'success', ...bought }
+  })
+  const store: Partial<StoreKitPlugin> = {
+    products: async ({ ids }) => ({ products: ids.map((id) => ({ id, displayPrice: '$1' })) }),
+    purchase,
+    unfinished: async () => ({ transactions: unfinished }),
+    finish: async () => {
+      unfinished = []
+    },
+  }
+  let comeBack = () => {}
+  const topUp = new AppStoreTopUp(payer.ctl, store as StoreKitPlugin, (listener) => {
+    comeBack = listener
+    return () => {}
+  })
+  topUp.subscribe(() => {})
+  await vi.waitFor(() =>
+    expect(topUp.snapshot().products).toMatchObject([{ id: 'small', displayPrice: '$1' }]),
+  )
+  return { ...payer, topUp, purchase, left: () => unfinished.length, comeBack: () => comeBack() }
+}
+
+test('a second tap buys nothing, and what is credited leaves the queue', async () => {
+  const { topUp, purchase, grants, left } = await begin()
+  await Promise.all([topUp.buy('small'), topUp.buy('small')])
+  expect([purchase.mock.calls.length, grants.length, left()]).toEqual([1, 1, 0])
+  expect(topUp.snapshot()).toMatchObject({ busy: undefined, note: { ok: true } })
+})
+
+test('whoever has paid and can’t reach the relay is never told to pay again, and gets the credits later', async () => {
+  const { topUp, replies, grants, left, comeBack } = await begin({ [verification]: lostAnswer(() => {}) })
+  await topUp.buy('small')
+  expect([topUp.snapshot().note, left()]).toMatchObject([{ ok: true, waits: true }, 1])
+  replies[verification] = { credited: true, credits: 100 }
+  comeBack()
+  await vi.waitFor(() => expect(left()).toBe(0))
+  await vi.waitFor(() => expect(topUp.snapshot().note?.waits).toBeUndefined())
+  expect(grants).toHaveLength(1)
+})
+
+test('a purchase that somebody has to approve is told to have arrived when it has', async () => {
+  const { ctl, topUp, purchase } = await begin()
+  purchase.mockResolvedValueOnce({ state: 'pending' })
+  await topUp.buy('small')
+  expect(topUp.snapshot().note).toMatchObject({ ok: true, waits: true })
+  announceCredits(ctl, 'apple:t2', 100)
+  expect(topUp.snapshot().note).toMatchObject({ ok: true })
+  expect(topUp.snapshot().note?.waits).toBeUndefined()
+})

@@ -1,0 +1,53 @@
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { dispatchBack } from '#ui/back.ts'
+import { NoteSheet, ResetPasswordSheet } from './EditMemberSheets.tsx'
+import type { SubAccount } from './memberRecords.ts'
+
+const member: SubAccount = {
+  id: '1',
+  username: 'main:alice',
+  note: '',
+  quotaMonthly: 0,
+  monthUsed: 0,
+  todayUsed: 0,
+  disabled: false,
+  createdAt: 0,
+}
+
+test('a sheet stays while its change is on the way', async () => {
+  setLocale('zh')
+  const close = vi.fn()
+  const props = { member, act: async () => undefined, onDone() {}, close }
+  const page = await render(<NoteSheet {...props} busy />)
+  await userEvent.keyboard('{Escape}')
+  dispatchBack()
+  await expect.element(page.getByRole('button', { name: '取消' })).toBeDisabled()
+  expect(close).not.toHaveBeenCalled()
+  await page.rerender(<NoteSheet {...props} busy={false} />)
+  dispatchBack()
+  expect(close).toHaveBeenCalledTimes(1)
+})
+
+test('a new password is shown only once the relay has it', async () => {
+  setLocale('zh')
+  const reset = vi.fn()
+  const act = vi.fn(async () => ({ error: '太简单' }) as object)
+  const page = await render(
+    <ResetPasswordSheet member={member} busy={false} act={act as never} onReset={reset} close={() => {}} />,
+  )
+  const field = page.getByRole('textbox', { name: '新密码' })
+  const confirm = page.getByRole('button', { name: '重置' })
+  await field.fill('1234567')
+  await confirm.click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('密码至少 8 位')
+  await field.fill('12345678')
+  await confirm.click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('太简单')
+  expect([act.mock.calls.length, reset.mock.calls.length]).toEqual([1, 0])
+  act.mockResolvedValueOnce({ ok: {} })
+  await confirm.click()
+  await expect.poll(() => reset.mock.calls).toEqual([[{ username: 'main:alice', password: '12345678' }]])
+})

@@ -1,0 +1,104 @@
+import { expect, test, vi } from 'vitest'
+import { setLocale } from '#i18n/locale.ts'
+import { defaultDocTypes, docMaxBytes } from '#shared/files/documentTypes.ts'
+import { findDocuments, readDocuments } from './documentRecords.ts'
+import { goToFolder, treeRows, treeTop } from './documentTree.ts'
+import { KnowledgeDocuments } from './KnowledgeDocuments.ts'
+import { uploadProblem } from './uploadProblem.ts'
+
+setLocale('zh')
+
+const { docs } = readDocuments({
+  docs: [
+    { id: '1', filename: 'x.md', relativePath: '../x.md', status: 'ready' },
+    { id: '2', filename: 'deep.md', relativePath: 'b/c/deep.md', status: 'odd' },
+    { id: '3', filename: 'a.md', relativePath: 'a/a.md', status: 'parsing' },
+    { filename: 'broken' },
+  ],
+})
+
+test('the tree shows what is unfolded, folders first, and a path that leads elsewhere at the root', () => {
+  const shown = (open: string[]) =>
+    treeRows(docs, new Set(open)).map(({ folder, document, depth }) => [
+      folder?.path ?? document?.name,
+      depth,
+    ])
+  expect(shown([])).toEqual([
+    ['a', 0],
+    ['b', 0],
+    ['x.md', 0],
+  ])
+  expect(shown(['b', 'b/c'])).toEqual([
+    ['a', 0],
+    ['b', 0],
+    ['b/c', 1],
+    ['deep.md', 2],
+    ['x.md', 0],
+  ])
+  expect(findDocuments(docs, ' B/C ').map(({ id }) => id)).toEqual(['2'])
+})
+
+test('whoever goes to a folder sees it, with all that hold it unfolded', () => {
+  const place = goToFolder({ ...treeTop, isFolded: true }, 'b/c', true)
+  expect(place).toEqual({ folder: 'b/c', open: new Set(['b', 'b/c']), isFolded: false })
+  expect(goToFolder(place, 'b/c', false).open).toEqual(new Set(['b']))
+})
+
+const place = { inboxDir: '/in', folder: '', hasFolders: true, types: defaultDocTypes }
+const updateDesktop = '当前电脑不支持此文件格式，请更新电脑端以启用 DOC / XLS / PPT / PPTX。'
+
+test.each([
+  ['a document', 'a.PDF', 1, {}, undefined],
+  ['one as large as may be', 'a.pdf', docMaxBytes, {}, undefined],
+  ['one byte more', 'a.pdf', docMaxBytes + 1, {}, '文件太大（上限 64MB）'],
+  ['a kind for newer computers', 'a.pptx', 1, {}, updateDesktop],
+  ['no document', 'a.zip', 1, {}, '不支持此文件格式。可上传：PDF / DOCX / XLSX / MD / TXT'],
+  ['no way in', 'a.md', 1, { inboxDir: '' }, '那台电脑版本过旧,还不支持手机上传(升级后重进本页)'],
+  ['a name that leads elsewhere', 'C:a.md', 1, {}, '文件名无效，请重命名后再上传。'],
+])('%s is uploaded or refused', (_, name, size, other, problem) => {
+  expect(uploadProblem({ name, size }, { ...place, ...other })).toBe(problem)
+})
+
+function library() {
+  const answers: Record<string, unknown> = {
+    'kb.docs': { docs: [], features: { relativePaths: true } },
+    'fs.mkdir': {},
+    'fs.writeChunk': { done: true, path: '/in/a.md' },
+    'kb.docAdd': {},
+  }
+  const call = vi.fn(async (method: string, _?: object) => {
+    if (answers[method] instanceof Error) throw answers[method]
+    return answers[method]
+  })
+  const onChanged = vi.fn()
+  return { answers, call, onChanged, store: new KnowledgeDocuments({ call, kbId: 'k', onChanged }) }
+}
+
+test('a file goes into the folder where one is', async () => {
+  const { store, call, onChanged } = library()
+  await store.load()
+  await store.upload(new File(['text'], 'a.md'), 'b/c', '/home/in')
+  expect(call).toHaveBeenCalledWith('kb.docAdd', { kbId: 'k', path: '/in/a.md', relativePath: 'b/c/a.md' })
+  expect(onChanged).toHaveBeenCalledTimes(1)
+  expect(store.snapshot().upload).toBeUndefined()
+})
+
+test('whoever leaves stops the upload, and hears nothing more of it', async () => {
+  const { store, call } = library()
+  const leave = store.enter()
+  await store.load()
+  const upload = store.upload(new File(['text'], 'a.md'), '', '/home/in')
+  leave()
+  await upload
+  expect(call).not.toHaveBeenCalledWith('kb.docAdd', expect.anything())
+  expect(store.snapshot().actionError).toBeUndefined()
+})
+
+test('a refused order says why, and the documents stay', async () => {
+  const { store, answers, onChanged } = library()
+  await store.load()
+  answers['kb.docDelete'] = new Error('locked')
+  await store.delete('1')
+  expect(store.snapshot()).toMatchObject({ actionError: 'locked', reply: { docs: [] } })
+  expect(onChanged).not.toHaveBeenCalled()
+})

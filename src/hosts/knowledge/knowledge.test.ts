@@ -1,0 +1,114 @@
+import { expect, test, vi } from 'vitest'
+import { Changes } from '#relay/changes.ts'
+import type { CloudHostRow } from '#relay/cloud/discovery.ts'
+import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
+import { KnowledgeLibraries } from './KnowledgeLibraries.ts'
+import { type KnowledgeController, knowledgeBaseScope } from './knowledgeBaseScope.ts'
+import { firstKnowledgeHost, knowledgeBaseHosts } from './knowledgeHosts.ts'
+import { readHits } from './knowledgeRecords.ts'
+
+const pc = { device: 'pc', name: '书房', online: true }
+const cloudRow: CloudHostRow = {
+  device: 'cloud-w',
+  name: '云',
+  online: true,
+  cloudGeneration: 2,
+  cloudKnowledge: 1,
+}
+const identity: CloudIdentity = {
+  kind: 'cloud-nimbra',
+  workspaceId: 'w',
+  hostDeviceId: 'cloud-w',
+  generation: 2,
+}
+
+function world() {
+  const state = {
+    account: 'a',
+    username: 'a',
+    changes: new Changes(),
+    hosts: [pc],
+    moduleHosts: [cloudRow],
+    identity: identity as CloudIdentity | undefined,
+    moduleIdentity: () => state.identity,
+    httpAuth: () => ({ base: 'https://relay', token: 't' }),
+    reachOf: () => 'there',
+    command: vi.fn(async (): Promise<unknown> => 'done'),
+    codeScope: () => ({ ...state, boundCloudCurrent: true }),
+  }
+  return { state, ctl: state as unknown as KnowledgeController }
+}
+
+test('where knowledge bases can be, and why not elsewhere', () => {
+  const { state, ctl } = world()
+  state.hosts = [{ ...pc, online: false }]
+  expect(knowledgeBaseHosts(ctl).map(({ status }) => status)).toEqual(['离线', ''])
+  expect(firstKnowledgeHost(knowledgeBaseHosts(ctl), 'pc')).toBe('cloud-w')
+  state.moduleHosts = [{ ...cloudRow, cloudKnowledge: undefined }]
+  expect(knowledgeBaseHosts(ctl)[1]!.status).toBe('请升级云 Nimbra 以管理知识库。')
+  expect(firstKnowledgeHost(knowledgeBaseHosts(ctl), undefined)).toBe('pc')
+})
+
+type State = ReturnType<typeof world>['state']
+
+test.each<[string, string, (state: State) => void, string]>([
+  ['somebody else signed in', 'pc', (state) => (state.username = 'b'), '设备连接已变化，请重试。'],
+  ['the computer went away', 'pc', (state) => (state.hosts = []), '请先连接一台电脑'],
+  [
+    'the assistant went away',
+    'cloud-w',
+    (state) => (state.identity = undefined),
+    '云 Nimbra 暂时不可用，请重新连接后重试。',
+  ],
+  [
+    'the assistant was replaced',
+    'cloud-w',
+    (state) => (state.identity = { ...identity, generation: 3 }),
+    '云 Nimbra 环境已更换，请重试',
+  ],
+])('an answer counts for nothing once %s, and nothing more is asked', async (_, host, change, text) => {
+  const { state, ctl } = world()
+  const call = knowledgeBaseScope(ctl, host)
+  state.command.mockImplementationOnce(async () => change(state))
+  await expect(call('kb.list')).rejects.toThrow(text)
+  await expect(call('kb.list')).rejects.toThrow(text)
+  expect(state.command).toHaveBeenCalledTimes(1)
+})
+
+test('a renewed token changes nothing, and an assistant in the cloud is told the world', async () => {
+  const { state, ctl } = world()
+  const call = knowledgeBaseScope(ctl, 'cloud-w')
+  state.httpAuth = () => ({ base: 'https://relay', token: 'renewed' })
+  await expect(call('kb.create', { name: 'x' })).resolves.toBe('done')
+  expect(state.command).toHaveBeenCalledWith('kb.create', { name: 'x', world: 'code' }, undefined, 'cloud-w')
+})
+
+test('a library that is deleted on the computer closes, and a failed reading leaves the rest', async () => {
+  let reply: unknown = { libraries: [{ id: 'a', name: 'A' }, { name: 'broken' }], inboxDir: '/in' }
+  const libraries = new KnowledgeLibraries(async () => {
+    if (reply instanceof Error) throw reply
+    return reply
+  })
+  await libraries.load()
+  libraries.open('a')
+  reply = new Error('no')
+  await libraries.load()
+  expect(libraries.snapshot()).toMatchObject({ openId: 'a', error: 'no', libraries: [{ id: 'a' }] })
+  reply = { libraries: [] }
+  await libraries.load()
+  expect(libraries.snapshot()).toMatchObject({ openId: undefined, error: undefined, libraries: [] })
+})
+
+test('a hit says where it stands, by its name where the path leads elsewhere', () => {
+  const hits = readHits({
+    hits: [
+      { kind: 'qa', question: 'q', text: 'a' },
+      { kind: 'doc', text: 't', relativePath: '../x.md', filename: 'x.md', loc: '2' },
+      { kind: 'doc' },
+    ],
+  })
+  expect(hits).toEqual([
+    { question: 'q', text: 'a' },
+    { text: 't', source: 'x.md · 2' },
+  ])
+})

@@ -1,0 +1,98 @@
+import { expect, test, vi } from 'vitest'
+import { ManualClock } from '#platform/manualClock.ts'
+import { AssistantMemory } from './AssistantMemory.ts'
+import { AssistantPersona } from './AssistantPersona.ts'
+import {
+  type ChannelState,
+  readChannels,
+  readMemoryListing,
+  readPersona,
+  silentMinutes,
+} from './assistantRecords.ts'
+
+const minute = 60_000
+const channel: ChannelState = { id: 'mail', isConnected: true, isExpired: false }
+
+test.each([
+  ['heard a moment ago', 4, undefined],
+  ['heard exactly so long ago as may be', 5, undefined],
+  ['silent for too long', 7.4, 7],
+])('a channel %s', (_, minutes, silent) => {
+  expect(silentMinutes({ ...channel, lastPollAt: 0 }, minutes * minute)).toBe(silent)
+})
+
+test('broken records take nothing else along, and channels that are off are left out', () => {
+  const listing = readMemoryListing({
+    entries: [null, { id: 1, text: 'a' }, { id: 'b', text: 'b' }],
+    total: 350,
+  })
+  expect(listing).toMatchObject({ entries: [{ id: 'b', kind: 'fact', isLearned: false }], total: 350 })
+  expect(readChannels({ channels: [{ id: 'a', enabled: false, status: 'expired' }, 'x'] })).toEqual([])
+  expect(readPersona({})).toBeUndefined()
+})
+
+function drafts() {
+  const kept = new Map<string, Readonly<Record<string, string>>>()
+  return {
+    get: (id: string) => kept.get(id),
+    keep: (id: string, draft: Readonly<Record<string, string>>) => void kept.set(id, draft),
+    drop: (id: string) => void kept.delete(id),
+  }
+}
+
+test('what was typed outlives a new reading, the page and a refused save', async () => {
+  const kept = drafts()
+  const ask = vi.fn(
+    async (method: string): Promise<unknown> =>
+      method === 'persona.get' ? { text: 'old' } : { ok: false, error: 'too long' },
+  )
+  const persona = new AssistantPersona(ask, 'a pc', kept)
+  await persona.load()
+  persona.type('new')
+  await persona.load()
+  await persona.save()
+  expect(persona.snapshot()).toMatchObject({ draft: 'new', saved: { error: 'too long' } })
+
+  const next = new AssistantPersona(ask, 'a pc', kept)
+  expect(next.snapshot().draft).toBe('new')
+  await next.load()
+  ask.mockResolvedValue({ ok: true })
+  const saving = next.save()
+  next.type('newer')
+  await saving
+  expect(next.snapshot()).toMatchObject({ draft: 'newer', file: { text: 'new' } })
+  await next.save()
+  expect(kept.get('a pc')).toBeUndefined()
+})
+
+test.each([
+  ['was read in part', { text: 'begin', truncated: true }],
+  ["couldn't be read", { text: '', state: 'unreadable' }],
+])('a persona that %s is never written over', async (_, reply) => {
+  const ask = vi.fn(async () => reply)
+  const persona = new AssistantPersona(ask, 'a pc', drafts())
+  await persona.load()
+  await persona.save()
+  expect(ask).toHaveBeenCalledTimes(1)
+})
+
+test('a search waits for the last letter, and an answer to an older one is dropped', async () => {
+  const clock = new ManualClock()
+  const answers = new Map<string, (reply: unknown) => void>()
+  const ask = vi.fn(
+    (_: string, params: object) =>
+      new Promise<unknown>((resolve) => answers.set((params as { query: string }).query, resolve)),
+  )
+  const memory = new AssistantMemory(ask, clock)
+  memory.search('a')
+  memory.search('ab')
+  await clock.advance(250)
+  expect([...answers.keys()]).toEqual(['ab'])
+  memory.search('abc')
+  await clock.advance(250)
+  answers.get('abc')!({ entries: [{ id: '3', text: 'abc' }] })
+  answers.get('ab')!({ entries: [] })
+  await vi.waitFor(() => expect(memory.snapshot().found).toHaveLength(1))
+  memory.search('  ')
+  expect(memory.snapshot().found).toBeUndefined()
+})

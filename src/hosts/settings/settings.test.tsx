@@ -1,0 +1,54 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { Changes } from '#relay/changes.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { AssistantSettingsPage } from './AssistantSettingsPage.tsx'
+
+setLocale('zh')
+
+async function open(answers: Record<string, unknown>) {
+  const changes = new Changes()
+  let reach = 'there'
+  const command = vi.fn(async (method: string, _: object, __?: number, host?: string) => {
+    if (host !== 'pc') throw new Error('another computer')
+    if (!(method in answers)) throw new Error(`Unknown method: ${method}`)
+    return answers[method]
+  })
+  const httpAuth = () => ({ base: 'https://relay', token: 't' })
+  const ctl = { account: 'a', username: 'a', httpAuth, changes, command, reachOf: () => reach }
+  await render(
+    <AssistantSettingsPage
+      ctl={ctl as unknown as MultiNodeController}
+      host="pc"
+      onBack={() => {}}
+      onSkills={() => {}}
+    />,
+  )
+  return (next: string) => {
+    reach = next
+    changes.tell()
+  }
+}
+
+test('a computer that is too old says so for each thing, and the rest works', async () => {
+  await open({ 'channels.list': { channels: [{ id: 'mail', enabled: true, status: 'expired' }] } })
+  await expect.element(page.getByText(/还不支持远程管理记忆/)).toBeVisible()
+  await page.getByRole('radio', { name: '人格' }).click()
+  await expect.element(page.getByText(/还不支持远程编辑人格/)).toBeVisible()
+  await page.getByRole('radio', { name: '通道' }).click()
+  await expect.element(page.getByText(/需要重新连接/)).toBeVisible()
+  await expect.element(page.getByRole('button', { name: /^技能 逛技能商店/ })).toBeVisible()
+})
+
+test('a computer that is away is not called old, and is asked again on its return', async () => {
+  const answers: Record<string, unknown> = {}
+  const go = await open(answers)
+  go('away')
+  await expect.element(page.getByText('该电脑已离线')).toBeVisible()
+  answers['memory.list'] = { entries: [{ id: '1', text: 'tea, not coffee' }], total: 350 }
+  go('there')
+  await expect.element(page.getByText('tea, not coffee')).toBeVisible()
+  await expect.element(page.getByText('显示最近 1 / 共 350 条')).toBeVisible()
+})
