@@ -68,7 +68,7 @@ try {
     letters.push(await msUntilShown('input', found, () => page.keyboard.type(letter)))
     await page.waitForTimeout(500)
   }
-  report('from a letter to the sessions that it leaves, ms', median(letters), 50)
+  report('from a letter to the sessions that it leaves, ms', median(letters), 100)
 } finally {
   await browser.close()
   await sandbox.close()

@@ -11,6 +11,7 @@ import {
   getComposerSelection,
   getComposerText,
 } from './composerText.ts'
+import { keepFieldFocus } from './keepFieldFocus.ts'
 
 const onSend = vi.fn()
 
@@ -33,6 +34,9 @@ function Composer({ Editor, text = '' }: { Editor: ComponentType<ComposerEditorP
       </ComposerRow>
       <button type="button" onClick={() => setValue('')}>
         清空
+      </button>
+      <button type="button" onMouseDown={keepFieldFocus} onClick={() => setValue('你好')}>
+        填入
       </button>
     </div>
   )
@@ -57,6 +61,15 @@ test.each(editors)('%s: several lines are typed, sent and cleared', async (_, Ed
   expect(onSend).toHaveBeenLastCalledWith('一\n二\n三')
   await screen.getByRole('button', { name: '清空' }).click()
   expect(getComposerText(field.element() as HTMLElement)).toBe('')
+})
+
+test.each(editors)('%s: a text that is put in is written on at its end', async (_, Editor) => {
+  const screen = await render(<Composer Editor={Editor} text="在" />)
+  const field = screen.getByRole('textbox')
+  await field.click()
+  await screen.getByRole('button', { name: '填入' }).click()
+  await userEvent.keyboard('吗')
+  expect(getComposerText(field.element() as HTMLElement)).toBe('你好吗')
 })
 
 test.each(editors)('%s: it grows to 140 px, then scrolls with its end in view', async (_, Editor) => {

@@ -85,6 +85,16 @@ test('the keys choose a package, and the caret goes on behind it', async () => {
   expect(onSend).toHaveBeenCalledWith('用画图技能 一张图')
 })
 
+test('a package that stands there already only moves the caret', async () => {
+  const { field, options } = await compose()
+  await userEvent.keyboard('@documents 表{ArrowLeft}{ArrowLeft}')
+  await expect.poll(() => options.elements().length).toBe(1)
+  await userEvent.keyboard('{Enter}新')
+  await expect.element(field).toHaveValue('@documents 新表')
+  await userEvent.keyboard('{End}格{Backspace}。')
+  await expect.element(field).toHaveValue('@documents 新表。')
+})
+
 test('closed, it stays closed for the same letters', async () => {
   const { options } = await compose()
   await userEvent.keyboard('@do')

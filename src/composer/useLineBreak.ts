@@ -6,12 +6,17 @@ const isLineBreak = ({ inputType, data }: InputEvent) =>
 
 /**
  * Some keyboards don't say that Enter was pressed and only put a line break in. `onBreak` answers whether it took that
- * as an Enter, and then there is none.
+ * as an Enter, and then there is none. The field may be away while its user talks.
  */
-export function useLineBreak(field: RefObject<ComposerField | null>, onBreak: () => boolean) {
+export function useLineBreak(
+  field: RefObject<ComposerField | null>,
+  isThere: boolean,
+  onBreak: () => boolean,
+) {
   const isTaken = useEffectEvent(onBreak)
   useEffect(() => {
-    const element = field.current!
+    const element = field.current
+    if (!element) return
     const ended = new AbortController()
     const { signal } = ended
     let withShift = false
@@ -30,5 +35,5 @@ export function useLineBreak(field: RefObject<ComposerField | null>, onBreak: ()
       { signal },
     )
     return () => ended.abort()
-  }, [field])
+  }, [field, isThere])
 }

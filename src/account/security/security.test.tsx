@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { heldReply } from '#people/testRelay.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { AccountSecurity } from '#shared/account/identity.ts'
@@ -16,7 +17,7 @@ const none: AccountSecurity = {
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const field = (name: string) => page.getByRole('textbox', { name, exact: true })
 
-const replies: Record<string, () => Response> = {}
+const replies: Record<string, () => Response | Promise<Response>> = {}
 
 beforeEach(() => {
   setLocale('zh')
@@ -91,6 +92,21 @@ test('a half-typed number outlives its sheet, a password does not', async () => 
   await button('更换').click()
   await expect.element(field('新手机号')).toHaveValue('1380013')
   await expect.element(field('当前登录密码')).toHaveValue('')
+})
+
+test('an answer closes its own sheet, not the one that was opened meanwhile', async () => {
+  await open('overseas', { ...none, phoneBound: true })
+  const { reply, give } = heldReply<Response>()
+  replies['/account/password'] = () => reply
+  await button('修改').click()
+  for (const name of ['当前密码', '新密码', '再输一次新密码']) await field(name).fill('12345678')
+  await button('确认').click()
+  await button('关闭').click()
+  await button('更换').click()
+  await field('新手机号').fill('1380013')
+  give(Response.json({ ok: true }))
+  await expect.element(page.getByText('密码已更新。')).toBeInTheDocument()
+  await expect.element(field('新手机号')).toHaveValue('1380013')
 })
 
 test('a link is removed after a question, and a refusal leaves it', async () => {

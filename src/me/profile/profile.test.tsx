@@ -39,6 +39,10 @@ test('whoever leaves with another name has changed it, and with the same one ask
   await field.fill(' 小叶 ')
   dispatchBack()
   expect([left.mock.calls.length, count(save)]).toEqual([1, 0])
+  await field.fill('zhiqiu')
+  const composed = { key: 'Enter', isComposing: true, bubbles: true }
+  field.element().dispatchEvent(new KeyboardEvent('keydown', composed))
+  expect(count(save)).toBe(0)
   await field.fill('知秋')
   dispatchBack()
   await vi.waitFor(() => expect(left).toHaveBeenCalledTimes(2))

@@ -56,7 +56,7 @@ export function MessageField(props: Props) {
     event.preventDefault()
     void chat.send()
   }
-  useLineBreak(field, () => {
+  useLineBreak(field, !talk, () => {
     if (skills.open) skills.pick()
     else if (enterSends) void chat.send()
     return skills.open || enterSends

@@ -29,7 +29,7 @@ function conversation() {
 const onFiles = vi.fn()
 const onTable = vi.fn()
 
-function Composer({ chat }: { chat: ConversationCoordinator }) {
+function Composer({ chat, talk }: { chat: ConversationCoordinator; talk?: boolean }) {
   const field = useRef(null)
   const [isTrayOpen, setTray] = useState(false)
   return (
@@ -39,6 +39,7 @@ function Composer({ chat }: { chat: ConversationCoordinator }) {
       field={field}
       isTrayOpen={isTrayOpen}
       onTray={setTray}
+      talk={talk && <button type="button">talk</button>}
       onFiles={onFiles}
       onTable={onTable}
     />
@@ -81,9 +82,10 @@ test('Enter that an input method takes doesn’t send', async () => {
   expect(sent).toEqual(['ni'])
 })
 
-test('a keyboard that doesn’t name Enter sends by its line break', async () => {
+test('a keyboard that doesn’t name Enter sends by its line break, also after talking', async () => {
   const { chat, sent } = conversation()
-  const screen = await render(<Composer chat={chat} />)
+  const screen = await render(<Composer chat={chat} talk />)
+  await screen.rerender(<Composer chat={chat} />)
   const field = screen.getByRole('textbox').element()
   const press = (shiftKey: boolean, isComposing = false) => {
     const options = { bubbles: true, cancelable: true }

@@ -12,7 +12,7 @@ interface Props {
   running: boolean
   /** The messages that the list shows. */
   messageIds: ReadonlySet<string>
-  onEdit: (messageId: string, text: string) => void
+  onEdit?: (messageId: string, text: string) => void
   onQuote: (quote: Quote) => void
   /** Lets the assistant go on after the last message, should it have broken off there; not always possible. */
   onContinue?: () => Promise<unknown>

@@ -49,6 +49,8 @@ function Rows({ chat, restoring, onQuote }: Omit<Props, 'paused'>) {
   const { messages, msgOffset, shownCount, record } = useStore(chat.transcript)
   const { running, live, retained } = useStore(chat.run)
   const runId = useStore(chat.run, () => chat.run.runId)
+  // Nobody answers here any more.
+  const hasMoved = useStore(chat.colleague, ({ moved }) => moved !== undefined)
   const isWhole = useAfterPaint(messages.length > 0)
   const rows = assembleChatRows({
     messages,
@@ -60,8 +62,10 @@ function Rows({ chat, restoring, onQuote }: Omit<Props, 'paused'>) {
     retained,
   })
   const messageIds = new Set(rows.flatMap((row) => (row.kind === 'msg' ? row.msg.id : [])))
-  const onEdit = (messageId: string, text: string) => void chat.editAndResend(messageId, text)
-  const onContinue = running || restoring ? undefined : () => chat.continueAfterError()
+  const onEdit = hasMoved
+    ? undefined
+    : (messageId: string, text: string) => void chat.editAndResend(messageId, text)
+  const onContinue = running || restoring || hasMoved ? undefined : () => chat.continueAfterError()
   return inStretches(groupRows(rows, running)).map(({ key, items }) => (
     <div key={key} className={styles.stretch}>
       {items.map((item) => (

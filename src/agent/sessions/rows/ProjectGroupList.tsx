@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useRef, useState } from 'react'
 import type { SessionJobState } from '#shared/tasks/teamProgress.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import type { MenuItem } from '#ui/kit/Menu.tsx'
@@ -86,12 +86,19 @@ export const collapsedGroupMark = (
 /** How high the rows are: people can enlarge their texts. */
 function useRowHeights(list: RefObject<HTMLElement | null>) {
   const [heights, setHeights] = useState({ head: 44, session: 64, gap: 8 })
-  useLayoutEffect(() => {
+  useEffect(() => {
     const heightOf = (className: string | undefined) =>
       list.current?.querySelector<HTMLElement>(`.${className}`)?.offsetHeight
-    const head = heightOf(styles.group) || heights.head
-    const session = heightOf(styles.session) || heights.session
-    if (head !== heights.head || session !== heights.session) setHeights({ ...heights, head, session })
-  })
+    // By then the page is laid out, so that looking costs nothing.
+    const sizes = new ResizeObserver(() =>
+      setHeights((before) => {
+        const head = heightOf(styles.group) || before.head
+        const session = heightOf(styles.session) || before.session
+        return head === before.head && session === before.session ? before : { ...before, head, session }
+      }),
+    )
+    sizes.observe(list.current!)
+    return () => sizes.disconnect()
+  }, [list])
   return heights
 }

@@ -25,7 +25,7 @@ export function TableView({ table, sight }: Props) {
         <col className={styles.numbers} />
         {columns.map(({ letters }, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: columns are their places
-          <col key={index} style={{ width: `calc(${letters.toFixed(1)} * var(--letter) + 26px)` }} />
+          <col key={index} style={{ width: `calc(${(letters + 1).toFixed(1)} * var(--letter) + 26px)` }} />
         ))}
       </colgroup>
       {groups.map((group, index) => (

@@ -8,13 +8,14 @@ export interface TableColumn {
 }
 
 const number = /^[-+(]?\s*[¥$€£]?\s*[-+]?[\d,]*\.?\d+(?:e[-+]?\d+)?\s*[%)]?$/i
+const broadest = /[mw]/i
 /** A longer text is broken into lines. */
 const mostLetters = 48
 
 function lettersOf(text: string) {
   let letters = 0
   for (const char of text) {
-    letters += charDisplayWidth(char)
+    letters += broadest.test(char) ? 1.7 : charDisplayWidth(char)
     if (letters >= mostLetters) return mostLetters
   }
   return letters

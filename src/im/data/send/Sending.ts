@@ -83,10 +83,12 @@ export class Sending {
   #emptyComposers = () => {
     const { queue } = this.parts.outbox
     for (const entry of queue.items()) {
-      if (this.#queued.has(entry.clientId)) continue
-      this.#queued.add(entry.clientId)
+      const isOwn = queue.isOwn(entry)
+      const mark = `${entry.clientId} ${isOwn}`
+      if (this.#queued.has(mark)) continue
+      this.#queued.add(mark)
       const ids = [entry.clientId, ...localFileKeys(entry)]
-      this.composers.of(entry.convKey).sent(ids, queuedRows(entry)[0]?.quote, queue.isOwn(entry))
+      this.composers.of(entry.convKey).sent(ids, queuedRows(entry)[0]?.quote, isOwn)
     }
   }
 

@@ -56,8 +56,10 @@ export async function writeThroughTrouble(
     const kind = oneOf(['text', 'text', 'text', 'photo', 'voice'] as const)
     const message: TestMessage = { number, kind, conv: oneOf(convs) }
     const window = oneOf(windows)
+    console.log('SEND', number, kind, message.conv.slice(0, 6), windows.indexOf(window))
     if (random() < 0.12) await disturb(oneOf(troubles), 100 + random() * 1500)
     if (random() < 0.03) {
+      console.log('RELOAD', number, kind, message.conv.slice(0, 6), windows.indexOf(window))
       void window.send(message).catch(() => {})
       await pause(random() * 40)
       await window.reload()

@@ -132,16 +132,18 @@ export class ChatComposer extends Store<ChatComposerView> {
    * one keeps what is left.
    */
   sent(ids: readonly string[], quote: ImQuote | undefined, isOwn: boolean) {
-    const { files, quote: current, text } = this.snapshot()
+    const before = this.snapshot()
     const isText = ids.includes(this.#textId)
-    const left = files.filter(({ key }) => !ids.includes(key))
+    const gone = before.files.filter(({ key }) => ids.includes(key))
+    const isQuote = quote !== undefined && quote.seq === before.quote?.seq
     this.#missing = this.#missing.filter((key) => !ids.includes(key))
+    if (!isText && !isQuote && !gone.length) return
     if (isText) this.#textId = randomId()
-    if (left.length < files.length) revokeThumbs(files.filter((item) => !left.includes(item)))
+    revokeThumbs(gone)
     this.change({
-      text: isText ? '' : text,
-      quote: quote && quote.seq === current?.seq ? undefined : current,
-      files: left.length < files.length ? left : files,
+      text: isText ? '' : before.text,
+      quote: isQuote ? undefined : before.quote,
+      files: before.files.filter((item) => !gone.includes(item)),
     })
     if (isOwn) this.#keep()
   }
