@@ -88,6 +88,7 @@ try {
   const mine = stored.flat().filter(Boolean)
   const arrived = new Set(mine)
   console.log('LOST', numbers.filter((number) => !arrived.has(number) && !dropped.has(number)))
+  console.log('STATE', await windows[0]!.log(), await windows[1]!.log())
   report('messages lost', numbers.filter((number) => !arrived.has(number) && !dropped.has(number)).length, 0)
   report('messages doubled', mine.length - arrived.size, 0)
   report('messages that don’t show as sent', (await unsent()).length, 0)
@@ -134,7 +135,8 @@ async function openWindow(context: BrowserContext) {
   await signIn()
   return {
     send: (message: TestMessage) => ask<boolean>('writer.send', message),
-    resume: async (message: TestMessage) => { const r = await ask<boolean>('writer.resume', message); await new Promise((d) => setTimeout(d, 350)); console.log('RESUMED', message.number, r, await ask('writer.log')); return r },
+    resume: (message: TestMessage) => ask<boolean>('writer.resume', message),
+    log: () => ask<string>('writer.log'),
     retryFailed: () => ask('writer.retryFailed'),
     unsent: () => ask<number[]>('writer.unsent'),
     shown: () => ask<number[][]>('writer.shown'),

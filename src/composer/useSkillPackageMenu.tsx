@@ -104,11 +104,16 @@ export function useSkillPackageMenu(options: Options): SkillPackageMenu {
   })
   const choose = (chosen: SkillPackage | undefined) => {
     if (!open || !chosen?.available) return
+    const field = inputRef.current
     const picked = applySkillMenuPick(value, chosen.insertText)
-    caretToSet.current = picked
     dismiss()
+    field?.focus({ preventScroll: true })
+    if (picked.text === value) {
+      if (field) setComposerCaret(field, picked.caret)
+      return
+    }
+    caretToSet.current = picked
     onChange(picked.text)
-    inputRef.current?.focus({ preventScroll: true })
   }
   const move = (step: number) =>
     setActive({ of: place, index: rows.length && (activeIndex + step + rows.length) % rows.length })

@@ -127,3 +127,15 @@ test('after a clearing nothing is left, not even what was on its way', async () 
   await new Promise((resolve) => setTimeout(resolve, 50))
   expect(store.get('tovra.host.media.idx')).toBeUndefined()
 })
+
+test('the picture used longest ago makes room when there are too many bytes', async () => {
+  const { cache, request, store } = computer()
+  const rows = [
+    { k: '/host/old', b: 100 * 1024 * 1024, t: 1 },
+    { k: '/host/newer', b: 60 * 1024 * 1024, t: 2 },
+  ]
+  store.set('tovra.host.media.idx', JSON.stringify(rows))
+  await cache.load({ ...request, variant: 'full' })
+  const kept = () => (JSON.parse(store.get('tovra.host.media.idx')!) as { k: string }[]).map(({ k }) => k)
+  await vi.waitFor(() => expect(kept()).toEqual(['/host/newer', expect.stringContaining('/full/')]))
+})

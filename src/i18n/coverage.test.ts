@@ -11,6 +11,8 @@ const withoutEnglish = {
     'agent/chat/sending/chooseRoute.ts',
     'agent/chat/sending/meetingPrompt.ts',
     'agent/mirror/legacyMirror.ts',
+    'agent/suggestions/suggestionContext.ts',
+    'files/preview/parsing/handlePreviewRequest.ts',
     'relay/socket/RelayConnection.ts',
     'shared/calls/taskPrompts.ts',
     'shared/im/',
@@ -25,6 +27,7 @@ const withoutEnglish = {
   'it is a name': [
     'composer/tables/tablePictureName.ts',
     'i18n/locale.ts',
+    'im/data/send/Sending.ts',
     'media/audio/meeting/meetingCapture.ts',
     'shared/calls/callVoiceCatalogue.ts',
     'shared/calls/standardVoices.ts',

@@ -141,3 +141,24 @@ test('a refused or stopped download writes nothing more', async () => {
   await expect(stopped.done).rejects.toMatchObject({ name: 'AbortError' })
   expect(stopped.written).toHaveLength(1)
 })
+
+test('a piece that is late doesn’t fill the memory with those behind it', async () => {
+  const binaryBody = new Uint8Array(4 * MiB)
+  let asked = 0
+  let arrive = () => {}
+  const first = new Promise<void>((resolve) => {
+    arrive = resolve
+  })
+  const command: HostCommand = async (method, params) => {
+    if (method === 'fs.stat') return { size: 15 * binaryBody.length }
+    asked++
+    if ((params as { offset: number }).offset === 0) await first
+    return { bytes: binaryBody.length, binaryBody }
+  }
+  const done = downloadFileFromHost(command, '/a', { write: () => {} })
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(asked).toBe(8)
+  arrive()
+  await done
+  expect(asked).toBe(15)
+})

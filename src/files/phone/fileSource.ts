@@ -1,6 +1,7 @@
 import { tr } from '#i18n/locale.ts'
 import { stopIfAborted } from '#shared/aborted.ts'
 import { blobToBase64 } from '#shared/text/base64.ts'
+import { throwNetworkError } from '../networkError.ts'
 import { type CollectedFile, openDownloadCapture } from './downloadSink.ts'
 import { readStreamInChunks } from './readStream.ts'
 import { openCacheStaging } from './staging.ts'
@@ -18,11 +19,9 @@ export type FileSource = CollectedFile | UrlSource
 
 const stagingSliceBytes = 1024 * 1024
 
-/** Fetches the file to this phone piece by piece. A browser's own words for a dead network are for nobody. */
+/** Fetches the file to this phone piece by piece. */
 export const downloadToCache = (source: UrlSource, name: string, shouldAbort?: () => boolean) =>
-  download(source, name, shouldAbort).catch((error: unknown) => {
-    throw error instanceof TypeError ? new Error(tr('网络错误'), { cause: error }) : error
-  })
+  download(source, name, shouldAbort).catch(throwNetworkError)
 
 async function download(
   { url, headers, signal, onProgress }: UrlSource,

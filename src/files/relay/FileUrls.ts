@@ -41,15 +41,16 @@ export class FileUrls {
       },
     )
     if (former) this.#giveBack(former)
-    if (this.#entries.size > this.most) this.#drop(this.#entries.keys().next().value!)
+    if (this.#entries.size > this.most) this.drop(this.#entries.keys().next().value!)
     return loading
   }
 
   clear() {
-    for (const id of [...this.#entries.keys()]) this.#drop(id)
+    for (const id of [...this.#entries.keys()]) this.drop(id)
   }
 
-  #drop(id: string) {
+  /** Gives an address back before its time. */
+  drop(id: string) {
     const entry = this.#entries.get(id)
     this.#entries.delete(id)
     if (entry) this.#giveBack(entry)

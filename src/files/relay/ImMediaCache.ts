@@ -136,9 +136,11 @@ export class ImMediaCache {
 
   /** The same once files that the browser has cleared away are struck off; nothing when it can't say. */
   async resync(): Promise<ImMediaStats | null> {
+    const since = this.#now()
     const paths = await this.#shelf.paths()
     if (!paths) return null
-    this.#files.change((files) => files.filter(({ id }) => paths.has(pathOf(id))))
+    // What came while the browser was asked isn't in its answer yet.
+    this.#files.change((files) => files.filter(({ id, at }) => at >= since || paths.has(pathOf(id))))
     return this.stats()
   }
 

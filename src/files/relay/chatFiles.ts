@@ -4,6 +4,7 @@ import type { HttpAuth } from '#relay/link.ts'
 import { parseJson } from '#shared/json.ts'
 import { isRecord } from '#shared/records.ts'
 import { fetchImMediaCached } from '../mediaCaches.ts'
+import { throwNetworkError } from '../networkError.ts'
 import type { ImMediaKind } from './ImMediaCache.ts'
 
 export interface SignedIn {
@@ -46,7 +47,8 @@ export function requestChatFile(
 /** The bytes of a chat file, or the reply by which they were refused; nothing when nobody is signed in. */
 export async function loadChatFile(ctl: SignedIn, fileId: string, kind: ImMediaKind, timeoutMs: number) {
   const auth = ctl.httpAuth()
-  return auth && fetchImMediaCached(fileId, kind, () => requestChatFile(auth, fileId, timeoutMs))
+  const request = () => requestChatFile(auth!, fileId, timeoutMs)
+  return auth && fetchImMediaCached(fileId, kind, request).catch(throwNetworkError)
 }
 
 /** The same for whoever tells its user why there is none. */
@@ -83,7 +85,7 @@ export async function fetchImFileTicket(
     ? await fetch(`${auth.base}${path}/url${query}`, {
         headers: { authorization: `Bearer ${auth.token}` },
         signal: AbortSignal.timeout(ticketTimeoutMs),
-      })
+      }).catch(throwNetworkError)
     : new Response(null, { status: 404 })
   const json = parseJson(await reply.text())
   const { url, expiresAt, error } = isRecord(json) ? json : {}

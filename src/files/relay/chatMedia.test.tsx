@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { purgeImMediaCache } from '../mediaCaches.ts'
 import { chatFilePath, docBytesFor, fetchImFileTicket } from './chatFiles.ts'
 import {
+  forgetImageUrl,
   imageUrlFor,
   loadVideoPoster,
   rememberImageUrl,
@@ -45,6 +46,8 @@ test('a picture is loaded once for everybody, with the type of its name', async 
   expect(answers.mock.calls).toEqual([['/app/im/file/a']])
   expect((await realFetch(one!)).headers.get('content-type')).toBe('image/gif')
   expect(resolvedImageUrl('a')).toBe(one)
+  forgetImageUrl('a')
+  expect(await imageUrlFor(ctl, 'a', 'a.gif')).not.toBe(one)
 })
 
 test.each([
@@ -85,6 +88,8 @@ test('two videos are held at most, and a missing sign-in is told', async () => {
   expect(await docBytesFor(signedOut, 'd', 1)).toBeNull()
   answers.mockImplementation(() => new Response('', { status: 500 }))
   await expect(voiceObjectUrl(ctl, 'v', 'a.m4a')).rejects.toThrow('下载失败(HTTP 500)')
+  answers.mockRejectedValue(new TypeError('Failed to fetch'))
+  await expect(voiceObjectUrl(ctl, 'v', 'a.m4a')).rejects.toThrow('网络错误')
 })
 
 test('posters are made one at a time, and a failed one is made again', async () => {

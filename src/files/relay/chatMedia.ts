@@ -30,6 +30,9 @@ export async function imageUrlFor(ctl: SignedIn, fileId: string, name: string): 
 /** The address of a picture that is there already, for the first drawing. */
 export const resolvedImageUrl = (fileId: string) => resolvedImageUrls.known(fileId)
 
+/** Drops the address of a picture that couldn't be drawn: the next one who asks loads it again. */
+export const forgetImageUrl = (fileId: string) => resolvedImageUrls.drop(fileId)
+
 /** Takes over the address of a picture that needn't be loaded, such as one that was just picked. */
 export function rememberImageUrl(fileId: string, url: Promise<string>) {
   resolvedImageUrls.remember(fileId, url).catch(() => {})

@@ -5,6 +5,7 @@ import { timedRequest } from '#relay/http/timedRequest.ts'
 import { stopIfAborted } from '#shared/aborted.ts'
 import { parseJson } from '#shared/json.ts'
 import { isRecord } from '#shared/records.ts'
+import { throwNetworkError } from '../networkError.ts'
 import { type CollectedFile, openDownloadCapture } from '../phone/downloadSink.ts'
 import { readStreamInChunks } from '../phone/readStream.ts'
 import { chatFilePath, downloadTimeoutMs, type SignedIn } from './chatFiles.ts'
@@ -45,7 +46,7 @@ export async function downloadChatFile(
     const reply = await fetch(auth.base + path, { headers, signal: ending.signal })
     if (!reply.ok) throw await refusal(reply)
     return collect(reply, fileId, options)
-  })
+  }).catch(throwNetworkError)
 }
 
 async function collect(

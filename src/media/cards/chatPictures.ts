@@ -1,5 +1,11 @@
-import type { SignedIn } from '#files/relay/chatFiles.ts'
-import { imageUrlFor, knownVideoPoster, loadVideoPoster, resolvedImageUrl } from '#files/relay/chatMedia.ts'
+import { isLocalFileId, type SignedIn } from '#files/relay/chatFiles.ts'
+import {
+  forgetImageUrl,
+  imageUrlFor,
+  knownVideoPoster,
+  loadVideoPoster,
+  resolvedImageUrl,
+} from '#files/relay/chatMedia.ts'
 import { makeVideoPoster } from '../capture/makeVideoPoster.ts'
 import type { PictureLoader } from './PictureLoader.ts'
 import type { PosterMaker } from './useVideoPoster.ts'
@@ -14,6 +20,8 @@ export const chatPicture = (ctl: SignedIn, fileId: string, name: string): Pictur
   key: fileId,
   known: () => resolvedImageUrl(fileId),
   load: async () => (await imageUrlFor(ctl, fileId, name)) ?? undefined,
+  // One that is still being sent lies nowhere else.
+  ...(!isLocalFileId(fileId) && { forget: () => forgetImageUrl(fileId) }),
   onChance: onNetwork,
 })
 

@@ -74,7 +74,11 @@ class Patience {
     this.#request.abort()
   }
 
-  reasonOf = (error: unknown) => (this.#isOver ? new Error('语音合成超时') : error)
+  reasonOf(error: unknown) {
+    if (this.#isOver) return new Error('语音合成超时')
+    // A browser's own words for a dead network are for nobody.
+    return error instanceof TypeError ? new Error('网络错误', { cause: error }) : error
+  }
 }
 
 /** Speech as it comes in. All of it is kept, so that it can be heard again. */

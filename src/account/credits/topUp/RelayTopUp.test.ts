@@ -24,7 +24,7 @@ function begin(replies: Parameters<typeof testPayer>[0] = {}) {
     },
   }
   const orders = {
-    pay: vi.fn(async () => waiting),
+    pay: vi.fn(async (_tierId: string) => waiting),
     recover: vi.fn(async (): Promise<PayNote | undefined> => waiting),
   }
   const cards = { open: vi.fn(async () => undefined), confirm: vi.fn(async () => {}) }
@@ -43,7 +43,7 @@ test('a second tap pays nothing', async () => {
   await clock.advance(0)
   expect(topUp.snapshot()).toMatchObject({ ready: true, wechat: true, tiers: [{ id: 'small' }] })
   await Promise.all([topUp.buy('small'), topUp.buy('small'), topUp.buy('other')])
-  expect([orders.pay.mock.calls, topUp.snapshot().busy]).toEqual([[['small']], undefined])
+  expect([orders.pay.mock.calls.map(([tier]) => tier), topUp.snapshot().busy]).toEqual([['small'], undefined])
   topUp.choose('stripe')
   await topUp.buy('small')
   expect([orders.pay.mock.calls.length, cards.open.mock.calls.length]).toEqual([1, 1])

@@ -83,7 +83,8 @@ export class RelayTopUp extends Store<RelayTopUpView> {
     this.#endChecks()
     this.change({ busy: tierId, note: undefined })
     const isWechat = this.around.isApp && paysByWechat(this.snapshot())
-    const paying = isWechat ? this.#orders.pay(tierId) : this.#cards.open(tierId, () => this.#isOpen)
+    const isWanted = () => this.#isOpen
+    const paying = isWechat ? this.#orders.pay(tierId, isWanted) : this.#cards.open(tierId, isWanted)
     const note = await paying.catch(failure)
     this.change({ busy: undefined, ...(note && { note }) })
   }

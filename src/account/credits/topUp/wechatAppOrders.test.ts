@@ -39,6 +39,12 @@ test('an order that the phone can’t store is not sent', async () => {
   expect(asked(`POST ${ordersPath}`)).toBe(0)
 })
 
+test('WeChat doesn’t come up for whoever has left; the order is there next time', async () => {
+  const { orders, kept, paid } = begin()
+  expect(await orders().pay('small', () => false)).toBeUndefined()
+  expect([paid, kept()]).toEqual([[], ['[{"tierId":"small","requestId":"r1","orderId":"o1"}]']])
+})
+
 test('a paid order is announced once, and a tap while it is found pays no second time', async () => {
   const { orders, grants, kept, paid } = begin({ [`GET ${ordersPath}/o1`]: order('paid') })
   const [page, earlierPage] = [orders(), orders()]

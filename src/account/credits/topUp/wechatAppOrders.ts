@@ -72,7 +72,7 @@ export function createWechatAppOrders(
     }
   }
 
-  async function pay(tierId: string): Promise<PayNote | undefined> {
+  async function pay(tierId: string, isWanted: () => boolean): Promise<PayNote | undefined> {
     const known = records.all().find((order) => order.tierId === tierId)
     const order = known ?? { tierId, requestId: newId() }
     if (order.orderId) {
@@ -93,6 +93,8 @@ export function createWechatAppOrders(
     if (found) return found
     const params = readAppParams(reply.appParams)
     if (!params || !plugin) throw new Error(tr('微信支付参数无效'))
+    // The order waits for the next time; WeChat doesn't come up over something else.
+    if (!isWanted()) return
     await plugin.pay({ ...params, orderId })
     return waiting()
   }
@@ -111,7 +113,10 @@ export function createWechatAppOrders(
     return note
   }
 
-  return { pay: (tierId: string) => inTurn(() => pay(tierId)), recover: () => inTurn(recover) }
+  return {
+    pay: (tierId: string, isWanted = () => true) => inTurn(() => pay(tierId, isWanted)),
+    recover: () => inTurn(recover),
+  }
 }
 
 function returnNote(code: unknown): PayNote | undefined {

@@ -18,6 +18,21 @@ test('sending takes the quote along, and nothing of what another window is writi
   expect(open().snapshot().text).toBe('')
 })
 
+test('the quote is there again after a reload, until it is sent or taken away', () => {
+  const storage = memoryKeyValue()
+  const open = () => new ComposerDraft(storage, 'draft', 'lin')
+  const quote = { role: 'assistant', text: 'the second plan' } as const
+  open().quote(quote)
+  const draft = open()
+  expect(draft.snapshot().quote).toEqual(quote)
+  const sent = draft.take()
+  expect(open().snapshot().quote).toBeUndefined()
+  draft.restore(sent)
+  expect(open().snapshot().quote).toEqual(quote)
+  draft.quote()
+  expect(storage.keys()).toEqual([])
+})
+
 test('a draft that the phone can’t keep says so, and leaves nothing old behind', () => {
   const storage = memoryKeyValue()
   const draft = new ComposerDraft(storage, 'draft', 'lin')

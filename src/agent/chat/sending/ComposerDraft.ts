@@ -4,7 +4,7 @@ import { parseJson } from '#shared/json.ts'
 import { redactMailCredentials } from '#shared/mail/credentialRedaction.ts'
 import { Store } from '#shared/Store.ts'
 import { type MapLocation, validateLocation } from '#shared/text/locationBlocks.ts'
-import type { Quote } from '#shared/transcript/quotes.ts'
+import { formatQuotedText, parseQuotedText, type Quote } from '#shared/transcript/quotes.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 import type { DraftFile, DraftFiles } from './DraftFiles.ts'
 import { ImageDrafts } from './ImageDrafts.ts'
@@ -48,7 +48,8 @@ export class ComposerDraft extends Store<DraftView> {
     const key = (owner && owner !== account) || storage.get(besides) ? besides : draftKey
     const stored = storage.get(key)
     const place = validateLocation(parseJson(storage.get(placeKey(draftKey, account)) ?? ''))
-    super({ text: stored ?? '', attachments: [], ...(place && { place }) })
+    const { quote } = parseQuotedText(storage.get(quoteKey(draftKey, account)) ?? '')
+    super({ text: stored ?? '', attachments: [], ...(place && { place }), ...(quote && { quote }) })
     this.#key = key
     this.#stored = stored
     images.subscribe(() => {
@@ -128,8 +129,12 @@ export class ComposerDraft extends Store<DraftView> {
     return this.storage.set(draftKey, text) && this.storage.set(ownerKey(draftKey), this.account)
   }
 
+  /** Refers to an earlier message; without one to none. */
   quote(quote?: Quote) {
+    const key = quoteKey(this.draftKey, this.account)
     this.change({ quote })
+    if (quote) this.storage.set(key, redactMailCredentials(formatQuotedText(quote, '')))
+    else this.storage.remove(key)
   }
 
   get isEmpty() {
@@ -143,7 +148,7 @@ export class ComposerDraft extends Store<DraftView> {
     const files = this.files?.take()
     this.storage.remove(awaitedKey(this.draftKey, this.account))
     this.write('')
-    this.change({ quote: undefined })
+    this.quote()
     this.point()
     this.images.take(draft.attachments.map(({ image }) => image))
     if (draft.attachments.length) this.#store(draft.text)
@@ -161,7 +166,7 @@ export class ComposerDraft extends Store<DraftView> {
   restore({ text, quote, attachments, files = [], place }: DraftView) {
     if (!this.isEmpty) return false
     this.write(text)
-    this.change({ quote: this.snapshot().quote ?? quote })
+    this.quote(this.snapshot().quote ?? quote)
     if (place) this.point(place)
     this.files?.restore(files)
     this.images.giveBack(attachments.map(({ image }) => image))
@@ -171,4 +176,5 @@ export class ComposerDraft extends Store<DraftView> {
 
 const ownerKey = (draftKey: string) => `${draftKey}.account`
 const awaitedKey = (draftKey: string, account: string) => `${draftKey}.awaited.${encodeURIComponent(account)}`
+const quoteKey = (draftKey: string, account: string) => `${draftKey}.quote.${encodeURIComponent(account)}`
 const placeKey = (draftKey: string, account: string) => `${draftKey}.place.${encodeURIComponent(account)}`

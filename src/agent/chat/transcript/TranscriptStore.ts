@@ -259,9 +259,17 @@ function isRecorded({ messages: proposed, knownIds }: ShownProposal, messages: r
   return proposed.some(
     (sent) =>
       messages.some(({ id }) => id === sent.id) ||
-      news.some((message) => message.role === 'user' && visibleText(message) === visibleText(sent)),
+      news.some((message) => message.role === 'user' && saysSame(message, sent)),
   )
 }
+
+/** What was spoken is put into words on its way, so a recording is known by its file. */
+function saysSame(message: SessionMessage, sent: SessionMessage) {
+  const recording = recordingOf(sent)
+  return recording ? recordingOf(message) === recording : visibleText(message) === visibleText(sent)
+}
+
+const recordingOf = ({ content }: SessionMessage) => content.find((part) => part.type === 'audio')?.source
 
 function beforeReplaced(messages: readonly SessionMessage[], { replaces }: Proposal) {
   const place = replaces ? messages.findIndex(({ id }) => id === replaces) : -1

@@ -54,6 +54,25 @@ describe('the window fence', () => {
   })
 })
 
+test('a voice message is there once, although the computer adds its words', () => {
+  const store = new TranscriptStore('s')
+  const apply = (messages: SessionMessage[]) =>
+    store.apply({ id: 's', revision: messages.length, messages }, store.windows.next())
+  const audio = (source: string) => ({ type: 'audio', source, mediaType: 'audio/webm' }) as const
+  const said = (id: string, source: string): SessionMessage => ({
+    id,
+    role: 'user',
+    content: [{ type: 'text', text: 'in words' }, audio(source)],
+  })
+  const ids = () => store.snapshot().messages.map(({ id }) => id)
+  apply([])
+  store.propose({ messages: [{ id: 'mine', role: 'user', content: [audio('/2.webm')] }] })
+  apply([said('other', '/1.webm')])
+  expect(ids()).toEqual(['other', 'mine'])
+  apply([said('other', '/1.webm'), said('kept', '/2.webm')])
+  expect(ids()).toEqual(['other', 'kept'])
+})
+
 test('a computer that counts anew is believed only by who still waits for its answer', () => {
   const store = new TranscriptStore('s')
   const record = (revision: number) => ({ id: 's', revision, ...windowOf(0, revision) })

@@ -31,11 +31,13 @@ export async function submitComposer(
 ) {
   const { notice, sending, signIn, surroundings } = messaging
   const composer = sending.composers.of(conv)
-  const { files, quote, text: written, textId } = composer.take()
-  const text = written.trim()
-  if (underWay.has(composer) || !(text || files.length)) return
+  if (underWay.has(composer)) return
   underWay.add(composer)
   try {
+    await composer.ready
+    const { files, quote, text: written, textId } = composer.take()
+    const text = written.trim()
+    if (!text && !files.length) return
     const mayMention = isGroupChat(conv) && text.includes('@')
     const mentionable = mayMention
       ? await inTime(surroundings.clock, peopleWithinMs, Promise.resolve(people), [])

@@ -49,12 +49,8 @@ export class TestWriter {
   async resume(message: TestMessage): Promise<boolean> {
     const { conv, kind, number } = message
     if (kind === 'voice') return this.send(message)
-    await this.messaging.threads.catchUp(conv)
+    await Promise.all([this.messaging.threads.catchUp(conv), this.messaging.sending.composers.of(conv).ready])
     await new Promise((resolve) => setTimeout(resolve, patienceMs))
-    const c = () => { const v = this.messaging.sending.composers.of(conv); return [v.isEmpty, v.snapshot().text, v.snapshot().files.map((f) => f.key.slice(0, 8) + f.file.name)] }
-    const q = () => this.messaging.outbox.queue.items().map((e) => [e.clientId.slice(0, 8), e.error, e.held, this.messaging.outbox.queue.isOwn(e)])
-    this.said.push(JSON.stringify(['resume', number, this.#rows([conv]).filter((row) => row.local || numberOf(row) === number).map((r) => [r.id.slice(0, 8), r.seq, numberOf(r), r.local, r.error]), c(), q()]))
-    setTimeout(() => this.said.push(JSON.stringify(['later', number, this.#rows([conv]).filter((row) => row.local || numberOf(row) === number).map((r) => [r.id.slice(0, 8), r.seq, numberOf(r), r.local, r.error]), c(), q()])), 300)
     if (this.#rows([conv]).some((row) => numberOf(row) === number)) return true
     return this.messaging.sending.composers.of(conv).isEmpty ? this.send(message) : this.#submit(conv)
   }
@@ -65,8 +61,23 @@ export class TestWriter {
     return !text && !files.length
   }
 
-  said: string[] = []
-  log = () => this.said
+  log = () =>
+    JSON.stringify([
+      this.messaging.outbox.queue
+        .items()
+        .map((e) => [
+          e.clientId.slice(0, 8),
+          e.error,
+          e.held,
+          this.messaging.outbox.queue.isOwn(e),
+          this.messaging.outbox.queue.isElsewhere(e),
+          Date.now() - e.queuedAt,
+        ]),
+      this.#rows()
+        .filter((r) => r.local)
+        .map((r) => [r.id.slice(0, 12), numberOf(r), r.local, r.error]),
+      this.messaging.signIn.ctl.imStatus,
+    ])
   retryFailed = async () => {
     for (const row of this.#rows())
       if (row.local === 'failed') await this.messaging.sending.retryFailedMessage(row)

@@ -1,3 +1,4 @@
+import { throwNetworkError } from '#files/networkError.ts'
 import { loadChatFile, type SignedIn } from '#files/relay/chatFiles.ts'
 import { tr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
@@ -24,7 +25,7 @@ export async function transcribeChatVoice(ctl: SignedIn, fileId: string, name: s
     })
     const body: unknown = await reply.json().catch(() => undefined)
     return { reply, body: isRecord(body) ? body : {} }
-  })
+  }).catch(throwNetworkError)
   if (!reply.ok) {
     const reason = typeof body.error === 'string' && body.error
     throw new Error(reason || `${tr('转写失败')} (HTTP ${reply.status})`)

@@ -52,8 +52,9 @@ export class ChatComposer extends Store<ChatComposerView> {
   /** The id of the message that the text becomes, so that it is the same one however often somebody sends it. */
   #textId: string
   #clearings = 0
-  /** The files of the last run that are still being looked for. */
-  #missing: readonly string[] = []
+  /** Settles when the files that were chosen in an earlier run are here. */
+  readonly ready: Promise<void>
+  #missing: readonly string[]
 
   constructor(
     scope: DraftScope,
@@ -64,7 +65,7 @@ export class ChatComposer extends Store<ChatComposerView> {
     this.#textId = id ?? randomId()
     this.#scope = scope
     this.#missing = files
-    if (files.length) void this.#findFiles()
+    this.ready = files.length ? this.#findFiles() : Promise.resolve()
   }
 
   /** Where it is kept. */
