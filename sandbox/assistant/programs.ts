@@ -119,8 +119,12 @@ export class Programs {
     return service.log + linesOf(Math.min(minutes, 60), (i) => `[${i} min] GET / 200`)
   }
 
-  clearFinished() {
-    this.#services = this.#services.filter(({ alive }) => alive)
+  /** Those of one conversation, or all. */
+  clearFinished({ sessionId, world }: Partial<Owner>) {
+    this.#services = this.#services.filter(
+      (service) =>
+        service.alive || (sessionId && (service.sessionId !== sessionId || service.world !== world)),
+    )
   }
 
   #hits = (startedAt: number) => Math.floor((this.computer.clock.now() - startedAt) / hitEveryMs)

@@ -1,15 +1,18 @@
 import { type RefObject, useContext, useEffect, useState } from 'react'
 import { PaneActiveContext } from './back.ts'
 
+/** It grows by so little at a time that no frame has to wait for its rows. */
+const stepPx = 96
+
 /**
  * Which stretch of a long list has to be drawn, in pixels below its beginning: what is in sight of its scroller, and
- * about as much again before and behind that.
+ * half as much again before and behind that.
  */
 export function useVisibleStretch(
   scroller: RefObject<HTMLElement | null>,
   list: RefObject<HTMLElement | null>,
 ) {
-  const [stretch, setStretch] = useState(() => ({ top: 0, bottom: 2 * window.innerHeight }))
+  const [stretch, setStretch] = useState(() => ({ top: 0, bottom: 1.5 * window.innerHeight }))
   const shown = useContext(PaneActiveContext)
   useEffect(() => {
     const [view, content] = [scroller.current, list.current]
@@ -17,11 +20,10 @@ export function useVisibleStretch(
     const look = () => {
       const height = view.clientHeight
       if (!height) return
-      const top = view.getBoundingClientRect().top - content.getBoundingClientRect().top
-      setStretch((drawn) => {
-        const isEnough = drawn.top <= Math.max(0, top - height / 2) && drawn.bottom >= top + 1.5 * height
-        return isEnough ? drawn : { top: top - height, bottom: top + 2 * height }
-      })
+      const start = view.getBoundingClientRect().top - content.getBoundingClientRect().top
+      const top = Math.floor((start - height / 2) / stepPx) * stepPx
+      const bottom = top + Math.ceil((2 * height) / stepPx + 1) * stepPx
+      setStretch((drawn) => (drawn.top === top && drawn.bottom === bottom ? drawn : { top, bottom }))
     }
     look()
     view.addEventListener('scroll', look, { passive: true })

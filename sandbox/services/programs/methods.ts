@@ -15,8 +15,7 @@ export const serviceMethods: Methods = {
   'services.log': (call) => ({ text: programsOf(call.computer).log(params(call, { id: text, world }).id) }),
 
   'services.clearFinished': (call) => {
-    params(call, { sessionId: optional(text), world })
-    programsOf(call.computer).clearFinished()
+    programsOf(call.computer).clearFinished(params(call, { sessionId: optional(text), world }))
   },
 
   'preview.detect': (call) => {

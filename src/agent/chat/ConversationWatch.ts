@@ -1,3 +1,4 @@
+import { forgetPassingErrors, type MessageEdits } from '#agent/render/message/messageEdits.ts'
 import type { HostReach } from '#relay/multiNodeController.ts'
 import type { RunNotice, SessionNotice } from '#relay/socket/HostNotices.ts'
 import { isRecord } from '#shared/records.ts'
@@ -27,6 +28,8 @@ export interface WatchParts
   history: Pick<HostHistory, 'readStatus'>
   sync: HistorySync
   notices: Notices
+  /** Messages that the user is writing anew. */
+  edits: MessageEdits
   actions: Pick<SessionActions, 'stopAgain'>
   liveCopy: LiveCopy
   models: ModelChoice
@@ -82,11 +85,12 @@ export class ConversationWatch {
 
   /** Once the computer can be asked again: what it said meanwhile is lost, and some of what was said to it. */
   #followReach = () => {
-    const { binding, run, notices, flow, refreshHostQueue } = this.parts
+    const { binding, run, notices, edits, flow, refreshHostQueue } = this.parts
     const before = this.#reach
     this.#reach = binding.reach
     if (this.#reach === before || this.#reach !== 'there') return
     notices.passed()
+    forgetPassingErrors(edits)
     if (run.isHeard) run.release()
     flow.due({ history: true, deliveries: true })
     refreshHostQueue()

@@ -36,6 +36,7 @@ export function useConversation(options: Options) {
     const stops = [
       chat.onScreenRequest((request) => answer(request)),
       chat.onSent(() => position.scrollToBottom()),
+      chat.transcript.subscribe(() => position.rearranged()),
       chat.pager.onBeforePrepend(() => position.holdPlace()),
       position.subscribe(() => chat.setReaderAway(position.snapshot().away)),
     ]

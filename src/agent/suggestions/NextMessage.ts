@@ -135,7 +135,7 @@ export class NextMessage extends Store<{ suggestion?: string }> {
     const key = JSON.stringify([scope, turn, preference.generation])
     const isAsked = clock.now() - (memory.requests.get(key) ?? Number.NEGATIVE_INFINITY) < writingMs
     const context = isAsked ? undefined : await findContext(turn)
-    if (!context) return undefined
+    if (!context || signal.aborted) return undefined
     memory.requests.set(key, clock.now())
     const answer = await client.suggest(scope, context, signal)
     if (answer.reason === 'pending') return undefined

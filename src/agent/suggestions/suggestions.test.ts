@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from 'vitest'
+import { sleep } from '#platform/clock.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import type {
   SessionMessage,
@@ -198,7 +199,7 @@ function helper(
     context: async (turnId: string) => ({ turnId, messages: [] }),
   }
   const open = () => new NextMessage(parts)
-  return { clock, client, state, open, text: (message: NextMessage) => message.snapshot().suggestion }
+  return { clock, client, parts, state, open, text: (message: NextMessage) => message.snapshot().suggestion }
 }
 
 test('a suggestion is asked for once, waited for, shown until it expires, and known on return', async () => {
@@ -242,6 +243,26 @@ test('nothing is shown of another turn, of another setting, or while nobody look
   await old.clock.advance(5000)
   expect(text(other)).toBeUndefined()
   expect(old.client.read).toHaveBeenCalledOnce()
+})
+
+test('who looks away before anything was sent is helped right after coming back', async () => {
+  const { clock, client, parts, state } = helper([{ reason: 'none' }])
+  const context = async (turnId: string) => {
+    await sleep(100, clock)
+    return { turnId, messages: [] }
+  }
+  const message = new NextMessage({ ...parts, context })
+  message.look()
+  await clock.advance(10)
+  state.turn = undefined
+  message.look()
+  await clock.advance(100)
+  expect(client.suggest).not.toHaveBeenCalled()
+  state.turn = 'r1'
+  message.look()
+  await clock.advance(110)
+  expect(client.suggest).toHaveBeenCalledOnce()
+  message.stop()
 })
 
 test('who doesn’t want suggestions isn’t asked about, and a failure is tried again', async () => {

@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/Icon.tsx'
 import type { IconName } from '#ui/iconPaths.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import type { BackgroundWork } from './BackgroundWork.ts'
+import { EndAction } from './EndAction.tsx'
 import { FollowingLog } from './FollowingLog.tsx'
 import { WorkItem } from './WorkItem.tsx'
 import styles from './work.module.css'
@@ -33,12 +33,14 @@ interface Props {
 export function ProgramCard(props: Props) {
   const { work, serviceId, icon, name, state, facts, isAlive, isOpen, onToggle } = props
   const tr = useTr()
-  const [warning, setWarning] = useState<string>()
+  const [isStopping, setIsStopping] = useState(false)
+  /** Why it may still run; empty when nobody knows. */
+  const [why, setWhy] = useState<string>()
   const stop = async () => {
-    setWarning(undefined)
-    const unconfirmed = tr('停止未确认，请刷新后重试')
-    const why = await work.stopService(serviceId).catch(() => '')
-    if (why !== undefined) setWarning(why || unconfirmed)
+    setWhy(undefined)
+    setIsStopping(true)
+    setWhy(await work.stopService(serviceId).catch(() => ''))
+    setIsStopping(false)
   }
   return (
     <WorkItem
@@ -49,14 +51,14 @@ export function ProgramCard(props: Props) {
       isOpen={isOpen}
       onToggle={onToggle}
       facts={facts}
-      warning={warning}
+      warning={why === '' && isAlive ? tr('停止未确认，请刷新后重试') : why}
       action={
         isAlive && (
-          <span ref={ignoreEarlyTaps}>
-            <Button size="small" onClick={() => void stop()}>
+          <EndAction work={work}>
+            <Button size="small" busy={isStopping} onClick={() => void stop()}>
               {tr('停止')}
             </Button>
-          </span>
+          </EndAction>
         )
       }
     >

@@ -5,6 +5,7 @@ import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { BackgroundWork } from './BackgroundWork.ts'
+import { EndAction } from './EndAction.tsx'
 import { ProgramCard } from './ProgramCard.tsx'
 import { monitorServiceId, splitByOwner } from './readWork.ts'
 import { useToggles } from './useToggles.ts'
@@ -49,9 +50,11 @@ export function Services({
           note={`${tr('运行中')} ${shown.filter(({ alive }) => alive).length}`}
           action={
             shown.some(({ alive }) => !alive) && (
-              <Button kind="text" size="small" onClick={onClear}>
-                {tr(ofAll ? '清理全部已结束的' : '清理本会话已结束的')}
-              </Button>
+              <EndAction work={work}>
+                <Button kind="text" size="small" onClick={onClear}>
+                  {tr(ofAll ? '清理全部已结束的' : '清理本会话已结束的')}
+                </Button>
+              </EndAction>
             )
           }
         >

@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { isTaskFinished } from '#shared/tasks/backgroundTask.ts'
-import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/Icon.tsx'
 import type { IconName } from '#ui/iconPaths.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { BackgroundWork } from './BackgroundWork.ts'
+import { EndAction } from './EndAction.tsx'
 import { FailureReasons } from './FailureReasons.tsx'
 import type { ListedTask } from './readWork.ts'
 import { TaskOutput, TaskProgress } from './TaskOutput.tsx'
@@ -61,11 +61,11 @@ export function TaskCard({ work, row, now, isOpen, onToggle }: Props) {
       warning={isActive ? warning : undefined}
       action={
         isActive && (
-          <span ref={ignoreEarlyTaps}>
+          <EndAction work={work}>
             <Button size="small" disabled={status === 'cancelling'} onClick={cancel}>
               {tr(status === 'cancelling' ? '取消中' : '取消')}
             </Button>
-          </span>
+          </EndAction>
         )
       }
     >

@@ -12,6 +12,7 @@ import { useNow } from '#ui/useNow.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import type { BackgroundWork } from './BackgroundWork.ts'
+import { EndAction } from './EndAction.tsx'
 import { Monitors, Services } from './Programs.tsx'
 import { type ListedTask, splitByOwner } from './readWork.ts'
 import { TaskCard } from './TaskCard.tsx'
@@ -89,6 +90,7 @@ export function WorkSheet({ work, scope, onScope, close }: Props) {
         />
         <Monitors work={work} ofAll={ofAll} onShowAll={showAll} />
         <Finished
+          work={work}
           tasks={shown.filter(isTaskFinished)}
           opened={toggles.opened}
           cardsOf={cardsOf}
@@ -100,6 +102,7 @@ export function WorkSheet({ work, scope, onScope, close }: Props) {
 }
 
 interface FinishedProps {
+  work: BackgroundWork
   tasks: readonly ListedTask[]
   opened: ReadonlySet<string>
   cardsOf: (tasks: readonly ListedTask[]) => React.ReactNode
@@ -107,7 +110,7 @@ interface FinishedProps {
 }
 
 /** Newest first; they stay in sight when somebody reads one of them as it ends. */
-function Finished({ tasks, opened, cardsOf, onClear }: FinishedProps) {
+function Finished({ work, tasks, opened, cardsOf, onClear }: FinishedProps) {
   const tr = useTr()
   const [isWanted, setIsWanted] = useState(false)
   const isOpen = isWanted || tasks.some(({ id }) => opened.has(id))
@@ -126,9 +129,11 @@ function Finished({ tasks, opened, cardsOf, onClear }: FinishedProps) {
         </button>
       }
       action={
-        <Button kind="text" size="small" onClick={onClear}>
-          {tr('清空')}
-        </Button>
+        <EndAction work={work}>
+          <Button kind="text" size="small" onClick={onClear}>
+            {tr('清空')}
+          </Button>
+        </EndAction>
       }
     >
       {isOpen && cardsOf([...tasks].sort((a, b) => (b.finishedAt ?? 0) - (a.finishedAt ?? 0)))}

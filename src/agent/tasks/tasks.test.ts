@@ -87,6 +87,7 @@ test('a program needs its world to belong to a conversation, a monitor and a tas
 function computer() {
   const changes = new Changes()
   const asked: string[] = []
+  const commands: [host: string, method: string, params: object][] = []
   let reach: HostReach = 'there'
   let services: () => unknown = () => [{ id: 'a', alive: true }]
   let notify = () => {}
@@ -105,14 +106,16 @@ function computer() {
       notify = bgTasks
       return () => {}
     },
-    async command(method: string) {
+    async command(method: string, params: object, _: undefined, host: string) {
       asked.push(method)
+      commands.push([host, method, params])
       return services()
     },
   } as unknown as WorkController
   return {
     work: new BackgroundWork(ctl, place, () => () => {}),
     asked,
+    commands,
     notify: () => notify(),
     answers(answer: () => unknown) {
       services = answer
@@ -163,6 +166,21 @@ test('a stop that wasn’t confirmed says why', async () => {
   expect(await work.stopService('a')).toBe('busy（pid 12）')
   answers(() => ({ stopped: false }))
   expect(await work.stopService('a')).toBe('')
+})
+
+test('what is stopped or cleared is on the conversation’s own computer', async () => {
+  const { work, commands } = computer()
+  const owner = { sessionId: 's1', world: 'code' as const }
+  await work.stopService('monitor:m')
+  await work.cancelTask('t')
+  await work.clearTasks(owner)
+  await work.clearServices()
+  expect(commands.filter(([, method]) => method !== 'services.list')).toEqual([
+    ['pc', 'services.stop', { id: 'monitor:m' }],
+    ['pc', 'tasks.cancel', { id: 't' }],
+    ['pc', 'tasks.clearFinished', owner],
+    ['pc', 'services.clearFinished', {}],
+  ])
 })
 
 test('the plan is the last one that the turn, the session or a message tells', () => {

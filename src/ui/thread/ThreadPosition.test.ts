@@ -7,12 +7,15 @@ function thread() {
   const it = { time: 10_000 }
   const position = new ThreadPosition(() => it.time)
   const scrollTo = (top: number) => {
-    box.scrollTop = Math.min(Math.max(0, top), box.scrollHeight - box.clientHeight)
+    const place = Math.min(Math.max(0, top), box.scrollHeight - box.clientHeight)
+    if (place === box.scrollTop) return
+    box.scrollTop = place
     position.scrolled()
   }
   const scroller: Scroller = Object.assign(box, { scrollTo: ({ top }: { top: number }) => scrollTo(top) })
   position.attach(scroller)
   position.resized()
+  position.scrolled()
   const grow = (px: number) => {
     box.scrollHeight += px
     position.resized()
@@ -56,6 +59,15 @@ test.each<[string, (t: ReturnType<typeof thread>) => void]>([
   t.grow(50)
   expect(t.toEnd()).toBe(0)
   expect(t.position.snapshot()).toEqual({ away: false, canJump: false })
+})
+
+test('a new row that pushes one of its size out at the top takes nobody away', () => {
+  const { position, scrollTo, grow, toEnd } = thread()
+  position.rearranged()
+  scrollTo(1320)
+  expect(toEnd()).toBe(0)
+  grow(300)
+  expect(toEnd()).toBe(0)
 })
 
 test('under a resting finger nothing moves; what came in shows when it is lifted', () => {

@@ -10,6 +10,8 @@ const gestureMs = 600
 const snapPx = 4
 /** So long what the reader unfolds may take to reach its size. */
 const unfoldMs = 600
+/** So long after rows came and went the browser may scroll by itself. */
+const rearrangeMs = 250
 
 /** The element that scrolls, as far as the reader's place in it goes. */
 export interface Scroller {
@@ -34,6 +36,7 @@ export class ThreadPosition extends Store<PositionView> {
   #touch: { content: number; wasFollowing: boolean; hasMoved: boolean } | undefined
   #heldDistance: number | undefined
   #unfoldedAt = Number.NEGATIVE_INFINITY
+  #rearrangedAt = Number.NEGATIVE_INFINITY
 
   constructor(private readonly now: () => number) {
     super({ away: false, canJump: false })
@@ -65,9 +68,17 @@ export class ThreadPosition extends Store<PositionView> {
     this.#last = { top, content, box }
     // Where no size changed, only a hand moves the thread: on its bar, or with the keys.
     const isOnlyMoved = content === last.content && box === last.box
-    const byHand = isOnlyMoved || this.now() - this.#lastGesture <= gestureMs
+    const isRearranging = this.now() - this.#rearrangedAt < rearrangeMs
+    const byHand = (isOnlyMoved && !isRearranging) || this.now() - this.#lastGesture <= gestureMs
     const { away: wasAway } = this.snapshot()
     this.#show(followStateAfterScroll({ lastTop: last.top, top, distance, away: wasAway, byHand }).away)
+    const isCarriedOff = isRearranging && !byHand && this.isFollowing && distance >= snapPx
+    if (isCarriedOff && !this.#touch && !this.#isUnfolding) this.scrollToBottom()
+  }
+
+  /** Rows come and go: the browser keeps the others in place, which looks as if a hand scrolled. */
+  rearranged() {
+    this.#rearrangedAt = this.now()
   }
 
   /** What the thread holds, or its box, has another size. */

@@ -38,8 +38,8 @@ export interface OutlineParts {
 
 /** What the user said in the whole of a conversation, loaded or not. */
 export class Outline extends Store<OutlineView> {
-  /** Of which storage the session's outline is; older messages never change within one. */
-  #listed: string | undefined
+  /** Of which storage the session's outline is, and how far it goes; older messages never change within one. */
+  #listed: { generation: string; end: number } | undefined
   #archiveGeneration = 0
   #canListArchive = true
 
@@ -75,12 +75,14 @@ export class Outline extends Store<OutlineView> {
 
   async #listSession() {
     const { binding, transcript } = this.parts
-    const { storageGeneration = '' } = transcript.record ?? {}
-    if (transcript.snapshot().msgOffset === 0 || this.#listed === storageGeneration) return
+    const { storageGeneration: generation = '' } = transcript.record ?? {}
+    const { messages, msgOffset } = transcript.snapshot()
+    const isListed = this.#listed?.generation === generation && msgOffset <= this.#listed.end
+    if (msgOffset === 0 || isListed) return
     const request = { id: binding.id, outline: true, ...binding.worldParams }
     const reply = await binding.command('sessions.get', request).catch(() => undefined)
     if (!isRecord(reply)) return
-    this.#listed = storageGeneration
+    this.#listed = { generation, end: msgOffset + messages.length }
     this.change({ session: readTurns(reply.turns) ?? [] })
   }
 

@@ -4,7 +4,7 @@ import { ManualClock } from '#platform/manualClock.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { said, TestPhone } from '../testComputer.ts'
 import { earlierGaps } from '../transcript/paging.ts'
-import { hasEarlierTurns, Outline, outlineTurns } from './Outline.ts'
+import { hasEarlierTurns, Outline, type OutlineParts, outlineTurns } from './Outline.ts'
 import { RailDrag } from './RailDrag.ts'
 import { TurnJumps } from './TurnJumps.ts'
 import { navigatorTickAt, thinNavigatorTicks, tickIndexAtOrBefore } from './ticks.ts'
@@ -185,6 +185,22 @@ test('whoever jumps again doesn’t land at the first place', async () => {
   expect(await first).toBeUndefined()
   expect(await second).toBeDefined()
   chat.close()
+})
+
+test('the outline is asked for again when the loaded messages begin behind its end', async () => {
+  let loaded = { msgOffset: 20, messages: turnsOf(10) }
+  const command = vi.fn(async () => ({ turns: [] }))
+  const outline = new Outline({
+    binding: { id: 's', world: 'workspace', worldParams: {}, command },
+    transcript: { record: undefined, snapshot: () => loaded },
+  } as unknown as OutlineParts)
+  await outline.open()
+  loaded = { ...loaded, msgOffset: 30 }
+  await outline.open()
+  expect(command).toHaveBeenCalledOnce()
+  loaded = { ...loaded, msgOffset: 31 }
+  await outline.open()
+  expect(command).toHaveBeenCalledTimes(2)
 })
 
 test('an archived turn comes with its neighbours, and the list says what it leaves out', async () => {

@@ -257,9 +257,10 @@ export class Sender {
   async editAndResend(messageId: string, text: string) {
     const { edits, notices } = this.parts
     if (await this.#resend(messageId, text)) return edits.drop(messageId)
-    const { run: error = '电脑未接收，请重新发送' } = notices.snapshot()
+    const { run: error = '电脑未接收，请重新发送', isPassing } = notices.snapshot()
+    const written = edits.get(messageId)?.text ?? userTextOf(text)
     notices.run()
-    edits.keep(messageId, { text: edits.get(messageId)?.text ?? userTextOf(text), state: 'new', error })
+    edits.keep(messageId, { text: written, state: 'new', error, isPassing })
   }
 
   async #resend(messageId: string, text: string) {

@@ -135,3 +135,34 @@ test('what was said while the computer was away is sent by itself, as words and 
   ])
   expect(chat.voice.snapshot().draft).toBeUndefined()
 })
+
+test('a recording is uploaded once, however often its sending is cut short, and takes the quote along', async () => {
+  const { phone, computer, clock } = modernPhone({ running: false })
+  const uploads = () => computer.asked('audio.upload').length
+  const chat = await phone.open()
+  await chat.voice.take(recording as never)
+  await chat.voice.upload()
+  expect(uploads()).toBe(1)
+  chat.quote({ role: 'assistant', text: 'the plan' })
+  await chat.sendVoice()
+  await clock.advance(100)
+  expect(uploads()).toBe(1)
+  expect(computer.runs.map(({ params }) => params.prompt)).toEqual([expect.stringContaining('the plan')])
+  expect(chat.draft.snapshot().quote).toBeUndefined()
+})
+
+test('what was said into a turn that ended meanwhile begins one of its own, with its sound', async () => {
+  const { phone, computer, clock } = modernPhone()
+  const chat = await phone.open()
+  await chat.voice.take(recording as never)
+  await chat.voice.upload()
+  computer.setOnline(false)
+  await chat.sendVoice()
+  chat.close()
+  computer.runId = undefined
+  computer.setOnline(true)
+  await phone.open()
+  await clock.advance(10_000)
+  expect(computer.delivered).toEqual([])
+  expect(computer.runs.map(({ params }) => params)).toMatchObject([{ audio: { source: '/voice/1.webm' } }])
+})

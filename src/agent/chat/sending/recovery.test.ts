@@ -43,6 +43,20 @@ test.each([
   expect(begun(computer)).toEqual([])
 })
 
+test('words written anew stay open without a computer, and say why only as long as that is true', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'look'))
+  const chat = await phone.open()
+  computer.cutLink()
+  await chat.editAndResend('m1', 'look closer')
+  expect(chat.edits.get('m1')).toMatchObject({ text: 'look closer', error: '连接已断开' })
+  computer.restoreLink()
+  await clock.advance(10)
+  expect(chat.edits.get('m1')).toEqual({ text: 'look closer' })
+  expect(computer.runs).toEqual([])
+})
+
 test('a run is heard again from its message on once its computer is back, for some of it was lost', async () => {
   const phone = new TestPhone()
   const { computer, clock } = phone

@@ -99,11 +99,14 @@ export class FusionSettings extends Store<FusionView> {
     if (!draft || !this.#isEdited) return
     const { enabled, models, maxRounds } = draft
     const fusion = enabled && models.length >= fewestModels ? { models, maxRounds } : undefined
+    const { saved: before } = this.snapshot()
     this.change({ saved: fusion })
     try {
       const reply = await this.binding.command('fusion.set', { ...this.#session(), fusion: fusion ?? null })
       this.change({ saved: readFusion(isRecord(reply) ? reply.fusion : undefined) })
     } catch {
+      this.change({ saved: before })
+      void this.load()
       this.notices.screen(tr('商议设置保存失败（电脑端未响应），请稍后再试。'), noteMs)
     }
   }

@@ -99,6 +99,21 @@ test('the models that deliberate are saved when the settings close', async () =>
   expect(await pick('b', 'b')).toBeNull()
 })
 
+test('models that couldn’t be saved aren’t shown as if they deliberated', async () => {
+  const phone = new TestPhone()
+  const { computer } = phone
+  const kept = { models: [{ model: 'a' }, { model: 'b' }], maxRounds: 2 }
+  computer.answers['fusion.get'] = () => ({ supported: true, fusion: kept })
+  computer.answers['fusion.set'] = () => Promise.reject(new Error('timeout'))
+  const { fusion, notices } = await phone.open()
+  await fusion.load()
+  fusion.open()
+  fusion.setEnabled(false)
+  await fusion.close()
+  expect(fusion.snapshot().saved).toEqual(kept)
+  expect(notices.snapshot().screen).toContain('商议设置保存失败')
+})
+
 test('another model is shown as chosen, and a failed choice is told', async () => {
   const phone = new TestPhone()
   const { ctl } = phone.computer

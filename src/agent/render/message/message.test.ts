@@ -4,6 +4,7 @@ import { privateImPrefix } from '#shared/transcript/privateSession.ts'
 import { formatQuotedText } from '#shared/transcript/quotes.ts'
 import { formatTranscribedText } from '#shared/transcript/transcriptionNotes.ts'
 import { backgroundEndNotice } from './backgroundEndNotice.ts'
+import { quotedWords, quoteOf } from './quoteLine.ts'
 import { editableText, resentText } from './resentText.ts'
 
 const tr = (text: string) => text
@@ -61,4 +62,9 @@ test('what others wrote a part of is not written anew', () => {
     '[上一轮运行期间共排队了 2 条消息 —— 按顺序逐条处理,一条都不要漏,全部处理完再统一收尾。]\n\n1. a\n\n2. b'
   expect(editableText(batch, false)).toBeUndefined()
   expect(editableText(`${privateImPrefix}\n你好`, false, 'private-im:7')).toBeUndefined()
+})
+
+test('a quoted reply shows its words without the marks of its headings', () => {
+  const { text } = quoteOf('assistant', '# Plan\n\nFirst **this**.\n\n## Later\n\nC# and #2.')
+  expect(quotedWords(text)).toBe('Plan First this. Later C# and #2.')
 })

@@ -9,6 +9,8 @@ export interface MessageEdit {
   state?: 'new' | 'sent'
   /** Why it wasn't sent. */
   error?: string
+  /** Only because the computer couldn't be reached: that ends by itself. */
+  isPassing?: boolean
 }
 
 /** Messages that the user is writing anew, sent ones and those that wait, by their ids. */
@@ -21,3 +23,8 @@ export const messageEdits = (storage: KeyValueStore, key: string): MessageEdits 
     read: (value) => (isRecord(value) && typeof value.text === 'string' ? { text: value.text } : undefined),
     clean: ({ text }) => ({ text: redactMailCredentials(text) }),
   })
+
+/** The computer is within reach again, so nothing keeps these messages from being sent. */
+export function forgetPassingErrors(edits: MessageEdits) {
+  for (const [id, { text, isPassing }] of edits.snapshot().drafts) if (isPassing) edits.keep(id, { text })
+}

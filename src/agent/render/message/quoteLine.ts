@@ -5,11 +5,15 @@ import { locationQuoteText, type Quote, quoteSnippet } from '#shared/transcript/
 import { placeName } from './placeName.ts'
 
 const longest = 200
+/** A heading within a text whose lines were joined. */
+const headingMarks = /(?<=\s)#{2,6}\s/g
 
 /** A quoted text in one line: its words without marks, its places by their names. */
 export function quotedWords(text: string): string {
   const { body, locations } = extractLocations(text)
-  return [plainTextSummary(body, longest), ...locations.map(placeName)].filter(Boolean).join(' · ')
+  return [plainTextSummary(body.replace(headingMarks, ''), longest), ...locations.map(placeName)]
+    .filter(Boolean)
+    .join(' · ')
 }
 
 /** Who said it, and what. */

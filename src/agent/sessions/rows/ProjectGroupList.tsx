@@ -59,8 +59,8 @@ export function ProjectGroupList(props: Props) {
                       session={session}
                       mark={marks.get(session.id)}
                       isCurrent={session.id === current}
-                      actions={() => sessionActions(session)}
-                      onOpen={() => props.onOpen(session)}
+                      actions={sessionActions}
+                      onOpen={props.onOpen}
                     />
                   ))}
                   <div style={{ height: (sessions.length - to) * heights.session }} />

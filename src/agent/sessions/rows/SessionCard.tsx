@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { SessionJobState } from '#shared/tasks/teamProgress.ts'
 import { Icon } from '#ui/Icon.tsx'
@@ -13,14 +14,15 @@ interface Props {
   mark?: SessionJobState
   /** It is open beside the list. */
   isCurrent: boolean
-  actions: () => readonly MenuItem[]
-  onOpen: () => void
+  actions: (session: SessionListRow) => readonly MenuItem[]
+  onOpen: (session: SessionListRow) => void
 }
 
-export function SessionCard({ session, mark, isCurrent, actions, onOpen }: Props) {
+/** While one scrolls, the rows that stay are left alone. */
+export const SessionCard = memo(({ session, mark, isCurrent, actions, onOpen }: Props) => {
   const tr = useTr()
   const { folders, messageCount, pinnedAt, title, updatedAt } = session
-  const { hold, menu } = useRowMenu({ label: tr('会话操作'), items: actions })
+  const { hold, menu } = useRowMenu({ label: tr('会话操作'), items: () => actions(session) })
   const folder = folders.length > 1 ? `${tr('项目文件夹')} · ${folders.length}` : sessionFolderLabel(session)
   return (
     <div className={styles.session} data-session data-current={isCurrent || undefined}>
@@ -29,7 +31,7 @@ export function SessionCard({ session, mark, isCurrent, actions, onOpen }: Props
         className={styles.open}
         title={folders.join('\n') || undefined}
         aria-current={isCurrent || undefined}
-        onClick={onOpen}
+        onClick={() => onOpen(session)}
         {...hold}
       >
         <span className={styles.first}>
@@ -50,7 +52,7 @@ export function SessionCard({ session, mark, isCurrent, actions, onOpen }: Props
       {menu}
     </div>
   )
-}
+})
 
 export function Pinned() {
   const tr = useTr()

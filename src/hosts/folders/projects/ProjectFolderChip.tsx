@@ -50,7 +50,7 @@ function FolderPill({ folders, onOpen }: LookProps) {
   return (
     <Chip icon="folder" chevron aria-label={name} aria-haspopup="dialog" title={name} onClick={onOpen}>
       <span className={styles.name}>{folders.length === 1 ? pathBaseName(folders[0]!.path) : name}</span>
-      {folders.length}
+      {folders.length || undefined}
     </Chip>
   )
 }

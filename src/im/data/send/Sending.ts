@@ -148,7 +148,7 @@ export class Sending {
       type: 'file',
       body: JSON.stringify({ fileId: localFileId(id), ...body }),
     })
-    if (!isSent) this.files.drop(id)
+    if (!isSent && !this.parts.outbox.queue.find(id)) this.files.drop(id)
     return isSent
   }
 

@@ -34,7 +34,7 @@ export async function submitComposer(
   if (underWay.has(composer)) return
   underWay.add(composer)
   try {
-    await composer.ready
+    if (composer.isLoading) await composer.ready
     const { files, quote, text: written, textId } = composer.take()
     const text = written.trim()
     if (!text && !files.length) return

@@ -55,6 +55,8 @@ export class ChatComposer extends Store<ChatComposerView> {
   /** Settles when the files that were chosen in an earlier run are here. */
   readonly ready: Promise<void>
   #missing: readonly string[]
+  /** All files that this window has had here; others are those of another one. */
+  readonly #known: Set<string>
 
   constructor(
     scope: DraftScope,
@@ -65,6 +67,7 @@ export class ChatComposer extends Store<ChatComposerView> {
     this.#textId = id ?? randomId()
     this.#scope = scope
     this.#missing = files
+    this.#known = new Set(files)
     this.ready = files.length ? this.#findFiles() : Promise.resolve()
   }
 
@@ -73,9 +76,13 @@ export class ChatComposer extends Store<ChatComposerView> {
     return composerDraftKey(this.#scope)
   }
 
+  get isLoading() {
+    return this.#missing.length > 0
+  }
+
   get isEmpty() {
     const { files, quote, text } = this.snapshot()
-    return !text && !quote && !files.length && !this.#missing.length
+    return !text && !quote && !files.length && !this.isLoading
   }
 
   write = (text: string) => {
@@ -105,6 +112,7 @@ export class ChatComposer extends Store<ChatComposerView> {
         continue
       }
       const key = randomId()
+      this.#known.add(key)
       files.push({ key, file, thumb: thumbOf(file) })
       void this.parts.files.add(key, file)
     }
@@ -194,10 +202,11 @@ export class ChatComposer extends Store<ChatComposerView> {
   }
 
   #keep() {
+    const { store } = this.parts
     const { files, quote, text } = this.snapshot()
-    const keys = [...this.#missing, ...files.map(({ key }) => key)]
-    const draft = definedFields({ text, quote, files: keys, id: this.#textId })
-    saveComposerDraft(this.parts.store, this.#scope, draft)
+    const others = loadComposerDraft(store, this.#scope).files.filter((key) => !this.#known.has(key))
+    const keys = [...others, ...this.#missing, ...files.map(({ key }) => key)]
+    saveComposerDraft(store, this.#scope, definedFields({ text, quote, files: keys, id: this.#textId }))
   }
 }
 

@@ -71,7 +71,11 @@ export class OutgoingFiles {
   }
 
   async find(key: string): Promise<OutgoingFile | undefined> {
-    return this.#here.get(key) ?? (await this.keptFiles.get(this.#prefix + key))
+    const here = this.#here.get(key)
+    if (here) return here
+    const kept = await this.keptFiles.get(this.#prefix + key)
+    if (kept) this.#here.set(key, kept)
+    return kept
   }
 
   /** Nobody needs them any more. */
