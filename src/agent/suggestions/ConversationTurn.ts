@@ -8,6 +8,7 @@ import {
   type SuggestionMessage,
   suggestionContext,
   suggestionLimits,
+  withoutSecrets,
 } from './suggestionContext.ts'
 
 const longestScope = 240
@@ -66,7 +67,9 @@ export function validateSuggestionContext(reply: unknown, turnId: string): Sugge
   if (!isRecord(reply) || reply.turnId !== turnId || !Array.isArray(reply.messages)) return undefined
   const messages = reply.messages.flatMap((message): SuggestionMessage[] => {
     const { role, content }: Record<string, unknown> = isRecord(message) ? message : {}
-    return (role === 'user' || role === 'assistant') && typeof content === 'string' ? [{ role, content }] : []
+    return (role === 'user' || role === 'assistant') && typeof content === 'string'
+      ? [{ role, content: withoutSecrets(content) }]
+      : []
   })
   const length = messages.reduce((sum, { content }) => sum + countCodePoints(content), 0)
   const isWhole = messages.length === reply.messages.length && messages.length <= suggestionLimits.messages

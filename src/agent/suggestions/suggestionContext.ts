@@ -1,4 +1,5 @@
 import { parseCallQuestionReport, parseCallResultReport } from '#shared/calls/callReports.ts'
+import { redactMailCredentials, stripMailCredentialMarkers } from '#shared/mail/credentialRedaction.ts'
 import { isRecord } from '#shared/records.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
@@ -27,7 +28,10 @@ export const suggestionLimits = { messages: 12, characters: 6000 }
 const machineOpening =
   /^(?:\[后台任务|\[后台进程退出|\[自动代码审查|\[\d+ 个后台任务|\[system reminder|[✅❌]\s*后台任务|This session is being continued from an earlier conversation|📞\s*通话记录|📞\[通话\]|【群聊|【同事消息|【助理回复)/u
 
-const bodyOf = (text: string) => splitAttachmentBlocks(unwrapQuotes(text).body).body.trim()
+/** The secrets of a mailbox are for the computer alone. */
+export const withoutSecrets = (text: string) => stripMailCredentialMarkers(redactMailCredentials(text))
+
+const bodyOf = (text: string) => withoutSecrets(splitAttachmentBlocks(unwrapQuotes(text).body).body).trim()
 
 const visibleTextOf = ({ content }: SessionMessage) =>
   content

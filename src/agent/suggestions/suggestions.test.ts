@@ -87,6 +87,15 @@ test('what is sent has no quotes, no files and no machine’s words', () => {
   expect(suggestionContext([messages[0]!, messages[2]!])?.turnId).toBe('a')
 })
 
+test('the password of a mailbox isn’t sent', () => {
+  const secret = 'abcd efgh ijkl mnop'
+  const said = suggestionMessages([
+    user(`邮箱：me@example.org 授权码：${secret}`),
+    reply('[mail-credential:ref-1] 已保存'),
+  ])
+  expect(said.map(({ content }) => content)).toEqual(['邮箱：me@example.org 授权码：•••', '••• 已保存'])
+})
+
 test('long messages keep their beginning and end, and twelve are sent at most', () => {
   const long = suggestionMessages([user('a'.repeat(5000)), reply('b'.repeat(5000))])
   expect(long.map(({ content }) => [content.length, content[1500]])).toEqual([

@@ -34,6 +34,17 @@ export function MessageNavigator({ chat, scroller, position }: Props) {
   useEffect(() => {
     if (isOpen) void outline.open()
   }, [outline, isOpen, msgOffset])
+  // Whoever scrolls on or writes while a turn is fetched isn't taken there any more.
+  useEffect(() => {
+    const ended = new AbortController()
+    const options = { passive: true, signal: ended.signal }
+    for (const move of ['touchmove', 'wheel']) scroller.current?.addEventListener(move, jumps.cancel, options)
+    const stop = chat.onSent(jumps.cancel)
+    return () => {
+      ended.abort()
+      stop()
+    }
+  }, [chat, jumps, scroller])
 
   if (!loaded || !shouldShowNavigator(turns, hasEarlier)) return null
   if (!isOpen) {

@@ -33,8 +33,8 @@ export class TurnJumps {
     return this.#newest === jump ? found : undefined
   }
 
-  /** Where the list moves by itself or by hand, nobody waits for the turn any more. */
-  cancel() {
+  /** Nobody waits for the turn any more. */
+  cancel = () => {
     this.#newest = undefined
   }
 

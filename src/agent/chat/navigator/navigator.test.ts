@@ -203,6 +203,15 @@ test('the outline is asked for again when the loaded messages begin behind its e
   expect(command).toHaveBeenCalledTimes(2)
 })
 
+test('whoever moves on while a turn is fetched isn’t taken there', async () => {
+  const { computer, jumps, chat } = await longConversation()
+  const jump = jumps.bring(20)
+  jumps.cancel()
+  await computer.clock.advance(1000)
+  expect(await jump).toBeUndefined()
+  chat.close()
+})
+
 test('an archived turn comes with its neighbours, and the list says what it leaves out', async () => {
   const { chat, jumps } = await longConversation({ archived: 300 })
   expect(await jumps.bring(archiveTurnValue(100))).toBe(archiveTurnValue(100))

@@ -166,3 +166,16 @@ test('what was said into a turn that ended meanwhile begins one of its own, with
   expect(computer.delivered).toEqual([])
   expect(computer.runs.map(({ params }) => params)).toMatchObject([{ audio: { source: '/voice/1.webm' } }])
 })
+
+test('a waiting photo that the computer has already isn’t uploaded again', async () => {
+  const { phone, computer, clock, uploads } = modernPhone({ running: false })
+  const chat = await phone.open()
+  const hash = 'a'.repeat(64)
+  const known = { id: `${hash}-0`, sha256: hash, size: 3, mediaType: 'image/png' } as const
+  const imageRefs = [{ kind: 'image-ref', version: 1, ...known }] as const
+  chat.localQueue.add('a', { text: 'look', images: [photo], imageRefs: [...imageRefs] })
+  await chat.runQueuedNow('a')
+  await clock.advance(100)
+  expect(uploads()).toEqual([])
+  expect(computer.runs.map(({ params }) => params)).toMatchObject([{ prompt: 'look', imageRefs }])
+})

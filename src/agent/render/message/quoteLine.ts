@@ -6,12 +6,12 @@ import { placeName } from './placeName.ts'
 
 const longest = 200
 /** A heading within a text whose lines were joined. */
-const headingMarks = /(?<=\s)#{2,6}\s/g
+const headingMarks = / #{2,6} /g
 
 /** A quoted text in one line: its words without marks, its places by their names. */
 export function quotedWords(text: string): string {
   const { body, locations } = extractLocations(text)
-  return [plainTextSummary(body.replace(headingMarks, ''), longest), ...locations.map(placeName)]
+  return [plainTextSummary(body.replace(headingMarks, ' '), longest), ...locations.map(placeName)]
     .filter(Boolean)
     .join(' · ')
 }

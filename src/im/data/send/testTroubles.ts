@@ -72,6 +72,7 @@ export async function writeThroughTrouble(
       await pause(200)
       await window.retryFailed()
     }
+    if (signOutAndIn && random() < 0.005) console.log('SIGNOUT', number), console.log('  dropped'), 0
     if (signOutAndIn && random() < 0.005) for (const lost of await signOutAndIn()) dropped.add(lost)
   }
   return dropped
