@@ -88,8 +88,13 @@ try {
   const mine = stored.flat().filter(Boolean)
   const arrived = new Set(mine)
   const all = convs.flatMap((conv) => chats.find(({ id }) => id === conv)!.messages)
-  for (const m of all) if (numberOf(m) > 0 && all.filter((o) => numberOf(o) === numberOf(m)).length > 1) console.log('DUP', numberOf(m), m.id, m.type, m.seq, m.at % 1000000, m.body.slice(0, 60))
-  console.log('LOST', numbers.filter((number) => !arrived.has(number) && !dropped.has(number)))
+  for (const m of all)
+    if (numberOf(m) > 0 && all.filter((o) => numberOf(o) === numberOf(m)).length > 1)
+      console.log('DUP', numberOf(m), m.id, m.type, m.seq, m.at % 1000000, m.body.slice(0, 60))
+  console.log(
+    'LOST',
+    numbers.filter((number) => !arrived.has(number) && !dropped.has(number)),
+  )
   console.log('STATE', await windows[0]!.log(), await windows[1]!.log())
   report('messages lost', numbers.filter((number) => !arrived.has(number) && !dropped.has(number)).length, 0)
   report('messages doubled', mine.length - arrived.size, 0)

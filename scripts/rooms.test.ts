@@ -33,8 +33,8 @@ test('every room imports only from those below it', () => {
 })
 
 test.each([
-  ['a feature uses the kit', 'im/home/Home.tsx', 'ui/Icon.tsx', true],
-  ['the kit uses no feature', 'ui/Icon.tsx', 'im/home/Home.tsx', false],
+  ['a feature uses the kit', 'im/home/Home.tsx', 'ui/icons/Icon.tsx', true],
+  ['the kit uses no feature', 'ui/icons/Icon.tsx', 'im/home/Home.tsx', false],
   [
     'what the phone knows of chats lies below their screens',
     'im/data/chats/Chats.ts',
@@ -43,5 +43,5 @@ test.each([
   ],
   ['and below the conversation with the assistant', 'agent/chat/Sender.ts', 'im/data/chats/Chats.ts', true],
   ['a room uses its own parts', 'im/home/Home.tsx', 'im/people/Profile.tsx', true],
-  ['a file outside every room imports nothing', 'Stray.ts', 'ui/Icon.tsx', false],
+  ['a file outside every room imports nothing', 'Stray.ts', 'ui/icons/Icon.tsx', false],
 ])('%s', (_, from, to, allowed) => expect(mayImport(from, to)).toBe(allowed))

@@ -1,6 +1,6 @@
 import type { ReactNode, Ref } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import styles from './ComposerCard.module.css'
 import { keepFieldFocus } from './keepFieldFocus.ts'
 

@@ -1,4 +1,4 @@
-import { iconPaths } from '#ui/iconPaths.ts'
+import { iconPaths } from '#ui/icons/iconPaths.ts'
 import styles from './ComposerEditor.module.css'
 import {
   type ComposerField,

@@ -12,7 +12,7 @@ import {
 import { errorMessage } from '#relay/errors.ts'
 import type { SkillPackage, SkillPackageList } from '#shared/hosts/skillPackages.ts'
 import { applySkillMenuPick, skillMenuQuery } from '#shared/im/atMenus.ts'
-import { PaneActiveContext, useBackHandlerWhen } from '#ui/back.ts'
+import { PaneActiveContext, useBackHandlerWhen } from '#ui/layers/back.ts'
 import {
   type ComposerField,
   getComposerSelection,

@@ -9,7 +9,7 @@ const withoutEnglish = {
   'computers, relays and assistants write or read it': [
     'account/credits/topUp/cardChannel.ts',
     'agent/chat/sending/chooseRoute.ts',
-    'agent/chat/sending/meetingPrompt.ts',
+    'agent/chat/sending/enclosures/meetingPrompt.ts',
     'agent/mirror/legacyMirror.ts',
     'agent/suggestions/suggestionContext.ts',
     'files/preview/parsing/handlePreviewRequest.ts',
@@ -21,8 +21,8 @@ const withoutEnglish = {
     'shared/tasks/errorCleaning.ts',
     'shared/text/aiLabels.ts',
     'shared/transcript/',
-    'ui/SaveToNotebookButton.tsx',
-    'ui/saveToNotebook.ts',
+    'ui/texts/SaveToNotebookButton.tsx',
+    'ui/texts/saveToNotebook.ts',
   ],
   'it is a name': [
     'composer/tables/tablePictureName.ts',

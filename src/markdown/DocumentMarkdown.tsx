@@ -1,7 +1,7 @@
 import { elementsOf } from './ChatMarkdown.tsx'
 import { Markdown } from './Markdown.tsx'
 import { MarkdownFlavour } from './MarkdownFlavour.ts'
-import { parseChat } from './parse.ts'
+import { parseChat } from './parsing/parse.ts'
 
 const documentFlavour = new MarkdownFlavour(parseChat, elementsOf('doc', []))
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { isNumberBetween, isRecord } from '#shared/records.ts'
 import { GuestFrame } from '#ui/GuestFrame.tsx'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import styles from './markdown.module.css'
 
 interface Size {

@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react'
 import { Recent } from '#shared/Recent.ts'
 import { drawMarkdown } from './drawMarkdown.tsx'
-import type { MarkdownElements } from './elements.ts'
-import type { Parse } from './parse.ts'
+import type { MarkdownElements } from './parsing/elements.ts'
+import type { Parse } from './parsing/parse.ts'
+import { namesFor, noTargets, type Targets } from './parsing/targets.ts'
 import { readAhead } from './readAhead.ts'
-import { namesFor, noTargets, type Targets } from './targets.ts'
 
 /** How one renderer of the app reads Markdown and draws it. */
 export class MarkdownFlavour {

@@ -1,7 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { extractLinkUrls } from '#shared/text/autolinks.ts'
-import { copyToClipboard } from '#ui/copyToClipboard.ts'
 import { ReferenceList } from '#ui/links/ReferenceList.tsx'
+import { copyToClipboard } from '#ui/texts/copyToClipboard.ts'
 
 /** Every web link of a reply, folded up under it. */
 export function ReferenceLinks({ text }: { text: string }) {

@@ -1,10 +1,10 @@
 import type { List, ListItem, Nodes, Parents, Root, Table, Text } from 'mdast'
 import { createElement, Fragment, type ReactNode } from 'react'
 import { findDiagramSources } from './code/findDiagramSources.ts'
-import type { MarkdownElements } from './elements.ts'
 import { Formula } from './Formula.tsx'
 import styles from './markdown.module.css'
-import { collectTargets, type Targets } from './targets.ts'
+import type { MarkdownElements } from './parsing/elements.ts'
+import { collectTargets, type Targets } from './parsing/targets.ts'
 
 const cjk = '\\u3000-\\u30ff\\u3400-\\u9fff\\uf900-\\ufaff\\uff00-\\uffef'
 /** Chinese words that a line break parts stand without a space. */

@@ -3,10 +3,10 @@ import { AssistantLink } from './AssistantLink.tsx'
 import { AssistantCodeBlock } from './code/AssistantCodeBlock.tsx'
 import { CodeBlock } from './code/CodeBlock.tsx'
 import { MarkdownFlavour } from './MarkdownFlavour.ts'
-import { parsePlainReply, parseReply } from './parse.ts'
+import { parsePlainReply, parseReply } from './parsing/parse.ts'
+import { pictureUrl, replyHref } from './parsing/urls.ts'
 import { ReplyPicture } from './ReplyPicture.tsx'
 import { ScrollingTable } from './ScrollingTable.tsx'
-import { pictureUrl, replyHref } from './urls.ts'
 
 const table = (drawn: ReactNode) => <ScrollingTable>{drawn}</ScrollingTable>
 

@@ -1,6 +1,6 @@
-import { BlockSplitter } from './BlockSplitter.ts'
 import { replyFlavour } from './flavours.tsx'
-import { partEnd } from './textParts.ts'
+import { BlockSplitter } from './parsing/BlockSplitter.ts'
+import { partEnd } from './parsing/textParts.ts'
 import { firstPart } from './useInParts.ts'
 
 /** Reads a reply before anybody sees it; then it is drawn in half the time. */

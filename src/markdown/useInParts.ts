@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { partEnd } from './textParts.ts'
+import { partEnd } from './parsing/textParts.ts'
 
 /** So much of a text is drawn at once. */
 export const firstPart = 40_000

@@ -1,13 +1,13 @@
 import { useEffect } from 'react'
 import { onSystemBack } from '#platform/appLifecycle.ts'
 import { isIos } from '#platform/native.ts'
-import { dispatchBack } from '#ui/back.ts'
 import { installDoubleTapGuard } from '#ui/gestures/doubleTaps.ts'
 import { installIosEdgeGestureBridge } from '#ui/gestures/edgeClaim.ts'
 import { installIosTapRescue } from '#ui/gestures/tapRescue.ts'
 import { useOverlayHaptics } from '#ui/haptics.ts'
 import { keepFocusedFieldVisible } from '#ui/keyboard/focusedField.ts'
 import { trackKeyboardViewport } from '#ui/keyboard/trackViewport.ts'
+import { dispatchBack } from '#ui/layers/back.ts'
 
 /** Installs what every screen stands on, the first one included: keyboard, Back and gestures. */
 export function usePageMachinery() {

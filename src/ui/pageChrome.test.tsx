@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { dispatchBack } from './back.ts'
-import { confirmDialog } from './confirmDialog.tsx'
+import { dispatchBack } from './layers/back.ts'
+import { confirmDialog } from './layers/confirmDialog.tsx'
 import { trackBottomChrome, trackTopChrome } from './pageChrome.ts'
 import { setStatusBarChrome } from './theme/statusBar.ts'
 

@@ -1,5 +1,5 @@
 import { useContext, useSyncExternalStore } from 'react'
-import { PaneActiveContext } from './back.ts'
+import { PaneActiveContext } from './layers/back.ts'
 
 interface Readable<View> {
   subscribe: (listener: () => void) => () => void

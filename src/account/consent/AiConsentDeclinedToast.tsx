@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent } from 'react'
 import { useLocale } from '#i18n/locale.ts'
 import { aiConsentTextTable } from '#shared/account/aiConsentTexts.ts'
-import { standAboveDock } from '#ui/aboveDock.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { standAboveDock } from '#ui/layers/aboveDock.ts'
 import styles from './AiConsent.module.css'
 
 const shownMs = 7000

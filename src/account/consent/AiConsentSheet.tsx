@@ -1,8 +1,8 @@
 import { useLocale, useTr } from '#i18n/locale.ts'
 import type { AiConsentPrompt } from '#shared/account/AiConsentStore.ts'
-import { useBackHandler } from '#ui/back.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
+import { useBackHandler } from '#ui/layers/back.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './AiConsent.module.css'
 

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { aiGeneratedLabel, shortAiChatNotice } from '#shared/text/aiLabels.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import './aiContentNote.css'
 
 /** Says that AI wrote what stands above; in a narrow place in fewer words. */

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useLocale } from '#i18n/locale.ts'
 import { legalConsentVersion } from '#shared/account/identity.ts'
-import { useBackHandler } from '#ui/back.ts'
+import { useBackHandler } from '#ui/layers/back.ts'
 import { legalPageUrl } from '../legalPages.ts'
 import { Brand } from '../login/Brand.tsx'
 import styles from './LaunchConsentGate.module.css'

@@ -3,7 +3,7 @@ import { useLocale, useTr } from '#i18n/locale.ts'
 import { exitApp } from '#platform/appLifecycle.ts'
 import { isIos } from '#platform/native.ts'
 import { Button } from '#ui/kit/Button.tsx'
-import { useModalFocus } from '#ui/modalFocus.ts'
+import { useModalFocus } from '#ui/layers/modalFocus.ts'
 import type { LegalPage } from '../legalPages.ts'
 import styles from './PrivacyGuideCard.module.css'
 

@@ -1,7 +1,7 @@
 import { createElement } from 'react'
 import { tr } from '#i18n/locale.ts'
 import { Store } from '#shared/Store.ts'
-import { confirmDialog } from '#ui/confirmDialog.tsx'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { LegalLinksText, type OpenLegal } from './LegalLinksText.tsx'
 
 const askInDialog = (openLegal: OpenLegal) =>

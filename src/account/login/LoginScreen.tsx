@@ -2,11 +2,11 @@ import { type ReactNode, useEffect, useRef, useState, useSyncExternalStore } fro
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { geoAttribution } from '#shared/account/loginConfig.ts'
-import { useBackHandlerWhen } from '#ui/back.ts'
 import { useIosKeyboardScroll } from '#ui/keyboard/focusedField.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
+import { useBackHandlerWhen } from '#ui/layers/back.ts'
 import { Fetched, FetchedScreen } from '#ui/panes/Fetched.tsx'
 import { defaultRelayUrl } from '../defaultRelayUrl.ts'
 import { storedSession } from '../storedSession.ts'
@@ -14,15 +14,15 @@ import { Brand } from './Brand.tsx'
 import { FormError } from './FormError.tsx'
 import styles from './LoginScreen.module.css'
 import { MainWays } from './MainWays.tsx'
-import { ResetPasswordForm } from './ResetPasswordForm.tsx'
+import { ResetPasswordForm } from './password/ResetPasswordForm.tsx'
 import { SignIn } from './SignIn.ts'
-import { SmsCodePanel } from './SmsCodePanel.tsx'
 import forms from './signInForms.module.css'
+import { SmsCodePanel } from './sms/SmsCodePanel.tsx'
 import { useLoginConfig } from './useLoginConfig.ts'
 
 // Only after a sign-in with Apple.
 const linkCompletionPanel = new FetchedScreen(
-  async () => (await import('./LinkCompletionPanel.tsx')).LinkCompletionPanel,
+  async () => (await import('./links/LinkCompletionPanel.tsx')).LinkCompletionPanel,
 )
 
 interface Props {

@@ -4,12 +4,12 @@ import type { SignInConfig } from '#shared/account/loginConfig.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { FormError } from './FormError.tsx'
-import { PasswordForm } from './PasswordForm.tsx'
-import { ProviderButton } from './ProviderButton.tsx'
+import { ProviderButton } from './links/ProviderButton.tsx'
+import { signInProviders } from './links/signInProviders.ts'
+import { PasswordForm } from './password/PasswordForm.tsx'
 import type { SignIn } from './SignIn.ts'
-import { SmsCodePanel } from './SmsCodePanel.tsx'
 import styles from './signInForms.module.css'
-import { signInProviders } from './signInProviders.ts'
+import { SmsCodePanel } from './sms/SmsCodePanel.tsx'
 
 interface Props {
   signIn: SignIn

@@ -8,7 +8,7 @@ import { smsCode } from '../../../sandbox/sms.ts'
 import { testSession } from '../testSession.ts'
 import { LoginConfigLoader } from './LoginConfigLoader.ts'
 import { SignIn } from './SignIn.ts'
-import { SmsSignIn } from './SmsSignIn.ts'
+import { SmsSignIn } from './sms/SmsSignIn.ts'
 
 let sandbox: Sandbox
 

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
-import { dispatchBack } from '#ui/back.ts'
+import { dispatchBack } from '#ui/layers/back.ts'
 import { NoteSheet, ResetPasswordSheet } from './EditMemberSheets.tsx'
 import type { SubAccount } from './memberRecords.ts'
 

@@ -6,7 +6,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { Form } from '../login/Form.tsx'
 import { FormError } from '../login/FormError.tsx'
-import { PasswordField } from '../login/PasswordField.tsx'
+import { PasswordField } from '../login/password/PasswordField.tsx'
 import styles from '../login/signInForms.module.css'
 import { type AccountDeletion, reauthModeOf } from './accountDeletion.ts'
 

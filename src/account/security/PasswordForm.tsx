@@ -5,7 +5,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { Form } from '../login/Form.tsx'
 import { FormError } from '../login/FormError.tsx'
-import { PasswordField } from '../login/PasswordField.tsx'
+import { PasswordField } from '../login/password/PasswordField.tsx'
 import styles from '../login/signInForms.module.css'
 import { type NewCredentials, PasswordChange } from './PasswordChange.ts'
 

@@ -5,7 +5,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Form } from '../login/Form.tsx'
 import { FormError } from '../login/FormError.tsx'
-import { PasswordField } from '../login/PasswordField.tsx'
+import { PasswordField } from '../login/password/PasswordField.tsx'
 import styles from '../login/signInForms.module.css'
 
 interface Props {

@@ -4,7 +4,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { SignInConfig } from '#shared/account/loginConfig.ts'
 import { Store } from '#shared/Store.ts'
 import { fetchSignInOptions } from '../authRequests.ts'
-import { type Provider, signInProviders } from '../login/signInProviders.ts'
+import { type Provider, signInProviders } from '../login/links/signInProviders.ts'
 import { unlinkApple } from '../providers/apple.ts'
 import { bindApple, bindGoogle } from '../providers/bind.ts'
 

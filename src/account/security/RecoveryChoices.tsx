@@ -1,7 +1,7 @@
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import type { Provider } from '../login/links/signInProviders.ts'
 import styles from '../login/signInForms.module.css'
-import type { Provider } from '../login/signInProviders.ts'
 import { providerNames } from './ProviderLinks.ts'
 
 interface Props {

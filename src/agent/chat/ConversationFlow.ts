@@ -1,5 +1,5 @@
-import type { MessageEdits } from '#agent/render/message/messageEdits.ts'
 import type { Clock } from '#platform/clock.ts'
+import type { MessageEdits } from '../render/message/own/messageEdits.ts'
 import type { ConversationBinding } from './ConversationBinding.ts'
 import { nextStep, type Step } from './nextStep.ts'
 import type { RunStore } from './run/RunStore.ts'

@@ -1,7 +1,7 @@
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { type OutboxStorage, outboxStorage } from '#shared/outboxStorage.ts'
-import { ImageDraftStore } from './sending/ImageDraftStore.ts'
-import { keptFiles } from './sending/KeptFiles.ts'
+import { ImageDraftStore } from './sending/enclosures/ImageDraftStore.ts'
+import { keptFiles } from './sending/enclosures/KeptFiles.ts'
 import { loadLocalQueue, saveChatQueue } from './sending/LocalQueue.ts'
 
 /** Deletes what an account has written here and not sent: drafts, waiting messages, and those on their way. */

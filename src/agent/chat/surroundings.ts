@@ -12,7 +12,7 @@ import { type OutboxStorage, outboxStorage } from '#shared/outboxStorage.ts'
 import type { SessionMirror } from '../mirror/SessionMirror.ts'
 import type { ChatController } from './ConversationBinding.ts'
 import type { NextFrame } from './run/RunIntake.ts'
-import { type KeptFiles, keptFiles } from './sending/KeptFiles.ts'
+import { type KeptFiles, keptFiles } from './sending/enclosures/KeptFiles.ts'
 
 /** What a conversation takes from the platform; a test drives these itself. */
 export interface ConversationSurroundings {

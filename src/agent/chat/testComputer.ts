@@ -15,7 +15,7 @@ import { SessionMirror } from '../mirror/SessionMirror.ts'
 import { transcriptWindowCache } from '../mirror/TranscriptCache.ts'
 import type { ChatController } from './ConversationBinding.ts'
 import { ConversationCoordinator, type ConversationOptions } from './ConversationCoordinator.ts'
-import type { KeptFile } from './sending/KeptFiles.ts'
+import type { KeptFile } from './sending/enclosures/KeptFiles.ts'
 import type { ConversationSurroundings } from './surroundings.ts'
 
 type Params = Record<string, unknown>

@@ -1,7 +1,7 @@
 import { isRecord } from '#shared/records.ts'
 import { firstCodePoints } from '#shared/text/codePoints.ts'
 import { oneLine } from '#shared/text/whitespace.ts'
-import { parsePrivateImMessage } from '#shared/transcript/privateChat.ts'
+import { parsePrivateImMessage } from '#shared/transcript/envelopes/privateChat.ts'
 import { readablePrivateImWithFiles } from '#shared/transcript/readableText.ts'
 
 /** One line of the newest message that says something; `session` is what a computer tells of one. */

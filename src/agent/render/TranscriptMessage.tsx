@@ -4,7 +4,7 @@ import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { RowBoundary } from '#ui/RowBoundary.tsx'
 import { AssistantParts } from './message/AssistantParts.tsx'
 import styles from './message/message.module.css'
-import { UserTurn } from './message/UserTurn.tsx'
+import { UserTurn } from './message/own/UserTurn.tsx'
 
 export interface TranscriptMessageProps {
   message: SessionMessage

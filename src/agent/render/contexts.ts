@@ -5,7 +5,7 @@ import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { MediaItem } from '#shared/media/mediaItems.ts'
 import type { SessionMessage, SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
-import { type MessageEdits, messageEdits } from './message/messageEdits.ts'
+import { type MessageEdits, messageEdits } from './message/own/messageEdits.ts'
 
 /** Fetches what the computer left out of a transcript. */
 export interface LeanBlockSource {

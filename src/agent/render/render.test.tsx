@@ -9,7 +9,7 @@ import type { SessionMessage, SessionMessagePart } from '#shared/transcript/sess
 import { EditingContext, LeanBlockContext } from './contexts.ts'
 import { messages } from './gallery/samples.ts'
 import { LiveRunView } from './LiveRunView.tsx'
-import { messageEdits } from './message/messageEdits.ts'
+import { messageEdits } from './message/own/messageEdits.ts'
 import { TranscriptMessage, type TranscriptMessageProps } from './TranscriptMessage.tsx'
 
 setLocale('zh')

@@ -9,8 +9,8 @@ import {
 } from '#shared/hosts/sessionTitles.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import { showToast } from '#ui/layers/toast.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
-import { showToast } from '#ui/toast.ts'
 import styles from './SessionRenameSheet.module.css'
 
 interface Props {

@@ -4,9 +4,9 @@ import { errorMessage } from '#relay/errors.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { World } from '#shared/hosts/sessionIds.ts'
 import { isRecord } from '#shared/records.ts'
-import { copyToClipboard } from '#ui/copyToClipboard.ts'
-import { isShareCancelled, shareWithSystemSheet } from '#ui/share.ts'
-import { showToast } from '#ui/toast.ts'
+import { showToast } from '#ui/layers/toast.ts'
+import { copyToClipboard } from '#ui/texts/copyToClipboard.ts'
+import { isShareCancelled, shareWithSystemSheet } from '#ui/texts/share.ts'
 
 const createMs = 30_000
 const noteMs = 2600

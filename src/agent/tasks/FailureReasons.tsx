@@ -7,7 +7,7 @@ import {
   taskErrorSummary,
   taskErrorText,
 } from '#shared/tasks/taskErrors.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import type { BackgroundWork } from './BackgroundWork.ts'
 import type { ListedTask } from './readWork.ts'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { dispatchBack } from '#ui/back.ts'
+import { dispatchBack } from '#ui/layers/back.ts'
 import { AttachmentShelf } from './AttachmentShelf.tsx'
 import type { AttachmentTileItem } from './attachmentTiles.ts'
 

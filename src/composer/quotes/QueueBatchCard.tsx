@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { Glyph } from '#ui/Glyph.tsx'
-import { Icon } from '#ui/Icon.tsx'
+import { Glyph } from '#ui/icons/Glyph.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import styles from './QueueBatchCard.module.css'
 
 /** Messages that were written while the assistant was busy, and reached it as one. */

@@ -6,8 +6,8 @@ import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
 import { fileBadgeOf } from '#shared/files/fileBadge.ts'
 import type { MediaPreviewShape } from '#shared/media/mediaPreviewShape.ts'
 import { formatClock } from '#shared/text/clockText.ts'
-import { Icon } from '#ui/Icon.tsx'
-import { useSeenOnce } from '#ui/useSeenOnce.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { useSeenOnce } from '#ui/scroll/useSeenOnce.ts'
 import styles from './quotes.module.css'
 
 interface Props {

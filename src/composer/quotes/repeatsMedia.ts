@@ -1,5 +1,5 @@
 import { isBlank } from '#shared/text/whitespace.ts'
-import type { ChatQuoteMedia } from '#shared/transcript/chatRecords.ts'
+import type { ChatQuoteMedia } from '#shared/transcript/forwards/chatRecords.ts'
 
 export const quotedKinds = { image: '图片', video: '视频', file: '附件' }
 

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { ImagePayload } from '#media/capture/imagePayload.ts'
-import { dispatchBack } from '#ui/back.ts'
+import { dispatchBack } from '#ui/layers/back.ts'
 import { keptSketches } from './keptSketches.ts'
 import { SketchDialog } from './SketchDialog.tsx'
 

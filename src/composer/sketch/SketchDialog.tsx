@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { ImagePayload } from '#media/capture/imagePayload.ts'
 import { inTime, systemClock } from '#platform/clock.ts'
-import { OverPage } from '#ui/OverPage.tsx'
+import { OverPage } from '#ui/layers/OverPage.tsx'
 import { exportSketch } from './document/renderSketch.ts'
 import { keptSketches, SketchKeeper } from './keptSketches.ts'
 import { SketchPad } from './pad/SketchPad.ts'

@@ -2,7 +2,7 @@ import { type CSSProperties, type RefObject, useLayoutEffect, useState } from 'r
 import { createPortal } from 'react-dom'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { formatClock } from '#shared/text/clockText.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { type HoldView, holdCancelSlidePx } from './HoldToTalk.ts'
 import styles from './TalkOverlay.module.css'
 

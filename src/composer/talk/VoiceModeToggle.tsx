@@ -1,5 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
-import type { IconName } from '#ui/iconPaths.ts'
+import type { IconName } from '#ui/icons/iconPaths.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { keepFieldFocus } from '../keepFieldFocus.ts'
 

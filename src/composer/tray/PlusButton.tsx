@@ -1,6 +1,6 @@
 import type { Ref } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { keepFieldFocus } from '../keepFieldFocus.ts'
 import styles from './PlusButton.module.css'
 

@@ -7,12 +7,12 @@ import {
   useRef,
   useState,
 } from 'react'
-import { useBackHandlerWhen } from '#ui/back.ts'
 import { isEditableElement } from '#ui/editable.ts'
-import { Icon } from '#ui/Icon.tsx'
-import type { IconName } from '#ui/iconPaths.ts'
-import { useModalFocus } from '#ui/modalFocus.ts'
-import { useTapBeside } from '#ui/tapBeside.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import type { IconName } from '#ui/icons/iconPaths.ts'
+import { useBackHandlerWhen } from '#ui/layers/back.ts'
+import { useModalFocus } from '#ui/layers/modalFocus.ts'
+import { useTapBeside } from '#ui/layers/tapBeside.ts'
 import styles from './PlusTray.module.css'
 
 /** Labels come translated. */

@@ -1,4 +1,4 @@
-import { shareWithSystemSheet } from '#ui/share.ts'
+import { shareWithSystemSheet } from '#ui/texts/share.ts'
 import { cacheFileUri } from './cacheFiles.ts'
 
 /**

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { useLongPress } from '#ui/gestures/useLongPress.ts'
-import { Icon } from '#ui/Icon.tsx'
-import type { IconName } from '#ui/iconPaths.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import type { IconName } from '#ui/icons/iconPaths.ts'
 import { Row } from '#ui/kit/Row.tsx'
 
 interface Props {

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { OverDialog } from '#ui/OverDialog.tsx'
+import { OverDialog } from '#ui/layers/OverDialog.tsx'
 import { RemoteFileBrowser } from './RemoteFileBrowser.tsx'
 
 /** The files of a computer on a page of their own, over whatever opened it. */

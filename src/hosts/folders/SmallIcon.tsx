@@ -1,4 +1,4 @@
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import styles from './FolderList.module.css'
 
 /** Marks what one can do in a folder, a little smaller than the icons of what lies there. */

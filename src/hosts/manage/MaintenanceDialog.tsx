@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { Glyph } from '#ui/Glyph.tsx'
+import { Glyph } from '#ui/icons/Glyph.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import styles from './ModelBadges.module.css'
 import type { ModelCard } from './modelCards.ts'

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
-import { dispatchBack } from '#ui/back.ts'
+import { dispatchBack } from '#ui/layers/back.ts'
 import { type ModelPickerProps, ModelPickerSheet } from './ModelPickerSheet.tsx'
 import type { ModelCard } from './modelCards.ts'
 

@@ -1,8 +1,8 @@
 import { useLayoutEffect, useState } from 'react'
 import { fillPlaceholders, useLocale, useTr } from '#i18n/locale.ts'
-import { useBackHandlerWhen } from '#ui/back.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
+import { useBackHandlerWhen } from '#ui/layers/back.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import {
@@ -14,13 +14,13 @@ import {
   modelSections,
   needsProviderChoice,
 } from './families.ts'
-import { type GhostModel, GhostRow } from './GhostRow.tsx'
-import { GroupChips } from './GroupChips.tsx'
+import { type GhostModel, GhostRow } from './list/GhostRow.tsx'
+import { GroupChips } from './list/GroupChips.tsx'
+import { ModelSections, type ShownSection } from './list/ModelSections.tsx'
+import { ModelListScroll } from './list/modelListScroll.ts'
 import { ModelFoot, type ModelFootProps } from './ModelFoot.tsx'
 import styles from './ModelPickerSheet.module.css'
-import { ModelSections, type ShownSection } from './ModelSections.tsx'
 import type { ModelCard } from './modelCards.ts'
-import { ModelListScroll } from './modelListScroll.ts'
 import { ProvidersSheet } from './ProvidersSheet.tsx'
 import { RecentModelsSheet } from './RecentModelsSheet.tsx'
 import { cardOfPick, nextRecentPickTime, recordRecentPick, useRecentPicks } from './recentModels.ts'

@@ -1,6 +1,6 @@
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import type { ModelOffering } from '#shared/models/offerings.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import styles from './OfferingEvidence.module.css'
 
 /** How fast and how good a provider's model was when it was measured. */

@@ -1,5 +1,5 @@
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import type { ModelFamily } from './families.ts'

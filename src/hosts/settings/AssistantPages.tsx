@@ -1,6 +1,6 @@
 import { type ComponentProps, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { OverDialog } from '#ui/OverDialog.tsx'
+import { OverDialog } from '#ui/layers/OverDialog.tsx'
 import { SkillsManager } from '../skills/SkillsManager.tsx'
 import { AssistantSettingsPage } from './AssistantSettingsPage.tsx'
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './HostLine.module.css'

@@ -1,6 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
-import { confirmDialog } from '#ui/confirmDialog.tsx'
 import { Button } from '#ui/kit/Button.tsx'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './SkillSheet.module.css'
 import { type SkillRow, worldScopeLabel } from './skillRows.ts'

@@ -1,7 +1,7 @@
 import { type MouseEvent, useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { copyToClipboard } from '#ui/copyToClipboard.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { copyToClipboard } from '#ui/texts/copyToClipboard.ts'
 import styles from './code.module.css'
 
 interface Props {

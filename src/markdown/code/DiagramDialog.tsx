@@ -1,6 +1,6 @@
 import { type TouchEvent, useEffect, useRef, useState } from 'react'
-import { useBackHandler } from '#ui/back.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
+import { useBackHandler } from '#ui/layers/back.ts'
 import type { DiagramLabels } from './DiagramFigure.tsx'
 import styles from './diagram.module.css'
 import type { RenderedDiagram } from './renderDiagram.ts'

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { currentThemeColors, useTheme } from '#ui/theme/themes.ts'
 import { DiagramDialog } from './DiagramDialog.tsx'

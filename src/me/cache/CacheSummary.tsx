@@ -2,7 +2,7 @@ import type { CSSProperties } from 'react'
 import type { ImMediaStats } from '#files/relay/ImMediaCache.ts'
 import { useLocale, useTr } from '#i18n/locale.ts'
 import { formatBytes } from '#shared/text/sizes.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import styles from './CacheSummary.module.css'
 import { cacheKinds, kindShares, sizeParts } from './cacheKinds.ts'
 

@@ -1,6 +1,6 @@
 import type { ImMediaKind, ImMediaStats } from '#files/relay/ImMediaCache.ts'
 import { formatBytes } from '#shared/text/sizes.ts'
-import type { IconName } from '#ui/iconPaths.ts'
+import type { IconName } from '#ui/icons/iconPaths.ts'
 
 export interface CacheLook {
   /** Translated when it is drawn. */

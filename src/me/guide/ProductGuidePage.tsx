@@ -1,6 +1,6 @@
 import { useLocale, useTr } from '#i18n/locale.ts'
 import { isIos } from '#platform/native.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import type { MePageProps } from '../pages.ts'
 import styles from './ProductGuidePage.module.css'

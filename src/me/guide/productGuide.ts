@@ -1,4 +1,4 @@
-import type { IconName } from '#ui/iconPaths.ts'
+import type { IconName } from '#ui/icons/iconPaths.ts'
 
 interface GuideText {
   title: string

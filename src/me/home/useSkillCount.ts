@@ -4,7 +4,7 @@ import { readSkillsListing } from '#hosts/skills/skillRecords.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
-import { PaneActiveContext } from '#ui/back.ts'
+import { PaneActiveContext } from '#ui/layers/back.ts'
 
 /** The selected computer, else the first that is there. */
 function placeOf(ctl: MultiNodeController): SkillPlace | undefined {

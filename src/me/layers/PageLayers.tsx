@@ -1,13 +1,13 @@
 import { type CSSProperties, type ReactNode, useContext, useLayoutEffect, useRef, useState } from 'react'
 import { isIos } from '#platform/native.ts'
+import { slideClosePage, useEdgeSwipePage } from '#ui/gestures/swipePages.ts'
 import {
   dispatchBack,
   PaneActiveContext,
   useBackHandlerWhen,
   useOverlayOpen,
   useSubscreenOpen,
-} from '#ui/back.ts'
-import { slideClosePage, useEdgeSwipePage } from '#ui/gestures/swipePages.ts'
+} from '#ui/layers/back.ts'
 import { animateWideDetail, type DetailView, detailEntry } from '#ui/panes/detailMotion.ts'
 import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import type { PaneMotion } from '#ui/panes/paneEntry.ts'

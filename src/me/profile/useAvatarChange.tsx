@@ -6,7 +6,7 @@ import { pickerPreset } from '#media/picker/options/pickerOptions.ts'
 import { uploadMyAvatar } from '#people/faces/avatars.ts'
 import { AvatarCropper } from '#people/faces/cropper/AvatarCropper.tsx'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { showToast } from '#ui/toast.ts'
+import { showToast } from '#ui/layers/toast.ts'
 
 /** Lets the user pick a new picture of themselves and cut it; `cropper` is drawn by whoever offers that. */
 export function useAvatarChange(ctl: MultiNodeController, onChanged?: () => void) {

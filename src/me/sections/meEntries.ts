@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { IconName } from '#ui/iconPaths.ts'
+import type { IconName } from '#ui/icons/iconPaths.ts'
 
 /** One row. Its texts come translated. */
 export interface MeEntry {

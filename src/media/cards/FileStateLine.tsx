@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { Translate } from '#shared/text/translate.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import styles from './FileCard.module.css'
 import type { FileState } from './fileTransferState.ts'
 

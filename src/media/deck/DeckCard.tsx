@@ -1,7 +1,7 @@
 import type { Ref } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { emit } from '#shared/events.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import type { PictureLoader } from '../cards/PictureLoader.ts'
 import { useLoadedPicture } from '../cards/useLoadedPicture.ts'
 import styles from './ImageStack.module.css'

@@ -3,7 +3,7 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
-import { dispatchBack } from '#ui/back.ts'
+import { dispatchBack } from '#ui/layers/back.ts'
 import { paint } from '../gallery/paint.ts'
 import { ImageViewerPortal, type ImageViewerProps } from './ImageViewer.tsx'
 

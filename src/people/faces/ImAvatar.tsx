@@ -1,6 +1,6 @@
 import { useRef, useSyncExternalStore } from 'react'
 import { Avatar } from '#ui/kit/Avatar.tsx'
-import { useSeenOnce } from '#ui/useSeenOnce.ts'
+import { useSeenOnce } from '#ui/scroll/useSeenOnce.ts'
 import { type FaceSource, faces } from './FaceCache.ts'
 
 /** The picture's object URL; nothing for a letter. */

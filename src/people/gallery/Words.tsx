@@ -1,10 +1,10 @@
 import { useRef, useState } from 'react'
+import { showToast } from '#ui/layers/toast.ts'
 import { InlineLink } from '#ui/links/InlineLink.tsx'
 import { SelectionToolbar } from '#ui/selection/SelectionToolbar.tsx'
 import { type WordSelectionSource, wordSelectionSource } from '#ui/selection/WordSelection.ts'
 import { WordSelectionOverlay } from '#ui/selection/WordSelectionOverlay.tsx'
 import { nearestWordRange } from '#ui/selection/wordRanges.ts'
-import { showToast } from '#ui/toast.ts'
 import styles from './Gallery.module.css'
 
 /** Two messages: words of the first are picked with a double click, the second is selected as usual. */

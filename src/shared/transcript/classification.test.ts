@@ -1,13 +1,13 @@
 import { describe, expect, test } from 'vitest'
 import { emptyOutputKind, isRetryExhaustedNotice, stripWarningSign } from './emptyOutput.ts'
-import { messageLayout } from './layout.ts'
 import {
   isBackgroundNotice,
   isBackgroundNoticeText,
   isBackgroundTaskNotice,
   isHiddenTextPart,
   isSuppressedTextPart,
-} from './machineText.ts'
+} from './envelopes/machineText.ts'
+import { messageLayout } from './layout.ts'
 import type { TranscriptMessage, TranscriptPart } from './messages.ts'
 import { mergeEmptyReasoning, toolOutputText } from './reasoning.ts'
 import { stopReasonOf, userStopReasonOf } from './runStops.ts'

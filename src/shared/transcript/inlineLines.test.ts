@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
+import { mediaKindOf, mediaLines, stripMediaLines } from './attachments/mediaLines.ts'
 import { callMarkerKind, stripCallToolMarker } from './callMarkers.ts'
-import { mediaKindOf, mediaLines, stripMediaLines } from './mediaLines.ts'
 import {
   cutAtTranscriptionNote,
   formatTranscribedText,

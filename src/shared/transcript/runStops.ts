@@ -1,4 +1,4 @@
-import { stopRecordOpening } from './machineText.ts'
+import { stopRecordOpening } from './envelopes/machineText.ts'
 import { partsOf, type TranscriptMessage, textOf } from './messages.ts'
 
 const stopReasons = [

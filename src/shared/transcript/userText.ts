@@ -1,5 +1,5 @@
-import { formatAttachmentBlocks, splitAttachmentBlocks } from './attachments.ts'
-import { parseForwardedImMessage, rebuildForward } from './forwards.ts'
+import { formatAttachmentBlocks, splitAttachmentBlocks } from './attachments/attachments.ts'
+import { parseForwardedImMessage, rebuildForward } from './forwards/forwards.ts'
 import { formatQuotedText, unwrapQuotes } from './quotes.ts'
 
 /** What the user typed, without quotes, forwarded messages and attachments. */

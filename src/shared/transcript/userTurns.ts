@@ -1,5 +1,5 @@
 import { isBlank } from '../text/whitespace.ts'
-import { isBackgroundNoticeText, isBackgroundTaskNotice, isHiddenTextPart } from './machineText.ts'
+import { isBackgroundNoticeText, isBackgroundTaskNotice, isHiddenTextPart } from './envelopes/machineText.ts'
 import { partsOf, type TranscriptMessage, type TranscriptPart, textOf } from './messages.ts'
 import { userStopReasonOf } from './runStops.ts'
 

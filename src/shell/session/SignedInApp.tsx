@@ -1,6 +1,6 @@
 import { AiConsentHost } from '#account/consent/AiConsentHost.tsx'
 import { PrivacyGuide } from '#account/consent/PrivacyGuide.tsx'
-import { QuickLoginPrompt } from '#account/login/QuickLoginPrompt.tsx'
+import { QuickLoginPrompt } from '#account/login/links/QuickLoginPrompt.tsx'
 import '#me/fontScale.ts'
 import { IdentityGate } from '#account/security/IdentityGate.tsx'
 import { AppUpdateModal } from '#me/update/AppUpdateModal.tsx'

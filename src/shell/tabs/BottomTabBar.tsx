@@ -1,5 +1,5 @@
 import { Children, type ReactNode, useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { PaneActiveContext, useAnyOverlayOpen } from '#ui/back.ts'
+import { PaneActiveContext, useAnyOverlayOpen } from '#ui/layers/back.ts'
 import { trackBottomChrome } from '#ui/pageChrome.ts'
 import { TabGlass, type TabOrigin } from './TabGlass.ts'
 import './tabBar.css'

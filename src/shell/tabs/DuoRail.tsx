@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { dispatchBack, useAnySubscreenOpen } from '#ui/back.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { dispatchBack, useAnySubscreenOpen } from '#ui/layers/back.ts'
 import type { RailSide } from '#ui/screen/duoDisplay.ts'
 import styles from './DuoRail.module.css'
 

@@ -5,7 +5,7 @@ import { render } from 'vitest-browser-react'
 import type { SessionPanel } from '#agent/sessions/SessionPanel.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
-import { dispatchBack, useBackHandler, useOverlayOpen } from '#ui/back.ts'
+import { dispatchBack, useBackHandler, useOverlayOpen } from '#ui/layers/back.ts'
 import { MainTabShell } from './MainTabShell.tsx'
 
 vi.mock('./screens.ts', async () => {

@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { dispatchBack, useAnySubscreenOpen } from '#ui/back.ts'
 import { getKeyboardState, subscribeKeyboardState } from '#ui/keyboard.ts'
+import { dispatchBack, useAnySubscreenOpen } from '#ui/layers/back.ts'
 import type { RailSide } from '#ui/screen/duoDisplay.ts'
 import { useDuoNavigation } from '#ui/screen/duoNavigation.ts'
 import { useTheme } from '#ui/theme/themes.ts'

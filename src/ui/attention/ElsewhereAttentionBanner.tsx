@@ -1,7 +1,7 @@
 import { useContext } from 'react'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { attentionElsewhere } from '#shared/hosts/attentionElsewhere.ts'
-import { Icon } from '../Icon.tsx'
+import { Icon } from '../icons/Icon.tsx'
 import { Button } from '../kit/Button.tsx'
 import { AttentionInboxContext } from './attentionInbox.ts'
 import styles from './ElsewhereAttentionBanner.module.css'

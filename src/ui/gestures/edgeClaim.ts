@@ -1,6 +1,6 @@
 import { isIos } from '#platform/native.ts'
 import { listen } from '#shared/events.ts'
-import { dispatchBack } from '../back.ts'
+import { dispatchBack } from '../layers/back.ts'
 import { EdgeDrag } from './edgeDrag.ts'
 
 const edgeZone = 24

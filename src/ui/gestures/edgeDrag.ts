@@ -1,6 +1,6 @@
 import { flushSync } from 'react-dom'
-import { dispatchBack } from '../back.ts'
-import { isDisplayed } from '../isDisplayed.ts'
+import { dispatchBack } from '../layers/back.ts'
+import { isDisplayed } from '../layers/isDisplayed.ts'
 import { settleMs } from './pose.ts'
 import { finishSlide, Slide } from './slide.ts'
 import { findSwipePage } from './swipePages.ts'

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { pushBackHandler } from '../back.ts'
+import { pushBackHandler } from '../layers/back.ts'
 import { bridgeEdgeGestures } from './edgeClaim.ts'
 import { slideClosePage, useEdgeSwipePage } from './swipePages.ts'
 import { installIosTapRescue } from './tapRescue.ts'

@@ -1,6 +1,6 @@
 import type { ComponentProps, MouseEvent } from 'react'
-import { Icon } from '../Icon.tsx'
-import type { IconName } from '../iconPaths.ts'
+import { Icon } from '../icons/Icon.tsx'
+import type { IconName } from '../icons/iconPaths.ts'
 import styles from './Button.module.css'
 import { Spinner } from './Spinner.tsx'
 

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
-import { Icon } from '../Icon.tsx'
-import type { IconName } from '../iconPaths.ts'
+import { Icon } from '../icons/Icon.tsx'
+import type { IconName } from '../icons/iconPaths.ts'
 import styles from './Chip.module.css'
 
 interface Props extends Omit<ComponentProps<'button'>, 'className' | 'style'> {

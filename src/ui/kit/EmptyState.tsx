@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { type Scene, SceneArt } from '../panes/SceneArt.tsx'
+import { type Scene, SceneArt } from '../panes/scenes/SceneArt.tsx'
 import { Button } from './Button.tsx'
 import styles from './EmptyState.module.css'
 

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
-import { Icon } from '../Icon.tsx'
-import type { IconName } from '../iconPaths.ts'
+import { Icon } from '../icons/Icon.tsx'
+import type { IconName } from '../icons/iconPaths.ts'
 import { Badge } from './Badge.tsx'
 import styles from './IconButton.module.css'
 

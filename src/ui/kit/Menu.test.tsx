@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { dispatchBack } from '../back.ts'
+import { dispatchBack } from '../layers/back.ts'
 import { MenuButton } from './Menu.tsx'
 
 const menu = page.getByRole('menu')

@@ -1,5 +1,5 @@
 import { type ReactNode, useContext, useEffect, useLayoutEffect, useRef } from 'react'
-import { PaneActiveContext } from '../back.ts'
+import { PaneActiveContext } from '../layers/back.ts'
 import { trackTopChrome } from '../pageChrome.ts'
 
 const heightVariable = '--pane-header-height'

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import type { useLongPress } from '../gestures/useLongPress.ts'
-import { Icon } from '../Icon.tsx'
-import type { IconName } from '../iconPaths.ts'
+import { Icon } from '../icons/Icon.tsx'
+import type { IconName } from '../icons/iconPaths.ts'
 import styles from './Row.module.css'
 
 interface Look {

@@ -1,6 +1,6 @@
 import { type ReactNode, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { Icon } from '../Icon.tsx'
+import { Icon } from '../icons/Icon.tsx'
 import { IconButton } from './IconButton.tsx'
 import styles from './SearchField.module.css'
 

@@ -1,5 +1,5 @@
-import { Icon } from '../Icon.tsx'
-import { type IconName, iconPaths } from '../iconPaths.ts'
+import { Icon } from '../icons/Icon.tsx'
+import { type IconName, iconPaths } from '../icons/iconPaths.ts'
 import { Avatar, GroupFace, IconFace } from '../kit/Avatar.tsx'
 import styles from './KitPage.module.css'
 

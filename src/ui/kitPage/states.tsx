@@ -8,8 +8,8 @@ import { ConversationSkeleton } from '../kit/Skeleton.tsx'
 import { Spinner } from '../kit/Spinner.tsx'
 import { toggleCompactHeader } from '../kit/toggleCompactHeader.ts'
 import { ViewSwitcher } from '../kit/ViewSwitcher.tsx'
-import { CollapsibleText, LongText } from '../LongText.tsx'
-import { SceneArt } from '../panes/SceneArt.tsx'
+import { SceneArt } from '../panes/scenes/SceneArt.tsx'
+import { CollapsibleText, LongText } from '../texts/LongText.tsx'
 import styles from './KitPage.module.css'
 
 const nothing = () => {}

@@ -1,6 +1,6 @@
 import type { MouseEventHandler, ReactNode } from 'react'
 import { parseUrl } from '#shared/text/links.ts'
-import { Icon } from '../Icon.tsx'
+import { Icon } from '../icons/Icon.tsx'
 import { linkClaim } from './linkClaim.ts'
 import styles from './links.module.css'
 

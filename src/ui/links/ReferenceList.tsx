@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { parseUrl } from '#shared/text/links.ts'
-import { Icon } from '../Icon.tsx'
+import { Icon } from '../icons/Icon.tsx'
 import { CopyLinkButton } from './CopyLinkButton.tsx'
 import styles from './links.module.css'
 

@@ -1,5 +1,5 @@
 import { type ReactNode, type Ref, type RefObject, useImperativeHandle, useLayoutEffect, useRef } from 'react'
-import { keepTabInside } from '../modalFocus.ts'
+import { keepTabInside } from '../layers/modalFocus.ts'
 import styles from './ChatDetailPage.module.css'
 import { pushPage } from './pushMotion.ts'
 

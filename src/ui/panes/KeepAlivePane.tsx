@@ -1,6 +1,6 @@
 import { type ReactNode, useContext, useEffect, useRef, useState } from 'react'
 import { emit } from '#shared/events.ts'
-import { PaneActiveContext } from '../back.ts'
+import { PaneActiveContext } from '../layers/back.ts'
 import { nextPaneState, type PaneMotion, type PaneState, paneEntries } from './paneEntry.ts'
 import './keepAlivePane.css'
 

@@ -1,5 +1,5 @@
 import { type ReactNode, useContext, useLayoutEffect, useRef } from 'react'
-import { PaneActiveContext } from '../back.ts'
+import { PaneActiveContext } from '../layers/back.ts'
 import { animateWideDetail, type DetailView, detailEntry } from './detailMotion.ts'
 
 interface Props {

@@ -1,8 +1,8 @@
 import { useContext } from 'react'
-import { PaneActiveContext } from '../back.ts'
-import { EmptyPaneScene } from './EmptyPaneScene.tsx'
-import type { Scene } from './SceneArt.tsx'
+import { PaneActiveContext } from '../layers/back.ts'
 import styles from './SplitEmptyPane.module.css'
+import { EmptyPaneScene } from './scenes/EmptyPaneScene.tsx'
+import type { Scene } from './scenes/SceneArt.tsx'
 
 /** What a detail column shows while nothing is selected; the texts come translated. */
 export function SplitEmptyPane({ scene, title, hint }: { scene: Scene; title: string; hint?: string }) {

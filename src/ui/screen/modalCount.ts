@@ -1,5 +1,5 @@
 import { useContext, useEffect, useLayoutEffect, useSyncExternalStore } from 'react'
-import { PaneActiveContext } from '../back.ts'
+import { PaneActiveContext } from '../layers/back.ts'
 import { isOverlayVisible, modalOverlaySelector, watchOverlays } from './overlays.ts'
 
 let modalOverlayCount = 0

@@ -1,4 +1,4 @@
-import { isDisplayed } from '../isDisplayed.ts'
+import { isDisplayed } from '../layers/isDisplayed.ts'
 
 /** The overlays that cover the page like a modal dialog. */
 const modalOverlays = [

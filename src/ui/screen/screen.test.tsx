@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import type { DuoNavigationPlugin } from '#platform/plugins/duoNavigation.ts'
 import type { MiniAppScreenPlugin, ScreenLeaseState } from '#platform/plugins/miniAppScreen.ts'
-import { PaneActiveContext } from '../back.ts'
 import { newOverlays } from '../haptics.ts'
+import { PaneActiveContext } from '../layers/back.ts'
 import { KeepAlivePane } from '../panes/KeepAlivePane.tsx'
 import {
   duoDisplayOf,

@@ -1,6 +1,6 @@
 import { type ComponentProps, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { layerAt } from '../layer.ts'
+import { layerAt } from '../layers/layer.ts'
 import styles from './selection.module.css'
 
 const sheetLayer = 20

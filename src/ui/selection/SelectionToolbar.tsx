@@ -1,5 +1,5 @@
 import { type RefObject, useContext, useEffect, useEffectEvent, useRef, useState } from 'react'
-import { PaneActiveContext, useBackHandlerWhen } from '../back.ts'
+import { PaneActiveContext, useBackHandlerWhen } from '../layers/back.ts'
 import { useStore } from '../useStore.ts'
 import { copySelectedText } from './copySelectedText.ts'
 import { isResultText, quoteProblem } from './limits.ts'

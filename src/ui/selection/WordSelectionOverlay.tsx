@@ -1,7 +1,7 @@
 import { type PointerEvent, type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { useBackHandler } from '../back.ts'
 import { capturePointer } from '../gestures/capturePointer.ts'
+import { useBackHandler } from '../layers/back.ts'
 import { useStore } from '../useStore.ts'
 import { copySelectedText } from './copySelectedText.ts'
 import { isResultText, quoteLimitIm, quoteProblem } from './limits.ts'

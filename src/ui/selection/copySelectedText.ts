@@ -1,6 +1,6 @@
 import { tr } from '#i18n/locale.ts'
-import { copyToClipboard } from '../copyToClipboard.ts'
-import { showToast } from '../toast.ts'
+import { showToast } from '../layers/toast.ts'
+import { copyToClipboard } from '../texts/copyToClipboard.ts'
 
 export async function copySelectedText(text: string) {
   if (await copyToClipboard(text)) showToast()

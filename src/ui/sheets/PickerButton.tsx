@@ -1,5 +1,5 @@
-import { Icon } from '../Icon.tsx'
-import type { IconName } from '../iconPaths.ts'
+import { Icon } from '../icons/Icon.tsx'
+import type { IconName } from '../icons/iconPaths.ts'
 import styles from './PickerButton.module.css'
 
 interface Props {

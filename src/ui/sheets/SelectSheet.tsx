@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { Icon } from '../Icon.tsx'
+import { Icon } from '../icons/Icon.tsx'
 import { SearchField } from '../kit/SearchField.tsx'
 import { PickerButton } from './PickerButton.tsx'
 import styles from './SelectSheet.module.css'

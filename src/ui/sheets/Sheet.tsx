@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { useBackHandlerWhen } from '../back.ts'
 import { IconButton } from '../kit/IconButton.tsx'
+import { useBackHandlerWhen } from '../layers/back.ts'
 import styles from './Sheet.module.css'
 import { SheetBackdrop } from './SheetBackdrop.tsx'
 

@@ -1,10 +1,10 @@
 import { type ReactNode, useContext, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
-import { PaneActiveContext, useOverlayOpen } from '../back.ts'
 import { ignoreEarlyTaps } from '../gestures/earlyTaps.ts'
-import { layerAt } from '../layer.ts'
-import { useModalFocus } from '../modalFocus.ts'
-import { useTapBeside } from '../tapBeside.ts'
+import { PaneActiveContext, useOverlayOpen } from '../layers/back.ts'
+import { layerAt } from '../layers/layer.ts'
+import { useModalFocus } from '../layers/modalFocus.ts'
+import { useTapBeside } from '../layers/tapBeside.ts'
 import styles from './SheetBackdrop.module.css'
 
 interface Props {

@@ -1,5 +1,5 @@
 import { useContext, useLayoutEffect, useRef } from 'react'
-import { PaneActiveContext } from '../back.ts'
+import { PaneActiveContext } from '../layers/back.ts'
 import { trackBottomChrome } from '../pageChrome.ts'
 
 const heightOf = (element: Element | null) => element?.getBoundingClientRect().height ?? 0

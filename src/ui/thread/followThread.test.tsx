@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { LongText } from '../LongText.tsx'
+import { LongText } from '../texts/LongText.tsx'
 import { followThread } from './followThread.ts'
 import { ThreadPosition } from './ThreadPosition.ts'
 

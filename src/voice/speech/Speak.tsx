@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { Icon } from '#ui/Icon.tsx'
-import { showToast } from '#ui/toast.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { showToast } from '#ui/layers/toast.ts'
 import styles from './Speak.module.css'
 import { useReadAloud } from './useReadAloud.ts'
 

@@ -1,5 +1,5 @@
 import { type Locale, useLocale, useTr } from '#i18n/locale.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { Avatar } from '#ui/kit/Avatar.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import styles from './ReferralPage.module.css'

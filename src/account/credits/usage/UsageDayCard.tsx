@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { markMeteredService, type UsageDay } from '#shared/models/usage.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { UsageAmounts } from './UsageAmounts.tsx'
 import styles from './UsageDayCard.module.css'

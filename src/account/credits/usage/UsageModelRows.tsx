@@ -1,7 +1,7 @@
 import { type CSSProperties, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { UsageRow, UsageTotals } from '#shared/models/usage.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { InPlace } from '../PageWords.tsx'
 import { UsageAmounts } from './UsageAmounts.tsx'
 import styles from './UsageModelRows.module.css'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { PermissionForm } from '#attention/answer/PermissionForm.tsx'
 import { FoldedQuestion, QuestionForm } from '#attention/answer/QuestionForm.tsx'
-import { useBackHandlerWhen } from '#ui/back.ts'
+import { useBackHandlerWhen } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 

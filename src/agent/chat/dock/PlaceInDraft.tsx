@@ -1,10 +1,10 @@
 import { type ReactNode, useState } from 'react'
-import { placeName } from '#agent/render/message/placeName.ts'
+import { placeName } from '#agent/render/message/own/placeName.ts'
 import { QuotedInDraft } from '#composer/quotes/QuotedInDraft.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { MapOpenSheet } from '#location/maps/MapOpenSheet.tsx'
 import type { MapLocation } from '#shared/text/locationBlocks.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import styles from './PlaceInDraft.module.css'
 
 interface Props {

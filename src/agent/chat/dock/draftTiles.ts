@@ -1,8 +1,8 @@
 import type { AttachmentTileItem } from '#composer/attachments/attachmentTiles.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 import type { DraftAttachment } from '../sending/ComposerDraft.ts'
-import { type DraftFile, isUploading } from '../sending/DraftFiles.ts'
-import { imageDraftOriginals } from '../sending/ImageDraftStore.ts'
+import { type DraftFile, isUploading } from '../sending/enclosures/DraftFiles.ts'
+import { imageDraftOriginals } from '../sending/enclosures/ImageDraftStore.ts'
 
 const tiles = new WeakMap<ImagePart, AttachmentTileItem>()
 let made = 0

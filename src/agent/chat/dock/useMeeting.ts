@@ -3,9 +3,9 @@ import { useTr } from '#i18n/locale.ts'
 import { useMeetingRecorder } from '#media/audio/meeting/useMeetingRecorder.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { filledText } from '#shared/records.ts'
-import { confirmDialog } from '#ui/confirmDialog.tsx'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import { hostInboxPath } from '../sending/uploadDraftFile.ts'
+import { hostInboxPath } from '../sending/enclosures/uploadDraftFile.ts'
 
 /** The recorder for meetings, whose sound goes to the conversation's computer and is summed up there. */
 export function useMeeting(ctl: MultiNodeController, chat: ConversationCoordinator) {

@@ -1,5 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { IconFace } from '#ui/kit/Avatar.tsx'
 import styles from './AssistantSwitchButton.module.css'
 

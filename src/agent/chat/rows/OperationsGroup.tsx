@@ -1,7 +1,7 @@
 import { type ReactNode, useContext, useId, useState } from 'react'
 import { OpsCollapseStateContext } from '#agent/render/contexts.ts'
 import { useTr } from '#i18n/locale.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import styles from './OperationsGroup.module.css'
 

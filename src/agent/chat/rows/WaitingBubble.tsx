@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { machineNote } from '#agent/render/message/machineNote.ts'
 import { NoteCard } from '#agent/render/message/Notes.tsx'
-import { UserMessageBubbles } from '#agent/render/message/UserMessageBubbles.tsx'
+import { UserMessageBubbles } from '#agent/render/message/own/UserMessageBubbles.tsx'
 import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { AudioPart, ImagePart } from '#shared/transcript/sessionMessages.ts'

@@ -1,6 +1,6 @@
 import { isBlank, joinParagraphs } from '#shared/text/whitespace.ts'
-import type { KindLabel } from '#shared/transcript/chatFile.ts'
-import { parsePrivateImMessage } from '#shared/transcript/privateChat.ts'
+import type { KindLabel } from '#shared/transcript/attachments/chatFile.ts'
+import { parsePrivateImMessage } from '#shared/transcript/envelopes/privateChat.ts'
 import { parseQueuedBatch } from '#shared/transcript/queuedBatch.ts'
 import { parseQuotedText } from '#shared/transcript/quotes.ts'
 import { readableMessageWithFiles } from '#shared/transcript/readableText.ts'

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ComposerDraft } from './ComposerDraft.ts'
-import { ImageDraftStore } from './ImageDraftStore.ts'
-import { ImageDrafts } from './ImageDrafts.ts'
+import { ImageDraftStore } from './enclosures/ImageDraftStore.ts'
+import { ImageDrafts } from './enclosures/ImageDrafts.ts'
 
 test('sending takes the quote along, and nothing of what another window is writing', () => {
   const storage = memoryKeyValue()

@@ -6,8 +6,8 @@ import { Store } from '#shared/Store.ts'
 import { type MapLocation, validateLocation } from '#shared/text/locationBlocks.ts'
 import { formatQuotedText, parseQuotedText, type Quote } from '#shared/transcript/quotes.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
-import type { DraftFile, DraftFiles } from './DraftFiles.ts'
-import { ImageDrafts } from './ImageDrafts.ts'
+import type { DraftFile, DraftFiles } from './enclosures/DraftFiles.ts'
+import { ImageDrafts } from './enclosures/ImageDrafts.ts'
 
 /** A picture that goes along with the text. */
 export type DraftAttachment = { kind: 'image'; image: ImagePart }

@@ -1,4 +1,4 @@
-import type { MessageEdits } from '#agent/render/message/messageEdits.ts'
+import type { MessageEdits } from '#agent/render/message/own/messageEdits.ts'
 import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import type { MeetingReport } from '#media/audio/meeting/meetingCapture.ts'
 import type { Clock } from '#platform/clock.ts'
@@ -10,7 +10,7 @@ import {
   attachmentDisplayName,
   formatAttachmentBlocks,
   splitAttachmentBlocks,
-} from '#shared/transcript/attachments.ts'
+} from '#shared/transcript/attachments/attachments.ts'
 import { formatQuotedText, parseQuotedText } from '#shared/transcript/quotes.ts'
 import { type ImagePart, imagesOf } from '#shared/transcript/sessionMessages.ts'
 import { hasTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
@@ -23,14 +23,14 @@ import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
 import { within } from '../waits.ts'
 import type { ComposerDraft, DraftView } from './ComposerDraft.ts'
 import { chooseRoute, type RouteState } from './chooseRoute.ts'
-import { isUploading } from './DraftFiles.ts'
+import { isUploading } from './enclosures/DraftFiles.ts'
+import { meetingPrompt } from './enclosures/meetingPrompt.ts'
+import type { Preparation } from './enclosures/Preparation.ts'
+import type { VoiceMessage } from './enclosures/VoiceMessage.ts'
 import { isEmptied, type LocalQueue } from './LocalQueue.ts'
-import { meetingPrompt } from './meetingPrompt.ts'
 import type { PendingInserts } from './PendingInserts.ts'
-import type { Preparation } from './Preparation.ts'
 import type { TurnOptions, TurnRunner } from './TurnRunner.ts'
 import { inputOfEntry } from './userInput.ts'
-import type { VoiceMessage } from './VoiceMessage.ts'
 
 /** How long a message waits to be put by safely. */
 const storingMs = 1500

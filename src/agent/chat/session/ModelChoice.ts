@@ -1,4 +1,4 @@
-import type { GhostModel } from '#hosts/models/GhostRow.tsx'
+import type { GhostModel } from '#hosts/models/list/GhostRow.tsx'
 import { type ModelCard, toModelCard } from '#hosts/models/modelCards.ts'
 import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'

@@ -3,7 +3,7 @@ import {
   imFileRefId,
   imVideoRefId,
   imVideoRefName,
-} from '#shared/transcript/attachments.ts'
+} from '#shared/transcript/attachments/attachments.ts'
 import styles from './attachments.module.css'
 import { HostFileAttachmentCard } from './HostFileAttachmentCard.tsx'
 import { ImFileAttachmentCard } from './ImFileAttachmentCard.tsx'

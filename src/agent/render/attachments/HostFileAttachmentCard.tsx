@@ -4,7 +4,7 @@ import { HostDocumentContext, type HostDocuments } from '#markdown/HostDocumentC
 import { FileCard } from '#media/cards/FileCard.tsx'
 import { isHtmlName, previewKindOf } from '#shared/files/filePreview.ts'
 import { audioNamePattern, imageExtPattern, imageMimeOf } from '#shared/files/mediaTypes.ts'
-import { attachmentDisplayName } from '#shared/transcript/attachments.ts'
+import { attachmentDisplayName } from '#shared/transcript/attachments/attachments.ts'
 import { HostAudioSourceContext } from '../contexts.ts'
 import { ChatImage } from '../media/ChatImage.tsx'
 import { HostSound } from '../media/ToolAudioCard.tsx'

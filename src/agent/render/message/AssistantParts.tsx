@@ -28,11 +28,11 @@ import { AssistantReplyBubble } from './AssistantReplyBubble.tsx'
 import { MessageMeta } from './MessageMeta.tsx'
 import styles from './message.module.css'
 import { DividerLine } from './Notes.tsx'
+import { VoiceAttachment } from './own/VoiceAttachment.tsx'
 import { PhoneTaskResultLine } from './PhoneTaskResultLine.tsx'
 import { QuoteBar } from './QuoteBar.tsx'
 import { quoteOf } from './quoteLine.ts'
 import { isSeenImage, isSeenText } from './replyContent.ts'
-import { VoiceAttachment } from './VoiceAttachment.tsx'
 
 const isOrdinaryTool = (part: SessionMessagePart) =>
   (part.type === 'tool_use' && !isInlineCardTool(part.name)) ||

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import type { Translate } from '#shared/text/translate.ts'
-import { type Forward, isAttachmentOnlyForward } from '#shared/transcript/forwards.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { type Forward, isAttachmentOnlyForward } from '#shared/transcript/forwards/forwards.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
 import styles from './record.module.css'
 
 const forwardedPreviewLines = 3

@@ -1,4 +1,4 @@
-import { Glyph } from '#ui/Glyph.tsx'
+import { Glyph } from '#ui/icons/Glyph.tsx'
 
 export const ImageCount = ({ count }: { count: number }) => (
   <>

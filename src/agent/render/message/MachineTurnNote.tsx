@@ -1,5 +1,5 @@
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
-import type { MachineTurn } from '#shared/transcript/machineTurn.ts'
+import type { MachineTurn } from '#shared/transcript/envelopes/machineTurn.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { backgroundEndNotice } from './backgroundEndNotice.ts'
 import { cardOf } from './machineNote.ts'

@@ -1,7 +1,7 @@
-import { machineTurnOf } from '#shared/transcript/machineTurn.ts'
+import { machineTurnOf } from '#shared/transcript/envelopes/machineTurn.ts'
 import { MachineTurnNote } from './MachineTurnNote.tsx'
 import styles from './message.module.css'
-import { UserText } from './UserText.tsx'
+import { UserText } from './own/UserText.tsx'
 
 /** Something that was delivered into the conversation while the assistant worked. */
 export function NoteInsertion({ id, text }: { id: string; text: string }) {

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { LongText } from '#ui/LongText.tsx'
+import { LongText } from '#ui/texts/LongText.tsx'
 import styles from './message.module.css'
 
 /** Something that happened between the messages. */

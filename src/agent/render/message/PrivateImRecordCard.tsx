@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import type { ChatRecord, ChatRecordItem } from '#shared/transcript/chatRecords.ts'
-import { Icon } from '#ui/Icon.tsx'
+import type { ChatRecord, ChatRecordItem } from '#shared/transcript/forwards/chatRecords.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
 import styles from './record.module.css'
 
 const previewItems = 3

@@ -1,6 +1,6 @@
 import { ReplyMarkdown } from '#markdown/AssistantMarkdown.tsx'
 import { isBlank } from '#shared/text/whitespace.ts'
-import { mediaLines } from '#shared/transcript/mediaLines.ts'
+import { mediaLines } from '#shared/transcript/attachments/mediaLines.ts'
 import { cards } from '../cards.ts'
 import { PresentedMedia } from '../media/PresentedMedia.tsx'
 import { splitWidgetSegments, withoutOpenTag } from '../widgets/splitWidgetSegments.ts'

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import styles from './message.module.css'
 

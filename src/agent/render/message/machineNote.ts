@@ -1,4 +1,4 @@
-import { type MachineTurn, machineTurnOf } from '#shared/transcript/machineTurn.ts'
+import { type MachineTurn, machineTurnOf } from '#shared/transcript/envelopes/machineTurn.ts'
 
 export interface MachineNote {
   /** To be translated. */

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { locationBlockText } from '#shared/text/locationBlocks.ts'
-import { privateImPrefix } from '#shared/transcript/privateSession.ts'
+import { privateImPrefix } from '#shared/transcript/envelopes/privateSession.ts'
 import { formatQuotedText } from '#shared/transcript/quotes.ts'
 import { formatTranscribedText } from '#shared/transcript/transcriptionNotes.ts'
 import { backgroundEndNotice } from './backgroundEndNotice.ts'
+import { editableText, resentText } from './own/resentText.ts'
 import { quotedWords, quoteOf } from './quoteLine.ts'
-import { editableText, resentText } from './resentText.ts'
 
 const tr = (text: string) => text
 

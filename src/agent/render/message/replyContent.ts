@@ -1,5 +1,5 @@
 import { isBlank } from '#shared/text/whitespace.ts'
-import { isSuppressedTextPart } from '#shared/transcript/machineText.ts'
+import { isSuppressedTextPart } from '#shared/transcript/envelopes/machineText.ts'
 import type { ImagePart, SessionMessage, SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
 
 export const isSeenText = (part: SessionMessagePart) =>

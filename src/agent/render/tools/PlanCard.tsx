@@ -1,6 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { readTodos } from '#shared/transcript/readMessage.ts'
-import { Glyph } from '#ui/Glyph.tsx'
+import { Glyph } from '#ui/icons/Glyph.tsx'
 import { PlanItems } from './PlanItems.tsx'
 import styles from './tools.module.css'
 

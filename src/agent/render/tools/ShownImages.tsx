@@ -1,6 +1,6 @@
 import { lastSegment } from '#shared/files/paths.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
-import { Glyph } from '#ui/Glyph.tsx'
+import { Glyph } from '#ui/icons/Glyph.tsx'
 import { MessageImageDeck } from '../media/MessageImageDeck.tsx'
 import styles from './tools.module.css'
 

@@ -1,5 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
-import { Glyph } from '#ui/Glyph.tsx'
+import { Glyph } from '#ui/icons/Glyph.tsx'
 import styles from './WidgetFrame.module.css'
 
 /** Stands for a widget of which there is nothing to draw yet. */

@@ -1,6 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import type { SessionJobState } from '#shared/tasks/teamProgress.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import type { MenuItem } from '#ui/kit/Menu.tsx'
 import type { ProjectGroup } from './projectGroups.ts'
 import styles from './rows.module.css'

@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { SessionJobState } from '#shared/tasks/teamProgress.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import type { MenuItem } from '#ui/kit/Menu.tsx'
 import { sessionFolderLabel, sessionTimeLabel } from './labels.ts'
 import styles from './rows.module.css'

@@ -1,7 +1,7 @@
 import type { PointerEvent } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { capturePointer } from '#ui/gestures/capturePointer.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { Point, SketchText } from '../document/sketchDocument.ts'
 import type { SketchPad } from '../pad/SketchPad.ts'

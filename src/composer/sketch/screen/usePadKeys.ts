@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
-import { confirmDialogOpen } from '#ui/confirmDialog.tsx'
 import { isEditableElement } from '#ui/editable.ts'
+import { confirmDialogOpen } from '#ui/layers/confirmDialog.tsx'
 import type { SketchPad } from '../pad/SketchPad.ts'
 
 /** What the keys do wherever the focus is, as long as nothing lies over the pad. */

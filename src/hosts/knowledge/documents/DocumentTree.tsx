@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { extensionOf } from '#shared/files/paths.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Row } from '#ui/kit/Row.tsx'

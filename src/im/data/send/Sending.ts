@@ -222,7 +222,7 @@ export class Sending {
   async #confirmRelay() {
     const base = relayBaseOf(this.parts.signIn)
     if (!base) return false
-    const { confirmDialog } = await import('#ui/confirmDialog.tsx')
+    const { confirmDialog } = await import('#ui/layers/confirmDialog.tsx')
     return confirmDialog({
       message: `${tr('发送时节点未确认。请核对当前节点，确认将这条已保留消息发送到：')} ${base}？`,
       confirmText: tr('重试'),

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { formatClock } from '#shared/text/clockText.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { Slider } from '#ui/kit/Slider.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { SpeedButton } from './SpeedButton.tsx'

@@ -1,7 +1,7 @@
 import type { KeyboardEvent, ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { formatClock } from '#shared/text/clockText.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import type { SoundTrack, SoundView } from './SoundTrack.ts'
 import styles from './sound.module.css'

@@ -1,5 +1,5 @@
 import { useContext, useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react'
-import { PaneActiveContext } from '#ui/back.ts'
+import { PaneActiveContext } from '#ui/layers/back.ts'
 import { type SoundSource, SoundTrack, type SoundView } from './SoundTrack.ts'
 
 interface Options extends SoundSource {

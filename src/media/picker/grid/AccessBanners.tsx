@@ -1,6 +1,6 @@
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import type { NativePlatform } from '#platform/native.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import styles from './AccessBanners.module.css'
 

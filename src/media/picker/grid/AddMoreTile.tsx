@@ -1,5 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { usePicker } from '../screen/PickerContext.ts'
 import styles from './PickerCell.module.css'
 

@@ -1,6 +1,6 @@
 import { useLocale, useTr } from '#i18n/locale.ts'
 import type { LibraryAlbum } from '#platform/plugins/mediaLibrary.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { usePicker } from '../screen/PickerContext.ts'
 import styles from './AlbumList.module.css'

@@ -1,7 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import type { LibraryItem } from '#platform/plugins/mediaLibrary.ts'
 import { formatMediaDuration } from '#shared/text/playTime.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { failureBadge } from '../options/texts.ts'
 import type { ItemPrepState } from '../screen/PickedItems.ts'

@@ -1,6 +1,6 @@
 import { Fragment } from 'react'
-import { Icon } from '#ui/Icon.tsx'
-import type { IconName } from '#ui/iconPaths.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import type { IconName } from '#ui/icons/iconPaths.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import styles from './PickerEmptyState.module.css'
 

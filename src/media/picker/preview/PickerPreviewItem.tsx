@@ -1,6 +1,6 @@
 import { useContext } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { StageContext } from '../../viewer/frame/StageContext.ts'
 import { fittedSize } from '../../viewer/longImages/longImages.ts'

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { itemLabel } from '../grid/itemLabel.ts'
 import { ConfirmButton } from '../screen/ConfirmButton.tsx'

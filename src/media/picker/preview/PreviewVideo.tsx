@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { formatMediaDuration } from '#shared/text/playTime.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import type { Size } from '../../viewer/gestures/zoom.ts'
 import { keepMouse } from './keepMouse.ts'
 import { PlayingVideo } from './PlayingVideo.tsx'

@@ -1,7 +1,7 @@
 import { type ReactNode, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { useBackHandlerWhen, useOverlayOpen } from '#ui/back.ts'
-import { useModalFocus } from '#ui/modalFocus.ts'
+import { useBackHandlerWhen, useOverlayOpen } from '#ui/layers/back.ts'
+import { useModalFocus } from '#ui/layers/modalFocus.ts'
 import { useDuoNavigationModal } from '#ui/screen/modalCount.ts'
 import styles from './PickerFrame.module.css'
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PaneHeader } from '#ui/kit/PaneHeader.tsx'
 import { useStore } from '#ui/useStore.ts'

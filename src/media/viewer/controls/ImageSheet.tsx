@@ -1,8 +1,8 @@
 import { useTr } from '#i18n/locale.ts'
-import { useBackHandler } from '#ui/back.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
+import { useBackHandler } from '#ui/layers/back.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './ImageSheet.module.css'
 

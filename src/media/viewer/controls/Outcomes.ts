@@ -1,6 +1,6 @@
 import type { Clock } from '#platform/clock.ts'
 import { Store } from '#shared/Store.ts'
-import { errorMessageOf, isShareCancelled } from '#ui/share.ts'
+import { errorMessageOf, isShareCancelled } from '#ui/texts/share.ts'
 
 const shownFor = 2500
 

@@ -1,5 +1,5 @@
-import { Icon } from '#ui/Icon.tsx'
-import type { IconName } from '#ui/iconPaths.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import type { IconName } from '#ui/icons/iconPaths.ts'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import styles from './controls.module.css'
 

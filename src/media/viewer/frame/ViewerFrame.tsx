@@ -9,8 +9,8 @@ import {
   useState,
 } from 'react'
 import { flushSync } from 'react-dom'
-import { useBackHandler, useOverlayOpen } from '#ui/back.ts'
-import { useModalFocus } from '#ui/modalFocus.ts'
+import { useBackHandler, useOverlayOpen } from '#ui/layers/back.ts'
+import { useModalFocus } from '#ui/layers/modalFocus.ts'
 import { useHiddenStatusBar } from '#ui/theme/useHiddenStatusBar.ts'
 import type { Pages } from '../gestures/PageStrip.ts'
 import type { Presses } from '../gestures/ViewerGestures.ts'

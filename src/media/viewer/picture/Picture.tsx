@@ -1,7 +1,7 @@
 import { type SyntheticEvent, useContext, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useTr } from '#i18n/locale.ts'
-import { Icon } from '#ui/Icon.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { StageContext } from '../frame/StageContext.ts'
 import type { Size } from '../gestures/zoom.ts'

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
-import { OverPage } from '#ui/OverPage.tsx'
+import { OverPage } from '#ui/layers/OverPage.tsx'
 import { useDuoDisplayMode } from '#ui/screen/duoDisplay.ts'
 import { useDuoNavigationModal } from '#ui/screen/modalCount.ts'
 import { useStore } from '#ui/useStore.ts'

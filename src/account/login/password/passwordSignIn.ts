@@ -1,0 +1,104 @@
+import { withCause } from '#account/authReplies.ts'
+import type { StoredSession } from '#account/storedSession.ts'
+import { currentLocale } from '#i18n/locale.ts'
+import { type Clock, inTime } from '#platform/clock.ts'
+import { errorMessage } from '#relay/errors.ts'
+import { normalizeRelayUrl } from '#relay/http/addresses.ts'
+import { clientHintsAccepted, clientHintsFor, recordClientHintsDecision } from '#relay/http/clientHints.ts'
+import { endSignIn, type LoginResult } from '#relay/http/login.ts'
+import { fetchLoginConfig } from '#relay/http/loginConfig.ts'
+import { pickFastestRelay } from '#relay/http/probe.ts'
+import { isTimeout } from '#relay/http/timedRequest.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { fetchAccountKey } from '#relay/socket/accountKey.ts'
+import { importE2eKey } from '#relay/socket/cipher.ts'
+import { bytesToBase64 } from '#shared/text/base64.ts'
+
+/** Nobody waits for longer than this, however slow the network is. */
+const loginTimeoutMs = 20_000
+const timedOut = '请求超时'
+
+export interface PasswordSignIn {
+  relayUrl: string
+  username: string
+  password: string
+  register: boolean
+  /** Keeps password and token for the next start. */
+  remember: boolean
+  /** The terms that the user agreed to on this screen; left out where that happened before. */
+  consent?: { version?: string }
+}
+
+interface Surroundings {
+  controller: () => Promise<MultiNodeController>
+  stored: StoredSession
+  clock: Clock
+  /** False once the user has left the screen. */
+  wanted(): boolean
+}
+
+/** Signs in, connects every region and keeps the sign-in. Without an answer the user has gone on meanwhile. */
+export async function passwordSignIn(
+  { relayUrl, username, password, register, remember, consent }: PasswordSignIn,
+  { controller, stored, clock, wanted }: Surroundings,
+): Promise<{ ok: true } | { ok: false; error: string; code?: string } | undefined> {
+  const ctl = await controller().catch(errorMessage)
+  if (typeof ctl === 'string') return { ok: false, error: unreachable(ctl) }
+  const url = stored.node ? relayUrl : await pickFastestRelay(relayUrl).catch(() => relayUrl)
+  if (normalizeRelayUrl(url) !== normalizeRelayUrl(relayUrl) && !clientHintsAccepted(url)) {
+    recordClientHintsDecision(ctl, url, await fetchLoginConfig(url))
+  }
+  if (!wanted()) return
+
+  const reply = await inTime<LoginResult>(
+    clock,
+    loginTimeoutMs,
+    ctl.login(url, username, password, register, {
+      hints: clientHintsFor(url),
+      ...(consent && {
+        consentVersion: consent.version,
+        surface: register ? 'register' : 'login',
+        lang: currentLocale(),
+      }),
+    }),
+    { error: timedOut },
+  )
+  const isAbandoned = () => {
+    if (wanted()) return false
+    if (reply.token) endSignIn(url, reply.token)
+    return true
+  }
+  if (isAbandoned()) return
+  if (reply.token === undefined) {
+    const { error, code, status } = reply
+    return { ok: false, error: status === undefined ? unreachable(error) : error, ...(code && { code }) }
+  }
+
+  let key: string
+  try {
+    const bytes = await fetchAccountKey(url, reply.token)
+    const imported = await importE2eKey(bytes)
+    if (isAbandoned()) return
+    key = bytesToBase64(bytes)
+    ctl.connectWithKey(url, reply.token, username, imported, stored.loadDeviceId(), key)
+  } catch (error) {
+    return { ok: false, error: isNetworkError(error) ? unreachable(causeOf(error)) : errorMessage(error) }
+  }
+  // The screen has gone by now, for the controller is connecting; the sign-in is kept all the same.
+  stored.e2eKey = undefined
+  stored.url = url.trim()
+  stored.user = username
+  stored.password = remember ? password : undefined
+  stored.remember = remember
+  stored.rememberPassword = remember
+  stored.token = remember ? reply.token : undefined
+  if (remember) stored.e2eKey = key
+  if (reply.identity && !ctl.identity) ctl.identity = reply.identity
+  return { ok: true }
+}
+
+const isNetworkError = (error: unknown) => error instanceof TypeError || error instanceof DOMException
+
+const causeOf = (error: unknown) => (isTimeout(error) ? timedOut : errorMessage(error))
+
+const unreachable = (cause: string) => withCause('连不上服务器：{cause}', cause)

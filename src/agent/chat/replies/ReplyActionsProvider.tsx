@@ -1,0 +1,31 @@
+import { type ReactNode, useContext, useState } from 'react'
+import { HostMediaReaderContext, type ReplyActions, ReplyActionsContext } from '#agent/render/contexts.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { onDemand } from '#ui/onDemand.tsx'
+import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { keepReplyPicture } from './keepReplyPicture.ts'
+import { type ReplyReport, replyReport } from './replyReport.ts'
+
+const ReportSheet = onDemand(async () => (await import('#people/reports/ReportSheet.tsx')).ReportSheet)
+
+interface Props {
+  ctl: MultiNodeController
+  chat: ConversationCoordinator
+  children: ReactNode
+}
+
+/** Lets the user keep a reply as a picture, and report it. */
+export function ReplyActionsProvider({ ctl, chat, children }: Props) {
+  const read = useContext(HostMediaReaderContext)
+  const [report, setReport] = useState<ReplyReport>()
+  const [actions] = useState<ReplyActions>(() => ({
+    keepPicture: (reply) => void keepReplyPicture(chat, reply, read),
+    report: (reply, focus) => setReport(replyReport(chat, ctl.hostedModels, { reply, focus })),
+  }))
+  return (
+    <ReplyActionsContext value={actions}>
+      {children}
+      {report && <ReportSheet ctl={ctl} {...report} onClose={() => setReport(undefined)} />}
+    </ReplyActionsContext>
+  )
+}

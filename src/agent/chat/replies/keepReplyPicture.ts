@@ -1,0 +1,41 @@
+import type { HostMediaReader } from '#agent/render/contexts.ts'
+import { hostPathOf, type MessagePicture } from '#agent/render/media/pictures.ts'
+import { replyImages, replyText } from '#agent/render/message/replyContent.ts'
+import { keepAnswer } from '#agent/render/picture/keepAnswer.ts'
+import { tr } from '#i18n/locale.ts'
+import { attachmentKindLabel, type KindLabel } from '#shared/transcript/attachments/chatFile.ts'
+import { mediaLines } from '#shared/transcript/attachments/mediaLines.ts'
+import { readableMessageWithFiles } from '#shared/transcript/readableText.ts'
+import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
+import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { precedingQuestion } from '../rows/precedingQuestion.ts'
+
+const kindLabel: KindLabel = (kind) => tr(attachmentKindLabel(kind))
+
+/** Makes a picture of a reply with the question before it, and gives it to the user. */
+export async function keepReplyPicture(
+  { notices, transcript }: Pick<ConversationCoordinator, 'notices' | 'transcript'>,
+  reply: SessionMessage,
+  read: HostMediaReader | undefined,
+) {
+  const question = precedingQuestion(transcript.snapshot().messages, reply.id, kindLabel)
+  const parts = mediaLines(replyText(reply), true)
+  const presented = parts.flatMap(({ media }) =>
+    media?.kind === 'image' ? [{ mediaType: '', dataBase64: '', path: media.path }] : [],
+  )
+  const images = [...replyImages(reply), ...presented].map(async (image: MessagePicture) => {
+    const path = hostPathOf(image)
+    return path ? read?.(path, { preview: true }).catch(() => undefined) : image
+  })
+  const text = parts.map((part) => (part.media?.kind === 'image' ? '' : part.text)).join('')
+  try {
+    await keepAnswer({
+      question: question && readableMessageWithFiles(question.text, kindLabel, question.id),
+      text: readableMessageWithFiles(text, kindLabel, reply.id),
+      images: (await Promise.all(images)).filter((image) => image != null),
+      at: reply.createdAt,
+    })
+  } catch {
+    notices.screen(tr('存图失败,请稍后再试'))
+  }
+}

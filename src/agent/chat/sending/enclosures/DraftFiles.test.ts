@@ -1,0 +1,121 @@
+import { expect, test } from 'vitest'
+import { memoryFiles } from '#agent/chat/testComputer.ts'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { ManualClock, settled } from '#platform/manualClock.ts'
+import { RelayLinkError } from '#relay/errors.ts'
+import { ComposerDraft } from '../ComposerDraft.ts'
+import { DraftFiles, isUploading, UnfitFile } from './DraftFiles.ts'
+
+const file = (name: string, content = name) => new File([content], name, { type: 'text/plain' })
+
+/** What a phone keeps from one opening of the composer to the next, and how its uploads go. */
+function composer() {
+  const clock = new ManualClock()
+  const kept = memoryFiles()
+  const uploads: string[] = []
+  const state = { isInReach: true, hasLink: true }
+  let ids = 0
+  const open = () =>
+    new DraftFiles({
+      kept,
+      key: 'demo|s1',
+      clock,
+      newId: () => `f${++ids}`,
+      isInReach: () => state.isInReach,
+      async upload(upload, { signal }) {
+        uploads.push(upload.name)
+        if (!state.hasLink) throw new RelayLinkError('连接已断开')
+        if (upload.name === 'huge') throw new UnfitFile('文件过大（>2GB）')
+        signal.throwIfAborted()
+        return `/inbox/${upload.name}`
+      },
+    })
+  const load = () => kept.load('demo|s1')
+  return { clock, open, load, uploads, state }
+}
+
+const refs = (files: DraftFiles) => files.snapshot().files.map(({ ref }) => ref)
+
+test('files are uploaded at once, and what is sent is kept until it is safe', async () => {
+  const { open, load } = composer()
+  const files = open()
+  files.start()
+  files.add([file('a.txt'), file('b.txt')])
+  expect(await files.arrive()).toBe(true)
+  expect(refs(files)).toEqual(['/inbox/a.txt', '/inbox/b.txt'])
+  const taken = files.take()
+  expect([refs(files), (await load()).length]).toEqual([[], 2])
+  files.letGo(taken.map(({ id }) => id))
+  expect(await load()).toEqual([])
+})
+
+test('an upload that the page didn’t live to finish goes on when the conversation is opened again', async () => {
+  const { clock, open, uploads, state } = composer()
+  Object.assign(state, { isInReach: false, hasLink: false })
+  const files = open()
+  const close = files.start()
+  files.add([file('a.txt')])
+  await clock.advance(60_000)
+  expect(files.snapshot().files.map(isUploading)).toEqual([true])
+  close()
+  Object.assign(state, { isInReach: true, hasLink: true })
+  uploads.length = 0
+  await clock.advance(60_000)
+  expect(uploads).toEqual([])
+
+  const next = open()
+  next.start()
+  await settled()
+  expect([refs(next), uploads]).toEqual([['/inbox/a.txt'], ['a.txt']])
+})
+
+test('a file that can’t be sent says why and stays; the message waits for the user', async () => {
+  const { open } = composer()
+  const files = open()
+  files.start()
+  files.add([file('huge'), file('a.txt')])
+  expect(await files.arrive()).toBe(false)
+  await settled()
+  expect(files.snapshot()).toMatchObject({
+    isAwaited: false,
+    files: [{ error: '文件过大（>2GB）' }, { ref: '/inbox/a.txt' }],
+  })
+  expect(files.take()).toHaveLength(1)
+  expect(files.snapshot().files).toHaveLength(1)
+})
+
+test('a file that is taken out keeps the message back, and is forgotten', async () => {
+  const { clock, open, load, state } = composer()
+  state.hasLink = false
+  const files = open()
+  files.start()
+  files.add([file('a.txt')])
+  const arrival = files.arrive()
+  files.remove(['f1'])
+  expect(await arrival).toBe(false)
+  state.hasLink = true
+  await clock.advance(60_000)
+  expect([files.snapshot().files, await load()]).toEqual([[], []])
+})
+
+test('a message that was sent before its files had arrived is still owed when the page comes back', async () => {
+  const { clock, open, state } = composer()
+  const storage = memoryKeyValue()
+  const write = () => {
+    const files = open()
+    return { close: files.start(), draft: new ComposerDraft(storage, 'draft', 'demo', undefined, files) }
+  }
+  const { close, draft } = write()
+  state.hasLink = false
+  draft.addFiles([file('a.txt')])
+  const arrival = draft.filesArrive()
+  await clock.advance(100)
+  close()
+  expect(await arrival).toBe(false)
+
+  state.hasLink = true
+  const next = write().draft
+  expect(await next.isOwed()).toBe(true)
+  expect(await next.filesArrive()).toBe(true)
+  expect(await next.isOwed()).toBe(false)
+})

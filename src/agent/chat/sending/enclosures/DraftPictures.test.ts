@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { Notices } from '#agent/chat/Notices.ts'
+import type { ImagePayload } from '#media/capture/imagePayload.ts'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { ManualClock } from '#platform/manualClock.ts'
+import { ComposerDraft } from '../ComposerDraft.ts'
+import { DraftPictures } from './DraftPictures.ts'
+import { imageDraftOriginals } from './ImageDraftStore.ts'
+
+function composer() {
+  const draft = new ComposerDraft(memoryKeyValue(), 'draft', 'lin')
+  const notices = new Notices(new ManualClock())
+  const encode = async (file: Blob): Promise<ImagePayload | undefined> => {
+    const dataBase64 = await file.text()
+    return dataBase64 === 'broken' ? undefined : { mediaType: 'image/png', dataBase64 }
+  }
+  const pictures = new DraftPictures({ draft, notices, encode, auth: () => null })
+  const names = () => draft.snapshot().attachments.map(({ image }) => image.dataBase64)
+  return { draft, notices, pictures, names }
+}
+
+const files = (...contents: string[]) => contents.map((content) => new Blob([content]))
+
+test('pictures come in their order; one that can’t be read is left out and told of', async () => {
+  const { draft, notices, pictures, names } = composer()
+  const [a, broken, b] = files('a', 'broken', 'b')
+  const adding = pictures.add([a!, broken!, b!])
+  expect(notices.snapshot().screen).toBe('正在处理 3 张图片…')
+  await adding
+  expect(names()).toEqual(['a', 'b'])
+  expect(notices.snapshot().screen).toBe('图片无法解码或压缩到 2MiB，请换一张图片')
+  expect(imageDraftOriginals.get(draft.snapshot().attachments[1]!.image)).toBe(b)
+})
+
+test('a message takes five', async () => {
+  const { notices, pictures, names } = composer()
+  await pictures.add(files('1', '2', '3', '4', '5', '6'))
+  expect(names()).toHaveLength(5)
+  expect(notices.snapshot().screen).toBe('一条消息最多 5 张图片,请分批发送')
+  expect(pictures.attach({ mediaType: 'image/png', dataBase64: 'a' })).toBe(notices.snapshot().screen)
+})

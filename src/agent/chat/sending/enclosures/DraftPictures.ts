@@ -1,0 +1,93 @@
+import type { Notices } from '#agent/chat/Notices.ts'
+import type { HostCapabilities } from '#agent/chat/session/HostCapabilities.ts'
+import { fillPlaceholders, tr } from '#i18n/locale.ts'
+import { encodeImage } from '#media/capture/encodeImage.ts'
+import type { ImagePayload } from '#media/capture/imagePayload.ts'
+import { pickImagesForAi, preparedImagesError } from '#media/capture/pickImagesForAi.ts'
+import { mediaFailureText } from '#media/mediaFailures.ts'
+import type { PickedMedia } from '#media/picker/handles/PickedMedia.ts'
+import { checkImageBatch } from '#media/picker/options/sizeChecks.ts'
+import { errorMessage } from '#relay/errors.ts'
+import type { HttpAuth } from '#relay/link.ts'
+import type { ComposerDraft } from '../ComposerDraft.ts'
+import { imageDraftOriginals } from './ImageDraftStore.ts'
+
+interface Parts {
+  draft: ComposerDraft
+  notices: Notices
+  /** What the computer takes; without it, what every computer does. */
+  capabilities?: Pick<HostCapabilities, 'checkImageSupport' | 'imageLimit' | 'takesOriginals'>
+  /** Lets the relay convert what this phone can't read. */
+  auth: () => HttpAuth | null
+  encode?: typeof encodeImage
+}
+
+const jpegQuality = 85
+
+/** Puts pictures into the composer, as small as a message needs them. */
+export class DraftPictures {
+  constructor(private readonly parts: Parts) {}
+
+  /** Finds out what the computer takes. Nobody waits for it: a picture can be chosen on the way, too. */
+  expect = () => void this.parts.capabilities?.checkImageSupport()
+
+  /** One after the other, in their order. */
+  async add(files: readonly Blob[]) {
+    if (!files.length) return
+    const { notices, auth, encode = encodeImage } = this.parts
+    this.expect()
+    this.#tellOf(files.length)
+    let problem: string | undefined
+    for (const file of files) {
+      const image = await encode(file, { quality: jpegQuality, auth: auth() })
+      problem = (image ? this.attach(image, file) : tr('图片无法解码或压缩到 2MiB，请换一张图片')) ?? problem
+    }
+    notices.screen(problem)
+  }
+
+  async addPicked(photo: PickedMedia) {
+    const read = await photo.readFile()
+    photo.release()
+    if (read.ok) await this.add([read.file])
+    else this.parts.notices.screen(mediaFailureText(read.reason, 1, read.detail))
+  }
+
+  /** Lets the user choose from their photos. */
+  async choose() {
+    const { draft, notices, auth, capabilities } = this.parts
+    const staged = draft.snapshot().attachments.length
+    const isOriginal = capabilities?.takesOriginals === true
+    const batch = await pickImagesForAi({
+      entry: 'ai',
+      staged,
+      quality: jpegQuality,
+      auth: auth(),
+      // Pictures that travel as they are may be larger than a message.
+      ...(isOriginal && { limit: Math.max(1, capabilities!.imageLimit() - staged), keepFiles: true }),
+      keepPreviewFiles: true,
+      onPicked: this.#tellOf,
+    })
+    for (const { release } of batch.files ?? []) release()
+    if (batch.cancelled) return
+    const problems = batch.images.map((image, at) => this.attach(image, batch.previewFiles?.[at]))
+    notices.screen(preparedImagesError(batch) || problems.find(Boolean))
+  }
+
+  /** Adds one that is small enough already; what it says is why it can't. */
+  attach(image: ImagePayload, original?: Blob): string | undefined {
+    const { draft, capabilities } = this.parts
+    const part = { type: 'image', ...image } as const
+    const all = [...draft.snapshot().attachments.map(({ image }) => image), part]
+    try {
+      checkImageBatch(all, capabilities?.takesOriginals, capabilities?.imageLimit())
+    } catch (error) {
+      return errorMessage(error)
+    }
+    if (original) imageDraftOriginals.set(part, original)
+    draft.attach(part)
+    return undefined
+  }
+
+  #tellOf = (n: number) =>
+    this.parts.notices.screen(fillPlaceholders(tr('正在处理 {n} 张图片…'), { n }), Number.POSITIVE_INFINITY)
+}

@@ -1,0 +1,134 @@
+import type { ConversationBinding } from '#agent/chat/ConversationBinding.ts'
+import type { UserInput } from '#agent/chat/model.ts'
+import type { Notices } from '#agent/chat/Notices.ts'
+import type { HostCapabilities } from '#agent/chat/session/HostCapabilities.ts'
+import { fillPlaceholders, tr } from '#i18n/locale.ts'
+import { checkImageBatch } from '#media/picker/options/sizeChecks.ts'
+import type { Clock } from '#platform/clock.ts'
+import { errorMessage, isHostReplyError, isLinkDownError, RelayLinkError } from '#relay/errors.ts'
+import { ImageUploadUnconfirmedError } from '#relay/transfer/imageUploadErrors.ts'
+import { isRecord } from '#shared/records.ts'
+import { formatQuotedText, parseQuotedText } from '#shared/transcript/quotes.ts'
+import type { AudioPart } from '#shared/transcript/sessionMessages.ts'
+import { formatTranscribedText } from '#shared/transcript/transcriptionNotes.ts'
+import { prepareOriginalImages } from './originalImages.ts'
+
+/** A shorter upload isn't worth a word. */
+const quietMs = 1000
+
+interface Parts {
+  binding: ConversationBinding
+  capabilities: Pick<HostCapabilities, 'checkImageSupport'>
+  notices: Notices
+  clock: Clock
+  newId: () => string
+}
+
+/**
+ * Readies a message for its way: its pictures go ahead to the computer, and what was spoken is put into words. It can be
+ * done again at any time. When the computer can't be reached it fails as a link does, and else with a text for the user.
+ */
+export class Preparation {
+  constructor(private readonly parts: Parts) {}
+
+  async prepare<Input extends UserInput>(
+    id: string,
+    input: Input,
+    isWanted: () => boolean = () => true,
+  ): Promise<Input> {
+    try {
+      return await this.#withWords(id, await this.#withRefs(id, input, isWanted))
+    } catch (error) {
+      throw this.#isPassing(error) ? new RelayLinkError(errorMessage(error)) : error
+    }
+  }
+
+  async #withRefs<Input extends UserInput>(
+    id: string,
+    input: Input,
+    isWanted: () => boolean,
+  ): Promise<Input> {
+    const { images = [], imageRefs } = input
+    if (!images.length || imageRefs?.length) return input
+    const isSupported = await this.parts.capabilities.checkImageSupport()
+    if (isSupported) {
+      try {
+        return { ...input, imageRefs: await this.#upload(id, images, isWanted) }
+      } catch (error) {
+        if (this.#isPassing(error) || !fitsMessage(images)) {
+          throw new Error(fillPlaceholders(tr('原图上传失败:{error}'), { error: errorMessage(error) }), {
+            cause: error,
+          })
+        }
+      }
+    }
+    // An answer that got lost says nothing of what the computer takes.
+    if (isSupported === undefined && !fitsMessage(images)) throw new RelayLinkError('连接已断开')
+    checkImageBatch(images)
+    return input
+  }
+
+  async #upload(id: string, images: NonNullable<UserInput['images']>, isWanted: () => boolean) {
+    const { binding, clock, notices } = this.parts
+    const files = await prepareOriginalImages(images)
+    const begun = clock.now()
+    const stop = new AbortController()
+    // The same for every try, also after a restart, as long as the bytes are the same.
+    const requestId = `img-${id}-${files.reduce((sum, { blob }) => sum + blob.size, 0)}`
+    const target = { sessionId: binding.id, world: binding.world }
+    const tell = (done: number, total: number) => {
+      if (clock.now() - begun < quietMs) return
+      notices.progress(fillPlaceholders(tr('正在上传图片 ({done}/{total})…'), { done, total }))
+    }
+    try {
+      return await binding.ctl.uploadImages(
+        files,
+        target,
+        {
+          requestId,
+          signal: stop.signal,
+          onProgress({ completed, total }) {
+            if (isWanted()) tell(completed, total)
+            else stop.abort()
+          },
+        },
+        binding.host,
+      )
+    } finally {
+      if (clock.now() - begun >= quietMs) notices.progress()
+    }
+  }
+
+  async #withWords<Input extends UserInput>(id: string, input: Input): Promise<Input> {
+    const { audio } = input
+    if (!audio || audio.transcription?.status === 'completed') return input
+    const { binding, newId } = this.parts
+    const requestId = audio.transcription?.status === 'failed' ? newId() : id
+    const heard = await binding.ctl.transcribeVoice(audio, requestId, binding.host)
+    const { transcription } = isRecord(heard) ? (heard as unknown as AudioPart) : {}
+    if (transcription?.status !== 'completed') throw new Error(tr('语音转写未完成'))
+    const { quote } = parseQuotedText(input.text)
+    const spoken = formatTranscribedText('', transcription.text ?? '', tr)
+    const text = quote ? formatQuotedText(quote, spoken) : spoken
+    return { ...input, text, audio: { ...audio, transcription } }
+  }
+
+  /** Nothing is wrong with the message: it can be tried again once the computer answers. */
+  #isPassing(error: unknown): boolean {
+    for (let cause = error; cause instanceof Error; cause = cause.cause) {
+      if (isHostReplyError(cause)) return false
+      if (isLinkDownError(cause) || cause instanceof ImageUploadUnconfirmedError) return true
+    }
+    return this.parts.binding.reach !== 'there'
+  }
+}
+
+/** Whether the pictures can travel inside the message. */
+function fitsMessage(images: NonNullable<UserInput['images']>) {
+  try {
+    checkImageBatch(images)
+    return true
+  } catch {
+    return false
+  }
+}

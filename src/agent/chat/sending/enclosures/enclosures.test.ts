@@ -1,0 +1,181 @@
+import { expect, test } from 'vitest'
+import type { ConversationCoordinator } from '#agent/chat/ConversationCoordinator.ts'
+import { type TestComputer, TestPhone } from '#agent/chat/testComputer.ts'
+import { sleep } from '#platform/clock.ts'
+import { HostReplyError, RelayLinkError } from '#relay/errors.ts'
+import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
+
+const photo: ImagePart = { type: 'image', mediaType: 'image/png', dataBase64: 'AAAA' }
+
+const say = (chat: ConversationCoordinator, text: string, ...images: ImagePart[]) => {
+  for (const image of images) chat.draft.attach(image)
+  chat.draft.write(text)
+  void chat.send()
+}
+
+/** A plus for each picture. */
+const arrived = ({ delivered }: TestComputer) =>
+  delivered.map(({ text, imageCount }) => text + '+'.repeat(imageCount))
+
+/** Takes pictures as they were taken; the first uploads break off on the way. */
+function modernPhone({ failures = 0, running = true } = {}) {
+  const phone = new TestPhone()
+  const { computer } = phone
+  if (running) computer.runId = 'r1'
+  let left = failures
+  computer.answers['system.info'] = () => ({ imageAttachmentsVersion: 1 })
+  computer.answers['image.upload'] = () => {
+    if (left-- > 0) throw new RelayLinkError('连接已断开')
+  }
+  const uploads = () => computer.asked('image.upload').map(({ requestId }) => requestId)
+  return { phone, computer, clock: phone.clock, uploads }
+}
+
+test('a photo whose way breaks off again and again arrives once, before what was written later', async () => {
+  const { phone, computer, clock, uploads } = modernPhone({ failures: 3 })
+  const chat = await phone.open()
+  say(chat, 'look', photo)
+  await clock.advance(100)
+  say(chat, 'and then')
+  await clock.advance(60_000)
+  expect(chat.draft.isEmpty).toBe(true)
+  expect(arrived(computer)).toEqual(['look+', 'and then'])
+  expect([uploads().length, new Set(uploads()).size]).toEqual([4, 1])
+})
+
+test.each([
+  ['into a turn', true],
+  ['as the beginning of one', false],
+])('a photo that is sent %s survives a reload in mid-upload', async (_, running) => {
+  const { phone, computer, clock, uploads } = modernPhone({ running })
+  const chat = await phone.open()
+  computer.answers['image.upload'] = () => (uploads().length > 1 ? undefined : sleep(5000, clock))
+  say(chat, 'look', photo)
+  await clock.advance(100)
+  expect(uploads()).toHaveLength(1)
+  chat.close()
+  const next = await phone.open()
+  await clock.advance(60_000)
+  expect([...arrived(computer), ...computer.runs.map(({ params }) => params.prompt)]).toEqual(['look+'])
+  expect(next.draft.snapshot().attachments).toEqual([])
+  expect(new Set(uploads()).size).toBe(1)
+})
+
+test('photos wait for a computer that is away, and are no longer in the composer', async () => {
+  const { phone, computer, clock } = modernPhone({ running: false })
+  const chat = await phone.open()
+  computer.setOnline(false)
+  say(chat, '', photo, { ...photo })
+  await clock.advance(600_000)
+  chat.close()
+  const next = await phone.open()
+  expect(next.pending.snapshot().items).toMatchObject([{ images: [photo, photo] }])
+  expect(next.draft.isEmpty).toBe(true)
+  computer.setOnline(true)
+  await clock.advance(10_000)
+  expect(arrived(computer)).toEqual(['++'])
+})
+
+test.each([
+  ['an old computer', {}],
+  ['one that refuses them as they were taken', { imageAttachmentsVersion: 1 }],
+])('%s gets photos within the message', async (_, info) => {
+  const { phone, computer, clock } = modernPhone()
+  computer.answers['system.info'] = () => info
+  computer.answers['image.upload'] = () => {
+    throw new HostReplyError('不支持的图片')
+  }
+  const chat = await phone.open()
+  say(chat, 'look', photo)
+  await clock.advance(1000)
+  expect(arrived(computer)).toEqual(['look+'])
+})
+
+test('photos that wait in a long queue come back with it', async () => {
+  const { phone, computer, clock } = modernPhone()
+  const large = { ...photo, dataBase64: 'A'.repeat(2_000_000) }
+  const chat = await phone.open()
+  chat.localQueue.add('a', { text: 'look', images: [large] })
+  chat.localQueue.hold()
+  await clock.advance(100)
+  expect(phone.storage.get(chat.binding.queueKey)!.length).toBeLessThan(1000)
+  chat.close()
+  const next = await phone.open()
+  expect(next.localQueue.snapshot().entries).toMatchObject([{ text: 'look', images: [large] }])
+  computer.runId = undefined
+  next.localQueue.remove('a')
+  await clock.advance(100)
+  expect((await phone.outbox.get(`${chat.binding.queueKey}.a.demo`)) ?? '').toBe('')
+})
+
+const recording = {
+  blob: new Blob(['sound']),
+  mediaType: 'audio/webm',
+  extension: 'webm',
+  durationMs: 1200,
+  waveform: [],
+  url: 'blob:1',
+}
+
+test('what was said while the computer was away is sent by itself, as words and sound', async () => {
+  const { phone, computer, clock } = modernPhone({ running: false })
+  const chat = await phone.open()
+  computer.setOnline(false)
+  computer.answers['audio.upload'] = () => {
+    throw new RelayLinkError('连接已断开')
+  }
+  await chat.voice.take(recording as never)
+  await chat.sendVoice()
+  expect(chat.voice.snapshot()).toMatchObject({ error: '连接已断开', draft: { durationMs: 1200 } })
+  delete computer.answers['audio.upload']
+  computer.setOnline(true)
+  await clock.advance(1000)
+  expect(computer.runs.map(({ params }) => params)).toMatchObject([
+    { prompt: expect.stringContaining('念出来的话'), audio: { source: '/voice/1.webm' } },
+  ])
+  expect(chat.voice.snapshot().draft).toBeUndefined()
+})
+
+test('a recording is uploaded once, however often its sending is cut short, and takes the quote along', async () => {
+  const { phone, computer, clock } = modernPhone({ running: false })
+  const uploads = () => computer.asked('audio.upload').length
+  const chat = await phone.open()
+  await chat.voice.take(recording as never)
+  await chat.voice.upload()
+  expect(uploads()).toBe(1)
+  chat.quote({ role: 'assistant', text: 'the plan' })
+  await chat.sendVoice()
+  await clock.advance(100)
+  expect(uploads()).toBe(1)
+  expect(computer.runs.map(({ params }) => params.prompt)).toEqual([expect.stringContaining('the plan')])
+  expect(chat.draft.snapshot().quote).toBeUndefined()
+})
+
+test('what was said into a turn that ended meanwhile begins one of its own, with its sound', async () => {
+  const { phone, computer, clock } = modernPhone()
+  const chat = await phone.open()
+  await chat.voice.take(recording as never)
+  await chat.voice.upload()
+  computer.setOnline(false)
+  await chat.sendVoice()
+  chat.close()
+  computer.runId = undefined
+  computer.setOnline(true)
+  await phone.open()
+  await clock.advance(10_000)
+  expect(computer.delivered).toEqual([])
+  expect(computer.runs.map(({ params }) => params)).toMatchObject([{ audio: { source: '/voice/1.webm' } }])
+})
+
+test('a waiting photo that the computer has already isn’t uploaded again', async () => {
+  const { phone, computer, clock, uploads } = modernPhone({ running: false })
+  const chat = await phone.open()
+  const hash = 'a'.repeat(64)
+  const known = { id: `${hash}-0`, sha256: hash, size: 3, mediaType: 'image/png' } as const
+  const imageRefs = [{ kind: 'image-ref', version: 1, ...known }] as const
+  chat.localQueue.add('a', { text: 'look', images: [photo], imageRefs: [...imageRefs] })
+  await chat.runQueuedNow('a')
+  await clock.advance(100)
+  expect(uploads()).toEqual([])
+  expect(computer.runs.map(({ params }) => params)).toMatchObject([{ prompt: 'look', imageRefs }])
+})

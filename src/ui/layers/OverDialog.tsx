@@ -1,0 +1,32 @@
+import { type ReactNode, useRef } from 'react'
+import { useDuoNavigationModal } from '../screen/modalCount.ts'
+import { useOverlayOpen } from './back.ts'
+import { useModalFocus } from './modalFocus.ts'
+import styles from './OverDialog.module.css'
+import { OverPage } from './OverPage.tsx'
+
+interface Props {
+  /** Names the page for assistive technology. */
+  label: string
+  close: () => void
+  children: ReactNode
+}
+
+/** A page over whatever opened it, which waits until it is closed. */
+export const OverDialog = (props: Props) => (
+  <OverPage>
+    <Dialog {...props} />
+  </OverPage>
+)
+
+function Dialog({ label, close, children }: Props) {
+  const page = useRef<HTMLDivElement>(null)
+  useModalFocus(page, close)
+  useOverlayOpen()
+  useDuoNavigationModal()
+  return (
+    <div ref={page} role="dialog" aria-modal="true" aria-label={label} tabIndex={-1} className={styles.page}>
+      {children}
+    </div>
+  )
+}

@@ -1,0 +1,104 @@
+import { type ReactNode, useRef } from 'react'
+import { createRoot } from 'react-dom/client'
+import { useTr } from '#i18n/locale.ts'
+import { Button } from '../kit/Button.tsx'
+import { useBackHandler, useOverlayOpen } from './back.ts'
+import styles from './confirmDialog.module.css'
+import { useModalFocus } from './modalFocus.ts'
+import { useTapBeside } from './tapBeside.ts'
+
+/** All texts come translated. */
+export interface ConfirmOptions {
+  title?: string
+  /** Drawn content gets nothing from the app's screens but what it is given here. */
+  message: ReactNode
+  confirmText?: string
+  cancelText?: string
+  /** Makes it a notice with one button. */
+  hideCancel?: boolean
+  /** The action destroys something. */
+  danger?: boolean
+}
+
+/** Whether the app's one confirm dialog is showing; other sheets then leave Escape and Tab to it. */
+export let confirmDialogOpen = false
+
+/** Asks the user; false also when another such question is still open. */
+export function confirmDialog(options: ConfirmOptions): Promise<boolean> {
+  if (confirmDialogOpen) return Promise.resolve(false)
+  confirmDialogOpen = true
+  const container = document.createElement('div')
+  document.body.append(container)
+  const root = createRoot(container)
+  return new Promise((resolve) => {
+    let settled = false
+    const settle = (confirmed: boolean) => {
+      if (settled) return
+      settled = true
+      confirmDialogOpen = false
+      resolve(confirmed)
+      setTimeout(() => {
+        root.unmount()
+        container.remove()
+      })
+    }
+    root.render(<ConfirmCard options={options} settle={settle} />)
+  })
+}
+
+interface CardProps {
+  options: ConfirmOptions
+  settle: (confirmed: boolean) => void
+}
+
+export function ConfirmCard({ options, settle }: CardProps) {
+  const tr = useTr()
+  const card = useRef<HTMLDivElement>(null)
+  const first = useRef<HTMLButtonElement>(null)
+  const refuse = () => settle(false)
+  useOverlayOpen()
+  useBackHandler(() => {
+    refuse()
+    return true
+  })
+  useModalFocus(card, refuse, first)
+
+  const { title, message, confirmText, cancelText, hideCancel, danger } = options
+  const cancelFirst = danger && !hideCancel
+  return (
+    <div className={`model-backdrop ${styles.backdrop}`} {...useTapBeside(refuse)}>
+      <div
+        ref={card}
+        role="alertdialog"
+        aria-modal="true"
+        aria-labelledby={title ? 'confirm-title' : 'confirm-message'}
+        aria-describedby={title ? 'confirm-message' : undefined}
+        tabIndex={-1}
+        className={styles.card}
+      >
+        {title && (
+          <h2 id="confirm-title" className={styles.title}>
+            {title}
+          </h2>
+        )}
+        <div id="confirm-message" className={styles.message}>
+          {message}
+        </div>
+        <div className={styles.actions}>
+          {!hideCancel && (
+            <Button ref={cancelFirst ? first : undefined} onClick={refuse}>
+              {cancelText ?? tr('取消')}
+            </Button>
+          )}
+          <Button
+            ref={cancelFirst ? undefined : first}
+            kind={danger ? 'danger' : 'primary'}
+            onClick={() => settle(true)}
+          >
+            {confirmText ?? tr('确定')}
+          </Button>
+        </div>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,44 @@
+import { tr } from '#i18n/locale.ts'
+import { iconPaths } from '../icons/iconPaths.ts'
+import { standAboveDock } from './aboveDock.ts'
+import styles from './toast.module.css'
+
+/**
+ * Tells a short outcome for a moment; the text comes translated. Without one it says that something was copied. The
+ * answer takes it away before its time.
+ */
+export function showToast(text?: string, shownForMs = 2200): () => void {
+  const toast = document.createElement('div')
+  toast.className = styles.toast!
+  toast.style.animationDuration = `${shownForMs}ms`
+  toast.setAttribute('role', 'status')
+  document.body.append(toast)
+  const leaveDock = standAboveDock(toast)
+  const words = document.createElement('span')
+  words.className = styles.words!
+  words.textContent = text ?? tr('已复制')
+  if (text === undefined) toast.append(tick())
+  toast.append(words)
+  const remove = () => {
+    leaveDock?.()
+    toast.remove()
+  }
+  setTimeout(remove, shownForMs)
+  return remove
+}
+
+function tick() {
+  const template = document.createElement('template')
+  template.innerHTML = `<svg width="16" height="16" viewBox="4 4 16 16" aria-hidden="true"><path d="${iconPaths.check[0]}"/></svg>`
+  return template.content
+}
+
+/** Copies and says so; stays silent when the clipboard refuses. */
+export async function copyAndToast(text: string) {
+  try {
+    await navigator.clipboard.writeText(text)
+  } catch {
+    return
+  }
+  showToast()
+}
