@@ -12,8 +12,10 @@ vi.mock('#platform/native.ts', async (original) => ({
 vi.mock('./theme/statusBar.ts', () => ({ setStatusBarChrome: vi.fn(), applyStatusBarColor: vi.fn() }))
 
 const undo: ((() => void) | undefined)[] = []
-afterEach(() => {
+afterEach(async () => {
   for (const stop of undo.splice(0)) stop?.()
+  // The bars are looked at once more in the next frame.
+  await new Promise(requestAnimationFrame)
 })
 beforeEach(() => vi.mocked(setStatusBarChrome).mockClear())
 

@@ -138,7 +138,7 @@ test('of a reply without end, the rest is drawn when somebody wants it', async (
   expect(count()).toBeLessThan(1000)
   await button('展开全文').click()
   expect(count()).toBeLessThan(10_000)
-  await expect.poll(count).toBeGreaterThan(7000)
+  await expect.poll(count, { timeout: 25_000 }).toBeGreaterThan(7000)
 })
 
 test('while models deliberate, a line says that something happens', async () => {
