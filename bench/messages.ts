@@ -83,19 +83,12 @@ try {
     for (const window of windows) await window.retryFailed()
     await new Promise((resolve) => setTimeout(resolve, 500))
   }
+  // The others may still be answering.
+  await new Promise((resolve) => setTimeout(resolve, 1000))
   const chats = chatsOf(sandbox.world).of(sandbox.world.accounts.get(account.username)!)
   const stored = convs.map((conv) => chats.find(({ id }) => id === conv)!.messages.map(numberOf))
   const mine = stored.flat().filter(Boolean)
   const arrived = new Set(mine)
-  const all = convs.flatMap((conv) => chats.find(({ id }) => id === conv)!.messages)
-  for (const m of all)
-    if (numberOf(m) > 0 && all.filter((o) => numberOf(o) === numberOf(m)).length > 1)
-      console.log('DUP', numberOf(m), m.id, m.type, m.seq, m.at % 1000000, m.body.slice(0, 60))
-  console.log(
-    'LOST',
-    numbers.filter((number) => !arrived.has(number) && !dropped.has(number)),
-  )
-  console.log('STATE', await windows[0]!.log(), await windows[1]!.log())
   report('messages lost', numbers.filter((number) => !arrived.has(number) && !dropped.has(number)).length, 0)
   report('messages doubled', mine.length - arrived.size, 0)
   report('messages that don’t show as sent', (await unsent()).length, 0)
@@ -143,7 +136,6 @@ async function openWindow(context: BrowserContext) {
   return {
     send: (message: TestMessage) => ask<boolean>('writer.send', message),
     resume: (message: TestMessage) => ask<boolean>('writer.resume', message),
-    log: () => ask<string>('writer.log'),
     retryFailed: () => ask('writer.retryFailed'),
     unsent: () => ask<number[]>('writer.unsent'),
     shown: () => ask<number[][]>('writer.shown'),

@@ -187,7 +187,11 @@ test('an assistant gets a text with its files as one message, however often it i
     'GET',
     '/app/im/colleague-private/messages?colleagueId=col-mia&after=2&open=1',
   )
-  expect(opened.body).toMatchObject({ conv, messages: [{ seq: 3 }] })
+  // Her answer may be there already.
+  expect(opened.body).toMatchObject({
+    conv,
+    messages: expect.arrayContaining([expect.objectContaining({ seq: 3 })]),
+  })
   await phone.until(() => phone.frames.some(({ from }) => from === 'agent:col-mia'))
   expect(await pull(phone, conv)).toMatchObject([{}, {}, {}, { agent: true, agentId: 'col-mia' }])
   expect(await row(phone, conv)).toMatchObject({ kind: 'colleague-private', title: '小满', unread: 1 })

@@ -155,6 +155,16 @@ test('a new chat takes its messages along when the relay names it', async () => 
   )
 })
 
+test('a new chat gets its name also when the other one writes first', async () => {
+  const { messaging } = await start()
+  const { openChat, sending } = messaging
+  openChat.open('new:yuan')
+  sending.composers.of('new:yuan').write('在吗')
+  const { conv: direct } = order('message', { from: 'yuan', text: '你好' }) as { conv: string }
+  await vi.waitFor(() => expect(openChat.snapshot().conv).toBe(direct))
+  expect(sending.composers.of(direct).snapshot().text).toBe('在吗')
+})
+
 test('pictures go back to the first one of the conversation', async () => {
   const { messaging } = await start()
   const { signIn, threads } = messaging

@@ -1,4 +1,6 @@
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { newChatWith } from '#shared/im/conversationIds.ts'
+import type { ImConversation } from '#shared/im/conversations.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { Chats } from './chats/Chats.ts'
 import { AgentCardVisibility } from './live/AgentCardVisibility.ts'
@@ -8,6 +10,7 @@ import { OpenChat } from './OpenChat.ts'
 import { Outbox } from './outbox/Outbox.ts'
 import { type MessagingController, SignIn } from './SignIn.ts'
 import { MessageFiles } from './send/files/MessageFiles.ts'
+import { OutgoingFiles } from './send/files/OutgoingFiles.ts'
 import { Sending } from './send/Sending.ts'
 import { type Surroundings, surroundingsOfPage } from './surroundings.ts'
 import { SystemCards } from './threads/SystemCards.ts'
@@ -41,12 +44,27 @@ export class Messaging {
     this.news.on('systemCards', (conv) => conv && this.systemCards.refresh(conv))
     this.notice = new Notice(surroundings.clock)
     const { chats, notice, threads } = this
-    const parts = { chats, notice, signIn, surroundings, threads }
+    const files = new OutgoingFiles(surroundings.keptFiles, signIn.me)
+    const parts = { chats, files, notice, signIn, surroundings, threads }
     this.outbox = new Outbox({ ...parts, rename: this.rename.bind(this) })
     this.sending = new Sending({ ...parts, outbox: this.outbox })
     const { transfers } = this.sending
     this.files = new MessageFiles({ clock: surroundings.clock, notice, signIn, transfers })
     this.chats.fetched.add((rows) => this.taskCards.migrate(rows.map(({ id }) => id)))
+    this.chats.fetched.add(this.#nameNewChats)
+  }
+
+  /** A chat that is new here may have an id already: the other one wrote first, or the user did elsewhere. */
+  #nameNewChats = (rows: readonly ImConversation[]) => {
+    const inUse = new Set([
+      this.openChat.snapshot().conv,
+      ...this.outbox.queue.items().map(({ convKey }) => convKey),
+    ])
+    for (const { id, kind, peer } of rows) {
+      const from = newChatWith(peer)
+      const isNew = kind === 'direct' && this.threads.currentId(from) === from
+      if (isNew && inUse.has(from)) this.rename(from, id)
+    }
   }
 
   /** The relay knows a new chat by another id: everything that is kept for it goes over. */

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
+import { outboxStorage } from '#shared/outboxStorage.ts'
 import { forgetMessaging } from './forgetMessaging.ts'
+import { imSendQueueKey } from './outbox/KeptQueue.ts'
+import { keptFiles } from './send/files/OutgoingFiles.ts'
 import { keptThreads } from './threads/KeptThreads.ts'
 
 const message = (seq: number): ImMessage => ({
@@ -26,7 +29,10 @@ test('the end of each conversation is kept for its account, until somebody signs
     'tovra.im.thread.ann:d:1': '[]',
     'tovra.im.composer.v2.x': 'typed',
   })
+  await outboxStorage.set(imSendQueueKey('ann'), '[]')
+  await keptFiles.set('ann/1', new File(['a'], 'a.png'))
   await forgetMessaging(undefined, store)
+  expect([await outboxStorage.get(imSendQueueKey('ann')), await keptFiles.keys()]).toEqual([undefined, []])
   expect(store.keys()).toEqual(['tovra.im.composer.v2.x'])
   expect(await keptThreads.read('ann', 'd:1')).toBeUndefined()
 })

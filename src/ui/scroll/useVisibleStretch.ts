@@ -1,8 +1,8 @@
 import { type RefObject, useContext, useEffect, useState } from 'react'
 import { PaneActiveContext } from '../layers/back.ts'
 
-/** It grows by so little at a time that no frame has to wait for its rows. */
-const stepPx = 96
+/** It moves so far at a time: each move costs something, and so does each row. */
+const stepPx = 256
 
 /**
  * Which stretch of a long list has to be drawn, in pixels below its beginning: what is in sight of its scroller, and

@@ -3,12 +3,13 @@ import { isPrivateAiChat, newChatPeer } from '#shared/im/conversationIds.ts'
 import type { Chats } from '../chats/Chats.ts'
 import type { Notice } from '../Notice.ts'
 import type { SignIn } from '../SignIn.ts'
+import type { OutgoingFiles } from '../send/files/OutgoingFiles.ts'
 import type { Surroundings } from '../surroundings.ts'
 import type { LocalMessage } from '../threads/LocalRows.ts'
 import type { Threads } from '../threads/Threads.ts'
 import { Courier, type SendAck } from './Courier.ts'
 import { KeptQueue } from './KeptQueue.ts'
-import { queuedRows, type SendQueueEntry } from './queuedMessages.ts'
+import { queuedRows, rowsWithLocalFiles, type SendQueueEntry } from './queuedMessages.ts'
 import { relayBaseOf, roadsOf } from './roads.ts'
 import { SendQueue } from './SendQueue.ts'
 
@@ -18,6 +19,7 @@ interface Parts {
   chats: Chats
   threads: Threads
   notice: Notice
+  files: OutgoingFiles
   /** The relay has given a new chat an id of its own. */
   rename(from: string, to: string): void
 }
@@ -41,6 +43,7 @@ export class Outbox {
       onFailed: (_, error) => notice.show(error),
       onGone: this.#gone,
     })
+    void this.queue.ready.then((isRead) => isRead || !signIn.isCurrent() || notice.show(tr('发送失败')))
     this.queue.subscribe(this.#showChanged)
     threads.pulled.add((_, rows) => void this.queue.remove(...rows.map(({ id }) => id)))
   }
@@ -67,8 +70,9 @@ export class Outbox {
 
   async #show(entry: SendQueueEntry) {
     const { clientId, convKey } = entry
-    const thread = this.parts.threads.of(convKey)
-    await thread.ready
+    const { files, threads } = this.parts
+    const thread = threads.of(convKey)
+    await Promise.all([thread.ready, ...rowsWithLocalFiles(entry).map(({ file }) => files.preview(file))])
     if (this.queue.find(clientId) !== entry) return
     const isThere = thread.snapshot().rows.some(({ id, seq }) => id === clientId && seq > 0)
     if (!isThere) return thread.local.add(...this.rowsOf(entry))

@@ -19,13 +19,14 @@ import { baseIdOf } from '../threads/LocalRows.ts'
 import type { Threads } from '../threads/Threads.ts'
 import { Composers } from './composer/Composers.ts'
 import { draftFileKeys } from './composer/composerDrafts.ts'
-import { type AppPackage, localFileId, localFileKey, OutgoingFiles } from './files/OutgoingFiles.ts'
+import { type AppPackage, localFileId, localFileKey, type OutgoingFiles } from './files/OutgoingFiles.ts'
 import { Transfers } from './files/Transfers.ts'
 import { Uploads } from './files/Uploads.ts'
 import { destinationOf, messagesTo, type OutgoingPart, privateMessageTo } from './outgoing.ts'
 import { PendingSaves } from './PendingSaves.ts'
 
 const shortestVoiceMs = 600
+const notKept = '消息暂存失败，请重试'
 
 export interface SendingParts {
   signIn: SignIn
@@ -34,12 +35,21 @@ export interface SendingParts {
   threads: Threads
   notice: Notice
   outbox: Outbox
+  files: OutgoingFiles
 }
 
 /** What is sent without being written in the composer. */
 export type DirectMessage =
   | { type: 'code' | 'location'; body: string }
   | { type: 'file'; fileId: string; fileName?: string; fileSize?: number; sticker?: { id: string } }
+
+/** Why nothing can be sent to a conversation of which too little is known. */
+function unreachable(parts: readonly OutgoingPart[]) {
+  const texts = [tr('暂无法确认原服务节点，请联网后重试')]
+  if (parts.some(({ type }) => type === 'file'))
+    texts.push(tr('附件尚未上传，请联网后重试；关闭应用后可能需要重新选择'))
+  return texts.join('；')
+}
 
 const localFileKeys = (entry: SendQueueEntry) =>
   rowsWithLocalFiles(entry).map(({ file }) => localFileKey(file.fileId))
@@ -56,8 +66,7 @@ export class Sending {
   readonly #queued = new Set<string>()
 
   constructor(private readonly parts: SendingParts) {
-    const { notice, outbox, signIn, surroundings } = parts
-    const files = new OutgoingFiles(surroundings.keptFiles, signIn.me)
+    const { files, notice, outbox, signIn, surroundings } = parts
     this.files = files
     this.composers = new Composers({
       account: signIn.me,
@@ -102,7 +111,7 @@ export class Sending {
     const entries = await new KeptQueue(outbox, signIn.me, clock).read().catch(() => undefined)
     if (!entries) return
     const named = new Set([...drafted, ...entries.flatMap(localFileKeys)])
-    this.files.drop(...kept.filter((key) => !named.has(key)))
+    this.files.forget(kept.filter((key) => !named.has(key)))
   }
 
   /** A group's next message waits for this choice of a model, so that it reaches the colleague with the new one. */
@@ -173,7 +182,10 @@ export class Sending {
     thread.backToLatest()
     thread.local.add(...entries.flatMap((entry) => outbox.rowsOf(entry)))
     const error = await this.#queue(conv, entries)
-    if (error === undefined) return true
+    if (error === undefined) {
+      notice.withdraw(tr(notKept))
+      return true
+    }
     if (signIn.isCurrent()) notice.show(error)
     for (const { clientId } of entries) threads.of(conv).local.remove(clientId)
     return false
@@ -187,7 +199,7 @@ export class Sending {
       return errorMessage(error)
     }
     const isQueued = await this.parts.outbox.queue.enqueue(...entries)
-    return isQueued ? undefined : tr('消息暂存失败，请重试')
+    return isQueued ? undefined : tr(notKept)
   }
 
   async #entriesFor(conv: string, parts: readonly OutgoingPart[], quote: ImQuote | undefined) {
@@ -195,7 +207,7 @@ export class Sending {
     const find = () => destinationOf(conv, chats.find(conv))
     const destination = find() ?? (await chats.refresh().then(find))
     const base = relayBaseOf(signIn)
-    if (!destination || !base) return tr('暂无法确认原服务节点，请联网后重试')
+    if (!destination || !base) return unreachable(parts)
     const about = { conv, quote, at: surroundings.clock.now() }
     if (!('path' in destination)) return messagesTo(destination, parts, about)
     const isSupported = parts.every(({ type }) => type === undefined || type === 'file')
@@ -215,7 +227,7 @@ export class Sending {
       if (queue.isOwn(entry) && !(await this.files.find(key)))
         return notice.show(tr('原文件已不在,请重新选择发送'))
     const isWanted = queue.find(entry.clientId)?.error !== undefined
-    if (isWanted && !(await queue.retry(entry.clientId))) notice.show(tr('消息暂存失败，请重试'))
+    if (isWanted && !(await queue.retry(entry.clientId))) notice.show(tr(notKept))
   }
 
   /** For a message of an earlier version, which doesn't say whose relay it was meant for. */

@@ -56,10 +56,8 @@ export async function writeThroughTrouble(
     const kind = oneOf(['text', 'text', 'text', 'photo', 'voice'] as const)
     const message: TestMessage = { number, kind, conv: oneOf(convs) }
     const window = oneOf(windows)
-    console.log('SEND', number, kind, message.conv.slice(0, 6), windows.indexOf(window))
     if (random() < 0.12) await disturb(oneOf(troubles), 100 + random() * 1500)
     if (random() < 0.03) {
-      console.log('RELOAD', number, kind, message.conv.slice(0, 6), windows.indexOf(window))
       void window.send(message).catch(() => {})
       await pause(random() * 40)
       await window.reload()
@@ -72,7 +70,6 @@ export async function writeThroughTrouble(
       await pause(200)
       await window.retryFailed()
     }
-    if (signOutAndIn && random() < 0.005) console.log('SIGNOUT', number), console.log('  dropped'), 0
     if (signOutAndIn && random() < 0.005) for (const lost of await signOutAndIn()) dropped.add(lost)
   }
   return dropped

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef } from 'react'
+import { type SyntheticEvent, useLayoutEffect, useRef } from 'react'
 import type { Locale } from '#i18n/locale.ts'
 import type { LibraryItem } from '#platform/plugins/mediaLibrary.ts'
 import type { Translate } from '#shared/text/translate.ts'
@@ -79,29 +79,42 @@ function ItemCell({ session, item, index, row, px, tr, locale }: Props & { item:
   )
 }
 
-/** Gets its address from `Thumbnails` when its turn has come, without being drawn anew. */
+/**
+ * Gets its address from `Thumbnails` when its turn has come, without being drawn anew. It is seen once it is decoded:
+ * the whole grid would have to wait for that otherwise.
+ */
 function Thumbnail({ id, row, url }: { id: string; row: number; url: string }) {
   const { thumbs } = usePicker()
   const image = useRef<HTMLImageElement>(null)
   useLayoutEffect(() => {
     const element = image.current!
-    const show = () => {
-      element.src = url
-    }
-    const leave = thumbs.add({ row, id, show })
+    const leave = thumbs.add({
+      row,
+      id,
+      show: () => {
+        element.src = url
+      },
+    })
     return () => {
       leave()
       element.removeAttribute('src')
+      element.removeAttribute('data-decoded')
     }
   }, [thumbs, id, row, url])
+
+  const loaded = async ({ currentTarget: element }: SyntheticEvent<HTMLImageElement>) => {
+    await element.decode().catch(() => {})
+    if (!element.src) return
+    element.dataset.decoded = ''
+    thumbs.finish(id, true)
+  }
   return (
     <img
       ref={image}
       className={styles.picture}
       alt=""
-      decoding="async"
       draggable={false}
-      onLoad={() => thumbs.finish(id, true)}
+      onLoad={(event) => void loaded(event)}
       onError={() => thumbs.finish(id, false)}
     />
   )

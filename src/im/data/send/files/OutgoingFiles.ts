@@ -1,4 +1,3 @@
-import { isLocalFileId } from '#files/relay/chatFiles.ts'
 import { rememberImageUrl, rememberVoiceUrl } from '#files/relay/chatMedia.ts'
 import {
   type Attachment,
@@ -62,11 +61,16 @@ export class OutgoingFiles {
   async add(key: string, file: OutgoingFile) {
     this.#here.set(key, file)
     const plain = isAppPackage(file) ? file : unwrapPickedFile(file)
-    if (!isPickedMedia(plain)) await this.keep(key, plain)
+    if (!isPickedMedia(plain)) await this.#keep(key, plain)
   }
 
-  /** Keeps what was read of a picked photo, which nobody could read again after a restart. */
-  async keep(key: string, file: KeptFile) {
+  /** Takes what was read of a picked photo: the phone shows it only for so long, and nobody could read it again. */
+  async read(key: string, file: File) {
+    this.#urls.set(key, URL.createObjectURL(file))
+    await this.#keep(key, file)
+  }
+
+  async #keep(key: string, file: KeptFile) {
     if (isAppPackage(file) || file.size <= largestKept) await this.keptFiles.set(this.#prefix + key, file)
   }
 
@@ -89,16 +93,21 @@ export class OutgoingFiles {
     }
   }
 
-  /** The keys of those that the phone has and this window doesn't know. */
+  /** The keys of all that the phone has of this account. */
   async kept() {
     const own = (await this.keptFiles.keys()).filter((name) => name.startsWith(this.#prefix))
-    return own.map((name) => name.slice(this.#prefix.length)).filter((key) => !this.#here.has(key))
+    return own.map((name) => name.slice(this.#prefix.length))
+  }
+
+  /** Deletes what earlier runs of the app have left. */
+  forget(keys: readonly string[]) {
+    for (const key of keys) if (!this.#here.has(key)) void this.keptFiles.delete(this.#prefix + key)
   }
 
   /** Lets the conversation show a picture or play a recording that only this phone has. */
   async preview(body: ImFileBody) {
     const key = localFileKey(body.fileId)
-    if (!isLocalFileId(body.fileId) || this.#urls.has(key)) return
+    if (this.#urls.has(key) || !['image', 'voice'].includes(fileKindOf(body))) return
     const file = await this.find(key)
     const url = file && !isAppPackage(file) ? addressOf(file) : undefined
     if (!url) return
@@ -118,8 +127,5 @@ function addressOf(file: Attachment): string | undefined {
   return isPickedMedia(plain) ? (plain.previewUrl ?? plain.thumbUrl) : URL.createObjectURL(plain)
 }
 
-function remember(body: ImFileBody, url: string) {
-  const kind = fileKindOf(body)
-  if (kind === 'voice') rememberVoiceUrl(body.fileId, Promise.resolve(url))
-  if (kind === 'image') rememberImageUrl(body.fileId, Promise.resolve(url))
-}
+const remember = (body: ImFileBody, url: string) =>
+  (body.voice ? rememberVoiceUrl : rememberImageUrl)(body.fileId, Promise.resolve(url))

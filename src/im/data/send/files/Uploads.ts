@@ -115,7 +115,7 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, UploadBatch> }
     try {
       if (isAppPackage(found)) return await uploadAppPackage({ ...common, app: found })
       const isPicked = isPickedMedia(unwrapPickedFile(found))
-      const onRead = (file: File) => void (isPicked && files.keep(key, file))
+      const onRead = (file: File) => void (isPicked && files.read(key, file))
       return await uploadAttachment({ ...common, attachment: found, onRead })
     } catch (error) {
       return signal.aborted

@@ -1,0 +1,76 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { type Sandbox, startSandbox } from '../../../../sandbox/server.ts'
+import { relayFilesOf } from '../../../../sandbox/services/files/relayFiles.ts'
+import type { Messaging } from '../Messaging.ts'
+import { signInTo } from '../testSignIn.ts'
+import { hideMessage } from './hideMessage.ts'
+
+const saved = vi.hoisted(() => [] as [Blob, string][])
+vi.mock('#platform/browserFiles.ts', () => ({
+  downloadBlob: (blob: Blob, name: string) => saved.push([blob, name]),
+}))
+
+let sandbox: Sandbox
+let messaging: Messaging
+let close: () => void
+beforeAll(async () => {
+  sandbox = await startSandbox()
+  const account = sandbox.control({ action: 'account' }) as Record<string, string>
+  ;({ close, messaging } = await signInTo(sandbox, account))
+})
+beforeEach(() => {
+  saved.length = 0
+})
+afterAll(() => {
+  close()
+  return sandbox.close()
+})
+
+const noticed = () => messaging.notice.snapshot().text
+
+function message(name: string, more: object = {}) {
+  const { id: fileId } = relayFilesOf(sandbox.world).keep(name, Buffer.from(name))
+  const body = JSON.stringify({ fileId, name, size: name.length })
+  return { seq: 1, id: 'message-1', sender: 'lin', type: 'file', at: 1, body, ...more }
+}
+
+test('a file is handed over once, however often it is tapped', async () => {
+  const file = message('合同.pdf')
+  const { openMessageFile } = messaging.files
+  await Promise.all([openMessageFile(file), openMessageFile(file)])
+  expect(saved.map(([, name]) => name)).toEqual(['合同.pdf'])
+  expect(await saved[0]![0].text()).toBe('合同.pdf')
+  expect(messaging.sending.transfers.snapshot().running.size).toBe(0)
+})
+
+test.each<[string, object, string]>([
+  ['has expired', { mediaExpiresAt: 1 }, '文件已过期'],
+  ['is still being sent', { body: '{"fileId":"local:1","name":"a.pdf"}' }, '还在发送中'],
+  ['isn’t at the relay any more', { body: '{"fileId":"f-0","name":"a.pdf"}' }, '下载失败: 文件不存在'],
+])('a file that %s is said to be so', async (_, more, text) => {
+  await messaging.files.openMessageFile(message('a.pdf', more))
+  expect([noticed(), saved]).toEqual([text, []])
+})
+
+test('a download ends when the user says so', async () => {
+  const file = message('film.mov')
+  const opening = messaging.files.openMessageFile(file)
+  messaging.sending.transfers.cancel(JSON.parse(file.body).fileId)
+  await opening
+  expect([noticed(), saved]).toEqual(['已取消下载', []])
+})
+
+test('a message is deleted for this account, or is said not to be', async () => {
+  const { conv } = sandbox.control({
+    action: 'message',
+    account: messaging.signIn.me,
+    from: 'lin',
+    text: '1',
+  }) as { conv: string }
+  await messaging.threads.catchUp(conv)
+  const [row] = messaging.threads.of(conv).snapshot().rows
+  expect(await hideMessage(messaging, conv, row!)).toBeUndefined()
+  expect(messaging.threads.of(conv).snapshot().rows).toEqual([])
+  expect(await hideMessage(messaging, 'g:none', row!, { silent: true })).toBe('会话不存在')
+  expect(noticed()).toBe('已取消下载')
+})
