@@ -7,7 +7,7 @@ import { request } from '../../testRequest.ts'
 let sandbox: Sandbox
 
 beforeAll(async () => {
-  sandbox = await startSandbox({ speed: 1000 })
+  sandbox = await startSandbox({ speed: 100 })
 })
 
 afterAll(() => {

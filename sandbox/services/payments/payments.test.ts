@@ -5,7 +5,7 @@ import { TestPhone } from '../../testPhone.ts'
 let sandbox: Sandbox
 
 beforeAll(async () => {
-  sandbox = await startSandbox({ speed: 1000 })
+  sandbox = await startSandbox({ speed: 20 })
 })
 afterAll(() => sandbox.close())
 
