@@ -50,7 +50,7 @@ export function followRelay(messaging: Messaging) {
     // Without a sign-in there is nothing that could fail yet.
     if (signIn.ctl.httpAuth()) void chats.refresh()
     chats.submitMarks()
-    outbox.queue.flush()
+    void outbox.queue.refresh()
     catchUpOpen()
     news.tellOpen('tasks')
     news.tell('bots')

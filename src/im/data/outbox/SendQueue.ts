@@ -53,8 +53,8 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
 
   constructor(private readonly parts: SendQueueParts) {
     super({ entries: [] })
-    parts.windows.onAnnounced(() => void this.#read())
-    this.ready = this.#read()
+    this.ready = this.refresh()
+    parts.windows.onAnnounced(this.refresh)
   }
 
   items = () => this.snapshot().entries
@@ -128,8 +128,8 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
     if (!this.#isSending) void this.#send()
   }
 
-  /** Sees what other windows have done, and takes over from those that are closed. */
-  async #read(): Promise<boolean> {
+  /** Sees what other windows have done, takes over from those that are closed, and sends what can be sent. */
+  refresh = async (): Promise<boolean> => {
     const { isCurrent, kept, onGone, windows } = this.parts
     try {
       const stored = await kept.read()
@@ -156,9 +156,12 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
     this.#awaitedWindows.add(window)
     const isLeft = (entry: SendQueueEntry) => (entry.window ?? '') === window
     void this.parts.windows.whenClosed(window).then(async () => {
+      this.#awaitedWindows.delete(window)
       const own = { window: this.parts.windows.own }
-      await this.#change((entries) => entries.map((entry) => (isLeft(entry) ? { ...entry, ...own } : entry)))
-      await this.#read()
+      const isDone = await this.#change((entries) =>
+        entries.map((entry) => (isLeft(entry) ? { ...entry, ...own } : entry)),
+      )
+      if (isDone) await this.refresh()
     })
   }
 
@@ -182,8 +185,9 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
   }
 
   #set(entries: readonly SendQueueEntry[]) {
-    const waiting = (list: readonly SendQueueEntry[]) => list.filter(isWaitingForFiles).length
-    if (waiting(entries) < waiting(this.items())) this.#freedAt = this.parts.clock.now()
+    const waiting = new Set(entries.filter(isWaitingForFiles).map(({ clientId }) => clientId))
+    const isFreed = this.items().some((entry) => isWaitingForFiles(entry) && !waiting.has(entry.clientId))
+    if (isFreed) this.#freedAt = this.parts.clock.now()
     this.change({ entries })
   }
 

@@ -32,7 +32,7 @@ const refusalOf = (reply: { error?: string; status?: number } | undefined, other
 
 async function sendPrivately(signIn: SignIn, delivery: PrivateDelivery): Promise<HttpSendResult> {
   const { account, base, body, conv, path } = delivery
-  if (account !== signIn.me || base !== relayBaseOf(signIn))
+  if (account !== signIn.me || normalizeRelayUrl(base) !== relayBaseOf(signIn))
     return { error: tr('登录账号或服务节点已切换，消息未发送'), status: 409 }
   const reply = await signIn.ask('POST', path, body)
   const stored = reply?.ok?.messages

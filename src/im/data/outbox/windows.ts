@@ -14,9 +14,9 @@ export interface Windows {
 
 const nameOf = (id: string) => `tovra-window|${id}`
 
-/** Each window holds a lock for as long as it lives. Without a secure connection there are none: all others count as closed. */
+/** Each window holds a lock for as long as it lives. Without a secure connection there are none: all count as one. */
 function openWindow(locks = globalThis.navigator?.locks as LockManager | undefined): Windows {
-  const own = randomId()
+  const own = locks ? randomId() : 'only'
   const channel = new BroadcastChannel('tovra-outbox')
   locks?.request(nameOf(own), () => new Promise(() => {})).catch(() => {})
   return {

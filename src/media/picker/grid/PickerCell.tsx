@@ -1,4 +1,4 @@
-import { type SyntheticEvent, useLayoutEffect, useRef } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 import type { Locale } from '#i18n/locale.ts'
 import type { LibraryItem } from '#platform/plugins/mediaLibrary.ts'
 import type { Translate } from '#shared/text/translate.ts'
@@ -80,42 +80,32 @@ function ItemCell({ session, item, index, row, px, tr, locale }: Props & { item:
 }
 
 /**
- * Gets its address from `Thumbnails` when its turn has come, without being drawn anew. It is seen once it is decoded:
- * the whole grid would have to wait for that otherwise.
+ * Is fetched when `Thumbnails` gives it its turn. The picture joins the page when it can be drawn at once: one that
+ * still arrives or has to be decoded would hold up the whole grid.
  */
 function Thumbnail({ id, row, url }: { id: string; row: number; url: string }) {
   const { thumbs } = usePicker()
-  const image = useRef<HTMLImageElement>(null)
+  const frame = useRef<HTMLSpanElement>(null)
   useLayoutEffect(() => {
-    const element = image.current!
-    const leave = thumbs.add({
-      row,
-      id,
-      show: () => {
-        element.src = url
-      },
-    })
+    const picture = Object.assign(new Image(), { alt: '', draggable: false })
+    let wanted = true
+    const show = async () => {
+      picture.src = url
+      const isWhole = await picture.decode().then(
+        () => true,
+        () => false,
+      )
+      if (!wanted) return
+      if (isWhole) frame.current!.append(picture)
+      thumbs.finish(id, isWhole)
+    }
+    const leave = thumbs.add({ row, id, show: () => void show() })
     return () => {
+      wanted = false
       leave()
-      element.removeAttribute('src')
-      element.removeAttribute('data-decoded')
+      picture.removeAttribute('src')
+      picture.remove()
     }
   }, [thumbs, id, row, url])
-
-  const loaded = async ({ currentTarget: element }: SyntheticEvent<HTMLImageElement>) => {
-    await element.decode().catch(() => {})
-    if (!element.src) return
-    element.dataset.decoded = ''
-    thumbs.finish(id, true)
-  }
-  return (
-    <img
-      ref={image}
-      className={styles.picture}
-      alt=""
-      draggable={false}
-      onLoad={(event) => void loaded(event)}
-      onError={() => thumbs.finish(id, false)}
-    />
-  )
+  return <span ref={frame} className={styles.picture} />
 }

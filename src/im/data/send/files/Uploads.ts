@@ -55,9 +55,11 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, UploadBatch> }
 
   #startNext = () => {
     if (!this.parts.isCurrent()) return
-    for (const entry of this.parts.queue.items()) {
+    const { isOwn, items } = this.parts.queue
+    for (const entry of items()) {
+      if (!isWaitingForFiles(entry) || !isOwn(entry)) continue
       const lane = rowsWithLocalFiles(entry)[0]?.file.voice ? entry.clientId : entry.convKey
-      if (!isWaitingForFiles(entry) || !this.parts.queue.isOwn(entry) || this.#lanes.has(lane)) continue
+      if (this.#lanes.has(lane)) continue
       const cancellation = new AbortController()
       this.#lanes.set(lane, cancellation)
       void this.#upload(entry, cancellation).finally(() => {
