@@ -31,7 +31,7 @@ async function open(props: { browseOnly?: boolean; pickLabel?: string } = {}) {
   })
   const ctl = { account: 'a', username: 'a', changes, command, reachOf: () => reach }
   const [onStart, onCancel] = [vi.fn(), vi.fn()]
-  await render(
+  const { unmount } = await render(
     <FileBrowserPage
       ctl={ctl as unknown as MultiNodeController}
       computerId="pc"
@@ -45,7 +45,7 @@ async function open(props: { browseOnly?: boolean; pickLabel?: string } = {}) {
     reach = next
     changes.tell()
   }
-  return { answers, command, go, onStart, onCancel }
+  return { answers, command, go, onStart, onCancel, unmount }
 }
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
@@ -62,6 +62,20 @@ test('a folder that is being made when the choice is confirmed becomes the chose
   await vi.waitFor(() => expect(onStart).toHaveBeenCalledExactlyOnceWith('/home/发票'))
   await userEvent.keyboard('{Escape}')
   expect(onCancel).toHaveBeenCalledOnce()
+})
+
+test('nothing is chosen any more by somebody who left while the folder was being made', async () => {
+  const { answers, command, onStart, unmount } = await open({ pickLabel: '选这里' })
+  let answer = (_: unknown) => {}
+  answers['fs.mkdir'] = () => new Promise((resolve) => (answer = resolve))
+  await button('新建文件夹…').click()
+  await userEvent.keyboard('发票')
+  await button('选这里').click()
+  await vi.waitFor(() => expect(command).toHaveBeenCalledWith('fs.mkdir', expect.anything(), undefined, 'pc'))
+  await unmount()
+  answer({ path: '/home/发票' })
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(onStart).not.toHaveBeenCalled()
 })
 
 test('deleting asks first, names the path, and tells what the computer says', async () => {

@@ -106,7 +106,8 @@ function FolderPage(props: Props & { host: string }) {
     setStarting(true)
     const made = name ? await make(name) : { path: target }
     setStarting(false)
-    if (made) onStart?.(made.path ?? target)
+    // Whoever left meanwhile has given it up.
+    if (made && !transfers.shouldAbort()) onStart?.(made.path ?? target)
   }
   const upload = async () => {
     const { target } = folder

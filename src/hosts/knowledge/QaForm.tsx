@@ -29,10 +29,24 @@ export function QaForm({ pair, draftId, onSave, onCancel }: Props) {
   }
   return (
     <div className={styles.form}>
-      <TextField label={tr('问题')} autoFocus value={question} onChange={(question) => write({ question })} />
-      <TextArea label={tr('答案')} rows={3} value={answer} onChange={(answer) => write({ answer })} />
+      <TextField
+        label={tr('问题')}
+        autoFocus
+        readOnly={isSaving}
+        value={question}
+        onChange={(question) => write({ question })}
+      />
+      <TextArea
+        label={tr('答案')}
+        rows={3}
+        readOnly={isSaving}
+        value={answer}
+        onChange={(answer) => write({ answer })}
+      />
       <div className={styles.buttons}>
-        <Button onClick={onCancel}>{tr('取消')}</Button>
+        <Button disabled={isSaving} onClick={onCancel}>
+          {tr('取消')}
+        </Button>
         <Button
           kind="primary"
           busy={isSaving}

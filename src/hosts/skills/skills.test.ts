@@ -201,6 +201,18 @@ function computer() {
   return { ctl, skills, show, row, place }
 }
 
+test('a late answer of one computer isn’t shown for the next', async () => {
+  const { ctl, skills, show, place } = computer()
+  let answer = (_: unknown) => {}
+  ctl.skillsList.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)))
+  skills.show(place('slow'), 'ann')
+  await show('pc')
+  const { listings } = skills.snapshot()
+  answer({ skills: [], storeInstalls: {} })
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(skills.snapshot().listings).toBe(listings)
+})
+
 test.each([
   [['deleted', 'deleted', 'deleted'], '已卸载「票据」（3）'],
   [['deleted', 'missing', 'deleted'], '票据:3 个模块里删掉了 2 个,其余是官方内置或已不存在。'],

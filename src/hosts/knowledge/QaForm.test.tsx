@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { QaForm } from './QaForm.tsx'
+
+setLocale('zh')
+
+test('what is being saved can neither be changed nor given up, until that has failed', async () => {
+  let end = () => {}
+  const save = () => new Promise<void>((resolve) => (end = resolve))
+  await render(<QaForm pair={undefined} draftId="new" onSave={save} onCancel={() => {}} />)
+  const answer = page.getByRole('textbox', { name: '答案' })
+  await page.getByRole('textbox', { name: '问题' }).fill('几点关门？')
+  await answer.fill('十点')
+  await page.getByRole('button', { name: '添加' }).click()
+  await expect.element(answer).toHaveAttribute('readonly')
+  await expect.element(page.getByRole('button', { name: '取消' })).toBeDisabled()
+  end()
+  await expect.element(answer).not.toHaveAttribute('readonly')
+  await expect.element(answer).toHaveValue('十点')
+})
