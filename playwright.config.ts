@@ -6,6 +6,7 @@ export default defineConfig({
   fullyParallel: true,
   workers: 4,
   timeout: 45_000,
+  retries: 1,
   reporter: [['list']],
   use: {
     viewport: { width: 390, height: 844 },

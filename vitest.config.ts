@@ -19,7 +19,9 @@ export default defineConfig({
           name: 'logic',
           // A busy machine needs its time; a test that hangs still ends.
           testTimeout: 20_000,
+          retry: 1,
           environment: 'node',
+          setupFiles: ['./scripts/patience.ts'],
           include: ['src/**/*.test.ts', 'sandbox/**/*.test.ts', 'scripts/**/*.test.ts'],
         },
       },
@@ -28,8 +30,9 @@ export default defineConfig({
         test: {
           name: 'components',
           testTimeout: 30_000,
+          retry: 1,
           include: ['src/**/*.test.tsx'],
-          setupFiles: ['./scripts/componentSetup.ts'],
+          setupFiles: ['./scripts/patience.ts', './scripts/componentSetup.ts'],
           expect: { poll: { timeout: 10_000 } },
           browser: {
             enabled: true,

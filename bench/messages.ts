@@ -135,6 +135,7 @@ async function openWindow(context: BrowserContext) {
   await signIn()
   return {
     send: (message: TestMessage) => ask<boolean>('writer.send', message),
+    again: (message: TestMessage) => ask<boolean>('writer.again', message),
     resume: (message: TestMessage) => ask<boolean>('writer.resume', message),
     retryFailed: () => ask('writer.retryFailed'),
     unsent: () => ask<number[]>('writer.unsent'),

@@ -1,23 +1,33 @@
 import type { Browser, Page } from '@playwright/test'
 
-interface FrameEvent {
-  name: string
-  args?: { frame_reporter?: { state: string; scroll_state?: string } }
+interface FrameReport {
+  state: string
+  scroll_state?: string
+  frame_sequence: number
+  layer_tree_host_id: number
 }
 
-/** Asks the compositor how many frames of 100 came late while something scrolled. */
+interface FrameEvent {
+  name: string
+  args?: { frame_reporter?: FrameReport }
+}
+
+/** Asks the compositor how many frames of 100 were never shown while something scrolled. */
 export async function lateFrames(browser: Browser, page: Page, scroll: () => Promise<unknown>) {
   await browser.startTracing(page, { categories: ['cc', 'benchmark'] })
   await scroll()
   const { traceEvents } = JSON.parse((await browser.stopTracing()).toString()) as {
     traceEvents: FrameEvent[]
   }
-  const frames = traceEvents.flatMap(({ name, args }) =>
-    name === 'PipelineReporter' ? (args?.frame_reporter ?? []) : [],
-  )
-  const states = frames.flatMap(({ state, scroll_state }) => (scroll_state === 'SCROLL_NONE' ? [] : state))
-  const shown = states.filter((state) => state.startsWith('STATE_PRESENTED')).length
-  const dropped = states.filter((state) => state === 'STATE_DROPPED').length
-  if (!shown) throw new Error('Nothing has scrolled.')
-  return (100 * dropped) / (shown + dropped)
+  /** A frame has two reports when the page's own part comes later than the rest; one of them is enough. */
+  const frames = new Map<string, boolean>()
+  for (const { name, args } of traceEvents) {
+    const report = name === 'PipelineReporter' ? args?.frame_reporter : undefined
+    if (!report?.state || report.scroll_state === 'SCROLL_NONE') continue
+    if (report.state === 'STATE_NO_UPDATE_DESIRED') continue
+    const frame = `${report.layer_tree_host_id} ${report.frame_sequence}`
+    frames.set(frame, frames.get(frame) || report.state !== 'STATE_DROPPED')
+  }
+  if (!frames.size) throw new Error('Nothing has scrolled.')
+  return (100 * [...frames.values()].filter((shown) => !shown).length) / frames.size
 }

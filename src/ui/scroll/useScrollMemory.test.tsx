@@ -19,8 +19,6 @@ function List() {
 test('a list opens where it was left, also when that was its top', async () => {
   const open = async () => {
     const screen = await render(<List />)
-    // Until its first frame has been drawn, nobody scrolls it.
-    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
     return { list: screen.getByRole('list').element(), close: screen.unmount }
   }
   const first = await open()

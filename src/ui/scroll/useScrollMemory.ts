@@ -13,8 +13,14 @@ export function useScrollMemory(
   useLayoutEffect(() => memory.follow({ element: scroller.current, active, key, restore }))
   useEffect(() => {
     if (!scroller.current) return
+    // The first report of a list that was drawn at once tells nothing new, and may come after the user has scrolled.
+    let isInSight = scroller.current.clientHeight > 0
     const sight = new IntersectionObserver(
-      (entries) => void (entries.some(({ isIntersecting }) => isIntersecting) && memory.seen()),
+      (entries) => {
+        const wasInSight = isInSight
+        isInSight = entries.at(-1)?.isIntersecting === true
+        if (isInSight && !wasInSight) memory.seen()
+      },
       { root: document },
     )
     sight.observe(scroller.current)

@@ -49,6 +49,7 @@ async function openWindow(convs: readonly string[], phone: ReturnType<typeof tes
   let page = await load()
   return {
     send: (message: TestMessage) => page.writer.send(message),
+    again: (message: TestMessage) => page.writer.again(message),
     resume: (message: TestMessage) => page.writer.resume(message),
     retryFailed: () => page.writer.retryFailed(),
     unsent: () => page.writer.unsent(),

@@ -10,7 +10,9 @@ export type Trouble = NetworkTrouble | (typeof linkTroubles)[number]
 const troubles: readonly Trouble[] = [...linkTroubles, ...networkTroubles]
 
 export interface TroubledWindow {
+  /** False when it is still in the composer. */
   send(message: TestMessage): Promise<boolean>
+  again(message: TestMessage): Promise<boolean>
   /** The same after the app started anew in the middle of it. */
   resume(message: TestMessage): Promise<boolean>
   retryFailed(): Promise<unknown>
@@ -63,7 +65,11 @@ export async function writeThroughTrouble(
       await window.reload()
       while (!(await window.resume(message))) await pause(100)
     } else {
-      while (!(await window.send(message))) await pause(100)
+      let isSent = await window.send(message)
+      while (!isSent) {
+        await pause(100)
+        isSent = await window.again(message)
+      }
     }
     if (random() < 0.1) for (const each of windows) await each.retryFailed()
     while ((await window.unsent()).length > mostUnsent) {

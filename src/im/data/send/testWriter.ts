@@ -42,7 +42,15 @@ export class TestWriter {
       const bytes = Uint8Array.from(atob(smallestPicture), (character) => character.charCodeAt(0))
       composer.addFiles([new File([bytes], `${number}.png`, { type: 'image/png' })])
     }
-    return this.#submit(conv)
+    return this.again({ conv, kind, number })
+  }
+
+  /** Taps the button once more. */
+  async again(message: TestMessage): Promise<boolean> {
+    if (message.kind === 'voice') return this.send(message)
+    await submitComposer(this.messaging, message.conv)
+    const { files, text } = this.messaging.sending.composers.of(message.conv).snapshot()
+    return !text && !files.length
   }
 
   /** Goes on after the app started anew: who sees a message doesn't write it again. */
@@ -52,32 +60,9 @@ export class TestWriter {
     await Promise.all([this.messaging.threads.catchUp(conv), this.messaging.sending.composers.of(conv).ready])
     await new Promise((resolve) => setTimeout(resolve, patienceMs))
     if (this.#rows([conv]).some((row) => numberOf(row) === number)) return true
-    return this.messaging.sending.composers.of(conv).isEmpty ? this.send(message) : this.#submit(conv)
+    return this.messaging.sending.composers.of(conv).isEmpty ? this.send(message) : this.again(message)
   }
 
-  async #submit(conv: string) {
-    await submitComposer(this.messaging, conv)
-    const { files, text } = this.messaging.sending.composers.of(conv).snapshot()
-    return !text && !files.length
-  }
-
-  log = () =>
-    JSON.stringify([
-      this.messaging.outbox.queue
-        .items()
-        .map((e) => [
-          e.clientId.slice(0, 8),
-          e.error,
-          e.held,
-          this.messaging.outbox.queue.isOwn(e),
-          this.messaging.outbox.queue.isElsewhere(e),
-          Date.now() - e.queuedAt,
-        ]),
-      this.#rows()
-        .filter((r) => r.local)
-        .map((r) => [r.id.slice(0, 12), numberOf(r), r.local, r.error]),
-      this.messaging.signIn.ctl.imStatus,
-    ])
   retryFailed = async () => {
     for (const row of this.#rows())
       if (row.local === 'failed') await this.messaging.sending.retryFailedMessage(row)

@@ -58,7 +58,8 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, UploadBatch> }
     const { isOwn, items } = this.parts.queue
     for (const entry of items()) {
       if (!isWaitingForFiles(entry) || !isOwn(entry)) continue
-      const lane = rowsWithLocalFiles(entry)[0]?.file.voice ? entry.clientId : entry.convKey
+      const isRecording = !entry.args.privateRows && rowsWithLocalFiles(entry)[0]?.file.voice
+      const lane = isRecording ? entry.clientId : entry.convKey
       if (this.#lanes.has(lane)) continue
       const cancellation = new AbortController()
       this.#lanes.set(lane, cancellation)

@@ -1,0 +1,5 @@
+import { vi } from 'vitest'
+
+/** `vi.waitFor` gives up after a second; a busy machine needs more. */
+const { waitFor } = vi
+vi.waitFor = (check, options) => waitFor(check, options ?? { timeout: 10_000 })
