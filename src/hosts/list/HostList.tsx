@@ -38,8 +38,6 @@ interface Props {
   world: World
   /** The computer that is marked as the one in use. */
   current?: string
-  /** Messages can be read and written here without a computer. */
-  hasMessaging: boolean
   /** Another tab shows, which ends a search. */
   left?: boolean
   /** Leads back into the conversation that the user came from. */
@@ -48,7 +46,7 @@ interface Props {
 }
 
 /** The user's computers, to be searched, looked after and opened. */
-export function HostList({ ctl, clouds, world, current, hasMessaging, left, onBack, onSelect }: Props) {
+export function HostList({ ctl, clouds, world, current, left, onBack, onSelect }: Props) {
   const tr = useTr()
   const locale = useLocale()
   const code = world === 'code'
@@ -135,7 +133,6 @@ export function HostList({ ctl, clouds, world, current, hasMessaging, left, onBa
         <HostListState
           ctl={ctl}
           isSearching={isSearching && hosts.length > 0}
-          hasMessaging={hasMessaging}
           cloud={cloud}
           onAskCloud={clouds.load}
         />

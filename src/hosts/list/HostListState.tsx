@@ -8,15 +8,13 @@ import { useHostsState } from './useHosts.ts'
 interface Props {
   ctl: MultiNodeController
   isSearching: boolean
-  /** Messages can be read and written here without a computer. */
-  hasMessaging: boolean
   /** The assistants in the cloud, which would stand here too. */
   cloud: CloudHostList
   onAskCloud: () => void
 }
 
 /** What stands in place of the computers while there are none to show. */
-export function HostListState({ ctl, isSearching, hasMessaging, cloud, onAskCloud }: Props) {
+export function HostListState({ ctl, isSearching, cloud, onAskCloud }: Props) {
   const tr = useTr()
   const state = useHostsState(ctl)
   if (isSearching) {
@@ -31,7 +29,7 @@ export function HostListState({ ctl, isSearching, hasMessaging, cloud, onAskClou
   const lines = [
     tr('暂无在线设备。'),
     tr('在电脑端用同一账号登录并保持在线，设备会自动出现在这里。'),
-    ...(hasMessaging ? [tr('收发聊天消息不需要电脑，可直接使用“聊天”页。')] : []),
+    tr('收发聊天消息不需要电脑，可直接使用“聊天”页。'),
   ]
   return <EmptyState scene="code" text={lines.join('\n')} />
 }

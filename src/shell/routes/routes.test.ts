@@ -33,7 +33,7 @@ test.each([
   ['workspace:mac:wsphone-1', undefined, []],
   ['code:mac:s1', 'openComputer', [mac, 's1']],
   ['code:gone:s1', 'selectTab', ['code']],
-  ['im:d:1', undefined, []],
+  ['im:d:1', 'selectTab', ['im']],
   ['oa', undefined, []],
 ] as const)('%s leads to %s', (route, action, args) => {
   const navigator = {

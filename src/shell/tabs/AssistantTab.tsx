@@ -13,7 +13,6 @@ import { ListColumns } from '#ui/panes/ListColumns.tsx'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
 import { SplitParallelContext } from '#ui/panes/SplitParallelContext.ts'
 import type { SplitLeft } from '#ui/panes/splitWidth.ts'
-import { hasTab } from './mainTabs.ts'
 import { isReturnVisible, type Navigation } from './navigation.ts'
 import { assistantMainChat } from './screens.ts'
 import type { TabNavigator } from './TabNavigator.ts'
@@ -48,7 +47,6 @@ export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom 
         ctl={ctl}
         clouds={clouds}
         world="workspace"
-        hasMessaging={hasTab('im')}
         current={wide ? device : nav.last}
         left={!shown}
         onBack={isReturnVisible(nav) ? () => navigator.returnToLastAssistant() : undefined}

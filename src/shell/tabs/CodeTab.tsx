@@ -13,7 +13,6 @@ import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import { ListColumns } from '#ui/panes/ListColumns.tsx'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
 import type { SplitLeft } from '#ui/panes/splitWidth.ts'
-import { hasTab } from './mainTabs.ts'
 import type { Navigation } from './navigation.ts'
 import { hostSessionList } from './screens.ts'
 import type { TabNavigator } from './TabNavigator.ts'
@@ -51,7 +50,6 @@ export function CodeTab({ ctl, clouds, navigator, nav, wide, split }: Props) {
           ctl={ctl}
           clouds={clouds}
           world="code"
-          hasMessaging={hasTab('im')}
           current={wide ? device : undefined}
           onSelect={(host) => {
             if (host.device !== device) navigator.openComputer(host)

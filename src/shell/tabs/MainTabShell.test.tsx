@@ -13,6 +13,7 @@ vi.mock('./screens.ts', async () => {
   return {
     assistantMainChat: new FetchedScreen(async () => Chat),
     hostSessionList: new FetchedScreen(async () => Sessions),
+    mobileIm: new FetchedScreen(async () => () => null),
     meTab: new FetchedScreen(async () => Me),
     prepareScreens: () => {},
     prepareAssistant: () => {},

@@ -28,7 +28,7 @@ import { DuoRail } from './DuoRail.tsx'
 import styles from './MainTabShell.module.css'
 import { type MainTabId, mainTabs } from './mainTabs.ts'
 import { greeterOn, isSubscreenOpen, tabBarPlace } from './navigation.ts'
-import { meTab, prepareAssistant, prepareScreens } from './screens.ts'
+import { meTab, mobileIm, prepareAssistant, prepareScreens } from './screens.ts'
 import { TabButton } from './TabButton.tsx'
 import { TabNavigator } from './TabNavigator.ts'
 import { useNativeTabs } from './useNativeTabs.ts'
@@ -131,6 +131,11 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
               split={split}
               bottom={isBarUnderComposer && barOf('workspace')}
             />
+          </KeepAlivePane>
+        )}
+        {visited('im') && (
+          <KeepAlivePane active={nav.tab === 'im'} motion={motion} onShowEventName="tovra:im-shown">
+            <Fetched screen={mobileIm} ctl={ctl} wide={wide} split={split} />
           </KeepAlivePane>
         )}
         {visited('me') && (

@@ -1,3 +1,4 @@
+import { filledText, isRecord } from '#shared/records.ts'
 import { initialOf } from '#shared/text/graphemes.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { avatarColorStyle } from '#ui/kit/avatarColorStyle.ts'
@@ -17,7 +18,7 @@ export interface GroupFace {
 /** What a list of conversations tells of a group's members. */
 export interface GroupFacesRow {
   faces?: readonly string[]
-  faceProfiles?: Readonly<Record<string, { name?: string; avatar?: string }>>
+  faceProfiles?: Readonly<Record<string, unknown>>
 }
 
 export const isAgentAccount = (account: string) => account.startsWith('agent:')
@@ -29,7 +30,9 @@ export const groupFacesOf = (
 ): GroupFace[] =>
   faces.map((account) => {
     if (!isAgentAccount(account)) return { account, name: displayNameOf(account) }
-    const { avatar, name } = (Object.hasOwn(faceProfiles, account) && faceProfiles[account]) || {}
+    const profile = Object.hasOwn(faceProfiles, account) ? faceProfiles[account] : undefined
+    const avatar = isRecord(profile) ? filledText(profile.avatar) : undefined
+    const name = isRecord(profile) ? filledText(profile.name) : undefined
     return { account, name: name || tr('AI同事'), ...(avatar && { avatar }), ...(name && { tone: name }) }
   })
 
