@@ -7,6 +7,7 @@ export default defineConfig({
   workers: 4,
   timeout: 45_000,
   retries: 1,
+  expect: { timeout: 15_000 },
   reporter: [['list']],
   use: {
     viewport: { width: 390, height: 844 },

@@ -35,6 +35,8 @@ export class ComposerDraft extends Store<DraftView> {
   readonly #key: string
   /** What this window has stored or found: another one may be writing here too. */
   #stored: string | undefined
+  /** Pictures that are being made small enough; each tells whether all is well. */
+  readonly #preparing = new Set<Promise<boolean>>()
 
   constructor(
     private readonly storage: KeyValueStore,
@@ -64,6 +66,19 @@ export class ComposerDraft extends Store<DraftView> {
   loadImages = () => this.images.load()
 
   attach = (image: ImagePart) => void this.images.update((all) => [...all, image])
+
+  /** Pictures are on their way into the composer: the message waits for them. */
+  expectPictures(arrival: Promise<boolean>) {
+    this.#preparing.add(arrival)
+    void arrival.finally(() => this.#preparing.delete(arrival))
+  }
+
+  get isPreparing() {
+    return this.#preparing.size > 0
+  }
+
+  /** Settles once they are there; false when one can't be sent. */
+  picturesArrive = async () => (await Promise.all(this.#preparing)).every(Boolean)
 
   detach(images: readonly ImagePart[]) {
     if (images.length) void this.images.update((all) => all.filter((image) => !images.includes(image)))

@@ -91,6 +91,13 @@ export class Sender {
       return (await draft.filesArrive()) ? this.send(state, override) : undefined
     }
     if (this.#isSending || first.kind === 'nowhere') return undefined
+    if (first.kind !== 'command' && draft.isPreparing) {
+      this.#isSending = true
+      const areThere = await draft.picturesArrive().finally(() => {
+        this.#isSending = false
+      })
+      return areThere ? this.send(state, override) : undefined
+    }
     const isStop = first.kind === 'command' && first.command === '/stop'
     if (!isStop && !turns.areFoldersSaved()) return undefined
     if (first.kind === 'command') {

@@ -39,3 +39,15 @@ test('a message takes five', async () => {
   expect(notices.snapshot().screen).toBe('一条消息最多 5 张图片,请分批发送')
   expect(pictures.attach({ mediaType: 'image/png', dataBase64: 'a' })).toBe(notices.snapshot().screen)
 })
+
+test.each([
+  ['a', true],
+  ['broken', false],
+])('a message waits for its pictures: "%s"', async (content, isSent) => {
+  const { draft, pictures } = composer()
+  const adding = pictures.add(files(content))
+  expect(draft.isPreparing).toBe(true)
+  expect(await draft.picturesArrive()).toBe(isSent)
+  await adding
+  expect(draft.isPreparing).toBe(false)
+})

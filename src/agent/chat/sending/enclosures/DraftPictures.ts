@@ -34,6 +34,12 @@ export class DraftPictures {
   /** One after the other, in their order. */
   async add(files: readonly Blob[]) {
     if (!files.length) return
+    const adding = this.#add(files)
+    this.parts.draft.expectPictures(adding)
+    await adding
+  }
+
+  async #add(files: readonly Blob[]) {
     const { notices, auth, encode = encodeImage } = this.parts
     this.expect()
     this.#tellOf(files.length)
@@ -43,6 +49,7 @@ export class DraftPictures {
       problem = (image ? this.attach(image, file) : tr('图片无法解码或压缩到 2MiB，请换一张图片')) ?? problem
     }
     notices.screen(problem)
+    return problem === undefined
   }
 
   async addPicked(photo: PickedMedia) {
@@ -54,6 +61,19 @@ export class DraftPictures {
 
   /** Lets the user choose from their photos. */
   async choose() {
+    let settle = (_areThere: boolean) => {}
+    const arrival = new Promise<boolean>((resolve) => {
+      settle = resolve
+    })
+    settle(
+      await this.#choose((count) => {
+        this.#tellOf(count)
+        this.parts.draft.expectPictures(arrival)
+      }).catch(() => false),
+    )
+  }
+
+  async #choose(onPicked: (count: number) => void) {
     const { draft, notices, auth, capabilities } = this.parts
     const staged = draft.snapshot().attachments.length
     const isOriginal = capabilities?.takesOriginals === true
@@ -65,12 +85,14 @@ export class DraftPictures {
       // Pictures that travel as they are may be larger than a message.
       ...(isOriginal && { limit: Math.max(1, capabilities!.imageLimit() - staged), keepFiles: true }),
       keepPreviewFiles: true,
-      onPicked: this.#tellOf,
+      onPicked,
     })
     for (const { release } of batch.files ?? []) release()
-    if (batch.cancelled) return
+    if (batch.cancelled) return true
     const problems = batch.images.map((image, at) => this.attach(image, batch.previewFiles?.[at]))
-    notices.screen(preparedImagesError(batch) || problems.find(Boolean))
+    const problem = preparedImagesError(batch) || problems.find(Boolean)
+    notices.screen(problem)
+    return !problem
   }
 
   /** Adds one that is small enough already; what it says is why it can't. */
