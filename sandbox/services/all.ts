@@ -4,7 +4,9 @@ import { attention } from './attention/subject.ts'
 import { cloud } from './cloud/subject.ts'
 import { colleagues } from './colleagues/subject.ts'
 import { conversations } from './conversations/subject.ts'
+import { drive } from './drive/subject.ts'
 import { files } from './files/subject.ts'
+import { forward } from './forward/subject.ts'
 import { hosts } from './hosts/subject.ts'
 import { knowledge } from './knowledge/subject.ts'
 import { link } from './link/subject.ts'
@@ -20,6 +22,7 @@ import { people } from './people/subject.ts'
 import { pictures } from './pictures/subject.ts'
 import { places } from './places/subject.ts'
 import { programs } from './programs/subject.ts'
+import { recap } from './recap/subject.ts'
 import { referral } from './referral/subject.ts'
 import { reports } from './reports/subject.ts'
 import { skills } from './skills/subject.ts'
@@ -43,7 +46,9 @@ export const services = gather({
   cloud,
   colleagues,
   conversations,
+  drive,
   files,
+  forward,
   hosts,
   knowledge,
   link,
@@ -59,6 +64,7 @@ export const services = gather({
   pictures,
   places,
   programs,
+  recap,
   referral,
   reports,
   skills,

@@ -21,7 +21,6 @@ const withoutEnglish = {
     'shared/tasks/errorCleaning.ts',
     'shared/text/aiLabels.ts',
     'shared/transcript/',
-    'ui/texts/SaveToNotebookButton.tsx',
     'ui/texts/saveToNotebook.ts',
   ],
   'it is a name': [

@@ -2,7 +2,7 @@ import { useContext, useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
-import { PaneActiveContext, useBackHandler, useOverlayOpen } from '#ui/layers/back.ts'
+import { PaneActiveContext, useBackHandler, useOverlayOpen, useSubscreenOpen } from '#ui/layers/back.ts'
 import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import { ListColumns } from '#ui/panes/ListColumns.tsx'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
@@ -12,7 +12,10 @@ import { ChatPage } from './chat/page/ChatPage.tsx'
 import { type Messaging, messagingFor } from './data/Messaging.ts'
 import { ImHome } from './home/ImHome.tsx'
 import { type Im, ImContext } from './Im.ts'
+import { OpenRequests } from './places/OpenRequests.ts'
 import { Places } from './places/Places.ts'
+import { pageOf } from './places/pages.ts'
+import { type Layer, screenOf } from './places/screenOf.ts'
 
 interface Props {
   ctl: MultiNodeController
@@ -29,42 +32,47 @@ export function MobileIM(props: Props) {
 function SignedInIm({ ctl, wide, split, messaging }: Props & { messaging: Messaging }) {
   const tr = useTr()
   const [im] = useState<Im>(() => ({ ctl, messaging, places: new Places(messaging) }))
-  const { visit } = useStore(im.places)
-  const isVisible = useContext(PaneActiveContext)
-  useOverlayOpen(!wide && visit !== undefined)
+  const { places } = im
+  const { layers, showsChat, coversTabs } = screenOf(useStore(places), wide)
+  const top = layers.at(-1)
+  const isInSight = useContext(PaneActiveContext)
+  useOverlayOpen(coversTabs)
+  useSubscreenOpen(isInSight && top !== undefined)
+  useBackHandler(places.goBack)
+  useEffect(() => new OpenRequests(places, messaging).start(), [places, messaging])
   useEffect(() => {
-    messaging.openChat.attend({ isVisible, showsList: wide || !visit })
-  }, [messaging, isVisible, wide, visit])
-  useBackHandler(() => {
-    if (!visit) return false
-    im.places.closeChat()
-    return true
-  })
+    messaging.openChat.attend({ isVisible: isInSight && (showsChat || !top), showsList: wide || !top })
+  }, [messaging, isInSight, showsChat, top, wide])
   return (
     <ImContext value={im}>
       <ListColumns
         wide={wide}
         split={split}
-        open={visit !== undefined}
-        motion={visit ? 'push' : 'pop'}
-        selection={visit}
-        depth={visit ? 1 : 0}
-        list={<ImHome />}
+        open={top !== undefined}
+        motion={top ? 'push' : 'pop'}
+        selection={top?.key}
+        depth={layers.length}
+        list={<ImHome wide={wide} />}
       >
-        {visit ? (
-          <KeepAlivePane key={visit.key} active motion={wide ? 'none' : 'push'}>
-            <ChatPage visit={visit} wide={wide} />
+        {layers.map((layer) => (
+          <KeepAlivePane key={layer.key} active={layer === top} motion={wide ? 'none' : 'push'}>
+            <OpenLayer layer={layer} wide={wide} onClose={places.closePage} />
           </KeepAlivePane>
-        ) : (
-          wide && (
-            <SplitEmptyPane
-              scene="message"
-              title={tr('选择一个会话开始聊天')}
-              hint={tr('左侧点开会话,内容在这里显示')}
-            />
-          )
+        ))}
+        {wide && !top && (
+          <SplitEmptyPane
+            scene="message"
+            title={tr('选择一个会话开始聊天')}
+            hint={tr('左侧点开会话,内容在这里显示')}
+          />
         )}
       </ListColumns>
     </ImContext>
   )
+}
+
+function OpenLayer({ layer, wide, onClose }: { layer: Layer; wide: boolean; onClose: () => void }) {
+  if (!layer.page) return <ChatPage visit={layer.visit} wide={wide} />
+  const Page = pageOf(layer.page.kind)
+  return Page && <Page page={layer.page} wide={wide} onClose={onClose} />
 }

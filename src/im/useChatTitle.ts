@@ -1,15 +1,31 @@
+import { useHosts } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
 import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useColleagues } from '#people/roster/useColleagues.ts'
 import { newChatPeer } from '#shared/im/conversationIds.ts'
 import { conversationLabel, type ImConversation } from '#shared/im/conversations.ts'
 import { useIm } from './Im.ts'
 
-/** How conversations are called here: people by the names that the user knows them by. */
+/** How conversations are called here: people by the names that the user knows them by, assistants by their computer. */
 export function useConversationTitles() {
   const tr = useTr()
-  const { displayNameOf } = usePeopleNames(useIm().ctl)
-  return (row: ImConversation) =>
-    row.kind === 'direct' ? displayNameOf(row.peer) : tr(conversationLabel(row))
+  const { ctl } = useIm()
+  const { displayNameOf } = usePeopleNames(ctl)
+  const { rows: colleagues } = useColleagues(ctl)
+  const hosts = useHosts(ctl)
+  return (row: ImConversation) => {
+    switch (row.kind) {
+      case 'direct':
+        return displayNameOf(row.peer)
+      case 'colleague-private':
+        return colleagues.find(({ id }) => id === row.colleagueId)?.name || row.title || tr('AI同事')
+      case 'assistant-private': {
+        const host = hosts.find(({ device }) => device === row.assistantHostId)
+        return host ? `${tr('助理')} · ${host.name || host.device}` : row.title || tr('助理')
+      }
+    }
+    return tr(conversationLabel(row))
+  }
 }
 
 /** The title of a chat that may be so new that the relay doesn't know it. */

@@ -15,6 +15,8 @@ export interface Message {
   /** Written by the AI colleague with this id. */
   agent?: true
   agentId?: string
+  /** Written by the group's own helper of this kind. */
+  bot?: string
   /** The relay's copy is broken: phones get something unreadable in its place. */
   damaged?: true
 }
@@ -165,6 +167,14 @@ export class Chats {
 
   leave(chat: Chat, username: string) {
     chat.members = chat.members.filter((member) => member.username !== username)
+  }
+
+  /** Ends a group for everybody. */
+  dissolve(chat: Chat) {
+    const names = chat.members.map(({ username }) => username)
+    this.#chats.delete(chat.id)
+    chat.members = []
+    this.tell(chat, 'conv', {}, names)
   }
 
   join(chat: Chat, username: string): Member {

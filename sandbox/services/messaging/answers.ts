@@ -2,6 +2,7 @@ import type { Account } from '../../core/account.ts'
 import { type Person, personOf } from '../../core/cast.ts'
 import type { World } from '../../core/world.ts'
 import { type Chat, chatsOf, type GroupAgent, type Message } from './Chats.ts'
+import { readThrough } from './live.ts'
 
 const readingMs = 900
 const typingMs = 1800
@@ -42,10 +43,7 @@ const isQuestion = ({ type, body }: Message) => type === 'text' && /[?？吗呢]
 
 async function read(world: World, chat: Chat, reader: Account, { seq }: Message) {
   await world.clock.wait(readingMs)
-  const member = chat.members.find(({ username }) => username === reader.name)
-  if (!member || member.readSeq >= seq) return
-  member.readSeq = seq
-  chatsOf(world).tell(chat, 'conv')
+  if (chatsOf(world).find(chat.id, reader)) readThrough(world, chat, reader, seq)
 }
 
 async function answer(world: World, chat: Chat, account: Account, person: Person, message: Message) {

@@ -1,7 +1,8 @@
 import { Decline, type Endpoints, type SignedInVisit, signedIn } from '../../core/endpoint.ts'
 import { count, digits, flag, object, oneOf, optional, ShapeError, text } from '../../core/shape.ts'
 import { type Chat, chatsOf, type Message, memberOf, messagesFor } from './Chats.ts'
-import { conversationRow, marksOf } from './rows.ts'
+import { react } from './live.ts'
+import { conversationRow, isListed, marksOf, unlist } from './rows.ts'
 import { sendMessage } from './send.ts'
 import { sendArgs } from './sendArgs.ts'
 
@@ -17,6 +18,7 @@ export const messagingEndpoints: Endpoints = {
       return {
         conversations: chatsOf(world)
           .of(account)
+          .filter((chat) => isListed(account, chat))
           .map((chat) => conversationRow(account, chat))
           .sort((a, b) => (b.last?.at ?? 0) - (a.last?.at ?? 0)),
       }
@@ -110,13 +112,7 @@ export const messagingEndpoints: Endpoints = {
   'POST /app/im/react': signedIn({ body: object({ ...place, emoji: text }) }, (visit) => {
     const { account, body, world } = visit
     const chat = chatOf(visit, body.conv)
-    const reaction = { seq: body.seq, emoji: body.emoji, username: account.name }
-    const isSame = (other: typeof reaction) =>
-      other.seq === reaction.seq && other.emoji === reaction.emoji && other.username === reaction.username
-    chat.reactions = chat.reactions.some(isSame)
-      ? chat.reactions.filter((other) => !isSame(other))
-      : [...chat.reactions, reaction]
-    chatsOf(world).tell(chat, 'react', { seq: body.seq })
+    react(world, chat, account, body)
     return { ok: true }
   }),
 
@@ -130,6 +126,17 @@ export const messagingEndpoints: Endpoints = {
     { body: object({ conv: text, marked: flag }) },
     (visit) => mark(visit, { unreadMark: visit.body.marked }),
   ),
+
+  /** Deletes all that was said until now for whoever asks. */
+  'POST /app/im/conversations/clear': signedIn({ body: object({ conv: text }) }, (visit) => {
+    const chat = chatOf(visit, visit.body.conv)
+    for (const { seq } of chat.messages) memberOf(chat, visit.account).hidden.add(seq)
+    return mark(visit, {})
+  }),
+  'POST /app/im/conversations/hide': signedIn({ body: object({ conv: text }) }, (visit) => {
+    unlist(visit.account, chatOf(visit, visit.body.conv))
+    return mark(visit, {})
+  }),
 }
 
 function mark(visit: SignedInVisit<{ conv: string }>, marks: Partial<ReturnType<typeof marksOf>>) {

@@ -1,7 +1,8 @@
 import { Decline, type Endpoints, type SignedInVisit, signedIn } from '../../core/endpoint.ts'
 import { anyText, count, flag, listOf, object, oneOf, optional, ShapeError, text } from '../../core/shape.ts'
+import { realNameOf } from '../account/realName.ts'
 import { colleaguesOf } from '../colleagues/state.ts'
-import { type Chat, chatsOf, type Group, type GroupAgent, memberOf } from './Chats.ts'
+import { type Chat, chatsOf, type Group, type GroupAgent, type Member, memberOf } from './Chats.ts'
 import { chatOf } from './endpoints.ts'
 
 const dayMs = 86_400_000
@@ -29,8 +30,11 @@ export const groupEndpoints: Endpoints = {
       }),
     },
     (visit) => {
-      const { account, body, world } = visit
+      const { account, body, say, world } = visit
       const { title, members, agents, groupKind, orgId, dissolveDays } = body
+      const realName = realNameOf(account)
+      if (realName.required && !realName.verifiedAt)
+        throw new Decline(403, say('请先完成实名认证', 'Verify your name first'), 'real_name_required')
       if (members.length + agents.length === 0)
         throw new ShapeError('body names neither people nor colleagues')
       if ((groupKind === 'org') !== (orgId !== undefined))
@@ -48,16 +52,21 @@ export const groupEndpoints: Endpoints = {
     },
   ),
 
-  'POST /app/im/groups/:conv/title': signedIn({ body: object({ title: text }) }, (visit) =>
-    change(visit, visit.body),
-  ),
-  'POST /app/im/groups/:conv/announcement': signedIn({ body: object({ text: anyText }) }, (visit) =>
-    change(visit, { announcement: visit.body.text }),
-  ),
-  'POST /app/im/groups/:conv/voice-auto-agent': signedIn({ body: object({ enabled: flag }) }, (visit) =>
-    change(visit, { voiceAutoAgent: visit.body.enabled }),
-  ),
+  'POST /app/im/groups/:conv/title': signedIn({ body: object({ title: text }) }, (visit) => {
+    demandRole(visit, 'owner')
+    return change(visit, visit.body)
+  }),
+  'POST /app/im/groups/:conv/announcement': signedIn({ body: object({ text: anyText }) }, (visit) => {
+    demandRole(visit, 'owner', 'admin')
+    return change(visit, { announcement: visit.body.text })
+  }),
+  'POST /app/im/groups/:conv/voice-auto-agent': signedIn({ body: object({ enabled: flag }) }, (visit) => {
+    const { agents } = groupOf(visit).group
+    if (!agents.some(({ owner }) => owner === visit.account.name)) demandRole(visit, 'owner', 'admin')
+    return change(visit, { voiceAutoAgent: visit.body.enabled })
+  }),
   'POST /app/im/groups/:conv/dissolve': signedIn({ body: object({ days: count }) }, (visit) => {
+    demandRole(visit, 'owner')
     const { days } = visit.body
     const notice = `${visit.account.name} 把群解散时间改为 ${days} 天后`
     return change(visit, { dissolveAt: dissolveTime(visit, days) }, notice)
@@ -72,8 +81,36 @@ export const groupEndpoints: Endpoints = {
   }),
 
   'POST /app/im/groups/:conv/kick': signedIn({ body: object({ username: text }) }, (visit) => {
-    const chat = managedGroup(visit)
-    return remove(visit, chat, visit.body.username, `${visit.body.username} 被移出群聊`)
+    const chat = demandRole(visit, 'owner', 'admin')
+    const { username } = visit.body
+    if (memberNamed(visit, chat, username).role !== 'member') demandRole(visit, 'owner')
+    return remove(visit, chat, username, `${username} 被移出群聊`)
+  }),
+
+  'POST /app/im/groups/:conv/agents': signedIn({ body: object({ colleagueId: text }) }, (visit) => {
+    const chat = groupOf(visit)
+    const agent = agentOf(visit, visit.body.colleagueId)
+    const { agents } = chat.group
+    if (agents.some(({ colleagueId }) => colleagueId === agent.colleagueId)) return { ok: true }
+    agents.push(agent)
+    announceAgent(visit, chat, agent)
+    chatsOf(visit.world).tell(chat, 'group-agents')
+    return { ok: true }
+  }),
+
+  'DELETE /app/im/groups/:conv/agents/:id': signedIn({}, (visit) => {
+    const chat = groupOf(visit)
+    const agent = chat.group.agents.find(({ colleagueId }) => colleagueId === visit.path.id)
+    if (!agent) throw new Decline(404, visit.say('没有这位 AI 同事', 'No such AI colleague'))
+    if (agent.owner !== visit.account.name) demandRole(visit, 'owner')
+    chat.group.agents = chat.group.agents.filter((other) => other !== agent)
+    chatsOf(visit.world).tell(chat, 'group-agents')
+    return { ok: true }
+  }),
+
+  'DELETE /app/im/groups/:conv': signedIn({}, (visit) => {
+    chatsOf(visit.world).dissolve(demandRole(visit, 'owner'))
+    return { ok: true }
   }),
 
   'POST /app/im/groups/:conv/leave': signedIn({}, (visit) =>
@@ -83,7 +120,7 @@ export const groupEndpoints: Endpoints = {
   'POST /app/im/groups/:conv/role': signedIn(
     { body: object({ username: text, role: oneOf('admin', 'member') }) },
     (visit) => {
-      const chat = managedGroup(visit)
+      const chat = demandRole(visit, 'owner')
       const { username, role } = visit.body
       memberNamed(visit, chat, username).role = role
       return announce(visit, chat, `${username} ${role === 'admin' ? '被设为' : '被取消'}管理员`)
@@ -91,9 +128,10 @@ export const groupEndpoints: Endpoints = {
   ),
 
   'POST /app/im/groups/:conv/transfer': signedIn({ body: object({ username: text }) }, (visit) => {
-    const chat = managedGroup(visit)
+    const chat = demandRole(visit, 'owner')
+    const heir = memberNamed(visit, chat, visit.body.username)
     memberOf(chat, visit.account).role = 'member'
-    memberNamed(visit, chat, visit.body.username).role = 'owner'
+    heir.role = 'owner'
     return announce(visit, chat, `群主已转让给 ${visit.body.username}`)
   }),
 }
@@ -106,12 +144,14 @@ function groupOf(visit: GroupVisit) {
   return chat as Chat & { group: Group }
 }
 
-/** A group in which whoever asks may decide about others. */
-function managedGroup(visit: GroupVisit) {
+/** The group, unless whoever asks has no such part in it. */
+function demandRole(visit: GroupVisit, ...roles: Member['role'][]) {
   const chat = groupOf(visit)
-  if (memberOf(chat, visit.account).role === 'member')
-    throw new Decline(403, visit.say('只有群主或管理员可以这样做', 'Only owners and admins can do this'))
-  return chat
+  if (roles.includes(memberOf(chat, visit.account).role)) return chat
+  const refusal = roles.includes('admin')
+    ? visit.say('只有群主或管理员可以这样做', 'Only owners and admins can do this')
+    : visit.say('只有群主可以这样做', 'Only the owner can do this')
+  throw new Decline(403, refusal)
 }
 
 function memberNamed({ say }: GroupVisit, { members }: Chat, name: string) {
@@ -164,10 +204,12 @@ function announceGroup(visit: GroupVisit, chat: Chat) {
   const { title, agents } = chat.group!
   const invited = guests.length > 0 ? `，邀请 ${guests.join('、')} 加入` : ''
   announce(visit, chat, `${name} 创建了群聊「${title}」${invited}`)
-  for (const agent of agents) {
-    const how = `@${agent.name} 就能让它回复（只有 ${agent.owner} 的 @ 有效）`
-    announce(visit, chat, `${name} 把电子同事「${agent.name}」拉进了群聊 —— ${how}`)
-  }
+  for (const agent of agents) announceAgent(visit, chat, agent)
+}
+
+function announceAgent(visit: GroupVisit, chat: Chat, agent: GroupAgent) {
+  const how = `@${agent.name} 就能让它回复（只有 ${agent.owner} 的 @ 有效）`
+  announce(visit, chat, `${visit.account.name} 把电子同事「${agent.name}」拉进了群聊 —— ${how}`)
 }
 
 /** Says in the group itself what happened, in words that phones translate. */

@@ -110,6 +110,24 @@ test('a group has members with their parts, and tells what happens in it', async
   expect(await row(guest, conv)).toBeUndefined()
 })
 
+test('a to-do that is due is called out in the group, and everybody named in it', async () => {
+  const [owner, guest] = await Promise.all([connect(), connect()])
+  const group = { title: '露营', members: [guest.account], agents: [], groupKind: 'personal' }
+  const { conv } = (await owner.ask('POST', '/app/im/groups', group)).body
+  const due = { conv, text: '带水', dueAt: Date.now() + 10_000, repeat: '', remind: guest.account }
+  expect((await owner.ask('POST', '/app/im/todos', due)).body.todos).toMatchObject([{ firedAt: 0 }])
+  await guest.until(() => guest.frames.some(({ mentioned }) => mentioned === true))
+  expect((await pull(guest, conv)).at(-1)).toMatchObject({
+    bot: 'todo',
+    body: expect.stringContaining('带水'),
+  })
+  const { todos } = (await guest.ask('GET', `/app/im/todos?conv=${encodeURIComponent(conv)}`)).body
+  expect(todos).toMatchObject([{ text: '带水', firedAt: expect.any(Number) }])
+  expect(sandbox.faults(owner.account)).toEqual([])
+  await owner.ask('POST', '/app/im/todos', { ...due, remind: 'lin' })
+  expect(sandbox.faults(owner.account)).toMatchObject([{ what: expect.stringContaining('lin') }])
+})
+
 test('a message that somebody deletes is gone for them alone, on all their phones', async () => {
   const [one, friend] = await Promise.all([connect(), connect()])
   const other = await connect({ username: one.account, password: one.password })
@@ -122,6 +140,18 @@ test('a message that somebody deletes is gone for them alone, on all their phone
   expect(await pull(other, conv)).toMatchObject([{ body: 'first' }])
   expect(await row(other, conv)).toMatchObject({ unread: 1, lastSeq: 2, last: { body: 'first' } })
   expect(await pull(friend, conv)).toHaveLength(2)
+})
+
+test('a chat is emptied for one of the two, and listed again when somebody writes', async () => {
+  const [one, friend] = await Promise.all([connect(), connect()])
+  const send = (id: string) => friend.ask('POST', '/app/im/send', { id, to: one.account, body: id })
+  const { conv } = (await send('message-1')).body
+  await one.ask('POST', '/app/im/conversations/clear', { conv })
+  expect([await pull(one, conv), await pull(friend, conv)]).toMatchObject([[], [{}]])
+  await one.ask('POST', '/app/im/conversations/hide', { conv })
+  expect(await row(one, conv)).toBeUndefined()
+  await send('message-2')
+  expect(await row(one, conv)).toMatchObject({ unread: 1, last: { body: 'message-2' } })
 })
 
 test('a long conversation is read from either end, a broken message in it is something broken', async () => {

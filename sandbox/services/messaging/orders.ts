@@ -56,7 +56,8 @@ export const messagingOrders: Orders = {
   }),
 }
 
-function chatNamed(world: World, account: Account, id: string) {
+/** A conversation in which an account takes part. */
+export function chatNamed(world: World, account: Account, id: string) {
   const chat = chatsOf(world).find(id, account)
   if (!chat) throw new ShapeError(`${account.name} is in no conversation ${id}`)
   return chat

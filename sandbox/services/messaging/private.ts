@@ -86,12 +86,19 @@ function send(visit: AnyVisit, assistant: Assistant, { files = [], id, quote, te
     }),
   )
   storedOf(chat).set(id, stored)
-  void answer(visit, chat, assistant, said)
+  void letAssistantAnswer(visit, assistant, said)
   return { ok: true, conv: chat.id, messages: stored }
 }
 
-async function answer({ say, world }: AnyVisit, chat: Chat, { colleagueId, host }: Assistant, asked: string) {
+/** Lets an assistant react to what the user has sent to its private chat. */
+export async function letAssistantAnswer(
+  { account, say, world }: AnyVisit,
+  assistant: Assistant,
+  asked: string,
+) {
   await world.clock.wait(thinkingMs)
+  const { colleagueId, host } = assistant
+  const chat = chatsOf(world).private(account, assistant)
   const agentId = colleagueId ?? `assistant:${host}`
   const about = asked.trim().slice(0, 40)
   const body = about

@@ -17,6 +17,15 @@ export function marksOf(account: Account, { id }: Chat) {
   return known
 }
 
+const unlisted = stateOf((_: Account) => new Map<string, number>())
+
+/** Takes a conversation out of an account's list until somebody writes there again. */
+export const unlist = (account: Account, { id, messages }: Chat) =>
+  unlisted(account).set(id, messages.at(-1)?.seq ?? 0)
+
+export const isListed = (account: Account, { id, messages }: Chat) =>
+  (messages.at(-1)?.seq ?? 0) !== unlisted(account).get(id)
+
 const mostFaces = 9
 
 /** The row that stands for a conversation in an account's list. */

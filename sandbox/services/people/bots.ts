@@ -1,5 +1,6 @@
 import type { Account } from '../../core/account.ts'
 import { bytes, Decline, type Endpoints, signedIn } from '../../core/endpoint.ts'
+import { object, text } from '../../core/shape.ts'
 import { stateOf } from '../../core/stateOf.ts'
 import type { World } from '../../core/world.ts'
 
@@ -23,6 +24,19 @@ export const botEndpoints: Endpoints = {
   'GET /app/im/bots': signedIn({}, ({ account }) => ({
     bots: botsOf(account).map(({ createdAt, id, name }) => ({ id, name, createdAt })),
   })),
+
+  'POST /app/im/bots/:id/name': signedIn({ body: object({ name: text }) }, (visit) => {
+    const { account, body, path, say, world } = visit
+    const bot = botsOf(account).find(({ id }) => id === path.id)
+    if (!bot) throw new Decline(404, say('没有这个机器人', 'No such bot'), 'bot_unknown')
+    if (!/^[^\s:：]{1,24}$/u.test(body.name))
+      throw new Decline(400, say('名字里不能有空格或冒号', 'A name has no spaces or colons'), 'name_invalid')
+    if (botNamed(world, body.name.toLowerCase()))
+      throw new Decline(409, say('这个名字已被使用', 'This name is taken'), 'name_taken')
+    bot.name = body.name
+    world.relay.push(account, { t: 'im', event: 'bots' })
+    return { ok: true }
+  }),
 
   'POST /app/im/bots/:id/avatar': signedIn({ body: bytes }, ({ account, body, path, say, world }) => {
     const bot = botsOf(account).find(({ id }) => id === path.id)

@@ -28,6 +28,7 @@ import { MovedColleague } from './header/MovedColleague.tsx'
 import { HostMediaProvider } from './hostMedia/HostMediaProvider.tsx'
 import { hostFiles } from './hostMedia/hostFiles.ts'
 import { MessageNavigator } from './navigator/MessageNavigator.tsx'
+import { ForwardProvider } from './replies/ForwardProvider.tsx'
 import { ReplyActionsProvider } from './replies/ReplyActionsProvider.tsx'
 import { MessageList } from './rows/MessageList.tsx'
 import { AssistantSwitchSheet } from './sheets/AssistantSwitchSheet.tsx'
@@ -148,9 +149,11 @@ export function AgentChatScreen(props: Props) {
                   active={!paused && chat.binding.host !== undefined}
                 >
                   <HostMediaProvider ctl={ctl} chat={chat}>
-                    <ReplyActionsProvider ctl={ctl} chat={chat}>
-                      <MessageList chat={chat} paused={paused} restoring={restoring} onQuote={quote} />
-                    </ReplyActionsProvider>
+                    <ForwardProvider ctl={ctl} chat={chat} hostName={host.name}>
+                      <ReplyActionsProvider ctl={ctl} chat={chat}>
+                        <MessageList chat={chat} paused={paused} restoring={restoring} onQuote={quote} />
+                      </ReplyActionsProvider>
+                    </ForwardProvider>
                   </HostMediaProvider>
                 </DocumentViewerProvider>
               </ChatThread>

@@ -1,6 +1,7 @@
 import { createContext } from 'react'
 import type { HostImage } from '#files/computer/HostMediaCache.ts'
 import type { CachedHostFile } from '#files/computer/readHostFileToCache.ts'
+import type { ForwardPayload } from '#forward/content/payload.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { MediaItem } from '#shared/media/mediaItems.ts'
@@ -72,6 +73,12 @@ export interface ReplyActions {
   report?: (reply: SessionMessage, focus?: MediaItem) => void
 }
 export const ReplyActionsContext = createContext<ReplyActions>({})
+
+/** What somebody can send on of a message: its words, its pictures or a video. */
+export type Forwarded = Pick<ForwardPayload, 'images' | 'text' | 'video'>
+
+/** Sends it to others; missing where that can't be done. */
+export const ForwardContext = createContext<((content: Forwarded) => void) | undefined>(undefined)
 
 /** Set by a reply for its media cards: reports one picture, sound or video of it. */
 export const AiReportContext = createContext<((item: MediaItem) => void) | undefined>(undefined)

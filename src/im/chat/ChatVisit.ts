@@ -2,9 +2,11 @@ import type { ComposerField } from '#composer/composerText.ts'
 import { systemClock } from '#platform/clock.ts'
 import { Store } from '#shared/Store.ts'
 import { ThreadPosition } from '#ui/thread/ThreadPosition.ts'
+import { firstUnreadSeqOf } from '../data/chats/unread.ts'
 import type { Messaging } from '../data/Messaging.ts'
 import { ChatLayers } from './layers/ChatLayers.ts'
 import { MessageSelection } from './message/MessageSelection.ts'
+import { SelectToHere } from './selection/SelectToHere.ts'
 
 const highlightedMs = 2400
 let visits = 0
@@ -25,9 +27,14 @@ export class ChatVisit extends Store<ChatVisitView> {
   readonly key = visits++
   readonly layers = new ChatLayers()
   readonly selection = new MessageSelection()
+  readonly selectToHere = new SelectToHere(() => this.selection.snapshot().anchor)
   readonly position = new ThreadPosition(() => performance.now())
   /** The field in which messages are written. */
   readonly field: { current: ComposerField | null } = { current: null }
+  /** The element in which the thread scrolls. */
+  readonly scroller: { current: HTMLDivElement | null } = { current: null }
+  /** What the user hadn't read when it was opened. */
+  readonly firstUnread: { seq: number; count: number } | undefined
   readonly #stop: () => void
   #isOver = false
   #cancelHighlight = () => {}
@@ -37,6 +44,9 @@ export class ChatVisit extends Store<ChatVisitView> {
     conv: string,
   ) {
     super({ conv: messaging.threads.currentId(conv), highlighted: undefined })
+    const row = messaging.chats.find(this.conv)
+    const seq = row && firstUnreadSeqOf(row)
+    this.firstUnread = seq ? { seq, count: row.unread } : undefined
     this.#stop = messaging.renamed.add((from, to) => {
       if (from === this.conv) this.change({ conv: to })
     })

@@ -3,12 +3,22 @@ import { newChatWith } from '#shared/im/conversationIds.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { Chats } from './chats/Chats.ts'
+import { Friends } from './groups/Friends.ts'
+import { Groups } from './groups/Groups.ts'
+import { Todos } from './groups/GroupTodos.ts'
 import { AgentCardVisibility } from './live/AgentCardVisibility.ts'
+import { BotRuntimes } from './live/BotRuntimes.ts'
+import { followOpenChat } from './live/followOpenChat.ts'
+import { GroupReads } from './live/GroupReads.ts'
+import { Reactions } from './live/Reactions.ts'
+import { Typing } from './live/Typing.ts'
+import { VoiceHints } from './live/VoiceHints.ts'
 import { Notice } from './Notice.ts'
 import { News } from './news/News.ts'
 import { OpenChat } from './OpenChat.ts'
 import { Outbox } from './outbox/Outbox.ts'
 import { type MessagingController, SignIn } from './SignIn.ts'
+import { ImSearch } from './search/ImSearch.ts'
 import { MessageFiles } from './send/files/MessageFiles.ts'
 import { OutgoingFiles } from './send/files/OutgoingFiles.ts'
 import { Sending } from './send/Sending.ts'
@@ -28,6 +38,15 @@ export class Messaging {
   readonly outbox: Outbox
   readonly sending: Sending
   readonly files: MessageFiles
+  readonly groups: Groups
+  readonly friends: Friends
+  readonly todos: Todos
+  readonly reactions: Reactions
+  readonly reads: GroupReads
+  readonly botRuntimes: BotRuntimes
+  readonly typing: Typing
+  readonly voiceHints: VoiceHints
+  readonly search: ImSearch
   /** Hears of each new chat that the relay has given an id of its own. */
   readonly renamed = new Listeners<[from: string, to: string]>()
 
@@ -50,6 +69,17 @@ export class Messaging {
     this.sending = new Sending({ ...parts, outbox: this.outbox })
     const { transfers } = this.sending
     this.files = new MessageFiles({ clock: surroundings.clock, notice, signIn, transfers })
+    this.groups = new Groups(this)
+    this.friends = new Friends(this)
+    this.todos = new Todos(this)
+    this.reactions = new Reactions(this)
+    const open = { ...parts, news: this.news, groupOf: this.groups.of, threadOf: threads.of.bind(threads) }
+    this.reads = new GroupReads(open)
+    this.voiceHints = new VoiceHints(open)
+    this.botRuntimes = new BotRuntimes(this)
+    this.typing = new Typing(this)
+    this.search = new ImSearch(this)
+    followOpenChat(this)
     this.chats.fetched.add((rows) => this.taskCards.migrate(rows.map(({ id }) => id)))
     this.chats.fetched.add(this.#nameNewChats)
   }

@@ -1,9 +1,13 @@
 import type { UploadTransport } from '#files/relay/imUploadTransport.ts'
+import { ingestColleagueAvatars } from '#people/faces/colleagues/AgentAvatarStore.ts'
+import { rosterFor } from '#people/roster/Roster.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { type OutboxStorage, outboxStorage } from '#shared/outboxStorage.ts'
 import { type Windows, windows } from './outbox/windows.ts'
+import type { MessagingController } from './SignIn.ts'
 import { type KeptFiles, keptFiles } from './send/files/OutgoingFiles.ts'
 import { type KeptThreads, keptThreads } from './threads/KeptThreads.ts'
 
@@ -18,6 +22,10 @@ export interface Surroundings {
   keptFiles: KeptFiles
   windows: Windows
   uploadTransport?: UploadTransport
+  /** Takes the faces of AI colleagues from wherever the relay tells them. */
+  ingestColleagueAvatars(colleagues: readonly unknown[]): void
+  /** Ids of the user's AI colleagues that answer nobody else. */
+  personalColleagues(ctl: MessagingController): readonly string[]
   /** Nobody sees the page. */
   isHidden(): boolean
   /** Calls back when somebody may see it again. */
@@ -31,6 +39,11 @@ export const surroundingsOfPage: Surroundings = {
   outbox: outboxStorage,
   keptFiles,
   windows,
+  ingestColleagueAvatars,
+  personalColleagues: (ctl) =>
+    rosterFor(ctl as MultiNodeController)
+      .snapshot()
+      .rows.flatMap(({ id, kind }) => (kind === 'oa' ? id : [])),
   isHidden: () => document.visibilityState === 'hidden',
   onSeen: (listener) => onAppActiveChange((isActive) => isActive && listener()),
 }

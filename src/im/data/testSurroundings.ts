@@ -20,6 +20,8 @@ export const testSurroundings = (clock: Clock, phone: Partial<Surroundings> = {}
   clock,
   windows: new TestWindow(),
   uploadTransport: sendWithFetch,
+  ingestColleagueAvatars: () => {},
+  personalColleagues: () => [],
   isHidden: () => false,
   onSeen: () => () => {},
   ...phone,

@@ -1,63 +1,88 @@
-import { useTr } from '#i18n/locale.ts'
-import { formatChatTime } from '#shared/im/chatTimes.ts'
-import type { ImConversation } from '#shared/im/conversations.ts'
-import { recordItemPreview } from '#shared/im/previews.ts'
-import { Badge } from '#ui/kit/Badge.tsx'
-import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { type ReactNode, useRef, useState } from 'react'
+import { useSwipeRowActions } from '#ui/gestures/useSwipeRowActions.ts'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
+import type { PaneMotion } from '#ui/panes/paneEntry.ts'
 import { useStore } from '#ui/useStore.ts'
-import { ChatFace } from '../ChatFace.tsx'
+import { AdditionNotice } from '../chat/page/AdditionNotice.tsx'
 import { useIm } from '../Im.ts'
-import { useConversationTitles } from '../useChatTitle.ts'
+import { type HomeView, homeViews } from '../places/Places.ts'
+import { screenOf } from '../places/screenOf.ts'
+import { ChatsPane } from './chats/ChatsPane.tsx'
+import { ContactsPane } from './contacts/ContactsPane.tsx'
+import { HomeHeader } from './HomeHeader.tsx'
 import styles from './ImHome.module.css'
 
-/** The user's conversations. */
-export function ImHome() {
-  const tr = useTr()
-  const { messaging, places } = useIm()
-  const { rows } = useStore(messaging.chats)
-  const current = useStore(messaging.openChat, ({ conv }) => conv)
-  const titleOf = useConversationTitles()
+/** What each view of the home shows. One that isn't here isn't offered. */
+const panes: { [View in HomeView]?: () => ReactNode } = { chats: ChatsPane, contacts: ContactsPane }
+
+const offered = homeViews.filter((view) => panes[view])
+
+/** The first level of the messaging: chats, contacts and moments side by side. */
+export function ImHome({ wide }: { wide: boolean }) {
+  const { places } = useIm()
+  const { view: wanted } = useStore(places)
+  const view = offered.includes(wanted) ? wanted : 'chats'
+  const { motion, seen } = useVisits(view)
+  const pager = useRef<HTMLDivElement>(null)
+  const at = offered.indexOf(view)
+  const show = (next: HomeView | undefined) => next && places.showView(next)
+  useSwipeRowActions(pager, {
+    enabled: !wide,
+    canLeft: at < offered.length - 1,
+    canRight: at > 0,
+    onLeft: () => show(offered[at + 1]),
+    onRight: () => show(offered[at - 1]),
+  })
   return (
-    <div className={styles.home}>
-      <PageHeader large title={tr('会话')} />
-      {rows.map((row) => (
-        <ChatListRow
-          key={row.id}
-          row={row}
-          title={titleOf(row)}
-          isOpen={row.id === current}
-          onOpen={() => places.openChat(row.id)}
-        />
-      ))}
+    <div className={styles.home} data-wide={wide || undefined}>
+      <HomeHeader wide={wide} view={view} views={offered} />
+      <HomeNotices wide={wide} />
+      <div ref={pager} className={styles.pager}>
+        {offered.map((name) => {
+          const Pane = panes[name]!
+          if (!seen.includes(name)) return null
+          return (
+            <KeepAlivePane key={name} active={name === view} motion={name === view ? motion : 'none'}>
+              <Pane />
+            </KeepAlivePane>
+          )
+        })}
+      </div>
     </div>
   )
 }
 
-interface RowProps {
-  row: ImConversation
-  title: string
-  isOpen: boolean
-  onOpen: () => void
+interface Visits {
+  view: HomeView
+  /** From which side it came in; the first one is simply there. */
+  motion: PaneMotion
+  /** Those that were shown stay as they were left. */
+  seen: readonly HomeView[]
 }
 
-function ChatListRow({ row, title, isOpen, onOpen }: RowProps) {
-  const tr = useTr()
-  const { last, unread } = row
+function useVisits(view: HomeView): Visits {
+  const [last, setLast] = useState<Visits>({ view, motion: 'none', seen: [view] })
+  if (last.view === view) return last
+  const motion = homeViews.indexOf(view) > homeViews.indexOf(last.view) ? 'push' : 'pop'
+  const next = { view, motion, seen: [...new Set([...last.seen, view])] } as const
+  setLast(next)
+  return next
+}
+
+/** What the messaging has to tell; an open chat beside the list tells it there. */
+function HomeNotices({ wide }: { wide: boolean }) {
+  const { messaging, places } = useIm()
+  const { text } = useStore(messaging.notice)
+  const { batches } = useStore(messaging.groups.additions)
+  const { showsChat } = screenOf(useStore(places), wide)
+  if (showsChat) return null
   return (
-    <button type="button" className={styles.row} aria-current={isOpen || undefined} onClick={onOpen}>
-      <ChatFace conv={row.id} row={row} title={title} />
-      <span className={styles.words}>
-        <span className={styles.line}>
-          <span className={styles.name} data-unread={unread > 0 || undefined}>
-            {title}
-          </span>
-          <span className={styles.time}>{last && formatChatTime(last.at)}</span>
-        </span>
-        <span className={styles.line}>
-          <span className={styles.preview}>{last && recordItemPreview(last, tr)}</span>
-          {unread > 0 && <Badge count={unread} />}
-        </span>
-      </span>
-    </button>
+    <div className={styles.notices}>
+      {text && <Notice>{text}</Notice>}
+      {batches.map((batch) => (
+        <AdditionNotice key={batch.id} batch={batch} />
+      ))}
+    </div>
   )
 }

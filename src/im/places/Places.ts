@@ -1,9 +1,11 @@
 import { newChatWith } from '#shared/im/conversationIds.ts'
 import { Store } from '#shared/Store.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import { ChatVisit } from '../chat/ChatVisit.ts'
 import type { Messaging } from '../data/Messaging.ts'
+import { findPrivateChat, type PrivatePartner } from './findPrivateChat.ts'
 
-/** What can lie over the list of chats, or beside it, besides a chat. */
+/** What can lie over the list of chats, or beside it, besides a chat. A new one also needs its row in `pages.ts`. */
 export type ImPage =
   | { kind: 'person'; username: string }
   | { kind: 'moments'; author: string }
@@ -11,38 +13,52 @@ export type ImPage =
   | { kind: 'notices' }
   | { kind: 'compose' }
 
-export type HomeView = 'chats' | 'contacts' | 'moments'
+export const homeViews = ['chats', 'contacts', 'moments'] as const
+export type HomeView = (typeof homeViews)[number]
 
 export interface PlacesView {
   view: HomeView
   /** The open chat. */
   visit: ChatVisit | undefined
-  /** The last one lies on top. */
+  /** What lies over it, the last one on top. */
   pages: readonly ImPage[]
 }
 
 /** Where the user is in the messaging. Every way into a chat or to a person ends here. */
 export class Places extends Store<PlacesView> {
+  /** Grows with each place that the user opens: what is found later for an earlier wish isn't shown any more. */
+  #moves = 0
+
   constructor(private readonly messaging: Messaging) {
     super({ view: 'chats', visit: undefined, pages: [] })
   }
 
+  get moves() {
+    return this.#moves
+  }
+
   showView = (view: HomeView) => this.change({ view })
+
+  /** Leads to a view of the home, whatever lies over it. */
+  returnToView = (view: HomeView) => {
+    this.closeChat()
+    this.change({ view, pages: this.#unsent() })
+  }
 
   /** Opens a chat, if wanted at one of its messages. */
   openChat = (conv: string, seq?: number) => {
-    const { visit: before, pages } = this.snapshot()
-    // What is being written there would be lost.
-    const kept = pages.filter(({ kind }) => kind === 'compose')
+    this.#moves++
+    const { visit: before } = this.snapshot()
+    const pages = this.#unsent()
     if (before?.conv === this.messaging.threads.currentId(conv)) {
-      this.change({ pages: kept })
+      this.change({ pages })
       if (seq !== undefined) void before.jumpToMessage(seq)
       return
     }
     before?.end()
     const visit = new ChatVisit(this.messaging, conv)
     this.messaging.openChat.open(visit.conv)
-    this.change({ visit, pages: kept })
+    this.change({ visit, pages })
     if (seq !== undefined) void visit.jumpToMessage(seq)
   }
 
@@ -55,12 +71,50 @@ export class Places extends Store<PlacesView> {
     this.openChat(known?.id ?? conv)
   }
 
+  openColleagueChat = (colleagueId: string) => this.#openPrivateChat({ colleagueId })
+
+  /** The chat with the assistant of a computer. */
+  openAssistantChat = (host: string) => this.#openPrivateChat({ host })
+
+  async #openPrivateChat(partner: PrivatePartner) {
+    const move = ++this.#moves
+    const found = await findPrivateChat(this.messaging, partner)
+    if (move !== this.#moves || !this.messaging.signIn.isCurrent()) return
+    if (found.conv === undefined) this.messaging.notice.show(found.error)
+    else this.openChat(found.conv)
+  }
+
   closeChat = () => {
+    this.#moves++
     this.snapshot().visit?.end()
     this.messaging.openChat.close()
     this.change({ visit: undefined })
   }
 
-  openPage = (page: ImPage) => this.change({ pages: [...this.snapshot().pages, page] })
+  /** Lays a page over what is open; one that lies there already comes to light again. */
+  openPage = (page: ImPage) => {
+    this.#moves++
+    const { pages } = this.snapshot()
+    const at = pages.findIndex((other) => sameJson(other, page))
+    this.change({ pages: at < 0 ? [...pages, page] : pages.slice(0, at + 1) })
+  }
+
+  /** The same for a choice in the home, which takes the place of the one before. */
+  choosePage = (page: ImPage) => {
+    this.#moves++
+    this.change({ pages: [...this.#unsent(), page] })
+  }
+
   closePage = () => this.change({ pages: this.snapshot().pages.slice(0, -1) })
+
+  /** Closes what lies on top; false in the home. */
+  goBack = () => {
+    const { pages, visit } = this.snapshot()
+    if (pages.length > 0) this.closePage()
+    else if (visit) this.closeChat()
+    return pages.length > 0 || visit !== undefined
+  }
+
+  /** A post that is being written would be lost. */
+  #unsent = () => this.snapshot().pages.filter(({ kind }) => kind === 'compose')
 }

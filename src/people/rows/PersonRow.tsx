@@ -5,7 +5,7 @@ import styles from './rows.module.css'
 interface Look {
   /** 40 wide. */
   face: ReactNode
-  name: string
+  name: ReactNode
   /** Tags behind the name. */
   tags?: ReactNode
   /** The second line. */

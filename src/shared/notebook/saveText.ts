@@ -5,6 +5,9 @@ import { firstCodePoints } from '../text/codePoints.ts'
 const timeoutMs = 15_000
 const timedOut = '笔记保存超时，请在笔记本中查看同步结果'
 
+/** Tags of notes; they are the same in every language. */
+export const noteTags = { ai: '来自于AI', chat: '来自于聊天' } as const
+
 /** A refusal that a second attempt wouldn't change. */
 class Refused extends Error {}
 

@@ -30,6 +30,7 @@ import { type MainTabId, mainTabs } from './mainTabs.ts'
 import { greeterOn, isSubscreenOpen, tabBarPlace } from './navigation.ts'
 import { meTab, mobileIm, prepareAssistant, prepareScreens } from './screens.ts'
 import { TabButton } from './TabButton.tsx'
+import { TabFade } from './TabFade.tsx'
 import { TabNavigator } from './TabNavigator.ts'
 import { useNativeTabs } from './useNativeTabs.ts'
 
@@ -149,7 +150,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
           </KeepAlivePane>
         )}
         <div className={styles.floating}>
-          <div className={styles.fade} hidden={!isBarOverList} />
+          <TabFade hidden={!isBarOverList} />
           {!rail && barOf(nav.tab, isBarOverList)}
         </div>
       </div>

@@ -12,12 +12,16 @@ interface Props {
   /** Says what is searched; also the field's name unless it has one. */
   placeholder: string
   label?: string
+  /** What the button at its end does, where "清除搜索" isn't the word for it. */
+  clearLabel?: string
   /** How much there is to be found, or was found. */
   count?: ReactNode
 }
 
-export function SearchField({ value, onChange, onApply, placeholder, label = placeholder, count }: Props) {
+export function SearchField(props: Props) {
   const tr = useTr()
+  const { value, onChange, onApply, placeholder, label = placeholder, count } = props
+  const { clearLabel = tr('清除搜索') } = props
   const input = useRef<HTMLInputElement>(null)
   const change = (text: string, composing: boolean) => {
     onChange(text)
@@ -54,7 +58,7 @@ export function SearchField({ value, onChange, onApply, placeholder, label = pla
           {count}
         </span>
       )}
-      {value && <IconButton icon="close" size={14} tone="dim" label={tr('清除搜索')} onClick={clear} />}
+      {value && <IconButton icon="close" size={14} tone="dim" label={clearLabel} onClick={clear} />}
     </div>
   )
 }

@@ -1,10 +1,16 @@
-import { Badge } from './Badge.tsx'
+import { Badge, BadgeDot } from './Badge.tsx'
 import styles from './ViewSwitcher.module.css'
 
 interface Props<Id extends string> {
   /** Names the group for assistive technology. */
   label: string
-  views: readonly { id: Id; label: string; count?: number }[]
+  views: readonly {
+    id: Id
+    label: string
+    count?: number
+    /** Says what is new there, where that has no number. */
+    news?: string
+  }[]
   current: Id
   onChange: (id: Id) => void
 }
@@ -22,7 +28,7 @@ export function ViewSwitcher<Id extends string>({ label, views, current, onChang
           onClick={() => onChange(view.id)}
         >
           {view.label}
-          <Badge count={view.count ?? 0} />
+          {view.count ? <Badge count={view.count} /> : view.news && <BadgeDot label={view.news} />}
         </button>
       ))}
     </nav>

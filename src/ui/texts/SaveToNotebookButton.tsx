@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { ControllerLink } from '#relay/link.ts'
+import { noteTags } from '#shared/notebook/saveText.ts'
 import { IconButton } from '../kit/IconButton.tsx'
 import { saveToNotebookWithToast } from './saveToNotebook.ts'
 
@@ -18,7 +19,7 @@ export function SaveToNotebookButton({ ctl, text }: { ctl: Pick<ControllerLink, 
       onClick={async (event) => {
         event.stopPropagation()
         setBusy(true)
-        await saveToNotebookWithToast(ctl, '来自于AI', text)
+        await saveToNotebookWithToast(ctl, noteTags.ai, text)
         setBusy(false)
       }}
     />

@@ -3,7 +3,7 @@ import type { HostImage } from '#files/computer/HostMediaCache.ts'
 import { useTr } from '#i18n/locale.ts'
 import { ImageViewerPortal } from '#media/viewer/ImageViewer.tsx'
 import { mediaSourceItem } from '#shared/media/mediaItems.ts'
-import { AiReportContext, HostMediaReaderContext } from '../contexts.ts'
+import { AiReportContext, ForwardContext, HostMediaReaderContext } from '../contexts.ts'
 import { dataUrlOf, hostPathOf, type MessagePicture } from './pictures.ts'
 
 interface Props {
@@ -20,6 +20,7 @@ export function DeckImageViewer({ images, start = 0, shown, onClose }: Props) {
   const tr = useTr()
   const read = useContext(HostMediaReaderContext)
   const report = useContext(AiReportContext)
+  const forward = useContext(ForwardContext)
   const [index, setIndex] = useState(start)
   const [loaded, setLoaded] = useState<ReadonlyMap<string, HostImage>>(new Map())
   const image = images[Math.min(index, images.length - 1)]!
@@ -59,6 +60,13 @@ export function DeckImageViewer({ images, start = 0, shown, onClose }: Props) {
       onPage={(step) => setIndex(Math.min(images.length - 1, Math.max(0, index + step)))}
       srcAt={srcAt}
       original={isSmall ? original : undefined}
+      onForward={
+        forward &&
+        (() => {
+          onClose()
+          forward({ text: '', images: [{ ...image, source: hostPathOf(image) }] })
+        })
+      }
       onReport={
         report &&
         (() => {

@@ -14,7 +14,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useDuoDisplayMode } from '#ui/screen/duoDisplay.ts'
-import { AiReportContext, HostVideoSourceContext } from '../contexts.ts'
+import { AiReportContext, ForwardContext, HostVideoSourceContext } from '../contexts.ts'
 import { generatedVideoFile } from './generatedVideoFile.ts'
 import styles from './mediaCards.module.css'
 
@@ -32,6 +32,7 @@ export function GeneratedVideoCard({ path, url, name, error = false }: Props) {
   const tr = useTr()
   const bring = useContext(HostVideoSourceContext)
   const report = useContext(AiReportContext)
+  const forward = useContext(ForwardContext)
   const isUnfolding = useDuoDisplayMode() !== undefined
   const [video, setVideo] = useState<CachedHostFile>()
   const [percent, setPercent] = useState<number>()
@@ -130,6 +131,15 @@ export function GeneratedVideoCard({ path, url, name, error = false }: Props) {
             label={tr('保存视频')}
             disabled={isSaving}
             onClick={() => void save()}
+          />
+        )}
+        {!error && path && forward && (
+          <IconButton
+            icon="forward"
+            size={16}
+            tone="faint"
+            label={tr('转发')}
+            onClick={() => forward({ text: '', video: { path, name: shownName } })}
           />
         )}
         {!error && report && (

@@ -10,11 +10,12 @@ import {
 import { isInlineCardTool } from '#shared/transcript/layout.ts'
 import { parseQuotedText } from '#shared/transcript/quotes.ts'
 import { mergeEmptyReasoning, toolOutputText } from '#shared/transcript/reasoning.ts'
-import type {
-  ImagePart,
-  SessionMessage,
-  SessionMessagePart,
-  ToolResultPart,
+import {
+  type ImagePart,
+  imagesOf,
+  type SessionMessage,
+  type SessionMessagePart,
+  type ToolResultPart,
 } from '#shared/transcript/sessionMessages.ts'
 import { AiReportContext, ReplyActionsContext } from '../contexts.ts'
 import { MessageImageDeck } from '../media/MessageImageDeck.tsx'
@@ -146,6 +147,7 @@ function ReplyMeta({ message, text, isLast, onQuote }: MetaProps) {
       aiGenerated
       onQuote={onQuote}
       onSaveImage={isLast && keepPicture ? () => keepPicture(message) : undefined}
+      forwarded={{ text, images: imagesOf(message).filter(({ hidden }) => !hidden) }}
       onReport={report && (() => report(message))}
     />
   )

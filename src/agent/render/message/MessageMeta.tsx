@@ -7,7 +7,7 @@ import type { IconName } from '#ui/icons/iconPaths.ts'
 import { copyAndToast } from '#ui/layers/toast.ts'
 import { SaveToNotebookButton } from '#ui/texts/SaveToNotebookButton.tsx'
 import { Speak } from '#voice/speech/Speak.tsx'
-import { ChatCtlContext, ReceiptStateContext } from '../contexts.ts'
+import { ChatCtlContext, ForwardContext, type Forwarded, ReceiptStateContext } from '../contexts.ts'
 import { MessageReceipt } from './MessageReceipt.tsx'
 import styles from './message.module.css'
 
@@ -20,15 +20,19 @@ interface Props {
   onEdit?: () => void
   onQuote?: () => void
   onSaveImage?: () => void
+  /** What is sent on to others. */
+  forwarded?: Forwarded
   onReport?: () => void
 }
 
 /** The line under a message: when it was written and what can be done with it. */
-export function MessageMeta({ createdAt, text, speed, aiGenerated, ...on }: Props) {
+export function MessageMeta({ createdAt, text, speed, aiGenerated, forwarded, ...on }: Props) {
   const tr = useTr()
   const ctl = useContext(ChatCtlContext)
   const receipt = useContext(ReceiptStateContext)
+  const forward = useContext(ForwardContext)
   const hasText = !isBlank(text)
+  const isWorthForwarding = forwarded && (!isBlank(forwarded.text) || forwarded.images?.length)
   const copy = () =>
     void copyAndToast(aiGenerated ? appendAiGeneratedFooter(text, tr(aiGeneratedFooter)) : text)
   const facts = [clockOf(createdAt), speed].filter(Boolean).join(' · ')
@@ -47,6 +51,7 @@ export function MessageMeta({ createdAt, text, speed, aiGenerated, ...on }: Prop
       {hasText && button('copy', tr('复制消息'), copy)}
       {hasText && <Speak text={text} quiet={!aiGenerated} />}
       {button('image', tr('保存为图片'), on.onSaveImage)}
+      {button('forward', tr('转发'), isWorthForwarding && forward ? () => forward(forwarded) : undefined)}
       {button('flag', tr('举报'), on.onReport)}
     </footer>
   )

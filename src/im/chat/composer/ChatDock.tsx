@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { AutoGrowField } from '#composer/AutoGrowField.tsx'
 import { ComposerCard, ComposerRow, ComposerSendButton } from '#composer/ComposerCard.tsx'
 import { ComposerEditor } from '#composer/ComposerEditor.tsx'
@@ -11,8 +12,15 @@ import { submitComposer } from '../../data/send/submitComposer.ts'
 import { useComposer, useVisit } from '../ChatContext.ts'
 import styles from './ChatDock.module.css'
 
+interface Props {
+  /** Strips of the page, over everything else in the card. */
+  above?: ReactNode
+  /** What stands in place of the field, where nothing can be written. */
+  children?: ReactNode
+}
+
 /** What stands at the bottom of a chat. */
-export function ChatDock() {
+export function ChatDock({ above, children }: Props) {
   const tr = useTr()
   const visit = useVisit()
   const composer = useComposer()
@@ -22,26 +30,28 @@ export function ChatDock() {
   const underlay = useComposerUnderlay()
   const send = () => void submitComposer(visit.messaging, visit.conv)
   return (
-    <div className={`im-composer ${styles.dock}`}>
-      <ComposerCard cardRef={underlay}>
-        <ComposerRow>
-          <AutoGrowField value={text} textareaRef={visit.field}>
-            <ComposerEditor
-              inputRef={visit.field}
-              value={text}
-              placeholder={tr('发消息…')}
-              enterKeyHint={enterSends ? 'send' : 'enter'}
-              onDraft={(field) => composer.write(getComposerText(field))}
-              onKeyDown={(event) => {
-                if (!isSendKey(enterSends, event.nativeEvent, composition.takes(event))) return
-                event.preventDefault()
-                send()
-              }}
-              {...composition.handlers}
-            />
-          </AutoGrowField>
-          <ComposerSendButton disabled={!text.trim()} onPress={send} />
-        </ComposerRow>
+    <div ref={underlay} className={`im-composer ${styles.dock}`}>
+      <ComposerCard tray={above}>
+        {children || (
+          <ComposerRow>
+            <AutoGrowField value={text} textareaRef={visit.field}>
+              <ComposerEditor
+                inputRef={visit.field}
+                value={text}
+                placeholder={tr('发消息…')}
+                enterKeyHint={enterSends ? 'send' : 'enter'}
+                onDraft={(field) => composer.write(getComposerText(field))}
+                onKeyDown={(event) => {
+                  if (!isSendKey(enterSends, event.nativeEvent, composition.takes(event))) return
+                  event.preventDefault()
+                  send()
+                }}
+                {...composition.handlers}
+              />
+            </AutoGrowField>
+            <ComposerSendButton disabled={!text.trim()} onPress={send} />
+          </ComposerRow>
+        )}
       </ComposerCard>
     </div>
   )

@@ -1,10 +1,34 @@
+import type { ReportTarget } from '#people/reports/reports.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { Store } from '#shared/Store.ts'
+import type { WordSelectionSource } from '#ui/selection/WordSelection.ts'
 
 /** What can lie over a chat. A new one also needs its component in `ChatLayersHost`. */
 export type ChatLayer =
   /** What can be done with a message. */
-  { kind: 'actions'; message: ImMessage }
+  | { kind: 'actions'; message: ImMessage; words?: WordSelectionSource }
+  /** Sends messages on to others, one by one or as one record. */
+  | { kind: 'forward'; messages: readonly ImMessage[]; merge: boolean }
+  | { kind: 'forwardToAi'; message: ImMessage }
+  /** A text to select from, as the phone does it. */
+  | { kind: 'text'; text: string; code: boolean }
+  /** The same in single words. */
+  | { kind: 'chips'; text: string }
+  /** Words of a message in its place, with ends to move. */
+  | { kind: 'words'; source: WordSelectionSource }
+  | { kind: 'report'; target: ReportTarget }
+  /** What a group has besides its messages, and the pages to which that leads. */
+  | { kind: 'groupMenu' }
+  | { kind: 'groupSettings' }
+  | { kind: 'todos' }
+  /** Who has read a message. */
+  | { kind: 'readers'; message: Pick<ImMessage, 'at' | 'seq'> }
+  /** An AI colleague or a bot, as this group has it. */
+  | { kind: 'colleague'; colleagueId: string }
+  /** What can be set for a chat with one person. */
+  | { kind: 'info' }
+  /** Finds what was said in the chat. Pages over the chat stay aside meanwhile. */
+  | { kind: 'search' }
 
 export type LayerOf<Kind extends ChatLayer['kind']> = Extract<ChatLayer, { kind: Kind }>
 

@@ -1,6 +1,8 @@
 import type { ComponentType } from 'react'
+import { onDemand } from '#ui/onDemand.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useVisit } from '../ChatContext.ts'
+import { SearchPanel } from '../search/SearchPanel.tsx'
 import type { ChatLayer, LayerOf } from './ChatLayers.ts'
 
 export interface LayerProps<Kind extends ChatLayer['kind']> {
@@ -9,7 +11,22 @@ export interface LayerProps<Kind extends ChatLayer['kind']> {
 }
 
 /** Their components, loaded when first needed. */
-const components: { [Kind in ChatLayer['kind']]?: ComponentType<LayerProps<Kind>> } = {}
+const components: { [Kind in ChatLayer['kind']]?: ComponentType<LayerProps<Kind>> } = {
+  actions: onDemand(async () => (await import('../message/MessageActions.tsx')).MessageActions),
+  forward: onDemand(async () => (await import('../message/ForwardLayers.tsx')).ForwardLayer),
+  forwardToAi: onDemand(async () => (await import('../message/ForwardLayers.tsx')).ForwardToAiLayer),
+  report: onDemand(async () => (await import('../message/ForwardLayers.tsx')).ReportLayer),
+  groupMenu: onDemand(async () => (await import('../group/GroupMenu.tsx')).GroupMenu),
+  groupSettings: onDemand(async () => (await import('../group/GroupSettings.tsx')).GroupSettings),
+  todos: onDemand(async () => (await import('../group/TodoSheet.tsx')).TodoSheet),
+  readers: onDemand(async () => (await import('../group/ReadersSheet.tsx')).ReadersSheet),
+  text: onDemand(async () => (await import('../message/TextSheet.tsx')).TextSheet),
+  chips: onDemand(async () => (await import('../message/ChipsPage.tsx')).ChipsPage),
+  words: onDemand(async () => (await import('../message/SelectedWords.tsx')).SelectedWords),
+  info: onDemand(() => import('../info/ChatInfoPage.tsx').then(({ ChatInfoPage }) => ChatInfoPage)),
+  // Its field takes the focus, and with it the keyboard, within the tap that opens it.
+  search: SearchPanel,
+}
 
 /** Draws what lies over the chat. */
 export function ChatLayersHost() {

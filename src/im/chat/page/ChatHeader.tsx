@@ -1,10 +1,80 @@
+import { useTr } from '#i18n/locale.ts'
+import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { AutoReadToggle } from '#voice/speech/AutoReadControls.tsx'
+import { ChatFace } from '../../ChatFace.tsx'
 import { useIm } from '../../Im.ts'
 import { useChatTitle } from '../../useChatTitle.ts'
-import { useConv, useConversation } from '../ChatContext.ts'
+import { useConv, useConversation, useVisit } from '../ChatContext.ts'
+import { chatKindOf, peerOf } from '../chatKind.ts'
+import { useOpenTodos } from '../group/useOpenTodos.ts'
+import styles from './ChatHeader.module.css'
+import { ChatTitle } from './ChatTitle.tsx'
+import { useOpenPerson } from './useOpenPerson.ts'
 
+/** Says with whom the chat is, and leads to what can be set for it. */
 export function ChatHeader({ closes }: { closes: boolean }) {
+  const tr = useTr()
   const { places } = useIm()
-  const title = useChatTitle(useConv(), useConversation())
-  return <PageHeader title={title} closes={closes} onBack={places.closeChat} />
+  const isFileTransfer = chatKindOf(useConv(), useConversation()) === 'fileTransfer'
+  return (
+    <PageHeader title={<ChatTitle />} closes={closes} onBack={places.closeChat} actions={<ChatActions />}>
+      {isFileTransfer && <p className={styles.keptFor}>{tr('文件仅保留3天，请及时下载保存')}</p>}
+    </PageHeader>
+  )
+}
+
+function ChatActions() {
+  const tr = useTr()
+  const { layers } = useVisit()
+  const conv = useConv()
+  const row = useConversation()
+  const kind = chatKindOf(conv, row)
+  return (
+    <>
+      <Face />
+      {kind !== 'fileTransfer' && <AutoReadToggle scope="im" />}
+      {kind === 'direct' && (
+        <IconButton icon="more" label={tr('聊天信息')} onClick={() => layers.show({ kind: 'info' })} />
+      )}
+      {kind === 'group' && <GroupMenuButton />}
+    </>
+  )
+}
+
+function GroupMenuButton() {
+  const tr = useTr()
+  const { layers } = useVisit()
+  const openTodos = useOpenTodos()
+  return (
+    <IconButton
+      icon="more"
+      label={tr('更多')}
+      count={openTodos}
+      onClick={() => layers.show({ kind: 'groupMenu' })}
+    />
+  )
+}
+
+function Face() {
+  const tr = useTr()
+  const { layers } = useVisit()
+  const conv = useConv()
+  const row = useConversation()
+  const title = useChatTitle(conv, row)
+  const openPerson = useOpenPerson(peerOf(conv, row))
+  const face = <ChatFace conv={conv} row={row} title={title} size={30} />
+  const isGroup = chatKindOf(conv, row) === 'group'
+  const open = isGroup ? () => layers.show({ kind: 'groupSettings' }) : openPerson
+  if (!open) return <span className={styles.face}>{face}</span>
+  return (
+    <button
+      type="button"
+      className={styles.face}
+      aria-label={tr(isGroup ? '群设置' : '查看资料')}
+      onClick={open}
+    >
+      {face}
+    </button>
+  )
 }

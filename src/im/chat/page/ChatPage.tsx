@@ -1,10 +1,22 @@
-import { ChatContext } from '../ChatContext.ts'
+import { useStore } from '#ui/useStore.ts'
+import { useAutoRead } from '../aloud/useAutoRead.ts'
+import { ChatContext, useVisit } from '../ChatContext.ts'
 import type { ChatVisit } from '../ChatVisit.ts'
 import { ChatDock } from '../composer/ChatDock.tsx'
+import { chatBackgroundStyle } from '../info/chatBackground.ts'
+import { useChatBackground } from '../info/useChatBackground.ts'
 import { ChatLayersHost } from '../layers/ChatLayersHost.tsx'
+import { SelectedText } from '../message/SelectedWords.tsx'
+import { UnreadPills } from '../recap/UnreadPills.tsx'
+import { SelectingInThread } from '../selection/SelectingInThread.tsx'
+import { SelectionActionBar, SelectionHeader } from '../selection/SelectionBars.tsx'
 import { ChatThread } from '../thread/ChatThread.tsx'
 import { ChatHeader } from './ChatHeader.tsx'
+import { ChatNotices } from './ChatNotices.tsx'
 import styles from './ChatPage.module.css'
+import { FriendGate } from './FriendGate.tsx'
+import { OthersBotNotice } from './OthersBotNotice.tsx'
+import { useGate } from './useGate.ts'
 
 interface Props {
   visit: ChatVisit
@@ -13,15 +25,35 @@ interface Props {
 }
 
 /** One open conversation. It is mounted anew for each visit, so nothing of another chat is left over. */
-export function ChatPage({ visit, wide }: Props) {
+export const ChatPage = ({ visit, wide }: Props) => (
+  <ChatContext value={visit}>
+    <OpenChat wide={wide} />
+  </ChatContext>
+)
+
+function OpenChat({ wide }: { wide: boolean }) {
+  useAutoRead()
+  const [background] = useChatBackground()
+  const gate = useGate()
+  const isSelecting = useStore(useVisit().selection, ({ seqs }) => seqs !== undefined)
   return (
-    <ChatContext value={visit}>
-      <div className={`im-thread-page ${styles.page}`}>
-        <ChatHeader closes={wide} />
-        <ChatThread />
-        <ChatDock />
-        <ChatLayersHost />
+    <div
+      className={`im-thread-page ${styles.page}`}
+      data-background={background?.kind}
+      style={chatBackgroundStyle(background)}
+    >
+      {isSelecting ? <SelectionHeader /> : <ChatHeader closes={wide} />}
+      <ChatThread />
+      <div className={styles.notices}>
+        <ChatNotices />
+        <UnreadPills />
       </div>
-    </ChatContext>
+      {isSelecting && <SelectingInThread />}
+      <ChatDock above={!isSelecting && gate === 'friend' && <FriendGate />}>
+        {isSelecting ? <SelectionActionBar /> : gate === 'othersBot' && <OthersBotNotice />}
+      </ChatDock>
+      <SelectedText />
+      <ChatLayersHost />
+    </div>
   )
 }

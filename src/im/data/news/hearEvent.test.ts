@@ -5,7 +5,7 @@ import { Messaging } from '../Messaging.ts'
 import type { SignIn } from '../SignIn.ts'
 import { testSurroundings } from '../testSurroundings.ts'
 import { hearEvent } from './hearEvent.ts'
-import type { NewsTopic } from './News.ts'
+import { News, type NewsTopic } from './News.ts'
 
 const topics: NewsTopic[] = [
   'group',
@@ -29,8 +29,10 @@ async function outcome(event: ImEvent) {
   messaging.openChat.open('g:1')
   await clock.advance(20_000)
   asked.length = 0
-  for (const topic of topics) messaging.news.on(topic, () => asked.push(topic))
-  hearEvent(messaging, event)
+  const news = new News(() => 'g:1')
+  for (const topic of topics) news.on(topic, () => asked.push(topic))
+  const { chats, openChat, threads } = messaging
+  hearEvent({ chats, news, openChat, threads }, event)
   await clock.advance(500)
   return asked.sort().join(' ')
 }

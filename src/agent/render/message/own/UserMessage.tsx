@@ -69,6 +69,7 @@ export function UserMessage(props: Props) {
       <MessageMeta
         createdAt={createdAt}
         text={readable}
+        forwarded={{ text: shownText(props) }}
         onEdit={startEditing}
         onQuote={onQuote && !isBlank(quotable) ? () => onQuote(quoteOf('user', quotable)) : undefined}
       />

@@ -59,6 +59,7 @@ function OwnParts({ message, running, onEditResend, onQuote }: TranscriptMessage
             <MessageMeta
               createdAt={createdAt}
               text={text}
+              forwarded={{ text }}
               onQuote={onQuote && text ? () => onQuote(quoteOf('user', text)) : undefined}
             />
           )}
@@ -88,7 +89,11 @@ function OwnParts({ message, running, onEditResend, onQuote }: TranscriptMessage
           <VoiceAttachment audio={audio} />
         </OwnBubble>
       ))}
-      {words.length > 0 ? words : <MessageMeta createdAt={createdAt} text="" />}
+      {words.length > 0 ? (
+        words
+      ) : (
+        <MessageMeta createdAt={createdAt} text="" forwarded={{ text: '', images }} />
+      )}
     </div>
   )
 }

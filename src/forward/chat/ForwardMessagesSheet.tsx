@@ -1,0 +1,61 @@
+import { useTr } from '#i18n/locale.ts'
+import { messagingFor } from '#im/data/Messaging.ts'
+import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { conversationLabel, type ImConversation } from '#shared/im/conversations.ts'
+import { hasExpiredMedia } from '#shared/im/mediaExpiry.ts'
+import type { ImMessage } from '#shared/im/messages.ts'
+import type { Translate } from '#shared/text/translate.ts'
+import { showToast } from '#ui/layers/toast.ts'
+import { useRecipients } from '../picker/useRecipients.ts'
+import { ChatForwardSheet } from './ChatForwardSheet.tsx'
+import type { ForwardSource } from './forwardToTargets.ts'
+
+interface Props {
+  ctl: MultiNodeController
+  /** The chat that the messages are from. */
+  conv: string
+  messages: readonly ImMessage[]
+  /** As one record, else one by one. */
+  merge?: boolean
+  onClose: () => void
+  /** Everybody has got them; not called when the sheet was closed before that. */
+  onForwarded?: () => void
+}
+
+/** Sends messages of a chat on to others. The relay copies them. */
+export function ForwardMessagesSheet({ conv, ctl, merge, messages, onClose, onForwarded }: Props) {
+  const tr = useTr()
+  const recipients = useRecipients(ctl, conv)
+  const { displayNameOf } = usePeopleNames(ctl)
+  const sourceNow = (): ForwardSource | undefined => {
+    // Its media may have expired since the sheet was opened.
+    if (messages.some((message) => hasExpiredMedia(message))) return void showToast(tr('文件已过期'))
+    const seqs = messages.map(({ seq }) => seq).sort((a, b) => a - b)
+    if (!merge) return { kind: 'messages', conv, seqs }
+    const row = messagingFor(ctl).chats.find(conv)
+    return { kind: 'record', conv, seqs, title: recordTitle(row, displayNameOf, tr) }
+  }
+  return (
+    <ChatForwardSheet
+      ctl={ctl}
+      title={tr('转发给')}
+      searchHint={tr('搜索会话、联系人、AI 同事…')}
+      recipients={recipients}
+      sourceNow={sourceNow}
+      onClose={onClose}
+      onForwarded={onForwarded}
+    />
+  )
+}
+
+/** What the record of a chat is called where it is read. */
+export function recordTitle(
+  row: ImConversation | undefined,
+  displayNameOf: (account: string) => string,
+  tr: Translate,
+): string {
+  if (!row) return tr('聊天记录')
+  const name = row.kind === 'direct' ? displayNameOf(row.peer) : tr(conversationLabel(row))
+  return `${row.kind === 'group' ? '' : tr('与')}${name}${tr('的聊天记录')}`
+}

@@ -1,0 +1,122 @@
+import { tr } from '#i18n/locale.ts'
+import { errorMessage } from '#relay/errors.ts'
+import { imApi } from '#relay/http/imApi.ts'
+import type { HttpAuth } from '#relay/link.ts'
+import { contactCardText } from '#shared/im/contactCards.ts'
+import type { Forwarding } from '../ledger/Forwarding.ts'
+import { type AiAddress, forwardDestination, type RecipientTarget } from '../picker/recipients.ts'
+
+/** What goes to each target. */
+export type ForwardSource =
+  | { kind: 'messages'; conv: string; seqs: readonly number[] }
+  | { kind: 'record'; conv: string; seqs: readonly number[]; title: string }
+  | { kind: 'contact'; username: string }
+
+interface Run {
+  ctl: { httpAuth(): HttpAuth | null }
+  forwarding: Pick<Forwarding, 'checkSignIn' | 'send'>
+  source: ForwardSource
+  /** Whether an AI is still there. */
+  isListed: (target: RecipientTarget) => boolean
+  onBusy: (text: string) => void
+}
+
+export interface ForwardOutcome {
+  /** Keys of the targets that got it. */
+  done: readonly string[]
+  failed: number
+  /** Why, each reason once. */
+  reasons: readonly string[]
+}
+
+/** One target after the other; those after a failed one get it all the same. */
+export async function forwardToTargets(
+  run: Run,
+  targets: readonly RecipientTarget[],
+  note: string,
+): Promise<ForwardOutcome> {
+  const done: string[] = []
+  const reasons = new Set<string>()
+  for (const target of targets) {
+    run.onBusy(`${tr('正在转给')} ${target.name}…`)
+    try {
+      await forwardTo(run, target, note)
+      done.push(target.key)
+    } catch (error) {
+      reasons.add(errorMessage(error))
+    }
+  }
+  return { done, failed: targets.length - done.length, reasons: [...reasons] }
+}
+
+async function forwardTo(run: Run, target: RecipientTarget, note: string) {
+  const { forwarding, source } = run
+  forwarding.checkSignIn()
+  const privateChat = target.ai && (await openPrivateChat(run, target, target.ai))
+  const destination = privateChat ? { conv: privateChat } : forwardDestination(target)
+  const whom = privateChat ?? target.key
+  const about = source.kind === 'contact' ? [source.username] : [source.conv, seqsOf(source)]
+  await sendSource(forwarding, source, destination, whom)
+  if (!note) return
+  await forwarding.send({
+    ...noteFor(target, note, destination),
+    key: [whom, ...about, 'note', note],
+    isNote: true,
+  })
+}
+
+const seqsOf = ({ kind, seqs }: Exclude<ForwardSource, { kind: 'contact' }>) =>
+  kind === 'messages' && seqs.length === 1 ? seqs[0] : seqs
+
+async function sendSource(
+  forwarding: Run['forwarding'],
+  source: ForwardSource,
+  destination: { conv: string } | { to: string },
+  whom: string,
+) {
+  if (source.kind === 'contact') {
+    const text = contactCardText(source.username)
+    const body = { ...destination, body: text }
+    return forwarding.send({ path: '/app/im/send', body, key: [whom, text, 'contact'] })
+  }
+  const { conv: fromConv, seqs } = source
+  if (source.kind === 'record') {
+    const body = { ...destination, fromConv, seqs, title: source.title }
+    return forwarding.send({ path: '/app/im/forward-merge', body, key: [whom, fromConv, seqs, 'merge'] })
+  }
+  for (const seq of seqs) {
+    const body = { ...destination, fromConv, seq }
+    await forwarding.send({ path: '/app/im/forward', body, key: [whom, fromConv, seq, 'single'] })
+  }
+}
+
+const noteFor = ({ ai }: RecipientTarget, note: string, destination: object) =>
+  ai
+    ? { path: privateSendPath(ai), body: { ...ai, text: note } }
+    : { path: '/app/im/send', body: { ...destination, body: note } }
+
+export const privateSendPath = (ai: AiAddress) =>
+  'host' in ai ? '/app/im/assistant-private/send' : '/app/im/colleague-private/send'
+
+/** AIs are reached in their private chats with the user, which the relay opens when it is asked for them. */
+async function openPrivateChat({ ctl, forwarding, isListed }: Run, target: RecipientTarget, ai: AiAddress) {
+  const isHost = 'host' in ai
+  if (!isListed(target)) throw new Error(tr(isHost ? '助理不可用' : '同事不存在'))
+  const path = isHost
+    ? `assistant-private/messages?host=${encodeURIComponent(ai.host)}`
+    : `colleague-private/messages?colleagueId=${encodeURIComponent(ai.colleagueId)}`
+  const { error, ok } = await imApi(ctl, 'GET', `/app/im/${path}&after=0&open=1`)
+  forwarding.checkSignIn()
+  const conv = ok?.conv
+  if (typeof conv === 'string' && conv.startsWith(isHost ? 'a:' : 'p:')) return conv
+  throw new Error(error || tr('转发失败'))
+}
+
+/** How it went, in one line. */
+export function outcomeText({ done, failed, reasons }: ForwardOutcome): string {
+  const count = `${tr('已转发给')} ${done.length} `
+  const counts = failed > 0 ? `${count}${tr('个,')}${failed} ${tr('个失败')}` : count + tr('个')
+  // English has no words for some of the parts.
+  const line = counts.replace(/ +(?=[ ,]|$)/g, '')
+  return [line, ...reasons].join('；')
+}

@@ -1,0 +1,114 @@
+import type { HostLink } from '#files/computer/hostFiles.ts'
+import { readHostFileToCache } from '#files/computer/readHostFileToCache.ts'
+import { loadHostImage } from '#files/mediaCaches.ts'
+import { lastingAuth } from '#files/relay/chatFiles.ts'
+import { uploadImFileRef } from '#files/relay/uploadImFileRef.ts'
+import { tr } from '#i18n/locale.ts'
+import type { HttpAuth } from '#relay/link.ts'
+import { lastSegment } from '#shared/files/paths.ts'
+import { resolveHostPath } from '#shared/files/resolveHostPath.ts'
+import { filledText, isRecord } from '#shared/records.ts'
+import { base64ToBytes } from '#shared/text/base64.ts'
+import { imVideoRefId } from '#shared/transcript/attachments/attachments.ts'
+import type { ForwardPayload } from './payload.ts'
+
+const readMs = 20_000
+const uploadMs = 900_000
+const mostMegabytes = 1024
+
+type Ctl = HostLink & { account: string; httpAuth(): HttpAuth | null }
+type Image = NonNullable<ForwardPayload['images']>[number]
+
+/** Puts what is forwarded into the relay's store: each file once, for all targets and all tries. */
+export class ContentFiles {
+  readonly #ids = new Map<string, string>()
+
+  constructor(
+    private readonly ctl: Ctl,
+    private readonly host: string | undefined,
+    private readonly payload: ForwardPayload,
+  ) {}
+
+  /** The ids of the pictures and the video. */
+  async attached(onBusy: (text: string) => void): Promise<string[]> {
+    const { images = [], video } = this.payload
+    const ids: string[] = []
+    if (images.length > 0) onBusy(tr('正在上传图片…'))
+    for (const [at, image] of images.entries())
+      ids.push(await this.#once(`image ${at}`, () => this.#uploadImage(image, at + 1)))
+    if (video) {
+      onBusy(tr('正在上传视频…'))
+      ids.push(await this.fromComputer(video.path, video.name))
+    }
+    return ids
+  }
+
+  /** The id of a file that lies on the computer. */
+  fromComputer(path: string, name = lastSegment(path)): Promise<string> {
+    const whole = resolveHostPath(path, this.payload.folder)
+    return this.#once(`path ${whole}`, () => this.#uploadPath(whole, name || 'video.mp4'))
+  }
+
+  async #once(key: string, upload: () => Promise<string>) {
+    const id = this.#ids.get(key) ?? (await upload())
+    this.#ids.set(key, id)
+    return id
+  }
+
+  async #uploadImage(image: Image, number: number) {
+    this.#checkSignIn()
+    const { dataBase64, mediaType = 'image/png' } = image.dataBase64 ? image : await this.#readImage(image)
+    if (!dataBase64) throw new Error(tr('图片读取失败'))
+    const extension = mediaType.split('/')[1]?.replace('jpeg', 'jpg') || 'png'
+    const file = new File([base64ToBytes(dataBase64)], `image-${number}.${extension}`, { type: mediaType })
+    return this.#upload(file, tr('图片上传失败'))
+  }
+
+  async #readImage({ source }: Image): Promise<Image> {
+    if (!source) return {}
+    const { ctl, host } = this
+    const path = resolveHostPath(source, this.payload.folder)
+    const read = (params: object) => ctl.command('media.read', params, readMs, host)
+    const reply = host
+      ? loadHostImage({ account: ctl.account, host, path, variant: 'full', read })
+      : read({ path })
+    const image = await reply.catch(() => undefined)
+    return isRecord(image)
+      ? { dataBase64: filledText(image.dataBase64), mediaType: filledText(image.mediaType) }
+      : {}
+  }
+
+  /** The computer gives it to the relay by itself where it can; else it comes by way of the phone. */
+  async #uploadPath(path: string, name: string) {
+    const { ctl, host } = this
+    const reply = await ctl.command('im.uploadSessionMedia', { path }, uploadMs, host).catch(() => undefined)
+    const fileId = isRecord(reply) ? filledText(reply.fileId) : undefined
+    if (fileId) return fileId
+    this.#checkSignIn()
+    const found = await readHostFileToCache(ctl, path, {
+      host: host ?? '',
+      maxMegabytes: mostMegabytes,
+      defaultMediaType: 'video/mp4',
+      emptyMessage: tr('视频读取失败'),
+      tooLargeMessage: tr('视频过大'),
+    })
+    try {
+      const blob = found.file.kind === 'blob' ? found.file.blob : await (await fetch(found.url)).blob()
+      const file = new File([blob], found.name || name, { type: found.mediaType })
+      return await this.#upload(file, tr('视频上传失败'))
+    } finally {
+      found.release()
+    }
+  }
+
+  async #upload(file: File, trouble: string) {
+    const ref = await uploadImFileRef({ auth: lastingAuth(this.ctl), file }).catch(() => '')
+    const id = imVideoRefId(ref)
+    if (!id) throw new Error(trouble)
+    return id
+  }
+
+  #checkSignIn() {
+    if (!this.ctl.httpAuth()) throw new Error(tr('请先登录'))
+  }
+}

@@ -1,0 +1,63 @@
+import { useState } from 'react'
+import { fillPlaceholders, useTr } from '#i18n/locale.ts'
+import { messagingFor } from '#im/data/Messaging.ts'
+import { errorMessage } from '#relay/errors.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { showToast } from '#ui/layers/toast.ts'
+import { RecipientPickerSheet } from '../picker/RecipientPickerSheet.tsx'
+import { noteForwardedTo } from '../picker/recents.ts'
+import type { RecipientTarget } from '../picker/recipients.ts'
+import { useForwardRun } from '../picker/useForwardRun.ts'
+import { useRecipients } from '../picker/useRecipients.ts'
+import { ContentFiles } from './ContentFiles.ts'
+import type { ForwardPayload } from './payload.ts'
+import { sendContent, UploadError } from './sendContent.ts'
+
+const outcomeMs = 3500
+
+interface Props {
+  ctl: MultiNodeController
+  /** The computer on which the files of the content lie. */
+  host?: string
+  payload: ForwardPayload
+  onClose: () => void
+}
+
+/** Sends a text, pictures or a video from outside the chats to anybody. Closing doesn't stop it. */
+export function ForwardSheet({ ctl, host, onClose, payload }: Props) {
+  const tr = useTr()
+  const recipients = useRecipients(ctl)
+  const { busy, forwarding, isListed, isOpen, recents, setBusy } = useForwardRun(ctl, recipients)
+  const [files] = useState(() => new ContentFiles(ctl, host, payload))
+
+  const send = async (targets: readonly RecipientTarget[], note: string) => {
+    const run = { files, forwarding, host, isListed, onBusy: setBusy, payload }
+    try {
+      const named = await sendContent(run, targets, note)
+      forwarding.finish()
+      const keys = targets.map(({ key }) => key)
+      noteForwardedTo(recipients.me, keys)
+      const missing = fillPlaceholders(tr('({n} 个附件发不成文件,只写了文件名)'), { n: named })
+      showToast(`${tr('已转发')}(${targets.length})${named > 0 ? missing : ''}`, outcomeMs)
+      if (isOpen()) onClose()
+    } catch (error) {
+      const text = errorMessage(error)
+      showToast(error instanceof UploadError ? text : `${tr('转发失败')}：${text}`, outcomeMs)
+    }
+    setBusy('')
+    void messagingFor(ctl).chats.refresh()
+  }
+
+  return (
+    <RecipientPickerSheet
+      ctl={ctl}
+      title={tr('转发给')}
+      searchHint={tr('搜索会话、联系人、AI 同事…')}
+      recipients={recipients}
+      recents={recents}
+      busy={busy}
+      onCancel={onClose}
+      onSend={(targets, note) => void send(targets, note)}
+    />
+  )
+}

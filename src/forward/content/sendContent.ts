@@ -1,0 +1,99 @@
+import { tr } from '#i18n/locale.ts'
+import { mediaKindLabel } from '#shared/im/previews.ts'
+import { imRefOf } from '#shared/transcript/attachments/attachments.ts'
+import { missingAttachmentLines } from '#shared/transcript/attachments/missingAttachments.ts'
+import { readableMessageText } from '#shared/transcript/readableText.ts'
+import { privateSendPath } from '../chat/forwardToTargets.ts'
+import type { Forwarding } from '../ledger/Forwarding.ts'
+import { type AiAddress, forwardDestination, type RecipientTarget } from '../picker/recipients.ts'
+import type { ContentFiles } from './ContentFiles.ts'
+import type { ForwardPayload } from './payload.ts'
+
+interface Run {
+  forwarding: Pick<Forwarding, 'checkSignIn' | 'send'>
+  files: Pick<ContentFiles, 'attached' | 'fromComputer'>
+  host: string | undefined
+  payload: ForwardPayload
+  /** Whether an AI is still there. */
+  isListed: (target: RecipientTarget) => boolean
+  onBusy: (text: string) => void
+}
+
+interface Content {
+  text: string
+  /** Of files that the relay has. */
+  fileIds: readonly string[]
+  /** Paths on the computer. */
+  paths: readonly string[]
+}
+
+/** An upload has failed, so nobody has got anything. */
+export class UploadError extends Error {}
+
+/** One target after the other, up to the first that fails. The answer is how many files could only be named. */
+export async function sendContent(
+  run: Run,
+  targets: readonly RecipientTarget[],
+  note: string,
+): Promise<number> {
+  const content = await prepare(run)
+  for (const target of targets) {
+    run.onBusy(`${tr('正在转给')} ${target.name}…`)
+    run.forwarding.checkSignIn()
+    if (target.ai) await sendToAi(run, target, target.ai, content, note)
+    else await sendToPerson(run, target, content, note)
+  }
+  return targets.some(({ ai }) => !ai) ? content.paths.length : 0
+}
+
+async function prepare({ files, onBusy, payload }: Run): Promise<Content> {
+  const { plain, text } = payload
+  const content = plain ? { text: text.trim(), files: [], quote: undefined } : readableMessageText(text)
+  const attached = await files.attached(onBusy).catch((error: Error) => {
+    throw new UploadError(error.message)
+  })
+  const known = content.files.flatMap((ref) => imRefOf(ref)?.fileId ?? [])
+  return {
+    text: content.text || (content.files.length === 0 && content.quote?.text) || '',
+    fileIds: [...attached, ...known],
+    paths: content.files.filter((ref) => !imRefOf(ref)),
+  }
+}
+
+async function sendToAi(run: Run, target: RecipientTarget, ai: AiAddress, content: Content, note: string) {
+  const { files, forwarding, host, isListed, payload } = run
+  if (!isListed(target)) throw new Error(tr('host' in ai ? '助理不可用' : '同事不存在'))
+  const ids = [...content.fileIds]
+  for (const path of content.paths) ids.push(await files.fromComputer(path))
+  forwarding.checkSignIn()
+  const path = privateSendPath(ai)
+  const key = [host, payload.origin, payload.text, target.key]
+  const { text } = content
+  const body = { ...ai, forwarded: true, ...(text && { text }), ...(ids.length > 0 && { files: ids }) }
+  await forwarding.send({ path, body, key: [...key, 'forward'] })
+  if (note)
+    await forwarding.send({ path, body: { ...ai, text: note }, key: [...key, 'note', note], isNote: true })
+}
+
+async function sendToPerson(run: Run, target: RecipientTarget, content: Content, note: string) {
+  const { forwarding, host, payload } = run
+  const { fileIds, paths, text } = content
+  const named = missingAttachmentLines(text, paths, (kind) => mediaKindLabel(kind, tr))
+  const messages = [
+    ...(text ? [{ body: text }] : []),
+    ...fileIds.map((fileId) => ({ type: 'file', fileId })),
+    ...(named ? [{ body: named }] : []),
+  ]
+  const [path, destination] = ['/app/im/send', forwardDestination(target)]
+  const key = [host, payload.origin, target.key]
+  for (const [at, message] of messages.entries())
+    await forwarding.send({ path, body: { ...destination, ...message }, key: [...key, 'human', at] })
+  // The user may word it anew before another try.
+  if (note)
+    await forwarding.send({
+      path,
+      body: { ...destination, body: note },
+      key: [...key, 'note', note],
+      isNote: true,
+    })
+}

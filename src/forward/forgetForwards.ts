@@ -1,0 +1,8 @@
+import { forgetPendingForwards } from './ledger/ForwardLedger.ts'
+import { forgetForwardRecents } from './picker/recents.ts'
+
+/** Forgets to whom something was forwarded, and what hasn't arrived. */
+export async function forgetForwards() {
+  forgetForwardRecents()
+  forgetPendingForwards()
+}

@@ -1,0 +1,61 @@
+import { tr } from '#i18n/locale.ts'
+import { imApi } from '#relay/http/imApi.ts'
+import { accountRelayKey } from '#relay/http/requests.ts'
+import { sameSignIn } from '#relay/http/signIn.ts'
+import type { HttpAuth } from '#relay/link.ts'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { ForwardLedger } from './ForwardLedger.ts'
+import { forwardTrouble } from './forwardReplies.ts'
+
+interface SignedIn {
+  account: string
+  username: string
+  httpAuth(): HttpAuth | null
+}
+
+interface Part {
+  path: string
+  body: object
+  /** Names this part among everything that the account ever forwards. */
+  key: readonly unknown[]
+  isNote?: boolean
+}
+
+const askToRecover = (bodyChanged: boolean) =>
+  confirmDialog({
+    message: bodyChanged
+      ? tr('上次转发尚未全部确认，且本次内容已变化。请先核对对话，确认后才会作为新转发发送。')
+      : tr('上次转发尚未全部确认。继续将确认原请求且不重复发送；如需再次转发，可确认后重新操作。'),
+    confirmText: tr('继续'),
+  })
+
+/** What one open sheet sends on. The parts that have arrived aren't sent again by another try. */
+export class Forwarding {
+  readonly #ledger: ForwardLedger
+  readonly #owner: string
+  readonly #isCurrent: () => boolean
+
+  constructor(
+    private readonly ctl: SignedIn,
+    recover: (bodyChanged: boolean) => Promise<boolean> = askToRecover,
+  ) {
+    this.#isCurrent = sameSignIn(ctl)
+    this.#owner = accountRelayKey(ctl)
+    this.#ledger = new ForwardLedger(recover, this.#isCurrent)
+  }
+
+  /** Throws what to tell the user when it didn't arrive, or when nobody knows. */
+  async send({ body, isNote, key, path }: Part) {
+    const name = JSON.stringify([this.#owner, ...key])
+    const reply = await this.#ledger.send(name, body, (whole) => imApi(this.ctl, 'POST', path, whole))
+    const trouble = forwardTrouble(reply, isNote ? tr('发送失败') : tr('转发失败'), tr)
+    if (trouble !== undefined) throw new Error(trouble)
+  }
+
+  /** Throws when somebody else has signed in since the sheet was opened. */
+  checkSignIn() {
+    if (!this.#isCurrent()) throw new Error(tr('登录账号已切换，消息未发送'))
+  }
+
+  finish = () => this.#ledger.finishConfirmed()
+}

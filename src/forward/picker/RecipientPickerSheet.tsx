@@ -1,0 +1,142 @@
+import { useEffect, useRef, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { Button } from '#ui/kit/Button.tsx'
+import { SearchField } from '#ui/kit/SearchField.tsx'
+import { TextField } from '#ui/kit/TextField.tsx'
+import { useSearchBox } from '#ui/kit/useSearchBox.ts'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { RecentTargets } from './RecentTargets.tsx'
+import { RecipientList } from './RecipientList.tsx'
+import styles from './RecipientPicker.module.css'
+import { RecipientStatus } from './RecipientStatus.tsx'
+import { recentForwardItems } from './recents.ts'
+import { type RecipientTarget, searchRecipients, targetsByKey } from './recipients.ts'
+import type { Recipients } from './useRecipients.ts'
+
+const longestNote = 500
+
+interface Props {
+  ctl: MultiNodeController
+  title: string
+  searchHint: string
+  recipients: Recipients
+  /** Keys of those that were sent to last. */
+  recents: readonly string[]
+  /** What is going on; nothing can be sent meanwhile. */
+  busy: string
+  onCancel: () => void
+  /** Gets the targets in the order in which they were chosen. */
+  onSend: (targets: readonly RecipientTarget[], note: string) => void
+}
+
+/** Where something goes: any number of chats, people and AIs, and a few words for them. */
+export function RecipientPickerSheet(props: Props) {
+  const { busy, ctl, onCancel, onSend, recents, recipients, searchHint, title } = props
+  const tr = useTr()
+  const search = useSearchBox()
+  const [keys, setKeys] = useState<readonly string[]>([])
+  const [note, setNote] = useState('')
+  const { sections, status } = recipients
+  const known = targetsByKey(sections)
+  const picked = keys.flatMap((key) => known.get(key) ?? [])
+  const found = searchRecipients(sections, search.applied, recipients)
+  const toggle = ({ disabled, key }: RecipientTarget) => {
+    if (!disabled) setKeys(keys.includes(key) ? keys.filter((other) => other !== key) : [...keys, key])
+  }
+  const pickedKeys = new Set(keys)
+
+  return (
+    <Sheet
+      title={title}
+      close={onCancel}
+      foot={
+        <div className={styles.foot}>
+          {picked.length > 0 && <PickedTargets picked={picked} onRemove={toggle} />}
+          <TextField
+            label={tr('给这条加句话(选填)')}
+            labelHidden
+            placeholder={tr('给这条加句话(选填)')}
+            value={note}
+            onChange={(text) => setNote(text.slice(0, longestNote))}
+          />
+          {busy && (
+            <p className={styles.busy} role="status">
+              {busy}
+            </p>
+          )}
+          <div className={styles.actions}>
+            <Button size="tall" onClick={onCancel}>
+              {tr('取消')}
+            </Button>
+            <Button
+              size="tall"
+              kind="primary"
+              disabled={picked.length === 0}
+              busy={busy !== ''}
+              onClick={() => onSend(picked, note.trim())}
+            >
+              {picked.length > 0 ? `${tr('发送')}(${picked.length})` : tr('发送')}
+            </Button>
+          </div>
+        </div>
+      }
+    >
+      <div className={styles.list}>
+        <SearchField {...search.field} placeholder={searchHint} />
+        {!search.searching && (
+          <RecentTargets
+            ctl={ctl}
+            targets={recentForwardItems(recents, known)}
+            pickedKeys={pickedKeys}
+            onToggle={toggle}
+          />
+        )}
+        {status && <RecipientStatus status={status} />}
+        <RecipientList
+          ctl={ctl}
+          sections={found}
+          query={search.applied}
+          pickedKeys={pickedKeys}
+          onToggle={toggle}
+        />
+        {found.length === 0 && !status && (
+          <p className={styles.empty}>{tr(search.searching ? '没有匹配的会话' : '没有可转发的会话')}</p>
+        )}
+      </div>
+    </Sheet>
+  )
+}
+
+interface PickedProps {
+  picked: readonly RecipientTarget[]
+  onRemove: (target: RecipientTarget) => void
+}
+
+function PickedTargets({ onRemove, picked }: PickedProps) {
+  const tr = useTr()
+  const strip = useRef<HTMLDivElement>(null)
+  const { length } = picked
+  useEffect(() => void strip.current?.scrollTo({ left: strip.current.scrollWidth }), [length])
+  return (
+    <div ref={strip} className={styles.picked}>
+      {/* They come to lie where a row was just tapped. */}
+      <div ref={ignoreEarlyTaps} className={styles.chips}>
+        {picked.map((target) => (
+          <button
+            key={target.key}
+            type="button"
+            className={styles.chip}
+            aria-label={`${tr('取消选择')} ${target.name}`}
+            onClick={() => onRemove(target)}
+          >
+            <span className={styles.chipName}>{target.name}</span>
+            <Icon name="close" size={14} />
+          </button>
+        ))}
+      </div>
+    </div>
+  )
+}

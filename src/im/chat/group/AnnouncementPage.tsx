@@ -1,0 +1,63 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { TextArea } from '#ui/kit/TextField.tsx'
+import { ChatSubpage } from '../page/ChatSubpage.tsx'
+import styles from './group.module.css'
+import { useGroup } from './useGroup.ts'
+
+const longest = 500
+
+/** What the group tells everybody; its owner and admins write it. */
+export function AnnouncementPage({ onClose }: { onClose: () => void }) {
+  const tr = useTr()
+  const { group, info, mayEdit } = useGroup()
+  const [typed, setTyped] = useState<string>()
+  const [error, setError] = useState('')
+  const [isSaving, setIsSaving] = useState(false)
+  const publish = async () => {
+    setIsSaving(true)
+    const problem = await group.publishAnnouncement(typed!.trim())
+    setIsSaving(false)
+    setError(problem ?? '')
+    if (problem === undefined) setTyped(undefined)
+  }
+  const edit = () => {
+    setError('')
+    setTyped(info?.announcement ?? '')
+  }
+  const action =
+    typed === undefined ? (
+      <Button kind="text" onClick={edit}>
+        {tr('编辑')}
+      </Button>
+    ) : (
+      <Button kind="text" busy={isSaving} onClick={() => void publish()}>
+        {tr('发布')}
+      </Button>
+    )
+  return (
+    <ChatSubpage title={tr('群公告')} actions={mayEdit && action} onClose={onClose}>
+      <div className={styles.content}>
+        {typed === undefined ? (
+          <p className={styles.announcement}>{info?.announcement || tr('(暂无公告)')}</p>
+        ) : (
+          <TextArea
+            label={tr('群公告')}
+            labelHidden
+            autoFocus
+            rows={6}
+            maxLength={longest}
+            placeholder={tr('群公告(清空保存=撤下)')}
+            value={typed}
+            error={error}
+            onChange={(text) => {
+              setError('')
+              setTyped(text)
+            }}
+          />
+        )}
+      </div>
+    </ChatSubpage>
+  )
+}

@@ -1,0 +1,156 @@
+import { useTr } from '#i18n/locale.ts'
+import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { AgentAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
+import { ImAvatar } from '#people/faces/ImAvatar.tsx'
+import { useColleagues } from '#people/roster/useColleagues.ts'
+import { ListHead, PersonRow } from '#people/rows/PersonRow.tsx'
+import { sameAccount } from '#shared/account/names.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { SearchField } from '#ui/kit/SearchField.tsx'
+import { Tag } from '#ui/kit/Tag.tsx'
+import { useSearchBox } from '#ui/kit/useSearchBox.ts'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useGrowingCount } from '#ui/useGrowingCount.ts'
+import type { GroupAgent, GroupMember } from '../../data/groups/groupRecord.ts'
+import { useIm } from '../../Im.ts'
+import { AgentBadge } from '../AgentBadge.tsx'
+import { useVisit } from '../ChatContext.ts'
+import { ChatSubpage } from '../page/ChatSubpage.tsx'
+import { useOpenPerson } from '../page/useOpenPerson.ts'
+import { roleLabels, useIsBot } from './GroupMemberGrid.tsx'
+import styles from './group.module.css'
+import { useGroup } from './useGroup.ts'
+
+interface Props {
+  onClose: () => void
+  /** A mention was written: the user goes on in the chat. */
+  onMention: () => void
+}
+
+/** Everybody in the group, with what its user may do about them. */
+export function GroupMembersPage({ onClose, onMention }: Props) {
+  const tr = useTr()
+  const { ctl } = useIm()
+  const { displayNameOf } = usePeopleNames(ctl)
+  const { info } = useGroup()
+  const { rows: colleagues } = useColleagues(ctl)
+  const search = useSearchBox()
+  const query = search.applied.toLowerCase()
+  const { agents = [], members = [] } = info ?? {}
+  const people = members.filter(({ username }) =>
+    [username, displayNameOf(username)].some((name) => name.toLowerCase().includes(query)),
+  )
+  const found = agents.filter(({ name }) => name.toLowerCase().includes(query))
+  const { count, end } = useGrowingCount(query)
+  return (
+    <ChatSubpage title={`${tr('群成员')} · ${members.length + agents.length}`} onClose={onClose}>
+      <div className={styles.list}>
+        <SearchField {...search.field} placeholder={tr('搜索成员 / 同事')} />
+        <ListHead title={tr('群成员')} count={members.length} />
+        {people.slice(0, count).map((member) => (
+          <MemberRow key={member.username} member={member} />
+        ))}
+        {people.length > count ? (
+          <div ref={end} />
+        ) : (
+          <>
+            <ListHead title={tr('AI同事')} count={agents.length} />
+            {agents.length === 0 && colleagues.length === 0 && (
+              <p className={styles.none}>{tr('还没有 AI 同事')}</p>
+            )}
+            {found.map((agent) => (
+              <AgentRow key={agent.colleagueId} agent={agent} onMention={onMention} />
+            ))}
+          </>
+        )}
+      </div>
+    </ChatSubpage>
+  )
+}
+
+function MemberRow({ member }: { member: GroupMember }) {
+  const tr = useTr()
+  const { ctl, messaging } = useIm()
+  const { displayNameOf } = usePeopleNames(ctl)
+  const isBot = useIsBot()(member)
+  const { role, username } = member
+  const open = useOpenPerson(username)
+  const name = displayNameOf(username)
+  const isMe = sameAccount(username, messaging.signIn.me)
+  const look = {
+    face: <ImAvatar ctl={ctl} username={username} name={name} size={40} bot={isBot} />,
+    name: isMe ? `${name} (${tr('我')})` : name,
+    tags: (
+      <>
+        {role !== 'member' && <Tag>{tr(roleLabels[role])}</Tag>}
+        {isBot && <Tag>{tr('机器人')}</Tag>}
+        {!isBot && role === 'member' && <Tag tone="bare">{tr('人类')}</Tag>}
+      </>
+    ),
+    actions: !isMe && <MemberActions member={member} name={name} />,
+  }
+  return open ? <PersonRow {...look} onClick={open} /> : <PersonRow {...look} />
+}
+
+function MemberActions({ member: { role, username }, name }: { member: GroupMember; name: string }) {
+  const tr = useTr()
+  const { group, isOwner, mayEdit } = useGroup()
+  const transfer = async () => {
+    const message = `${tr('把群主转让给')} ${name}?`
+    if (await confirmDialog({ message, confirmText: tr('转让') })) await group.transfer(username)
+  }
+  const isAdmin = role === 'admin'
+  return (
+    <>
+      {isOwner && (
+        <>
+          <Button size="small" onClick={() => void group.setRole(username, isAdmin ? 'member' : 'admin')}>
+            {tr(isAdmin ? '撤管' : '设管')}
+          </Button>
+          <Button size="small" onClick={() => void transfer()}>
+            {tr('转让')}
+          </Button>
+        </>
+      )}
+      {(isOwner || (mayEdit && role === 'member')) && (
+        <Button size="small" kind="danger" onClick={() => void group.kick(username)}>
+          {tr('移出')}
+        </Button>
+      )}
+    </>
+  )
+}
+
+function AgentRow({ agent, onMention }: { agent: GroupAgent; onMention: () => void }) {
+  const tr = useTr()
+  const visit = useVisit()
+  const { group, isOwner, me } = useGroup()
+  const { avatar, colleagueId, currentModelLabel, name, owner, title } = agent
+  const mention = () => {
+    const { composer, field } = visit
+    composer.write(`${composer.snapshot().text}@${name} `)
+    onMention()
+    field.current?.focus({ preventScroll: true })
+  }
+  return (
+    <PersonRow
+      face={<AgentAvatar name={name} avatar={avatar} size={40} />}
+      name={name}
+      tags={<AgentBadge assistant={colleagueId.startsWith('assistant:')} model={currentModelLabel} />}
+      note={title}
+      actions={
+        <>
+          <Button size="small" aria-label={`@${name}`} onClick={mention}>
+            @
+          </Button>
+          {(isOwner || sameAccount(owner, me)) && (
+            <Button size="small" kind="danger" onClick={() => void group.removeAgent(colleagueId)}>
+              {tr('移出')}
+            </Button>
+          )}
+        </>
+      }
+      onClick={() => visit.layers.show({ kind: 'colleague', colleagueId })}
+    />
+  )
+}

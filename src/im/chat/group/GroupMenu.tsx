@@ -1,0 +1,53 @@
+import { useTr } from '#i18n/locale.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { Badge } from '#ui/kit/Badge.tsx'
+import { Card } from '#ui/kit/Card.tsx'
+import { Row } from '#ui/kit/Row.tsx'
+import { useBackHandler } from '#ui/layers/back.ts'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { useIm } from '../../Im.ts'
+import { useChatTitle } from '../../useChatTitle.ts'
+import { useConv, useConversation, useVisit } from '../ChatContext.ts'
+import type { LayerProps } from '../layers/ChatLayersHost.tsx'
+import styles from './group.module.css'
+import { useOpenTodos } from './useOpenTodos.ts'
+
+/** Everything that a group has besides its messages. */
+export function GroupMenu({ onClose }: LayerProps<'groupMenu'>) {
+  const tr = useTr()
+  const { layers } = useVisit()
+  const conv = useConv()
+  const row = useConversation()
+  const title = useChatTitle(conv, row)
+  const openTodos = useOpenTodos()
+  const info = useStore(useIm().messaging.groups.of(conv), ({ info }) => info)
+  useBackHandler(() => {
+    onClose()
+    return true
+  })
+  const show = (kind: 'groupSettings' | 'todos') => () => {
+    onClose()
+    layers.show({ kind })
+  }
+  return (
+    <Sheet label={title} close={onClose}>
+      <p className={styles.about}>
+        <Icon name="users" size={18} full />
+        <span className={styles.name}>{title}</span>
+        <span>
+          {info?.members.length ?? row?.memberCount ?? 0} {tr('位成员')}
+        </span>
+      </p>
+      <Card>
+        <Row
+          icon="todo"
+          title={tr('群待办')}
+          value={openTodos > 0 && <Badge count={openTodos} />}
+          onClick={show('todos')}
+        />
+        <Row icon="settings" title={tr('群设置')} onClick={show('groupSettings')} />
+      </Card>
+    </Sheet>
+  )
+}

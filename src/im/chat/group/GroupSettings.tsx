@@ -1,0 +1,138 @@
+import { useEffect, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { Card } from '#ui/kit/Card.tsx'
+import { ErrorState } from '#ui/kit/EmptyState.tsx'
+import { Row } from '#ui/kit/Row.tsx'
+import { Spinner } from '#ui/kit/Spinner.tsx'
+import { Switch } from '#ui/kit/Switch.tsx'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { AutoReadSwitchRow } from '#voice/speech/AutoReadControls.tsx'
+import type { ImGroupInfo } from '../../data/groups/groupRecord.ts'
+import { useIm } from '../../Im.ts'
+import { useConv, useVisit } from '../ChatContext.ts'
+import type { LayerProps } from '../layers/ChatLayersHost.tsx'
+import { ChatSubpage } from '../page/ChatSubpage.tsx'
+import { AnnouncementPage } from './AnnouncementPage.tsx'
+import { GroupMemberGrid } from './GroupMemberGrid.tsx'
+import { GroupMembersPage } from './GroupMembersPage.tsx'
+import { GroupNameRow } from './GroupNameRow.tsx'
+import { GroupTypeRows } from './GroupTypeRows.tsx'
+import styles from './group.module.css'
+import type { GroupPage } from './groupPages.ts'
+import { MemberPicker } from './MemberPicker.tsx'
+import { useGroup } from './useGroup.ts'
+
+/** Who is in the group, and what can be set for it. */
+export function GroupSettings({ onClose }: LayerProps<'groupSettings'>) {
+  const tr = useTr()
+  const { group, hasFailed, info, isGone } = useGroup()
+  const [page, setPage] = useState<GroupPage>()
+  const closePage = () => setPage(undefined)
+  useEffect(() => void group.loadGroupInfo(), [group])
+  useEffect(() => {
+    if (isGone) onClose()
+  }, [isGone])
+  const count = info && info.members.length + info.agents.length
+  const title = info ? `${info.title || tr('群聊')} · ${count} ${tr('人')}` : tr('群设置')
+  return (
+    <>
+      <ChatSubpage title={title} onClose={onClose}>
+        <div className={styles.content}>
+          {info ? (
+            <Settings info={info} onPage={setPage} onClose={onClose} />
+          ) : hasFailed ? (
+            <ErrorState scene="message" message={tr('加载失败')} onRetry={() => void group.loadGroupInfo()} />
+          ) : (
+            <p className={styles.waiting}>
+              <Spinner size={14} />
+              {tr('加载中…')}
+            </p>
+          )}
+        </div>
+      </ChatSubpage>
+      {page === 'announcement' && <AnnouncementPage onClose={closePage} />}
+      {page === 'members' && <GroupMembersPage onClose={closePage} onMention={onClose} />}
+      {(page === 'add' || page === 'remove') && (
+        <MemberPicker
+          mode={page}
+          onClose={closePage}
+          // The notices of the chat tell how it goes.
+          onAdded={onClose}
+        />
+      )}
+    </>
+  )
+}
+
+interface Props {
+  info: ImGroupInfo
+  onPage: (page: GroupPage) => void
+  onClose: () => void
+}
+
+function Settings({ info, onPage, onClose }: Props) {
+  const tr = useTr()
+  const { messaging, places } = useIm()
+  const { layers } = useVisit()
+  const conv = useConv()
+  const { group, hasOwnAgent, isOwner, mayEdit } = useGroup()
+  const hidesCards = useStore(messaging.taskCards, () => messaging.taskCards.isHidden(conv))
+  const leave = async () => {
+    const word = tr(isOwner ? '解散群聊' : '退出群聊')
+    const message = tr(isOwner ? '确定解散这个群？' : '确定退出这个群？')
+    if (!(await confirmDialog({ message, confirmText: word, danger: true }))) return
+    void (isOwner ? group.dissolve() : group.leave())
+    onClose()
+    places.closeChat()
+  }
+  return (
+    <>
+      <GroupMemberGrid info={info} onPage={onPage} />
+      <Card>
+        <GroupNameRow title={info.title} />
+        <GroupTypeRows info={info} />
+        <Row
+          title={tr('群公告')}
+          value={info.announcement.split('\n', 1)[0] || tr('未设置')}
+          short
+          onClick={() => onPage('announcement')}
+        />
+      </Card>
+      <Card>
+        <AutoReadSwitchRow scope="im" />
+        <Row
+          title={tr('隐藏 AI 同事的过程卡片')}
+          note={tr(hidesCards ? '只看回复' : '显示过程')}
+          control={<Switch checked={hidesCards} onChange={() => messaging.taskCards.toggle(conv)} />}
+        />
+        <Row
+          title={tr('语音自动唤醒 AI')}
+          note={tr(info.voiceAutoAgent ? '已开启' : '已关闭')}
+          control={
+            <Switch
+              checked={info.voiceAutoAgent}
+              disabled={!mayEdit && !hasOwnAgent}
+              onChange={(enabled) => void group.setVoiceAutoAgent(enabled)}
+            />
+          }
+        />
+      </Card>
+      <Card>
+        <Row title={tr('查找聊天记录')} onClick={() => layers.show({ kind: 'search' })} />
+        <Row
+          title={tr('举报')}
+          onClick={() => layers.show({ kind: 'report', target: { kind: 'group', conv } })}
+        />
+      </Card>
+      <Card>
+        <Row
+          danger
+          title={tr(isOwner ? '解散群聊' : '退出群聊')}
+          leads="nowhere"
+          onClick={() => void leave()}
+        />
+      </Card>
+    </>
+  )
+}

@@ -1,0 +1,91 @@
+import { useEffect, useRef, useState } from 'react'
+import { useLocale, useTr } from '#i18n/locale.ts'
+import { systemClock } from '#platform/clock.ts'
+import {
+  dissolveCountdown,
+  groupKind,
+  maxGroupDissolveDays,
+  minGroupDissolveDays,
+} from '#shared/im/groups.ts'
+import { Row } from '#ui/kit/Row.tsx'
+import { TextField } from '#ui/kit/TextField.tsx'
+import type { ImGroupInfo } from '../../data/groups/groupRecord.ts'
+import styles from './group.module.css'
+import { useGroup } from './useGroup.ts'
+
+const kinds = { temp: '临时群', org: '企业群', personal: '个人群' }
+
+/** The time, anew every minute. */
+function useMinutes() {
+  const [now, setNow] = useState(systemClock.now)
+  useEffect(() => systemClock.every(60_000, () => setNow(systemClock.now())), [])
+  return now
+}
+
+/** What kind of group it is, and how long a temporary one still lasts. */
+export function GroupTypeRows({ info }: { info: ImGroupInfo }) {
+  const tr = useTr()
+  const locale = useLocale()
+  const kind = groupKind(info)
+  const date = new Date(info.dissolveAt)
+  return (
+    <>
+      <Row title={tr('群类型')} value={tr(kinds[kind])} />
+      {kind === 'temp' && (
+        <>
+          <TimeLeft dissolveAt={info.dissolveAt} />
+          <Row
+            title={tr('解散日期')}
+            value={date.toLocaleDateString(locale === 'en' ? 'en-US' : 'zh-CN', {
+              month: 'long',
+              day: 'numeric',
+            })}
+          />
+        </>
+      )}
+    </>
+  )
+}
+
+function TimeLeft({ dissolveAt }: { dissolveAt: number }) {
+  const tr = useTr()
+  const { group, isOwner } = useGroup()
+  const [days, setDays] = useState<string>()
+  const isDone = useRef(false)
+  const left = dissolveCountdown(dissolveAt, useMinutes())
+  const commit = () => {
+    if (days === undefined || isDone.current) return
+    isDone.current = true
+    setDays(undefined)
+    void group.commitDissolveDays(days)
+  }
+  if (days === undefined) {
+    const begin = () => {
+      isDone.current = false
+      setDays(String(Math.max(1, left.days)))
+    }
+    const parts = `${left.days} ${tr('天')} ${left.hours} ${tr('小时')} ${left.minutes} ${tr('分')}`
+    const look = { title: tr('剩余时间'), value: left.ended ? tr('即将解散') : parts }
+    return isOwner ? <Row {...look} onClick={begin} /> : <Row {...look} />
+  }
+  return (
+    <div className={styles.editor}>
+      <TextField
+        label={tr('剩余时间')}
+        type="number"
+        inputMode="numeric"
+        autoFocus
+        min={minGroupDissolveDays}
+        max={maxGroupDissolveDays}
+        placeholder={`${minGroupDissolveDays}-${maxGroupDissolveDays}`}
+        after={tr('天')}
+        value={days}
+        onChange={setDays}
+        onBlur={commit}
+        onKeyDown={({ key, nativeEvent }) => {
+          if (key === 'Enter' && !nativeEvent.isComposing) commit()
+        }}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,102 @@
+import { useEffect } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { contactsFor } from '#people/contacts/Contacts.ts'
+import { useContacts, useOrgDirectory, usePeopleNames } from '#people/contacts/useContacts.ts'
+import { orgDirectoryFor } from '#people/organisations/OrgDirectoryStore.ts'
+import { GroupMemberPickerPage } from '#people/picker/GroupMemberPickerPage.tsx'
+import { useColleagues } from '#people/roster/useColleagues.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { ChatDetailPage } from '#ui/panes/ChatDetailPage.tsx'
+import { useStore } from '#ui/useStore.ts'
+import type { MemberTarget } from '../../data/groups/MemberAdditions.ts'
+import { useIm } from '../../Im.ts'
+import { useConv } from '../ChatContext.ts'
+import { sectionsToAdd, sectionsToRemove } from './memberSections.tsx'
+import { useGroup } from './useGroup.ts'
+
+interface Props {
+  mode: 'add' | 'remove'
+  onClose: () => void
+  onAdded: () => void
+}
+
+/** Chooses people, bots and AI colleagues to add to the group, or to remove from it. */
+export function MemberPicker({ mode, onClose, onAdded }: Props) {
+  const tr = useTr()
+  const { ctl, messaging } = useIm()
+  const conv = useConv()
+  const { info, me } = useGroup()
+  const { groups } = messaging
+  const { rows: colleagues, reload } = useColleagues(ctl)
+  const directory = useOrgDirectory(ctl)
+  const contacts = useContacts(ctl)
+  const names = usePeopleNames(ctl)
+  useStore(groups.additions)
+  const refreshDirectory = () => void orgDirectoryFor(ctl).refresh()
+  useEffect(() => {
+    if (mode !== 'add') return
+    void contactsFor(ctl).refresh()
+    refreshDirectory()
+    void reload()
+  }, [mode])
+  if (!info) return null
+  const sources = {
+    ctl,
+    tr,
+    me,
+    info,
+    names,
+    contacts,
+    orgs: directory.orgs,
+    colleagues,
+    isUnderWay: (key: string) => groups.additions.isUnderWay(conv, key),
+  }
+  const sections = mode === 'add' ? sectionsToAdd(sources) : sectionsToRemove(sources)
+  const choiceOf = (key: string): MemberTarget => {
+    const name = sections.flatMap(({ items }) => items).find((item) => item.key === key)?.name ?? key.slice(2)
+    const colleague = colleagues.find(({ id }) => key === `a:${id}`)
+    if (!colleague) return { key, name }
+    const { avatar = '', id, title } = colleague
+    return { key, name, agent: { colleagueId: id, name, title, avatar, owner: me } }
+  }
+  const confirm = async (keys: readonly string[]) => {
+    const choices = keys.map(choiceOf)
+    if (mode === 'add') {
+      onAdded()
+      void groups.additions.startMemberAdd(conv, choices)
+      return []
+    }
+    const failed = await groups.removePickedMembers(conv, choices)
+    if (!failed.length) onClose()
+    return failed
+  }
+  const title = tr(mode === 'add' ? '添加成员' : '移出成员')
+  return (
+    <ChatDetailPage title={title}>
+      <GroupMemberPickerPage
+        title={title}
+        confirmLabel={tr(mode === 'add' ? '完成' : '移出')}
+        danger={mode === 'remove'}
+        sections={sections}
+        notice={
+          mode === 'add' &&
+          (directory.isLoading ? (
+            <Notice>{tr('正在加载组织成员…')}</Notice>
+          ) : (
+            directory.error && (
+              <Notice tone="warning">
+                {tr('部分组织成员未能加载')}
+                <Button size="small" onClick={refreshDirectory}>
+                  {tr('重试')}
+                </Button>
+              </Notice>
+            )
+          ))
+        }
+        onCancel={onClose}
+        onConfirm={confirm}
+      />
+    </ChatDetailPage>
+  )
+}

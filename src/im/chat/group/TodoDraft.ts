@@ -1,0 +1,70 @@
+import type { KeyValueStore } from '#platform/keyValue.ts'
+import { parseJson } from '#shared/json.ts'
+import { filledText, isRecord, readRows } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+import type { NewTodo, TodoRepeat } from '../../data/groups/GroupTodos.ts'
+
+export interface TodoDraftView {
+  text: string
+  /** A local date and time as fields have it, or empty. */
+  due: string
+  repeat: TodoRepeat
+  remind: readonly string[]
+}
+
+const empty: TodoDraftView = { text: '', due: '', repeat: '', remind: [] }
+const repeats: readonly string[] = ['daily', 'weekly', 'monthly']
+
+/** What somebody is adding to a group's to-dos. It outlives the sheet and the page. */
+export class TodoDraft extends Store<TodoDraftView> {
+  constructor(
+    private readonly store: KeyValueStore,
+    private readonly key: string,
+    private readonly me: string,
+  ) {
+    const kept = parseJson(store.get(key) ?? '')
+    const { due, remind, repeat, text } = isRecord(kept) ? kept : {}
+    super({
+      text: filledText(text) ?? '',
+      due: filledText(due) ?? '',
+      repeat: repeats.includes(String(repeat)) ? (repeat as TodoRepeat) : '',
+      remind: readRows(remind, filledText),
+    })
+  }
+
+  write = (text: string) => this.#set({ text })
+
+  repeat = (repeat: TodoRepeat) => this.#set({ repeat })
+
+  /** Without a time nobody is reminded; with the first one it is the user. */
+  dueAt = (due: string) => {
+    const { remind, repeat } = this.snapshot()
+    if (!due) this.#set({ due: '', repeat: '', remind: [] })
+    else this.#set({ due, repeat, remind: remind.length ? remind : [this.me] })
+  }
+
+  toggle = (key: string) => {
+    const { remind } = this.snapshot()
+    this.#set({ remind: remind.includes(key) ? remind.filter((one) => one !== key) : [...remind, key] })
+  }
+
+  clear = () => this.#set(empty)
+
+  todo(): NewTodo {
+    const { due, remind, repeat, text } = this.snapshot()
+    const isDue = due !== ''
+    return {
+      text: text.trim(),
+      dueAt: isDue ? new Date(due).getTime() : 0,
+      repeat: isDue ? repeat : '',
+      remind: isDue ? remind : [],
+    }
+  }
+
+  #set(changes: Partial<TodoDraftView>) {
+    this.change(changes)
+    const view = this.snapshot()
+    if (view.text || view.due) this.store.set(this.key, JSON.stringify(view))
+    else this.store.remove(this.key)
+  }
+}

@@ -1,0 +1,143 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { keyValue } from '#platform/keyValue.ts'
+import { sameAccount } from '#shared/account/names.ts'
+import { agentAccount } from '#shared/im/conversationIds.ts'
+import { isBlank } from '#shared/text/whitespace.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { Checkbox } from '#ui/kit/Checkbox.tsx'
+import { Chip } from '#ui/kit/Chip.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { SearchField } from '#ui/kit/SearchField.tsx'
+import { Segments } from '#ui/kit/Segments.tsx'
+import { TextField } from '#ui/kit/TextField.tsx'
+import { useBackHandlerWhen } from '#ui/layers/back.ts'
+import { useStore } from '#ui/useStore.ts'
+import { DueTimeSheet } from '#ui/wheels/DueTimeSheet.tsx'
+import { dueLabel } from '#ui/wheels/dates.ts'
+import type { GroupTodos } from '../../data/groups/GroupTodos.ts'
+import { useIm } from '../../Im.ts'
+import { TodoDraft } from './TodoDraft.ts'
+import styles from './TodoSheet.module.css'
+import { useGroup } from './useGroup.ts'
+import { useReminded } from './useReminded.ts'
+
+const searchedFrom = 6
+
+/** Adds something to do, if wanted with a reminder. */
+export function TodoForm({ todos }: { todos: GroupTodos }) {
+  const tr = useTr()
+  const { me } = useIm().messaging.signIn
+  const nameOf = useReminded()
+  const [draft] = useState(() => new TodoDraft(keyValue, `tovra.im.todo.${me}.${todos.conv}`, me))
+  const { due, remind, repeat, text } = useStore(draft)
+  const [opened, setOpened] = useState<'due' | 'remind'>()
+  const [isAdding, setIsAdding] = useState(false)
+  useBackHandlerWhen(opened === 'due', () => {
+    setOpened(undefined)
+    return true
+  })
+  const add = async () => {
+    setIsAdding(true)
+    const error = await todos.add(draft.todo())
+    setIsAdding(false)
+    if (error !== undefined) return
+    draft.clear()
+    setOpened(undefined)
+  }
+  return (
+    <div className={styles.form}>
+      <TextField
+        label={tr('加一条待办…')}
+        labelHidden
+        placeholder={tr('加一条待办…')}
+        value={text}
+        onChange={draft.write}
+        onKeyDown={({ key, nativeEvent }) => {
+          if (key === 'Enter' && !nativeEvent.isComposing && !isBlank(text) && !isAdding) void add()
+        }}
+      />
+      <div className={styles.options}>
+        <Chip icon="clock" onClick={() => setOpened('due')}>
+          {due ? dueLabel(due, tr) : tr('到期提醒')}
+        </Chip>
+        {due && (
+          <>
+            <IconButton icon="close" size={14} label={tr('清除到期')} onClick={() => draft.dueAt('')} />
+            <Chip
+              chevron
+              aria-expanded={opened === 'remind'}
+              onClick={() => setOpened(opened === 'remind' ? undefined : 'remind')}
+            >
+              {remind.length ? remind.map((key) => `@${nameOf(key)}`).join(' ') : tr('到点 @ 谁(可以不选)')}
+            </Chip>
+          </>
+        )}
+      </div>
+      {due && opened === 'remind' && <Reminded draft={draft} />}
+      {due && (
+        <Segments
+          label={tr('不重复')}
+          value={repeat || 'never'}
+          onChange={(next) => draft.repeat(next === 'never' ? '' : next)}
+          options={[
+            { value: 'never', label: tr('不重复') },
+            { value: 'daily', label: tr('每天') },
+            { value: 'weekly', label: tr('每周') },
+            { value: 'monthly', label: tr('每月') },
+          ]}
+        />
+      )}
+      <Button
+        kind="primary"
+        size="tall"
+        wide
+        busy={isAdding}
+        disabled={isBlank(text)}
+        onClick={() => void add()}
+      >
+        {tr('添加')}
+      </Button>
+      {opened === 'due' && (
+        <DueTimeSheet value={due} onPick={draft.dueAt} onClose={() => setOpened(undefined)} />
+      )}
+    </div>
+  )
+}
+
+/** Whom the reminder mentions. */
+function Reminded({ draft }: { draft: TodoDraft }) {
+  const tr = useTr()
+  const { ctl, messaging } = useIm()
+  const { displayNameOf } = usePeopleNames(ctl)
+  const { info } = useGroup()
+  const { remind } = useStore(draft)
+  const [query, setQuery] = useState('')
+  const people = (info?.members ?? []).map(({ username }) => {
+    const name = displayNameOf(username)
+    const isMe = sameAccount(username, messaging.signIn.me)
+    return { key: username, label: isMe ? `${name} (${tr('我')})` : name }
+  })
+  const agents = (info?.agents ?? []).map(({ colleagueId, name }) => ({
+    key: agentAccount(colleagueId),
+    label: `${name} · ${tr('AI同事')}`,
+  }))
+  const all = [...people, ...agents]
+  const sought = query.trim().toLowerCase()
+  const found = all.filter(({ key, label }) =>
+    [key, label].some((name) => name.toLowerCase().includes(sought)),
+  )
+  return (
+    <div className={styles.reminded}>
+      {all.length > searchedFrom && (
+        <SearchField value={query} onChange={setQuery} placeholder={tr('搜名字…')} />
+      )}
+      {found.map(({ key, label }) => (
+        <Checkbox key={key} checked={remind.includes(key)} onChange={() => draft.toggle(key)}>
+          {label}
+        </Checkbox>
+      ))}
+    </div>
+  )
+}

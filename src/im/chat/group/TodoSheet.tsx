@@ -1,0 +1,110 @@
+import { useEffect, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { systemClock } from '#platform/clock.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { Checkbox } from '#ui/kit/Checkbox.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { formatDueTime, type GroupTodo, isTodoLate, repeatLabels } from '../../data/groups/GroupTodos.ts'
+import { useIm } from '../../Im.ts'
+import { useConv } from '../ChatContext.ts'
+import type { LayerProps } from '../layers/ChatLayersHost.tsx'
+import { TodoForm } from './TodoForm.tsx'
+import styles from './TodoSheet.module.css'
+import { useGroup } from './useGroup.ts'
+import { useReminded } from './useReminded.ts'
+
+const tickMs = 30_000
+
+/** What the group has to do. */
+export function TodoSheet({ onClose }: LayerProps<'todos'>) {
+  const tr = useTr()
+  const { messaging } = useIm()
+  const { group, info } = useGroup()
+  const todos = messaging.todos.of(useConv())
+  const { isLoaded, rows } = useStore(todos)
+  const [showsDone, setShowsDone] = useState(false)
+  const [now, setNow] = useState(systemClock.now)
+  useEffect(() => systemClock.every(tickMs, () => setNow(systemClock.now())), [])
+  useEffect(() => {
+    if (!info) void group.loadGroupInfo()
+  }, [group, info])
+  const open = rows.filter(({ done }) => !done)
+  const done = rows.filter((todo) => todo.done)
+  return (
+    <Sheet
+      title={tr('群待办')}
+      note={`· ${open.length} ${tr('项未完成')}`}
+      close={onClose}
+      foot={<TodoForm todos={todos} />}
+    >
+      {isLoaded && open.length === 0 && <p className={styles.none}>{tr('还没有待办 —— 群里谁都能加')}</p>}
+      {open.map((todo) => (
+        <TodoRow key={todo.id} todo={todo} now={now} />
+      ))}
+      {done.length > 0 && (
+        <button
+          type="button"
+          className={styles.fold}
+          aria-expanded={showsDone}
+          onClick={() => setShowsDone(!showsDone)}
+        >
+          {tr('已完成')} ({done.length})
+          <Icon name={showsDone ? 'chevronUp' : 'chevronDown'} size={14} />
+        </button>
+      )}
+      {showsDone && done.map((todo) => <TodoRow key={todo.id} todo={todo} now={now} />)}
+    </Sheet>
+  )
+}
+
+function TodoRow({ todo, now }: { todo: GroupTodo; now: number }) {
+  const tr = useTr()
+  const todos = useIm().messaging.todos.of(useConv())
+  const about = useAbout(todo, now)
+  const { done, id, text } = todo
+  return (
+    <div className={styles.row} data-done={done || undefined}>
+      <Checkbox
+        checked={done}
+        label={tr(done ? '撤回完成' : '标记完成')}
+        onChange={(isDone) => void todos.setDone(id, isDone)}
+      />
+      <div className={styles.words}>
+        <p className={styles.text}>{text}</p>
+        <p className={styles.about} data-late={isTodoLate(todo, now) || undefined}>
+          {about}
+        </p>
+      </div>
+      <IconButton
+        icon="trash"
+        size={18}
+        tone="dim"
+        label={tr('删除')}
+        data-once
+        onClick={() => void todos.remove(id)}
+      />
+    </div>
+  )
+}
+
+function useAbout(
+  { byAgent, byName, done, doneByName, dueAt, firedAt, remind, repeat }: GroupTodo,
+  now: number,
+) {
+  const tr = useTr()
+  const nameOf = useReminded()
+  if (done) return doneByName || byName
+  const parts = [byName || '?']
+  if (byAgent) parts.push(tr('AI同事'))
+  if (firedAt) {
+    parts.push(`${tr('已过期')} ${formatDueTime(firedAt, now)}`)
+    if (dueAt) parts.push(`${tr('下次')} ${formatDueTime(dueAt, now)}`)
+  } else if (dueAt) {
+    parts.push(`${tr('到期')} ${formatDueTime(dueAt, now)}`)
+    if (repeat) parts.push(tr(repeatLabels[repeat]))
+  }
+  if (dueAt) parts.push(remind.length ? remind.map((key) => `@${nameOf(key)}`).join(' ') : tr('不@人'))
+  return parts.join(' · ')
+}

@@ -1,0 +1,119 @@
+import type { ContactsView } from '#people/contacts/Contacts.ts'
+import type { PeopleNames } from '#people/contacts/names.ts'
+import { AgentAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
+import { ImAvatar } from '#people/faces/ImAvatar.tsx'
+import { directoryIndex } from '#people/organisations/directoryIndex.ts'
+import type { MemberPickSection } from '#people/picker/GroupMemberPickerPage.tsx'
+import type { AiColleague } from '#people/roster/colleague.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
+import { isBotContact, memberCandidates } from '#shared/im/contacts.ts'
+import type { OrgEntry } from '#shared/office/orgDirectory.ts'
+import type { Translate } from '#shared/text/translate.ts'
+import { groupRoleOf, type ImGroupInfo } from '../../data/groups/groupRecord.ts'
+
+const faceSize = 40
+
+export interface MemberSources {
+  ctl: MultiNodeController
+  tr: Translate
+  me: string
+  info: ImGroupInfo
+  names: PeopleNames
+  contacts: Pick<ContactsView, 'bots' | 'friends'>
+  orgs: readonly OrgEntry[]
+  colleagues: readonly AiColleague[]
+  /** Somebody is being added just now. */
+  isUnderWay: (key: string) => boolean
+}
+
+/** Whom the user can add to the group. */
+export function sectionsToAdd(sources: MemberSources): MemberPickSection[] {
+  const { colleagues, contacts, ctl, info, isUnderWay, me, names, orgs, tr } = sources
+  const members = info.members.map(({ username }) => username)
+  const isMember = (name: string) => members.some((member) => sameAccount(member, name))
+  const isInGroup = new Set(info.agents.map(({ colleagueId }) => colleagueId))
+  const bots = contacts.bots.map(({ name }) => name)
+  const { identities } = directoryIndex(orgs)
+  const friends = contacts.friends.map(({ username }) => username)
+  const sections: MemberPickSection[] = [
+    {
+      title: tr('AI 同事'),
+      items: colleagues
+        .filter(({ id, kind }) => kind !== 'oa' && !isInGroup.has(id))
+        .map(({ avatar, id, name, title }) => ({
+          key: `a:${id}`,
+          name,
+          sub: title || tr('AI同事'),
+          names: [name],
+          literal: [title],
+          avatar: <AgentAvatar name={name} avatar={avatar} size={faceSize} />,
+        })),
+    },
+    {
+      title: tr('机器人'),
+      items: bots
+        .filter((name) => !isMember(name))
+        .map((name) => ({
+          key: `b:${name}`,
+          name,
+          sub: tr('机器人'),
+          names: [name],
+          avatar: <ImAvatar ctl={ctl} username={name} name={name} size={faceSize} bot />,
+        })),
+    },
+    {
+      title: tr('好友 / 同企业'),
+      items: memberCandidates(me, friends, orgs, [...members, ...bots]).map((username) => {
+        const { deptName, jobTitle, orgName, realName } = identities.get(normalizeAccount(username)) ?? {}
+        const name = names.displayNameOf(username)
+        return {
+          key: `h:${username}`,
+          name,
+          sub: [deptName, jobTitle].filter(Boolean).join(' · ') || orgName || tr('好友'),
+          names: [username, name, realName],
+          literal: [deptName, jobTitle, orgName],
+          avatar: <ImAvatar ctl={ctl} username={username} name={name} size={faceSize} />,
+        }
+      }),
+    },
+  ]
+  return sections.map(({ items, title }) => ({ title, items: items.filter(({ key }) => !isUnderWay(key)) }))
+}
+
+/** Whom the user can remove from the group. */
+export function sectionsToRemove({ contacts, ctl, info, me, names, tr }: MemberSources): MemberPickSection[] {
+  const role = groupRoleOf(info, me)
+  const myBots = new Set(contacts.bots.map(({ name }) => normalizeAccount(name)))
+  const mayGo = (member: ImGroupInfo['members'][number]) =>
+    !sameAccount(member.username, me) && (role === 'owner' || (role === 'admin' && member.role === 'member'))
+  return [
+    {
+      title: tr('群成员'),
+      items: info.members.filter(mayGo).map(({ kind, username }) => {
+        const isBot = isBotContact({ username, kind, myBots })
+        const name = names.displayNameOf(username)
+        return {
+          key: `${isBot ? 'b' : 'h'}:${username}`,
+          name,
+          ...(isBot && { sub: tr('机器人') }),
+          names: [username, name],
+          avatar: <ImAvatar ctl={ctl} username={username} name={name} size={faceSize} bot={isBot} />,
+        }
+      }),
+    },
+    {
+      title: tr('AI 同事'),
+      items: info.agents
+        .filter(({ owner }) => role === 'owner' || sameAccount(owner, me))
+        .map(({ avatar, colleagueId, name, title }) => ({
+          key: `a:${colleagueId}`,
+          name,
+          sub: title,
+          names: [name],
+          literal: [title],
+          avatar: <AgentAvatar name={name} avatar={avatar} size={faceSize} />,
+        })),
+    },
+  ]
+}

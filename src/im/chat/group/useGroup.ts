@@ -1,0 +1,28 @@
+import { sameAccount } from '#shared/account/names.ts'
+import { useStore } from '#ui/useStore.ts'
+import { groupRoleOf } from '../../data/groups/groupRecord.ts'
+import { useIm } from '../../Im.ts'
+import { useConv } from '../ChatContext.ts'
+
+/** The open group, and what its user may do there. */
+export function useGroup() {
+  const { messaging } = useIm()
+  const { me } = messaging.signIn
+  const group = messaging.groups.of(useConv())
+  const { info, hasFailed, isGone } = useStore(group)
+  const role = info && groupRoleOf(info, me)
+  const hasOwnAgent = info?.agents.some(({ owner }) => sameAccount(owner, me)) ?? false
+  return {
+    group,
+    info,
+    hasFailed,
+    isGone,
+    me,
+    role,
+    isOwner: role === 'owner',
+    mayEdit: role === 'owner' || role === 'admin',
+    /** Somebody may be removed. */
+    mayRemove: role === 'owner' || role === 'admin' || hasOwnAgent,
+    hasOwnAgent,
+  }
+}

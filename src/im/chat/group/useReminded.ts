@@ -1,0 +1,17 @@
+import { useTr } from '#i18n/locale.ts'
+import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { colleagueOfAccount } from '#shared/im/conversationIds.ts'
+import { useIm } from '../../Im.ts'
+import { useGroup } from './useGroup.ts'
+
+/** Names those whom a to-do reminds. */
+export function useReminded() {
+  const tr = useTr()
+  const { displayNameOf } = usePeopleNames(useIm().ctl)
+  const { info } = useGroup()
+  return (key: string) => {
+    const colleagueId = colleagueOfAccount(key)
+    if (colleagueId === undefined) return displayNameOf(key)
+    return info?.agents.find((agent) => agent.colleagueId === colleagueId)?.name || tr('AI同事')
+  }
+}

@@ -1,0 +1,90 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { Card } from '#ui/kit/Card.tsx'
+import { Row } from '#ui/kit/Row.tsx'
+import { Switch } from '#ui/kit/Switch.tsx'
+import { AutoReadSwitchRow } from '#voice/speech/AutoReadControls.tsx'
+import { ChatFace } from '../../ChatFace.tsx'
+import { useIm } from '../../Im.ts'
+import { useChatTitle } from '../../useChatTitle.ts'
+import { useConv, useConversation, useVisit } from '../ChatContext.ts'
+import { peerOf } from '../chatKind.ts'
+import { ChatSubpage } from '../page/ChatSubpage.tsx'
+import { useOpenPerson } from '../page/useOpenPerson.ts'
+import { BackgroundSheet } from './BackgroundSheet.tsx'
+import styles from './ChatInfoPage.module.css'
+import { useChatBackground } from './useChatBackground.ts'
+
+/** What can be set for the chat with one person. */
+export function ChatInfoPage({ onClose }: { onClose: () => void }) {
+  const tr = useTr()
+  const { messaging } = useIm()
+  const { layers } = useVisit()
+  const conv = useConv()
+  const row = useConversation()
+  const title = useChatTitle(conv, row)
+  const [background, chooseBackground] = useChatBackground()
+  const [isChoosing, setIsChoosing] = useState(false)
+  const openPerson = useOpenPerson(peerOf(conv, row))
+  const tell = (error: string | undefined) => error && messaging.notice.show(error)
+  const face = <ChatFace conv={conv} row={row} title={title} />
+  return (
+    <ChatSubpage title={tr('聊天信息')} onClose={onClose}>
+      <div className={styles.content}>
+        <Card>
+          {openPerson ? (
+            <Row leading={face} title={title} tooltip={tr('查看资料')} onClick={openPerson} />
+          ) : (
+            <Row leading={face} title={title} />
+          )}
+        </Card>
+        {row && (
+          <Card>
+            <Row icon="search" title={tr('查找聊天记录')} onClick={() => layers.show({ kind: 'search' })} />
+          </Card>
+        )}
+        <Card>
+          {row && (
+            <>
+              <Row
+                title={tr('消息免打扰')}
+                control={
+                  <Switch
+                    checked={row.muted}
+                    onChange={(muted) => void messaging.chats.setMuted(conv, muted).then(tell)}
+                  />
+                }
+              />
+              <Row
+                title={tr('置顶聊天')}
+                control={
+                  <Switch
+                    checked={row.pinned}
+                    onChange={(pinned) => void messaging.chats.setPinned(conv, pinned).then(tell)}
+                  />
+                }
+              />
+            </>
+          )}
+          <AutoReadSwitchRow scope="im" />
+        </Card>
+        <Card>
+          <Row
+            title={tr('设置当前聊天背景')}
+            value={tr(background ? '已设置' : '未设置')}
+            onClick={() => setIsChoosing(true)}
+          />
+        </Card>
+      </div>
+      {isChoosing && (
+        <BackgroundSheet
+          chosen={background}
+          onChoose={(next) => {
+            if (!chooseBackground(next)) messaging.notice.show(tr('这张背景图没存下，换一张小一点的'))
+          }}
+          onClose={() => setIsChoosing(false)}
+        />
+      )}
+    </ChatSubpage>
+  )
+}

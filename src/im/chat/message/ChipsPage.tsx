@@ -1,0 +1,16 @@
+import { useTr } from '#i18n/locale.ts'
+import { TextChipSelector } from '#ui/selection/TextChipSelector.tsx'
+import { copyToClipboard } from '#ui/texts/copyToClipboard.ts'
+import { useIm } from '../../Im.ts'
+import type { LayerProps } from '../layers/ChatLayersHost.tsx'
+
+/** The text of a message in single words. */
+export function ChipsPage({ layer: { text }, onClose }: LayerProps<'chips'>) {
+  const tr = useTr()
+  const { notice } = useIm().messaging
+  const copy = async (picked: string) => {
+    onClose()
+    notice.show(tr((await copyToClipboard(picked)) ? '已复制' : '复制失败'))
+  }
+  return <TextChipSelector text={text} onCopy={(picked) => void copy(picked)} onClose={onClose} />
+}

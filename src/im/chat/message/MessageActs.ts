@@ -1,0 +1,120 @@
+import { tr } from '#i18n/locale.ts'
+import { imApi } from '#relay/http/imApi.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { parseFileBody } from '#shared/im/fileBodies.ts'
+import { parseCodeBody } from '#shared/im/messageBodies.ts'
+import type { ImMessage } from '#shared/im/messages.ts'
+import { selectableMessageText } from '#shared/im/previews.ts'
+import { noteTags } from '#shared/notebook/saveText.ts'
+import { showToast } from '#ui/layers/toast.ts'
+import type { WordSelectionSource } from '#ui/selection/WordSelection.ts'
+import { copyToClipboard } from '#ui/texts/copyToClipboard.ts'
+import { saveToNotebookWithToast } from '#ui/texts/saveToNotebook.ts'
+import { revokeMessage } from '../../data/live/revokeMessage.ts'
+import { hideMessage } from '../../data/send/hideMessage.ts'
+import type { ChatVisit } from '../ChatVisit.ts'
+import { quoteOfMessage, wordsOf } from './messageWords.ts'
+
+const driveCopyMs = 15 * 60_000
+
+/** What the user can do with one message. It stays with the chat in which the message was pressed. */
+export class MessageActs {
+  readonly #conv: string
+
+  constructor(
+    private readonly ctl: MultiNodeController,
+    private readonly visit: ChatVisit,
+    private readonly message: ImMessage,
+    private readonly words?: WordSelectionSource,
+  ) {
+    this.#conv = visit.conv
+  }
+
+  react = (emoji: string) => void this.visit.messaging.reactions.of(this.#conv).react(this.message.seq, emoji)
+
+  quote = () => {
+    this.visit.composer.quote(quoteOfMessage(this.message))
+    this.visit.field.current?.focus({ preventScroll: true })
+  }
+
+  forward = () => this.visit.layers.show({ kind: 'forward', messages: [this.message], merge: false })
+
+  forwardToAi = () => this.visit.layers.show({ kind: 'forwardToAi', message: this.message })
+
+  copy = () => void copyToClipboard(parseFileBody(this.message.body, tr)?.name ?? wordsOf(this.message))
+
+  /** Goes on from the word that the finger held. */
+  pickWords = () => {
+    const source = this.words
+    if (!source) return
+    delete source.body.dataset.imTouchMenu
+    this.visit.layers.show({ kind: 'words', source })
+  }
+
+  selectText = () => this.#withText((text) => this.visit.layers.show({ kind: 'text', ...text }))
+
+  explode = () => this.#withText(({ text }) => this.visit.layers.show({ kind: 'chips', text }))
+
+  readAloud = () =>
+    void import('#voice/speech/speaker.ts').then(({ readAloud }) => readAloud(wordsOf(this.message)))
+
+  saveToNotebook = () => void saveToNotebookWithToast(this.ctl, noteTags.chat, wordsOf(this.message))
+
+  save = () => void this.visit.messaging.files.openMessageFile(this.message)
+
+  addToDrive = async () => {
+    const { notice } = this.visit.messaging
+    const fileId = parseFileBody(this.message.body)?.fileId
+    if (!this.ctl.httpAuth()) return notice.show(tr('请先登录'))
+    const { seq } = this.message
+    notice.show(tr('正在添加到我的云盘…'))
+    const body = { conv: this.#conv, seq, fileId }
+    const { error, ok, ...reply } = await imApi(this.ctl, 'POST', '/app/drive/chat-file', body, driveCopyMs)
+    if (!this.visit.messaging.signIn.isCurrent()) return
+    const isRefused = error !== undefined && 'status' in reply && reply.status !== undefined
+    if (ok?.file) notice.show(tr('已添加到我的云盘 › 来自聊天的文件'))
+    else notice.show((isRefused && error) || tr('添加到云盘失败'))
+  }
+
+  keepAsSticker = async () => {
+    const { notice, signIn } = this.visit.messaging
+    const reply = await signIn.ask('POST', '/app/im/favs', {
+      fileId: parseFileBody(this.message.body)?.fileId,
+    })
+    if (!reply) return
+    if (!reply.ok) return notice.show(reply.error || tr('收藏失败'))
+    notice.show(tr(reply.ok.added === false ? '已经在收藏里了' : '已收藏为表情'))
+  }
+
+  select = () => this.visit.selection.begin(this.message.seq)
+
+  report = () =>
+    this.visit.layers.show({
+      kind: 'report',
+      target: { kind: 'message', conv: this.#conv, seq: this.message.seq },
+    })
+
+  remove = async () => {
+    const { confirmDialog } = await import('#ui/layers/confirmDialog.tsx')
+    const isSure = await confirmDialog({
+      message: tr('删除这条消息?只有你看不到它,群里其他人和对方照常可见。'),
+      confirmText: tr('删除'),
+      danger: true,
+    })
+    if (isSure) await hideMessage(this.visit.messaging, this.#conv, this.message)
+  }
+
+  withdraw = () => void revokeMessage(this.visit.messaging, this.#conv, this.message.seq)
+
+  #withText(use: (text: { text: string; code: boolean }) => void) {
+    const text = selectableMessageText(this.message)
+    if (text) use(text)
+  }
+}
+
+export const copyChips = async (text: string) => {
+  if (await copyToClipboard(text)) showToast(tr('已复制'))
+}
+
+/** Whether it is code, for a text that is shown as such. */
+export const isCode = ({ body, type }: ImMessage) => type === 'code' && parseCodeBody(body) !== undefined

@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest'
+import type { ImMessage } from '#shared/im/messages.ts'
+import { actionsFor, revokeWindowMs } from './messageActions.ts'
+import { quoteOfMessage, wordsOf } from './messageWords.ts'
+
+const now = 1_000_000_000
+const text: ImMessage = { seq: 7, id: 'a', sender: 'lin', type: 'text', body: '山顶见', at: now - 1000 }
+const file = (body: object): Partial<ImMessage> => ({
+  type: 'file',
+  body: JSON.stringify({ fileId: 'f1', size: 9, ...body }),
+})
+
+const labelsOf = (message: Partial<ImMessage>, hasWords = false) => {
+  const about = { conv: 'd:1', me: 'demo', now, isGroup: false, hasWords }
+  const { first, more, second } = actionsFor({ ...about, message: { ...text, ...message } })
+  return [...first, ...second, ...more].map(({ label }) => label)
+}
+
+test.each<[string, Partial<ImMessage>, string[], string[]]>([
+  ['somebody’s text', {}, ['复制', '保存到笔记本', '朗读', '举报', '多选'], ['撤回', '保存', '划词引用']],
+  ['my own, just sent', { sender: 'Demo' }, ['撤回'], ['举报']],
+  ['my own, old', { sender: 'demo', at: now - revokeWindowMs }, [], ['撤回']],
+  [
+    'one on its way',
+    { seq: 0, local: 'sending', sender: 'demo' },
+    ['引用', '复制'],
+    ['撤回', '多选', '转发'],
+  ],
+  [
+    'a photo',
+    file({ name: '山.jpg' }),
+    ['复制文件名', '保存', '收藏为表情', '添加到我的云盘'],
+    ['朗读', '选择文字'],
+  ],
+  ['a voice message', file({ name: 'a.webm', voice: true }), ['保存'], ['收藏为表情']],
+  [
+    'a file that is gone',
+    { ...file({ name: '山.jpg' }), mediaExpired: true },
+    ['引用', '复制文件名'],
+    ['保存', '转发', '转发给 AI', '添加到我的云盘', '收藏为表情'],
+  ],
+])('%s can be used as it allows', (_, message, offered, missing) => {
+  const labels = labelsOf(message)
+  expect(labels).toEqual(expect.arrayContaining(offered))
+  expect(labels.filter((label) => missing.includes(label))).toEqual([])
+})
+
+test('a word under the finger can be picked', () => expect(labelsOf({}, true)).toContain('划词引用'))
+
+const place = JSON.stringify({ lat: 30.25, lng: 120.15, name: '断桥' })
+const record = JSON.stringify({ record: { title: '徒步', items: [] } })
+
+test.each<[string, Partial<ImMessage>, string, string]>([
+  ['a place', { type: 'location', body: place }, '[位置] 断桥', '[位置] 断桥'],
+  ['a record', { type: 'record', body: record }, '[聊天记录]', '[聊天记录]'],
+  ['code', { type: 'code', body: JSON.stringify({ code: 'a = 1' }) }, 'a = 1', '[代码] a = 1'],
+  ['a file', file({ name: '周报.md' }), '[周报.md]', '周报.md'],
+])('%s is copied and quoted in words', (_, changes, words, excerpt) => {
+  const message = { ...text, ...changes }
+  expect(wordsOf(message)).toBe(words)
+  expect(quoteOfMessage(message)).toMatchObject({ seq: 7, sender: 'lin', excerpt })
+})
+
+test('a long quote is cut, but no emoji in two', () =>
+  expect(quoteOfMessage({ ...text, body: `${'一'.repeat(59)}😀` }).excerpt).toBe('一'.repeat(59)))

@@ -1,0 +1,55 @@
+import { useTr } from '#i18n/locale.ts'
+import { useController } from '#relay/useController.ts'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
+import { useStore } from '#ui/useStore.ts'
+import { useIm } from '../../Im.ts'
+import { useConv, useThread } from '../ChatContext.ts'
+import { AdditionNotice } from './AdditionNotice.tsx'
+import styles from './ChatNotices.module.css'
+
+/** Lines that tell what has just happened. They lie over the thread, so that nothing moves when they come and go. */
+export function ChatNotices() {
+  const { additions } = useIm().messaging.groups
+  const conv = useConv()
+  const { batches } = useStore(additions)
+  return (
+    <>
+      <Told />
+      {batches
+        .filter((batch) => batch.conv === conv)
+        .map((batch) => (
+          <AdditionNotice key={batch.id} batch={batch} />
+        ))}
+      <PullFailure />
+    </>
+  )
+}
+
+function Told() {
+  const text = useStore(useIm().messaging.notice, (notice) => notice.text)
+  return (
+    <div role="status" className={styles.told}>
+      {text && <p className={styles.line}>{text}</p>}
+    </div>
+  )
+}
+
+function PullFailure() {
+  const tr = useTr()
+  const { ctl, messaging } = useIm()
+  const thread = useThread()
+  const hasFailed = useStore(thread, (view) => view.hasFailed && !view.isInPast)
+  // Without a link the app says so already, and tries again by itself.
+  const isLinked = useController(ctl, ({ imStatus }) => imStatus === 'online')
+  if (!hasFailed || !isLinked) return null
+  return (
+    <button
+      ref={ignoreEarlyTaps}
+      type="button"
+      className={`${styles.line} ${styles.retry}`}
+      onClick={() => void messaging.threads.catchUp(thread.conv)}
+    >
+      {tr('拉取失败')} · {tr('重试')}
+    </button>
+  )
+}

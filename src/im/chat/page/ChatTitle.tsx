@@ -1,0 +1,28 @@
+import { PersonBadge } from '#people/contacts/PersonBadge.tsx'
+import { usePersonMarks } from '#people/contacts/useContacts.ts'
+import { useIm } from '../../Im.ts'
+import { useChatTitle } from '../../useChatTitle.ts'
+import { AgentBadge } from '../AgentBadge.tsx'
+import { useConv, useConversation } from '../ChatContext.ts'
+import { chatKindOf, peerOf } from '../chatKind.ts'
+import styles from './ChatTitle.module.css'
+
+/** How the chat is called, and what one has to know of it. */
+export function ChatTitle() {
+  const conv = useConv()
+  const row = useConversation()
+  const title = useChatTitle(conv, row)
+  const kind = chatKindOf(conv, row)
+  const peer = peerOf(conv, row)
+  const markOf = usePersonMarks(useIm().ctl)
+  return (
+    <span className={styles.title}>
+      <bdi className={styles.name}>{title}</bdi>
+      {kind === 'group' && row && <span className={styles.count}>({row.memberCount + row.agentCount})</span>}
+      {(kind === 'colleague' || kind === 'assistant') && (
+        <AgentBadge assistant={kind === 'assistant'} model={row?.currentModelLabel} />
+      )}
+      {peer && <PersonBadge mark={markOf(peer, { flag: row?.peerBot })} />}
+    </span>
+  )
+}

@@ -1,0 +1,59 @@
+import { useLayoutEffect, useRef, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { SearchField } from '#ui/kit/SearchField.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { ChatSearch } from '../../data/search/ChatSearch.ts'
+import { useIm } from '../../Im.ts'
+import { useVisit } from '../ChatContext.ts'
+import { useLeave } from '../page/useLeave.ts'
+import { HitRow } from './HitRow.tsx'
+import styles from './SearchPanel.module.css'
+import { useSenderName } from './useSenderName.ts'
+
+/** Searches everything that was said in the chat. It lies over the thread, which stays where it is. */
+export function SearchPanel({ onClose }: { onClose: () => void }) {
+  const tr = useTr()
+  const { messaging } = useIm()
+  const { conv, jumpToMessage, layers } = useVisit()
+  const panel = useRef<HTMLElement>(null)
+  const [search] = useState(() => new ChatSearch(messaging, conv))
+  const [typed, setTyped] = useState('')
+  const { hits, isLoading, more } = useStore(search)
+  const nameOf = useSenderName()
+  useLeave(true, onClose)
+  useLayoutEffect(() => panel.current!.querySelector('input')!.focus(), [])
+
+  const open = (seq: number) => {
+    for (const { kind } of layers.snapshot().open) layers.close(kind)
+    void jumpToMessage(seq)
+  }
+  return (
+    <search ref={panel} className={styles.panel}>
+      <div className={styles.head}>
+        <SearchField
+          value={typed}
+          placeholder={tr('搜这个会话的全部记录…')}
+          onChange={setTyped}
+          // It is told again when the field is left.
+          onApply={(text) => text !== search.snapshot().text && search.type(text)}
+        />
+        <IconButton icon="close" label={tr('关闭')} onClick={onClose} />
+      </div>
+      {hits && (
+        <div className={styles.hits}>
+          {hits.map((hit) => (
+            <HitRow key={hit.seq} hit={hit} name={nameOf(hit.sender)} onOpen={() => open(hit.seq)} />
+          ))}
+          {hits.length === 0 && <p className={styles.none}>{tr('没有找到相关消息')}</p>}
+          {more && (
+            <Button kind="text" wide busy={isLoading} onClick={() => void search.loadMore()}>
+              {tr('加载更多结果')}
+            </Button>
+          )}
+        </div>
+      )}
+    </search>
+  )
+}

@@ -1,0 +1,22 @@
+import { useTr } from '#i18n/locale.ts'
+import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { colleagueOfAccount, isGroupChat } from '#shared/im/conversationIds.ts'
+import { filledText, isRecord } from '#shared/records.ts'
+import { useIm } from '../../Im.ts'
+import { useChatTitle } from '../../useChatTitle.ts'
+import { useConv, useConversation } from '../ChatContext.ts'
+
+/** How those who write in the open chat are called. */
+export function useSenderName() {
+  const tr = useTr()
+  const conv = useConv()
+  const row = useConversation()
+  const title = useChatTitle(conv, row)
+  const { displayNameOf } = usePeopleNames(useIm().ctl)
+  return (sender: string) => {
+    if (colleagueOfAccount(sender) === undefined) return displayNameOf(sender)
+    if (!isGroupChat(conv)) return title
+    const profile = row?.faceProfiles[sender]
+    return (isRecord(profile) && filledText(profile.name)) || tr('AI同事')
+  }
+}

@@ -1,0 +1,78 @@
+import { tr } from '#i18n/locale.ts'
+import { errorMessage } from '#relay/errors.ts'
+import { hideMessage } from '../../data/send/hideMessage.ts'
+import type { ChatVisit } from '../ChatVisit.ts'
+import { isSelectable } from '../message/isSelectable.ts'
+
+export interface Deletions {
+  deleted: readonly number[]
+  failed: readonly number[]
+  errors: readonly string[]
+}
+
+/** Deletes one message after the other, the oldest first. Those after a change of mind count as failed. */
+export async function deleteMessagesForMe(
+  seqs: readonly number[],
+  remove: (seq: number) => Promise<string | undefined>,
+  isWanted: () => boolean,
+  onProgress: (done: number) => void = () => {},
+): Promise<Deletions> {
+  const all = [...new Set(seqs)].sort((a, b) => a - b)
+  const deleted: number[] = []
+  const failed: number[] = []
+  const errors: string[] = []
+  for (const [at, seq] of all.entries()) {
+    if (!isWanted()) {
+      failed.push(...all.slice(at))
+      break
+    }
+    const error = await remove(seq).catch(errorMessage)
+    if (error === undefined) deleted.push(seq)
+    else {
+      failed.push(seq)
+      errors.push(error)
+    }
+    if (isWanted()) onProgress(at + 1)
+  }
+  return { deleted, failed, errors }
+}
+
+/** Deletes what is chosen, for this account alone. What fails stays chosen. */
+export async function deleteChosen(visit: ChatVisit) {
+  const { messaging, selection, thread, conv } = visit
+  const { seqs } = selection.snapshot()
+  if (!seqs || selection.isBusy) return
+  const chosen = thread.snapshot().rows.filter((row) => isSelectable(row) && seqs.has(row.seq))
+  const { length: count } = chosen
+  if (!count) return
+  const { confirmDialog } = await import('#ui/layers/confirmDialog.tsx')
+  const isSure = await confirmDialog({
+    title: `${tr('删除这')} ${count} ${tr('条消息？')}`,
+    message: tr('仅删除自己的记录，不是撤回。对方仍可看到这些消息。'),
+    confirmText: `${tr('删除')} ${count} ${tr('条')}`,
+    danger: true,
+  })
+  const isWanted = () => visit.isOpen() && selection.snapshot().seqs !== undefined
+  if (!isSure || !isWanted() || selection.isBusy) return
+  selection.progress(0)
+  const bySeq = new Map(chosen.map((message) => [message.seq, message]))
+  const remove = (seq: number) => hideMessage(messaging, conv, bySeq.get(seq)!, { silent: true })
+  const { deleted, errors, failed } = await deleteMessagesForMe(
+    [...bySeq.keys()],
+    remove,
+    isWanted,
+    selection.progress,
+  )
+  void messaging.chats.refresh()
+  if (!isWanted()) return
+  selection.progress(undefined)
+  if (!failed.length) {
+    selection.end()
+    return messaging.notice.show(`${tr('已删除')} ${deleted.length} ${tr('条消息')}`)
+  }
+  selection.leave(failed)
+  const why = errors[0] ? `：${errors[0]}` : ''
+  messaging.notice.show(
+    `${tr('已删除')} ${deleted.length} ${tr('条，失败')} ${failed.length} ${tr('条，已保留勾选，请重试')}${why}`,
+  )
+}

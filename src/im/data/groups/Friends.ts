@@ -1,0 +1,117 @@
+import { tr } from '#i18n/locale.ts'
+import { contactsFor } from '#people/contacts/Contacts.ts'
+import { classifyAccountId, profileAccountKey } from '#shared/account/accountIds.ts'
+import { normalizeAccount } from '#shared/account/names.ts'
+import { filledText, isRecord } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+import type { Chats } from '../chats/Chats.ts'
+import type { Notice } from '../Notice.ts'
+import type { SignIn } from '../SignIn.ts'
+
+export interface FriendsView {
+  /** Whom the user is looking for: a user name, a phone number or an address. */
+  handle: string
+  /** What goes with the request. */
+  note: string
+  isSending: boolean
+  /** By what others find the user; empty where there is none. */
+  handles: { username: string; phone: string; email: string }
+}
+
+interface Parts {
+  chats: Pick<Chats, 'refresh'>
+  notice: Pick<Notice, 'show'>
+  signIn: Pick<SignIn, 'ask' | 'ctl' | 'me'>
+}
+
+/** Requests for friendship, in both directions. What was typed for one stays until it is sent. */
+export class Friends extends Store<FriendsView> {
+  /** Whose requests are under way: a second tap does nothing. */
+  readonly #busy = new Set<string>()
+
+  constructor(private readonly parts: Parts) {
+    const handles = { username: parts.signIn.me, phone: '', email: '' }
+    super({ handle: '', note: '', isSending: false, handles })
+  }
+
+  get #contacts() {
+    return contactsFor(this.parts.signIn.ctl)
+  }
+
+  edit = (changes: Partial<Pick<FriendsView, 'handle' | 'note'>>) => this.change(changes)
+
+  loadHandles = async () => {
+    const handles = (await this.parts.signIn.ask('GET', '/app/im/me'))?.ok?.handles
+    if (!isRecord(handles)) return
+    const { email, phone, username } = handles
+    this.change({
+      handles: {
+        username: filledText(username) ?? this.parts.signIn.me,
+        phone: filledText(phone) ?? '',
+        email: filledText(email) ?? '',
+      },
+    })
+  }
+
+  /** Asks whoever was typed. True when that is done, so that the form may close. */
+  addFriendByHandle = async (): Promise<boolean> => {
+    const { handle: typed, isSending, note } = this.snapshot()
+    const handle = typed.trim()
+    if (isSending || !classifyAccountId(handle).value) return false
+    this.change({ isSending: true })
+    const isSent = await this.#sendTo(handle, note.trim())
+    // Somebody else may have been typed meanwhile.
+    const isSame = this.snapshot().handle === typed
+    this.change({ isSending: false, ...(isSent && isSame && { handle: '', note: '' }) })
+    return isSent && isSame
+  }
+
+  async #sendTo(handle: string, note: string) {
+    const query = new URLSearchParams({ q: handle, username: handle })
+    const found = await this.parts.signIn.ask('GET', `/app/im/resolve?${query}`)
+    if (found?.ok && found.ok.exists !== true) {
+      this.parts.notice.show(tr('没有这个用户'))
+      return false
+    }
+    const outcome = await this.#request(profileAccountKey(found?.ok, handle), note)
+    return outcome !== undefined && 'accepted' in outcome
+  }
+
+  /** Nothing while the same request is under way. */
+  requestFriendship = async (username: string) => {
+    const account = normalizeAccount(username)
+    return this.#once(account, () => this.#request(account, ''))
+  }
+
+  async #request(
+    to: string,
+    message: string,
+  ): Promise<{ accepted: boolean } | { error: string } | undefined> {
+    const { notice, signIn } = this.parts
+    const reply = await signIn.ask('POST', '/app/im/friends/request', { to, message })
+    if (!reply) return undefined
+    if (!reply.ok) {
+      notice.show(reply.error)
+      return { error: reply.error }
+    }
+    const accepted = reply.ok.status === 'accepted'
+    notice.show(accepted ? tr('已互为好友') : tr('申请已发送'))
+    void this.#contacts.refresh()
+    return { accepted }
+  }
+
+  /** The answer is why it failed. */
+  answerFriendRequest = async (username: string, accept: boolean): Promise<string | undefined> =>
+    this.#once(normalizeAccount(username), async () => {
+      const { error } = await this.#contacts.answerFriendRequest(username, accept)
+      if (error === undefined) void this.parts.chats.refresh()
+      else this.parts.notice.show(error)
+      return error
+    })
+
+  async #once<Value>(account: string, action: () => Promise<Value>) {
+    if (this.#busy.has(account)) return undefined
+    this.#busy.add(account)
+    return action().finally(() => this.#busy.delete(account))
+  }
+}

@@ -1,0 +1,224 @@
+import { tr } from '#i18n/locale.ts'
+import type { ImApiResult } from '#relay/http/imApi.ts'
+import type { ImConversation } from '#shared/im/conversations.ts'
+import { isValidDissolveDays, maxGroupDissolveDays, minGroupDissolveDays } from '#shared/im/groups.ts'
+import type { ImMessage } from '#shared/im/messages.ts'
+import { Store } from '#shared/Store.ts'
+import { sameJson } from '#shared/sameJson.ts'
+import type { Chats } from '../chats/Chats.ts'
+import type { Notice } from '../Notice.ts'
+import type { Asker } from '../SignIn.ts'
+import type { Surroundings } from '../surroundings.ts'
+import type { Threads } from '../threads/Threads.ts'
+import {
+  type GroupEvent,
+  type GroupRole,
+  type ImGroupInfo,
+  readGroupInfo,
+  reduceGroupEvent,
+} from './groupRecord.ts'
+
+const freshMs = 5000
+const newsPauseMs = 800
+
+export interface GroupView {
+  /** Nothing until the relay has told it for the first time. */
+  info: ImGroupInfo | undefined
+  isLoading: boolean
+  /** The last attempt to load it has failed; what was known stays. */
+  hasFailed: boolean
+  /** The user has left it, was removed, or it is dissolved. */
+  isGone: boolean
+}
+
+export interface GroupParts {
+  chats: Pick<Chats, 'refresh'>
+  notice: Pick<Notice, 'show'>
+  signIn: Asker
+  surroundings: Pick<Surroundings, 'clock' | 'ingestColleagueAvatars'>
+  threads: Pick<Threads, 'catchUp'>
+}
+
+/** The answer to a change: why it failed, or nothing. */
+export type Outcome = Promise<string | undefined>
+
+/** One group: who is in it, and what its members may change. */
+export class Group extends Store<GroupView> {
+  /** Grows with each load and each change, of which an older answer knows nothing. */
+  #turn = 0
+  #loadedAt = Number.NEGATIVE_INFINITY
+  #loading: Promise<ImGroupInfo | undefined> | undefined
+  /** The last message in which the group says that something about it changed. */
+  #noticeSeq: number | undefined
+  #cancelReload = () => {}
+
+  constructor(
+    readonly conv: string,
+    private readonly parts: GroupParts,
+  ) {
+    super({ info: undefined, isLoading: false, hasFailed: false, isGone: false })
+  }
+
+  /** Loads it anew; the answer is what the relay told, also when it is outdated by now. */
+  loadGroupInfo = (): Promise<ImGroupInfo | undefined> => {
+    const loading = this.#load().finally(() => {
+      if (this.#loading === loading) this.#loading = undefined
+    })
+    this.#loading = loading
+    return loading
+  }
+
+  /** The same, unless somebody did so moments ago. False when nothing could be had. */
+  loadRoster = async () => {
+    const isFresh = this.parts.surroundings.clock.now() - this.#loadedAt < freshMs
+    return isFresh || (await (this.#loading ?? this.loadGroupInfo())) !== undefined
+  }
+
+  async #load() {
+    const turn = ++this.#turn
+    this.#cancelReload()
+    this.change({ isLoading: true })
+    const { signIn, surroundings } = this.parts
+    const reply = await signIn.ask('GET', this.#path())
+    const info = readGroupInfo(reply?.ok, this.conv)
+    const agents = reply?.ok?.agents
+    if (Array.isArray(agents)) surroundings.ingestColleagueAvatars(agents)
+    if (turn !== this.#turn) return info
+    if (info) this.#loadedAt = surroundings.clock.now()
+    this.#show(info, { isLoading: false, hasFailed: !info })
+    return info
+  }
+
+  #show(info = this.snapshot().info, more: Partial<GroupView> = {}) {
+    const known = this.snapshot().info
+    this.change({ ...more, info: sameJson(info, known) ? known : info })
+  }
+
+  #path = (rest = '') => `/app/im/groups/${encodeURIComponent(this.conv)}${rest}`
+
+  #post = (rest: string, body: object = {}) => this.parts.signIn.ask('POST', this.#path(rest), body)
+
+  /** Shows a change that the relay has taken. An answer that was under way doesn't undo it. */
+  apply(event: GroupEvent) {
+    const { info } = this.snapshot()
+    if (!info) return
+    this.#turn++
+    this.#show(reduceGroupEvent(info, event), { isLoading: false })
+  }
+
+  /** Its row in the list of chats; none for a group that the user isn't in. */
+  noteRow(row: Pick<ImConversation, 'title'> | undefined) {
+    this.change({ isGone: row === undefined })
+    const { info } = this.snapshot()
+    if (row && info && row.title !== info.title) this.#reloadSoon()
+  }
+
+  /** The group tells in messages of its own who came, went or got another part. */
+  noteMessages(rows: readonly ImMessage[]) {
+    const newest = rows.findLast(({ type }) => type === 'system')?.seq ?? 0
+    const isNews = this.#noticeSeq !== undefined && newest > this.#noticeSeq
+    this.#noticeSeq = Math.max(newest, this.#noticeSeq ?? 0)
+    if (isNews) this.#reloadSoon()
+  }
+
+  #reloadSoon() {
+    this.#cancelReload()
+    this.#cancelReload = this.parts.surroundings.clock.after(newsPauseMs, () => void this.loadGroupInfo())
+  }
+
+  /** Looks at everything that a change may have touched. */
+  async refreshAll() {
+    const rows = await this.parts.chats.refresh()
+    if (rows) this.noteRow(rows.find(({ id }) => id === this.conv))
+    if (this.snapshot().isGone) return
+    await this.loadGroupInfo()
+    void this.parts.threads.catchUp(this.conv)
+  }
+
+  /** The way of every change: the relay's word first, then what shows. */
+  async runGroupOperation(
+    request: () => Promise<ImApiResult | undefined>,
+    event?: GroupEvent,
+    quiet = false,
+  ): Outcome {
+    const reply = await request()
+    if (!reply?.ok) {
+      if (reply && !quiet) this.parts.notice.show(reply.error)
+      return reply?.error
+    }
+    if (event) this.apply(event)
+    await this.refreshAll()
+    return undefined
+  }
+
+  /** Whoever types the name tells the error beside it. */
+  renameGroupChat = async (typed: string): Outcome => {
+    const title = typed.trim()
+    if (!title || title === this.snapshot().info?.title) return undefined
+    return this.runGroupOperation(() => this.#post('/title', { title }), { kind: 'title', title }, true)
+  }
+
+  /** An empty one takes the announcement away. */
+  publishAnnouncement = (text: string): Outcome =>
+    this.runGroupOperation(() => this.#post('/announcement', { text: text.trim() }), undefined, true)
+
+  /** Shows at once. */
+  setVoiceAutoAgent = (enabled: boolean): Outcome => {
+    this.#showVoice(enabled)
+    return this.runGroupOperation(async () => {
+      const reply = await this.#post('/voice-auto-agent', { enabled })
+      if (!reply?.ok) this.#showVoice(!enabled)
+      return reply
+    })
+  }
+
+  #showVoice(voiceAutoAgent: boolean) {
+    const { info } = this.snapshot()
+    if (!info) return
+    this.#turn++
+    this.#show({ ...info, voiceAutoAgent }, { isLoading: false })
+  }
+
+  /** In how many days a temporary group ends, as it was typed. */
+  commitDissolveDays = async (typed: string): Outcome => {
+    const text = typed.trim()
+    if (!text) return undefined
+    const days = Number(text)
+    if (isValidDissolveDays(days)) return this.runGroupOperation(() => this.#post('/dissolve', { days }))
+    const refusal = dissolveDaysRefusal()
+    this.parts.notice.show(refusal)
+    return refusal
+  }
+
+  setRole = (username: string, role: Exclude<GroupRole, 'owner'>): Outcome =>
+    this.runGroupOperation(() => this.#post('/role', { username, role }), { kind: 'role', username, role })
+
+  /** Makes somebody else the owner. */
+  transfer = (username: string): Outcome => {
+    const { me } = this.parts.signIn
+    return this.runGroupOperation(() => this.#post('/transfer', { username }), {
+      kind: 'transfer',
+      username,
+      me,
+    })
+  }
+
+  kick = (username: string): Outcome =>
+    this.runGroupOperation(() => this.askToKick(username), { kind: 'kick', username })
+
+  removeAgent = (colleagueId: string): Outcome =>
+    this.runGroupOperation(() => this.askToRemoveAgent(colleagueId), { kind: 'agent-remove', colleagueId })
+
+  leave = (): Outcome => this.runGroupOperation(() => this.#post('/leave'))
+  dissolve = (): Outcome => this.runGroupOperation(() => this.parts.signIn.ask('DELETE', this.#path()))
+
+  /** The bare requests, for whoever sends several. */
+  askToKick = (username: string) => this.#post('/kick', { username })
+  askToInvite = (username: string) => this.#post('/invite', { username })
+  askToAddAgent = (colleagueId: string) => this.#post('/agents', { colleagueId })
+  askToRemoveAgent = (colleagueId: string) =>
+    this.parts.signIn.ask('DELETE', this.#path(`/agents/${encodeURIComponent(colleagueId)}`))
+}
+
+export const dissolveDaysRefusal = () =>
+  `${tr('解散天数只能填')} ${minGroupDissolveDays}-${maxGroupDissolveDays}`

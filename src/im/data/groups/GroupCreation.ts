@@ -1,0 +1,140 @@
+import { fetchRealNameRequirement } from '#account/security/realName.ts'
+import { tr } from '#i18n/locale.ts'
+import { realNameRequiredCode } from '#shared/account/realName.ts'
+import { definedFields } from '#shared/definedFields.ts'
+import { isValidDissolveDays } from '#shared/im/groups.ts'
+import { filledText } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+import type { Chats } from '../chats/Chats.ts'
+import type { Notice } from '../Notice.ts'
+import type { SignIn } from '../SignIn.ts'
+import type { Threads } from '../threads/Threads.ts'
+import { dissolveDaysRefusal } from './Group.ts'
+
+/** What the user has filled in for a new group. */
+export interface GroupForm {
+  kind: 'personal' | 'org' | 'temp'
+  orgId: string
+  /** How long a temporary group lives, as typed. */
+  days: string
+  title: string
+  /** What the list of people is searched for. */
+  search: string
+}
+
+export interface GroupCreationView extends GroupForm {
+  /** Which sheet is open. */
+  step: 'closed' | 'kind' | 'members'
+  /** The accounts of people and the names of bots. */
+  members: ReadonlySet<string>
+  /** The ids of AI colleagues. */
+  agents: ReadonlySet<string>
+  error: string
+  isTitleMissing: boolean
+  isBusy: boolean
+  /** The user has to prove their name before it goes on. */
+  realName: { reason: string; next: 'open' | 'retry-create' } | undefined
+}
+
+interface Parts {
+  chats: Pick<Chats, 'refresh'>
+  notice: Pick<Notice, 'show'>
+  signIn: Pick<SignIn, 'ask' | 'ctl' | 'isCurrent'>
+  threads: Pick<Threads, 'catchUp'>
+}
+
+const blankForm = { title: '', search: '', members: new Set<string>(), agents: new Set<string>() }
+const firstKind = { kind: 'personal', orgId: '', days: '7' } as const
+
+const toggled = (chosen: ReadonlySet<string>, one: string) =>
+  new Set(chosen.has(one) ? [...chosen].filter((other) => other !== one) : [...chosen, one])
+
+/** Makes a new group. What was filled in outlives its sheets, until the group is there. */
+export class GroupCreation extends Store<GroupCreationView> {
+  constructor(private readonly parts: Parts) {
+    super({
+      ...blankForm,
+      ...firstKind,
+      step: 'closed',
+      error: '',
+      isTitleMissing: false,
+      isBusy: false,
+      realName: undefined,
+    })
+  }
+
+  /** Opens the first sheet, or asks for the user's real name where the law wants it. */
+  startGroupCreation = async () => {
+    if (this.snapshot().isBusy) return
+    this.change({ isBusy: true })
+    const { reason, required } = await fetchRealNameRequirement(this.parts.signIn.ctl)
+    this.change({ isBusy: false })
+    if (!this.parts.signIn.isCurrent()) return
+    if (required) this.change({ realName: { reason, next: 'open' } })
+    else this.openGroupTypeSheet()
+  }
+
+  openGroupTypeSheet = () => this.change({ ...firstKind, step: 'kind' })
+
+  edit = (changes: Partial<GroupForm>) =>
+    this.change({ ...changes, ...(changes.title !== undefined && { error: '', isTitleMissing: false }) })
+
+  toggleMember = (username: string) => this.change({ members: toggled(this.snapshot().members, username) })
+  toggleAgent = (id: string) => this.change({ agents: toggled(this.snapshot().agents, id) })
+
+  next = () => this.change({ step: 'members', error: '', isTitleMissing: false })
+  close = () => this.change({ step: 'closed' })
+  closeRealName = () => this.change({ realName: undefined })
+
+  /** The answer is the new group. */
+  createGroupChat = async (): Promise<string | undefined> => {
+    const { agents, days, isBusy, kind, members, orgId } = this.snapshot()
+    const title = this.snapshot().title.trim()
+    const isMissing = members.size + agents.size === 0
+    if (isBusy) return undefined
+    if (!title) this.change({ error: tr('请设置群名'), isTitleMissing: true })
+    else if (isMissing) this.change({ error: tr('至少选一位成员或 AI 同事') })
+    else if (kind === 'temp' && !isValidDissolveDays(Number(days.trim() || Number.NaN)))
+      this.parts.notice.show(dissolveDaysRefusal())
+    else if (kind === 'org' && !orgId) this.parts.notice.show(tr('请选择这个群属于哪家企业'))
+    else
+      return this.#create({
+        title,
+        members: [...members],
+        agents: [...agents],
+        groupKind: kind,
+        orgId: kind === 'org' ? orgId : undefined,
+        dissolveDays: kind === 'temp' ? Number(days) : undefined,
+      })
+    return undefined
+  }
+
+  async #create(group: object) {
+    const { chats, signIn, threads } = this.parts
+    this.change({ isBusy: true, error: '' })
+    const reply = await signIn.ask('POST', '/app/im/groups', definedFields(group))
+    this.change({ isBusy: false })
+    if (!reply) return undefined
+    if (!reply.ok) {
+      const { code, error: reason } = reply
+      if (code === realNameRequiredCode) this.change({ realName: { reason, next: 'retry-create' } })
+      else this.change({ error: reason })
+      return undefined
+    }
+    this.change({ ...blankForm, step: 'closed' })
+    await chats.refresh()
+    const conv = filledText(reply.ok.conv)
+    if (conv) void threads.catchUp(conv)
+    return conv
+  }
+
+  /** Goes on where the user was stopped; the answer is the new group, when it came to that. */
+  realNameVerified = async () => {
+    const { realName } = this.snapshot()
+    this.closeRealName()
+    this.parts.notice.show(tr('实名认证已完成'))
+    if (realName?.next === 'retry-create') return this.createGroupChat()
+    this.openGroupTypeSheet()
+    return undefined
+  }
+}

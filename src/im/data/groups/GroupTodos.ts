@@ -1,0 +1,125 @@
+import { tr } from '#i18n/locale.ts'
+import { isGroupChat } from '#shared/im/conversationIds.ts'
+import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+import { sameJson } from '#shared/sameJson.ts'
+import { PerChat } from '../live/PerChat.ts'
+import type { Notice } from '../Notice.ts'
+import type { News } from '../news/News.ts'
+import type { Asker } from '../SignIn.ts'
+
+/** To be translated. */
+export const repeatLabels = { '': '', daily: '每天', weekly: '每周', monthly: '每月' } as const
+export type TodoRepeat = keyof typeof repeatLabels
+
+export interface GroupTodo {
+  id: string
+  text: string
+  done: boolean
+  byName: string
+  byAgent: boolean
+  doneByName: string
+  /** 0 for none. */
+  dueAt: number
+  /** When the group was last reminded of it. */
+  firedAt: number
+  repeat: TodoRepeat
+  /** Accounts, "agent:" and the id for AI colleagues. */
+  remind: readonly string[]
+}
+
+export interface NewTodo extends Pick<GroupTodo, 'dueAt' | 'remind' | 'repeat' | 'text'> {}
+
+interface TodosView {
+  rows: readonly GroupTodo[]
+  isLoaded: boolean
+}
+
+function readTodo(value: unknown): GroupTodo | undefined {
+  const id = isRecord(value) && filledText(value.id)
+  if (!id) return undefined
+  const { repeat, remind } = value
+  return {
+    id,
+    text: filledText(value.text) ?? '',
+    done: value.done === true,
+    byName: filledText(value.byName) ?? '',
+    byAgent: value.byAgent === true,
+    doneByName: filledText(value.doneByName) ?? '',
+    dueAt: finiteNumber(value.dueAt) ?? 0,
+    firedAt: finiteNumber(value.firedAt) ?? 0,
+    repeat: repeat === 'daily' || repeat === 'weekly' || repeat === 'monthly' ? repeat : '',
+    remind: readRows(remind, filledText),
+  }
+}
+
+export const isTodoLate = ({ done, dueAt, firedAt }: GroupTodo, now: number) =>
+  !done && ((dueAt > 0 && dueAt <= now) || firedAt > 0)
+
+/** The time of day, with the date before it on any other day. */
+export function formatDueTime(at: number, now: number) {
+  const date = new Date(at)
+  const time = [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':')
+  const isToday = date.toDateString() === new Date(now).toDateString()
+  return isToday ? time : `${date.getMonth() + 1}/${date.getDate()} ${time}`
+}
+
+interface Parts {
+  notice: Pick<Notice, 'show'>
+  signIn: Asker
+}
+
+/** What a group has to do. */
+export class GroupTodos extends Store<TodosView> {
+  #asked = 0
+  /** Which request the list is from: an earlier one doesn't change it any more. */
+  #shown = 0
+
+  constructor(
+    readonly conv: string,
+    private readonly parts: Parts,
+  ) {
+    super({ rows: [], isLoaded: false })
+  }
+
+  loadGroupTodos = async () => {
+    await this.#ask('GET', `/app/im/todos?${new URLSearchParams({ conv: this.conv })}`)
+  }
+
+  add = ({ remind, ...todo }: NewTodo) => this.#change('', { ...todo, remind: remind.join(',') })
+  setDone = (id: string, done: boolean) => this.#change('/done', { id, done })
+  remove = (id: string) => this.#change('/delete', { id })
+
+  /** The answer is why it failed. */
+  async #change(path: string, body: object): Promise<string | undefined> {
+    const reply = await this.#ask('POST', `/app/im/todos${path}`, { conv: this.conv, ...body })
+    if (!reply || reply.ok) return undefined
+    const error = reply.error || tr('操作失败')
+    this.parts.notice.show(error)
+    return error
+  }
+
+  async #ask(method: string, path: string, body?: object) {
+    const turn = ++this.#asked
+    const reply = await this.parts.signIn.ask(method, path, body)
+    const todos = reply?.ok?.todos
+    if (turn < this.#shown || !Array.isArray(todos)) return reply
+    this.#shown = turn
+    const rows = readRows(todos, readTodo)
+    const known = this.snapshot().rows
+    this.change({ rows: sameJson(rows, known) ? known : rows, isLoaded: true })
+    return reply
+  }
+}
+
+/** The to-dos of each group. */
+export class Todos {
+  readonly #todos: PerChat<GroupTodos>
+
+  constructor(parts: Parts & { news: Pick<News, 'on'> }) {
+    this.#todos = new PerChat((conv) => new GroupTodos(conv, parts))
+    parts.news.on('todos', (conv) => conv && isGroupChat(conv) && this.of(conv).loadGroupTodos())
+  }
+
+  of = (conv: string) => this.#todos.of(conv)
+}

@@ -1,0 +1,45 @@
+import { expect, test, vi } from 'vitest'
+import { contactsFor } from '#people/contacts/Contacts.ts'
+import { testGroup } from './testGroup.ts'
+
+const it = testGroup()
+
+test('whoever is typed is looked up and asked; what was typed stays until then', async () => {
+  const { friends, notice, signIn } = await it.start()
+  friends.edit({ handle: ' ', note: '我是徒步群的' })
+  expect(await friends.addFriendByHandle()).toBe(false)
+  expect(notice.snapshot().text).toBe('')
+  friends.edit({ handle: 'nobody-here' })
+  expect(await friends.addFriendByHandle()).toBe(false)
+  expect(notice.snapshot().text).toBe('没有这个用户')
+  expect(friends.snapshot()).toMatchObject({ handle: 'nobody-here', note: '我是徒步群的', isSending: false })
+
+  friends.edit({ handle: ' Zhou ' })
+  const twice = await Promise.all([friends.addFriendByHandle(), friends.addFriendByHandle()])
+  expect(twice).toEqual([true, false])
+  expect(notice.snapshot().text).toBe('申请已发送')
+  expect(friends.snapshot()).toMatchObject({ handle: '', note: '' })
+  const contacts = contactsFor(signIn.ctl)
+  await vi.waitFor(() => expect(contacts.snapshot().outgoing).toMatchObject([{ username: 'zhou' }]))
+})
+
+test('two who ask each other are friends, a request is answered once', async () => {
+  const { friends, notice, signIn } = await it.start()
+  it.order('befriend', { from: 'zhou' })
+  expect(await friends.requestFriendship('zhou')).toEqual({ accepted: true })
+  expect(notice.snapshot().text).toBe('已互为好友')
+  it.order('befriend', { from: 'ming' })
+  const accept = () => friends.answerFriendRequest('ming', true)
+  expect(await Promise.all([accept(), accept()])).toEqual([undefined, undefined])
+  expect(notice.snapshot().text).toBe('已互为好友')
+  await vi.waitFor(() =>
+    expect(
+      contactsFor(signIn.ctl)
+        .snapshot()
+        .friends.map(({ username }) => username),
+    ).toEqual(expect.arrayContaining(['zhou', 'ming'])),
+  )
+  expect(await accept()).toMatch(/处理过/)
+  await friends.loadHandles()
+  expect(friends.snapshot().handles).toEqual({ username: it.username, phone: '', email: '' })
+})

@@ -1,0 +1,155 @@
+import { expect, test, vi } from 'vitest'
+import { testGroup } from './testGroup.ts'
+
+const it = testGroup()
+
+async function ownGroup() {
+  const messaging = await it.start()
+  const { creation } = messaging.groups
+  creation.openGroupTypeSheet()
+  creation.next()
+  creation.edit({ title: ' 露营 ' })
+  creation.toggleMember('yuan')
+  const conv = (await creation.createGroupChat())!
+  messaging.openChat.open(conv)
+  const group = messaging.groups.of(conv)
+  await vi.waitFor(() => expect(group.snapshot().info?.title).toBe('露营'))
+  return { conv, group, messaging }
+}
+
+const membersOf = (group: Awaited<ReturnType<typeof ownGroup>>['group']) =>
+  group.snapshot().info?.members.map(({ role, username }) => `${username} ${role}`)
+
+test('the open group tells who is in it, and what others change there', async () => {
+  const { groups, openChat } = await it.start()
+  openChat.open(it.conv)
+  const group = groups.of(it.conv)
+  const roles = () => group.snapshot().info?.members.map(({ role }) => role)
+  await vi.waitFor(() => expect(roles()).toEqual(['owner', 'member', 'member']))
+  const lin = (await it.start('lin')).groups.of(it.conv)
+  expect(await lin.renameGroupChat('去爬山')).toBeUndefined()
+  await vi.waitFor(() => expect(group.snapshot().info?.title).toBe('去爬山'), 3000)
+  await lin.setRole('yuan', 'admin')
+  await vi.waitFor(() => expect(roles()).toEqual(['owner', 'admin', 'member']), 3000)
+  await lin.kick(it.username)
+  await vi.waitFor(() => expect(group.snapshot().isGone).toBe(true))
+})
+
+test('what the relay refuses stays as it was, and is told once', async () => {
+  const { groups, notice } = await it.start()
+  const group = groups.of(it.conv)
+  await group.loadGroupInfo()
+  const before = group.snapshot().info
+  expect(await group.renameGroupChat('我的')).toMatch(/群主/)
+  expect(notice.snapshot().text).toBe('')
+  expect(await group.setVoiceAutoAgent(true)).toMatch(/管理员/)
+  expect(notice.snapshot().text).toMatch(/管理员/)
+  expect(group.snapshot().info).toEqual(before)
+})
+
+test('owners give parts, pass the group on and leave it', async () => {
+  const { group, messaging } = await ownGroup()
+  await group.setRole('yuan', 'admin')
+  expect(membersOf(group)).toEqual([`${it.username} owner`, 'yuan admin'])
+  await group.publishAnnouncement(' 带水 ')
+  await group.setVoiceAutoAgent(true)
+  expect(group.snapshot().info).toMatchObject({ announcement: '带水', voiceAutoAgent: true })
+  await group.transfer('yuan')
+  expect(membersOf(group)).toEqual([`${it.username} member`, 'yuan owner'])
+  expect(await group.leave()).toBeUndefined()
+  expect(group.snapshot().isGone).toBe(true)
+  expect(messaging.chats.find(group.conv)).toBeUndefined()
+})
+
+test('a dissolved group is gone for everybody', async () => {
+  const { conv, group } = await ownGroup()
+  const yuan = await it.start('yuan')
+  await vi.waitFor(() => expect(yuan.chats.find(conv)).toBeDefined())
+  await group.dissolve()
+  expect(group.snapshot().isGone).toBe(true)
+  await vi.waitFor(() => expect(yuan.chats.find(conv)).toBeUndefined())
+})
+
+test.each([['0'], ['366'], ['7.5'], ['soon']])('a group does not end in "%s" days', async (typed) => {
+  const { groups, notice } = await it.start()
+  expect(await groups.of(it.conv).commitDissolveDays(typed)).toBe('解散天数只能填 1-365')
+  expect(notice.snapshot().text).toBe('解散天数只能填 1-365')
+})
+
+test('the roster is asked for once in five seconds', async () => {
+  const { groups, signIn } = await it.start()
+  const ask = vi.spyOn(signIn, 'ask')
+  const group = groups.of(it.conv)
+  await Promise.all([group.loadRoster(), group.loadRoster()])
+  expect(await group.loadRoster()).toBe(true)
+  expect(ask).toHaveBeenCalledTimes(1)
+  await group.loadGroupInfo()
+  expect(ask).toHaveBeenCalledTimes(2)
+})
+
+test('members get in one after the other; who failed can be tried again', async () => {
+  const { conv, group, messaging } = await ownGroup()
+  const { additions } = messaging.groups
+  const batch = () => additions.snapshot().batches[0]
+  const picked = ['lin', 'nobody', 'chen'].map((name) => ({ key: `h:${name}`, name }))
+  const mia = { colleagueId: 'col-mia', name: '小满', title: '', avatar: '', owner: it.username }
+  additions.startMemberAdd(conv, [...picked, { key: 'a:col-mia', name: '小满', agent: mia }])
+  additions.startMemberAdd(conv, picked)
+  expect(additions.isUnderWay(conv, 'h:lin')).toBe(true)
+  await vi.waitFor(() => expect(batch()).toMatchObject({ isPending: false, added: 3 }))
+  expect(additions.snapshot().batches).toMatchObject([{ title: '露营', failed: [{ name: 'nobody' }] }])
+  expect(membersOf(group)).toEqual([`${it.username} owner`, 'yuan member', 'lin member', 'chen member'])
+  expect(group.snapshot().info?.agents).toMatchObject([{ name: '小满' }])
+
+  additions.retry(batch()!.id)
+  await vi.waitFor(() => expect(batch()).toMatchObject({ isPending: false, added: 3, failed: [{}] }))
+  additions.close(batch()!.id)
+  expect(batch()).toBeUndefined()
+
+  const out = [...picked, { key: 'a:col-mia', name: '小满' }]
+  expect(await messaging.groups.removePickedMembers(conv, out)).toEqual(['h:nobody'])
+  expect(messaging.notice.snapshot().text).toMatch(/^已移出 3 人;1 人失败:nobody\(.+\)$/)
+  expect(group.snapshot().info).toMatchObject({ members: { length: 2 }, agents: [] })
+})
+
+test('a new group needs a name, somebody in it, and days that can be', async () => {
+  const { groups, notice } = await it.start()
+  const { creation } = groups
+  creation.openGroupTypeSheet()
+  creation.edit({ kind: 'temp', days: '400' })
+  creation.next()
+  await creation.createGroupChat()
+  expect(creation.snapshot()).toMatchObject({ error: '请设置群名', isTitleMissing: true })
+  creation.edit({ title: '露营' })
+  await creation.createGroupChat()
+  expect(creation.snapshot()).toMatchObject({ error: '至少选一位成员或 AI 同事', isTitleMissing: false })
+  creation.toggleMember('yuan')
+  expect(await creation.createGroupChat()).toBeUndefined()
+  expect(notice.snapshot().text).toBe('解散天数只能填 1-365')
+  creation.close()
+  expect(creation.snapshot()).toMatchObject({ step: 'closed', title: '露营' })
+  creation.edit({ days: '365' })
+  const [conv, twice] = await Promise.all([creation.createGroupChat(), creation.createGroupChat()])
+  expect([conv, twice]).toEqual([expect.stringMatching(/^g:/), undefined])
+  expect(creation.snapshot()).toMatchObject({ title: '', members: new Set() })
+  expect((await groups.of(conv!).loadGroupInfo())?.dissolveAt).toBeGreaterThan(Date.now())
+})
+
+test('whoever has to prove their name first goes on where they were stopped', async () => {
+  const { groups, notice } = await it.start()
+  const { creation } = groups
+  it.order('real-name', { required: true })
+  await creation.startGroupCreation()
+  expect(creation.snapshot()).toMatchObject({ step: 'closed', realName: { next: 'open' } })
+  await creation.realNameVerified()
+  expect(notice.snapshot().text).toBe('实名认证已完成')
+  expect(creation.snapshot()).toMatchObject({ step: 'kind', realName: undefined })
+
+  creation.next()
+  creation.edit({ title: '露营' })
+  creation.toggleMember('lin')
+  expect(await creation.createGroupChat()).toBeUndefined()
+  expect(creation.snapshot()).toMatchObject({ title: '露营', realName: { next: 'retry-create' } })
+  it.order('real-name', { required: false })
+  expect(await creation.realNameVerified()).toMatch(/^g:/)
+})

@@ -1,0 +1,50 @@
+import { expect, test, vi } from 'vitest'
+import { formatDueTime, type GroupTodo, isTodoLate } from './GroupTodos.ts'
+import { testGroup } from './testGroup.ts'
+
+const it = testGroup()
+
+test('everybody in the group adds, does and deletes its to-dos', async () => {
+  const { openChat, todos } = await it.start()
+  openChat.open(it.conv)
+  const list = todos.of(it.conv)
+  const shown = () => list.snapshot().rows.map(({ done, text }) => (done ? `${text} ✓` : text))
+  await vi.waitFor(() => expect(list.snapshot().isLoaded).toBe(true))
+  const dueAt = Date.now() + 3_600_000
+  const water = { text: '带水', dueAt, repeat: 'weekly', remind: ['lin', it.username] } as const
+  expect(await list.add(water)).toBeUndefined()
+  expect(list.snapshot().rows).toMatchObject([{ ...water, byName: it.username, done: false }])
+  it.order('todo', { from: 'lin', conv: it.conv, text: '订车' })
+  await vi.waitFor(() => expect(shown()).toEqual(['带水', '订车']))
+  const [first, second] = list.snapshot().rows
+  await list.setDone(second!.id, true)
+  await list.remove(first!.id)
+  expect(shown()).toEqual(['订车 ✓'])
+})
+
+test('a refused to-do is told, and leaves the list as it was', async () => {
+  const { notice, todos } = await it.start()
+  expect(await todos.of('g:elsewhere').add({ text: '?', dueAt: 0, repeat: '', remind: [] })).toBe(
+    '会话不存在',
+  )
+  expect(notice.snapshot().text).toBe('会话不存在')
+})
+
+const noon = new Date(2026, 4, 3, 12, 5).getTime()
+const hour = 3_600_000
+
+test.each([
+  [noon, '12:05'],
+  [noon - 9 * hour, '03:05'],
+  [noon - 13 * hour, '5/2 23:05'],
+])('%i is shown as %s', (at, text) => expect(formatDueTime(at, noon)).toBe(text))
+
+test.each([
+  ['due later', { dueAt: noon + 1 }, false],
+  ['due now', { dueAt: noon }, true],
+  ['without a time', { dueAt: 0 }, false],
+  ['due again after a reminder', { dueAt: noon + hour, firedAt: noon }, true],
+  ['done in time', { dueAt: noon, done: true }, false],
+])('a to-do %s', (_, fields, isLate) =>
+  expect(isTodoLate({ done: false, firedAt: 0, ...fields } as GroupTodo, noon)).toBe(isLate),
+)

@@ -1,0 +1,121 @@
+import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
+import { isGroupChat } from '#shared/im/conversationIds.ts'
+import { type ReceiptMember, readReceiptMembers } from '#shared/im/readReceipts.ts'
+import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+import { sameJson } from '#shared/sameJson.ts'
+import type { Group } from '../groups/Group.ts'
+import type { News } from '../news/News.ts'
+import type { Asker } from '../SignIn.ts'
+import type { Surroundings } from '../surroundings.ts'
+import type { Threads } from '../threads/Threads.ts'
+import { calmly } from './calmly.ts'
+import { PerChat } from './PerChat.ts'
+
+/** The phone has little room for what the first drawing needs. */
+const mostKeptMembers = 200
+
+/** How far the others in a group have read. */
+export interface GroupReceipts {
+  /** The newest message of which this tells. */
+  through: number
+  members: readonly ReceiptMember[]
+}
+
+interface Reads {
+  through: number
+  reads: readonly { username: string; seq: number }[]
+}
+
+const isPlace = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0
+
+/** All positions; nothing when one of them is broken, since a count without it would be wrong. */
+function readPositions(list: unknown): Reads['reads'] | undefined {
+  if (!Array.isArray(list)) return undefined
+  const reads = readRows(list, (value) =>
+    isRecord(value) && typeof value.username === 'string' && isPlace(value.seq)
+      ? { username: value.username, seq: value.seq }
+      : undefined,
+  )
+  return reads.length === list.length ? reads : undefined
+}
+
+function readKeptReceipts(stored: unknown): GroupReceipts | undefined {
+  if (!isRecord(stored) || !isPlace(stored.through) || !Array.isArray(stored.members)) return undefined
+  const members = readRows(stored.members, (value) => {
+    const joinedAt = isRecord(value) ? finiteNumber(value.joinedAt) : undefined
+    return isRecord(value) &&
+      typeof value.username === 'string' &&
+      isPlace(value.seq) &&
+      joinedAt !== undefined
+      ? { username: value.username, seq: value.seq, joinedAt }
+      : undefined
+  })
+  return members.length === stored.members.length ? { through: stored.through, members } : undefined
+}
+
+interface Parts {
+  groupOf: (conv: string) => Pick<Group, 'snapshot' | 'subscribe'>
+  signIn: Asker
+  surroundings: Pick<Surroundings, 'clock' | 'keyValue'>
+  threads: Pick<Threads, 'known'>
+}
+
+/** Who in a group has read how far. */
+export class ChatReads extends Store<{ receipts: GroupReceipts | undefined }> {
+  #reads: Reads | undefined
+  #asked = 0
+  #shown = 0
+
+  /** For news. */
+  readonly refreshSoon: () => void
+
+  constructor(
+    readonly conv: string,
+    private readonly parts: Parts,
+  ) {
+    const { signIn, surroundings } = parts
+    super({ receipts: readKeptReceipts(readImAux(signIn.me, keyOf(conv), surroundings.keyValue)) })
+    parts.groupOf(conv).subscribe(this.#show)
+    this.refreshSoon = calmly(surroundings.clock, this.refreshGroupReads)
+  }
+
+  refreshGroupReads = async () => {
+    const { signIn, threads } = this.parts
+    const turn = ++this.#asked
+    const through = threads.known(this.conv)?.through ?? 0
+    const reply = await signIn.ask('GET', `/app/im/groups/${encodeURIComponent(this.conv)}/reads`)
+    const reads = readPositions(reply?.ok?.reads)
+    if (!reads || turn < this.#shown) return
+    this.#shown = turn
+    this.#reads = { through, reads }
+    this.#show()
+  }
+
+  /** Only members count, and only for what was written since they came. */
+  #show = () => {
+    const { groupOf, signIn, surroundings } = this.parts
+    const { info } = groupOf(this.conv).snapshot()
+    if (!info || !this.#reads?.through) return
+    const { reads, through } = this.#reads
+    const receipts = { through, members: readReceiptMembers(info.members, reads, signIn.me) }
+    if (sameJson(receipts, this.snapshot().receipts)) return
+    this.change({ receipts })
+    if (receipts.members.length <= mostKeptMembers)
+      writeImAux(signIn.me, keyOf(this.conv), receipts, surroundings.keyValue)
+  }
+}
+
+const keyOf = (conv: string) => `groupReceipts:${conv}` as const
+
+/** The same for each group. */
+export class GroupReads {
+  readonly #groups: PerChat<ChatReads>
+
+  constructor(parts: Parts & { news: Pick<News, 'on'> }) {
+    this.#groups = new PerChat((conv) => new ChatReads(conv, parts))
+    parts.news.on('reads', (conv) => conv && isGroupChat(conv) && this.of(conv).refreshSoon())
+  }
+
+  of = (conv: string) => this.#groups.of(conv)
+}

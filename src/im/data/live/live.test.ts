@@ -1,0 +1,116 @@
+import { expect, test, vi } from 'vitest'
+import { readReceiptCount } from '#shared/im/readReceipts.ts'
+import { testGroup } from '../groups/testGroup.ts'
+import type { Messaging } from '../Messaging.ts'
+import { testPhone } from '../testSurroundings.ts'
+import { revokeMessage } from './revokeMessage.ts'
+
+const it = testGroup()
+
+const send = async ({ signIn }: Pick<Messaging, 'signIn'>, id: string) =>
+  Number((await signIn.ask('POST', '/app/im/send', { id, conv: it.conv, body: id }))?.ok?.seq)
+
+test('reactions of everybody show; the same again takes one back', async () => {
+  const messaging = await it.start()
+  const { openChat, reactions } = messaging
+  openChat.open(it.conv)
+  const first = await send(messaging, 'message-1')
+  const second = await send(messaging, 'message-2')
+  const chat = reactions.of(it.conv)
+  const at = (seq: number) => chat.snapshot().bySeq.get(seq)
+  const mine = chat.react(first, '👍')
+  expect(at(first)).toEqual([{ emoji: '👍', username: it.username }])
+  await mine
+  it.order('react', { from: 'lin', conv: it.conv, seq: first, emoji: '👍' })
+  it.order('react', { from: 'lin', conv: it.conv, seq: first, emoji: '😂' })
+  await vi.waitFor(() => expect(at(first)).toHaveLength(3))
+  const before = at(first)
+  it.order('react', { from: 'yuan', conv: it.conv, seq: second, emoji: '🙏' })
+  await vi.waitFor(() => expect(at(second)).toHaveLength(1))
+  expect(at(first)).toBe(before)
+  await chat.react(first, '👍')
+  expect(at(first)?.map(({ username }) => username)).toEqual(['lin', 'lin'])
+})
+
+test('who has read a message counts, as far as the phone has asked; the next start knows it too', async () => {
+  const phone = testPhone()
+  const messaging = await it.start(it.username, phone)
+  const { openChat, reads, threads } = messaging
+  openChat.open(it.conv)
+  const seq = await send(messaging, 'message-1')
+  const receipts = () => reads.of(it.conv).snapshot().receipts
+  await vi.waitFor(() => expect(receipts()?.through).toBe(seq))
+  it.order('read', { from: 'yuan', conv: it.conv })
+  const message = () => threads.of(it.conv).find(seq)!
+  await vi.waitFor(() => expect(readReceiptCount(receipts()!.members, message()).read).toBeGreaterThan(0))
+  expect(receipts()!.members.map(({ username }) => username)).toEqual(['lin', 'yuan'])
+  const known = receipts()
+  const next = await it.start(it.username, phone)
+  expect(next.reads.of(it.conv).snapshot().receipts).toEqual(known)
+})
+
+test('a reaction that is refused goes again, and says so', async () => {
+  const { notice, reactions, signIn } = await it.start()
+  const chat = reactions.of(it.conv)
+  const ask = vi.spyOn(signIn, 'ask').mockResolvedValue({ error: 'offline' })
+  await chat.react(1, '👍')
+  expect([chat.snapshot().bySeq.size, notice.snapshot().text]).toEqual([0, 'offline'])
+  ask.mockRestore()
+})
+
+test('however many read at a time, the relay is asked now and then', async () => {
+  const { openChat, signIn } = await it.start()
+  openChat.open(it.conv)
+  it.order('messages', { conv: it.conv, count: 30 })
+  const ask = vi.spyOn(signIn, 'ask')
+  for (let seq = 1; seq <= 30; seq++) it.order('message', { from: 'lin', text: `${seq}`, conv: it.conv })
+  await new Promise((resolve) => setTimeout(resolve, 700))
+  expect(ask.mock.calls.filter(([, path]) => path.endsWith('/reads')).length).toBeLessThan(5)
+})
+
+test('positions with a broken one among them change nothing, neither does a late answer', async () => {
+  const { groups, reads, signIn, threads } = await it.start()
+  await send({ signIn }, 'message-1')
+  await threads.catchUp(it.conv)
+  await groups.of(it.conv).loadGroupInfo()
+  const chat = reads.of(it.conv)
+  const answers: ((seq: number) => void)[] = []
+  const ask = vi
+    .spyOn(signIn, 'ask')
+    .mockImplementation(
+      () =>
+        new Promise((resolve) =>
+          answers.push((seq) => resolve({ ok: { reads: [{ username: 'lin', seq }] } })),
+        ),
+    )
+  const [slow, quick, broken] = [1, 2, 3].map(() => chat.refreshGroupReads())
+  answers[1]!(1)
+  await quick
+  answers[0]!(0)
+  answers[2]!(-1)
+  await Promise.all([slow, broken])
+  expect(chat.snapshot().receipts?.members).toMatchObject([{ username: 'lin', seq: 1 }])
+  ask.mockRestore()
+})
+
+test('a withdrawn message goes from the chat; one of somebody else is refused aloud', async () => {
+  const messaging = await it.start()
+  const { notice, openChat, threads } = messaging
+  openChat.open(it.conv)
+  const seq = await send(messaging, 'message-1')
+  expect(await revokeMessage(messaging, it.conv, seq)).toBeUndefined()
+  await vi.waitFor(() => expect(threads.of(it.conv).snapshot().rows[0]?.type).toBe('revoked'))
+  const { seq: theirs } = it.order('message', { from: 'lin', text: '?', conv: it.conv }) as { seq: number }
+  expect(await revokeMessage(messaging, it.conv, theirs)).toMatch(/撤回/)
+  expect(notice.snapshot().text).toMatch(/撤回/)
+})
+
+test('others hear now and then that somebody writes', async () => {
+  const { signIn, typing } = await it.start()
+  const lin = await it.start('lin')
+  lin.openChat.open(it.conv)
+  const ask = vi.spyOn(signIn, 'ask')
+  for (const conv of ['new:lin', `s:${it.username}`, it.conv, it.conv]) typing.tell(conv)
+  expect(ask).toHaveBeenCalledTimes(1)
+  await vi.waitFor(() => expect(lin.openChat.snapshot().typing).toBe(it.username))
+})

@@ -1,0 +1,68 @@
+import type { ContactsView } from '#people/contacts/Contacts.ts'
+import type { PeopleNames } from '#people/contacts/names.ts'
+import { directoryIndex } from '#people/organisations/directoryIndex.ts'
+import { colleagueOfAccount } from '#shared/im/conversationIds.ts'
+import type { ImConversation } from '#shared/im/conversations.ts'
+import { messagePreviewText } from '#shared/im/previews.ts'
+import type { ContactFields } from '#shared/names/matchContact.ts'
+import { buildSearchContacts, searchContacts } from '#shared/names/searchContacts.ts'
+import type { OrgEntry } from '#shared/office/orgDirectory.ts'
+import { filledText, isRecord } from '#shared/records.ts'
+import type { Translate } from '#shared/text/translate.ts'
+import type { ChatHit, ImSearchView } from './ImSearch.ts'
+
+const snippetLength = 120
+
+interface Sources {
+  search: Pick<ImSearchView, 'chats' | 'groups' | 'query'>
+  chats: readonly ImConversation[]
+  contacts: Pick<ContactsView, 'bots' | 'friends'>
+  orgs: readonly OrgEntry[]
+  names: PeopleNames
+  me: string
+  locale: string
+  tr: Translate
+  /** The most of each kind; three when absent. */
+  cap?: number
+}
+
+/** People, groups and chats that answer the search, the best of each kind first. */
+export function imSearchSections({ search, chats, contacts, names, orgs, tr, ...rest }: Sources) {
+  const { friends, bots } = contacts
+  const people = buildSearchContacts(
+    {
+      friends: friends.map(({ username }) => username),
+      orgMembers: [...directoryIndex(orgs).mates],
+      bots: bots.map(({ name }) => name),
+    },
+    names.fieldsOf,
+  )
+  return searchContacts(
+    {
+      ...rest,
+      contacts: people,
+      contactOf: (person) => person,
+      groups: chats.filter(({ kind }) => kind === 'group'),
+      groupOf: (row) => ({
+        title: row.title || tr('群聊'),
+        members: row.faces.map((face) => faceFields(row, face, names)),
+        at: row.last?.at ?? 0,
+        ...(search.groups?.hits.has(row.id) && { memberHits: search.groups.hits.get(row.id)! }),
+      }),
+      messages: search.chats?.rows ?? [],
+      messageOf: ({ latest }) => ({ at: latest.at, body: chatHitPreview({ latest }, tr) }),
+    },
+    search.query,
+  )
+}
+
+/** What a hit shows of its newest message. */
+export const chatHitPreview = ({ latest: { agent, body } }: Pick<ChatHit, 'latest'>, tr: Translate) =>
+  messagePreviewText(body, agent, tr, snippetLength)
+
+function faceFields({ faceProfiles }: ImConversation, face: string, names: PeopleNames): ContactFields {
+  if (colleagueOfAccount(face) === undefined) return names.fieldsOf(face)
+  const profile = faceProfiles[face]
+  const nickname = isRecord(profile) ? filledText(profile.name) : undefined
+  return { account: face, ...(nickname && { nickname }) }
+}

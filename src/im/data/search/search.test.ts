@@ -1,0 +1,75 @@
+import { expect, test, vi } from 'vitest'
+import { peopleNames } from '#people/contacts/names.ts'
+import { testGroup } from '../groups/testGroup.ts'
+import { ChatSearch } from './ChatSearch.ts'
+import { imSearchSections } from './imSearchSections.ts'
+
+const it = testGroup()
+
+const write = (text: string) => it.order('message', { from: 'lin', text, conv: it.conv })
+
+test('a search finds people, groups and what was said', async () => {
+  write('周六带水')
+  write('谁带水果')
+  const { chats, search, signIn } = await it.start()
+  await vi.waitFor(() => expect(chats.find(it.conv)?.lastSeq).toBe(2))
+  const ask = vi.spyOn(signIn, 'ask')
+  const sections = () =>
+    imSearchSections({
+      search: search.snapshot(),
+      chats: chats.snapshot().rows,
+      contacts: { friends: [{ username: 'lin' }], bots: [] },
+      orgs: [],
+      names: peopleNames({ remarks: new Map([['lin', '水哥']]), nicknames: new Map() }, []),
+      me: it.username,
+      locale: 'zh-CN',
+      tr: (text) => text,
+    })
+  search.runImSearch('带')
+  search.runImSearch(' 水  ')
+  search.runImSearch('水')
+  expect(search.snapshot()).toMatchObject({ text: '水', query: '水', chats: undefined })
+  await vi.waitFor(() => expect(search.snapshot().chats).toBeDefined())
+  expect(ask).toHaveBeenCalledTimes(2)
+  expect(sections()).toMatchObject({
+    contacts: { total: 1, items: [{ match: { name: '水哥' } }] },
+    groups: { total: 1, items: [{ match: { members: [{ name: '水哥' }] } }] },
+    messages: { total: 1, items: [{ row: { conv: it.conv, count: 2, latest: { body: '谁带水果' } } }] },
+  })
+  search.runImSearch('阿远')
+  await vi.waitFor(() => expect(sections().groups?.items).toMatchObject([{ match: { memberTotal: 1 } }]))
+  search.runImSearch('a'.repeat(65))
+  expect(search.snapshot()).toMatchObject({ query: '', chats: { rows: [], hasFailed: false } })
+  expect(ask).toHaveBeenCalledTimes(4)
+})
+
+test('a search that fails says so, and can be tried again', async () => {
+  write('周六带水')
+  const { search, signIn } = await it.start()
+  const ask = vi.spyOn(signIn, 'ask').mockResolvedValue({ error: 'offline' })
+  search.runImSearch('带水')
+  await vi.waitFor(() => expect(search.snapshot().chats?.hasFailed).toBe(true))
+  ask.mockRestore()
+  search.retry()
+  await vi.waitFor(() => expect(search.snapshot().chats).toMatchObject({ rows: [{}], hasFailed: false }))
+})
+
+test('one chat is searched to its beginning; hits stay until the next answer', async () => {
+  it.order('messages', { conv: it.conv, count: 60 })
+  const found = new ChatSearch(await it.start(), it.conv)
+  const seqs = () => found.snapshot().hits?.map(({ seq }) => seq)
+  found.type('5')
+  found.type(' 5 ')
+  expect(found.snapshot()).toMatchObject({ hits: undefined, isLoading: false })
+  await vi.waitFor(() => expect(seqs()).toEqual([59, 58, 57, 56, 55, 54, 53, 52, 51, 50, 45, 35, 25, 15, 5]))
+  found.start('1')
+  found.start('')
+  expect(seqs()).toHaveLength(15)
+  expect(found.snapshot().isLoading).toBe(false)
+  it.order('messages', { conv: it.conv, count: 60 })
+  found.start('1')
+  await vi.waitFor(() => expect(found.snapshot()).toMatchObject({ hits: { length: 20 }, more: true }))
+  await Promise.all([found.loadMore(), found.loadMore()])
+  expect(seqs()).toHaveLength(40)
+  expect(found.snapshot()).toMatchObject({ more: false, isLoading: false })
+})

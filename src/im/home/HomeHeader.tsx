@@ -1,0 +1,39 @@
+import { useTr } from '#i18n/locale.ts'
+import { useContacts } from '#people/contacts/useContacts.ts'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { ViewSwitcher } from '#ui/kit/ViewSwitcher.tsx'
+import { useIm } from '../Im.ts'
+import type { HomeView } from '../places/Places.ts'
+import styles from './HomeHeader.module.css'
+import { PlusMenu } from './plus/PlusMenu.tsx'
+
+const labels: Record<HomeView, string> = { chats: '会话', contacts: '通讯录', moments: '朋友圈' }
+
+interface Props {
+  wide: boolean
+  view: HomeView
+  views: readonly HomeView[]
+}
+
+export function HomeHeader({ wide, view, views }: Props) {
+  const tr = useTr()
+  const { ctl, places } = useIm()
+  const { incoming } = useContacts(ctl)
+  const counts: Partial<Record<HomeView, number>> = { contacts: incoming.length }
+  const switcher = (
+    <ViewSwitcher
+      label={tr('聊天')}
+      views={views.map((id) => ({ id, label: tr(labels[id]), count: counts[id] }))}
+      current={view}
+      onChange={places.showView}
+    />
+  )
+  const plus = <PlusMenu view={view} />
+  if (!wide) return <PageHeader large views={switcher} actions={plus} />
+  return (
+    <>
+      <PageHeader large title={tr('聊天')} actions={plus} />
+      <div className={styles.switcher}>{switcher}</div>
+    </>
+  )
+}

@@ -1,0 +1,79 @@
+import { type RefObject, useRef, useState } from 'react'
+import { useAssistantHosts } from '#hosts/assistants/useAssistantHosts.ts'
+import { useHostsState } from '#hosts/list/useHosts.ts'
+import { useTr } from '#i18n/locale.ts'
+import { useContacts, usePeopleNames, usePersonMarks } from '#people/contacts/useContacts.ts'
+import { useColleagues } from '#people/roster/useColleagues.ts'
+import type { ImConversation } from '#shared/im/conversations.ts'
+import { EmptyState } from '#ui/kit/EmptyState.tsx'
+import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
+import { RowBoundary } from '#ui/RowBoundary.tsx'
+import { useVisibleStretch } from '#ui/scroll/useVisibleStretch.ts'
+import { useStore } from '#ui/useStore.ts'
+import { useIm } from '../../Im.ts'
+import { useConversationTitles } from '../../useChatTitle.ts'
+import { ChatRow } from './ChatRow.tsx'
+import { ChatTags } from './ChatTags.tsx'
+import { ConversationActionSheet } from './ConversationActionSheet.tsx'
+import { chatEntries } from './chatEntries.ts'
+import { chatPreview, privatePreview } from './chatPreview.ts'
+
+const rowHeight = 72
+
+/** The user's conversations. Only those in sight are drawn. */
+export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null> }) {
+  const tr = useTr()
+  const { ctl, messaging, places } = useIm()
+  const { hasFailed, isLoaded, rows } = useStore(messaging.chats)
+  const current = useStore(messaging.openChat, ({ conv }) => conv)
+  const { loading, rows: colleagues } = useColleagues(ctl)
+  const hosts = useAssistantHosts(ctl)
+  const areHostsKnown = useHostsState(ctl) === 'settled'
+  const titleOf = useConversationTitles()
+  const { blocked } = useContacts(ctl)
+  const { displayNameOf } = usePeopleNames(ctl)
+  const markOf = usePersonMarks(ctl)
+  const [held, setHeld] = useState<ImConversation>()
+  const list = useRef<HTMLDivElement>(null)
+  const { top, bottom } = useVisibleStretch(scroller, list)
+
+  const entries = chatEntries(rows, {
+    colleagues: loading ? undefined : colleagues,
+    hosts: areHostsKnown ? hosts : undefined,
+  })
+  const from = Math.max(0, Math.floor(top / rowHeight))
+  const to = Math.max(from, Math.ceil(bottom / rowHeight))
+  const { me } = messaging.signIn
+  const around = { me, blocked, displayNameOf, isBot: (account: string) => markOf(account) === 'bot', tr }
+  const previewOf = (row: ImConversation) =>
+    row.colleagueId || row.assistantHostId ? { text: privatePreview(row, around) } : chatPreview(row, around)
+
+  return (
+    <div ref={list} style={{ minHeight: entries.length * rowHeight, paddingTop: from * rowHeight }}>
+      {entries.length === 0 && <NoChats isLoaded={isLoaded} hasFailed={hasFailed} />}
+      {entries.slice(from, to).map((row) => (
+        <RowBoundary key={row.id} record={row}>
+          <ChatRow
+            row={row}
+            title={titleOf(row)}
+            tags={<ChatTags row={row} />}
+            preview={previewOf(row)}
+            isOpen={row.id === current}
+            onOpen={({ id }) => places.openChat(id)}
+            onHold={setHeld}
+          />
+        </RowBoundary>
+      ))}
+      {held && <ConversationActionSheet row={held} title={titleOf(held)} close={() => setHeld(undefined)} />}
+    </div>
+  )
+}
+
+function NoChats({ isLoaded, hasFailed }: { isLoaded: boolean; hasFailed: boolean }) {
+  const tr = useTr()
+  if (!isLoaded && !hasFailed) return <ConversationSkeleton />
+  const text = isLoaded
+    ? '还没有会话 —— 点右上角 + 加个好友吧'
+    : '连不上服务器,这里显示的是本机缓存 —— 恢复网络后会自动补齐'
+  return <EmptyState scene="message" text={tr(text)} />
+}

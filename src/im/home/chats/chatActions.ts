@@ -1,0 +1,47 @@
+import { tr } from '#i18n/locale.ts'
+import type { ImConversation } from '#shared/im/conversations.ts'
+import type { Messaging } from '../../data/Messaging.ts'
+
+type Parts = Pick<Messaging, 'chats' | 'notice' | 'signIn' | 'threads'>
+
+/** Tells why something failed. */
+const tell = ({ notice }: Parts, error: string | undefined) => {
+  if (error !== undefined) notice.show(error || tr('操作失败'))
+}
+
+export const setPinned = async (messaging: Parts, { id, pinned }: ImConversation) =>
+  tell(messaging, await messaging.chats.setPinned(id, !pinned))
+
+export const setMuted = async (messaging: Parts, { id, muted }: ImConversation) =>
+  tell(messaging, await messaging.chats.setMuted(id, !muted))
+
+/** Whether there is something that could be marked as read. */
+export const isUnread = ({ unread, unreadMark }: ImConversation) => unread > 0 || unreadMark
+
+export async function toggleUnread(messaging: Parts, row: ImConversation) {
+  const { chats } = messaging
+  if (row.unread > 0) void chats.markConversationRead(row.id, row.lastSeq)
+  else tell(messaging, await chats.setUnreadMark(row.id, !row.unreadMark))
+}
+
+/** Empties the chat for this account. What the phone has goes once the relay's is gone. */
+export async function clearHistory(messaging: Parts, { id }: ImConversation) {
+  const reply = await messaging.signIn.ask('POST', '/app/im/conversations/clear', { conv: id })
+  if (!reply) return
+  tell(messaging, reply.error)
+  if (reply.ok) {
+    await messaging.threads.editLater(id, (thread) => {
+      for (const { seq } of thread.snapshot().rows) if (seq > 0) thread.remove(seq)
+    })
+  }
+  void messaging.chats.refresh()
+}
+
+/** Takes the chat out of the list until somebody writes there again; true when it went. */
+export async function hideChat(messaging: Parts, { id }: ImConversation): Promise<boolean> {
+  const reply = await messaging.signIn.ask('POST', '/app/im/conversations/hide', { conv: id })
+  if (!reply) return false
+  tell(messaging, reply.error)
+  void messaging.chats.refresh()
+  return reply.ok !== undefined
+}

@@ -1,0 +1,55 @@
+import { useRef, useState } from 'react'
+import { Form } from '#account/login/Form.tsx'
+import { useTr } from '#i18n/locale.ts'
+import { contactsFor } from '#people/contacts/Contacts.ts'
+import type { BotAccount } from '#people/contacts/contactRecords.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { TextField } from '#ui/kit/TextField.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useIm } from '../../Im.ts'
+
+const longestName = 24
+
+export function BotRenameSheet({ bot, close }: { bot: BotAccount; close: () => void }) {
+  const tr = useTr()
+  const { ctl, messaging } = useIm()
+  const [name, setName] = useState(bot.name)
+  const [error, setError] = useState('')
+  const [isSaving, setSaving] = useState(false)
+  const isBusy = useRef(false)
+  const save = async () => {
+    const wanted = name.trim()
+    if (!wanted || wanted === bot.name) return close()
+    if (isBusy.current) return
+    isBusy.current = true
+    setSaving(true)
+    const path = `/app/im/bots/${encodeURIComponent(bot.id)}/name`
+    const reply = await messaging.signIn.ask('POST', path, { name: wanted })
+    isBusy.current = false
+    setSaving(false)
+    if (reply?.error !== undefined) return setError(reply.error || tr('操作失败'))
+    close()
+    void contactsFor(ctl).refresh()
+  }
+  return (
+    <Sheet title={`${tr('机器人改名')} · ${bot.name}`} close={close}>
+      <Form label={tr('机器人改名')} focus="first" onSubmit={save}>
+        <TextField
+          label={tr('新名字(1-24 个字,不能有空格或冒号)')}
+          labelHidden
+          placeholder={tr('新名字(1-24 个字,不能有空格或冒号)')}
+          maxLength={longestName}
+          value={name}
+          onChange={(text) => {
+            setName(text)
+            setError('')
+          }}
+          error={error}
+        />
+        <Button type="submit" kind="primary" size="tall" wide busy={isSaving}>
+          {tr('保存')}
+        </Button>
+      </Form>
+    </Sheet>
+  )
+}

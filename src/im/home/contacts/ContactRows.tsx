@@ -1,0 +1,72 @@
+import { useTr } from '#i18n/locale.ts'
+import { PersonBadge } from '#people/contacts/PersonBadge.tsx'
+import { usePeopleNames, usePersonMarks } from '#people/contacts/useContacts.ts'
+import { ImAvatar } from '#people/faces/ImAvatar.tsx'
+import { PersonRow } from '#people/rows/PersonRow.tsx'
+import type { OrgMember } from '#shared/office/orgDirectory.ts'
+import { useLongPress } from '#ui/gestures/useLongPress.ts'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { useIm } from '../../Im.ts'
+import { useOpenContact } from './useOpenContact.ts'
+
+export function MemberRow({ member: { deptName, jobTitle, realName, username } }: { member: OrgMember }) {
+  const { ctl } = useIm()
+  const { displayNameOf } = usePeopleNames(ctl)
+  const mark = usePersonMarks(ctl)(username)
+  const { isOpen, open } = useOpenContact()
+  const name = realName || displayNameOf(username)
+  return (
+    <PersonRow
+      face={<ImAvatar ctl={ctl} username={username} name={name} size={40} bot={mark === 'bot'} />}
+      name={name}
+      tags={<PersonBadge mark={mark} />}
+      note={[jobTitle, deptName].filter(Boolean).join(' ')}
+      isOpen={isOpen(username)}
+      onClick={() => open(username)}
+    />
+  )
+}
+
+interface FriendProps {
+  username: string
+  kind?: string | undefined
+  onRemark: () => void
+  onHold: () => void
+}
+
+export function FriendRow({ username, kind, onRemark, onHold }: FriendProps) {
+  const tr = useTr()
+  const { ctl } = useIm()
+  const name = usePeopleNames(ctl).displayNameOf(username)
+  const mark = usePersonMarks(ctl)(username, kind === undefined ? {} : { kind })
+  const { isOpen, open } = useOpenContact()
+  return (
+    <PersonRow
+      face={<ImAvatar ctl={ctl} username={username} name={name} size={40} bot={mark === 'bot'} />}
+      name={name}
+      tags={<PersonBadge mark={mark} />}
+      note={name !== username && username}
+      actions={<IconButton icon="pencil" tone="dim" size={18} label={tr('备注')} onClick={onRemark} />}
+      hold={useLongPress(onHold)}
+      isOpen={isOpen(username)}
+      onClick={() => open(username)}
+    />
+  )
+}
+
+export function BotRow({ name, onHold }: { name: string; onHold: () => void }) {
+  const tr = useTr()
+  const { ctl } = useIm()
+  const { isOpen, open } = useOpenContact()
+  return (
+    <PersonRow
+      face={<ImAvatar ctl={ctl} username={name} name={name} size={40} bot />}
+      name={name}
+      tags={<PersonBadge mark="bot" />}
+      note={tr('程序账号 · 长按管理')}
+      hold={useLongPress(onHold)}
+      isOpen={isOpen(name)}
+      onClick={() => open(name)}
+    />
+  )
+}

@@ -1,0 +1,64 @@
+import { currentLocale, useTr } from '#i18n/locale.ts'
+import { useContacts, useOrgDirectory, usePeopleNames } from '#people/contacts/useContacts.ts'
+import { directoryIndex } from '#people/organisations/directoryIndex.ts'
+import { ListHead } from '#people/rows/PersonRow.tsx'
+import { buildSearchContacts, searchContactsAll } from '#shared/names/searchContacts.ts'
+import { fillPlaceholders } from '#shared/text/translate.ts'
+import { useGrowingCount } from '#ui/useGrowingCount.ts'
+import { useIm } from '../../Im.ts'
+import { AssistantRow, ColleagueRow } from '../aiRows.tsx'
+import { ContactResultRow } from '../search/hitRows.tsx'
+import { useAiHits } from '../search/useAiHits.ts'
+import styles from './contacts.module.css'
+
+/** Everybody in the contacts whose names answer. */
+export function ContactsSearch({ query }: { query: string }) {
+  const tr = useTr()
+  const { ctl, messaging } = useIm()
+  const { bots, friends } = useContacts(ctl)
+  const { orgs } = useOrgDirectory(ctl)
+  const { fieldsOf } = usePeopleNames(ctl)
+  const { colleagues, hosts } = useAiHits(query)
+  const people = buildSearchContacts(
+    {
+      friends: friends.map(({ username }) => username),
+      orgMembers: [...directoryIndex(orgs).mates],
+      bots: bots.map(({ name }) => name),
+    },
+    fieldsOf,
+  )
+  const { contacts } = searchContactsAll(
+    {
+      contacts: people,
+      contactOf: (person) => person,
+      groups: [],
+      groupOf: (group: never) => group,
+      messages: [],
+      messageOf: (message: never) => message,
+      locale: currentLocale(),
+      me: messaging.signIn.me,
+    },
+    query,
+  )
+  const { count, end } = useGrowingCount(query)
+  return (
+    <>
+      {hosts.length > 0 && <ListHead title={tr('我的助理')} />}
+      {hosts.map((host) => (
+        <AssistantRow key={host.device} host={host} query={query} />
+      ))}
+      {colleagues.length > 0 && <ListHead title={tr('我的 AI 同事')} />}
+      {colleagues.map((colleague) => (
+        <ColleagueRow key={colleague.id} colleague={colleague} query={query} />
+      ))}
+      {contacts && <ListHead title={tr('联系人')} />}
+      {contacts?.items.slice(0, count).map((hit) => (
+        <ContactResultRow key={hit.row.account} {...hit} />
+      ))}
+      <div ref={end} />
+      {!contacts && hosts.length + colleagues.length === 0 && (
+        <p className={styles.end}>{fillPlaceholders(tr('没有找到「{q}」'), { q: query.trim() })}</p>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,94 @@
+import type { Friend } from '#people/contacts/contactRecords.ts'
+import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
+import { alphabetIndexFor, groupByIndexKey, type IndexGroup } from '#shared/names/alphabetIndex.ts'
+import type { OrgEntry, OrgMember } from '#shared/office/orgDirectory.ts'
+
+/** One line of the long part of the contacts. */
+export type ContactItem =
+  | { kind: 'head'; key: string; title: string; count: number }
+  | { kind: 'letter'; key: string; letter: string }
+  | { kind: 'member'; key: string; member: OrgMember }
+  | { kind: 'friend'; key: string; friend: Friend }
+
+const sorted = new WeakMap<readonly OrgMember[], { locale: string; groups: IndexGroup<OrgMember>[] }>()
+
+/** Thousands of names are sorted once for each list that the relay has sent. */
+function byLetter(members: readonly OrgMember[], locale: string) {
+  const known = sorted.get(members)
+  if (known?.locale === locale) return known.groups
+  const nameOf = ({ nickname, realName, username }: OrgMember) => realName || nickname || username
+  const groups = groupByIndexKey(members, nameOf, alphabetIndexFor(locale))
+  sorted.set(members, { locale, groups })
+  return groups
+}
+
+interface Sources {
+  orgs: readonly OrgEntry[]
+  friends: readonly Friend[]
+  me: string
+  locale: string
+  friendsTitle: string
+}
+
+/** Everybody in my organisations by letter, then my friends. */
+export function contactItems({ friends, friendsTitle, locale, me, orgs }: Sources): ContactItem[] {
+  const items: ContactItem[] = []
+  for (const { id, members = [], name } of orgs) {
+    const count = members.filter(({ username }) => !sameAccount(username, me)).length
+    items.push({ kind: 'head', key: id, title: name, count })
+    for (const { key: letter, items: group } of byLetter(members, locale)) {
+      const others = group.filter(({ username }) => !sameAccount(username, me))
+      if (others.length > 0) items.push({ kind: 'letter', key: `${id} ${letter}`, letter })
+      for (const member of others)
+        items.push({ kind: 'member', key: `${id} ${letter} ${member.username}`, member })
+    }
+  }
+  items.push({ kind: 'head', key: 'friends', title: friendsTitle, count: friends.length })
+  for (const friend of friends) items.push({ kind: 'friend', key: `friend ${friend.username}`, friend })
+  return items
+}
+
+export const lettersIn = (items: readonly ContactItem[]): ReadonlySet<string> =>
+  new Set(items.flatMap((item) => (item.kind === 'letter' ? item.letter : [])))
+
+export type ItemHeights = Record<'head' | 'letter' | 'row', number>
+
+const heightOf = ({ kind }: ContactItem, heights: ItemHeights) =>
+  kind === 'head' || kind === 'letter' ? heights[kind] : heights.row
+
+/** Where each item begins; behind them all, where the list ends. */
+export function itemTops(items: readonly ContactItem[], heights: ItemHeights): number[] {
+  const tops = [0]
+  for (const item of items) tops.push(tops.at(-1)! + heightOf(item, heights))
+  return tops
+}
+
+/** The items that reach into a stretch of the list. */
+export function itemsWithin(tops: readonly number[], { top, bottom }: { top: number; bottom: number }) {
+  const last = tops.length - 1
+  let from = 0
+  while (from < last && tops[from + 1]! <= top) from++
+  let to = from
+  while (to < last && tops[to]! < bottom) to++
+  return { from, to }
+}
+
+interface Counted {
+  me: string
+  orgs: readonly OrgEntry[]
+  friends: readonly Friend[]
+  bots: readonly { name: string }[]
+  colleagues: readonly { name: string }[]
+}
+
+/** How many there are of each kind, each account once and without the user. */
+export function contactTally({ bots, colleagues, friends, me, orgs }: Counted) {
+  const count = (accounts: readonly string[]) =>
+    [...new Set(accounts.map(normalizeAccount))].filter((account) => !sameAccount(account, me)).length
+  return {
+    friends: count(friends.map(({ username }) => username)),
+    mates: count(orgs.flatMap(({ members = [] }) => members.map(({ username }) => username))),
+    bots: count(bots.map(({ name }) => name)),
+    colleagues: count(colleagues.map(({ name }) => name)),
+  }
+}

@@ -1,0 +1,80 @@
+import { saveFileFromBase64 } from '#files/phone/smallFiles.ts'
+import { tr } from '#i18n/locale.ts'
+import { contactsFor } from '#people/contacts/Contacts.ts'
+import { peopleNames } from '#people/contacts/names.ts'
+import { orgDirectoryFor } from '#people/organisations/OrgDirectoryStore.ts'
+import { errorMessage } from '#relay/errors.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { safeFileName } from '#shared/files/paths.ts'
+import { type ImMessage, readMessages } from '#shared/im/messages.ts'
+import { messageExportLine } from '#shared/im/previews.ts'
+import { bytesToBase64 } from '#shared/text/base64.ts'
+import type { Messaging } from '../data/Messaging.ts'
+
+const pageSize = 50
+const mostPages = 200
+
+interface Chat {
+  conv: string
+  title: string
+}
+
+/** Writes all that the relay still has of a chat into a text file, and hands that to the phone. */
+export async function exportChatHistory(ctl: MultiNodeController, messaging: Messaging, chat: Chat) {
+  const { notice, signIn } = messaging
+  notice.show(tr('正在导出…'))
+  const found = await readHistory(signIn, chat.conv)
+  if (!found) return
+  if ('error' in found) return notice.show(found.error)
+  const { displayNameOf } = peopleNames(contactsFor(ctl).snapshot(), orgDirectoryFor(ctl).snapshot().orgs)
+  const text = historyText(chat.title, found.messages, displayNameOf)
+  try {
+    await saveFileFromBase64(
+      bytesToBase64(new TextEncoder().encode(text)),
+      historyFileName(chat.title),
+      'text/plain',
+    )
+  } catch (error) {
+    return notice.show(errorMessage(error))
+  }
+  notice.show(tr('已导出'))
+}
+
+/** Oldest first. A part of it alone would pass for the whole, so one page that fails ends everything. */
+export async function readHistory(
+  { ask }: Pick<Messaging['signIn'], 'ask'>,
+  conv: string,
+): Promise<{ messages: ImMessage[] } | { error: string } | undefined> {
+  const pages: ImMessage[][] = []
+  let before = Number.MAX_SAFE_INTEGER
+  while (pages.length < mostPages) {
+    const query = new URLSearchParams({ conv, before: String(before), limit: String(pageSize) })
+    const reply = await ask('GET', `/app/im/pull?${query}`)
+    if (!reply) return undefined
+    if (!reply.ok) return { error: reply.error || tr('操作失败') }
+    const sent = Array.isArray(reply.ok.messages) ? reply.ok.messages : []
+    const page = readMessages(sent)
+    pages.unshift(page)
+    const first = page[0]?.seq
+    if (sent.length < pageSize || first === undefined || first >= before) break
+    before = first
+  }
+  return { messages: pages.flat() }
+}
+
+export function historyText(
+  title: string,
+  messages: readonly ImMessage[],
+  nameOf: (account: string) => string,
+) {
+  return [
+    `${tr('聊天记录导出')} · ${title} · ${new Date().toLocaleString()}`,
+    tr('说明:服务器消息保留 90 天、文件 7 天,过期自动清理 —— 长期留档请定期导出。'),
+    '',
+    ...messages.map((message) => messageExportLine(message, nameOf, tr)),
+  ].join('\n')
+}
+
+/** Others choose what a group is called. */
+export const historyFileName = (title: string) =>
+  safeFileName(`${title.replace(/[/\\:*?"<>|]/g, '_')}-聊天记录.txt`)

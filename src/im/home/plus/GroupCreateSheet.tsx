@@ -1,0 +1,54 @@
+import { Form } from '#account/login/Form.tsx'
+import { useTr } from '#i18n/locale.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { SearchField } from '#ui/kit/SearchField.tsx'
+import { TextField } from '#ui/kit/TextField.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { useIm } from '../../Im.ts'
+import { GroupCreateMemberList } from './GroupCreateMemberList.tsx'
+
+/** Asks for the new group's name and for who is in it. */
+export function GroupCreateSheet() {
+  const tr = useTr()
+  const { messaging, places } = useIm()
+  const { creation } = messaging.groups
+  const { agents, error, isBusy, isTitleMissing, members, search, title } = useStore(creation)
+  const count = members.size + agents.size
+  const create = async () => {
+    const moves = places.moves
+    const conv = await creation.createGroupChat()
+    if (conv && moves === places.moves) places.openChat(conv)
+  }
+  return (
+    <Sheet
+      tall
+      title={tr('发起群聊')}
+      close={creation.close}
+      actions={
+        <Button kind="primary" size="tall" wide busy={isBusy} onClick={create}>
+          {tr('创建') + (count > 0 ? ` (${count})` : '')}
+        </Button>
+      }
+    >
+      <Form label={tr('发起群聊')} focus="first" onSubmit={create}>
+        <TextField
+          label={tr('群名')}
+          labelHidden
+          placeholder={tr('群名')}
+          value={title}
+          onChange={(title) => creation.edit({ title })}
+          error={error}
+          aria-invalid={isTitleMissing || undefined}
+          autoComplete="off"
+        />
+      </Form>
+      <SearchField
+        placeholder={tr('搜索好友或同事（支持拼音）')}
+        value={search}
+        onChange={(search) => creation.edit({ search })}
+      />
+      <GroupCreateMemberList />
+    </Sheet>
+  )
+}

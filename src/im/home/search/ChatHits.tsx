@@ -1,0 +1,68 @@
+import { useEffect, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { usePeopleNames, usePersonMarks } from '#people/contacts/useContacts.ts'
+import { PersonRow } from '#people/rows/PersonRow.tsx'
+import { formatChatTime } from '#shared/im/chatTimes.ts'
+import { messagePreviewText } from '#shared/im/previews.ts'
+import { matchRangesForQuery } from '#shared/names/query.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { Tag } from '#ui/kit/Tag.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { ChatSearch, type MessageHit } from '../../data/search/ChatSearch.ts'
+import { useIm } from '../../Im.ts'
+import { Highlighted } from './Highlighted.tsx'
+import { useOpenAt } from './hitRows.tsx'
+import styles from './search.module.css'
+
+const longestPreview = 120
+
+/** The messages of one chat that answer the search. */
+export function ChatHits({ conv, query }: { conv: string; query: string }) {
+  const tr = useTr()
+  const { messaging } = useIm()
+  const [found] = useState(() => new ChatSearch(messaging, conv))
+  useEffect(() => found.start(query), [found, query])
+  const { hasFailed, hits = [], isLoading, more } = useStore(found)
+  return (
+    <div className={styles.hits}>
+      {hits.map((hit) => (
+        <HitRow key={hit.seq} conv={conv} hit={hit} query={query} />
+      ))}
+      {isLoading && <p className={styles.state}>{tr('正在搜聊天记录…')}</p>}
+      {hasFailed && <p className={styles.state}>{tr('聊天记录暂时搜不到')}</p>}
+      {!isLoading && !hasFailed && hits.length === 0 && (
+        <p className={styles.state}>{tr('没有找到相关消息')}</p>
+      )}
+      {more && (
+        <div className={styles.more}>
+          <Button disabled={isLoading} onClick={found.loadMore}>
+            {tr(isLoading ? '加载中…' : '加载更多')}
+          </Button>
+        </div>
+      )}
+    </div>
+  )
+}
+
+function HitRow({ conv, hit, query }: { conv: string; hit: MessageHit; query: string }) {
+  const tr = useTr()
+  const { ctl } = useIm()
+  const { displayNameOf } = usePeopleNames(ctl)
+  const markOf = usePersonMarks(ctl)
+  const openAt = useOpenAt()
+  const { agent, at, body, bot, sender, senderBot, seq } = hit
+  const isBot = !agent && !bot && markOf(sender, { flag: senderBot }) === 'bot'
+  const text = messagePreviewText(body, agent, tr, longestPreview)
+  return (
+    <PersonRow
+      face={null}
+      name={<Highlighted text={text} ranges={matchRangesForQuery(text, query)} />}
+      note={
+        <>
+          {agent ? sender : displayNameOf(sender)} {isBot && <Tag>{tr('机器人')}</Tag>} · {formatChatTime(at)}
+        </>
+      }
+      onClick={() => openAt(conv, seq)}
+    />
+  )
+}

@@ -1,0 +1,142 @@
+import { useTr } from '#i18n/locale.ts'
+import { PersonBadge } from '#people/contacts/PersonBadge.tsx'
+import { usePersonMarks } from '#people/contacts/useContacts.ts'
+import { ImAvatar } from '#people/faces/ImAvatar.tsx'
+import { PersonRow } from '#people/rows/PersonRow.tsx'
+import { formatChatTime } from '#shared/im/chatTimes.ts'
+import type { ImConversation } from '#shared/im/conversations.ts'
+import type { ContactField, ContactFields, ContactMatch } from '#shared/names/matchContact.ts'
+import type { GroupMatch } from '#shared/names/matchGroup.ts'
+import type { Range } from '#shared/names/query.ts'
+import { fillPlaceholders } from '#shared/text/translate.ts'
+import { Avatar } from '#ui/kit/Avatar.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { ChatFace } from '../../ChatFace.tsx'
+import type { ChatHit } from '../../data/search/ImSearch.ts'
+import { chatHitPreview } from '../../data/search/imSearchSections.ts'
+import { useIm } from '../../Im.ts'
+import { useConversationTitles } from '../../useChatTitle.ts'
+import { ChatTags } from '../chats/ChatTags.tsx'
+import { Highlighted } from './Highlighted.tsx'
+import styles from './search.module.css'
+
+const fieldLabels: Record<ContactField, string> = {
+  remark: '备注',
+  realName: '企业真名',
+  nickname: '昵称',
+  account: '账号',
+}
+
+interface ContactProps {
+  row: ContactFields
+  match: ContactMatch
+}
+
+/** Somebody whom a search has found. */
+export function ContactResultRow({ row, match: { name, ranges, via } }: ContactProps) {
+  const tr = useTr()
+  const { ctl, places } = useIm()
+  const mark = usePersonMarks(ctl)(row.account, { flag: row.bot })
+  return (
+    <PersonRow
+      face={<ImAvatar ctl={ctl} username={row.account} name={name} size={40} bot={mark === 'bot'} />}
+      name={<Highlighted text={name} ranges={ranges} />}
+      tags={<PersonBadge mark={mark} />}
+      note={
+        via && (
+          <>
+            {tr(fieldLabels[via.field])}：<Highlighted text={via.text} ranges={via.ranges} />
+          </>
+        )
+      }
+      onClick={() => places.openDirectChat(row.account)}
+    />
+  )
+}
+
+const namedMembers = 2
+
+export function GroupResultRow({ row, match }: { row: ImConversation; match: GroupMatch }) {
+  const tr = useTr()
+  const { places } = useIm()
+  const { memberTotal, members, name, nameRanges = [] } = match
+  return (
+    <PersonRow
+      face={<ChatFace conv={row.id} row={row} title={name} size={40} />}
+      name={<Highlighted text={name} ranges={nameRanges} />}
+      tags={<ChatTags row={row} />}
+      note={
+        members.length > 0 && (
+          <>
+            {tr('包含')}：
+            {members.slice(0, namedMembers).map((member, at) => (
+              <span key={member.key}>
+                {at > 0 && '、'}
+                <Highlighted text={member.name} ranges={member.ranges} />
+              </span>
+            ))}
+            {memberTotal > namedMembers && ` ${fillPlaceholders(tr('等 {n} 人'), { n: memberTotal })}`}
+          </>
+        )
+      }
+      onClick={() => places.openChat(row.id)}
+    />
+  )
+}
+
+/** What a conversation is called among the hits, also when the list hasn't got it. */
+export function useResultLabel() {
+  const tr = useTr()
+  const { chats } = useIm().messaging
+  const titleOf = useConversationTitles()
+  return (conv: string) => {
+    const row = chats.find(conv)
+    return row ? titleOf(row) : tr('聊天记录')
+  }
+}
+
+interface MessageProps {
+  hit: ChatHit
+  ranges: readonly Range[]
+  /** Several messages of this chat answer. */
+  onMany: (conv: string) => void
+}
+
+/** A chat in which something was said that answers. */
+export function MessageResultRow({ hit, ranges, onMany }: MessageProps) {
+  const tr = useTr()
+  const { messaging } = useIm()
+  const openAt = useOpenAt()
+  const row = useStore(messaging.chats, () => messaging.chats.find(hit.conv))
+  const label = useResultLabel()(hit.conv)
+  const { conv, count, latest } = hit
+  return (
+    <PersonRow
+      face={
+        row ? <ChatFace conv={conv} row={row} title={label} size={40} /> : <Avatar name={label} size={40} />
+      }
+      name={label}
+      tags={<span className={styles.time}>{formatChatTime(latest.at)}</span>}
+      note={
+        <>
+          <Highlighted text={chatHitPreview(hit, tr)} ranges={ranges} />
+          {count > 1 && (
+            <span className={styles.second}>
+              {fillPlaceholders(tr('共 {n} 条相关聊天记录'), { n: count })}
+            </span>
+          )}
+        </>
+      }
+      onClick={() => (count > 1 ? onMany(conv) : openAt(conv, latest.seq))}
+    />
+  )
+}
+
+/** Opens a chat at a message; one that was deleted from the list only has that looked at again. */
+export function useOpenAt() {
+  const { messaging, places } = useIm()
+  return (conv: string, seq: number) => {
+    if (messaging.chats.find(conv)) places.openChat(conv, seq)
+    else void messaging.chats.refresh()
+  }
+}

@@ -1,0 +1,71 @@
+import { type ImOpenRequest, listen } from '#shared/events.ts'
+import { isGroupChat } from '#shared/im/conversationIds.ts'
+import { takePendingImOpen } from '#shared/pendingRoutes.ts'
+import type { Messaging } from '../data/Messaging.ts'
+import { type HomeView, homeViews, type Places } from './Places.ts'
+
+interface Wanted {
+  conv: string
+  seq?: number
+  /** It opens also before the list has it. */
+  isCertain: boolean
+  /** Where the user was then: who has gone elsewhere since stays there. */
+  move: number
+}
+
+const viewOf = (name: string) => homeViews.find((view) => view === name)
+
+/** Opens what notifications and other tabs ask for, as soon as the list has it. */
+export class OpenRequests {
+  #wanted: Wanted | undefined
+
+  constructor(
+    private readonly places: Places,
+    private readonly messaging: Pick<Messaging, 'chats' | 'signIn'>,
+  ) {}
+
+  /** The answer ends it. */
+  start() {
+    const { chats, signIn } = this.messaging
+    const take = (told?: ImOpenRequest) => {
+      const request = takePendingImOpen(signIn.ctl.account)
+      if (request !== undefined) this.#hear(request)
+      else if (typeof told === 'object' && 'view' in told) this.#show(told.view)
+    }
+    const stops = [listen('tovra:im-open', (told) => take(told)), chats.subscribe(this.#open)]
+    take()
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  #hear(request: ImOpenRequest) {
+    if (typeof request === 'object' && 'view' in request) return this.#show(request.view)
+    const { conv, ...more } = typeof request === 'string' ? { conv: request } : request
+    if (conv.startsWith('view:')) return this.#show(viewOf(conv.slice('view:'.length)))
+    const seq = 'seq' in more ? { seq: more.seq } : {}
+    const isCertain = 'openWorkbench' in more && isGroupChat(conv)
+    this.#wanted = { conv, ...seq, isCertain, move: this.places.moves }
+    this.#open()
+    if (this.#wanted) void this.messaging.chats.refresh()
+  }
+
+  #show(view: HomeView | undefined) {
+    this.#wanted = undefined
+    if (view) this.places.returnToView(view)
+  }
+
+  #open = () => {
+    const { messaging, places } = this
+    const wanted = this.#wanted
+    if (!wanted) return
+    const row = messaging.chats.find(wanted.conv)
+    const isStillWanted = wanted.move === places.moves
+    if (isStillWanted && !row && !wanted.isCertain) return
+    this.#wanted = undefined
+    if (!isStillWanted) return
+    const isOpen = places.snapshot().visit?.conv === wanted.conv
+    places.openChat(wanted.conv, isOpen || wanted.seq !== row?.lastSeq ? wanted.seq : undefined)
+    if (!row) void messaging.chats.refresh()
+  }
+}
