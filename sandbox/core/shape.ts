@@ -35,7 +35,9 @@ export const count: Reader<number> = (value, name) =>
 
 /** A whole number in a query string. */
 export const digits: Reader<number> = (value, name) =>
-  typeof value === 'string' && /^\d{1,15}$/.test(value) ? Number(value) : fail(name, 'a whole number')
+  typeof value === 'string' && /^\d{1,16}$/.test(value) && Number.isSafeInteger(Number(value))
+    ? Number(value)
+    : fail(name, 'a whole number')
 
 export const anything: Reader<unknown> = (value) => value
 

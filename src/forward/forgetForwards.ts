@@ -2,7 +2,7 @@ import { forgetPendingForwards } from './ledger/ForwardLedger.ts'
 import { forgetForwardRecents } from './picker/recents.ts'
 
 /** Forgets to whom something was forwarded, and what hasn't arrived. */
-export async function forgetForwards() {
+export function forgetForwards() {
   forgetForwardRecents()
   forgetPendingForwards()
 }

@@ -36,6 +36,8 @@ const withoutEnglish = {
     'agent/render/mapTools.ts',
     'agent/render/reasoning/ReasoningBlock.tsx',
     'agent/sessions/search/matching.ts',
+    'im/bots/guides/agentGuide.ts',
+    'im/bots/guides/connectionGuide.ts',
     'shared/names/',
     'voice/speech/speakableText.ts',
   ],

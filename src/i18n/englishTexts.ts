@@ -10,6 +10,7 @@ const first = {
 }
 
 const later = {
+  bots: load(() => import('./english/bots.ts')),
   calls: load(() => import('./english/calls.ts')),
   colleagues: load(() => import('./english/colleagues.ts')),
   composer: load(() => import('./english/composer.ts')),

@@ -230,3 +230,24 @@ test('an assistant gets a text with its files as one message, however often it i
   expect(sandbox.faults(phone.account)).toEqual([])
   expect(await send({ id: 'message-3', text: '', files: [] })).toMatchObject({ status: 400 })
 })
+
+test('the computer behind a bot does what it is asked', async () => {
+  const demo = await signInAs('demo')
+  const runtime = async () => (await demo.ask('GET', '/app/im/bot/runtime')).body.runtimes[0]
+  const { botId } = await runtime()
+  const control = (op: string, more: object = {}) =>
+    demo.ask('POST', '/app/im/bot/control', { botId, op, ...more })
+  sandbox.control({ action: 'botRuntime', state: 'working', conv: 'g:1' })
+  expect(await runtime()).toMatchObject({
+    state: 'working',
+    activeConv: 'g:1',
+    jobs: [{ status: 'running' }],
+  })
+  await control('setModel', { model: 'deep' })
+  await control('stop', { conv: 'g:1' })
+  await control('killJob', { jobId: 'job-1' })
+  expect(await runtime()).toMatchObject({ state: 'online', model: 'deep', jobs: [{ status: 'stopped' }] })
+  expect((await control('refreshUsage')).body.result.subscription).toMatchObject({ planLabel: 'Team' })
+  expect(sandbox.faults('demo')).toEqual([])
+  expect(await control('dance')).toMatchObject({ status: 400 })
+})

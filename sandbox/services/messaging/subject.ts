@@ -1,4 +1,5 @@
 import type { Subject } from '../../core/subject.ts'
+import { botAccountEndpoints } from './botAccounts.ts'
 import { botRuntimeEndpoints, botRuntimeOrders } from './botRuntimes.ts'
 import { messagingEndpoints } from './endpoints.ts'
 import { messagingFrames } from './frames.ts'
@@ -17,6 +18,7 @@ export const messaging: Subject = {
     privateEndpoints,
     searchEndpoints,
     todoEndpoints,
+    botAccountEndpoints,
     botRuntimeEndpoints,
   ],
   frames: [messagingFrames],

@@ -9,6 +9,8 @@ export interface Bot {
   /** Its messaging user name is this name in lower case. */
   name: string
   createdAt: number
+  /** With which its program signs in. */
+  token?: string
   picture?: Buffer
 }
 
@@ -20,19 +22,20 @@ export const botsOf = stateOf(({ name }: Account): Bot[] =>
 export const botNamed = (world: World, username: string) =>
   [...world.accounts.values()].flatMap(botsOf).find(({ name }) => name.toLowerCase() === username)
 
-export const botEndpoints: Endpoints = {
-  'GET /app/im/bots': signedIn({}, ({ account }) => ({
-    bots: botsOf(account).map(({ createdAt, id, name }) => ({ id, name, createdAt })),
-  })),
+/** Refuses a name that a bot can't have. */
+export function checkBotName(world: World, say: (chinese: string, english: string) => string, name: string) {
+  if (!/^[^\s:：]{1,24}$/u.test(name))
+    throw new Decline(400, say('名字里不能有空格或冒号', 'A name has no spaces or colons'), 'name_invalid')
+  if (botNamed(world, name.toLowerCase()) || world.accounts.has(name.toLowerCase()))
+    throw new Decline(409, say('这个名字已被使用', 'This name is taken'), 'name_taken')
+}
 
+export const botEndpoints: Endpoints = {
   'POST /app/im/bots/:id/name': signedIn({ body: object({ name: text }) }, (visit) => {
     const { account, body, path, say, world } = visit
     const bot = botsOf(account).find(({ id }) => id === path.id)
     if (!bot) throw new Decline(404, say('没有这个机器人', 'No such bot'), 'bot_unknown')
-    if (!/^[^\s:：]{1,24}$/u.test(body.name))
-      throw new Decline(400, say('名字里不能有空格或冒号', 'A name has no spaces or colons'), 'name_invalid')
-    if (botNamed(world, body.name.toLowerCase()))
-      throw new Decline(409, say('这个名字已被使用', 'This name is taken'), 'name_taken')
+    checkBotName(world, say, body.name)
     bot.name = body.name
     world.relay.push(account, { t: 'im', event: 'bots' })
     return { ok: true }

@@ -44,6 +44,7 @@ export function ForwardToAiSheet({ conv, ctl, message, onClose }: Props) {
     const label = labelOf(recipient)
     setError('')
     setBusy(fillPlaceholders(tr('正在转给 {name}…'), { name: label }))
+    forwarding.begin()
     try {
       await forwardToAi(forwarding, { conv, message }, recipient.ai, note.trim())
       showToast(`${tr('已转给')} ${label}`)

@@ -29,12 +29,13 @@ export function contentForAi(message: ImMessage, ai: AiAddress): { text: string 
 
 /** The message first, then what the user says to it. What has arrived isn't sent again by another try. */
 export async function forwardToAi(
-  forwarding: Pick<Forwarding, 'finish' | 'send'>,
+  forwarding: Pick<Forwarding, 'agreeToAi' | 'finish' | 'send'>,
   { conv, message }: { conv: string; message: ImMessage },
   ai: AiAddress,
   note: string,
 ) {
   const content = contentForAi(message, ai)
+  await forwarding.agreeToAi()
   const key = [conv, message.seq, ...('host' in ai ? ['assistant', ai.host] : ['colleague', ai.colleagueId])]
   const path = privateSendPath(ai)
   await forwarding.send({ path, body: { ...ai, forwarded: true, ...content }, key })

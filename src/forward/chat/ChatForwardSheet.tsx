@@ -31,6 +31,7 @@ export function ChatForwardSheet(props: Props) {
   const send = async (targets: readonly RecipientTarget[], note: string) => {
     const source = sourceNow()
     if (!source) return
+    forwarding.begin()
     const run = { ctl, forwarding, source, isListed, onBusy: setBusy }
     const outcome = await forwardToTargets(run, targets, note)
     setBusy('')

@@ -14,7 +14,7 @@ export type ForwardSource =
 
 interface Run {
   ctl: { httpAuth(): HttpAuth | null }
-  forwarding: Pick<Forwarding, 'checkSignIn' | 'send'>
+  forwarding: Pick<Forwarding, 'agreeToAi' | 'checkSignIn' | 'send'>
   source: ForwardSource
   /** Whether an AI is still there. */
   isListed: (target: RecipientTarget) => boolean
@@ -102,6 +102,7 @@ export const privateSendPath = (ai: AiAddress) =>
 async function openPrivateChat({ ctl, forwarding, isListed }: Run, target: RecipientTarget, ai: AiAddress) {
   const isHost = 'host' in ai
   if (!isListed(target)) throw new Error(tr(isHost ? '助理不可用' : '同事不存在'))
+  await forwarding.agreeToAi()
   const path = isHost
     ? `assistant-private/messages?host=${encodeURIComponent(ai.host)}`
     : `colleague-private/messages?colleagueId=${encodeURIComponent(ai.colleagueId)}`

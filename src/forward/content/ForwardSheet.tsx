@@ -31,6 +31,7 @@ export function ForwardSheet({ ctl, host, onClose, payload }: Props) {
   const [files] = useState(() => new ContentFiles(ctl, host, payload))
 
   const send = async (targets: readonly RecipientTarget[], note: string) => {
+    forwarding.begin()
     const run = { files, forwarding, host, isListed, onBusy: setBusy, payload }
     try {
       const named = await sendContent(run, targets, note)

@@ -10,7 +10,7 @@ import type { ContentFiles } from './ContentFiles.ts'
 import type { ForwardPayload } from './payload.ts'
 
 interface Run {
-  forwarding: Pick<Forwarding, 'checkSignIn' | 'send'>
+  forwarding: Pick<Forwarding, 'agreeToAi' | 'checkSignIn' | 'send'>
   files: Pick<ContentFiles, 'attached' | 'fromComputer'>
   host: string | undefined
   payload: ForwardPayload
@@ -63,6 +63,7 @@ async function prepare({ files, onBusy, payload }: Run): Promise<Content> {
 async function sendToAi(run: Run, target: RecipientTarget, ai: AiAddress, content: Content, note: string) {
   const { files, forwarding, host, isListed, payload } = run
   if (!isListed(target)) throw new Error(tr('host' in ai ? '助理不可用' : '同事不存在'))
+  await forwarding.agreeToAi()
   const ids = [...content.fileIds]
   for (const path of content.paths) ids.push(await files.fromComputer(path))
   forwarding.checkSignIn()

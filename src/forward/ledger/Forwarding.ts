@@ -1,8 +1,10 @@
 import { tr } from '#i18n/locale.ts'
+import { messagingRelayOf } from '#im/data/send/composer/composerDrafts.ts'
 import { imApi } from '#relay/http/imApi.ts'
-import { accountRelayKey } from '#relay/http/requests.ts'
+import { accountKeyOf } from '#relay/http/requests.ts'
 import { sameSignIn } from '#relay/http/signIn.ts'
 import type { HttpAuth } from '#relay/link.ts'
+import { aiConsentStore } from '#shared/account/aiConsent.ts'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { ForwardLedger } from './ForwardLedger.ts'
 import { forwardTrouble } from './forwardReplies.ts'
@@ -32,21 +34,35 @@ const askToRecover = (bodyChanged: boolean) =>
 /** What one open sheet sends on. The parts that have arrived aren't sent again by another try. */
 export class Forwarding {
   readonly #ledger: ForwardLedger
-  readonly #owner: string
+  readonly #owner: readonly string[]
   readonly #isCurrent: () => boolean
+  #answers = new Map<boolean, Promise<boolean>>()
 
   constructor(
     private readonly ctl: SignedIn,
-    recover: (bodyChanged: boolean) => Promise<boolean> = askToRecover,
+    private readonly recover: (bodyChanged: boolean) => Promise<boolean> = askToRecover,
   ) {
     this.#isCurrent = sameSignIn(ctl)
-    this.#owner = accountRelayKey(ctl)
-    this.#ledger = new ForwardLedger(recover, this.#isCurrent)
+    const base = ctl.httpAuth()?.base ?? ''
+    // The next start may find another region of the same relay.
+    this.#owner = [accountKeyOf(ctl), messagingRelayOf(base) ?? base]
+    this.#ledger = new ForwardLedger(this.#askOnce, this.#isCurrent)
+  }
+
+  /** Each try asks anew what to do about what an earlier forward has left, but not for every part of it. */
+  begin() {
+    this.#answers.clear()
+  }
+
+  #askOnce = (bodyChanged: boolean) => {
+    const answer = this.#answers.get(bodyChanged) ?? this.recover(bodyChanged)
+    this.#answers.set(bodyChanged, answer)
+    return answer
   }
 
   /** Throws what to tell the user when it didn't arrive, or when nobody knows. */
   async send({ body, isNote, key, path }: Part) {
-    const name = JSON.stringify([this.#owner, ...key])
+    const name = JSON.stringify([...this.#owner, ...key])
     const reply = await this.#ledger.send(name, body, (whole) => imApi(this.ctl, 'POST', path, whole))
     const trouble = forwardTrouble(reply, isNote ? tr('发送失败') : tr('转发失败'), tr)
     if (trouble !== undefined) throw new Error(trouble)
@@ -56,6 +72,9 @@ export class Forwarding {
   checkSignIn() {
     if (!this.#isCurrent()) throw new Error(tr('登录账号已切换，消息未发送'))
   }
+
+  /** Throws unless the user agrees to the use of AI; asks whoever hasn't answered yet. */
+  agreeToAi = () => aiConsentStore.ensure('first-use')
 
   finish = () => this.#ledger.finishConfirmed()
 }

@@ -11,6 +11,7 @@ import {
   searchRecipients,
   targetsByKey,
 } from './recipients.ts'
+import { steadyOrder } from './steadyOrder.ts'
 
 const names: Record<string, string> = { lin: '林夏', wang: '王五', zhou: '周明', helper: '日报' }
 const nameOfUser = (account: string) => names[account] ?? account
@@ -85,6 +86,13 @@ test.each([
   const hits = searchRecipients(sections, query, { contactFieldsOf, me: 'me' })
   expect(keysOf([...hits])).toEqual(found)
   expect(hits.every((section) => isSectionOpen(section, [], query))).toBe(true)
+})
+
+test('a message that comes meanwhile moves nobody under the finger', () => {
+  const inPlace = steadyOrder()
+  const rows = (...ids: string[]) => ids.map((id) => ({ id }))
+  expect(inPlace(rows('a', 'b', 'c'))).toEqual(rows('a', 'b', 'c'))
+  expect(inPlace(rows('new', 'c', 'a'))).toEqual(rows('a', 'c', 'new'))
 })
 
 test('the last ones are remembered, newest first; whoever is gone is passed over', () => {

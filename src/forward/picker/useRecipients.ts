@@ -9,9 +9,11 @@ import { useColleagues } from '#people/roster/useColleagues.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
+import type { ImConversation } from '#shared/im/conversations.ts'
 import type { ContactFields } from '#shared/names/matchContact.ts'
 import { useStore } from '#ui/useStore.ts'
 import { buildRecipientSections, organisationSections, type RecipientSection } from './recipients.ts'
+import { steadyOrder } from './steadyOrder.ts'
 
 export interface Recipients {
   me: string
@@ -35,6 +37,7 @@ export function useRecipients(ctl: MultiNodeController, srcConv?: string): Recip
   const colleagues = useColleagues(ctl)
   const hosts = useAssistantHosts(ctl)
   const [isRetrying, setIsRetrying] = useState(false)
+  const [inPlace] = useState(() => steadyOrder<ImConversation>())
   useEffect(() => void chats.refresh(), [chats])
 
   const orgs = organisationSections(
@@ -47,7 +50,7 @@ export function useRecipients(ctl: MultiNodeController, srcConv?: string): Recip
   )
   const avatars = new Map(rows.map((row) => [row.assistantHostId, row.assistantAvatar]))
   const sections = buildRecipientSections({
-    convs: rows,
+    convs: inPlace(rows),
     srcConv,
     me,
     friends: friends.map(({ username }) => username),

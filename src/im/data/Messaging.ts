@@ -1,5 +1,5 @@
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { newChatWith } from '#shared/im/conversationIds.ts'
+import { newChatPeer, newChatWith } from '#shared/im/conversationIds.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { Chats } from './chats/Chats.ts'
@@ -99,6 +99,7 @@ export class Messaging {
 
   /** The relay knows a new chat by another id: everything that is kept for it goes over. */
   rename(from: string, to: string) {
+    this.chats.begin(to, newChatPeer(from) ?? '')
     this.threads.rename(from, to)
     this.openChat.renamed(from, to)
     this.sending.composers.rename(from, to)

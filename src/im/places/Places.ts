@@ -71,10 +71,10 @@ export class Places extends Store<PlacesView> {
     this.openChat(known?.id ?? conv)
   }
 
-  openColleagueChat = (colleagueId: string) => this.#openPrivateChat({ colleagueId })
+  openColleagueChat = (colleagueId: string) => void this.#openPrivateChat({ colleagueId })
 
   /** The chat with the assistant of a computer. */
-  openAssistantChat = (host: string) => this.#openPrivateChat({ host })
+  openAssistantChat = (host: string) => void this.#openPrivateChat({ host })
 
   async #openPrivateChat(partner: PrivatePartner) {
     const move = ++this.#moves

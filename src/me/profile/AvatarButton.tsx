@@ -1,5 +1,7 @@
 import { type ReactNode, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { uploadMyAvatar } from '#people/faces/avatars.ts'
+import { useFaceChange } from '#people/faces/cropper/useFaceChange.tsx'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -9,7 +11,6 @@ import { useModalFocus } from '#ui/layers/modalFocus.ts'
 import { OverPage } from '#ui/layers/OverPage.tsx'
 import { useTapBeside } from '#ui/layers/tapBeside.ts'
 import styles from './AvatarButton.module.css'
-import { useAvatarChange } from './useAvatarChange.tsx'
 import { useMyProfile } from './useMyProfile.ts'
 
 /** The user's own face; a tap shows it large, to be changed. */
@@ -18,7 +19,7 @@ export function AvatarButton({ ctl }: { ctl: MultiNodeController }) {
   const { username, name } = useMyProfile(ctl)
   const [open, setOpen] = useState(false)
   const close = () => setOpen(false)
-  const change = useAvatarChange(ctl, close)
+  const change = useFaceChange((picture) => uploadMyAvatar(ctl, picture), close)
   const face = (size: number) => <ImAvatar ctl={ctl} username={username} name={name} size={size} />
   return (
     <>

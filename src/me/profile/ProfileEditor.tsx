@@ -1,5 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { uploadMyAvatar } from '#people/faces/avatars.ts'
+import { useFaceChange } from '#people/faces/cropper/useFaceChange.tsx'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
@@ -14,7 +16,6 @@ import { Options } from '../settings/OptionSheet.tsx'
 import type { MyProfile } from './MyProfile.ts'
 import styles from './ProfileEditor.module.css'
 import { genderLabel, genders, type ProfileField, profileFields } from './profileFields.ts'
-import { useAvatarChange } from './useAvatarChange.tsx'
 import { useMyProfile } from './useMyProfile.ts'
 
 const unset = { nickname: '设置昵称', region: '未设置', bio: '未设置' }
@@ -23,7 +24,7 @@ const unset = { nickname: '设置昵称', region: '未设置', bio: '未设置' 
 export function ProfileEditor({ ctl, onOpen, onBack }: MePageProps) {
   const tr = useTr()
   const { store, profile, saving, error, username, name } = useMyProfile(ctl)
-  const avatar = useAvatarChange(ctl)
+  const avatar = useFaceChange((picture) => uploadMyAvatar(ctl, picture))
   const [choosesGender, setChoosesGender] = useState(false)
   useEffect(() => store.forgetError, [store])
 

@@ -85,6 +85,7 @@ test('what the relay took of my own changes shows at once, what it refused never
 
 test('people have the name that I gave them, else their real one, else their own', () => {
   const contacts = {
+    bots: [{ id: 'b1', name: 'Wiki', createdAt: 0 }],
     remarks: new Map([['a', 'A!']]),
     nicknames: new Map([
       ['a', 'An'],

@@ -16,17 +16,19 @@ export interface PeopleNames {
 }
 
 export function peopleNames(
-  { nicknames, remarks }: Pick<ContactsView, 'nicknames' | 'remarks'>,
+  { bots, nicknames, remarks }: Pick<ContactsView, 'bots' | 'nicknames' | 'remarks'>,
   orgs: readonly OrgEntry[],
 ): PeopleNames {
   const { identities } = directoryIndex(orgs)
+  const botNames = new Map(bots.map(({ name }) => [normalizeAccount(name), name]))
   const fieldsOf = (account: string): ContactFields => {
     const key = normalizeAccount(account)
     return {
       account,
       remark: remarks.get(key),
       realName: identities.get(key)?.realName,
-      nickname: nicknames.get(key),
+      // Bots are called as their owner wrote it, not as their account is written.
+      nickname: nicknames.get(key) ?? botNames.get(key),
     }
   }
   const displayNameOf = (account: string) => contactDisplayName(account, fieldsOf(account))
@@ -37,7 +39,7 @@ export function peopleNames(
 
 /** Everybody who is called otherwise than their account, for notices that the phone shows by itself. */
 export function namesForNotices(
-  contacts: Pick<ContactsView, 'nicknames' | 'remarks'>,
+  contacts: Pick<ContactsView, 'bots' | 'nicknames' | 'remarks'>,
   orgs: readonly OrgEntry[],
 ): Record<string, string> {
   const { displayNameOf } = peopleNames(contacts, orgs)

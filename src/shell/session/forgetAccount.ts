@@ -21,6 +21,7 @@ const rooms: Rooms = {
     async () => (await import('#attention/answer/answerDrafts.ts')).forgetAnswerDrafts,
     async () => (await import('#composer/sketch/keptSketches.ts')).forgetSketches,
     async () => (await import('#files/relay/downloadedFiles.ts')).forgetDownloadedFiles,
+    async () => (await import('#forward/forgetForwards.ts')).forgetForwards,
     async () => (await import('#hosts/hostDrafts.ts')).forgetHostDrafts,
     async () => (await import('#im/data/send/composer/composerDrafts.ts')).forgetChatDrafts,
     async () => (await import('#media/audio/forgetRecordings.ts')).forgetRecordings,

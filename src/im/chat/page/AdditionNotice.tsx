@@ -14,7 +14,7 @@ export function AdditionNotice({ batch }: { batch: MemberAddBatch }) {
   const failures = failed.map(({ error, name }) => `${name} (${error})`).join('、')
   return (
     <div className={`${styles.line} ${styles.addition}`} role="status">
-      <b>{title}</b> {outcome}
+      <bdi className={styles.group}>{title}</bdi> {outcome}
       <p className={styles.people}>
         {isPending || failed.length === 0
           ? targets.map(({ name }) => name).join('、')

@@ -16,9 +16,16 @@ import { useOpenPerson } from './useOpenPerson.ts'
 export function ChatHeader({ closes }: { closes: boolean }) {
   const tr = useTr()
   const { places } = useIm()
-  const isFileTransfer = chatKindOf(useConv(), useConversation()) === 'fileTransfer'
+  const row = useConversation()
+  const isFileTransfer = chatKindOf(useConv(), row) === 'fileTransfer'
   return (
-    <PageHeader title={<ChatTitle />} closes={closes} onBack={places.closeChat} actions={<ChatActions />}>
+    <PageHeader
+      title={<ChatTitle />}
+      note={row?.currentModelLabel}
+      closes={closes}
+      onBack={places.closeChat}
+      actions={<ChatActions />}
+    >
       {isFileTransfer && <p className={styles.keptFor}>{tr('文件仅保留3天，请及时下载保存')}</p>}
     </PageHeader>
   )

@@ -1,7 +1,10 @@
+import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { useStore } from '#ui/useStore.ts'
+import { RunningBotsStrip } from '../../bots/RunningBotsStrip.tsx'
 import { useAutoRead } from '../aloud/useAutoRead.ts'
-import { ChatContext, useVisit } from '../ChatContext.ts'
+import { ChatContext, useConv, useConversation, useVisit } from '../ChatContext.ts'
 import type { ChatVisit } from '../ChatVisit.ts'
+import { peerOf } from '../chatKind.ts'
 import { ChatDock } from '../composer/ChatDock.tsx'
 import { chatBackgroundStyle } from '../info/chatBackground.ts'
 import { useChatBackground } from '../info/useChatBackground.ts'
@@ -49,11 +52,31 @@ function OpenChat({ wide }: { wide: boolean }) {
         <UnreadPills />
       </div>
       {isSelecting && <SelectingInThread />}
-      <ChatDock above={!isSelecting && gate === 'friend' && <FriendGate />}>
+      <ChatDock
+        above={
+          !isSelecting && (
+            <>
+              {gate === 'friend' && <FriendGate />}
+              {gate !== 'othersBot' && <OwnBots />}
+            </>
+          )
+        }
+      >
         {isSelecting ? <SelectionActionBar /> : gate === 'othersBot' && <OthersBotNotice />}
       </ChatDock>
       <SelectedText />
       <ChatLayersHost />
     </div>
   )
+}
+
+/** What the user's bots do here. */
+function OwnBots() {
+  const { layers } = useVisit()
+  const conv = useConv()
+  const peer = peerOf(conv, useConversation())
+  const isGroup = isGroupChat(conv)
+  if (!peer && !isGroup) return null
+  const open = (botId: string) => layers.show({ kind: 'colleague', colleagueId: `bot:${botId}` })
+  return <RunningBotsStrip conv={conv} peer={peer} {...(isGroup && { onOpenBotCard: open })} />
 }

@@ -19,9 +19,7 @@ export function ChatTitle() {
     <span className={styles.title}>
       <bdi className={styles.name}>{title}</bdi>
       {kind === 'group' && row && <span className={styles.count}>({row.memberCount + row.agentCount})</span>}
-      {(kind === 'colleague' || kind === 'assistant') && (
-        <AgentBadge assistant={kind === 'assistant'} model={row?.currentModelLabel} />
-      )}
+      {(kind === 'colleague' || kind === 'assistant') && <AgentBadge assistant={kind === 'assistant'} />}
       {peer && <PersonBadge mark={markOf(peer, { flag: row?.peerBot })} />}
     </span>
   )

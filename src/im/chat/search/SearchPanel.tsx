@@ -23,7 +23,12 @@ export function SearchPanel({ onClose }: { onClose: () => void }) {
   const { hits, isLoading, more } = useStore(search)
   const nameOf = useSenderName()
   useLeave(true, onClose)
-  useLayoutEffect(() => panel.current!.querySelector('input')!.focus(), [])
+  useLayoutEffect(() => {
+    const before = document.activeElement
+    panel.current!.querySelector('input')!.focus()
+    // The page from which it was opened comes back with this change.
+    return () => queueMicrotask(() => before instanceof HTMLElement && before.focus({ preventScroll: true }))
+  }, [])
 
   const open = (seq: number) => {
     for (const { kind } of layers.snapshot().open) layers.close(kind)

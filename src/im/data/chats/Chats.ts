@@ -1,5 +1,5 @@
 import { tr } from '#i18n/locale.ts'
-import type { ImConversation } from '#shared/im/conversations.ts'
+import { type ImConversation, readConversation } from '#shared/im/conversations.ts'
 import { isSeq } from '#shared/im/quotes.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { Store } from '#shared/Store.ts'
@@ -103,6 +103,12 @@ export class Chats extends Store<ChatsView> {
     const edited = known && edit(known)
     if (edited === known) return
     this.#show(this.snapshot().rows.map((row) => (row === known ? edited! : row)))
+  }
+
+  /** The relay has begun a chat with somebody, and the next list will tell more of it. */
+  begin(conv: string, peer: string) {
+    const row = readConversation({ id: conv, kind: 'direct', peer })
+    if (row && !this.find(conv)) this.#show([row, ...this.snapshot().rows])
   }
 
   /** Everything up to this place was read: that shows at once, and the relay hears of it. */

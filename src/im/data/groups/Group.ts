@@ -32,7 +32,7 @@ export interface GroupView {
 }
 
 export interface GroupParts {
-  chats: Pick<Chats, 'refresh'>
+  chats: Pick<Chats, 'find' | 'refresh'>
   notice: Pick<Notice, 'show'>
   signIn: Asker
   surroundings: Pick<Surroundings, 'clock' | 'ingestColleagueAvatars'>
@@ -50,6 +50,7 @@ export class Group extends Store<GroupView> {
   #loading: Promise<ImGroupInfo | undefined> | undefined
   /** The last message in which the group says that something about it changed. */
   #noticeSeq: number | undefined
+  #listedTitle: string | undefined
   #cancelReload = () => {}
 
   constructor(
@@ -57,6 +58,7 @@ export class Group extends Store<GroupView> {
     private readonly parts: GroupParts,
   ) {
     super({ info: undefined, isLoading: false, hasFailed: false, isGone: false })
+    this.#listedTitle = parts.chats.find(conv)?.title
   }
 
   /** Loads it anew; the answer is what the relay told, also when it is outdated by now. */
@@ -109,8 +111,9 @@ export class Group extends Store<GroupView> {
   /** Its row in the list of chats; none for a group that the user isn't in. */
   noteRow(row: Pick<ImConversation, 'title'> | undefined) {
     this.change({ isGone: row === undefined })
-    const { info } = this.snapshot()
-    if (row && info && row.title !== info.title) this.#reloadSoon()
+    const isRenamed = this.#listedTitle !== undefined && this.#listedTitle !== row?.title
+    this.#listedTitle = row?.title
+    if (row && isRenamed) this.#reloadSoon()
   }
 
   /** The group tells in messages of its own who came, went or got another part. */

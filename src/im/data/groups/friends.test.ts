@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { contactsFor } from '#people/contacts/Contacts.ts'
+import { startSandbox } from '../../../../sandbox/server.ts'
 import { testGroup } from './testGroup.ts'
 
-const it = testGroup()
+const it = testGroup(startSandbox)
 
 test('whoever is typed is looked up and asked; what was typed stays until then', async () => {
   const { friends, notice, signIn } = await it.start()

@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest'
+import { startSandbox } from '../../../../sandbox/server.ts'
 import { testGroup } from './testGroup.ts'
 
-const it = testGroup()
+const it = testGroup(startSandbox)
 
 async function ownGroup() {
   const messaging = await it.start()

@@ -1,11 +1,17 @@
 import { afterAll, beforeAll, beforeEach, expect, vi } from 'vitest'
-import { type Sandbox, startSandbox } from '../../../../sandbox/server.ts'
 import { followRelay } from '../news/followRelay.ts'
 import { signInTo } from '../testSignIn.ts'
 import { testPhone } from '../testSurroundings.ts'
 
+interface Sandbox {
+  url: string
+  control(order: object): unknown
+  faults(username: string): unknown
+  close(): unknown
+}
+
 /** A sandbox for one file of tests, with a new account in each test that is in a group of Lin's with Yuan. */
-export function testGroup() {
+export function testGroup(startSandbox: (options: { speed: number }) => Promise<Sandbox>) {
   vi.stubGlobal('window', new EventTarget())
   const it = { conv: '', username: '' }
   const stops: (() => void)[] = []

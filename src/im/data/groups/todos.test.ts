@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest'
+import { startSandbox } from '../../../../sandbox/server.ts'
 import { formatDueTime, type GroupTodo, isTodoLate } from './GroupTodos.ts'
 import { testGroup } from './testGroup.ts'
 
-const it = testGroup()
+const it = testGroup(startSandbox)
 
 test('everybody in the group adds, does and deletes its to-dos', async () => {
   const { openChat, todos } = await it.start()

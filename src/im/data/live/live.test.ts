@@ -1,11 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import { readReceiptCount } from '#shared/im/readReceipts.ts'
+import { startSandbox } from '../../../../sandbox/server.ts'
 import { testGroup } from '../groups/testGroup.ts'
 import type { Messaging } from '../Messaging.ts'
 import { testPhone } from '../testSurroundings.ts'
 import { revokeMessage } from './revokeMessage.ts'
 
-const it = testGroup()
+const it = testGroup(startSandbox)
 
 const send = async ({ signIn }: Pick<Messaging, 'signIn'>, id: string) =>
   Number((await signIn.ask('POST', '/app/im/send', { id, conv: it.conv, body: id }))?.ok?.seq)

@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { peopleNames } from '#people/contacts/names.ts'
+import { startSandbox } from '../../../../sandbox/server.ts'
 import { testGroup } from '../groups/testGroup.ts'
 import { ChatSearch } from './ChatSearch.ts'
 import { imSearchSections } from './imSearchSections.ts'
 
-const it = testGroup()
+const it = testGroup(startSandbox)
 
 const write = (text: string) => it.order('message', { from: 'lin', text, conv: it.conv })
 
@@ -20,7 +21,7 @@ test('a search finds people, groups and what was said', async () => {
       chats: chats.snapshot().rows,
       contacts: { friends: [{ username: 'lin' }], bots: [] },
       orgs: [],
-      names: peopleNames({ remarks: new Map([['lin', '水哥']]), nicknames: new Map() }, []),
+      names: peopleNames({ remarks: new Map([['lin', '水哥']]), nicknames: new Map(), bots: [] }, []),
       me: it.username,
       locale: 'zh-CN',
       tr: (text) => text,

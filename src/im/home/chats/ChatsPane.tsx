@@ -1,4 +1,4 @@
-import { useContext, useRef, useState } from 'react'
+import { useContext, useDeferredValue, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { PaneActiveContext, useBackHandlerWhen, useSubscreenOpen } from '#ui/layers/back.ts'
@@ -15,10 +15,13 @@ export function ChatsPane() {
   const tr = useTr()
   const { messaging } = useIm()
   const { runImSearch } = messaging.search
-  const search = useStore(messaging.search)
+  const newest = useStore(messaging.search)
+  // What is typed shows first, what it finds a moment later.
+  const search = useDeferredValue(newest)
   const scroller = useRef<HTMLDivElement>(null)
   const isInSight = useContext(PaneActiveContext)
-  const { query, text } = search
+  const { text } = newest
+  const { query } = search
   const listKey = query ? undefined : `tovra.im.chatsScroll.${messaging.signIn.me}`
   const memory = useScrollMemory(scroller, isInSight, listKey)
   const [opened, setOpened] = useState<{ page: SearchPage; query: string }>()

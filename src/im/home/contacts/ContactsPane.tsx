@@ -1,4 +1,4 @@
-import { useContext, useEffect, useRef, useState } from 'react'
+import { useContext, useDeferredValue, useEffect, useRef, useState } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
 import { useContacts, useOrgDirectory } from '#people/contacts/useContacts.ts'
 import { alphabetIndexFor } from '#shared/names/alphabetIndex.ts'
@@ -34,7 +34,9 @@ export function ContactsPane() {
   const { orgs } = useOrgDirectory(ctl)
   const [text, setText] = useState('')
   const [sheet, setSheet] = useState<ContactSheet>()
-  const isSearching = isSearchableQuery(text)
+  // What is typed shows first, what it finds a moment later.
+  const query = useDeferredValue(text)
+  const isSearching = isSearchableQuery(query)
   const scroller = useRef<HTMLDivElement>(null)
   const list = useRef<HTMLDivElement>(null)
   const isInSight = useContext(PaneActiveContext)
@@ -65,7 +67,7 @@ export function ContactsPane() {
     const [view, start] = [scroller.current, list.current]
     if (at < 0 || !view || !start) return
     const before = start.getBoundingClientRect().top - view.getBoundingClientRect().top + view.scrollTop
-    view.scrollTop = before + tops[at]!
+    view.scrollTop = before + tops[at]! - Number.parseFloat(getComputedStyle(view).paddingTop)
   }
   const hasIndex = !isSearching && letters.size > 0
   return (
@@ -78,7 +80,7 @@ export function ContactsPane() {
           clearLabel={tr('清空搜索')}
         />
         {isSearching ? (
-          <ContactsSearch query={text} />
+          <ContactsSearch query={query} />
         ) : (
           <div className={hasIndex ? own.indexed : undefined}>
             <IncomingRequests />

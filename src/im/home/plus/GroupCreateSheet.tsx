@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react'
 import { Form } from '#account/login/Form.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -14,6 +15,11 @@ export function GroupCreateSheet() {
   const { messaging, places } = useIm()
   const { creation } = messaging.groups
   const { agents, error, isBusy, isTitleMissing, members, search, title } = useStore(creation)
+  const form = useRef<HTMLDivElement>(null)
+  // The list of people may have been scrolled far from it.
+  useEffect(() => {
+    if (error) form.current?.scrollIntoView({ block: 'nearest' })
+  }, [error])
   const count = members.size + agents.size
   const create = async () => {
     const moves = places.moves
@@ -31,18 +37,20 @@ export function GroupCreateSheet() {
         </Button>
       }
     >
-      <Form label={tr('发起群聊')} focus="first" onSubmit={create}>
-        <TextField
-          label={tr('群名')}
-          labelHidden
-          placeholder={tr('群名')}
-          value={title}
-          onChange={(title) => creation.edit({ title })}
-          error={error}
-          aria-invalid={isTitleMissing || undefined}
-          autoComplete="off"
-        />
-      </Form>
+      <div ref={form}>
+        <Form label={tr('发起群聊')} focus="first" onSubmit={create}>
+          <TextField
+            label={tr('群名')}
+            labelHidden
+            placeholder={tr('群名')}
+            value={title}
+            onChange={(title) => creation.edit({ title })}
+            error={error}
+            aria-invalid={isTitleMissing || undefined}
+            autoComplete="off"
+          />
+        </Form>
+      </div>
       <SearchField
         placeholder={tr('搜索好友或同事（支持拼音）')}
         value={search}

@@ -40,11 +40,17 @@ function relayPart(address: string): string | undefined {
 
 const officialRelays = new Set(relayNodes.map(({ ws }) => relayPart(ws)))
 
+/** Equal for relays with the same conversations; nothing for an address that names none. */
+export function messagingRelayOf(address: string): string | undefined {
+  const part = relayPart(address)
+  return part && officialRelays.has(part) ? officialRelay : part
+}
+
 /** Where a draft is kept; nowhere for a relay whose address names none. */
 export function composerDraftKey({ account, conversation, relay }: DraftScope): string | undefined {
-  const part = relayPart(relay)
-  if (!account || !conversation || !part) return undefined
-  return prefix + JSON.stringify([account, officialRelays.has(part) ? officialRelay : part, conversation])
+  const scope = messagingRelayOf(relay)
+  if (!account || !conversation || !scope) return undefined
+  return prefix + JSON.stringify([account, scope, conversation])
 }
 
 function readComposerDraft(stored: string): ComposerDraft {

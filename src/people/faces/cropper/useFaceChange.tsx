@@ -3,13 +3,17 @@ import { useTr } from '#i18n/locale.ts'
 import { mediaFailureText } from '#media/mediaFailures.ts'
 import { openMediaPicker } from '#media/picker/openMediaPicker.ts'
 import { pickerPreset } from '#media/picker/options/pickerOptions.ts'
-import { uploadMyAvatar } from '#people/faces/avatars.ts'
-import { AvatarCropper } from '#people/faces/cropper/AvatarCropper.tsx'
-import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { showToast } from '#ui/layers/toast.ts'
+import { AvatarCropper } from './AvatarCropper.tsx'
 
-/** Lets the user pick a new picture of themselves and cut it; `cropper` is drawn by whoever offers that. */
-export function useAvatarChange(ctl: MultiNodeController, onChanged?: () => void) {
+/**
+ * Lets the user pick a new picture for a face and cut it; `cropper` is drawn by whoever offers that. `upload` answers
+ * what went wrong.
+ */
+export function useFaceChange(
+  upload: (picture: Blob) => Promise<string | undefined>,
+  onChanged?: () => void,
+) {
   const tr = useTr()
   const [file, setFile] = useState<File>()
   const hideFailure = useRef(() => {})
@@ -26,7 +30,7 @@ export function useAvatarChange(ctl: MultiNodeController, onChanged?: () => void
   }
   /** A picture that couldn't be sent stays where it was cut, for another try. */
   const send = async (picture: Blob) => {
-    const error = await uploadMyAvatar(ctl, picture)
+    const error = await upload(picture)
     hideFailure.current()
     if (error !== undefined) {
       hideFailure.current = showToast(`${tr('头像上传失败')}: ${error}`)

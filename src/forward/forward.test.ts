@@ -1,0 +1,138 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { signInTo } from '#im/data/testSignIn.ts'
+import { parseRecord } from '#shared/im/messageBodies.ts'
+import { readMessage } from '#shared/im/messages.ts'
+import { type Sandbox, startSandbox } from '../../sandbox/server.ts'
+import { forwardToAi } from './ai/forwardToAi.ts'
+import { type ForwardSource, forwardToTargets, outcomeText } from './chat/forwardToTargets.ts'
+import { sendContent } from './content/sendContent.ts'
+import { Forwarding } from './ledger/Forwarding.ts'
+import type { RecipientTarget } from './picker/recipients.ts'
+
+vi.stubGlobal('window', new EventTarget())
+const consent = vi.hoisted(() => ({ ensure: vi.fn(async () => {}) }))
+vi.mock('#shared/account/aiConsent.ts', () => ({ aiConsentStore: consent }))
+
+const lin: RecipientTarget = { key: 'u:lin', kind: 'contact', to: 'lin', name: '林夏' }
+const nobody: RecipientTarget = { key: 'u:nobody', kind: 'contact', to: 'nobody', name: '没有' }
+const studio: RecipientTarget = {
+  key: 's:pc-studio',
+  kind: 'assistant',
+  ai: { host: 'pc-studio' },
+  name: '助理',
+}
+
+let sandbox: Sandbox
+let account: Record<string, string>
+
+beforeAll(async () => {
+  sandbox = await startSandbox({ speed: 50 })
+})
+afterAll(() => sandbox.close())
+beforeEach(() => {
+  account = sandbox.control({ action: 'account' }) as Record<string, string>
+})
+
+/** Somebody in a group in which Lin has written three messages. */
+async function start() {
+  const { close, messaging } = await signInTo(sandbox, account)
+  const { ctl, ask } = messaging.signIn
+  const order = { account: account.username, title: '设计组', members: ['lin'] }
+  const { conv } = sandbox.control({ action: 'group', ...order }) as { conv: string }
+  for (const text of ['一', '二', '三'])
+    sandbox.control({ action: 'message', account: account.username, from: 'lin', text, conv })
+  const sentTo = async (target: string) => {
+    const rows = (await messaging.chats.refresh())!
+    const row = rows.find(({ id, peer }) => peer === target || id.startsWith(target))
+    if (!row) return []
+    const path = `/app/im/pull?conv=${encodeURIComponent(row.id)}&since=0&limit=50`
+    const { messages } = (await ask('GET', path))!.ok as { messages: unknown[] }
+    return messages
+      .map((message) => readMessage(message)!)
+      .filter(({ sender }) => sender === account.username)
+  }
+  const forwarding = new Forwarding(ctl, async () => true)
+  const run = { ctl, forwarding, isListed: () => true, onBusy: () => {} }
+  return { close, conv, forwarding, run, sentTo }
+}
+
+const bodies = (messages: readonly { body: string }[]) => messages.map(({ body }) => body)
+
+test('messages arrive in their order with a person and an AI; whoever failed gets them with the next try', async () => {
+  const { close, conv, run, sentTo } = await start()
+  const source: ForwardSource = { kind: 'messages', conv, seqs: [1, 2, 3] }
+  const outcome = await forwardToTargets({ ...run, source }, [lin, nobody, studio], '看看')
+  expect(outcome).toMatchObject({ done: [lin.key, studio.key], failed: 1 })
+  expect(outcomeText(outcome)).toBe('已转发给 2 个,1 个失败；没有这个用户')
+  await forwardToTargets({ ...run, source }, [lin, studio], '看看')
+  expect(bodies(await sentTo('lin'))).toEqual(['一', '二', '三', '看看'])
+  expect(bodies(await sentTo('a:'))).toEqual(['一', '二', '三', '看看'])
+  expect(sandbox.faults(account.username)).toEqual([])
+  close()
+})
+
+test('merged they are one record; a contact card is a text', async () => {
+  const { close, conv, run, sentTo } = await start()
+  const record: ForwardSource = { kind: 'record', conv, seqs: [1, 3], title: '设计组的聊天记录' }
+  await forwardToTargets({ ...run, source: record }, [lin], '')
+  await forwardToTargets({ ...run, source: { kind: 'contact', username: 'chen' } }, [lin], '')
+  const [first, second] = await sentTo('lin')
+  expect(parseRecord(first!.body)).toMatchObject({
+    title: '设计组的聊天记录',
+    items: [{ body: '一' }, { body: '三' }],
+  })
+  expect(second!.body).toBe('[个人名片] chen')
+  expect(sandbox.faults(account.username)).toEqual([])
+  close()
+})
+
+test('an AI that is gone, and a user who wants no AI, fail with their reason', async () => {
+  const { close, conv, run, sentTo } = await start()
+  const source: ForwardSource = { kind: 'messages', conv, seqs: [1] }
+  const gone = await forwardToTargets({ ...run, source, isListed: () => false }, [studio], '')
+  expect(gone.reasons).toEqual(['助理不可用'])
+  consent.ensure.mockRejectedValueOnce(new Error('未同意'))
+  const declined = await forwardToTargets({ ...run, source }, [studio, lin], '')
+  expect(declined).toEqual({ done: [lin.key], failed: 1, reasons: ['未同意'] })
+  expect(await sentTo('a:')).toEqual([])
+  close()
+})
+
+test('an AI gets the words of a message, or its file with all that is known of it', async () => {
+  const { close, conv, forwarding, sentTo } = await start()
+  const fileId = 'f-7c1e40'
+  const video = { durationMs: 4000, width: 320, height: 180 }
+  const code = JSON.stringify({ code: 'let tea', lang: 'js' })
+  const message = { seq: 9, id: 'x', sender: 'lin', at: 0 }
+  const file = { ...message, seq: 10, type: 'file', body: JSON.stringify({ fileId, name: 'a.mp4', video }) }
+  const ai = { host: 'pc-studio' }
+  await forwardToAi(forwarding, { conv, message: { ...message, type: 'code', body: code } }, ai, '改一下')
+  await forwardToAi(forwarding, { conv, message: file }, ai, '')
+  const [text, note, sent] = await sentTo('a:')
+  expect([text!.body, note!.body]).toEqual(['let tea', '改一下'])
+  expect(JSON.parse(sent!.body)).toMatchObject({ fileId, video })
+  const place = { ...message, type: 'location', body: '{}' }
+  await expect(forwardToAi(forwarding, { conv, message: place }, ai, '')).rejects.toThrow(
+    '此消息类型暂不支持转发给助理',
+  )
+  expect(sandbox.faults(account.username)).toEqual([])
+  close()
+})
+
+test('files of the computer are named to people and given to AIs; the first failure ends it', async () => {
+  const { close, forwarding, run, sentTo } = await start()
+  const text = '做好了\nMEDIA:/home/demo/a.pdf\nMEDIA:/home/demo/b.pdf'
+  const fromComputer = vi.fn(async (_: string) => 'f-91ab02')
+  const files = { attached: async () => [], fromComputer }
+  const content = { ...run, files, host: 'pc-studio', payload: { origin: '助理', text } }
+  await expect(sendContent(content, [lin, nobody, studio], '第一')).rejects.toThrow('没有这个用户')
+  expect(await sentTo('a:')).toEqual([])
+  expect(await sendContent(content, [lin, studio], '第二')).toBe(2)
+  forwarding.finish()
+  const toLin = bodies(await sentTo('lin'))
+  expect(toLin).toEqual(['做好了', '[文件] a.pdf\n[文件] b.pdf', '第一', '第二'])
+  expect(fromComputer.mock.calls).toEqual([['/home/demo/a.pdf'], ['/home/demo/b.pdf']])
+  expect((await sentTo('a:')).map(({ type }) => type)).toEqual(['text', 'file', 'file', 'text'])
+  expect(sandbox.faults(account.username)).toEqual([])
+  close()
+})

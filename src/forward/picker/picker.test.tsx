@@ -1,0 +1,73 @@
+import { expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { testFaceSource } from '#people/faces/testFaces.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { RecipientPickerSheet } from './RecipientPickerSheet.tsx'
+import type { RecipientSection } from './recipients.ts'
+import type { Recipients } from './useRecipients.ts'
+
+const ctl = { ...testFaceSource(), httpAuth: () => null } as unknown as MultiNodeController
+
+const person = (to: string, name: string) => ({ key: `u:${to}`, kind: 'contact' as const, to, name })
+const lin = person('lin', '林夏')
+const section = (key: string, items: RecipientSection['items'], collapsible = false): RecipientSection => ({
+  key,
+  title: key,
+  collapsible,
+  items,
+})
+const agent = { key: 'a:x', kind: 'agent' as const, ai: { colleagueId: 'x' }, name: '小满' }
+const recipients: Recipients = {
+  me: 'me',
+  sections: [
+    section('agents', [agent], true),
+    section('青桐', [lin, person('zhou', '周明')]),
+    section('friends', [lin]),
+  ],
+  contactFieldsOf: (account) => ({ account }),
+}
+
+function sheet(more: Partial<Parameters<typeof RecipientPickerSheet>[0]> = {}) {
+  const onSend = vi.fn()
+  const props = { ctl, title: '转发给', searchHint: '搜索', recipients, recents: ['u:lin'], busy: '', onSend }
+  return { onSend, element: <RecipientPickerSheet {...props} onCancel={() => {}} {...more} /> }
+}
+
+test('whoever was chosen stays so while others are looked for, and is sent to once', async () => {
+  const { element, onSend } = sheet()
+  const page = await render(element)
+  await page.getByRole('checkbox', { name: '林夏' }).first().click()
+  await expect.element(page.getByRole('checkbox', { name: '林夏' }).last()).toBeChecked()
+  const search = page.getByRole('searchbox')
+  await search.fill('小满')
+  await page.getByRole('checkbox', { name: '小满' }).click()
+  await page.getByPlaceholder('给这条加句话(选填)').fill(`${'茶'.repeat(600)}`)
+  await page.getByRole('button', { name: '发送(2)' }).click()
+  expect(onSend).toHaveBeenCalledExactlyOnceWith([lin, agent], '茶'.repeat(500))
+  await search.fill('')
+  await expect.element(page.getByRole('checkbox', { name: '小满' })).not.toBeInTheDocument()
+  await page.getByRole('button', { name: '取消选择 小满' }).click()
+  await expect.element(page.getByRole('button', { name: '发送(1)' })).toBeEnabled()
+})
+
+test('nothing goes out twice: while something is on its way, or to somebody who is gone', async () => {
+  const { element, onSend } = sheet()
+  const page = await render(element)
+  await page.getByRole('button', { name: '林夏' }).click()
+  const busy = sheet({ busy: '正在转给 林夏…', onSend })
+  await page.rerender(busy.element)
+  await expect.element(page.getByText('正在转给 林夏…')).toBeVisible()
+  await page.getByRole('button', { name: '发送(1)' }).click({ force: true })
+  expect(onSend).not.toHaveBeenCalled()
+  await page.rerender(sheet({ recipients: { ...recipients, sections: [] } }).element)
+  await expect.element(page.getByRole('button', { name: '发送' })).toBeDisabled()
+})
+
+test('a list that could not be read says so and is asked for again', async () => {
+  const retry = vi.fn()
+  const status = { kind: 'failed' as const, reason: '网络错误', retry }
+  const page = await render(sheet({ recipients: { ...recipients, sections: [], status } }).element)
+  await expect.element(page.getByRole('alert')).toHaveTextContent('会话和联系人没读全：网络错误')
+  await page.getByRole('button', { name: '重试' }).click()
+  expect(retry).toHaveBeenCalled()
+})

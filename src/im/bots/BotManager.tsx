@@ -1,0 +1,208 @@
+import { useEffect, useRef, useState } from 'react'
+import { Form } from '#account/login/Form.tsx'
+import { useTr } from '#i18n/locale.ts'
+import { ImAvatar } from '#people/faces/ImAvatar.tsx'
+import { PersonRow } from '#people/rows/PersonRow.tsx'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { Button } from '#ui/kit/Button.tsx'
+import { Card } from '#ui/kit/Card.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { Row } from '#ui/kit/Row.tsx'
+import { Tag } from '#ui/kit/Tag.tsx'
+import { TextField } from '#ui/kit/TextField.tsx'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { copyAndToast } from '#ui/layers/toast.ts'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { useIm } from '../Im.ts'
+import styles from './bots.module.css'
+import { botEngineLabel, botModelLabel, botStateText } from './botTexts.ts'
+import { AgentGuideSheet, BotConnectionGuideSheet } from './guides/GuideSheets.tsx'
+import { type OwnBot, OwnBots } from './OwnBots.ts'
+import { StateDot } from './StateDot.tsx'
+
+const longestName = 24
+
+interface Props {
+  /** The bot whose menu opens with the sheet. */
+  initialMenuBot?: string
+  onClose: () => void
+}
+
+/** The user's bots: accounts that programs drive. */
+export function BotManager({ initialMenuBot, onClose }: Props) {
+  const tr = useTr()
+  const { messaging } = useIm()
+  const [own] = useState(() => new OwnBots(messaging.signIn))
+  const { bots, card, error, isBusy } = useStore(own)
+  const [menu, setMenu] = useState<OwnBot>()
+  const [opened, setOpened] = useState<'create' | 'guide'>()
+  const [agent, setAgent] = useState<{ name: string; token?: string }>()
+  const hasOpenedMenu = useRef(false)
+  useEffect(() => own.start(messaging.news), [own, messaging])
+  useEffect(() => {
+    const wanted = bots?.find(({ name }) => name === initialMenuBot)
+    if (!wanted || hasOpenedMenu.current) return
+    hasOpenedMenu.current = true
+    setMenu(wanted)
+  }, [bots, initialMenuBot])
+  return (
+    <Sheet
+      title={tr('机器人')}
+      close={onClose}
+      actions={
+        <Button size="tall" onClick={() => setOpened('create')}>
+          {tr('创建机器人')}
+        </Button>
+      }
+    >
+      {error && <Notice tone="danger">{error}</Notice>}
+      {card && (
+        <section className={styles.token} aria-label={tr('复制 Token')}>
+          <h3>
+            <Icon name="robot" size={18} full />
+            {card.name}
+          </h3>
+          <p className={styles.warning}>{tr('这是它的连接 Token,只显示这一次,请立刻复制保存:')}</p>
+          <code>{card.token}</code>
+          <div className={styles.buttons}>
+            <Button onClick={own.dropCard}>{tr('我已保存')}</Button>
+            <Button kind="primary" icon="copy" onClick={() => void copyAndToast(card.token)}>
+              {tr('复制 Token')}
+            </Button>
+          </div>
+          <Button kind="text" onClick={() => setOpened('guide')}>
+            {tr('连接文档')}
+          </Button>
+          <Button kind="text" onClick={() => setAgent(card)}>
+            {tr('给 Codex / Claude Code 用')}
+          </Button>
+        </section>
+      )}
+      {!bots && !error && <p className={styles.none}>{tr('加载中…')}</p>}
+      {bots?.length === 0 && (
+        <p className={styles.none}>{tr('还没有机器人。创建一个,用它的 Token 接你的通知/脚本。')}</p>
+      )}
+      {bots?.map((bot) => (
+        <BotRow key={bot.id} bot={bot} onOpen={() => setMenu(bot)} />
+      ))}
+      {menu && (
+        <BotMenu
+          bot={menu}
+          own={own}
+          onGuide={() => {
+            setMenu(undefined)
+            setOpened('guide')
+          }}
+          onClose={() => setMenu(undefined)}
+        />
+      )}
+      {opened === 'create' && (
+        <BotCreateSheet own={own} isBusy={isBusy} error={error} onClose={() => setOpened(undefined)} />
+      )}
+      {agent && <AgentGuideSheet bot={agent} onClose={() => setAgent(undefined)} />}
+      {opened === 'guide' && <BotConnectionGuideSheet onClose={() => setOpened(undefined)} />}
+    </Sheet>
+  )
+}
+
+function BotRow({ bot, onOpen }: { bot: OwnBot; onOpen: () => void }) {
+  const tr = useTr()
+  const { ctl } = useIm()
+  const { createdAt, name, runtime } = bot
+  const model = runtime && botModelLabel(runtime.model, runtime.models, tr)
+  const effort = runtime?.effort ? ` (${runtime.effort})` : ''
+  const note = runtime
+    ? [runtime.hostName, `${tr('模型')}: ${model}${effort}`].filter(Boolean).join(' · ')
+    : `${new Date(createdAt).toLocaleDateString()} ${tr('创建')}`
+  return (
+    <PersonRow
+      face={<ImAvatar ctl={ctl} username={name} name={name} size={40} bot />}
+      name={name}
+      tags={
+        <>
+          <Tag>{tr('机器人')}</Tag>
+          {runtime && (
+            <Tag>
+              <StateDot runtime={runtime} /> {botEngineLabel(runtime.engine)} · {botStateText(runtime, tr)}
+            </Tag>
+          )}
+        </>
+      }
+      note={note}
+      onClick={onOpen}
+    />
+  )
+}
+
+interface MenuProps {
+  bot: OwnBot
+  own: OwnBots
+  onGuide: () => void
+  onClose: () => void
+}
+
+function BotMenu({ bot, own, onGuide, onClose }: MenuProps) {
+  const tr = useTr()
+  const rotate = () => {
+    onClose()
+    void own.rotateToken(bot)
+  }
+  const remove = async () => {
+    const isSure = await confirmDialog({
+      title: `${tr('删除机器人')}「${bot.name}」?`,
+      message: tr('它的 Token 会立刻失效,已经接入的脚本会全部断开,并且从所有群里移出 —— 不可恢复。'),
+      confirmText: tr('删除'),
+      danger: true,
+    })
+    if (!isSure) return
+    onClose()
+    await own.remove(bot)
+  }
+  return (
+    <Sheet title={bot.name} close={onClose}>
+      <div className={styles.cards}>
+        <Card>
+          <Row icon="book" title={tr('连接文档')} onClick={onGuide} />
+          <Row icon="refresh" title={tr('轮换 Token(旧的立即失效)')} leads="nowhere" onClick={rotate} />
+        </Card>
+        <Card>
+          <Row danger icon="trash" title={tr('删除机器人')} leads="nowhere" onClick={() => void remove()} />
+        </Card>
+      </div>
+    </Sheet>
+  )
+}
+
+interface CreateProps {
+  own: OwnBots
+  isBusy: boolean
+  error: string
+  onClose: () => void
+}
+
+function BotCreateSheet({ own, isBusy, error, onClose }: CreateProps) {
+  const tr = useTr()
+  const [name, setName] = useState('')
+  const create = async () => {
+    if (await own.create(name)) onClose()
+  }
+  return (
+    <Sheet title={tr('创建机器人')} close={onClose}>
+      <Form label={tr('创建机器人')} focus="first" onSubmit={create}>
+        <TextField
+          label={tr('给机器人起个名字(如 订单通知)')}
+          labelHidden
+          placeholder={tr('给机器人起个名字(如 订单通知)')}
+          maxLength={longestName}
+          value={name}
+          error={error}
+          onChange={setName}
+        />
+        <Button type="submit" kind="primary" size="tall" wide busy={isBusy} disabled={!name.trim()}>
+          {tr(isBusy ? '创建中…' : '创建')}
+        </Button>
+      </Form>
+    </Sheet>
+  )
+}

@@ -1,0 +1,14 @@
+import type { Asker } from '../data/SignIn.ts'
+
+/** What the computer of a bot can be asked to do. */
+export type BotControlOp =
+  | { op: 'setModel'; model: string }
+  | { op: 'setEffort'; effort: string }
+  | { op: 'refreshUsage' }
+  | { op: 'stop'; conv: string }
+  | { op: 'killJob'; jobId: string }
+  | { op: 'jobLogs'; jobId: string }
+
+/** Passes it on through the relay. Nothing comes back once somebody else is signed in. */
+export const controlBot = (signIn: Asker, botId: string, operation: BotControlOp) =>
+  signIn.ask('POST', '/app/im/bot/control', { botId, ...operation })

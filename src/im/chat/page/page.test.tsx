@@ -1,0 +1,187 @@
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { testRelay } from '#people/testRelay.ts'
+import { Changes } from '#relay/changes.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { clearImAux } from '#shared/im/auxStore.ts'
+import { dispatchBack } from '#ui/layers/back.ts'
+import { useStore } from '#ui/useStore.ts'
+import { messagingFor } from '../../data/Messaging.ts'
+import { ImContext } from '../../Im.ts'
+import { Places } from '../../places/Places.ts'
+import { ChatPage } from './ChatPage.tsx'
+
+const message = (seq: number) => ({
+  seq,
+  id: `m${seq}`,
+  sender: 'ming',
+  type: 'text',
+  body: `第 ${seq} 条`,
+  at: seq,
+})
+
+const chat = (more: object = {}) => ({
+  id: 'd:demo+ming',
+  kind: 'direct',
+  peer: 'ming',
+  lastSeq: 20,
+  unread: 0,
+  ...more,
+})
+
+const juniper = { id: 'org', name: '青桐设计' }
+const staff = [{ username: 'demo', realName: '叶知秋' }]
+
+const relayWith = (more: Parameters<typeof testRelay>[1] = {}, row = chat()) =>
+  testRelay('demo', {
+    'GET /app/im/conversations': { conversations: [row] },
+    'GET /app/im/pull': { messages: Array.from({ length: 20 }, (_, at) => message(at + 1)), latest: 20 },
+    'GET /app/im/friends': { friends: [], incoming: [], outgoing: [] },
+    'GET /app/im/bots': { bots: [] },
+    'GET /app/im/blocks': { blocks: [] },
+    'GET /app/oa/orgs': { orgs: [juniper] },
+    'GET /app/oa/orgs/org': { members: staff },
+    'POST /app/im/read': {},
+    ...more,
+  })
+
+function OpenVisit({ places }: { places: Places }) {
+  const { visit } = useStore(places)
+  return visit && <ChatPage key={visit.key} visit={visit} wide={false} />
+}
+
+/** The page of a chat as it opens from the list. */
+async function openChat(relay: ReturnType<typeof testRelay>, conv = 'd:demo+ming') {
+  clearImAux()
+  const ctl = Object.assign(relay.ctl, {
+    changes: new Changes(),
+    hosts: [],
+    colleagues: [],
+    imStatus: 'online',
+  }) as unknown as MultiNodeController
+  const messaging = messagingFor(ctl)
+  await messaging.chats.refresh()
+  const places = new Places(messaging)
+  places.openChat(conv)
+  const page = await render(
+    <ImContext value={{ ctl, messaging, places }}>
+      <div style={{ height: 700 }}>
+        <OpenVisit places={places} />
+      </div>
+    </ImContext>,
+  )
+  return { messaging, page, places }
+}
+
+const friendGate = /你们不在同一企业/
+const othersBot = /这是别人的机器人/
+
+test.each<[string, Parameters<typeof testRelay>[1], object, RegExp | undefined]>([
+  ['a stranger', {}, {}, friendGate],
+  ['a friend', { 'GET /app/im/friends': { friends: [{ username: 'ming' }] } }, {}, undefined],
+  [
+    'somebody of my organisation',
+    { 'GET /app/oa/orgs/org': { members: [...staff, { username: 'ming', realName: '明明' }] } },
+    {},
+    undefined,
+  ],
+  ['somebody, while the organisations aren’t there', { 'GET /app/oa/orgs': 500 }, {}, undefined],
+  ['somebody, while the friends aren’t there', { 'GET /app/im/friends': 500 }, {}, undefined],
+  ['somebody who is blocked', { 'GET /app/im/blocks': { blocks: [{ username: 'ming' }] } }, {}, undefined],
+  ['somebody else’s bot', {}, { peerBot: true }, othersBot],
+  ['my own bot', { 'GET /app/im/bots': { bots: [{ id: 'b', name: 'Ming' }] } }, { peerBot: true }, undefined],
+])('%s: what stands before writing', async (_, replies, row, gate) => {
+  const relay = relayWith(replies, chat(row))
+  const { page } = await openChat(relay)
+  await expect.element(page.getByText('第 20 条')).toBeVisible()
+  if (gate) await expect.element(page.getByText(gate)).toBeVisible()
+  else
+    await vi.waitFor(() =>
+      expect(relay.count('GET /app/im/blocks') + relay.count('GET /app/oa/orgs')).toBe(0),
+    )
+  expect(page.getByText(friendGate).query() !== null).toBe(gate === friendGate)
+  expect(page.getByRole('textbox').query() === null).toBe(gate === othersBot)
+})
+
+test('a stranger is asked once, and the banner tells what has become of it', async () => {
+  const lists = { friends: [], incoming: [], outgoing: [] as object[] }
+  const request = vi.fn(() => {
+    lists.outgoing.push({ username: 'ming' })
+    return { status: 'pending' }
+  })
+  const relay = relayWith({ 'GET /app/im/friends': () => lists, 'POST /app/im/friends/request': request })
+  const { page } = await openChat(relay)
+  const add = page.getByRole('button', { name: '加好友' })
+  await expect.element(add).toBeVisible()
+  await new Promise((resolve) => setTimeout(resolve, 600))
+  await userEvent.dblClick(add)
+  await expect.element(page.getByText('好友申请已发出,等待对方验证')).toBeVisible()
+  expect(request.mock.calls).toEqual([[{ to: 'ming', message: '' }]])
+})
+
+test.each([
+  [9, false, false],
+  [10, true, false],
+  [16, true, true],
+])('%i unread messages', async (unread, hasRecap, hasJump) => {
+  const row = chat({ unread, firstUnreadSeq: 21 - unread })
+  const { page } = await openChat(relayWith({}, row))
+  await expect.element(page.getByText('第 20 条')).toBeVisible()
+  expect(page.getByRole('button', { name: 'AI 速览未读' }).query() !== null).toBe(hasRecap)
+  expect(page.getByRole('button', { name: `${unread} 条新消息` }).query() !== null).toBe(hasJump)
+})
+
+test('Back closes the search, then the page from which it was opened, then nothing is left to close', async () => {
+  const { page } = await openChat(relayWith())
+  await page.getByRole('button', { name: '聊天信息' }).click()
+  await page.getByRole('button', { name: '查找聊天记录' }).click()
+  await expect.element(page.getByRole('searchbox')).toHaveFocus()
+  expect(page.getByRole('dialog').query()).toBeNull()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('dialog', { name: '聊天信息' })).toBeVisible()
+  expect(page.getByRole('searchbox').query()).toBeNull()
+  expect(dispatchBack()).toBe(true)
+  await vi.waitFor(() => expect(page.getByRole('dialog').query()).toBeNull())
+  expect(dispatchBack()).toBe(false)
+})
+
+test('reading aloud is one wish of this phone, wherever it is switched', async () => {
+  const { page } = await openChat(relayWith())
+  const toggle = page.getByRole('button', { name: '消息自动播报' })
+  await expect.element(toggle).toHaveAttribute('aria-pressed', 'false')
+  await toggle.click()
+  await page.getByRole('button', { name: '聊天信息' }).click()
+  const row = page.getByRole('switch', { name: '消息自动播报' })
+  await expect.element(row).toBeChecked()
+  await row.click()
+  await expect.element(toggle).toHaveAttribute('aria-pressed', 'false')
+})
+
+test('a hit leads to its message, with nothing left over the thread', async () => {
+  const results = [{ seq: 3, sender: 'ming', at: 3, body: '第 3 条' }]
+  const { page, places } = await openChat(relayWith({ 'GET /app/im/search': { results, more: false } }))
+  await page.getByRole('button', { name: '聊天信息' }).click()
+  await page.getByRole('button', { name: '查找聊天记录' }).click()
+  await page.getByRole('searchbox').fill('3')
+  await page
+    .getByRole('search')
+    .getByRole('button', { name: /第 3 条/ })
+    .click()
+  const { visit } = places.snapshot()
+  await vi.waitFor(() => expect(visit!.snapshot().highlighted).toBe(3))
+  expect(visit!.layers.snapshot().open).toEqual([])
+})
+
+test('name and background stay when the first message gives the chat its id', async () => {
+  const { messaging, page } = await openChat(relayWith(), 'new:emma')
+  await page.getByRole('button', { name: '聊天信息' }).click()
+  await page.getByRole('button', { name: /设置当前聊天背景/ }).click()
+  await page.getByRole('button', { name: '竹青' }).click()
+  const thread = () => document.querySelector<HTMLElement>('.im-thread-page')!
+  expect(thread().dataset.background).toBe('preset')
+  dispatchBack()
+  messaging.rename('new:emma', 'd:demo+emma')
+  await expect.element(page.getByRole('heading', { name: 'emma' })).toBeVisible()
+  expect(thread().dataset.background).toBe('preset')
+})

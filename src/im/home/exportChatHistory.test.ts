@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import { historyFileName, historyText, readHistory } from './exportChatHistory.ts'
+
+const message = (seq: number) => ({
+  seq,
+  id: `m${seq}`,
+  sender: 'lin',
+  type: 'text',
+  body: `第 ${seq} 条`,
+  at: 0,
+})
+
+/** A relay with so many messages, which can't be reached after some requests. */
+function relay(count: number, failsAfter = Number.POSITIVE_INFINITY) {
+  const asked: string[] = []
+  const ask = async (_: string, path: string) => {
+    const query = new URLSearchParams(path.split('?')[1])
+    if (asked.push(path) > failsAfter) return { error: '网络错误' }
+    const end = Math.min(Number(query.get('before')) - 1, count)
+    const size = Math.min(Number(query.get('limit')), end)
+    return { ok: { messages: Array.from({ length: size }, (_, at) => message(end - size + 1 + at)) } }
+  }
+  return { ask, asked }
+}
+
+test.each([
+  ['120', 120, 3, 120],
+  ['exactly 100', 100, 3, 100],
+  ['none', 0, 1, 0],
+  ['more than are written', 10_500, 200, 10_000],
+])('of %s messages all come, oldest first', async (_, count, requests, written) => {
+  const { ask, asked } = relay(count)
+  const found = await readHistory({ ask }, 'g:1')
+  const seqs = found && 'messages' in found ? found.messages.map(({ seq }) => seq) : []
+  expect([asked.length, seqs.length, seqs.at(-1) ?? 0]).toEqual([requests, written, count])
+  expect(seqs).toEqual([...seqs].sort((a, b) => a - b))
+})
+
+test('a page that fails ends it: a part would pass for the whole', async () => {
+  expect(await readHistory(relay(120, 2), 'g:1')).toEqual({ error: '网络错误' })
+})
+
+test('the file has a head and a line for each message, and a name that no title can bend', () => {
+  const lines = historyText('徒步', [message(1), message(2)], (account) => account).split('\n')
+  expect(lines).toHaveLength(5)
+  expect(lines[4]).toMatch(/lin: 第 2 条$/)
+  expect(historyFileName('../../a:b')).toBe('_.._a_b-聊天记录.txt')
+})

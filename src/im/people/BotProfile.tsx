@@ -1,0 +1,152 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import type { BotAccount } from '#people/contacts/contactRecords.ts'
+import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { uploadBotAvatar } from '#people/faces/avatars.ts'
+import { useFaceChange } from '#people/faces/cropper/useFaceChange.tsx'
+import { ImAvatar } from '#people/faces/ImAvatar.tsx'
+import { formatChatTime } from '#shared/im/chatTimes.ts'
+import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { Button } from '#ui/kit/Button.tsx'
+import { Card } from '#ui/kit/Card.tsx'
+import { Row } from '#ui/kit/Row.tsx'
+import { Section } from '#ui/kit/Section.tsx'
+import { Tag } from '#ui/kit/Tag.tsx'
+import { BotManager } from '../bots/BotManager.tsx'
+import { useIm } from '../Im.ts'
+import { CommonGroupRows, GroupsInCommon } from './GroupsInCommon.tsx'
+import styles from './people.module.css'
+import { type ImProfile, readCommonGroup } from './profile.ts'
+import { SafetyCard } from './SafetyCard.tsx'
+
+interface Props {
+  name: string
+  /** It is one of the user's own. */
+  own: BotAccount | undefined
+  profile: ImProfile | undefined
+  onReload: () => Promise<void>
+  onClose: () => void
+}
+
+interface RecentPost {
+  conv: string
+  title: string
+  body: string
+  at: number
+}
+
+function readPost(value: unknown): RecentPost | undefined {
+  const conv = isRecord(value) && filledText(value.convId)
+  if (!conv) return undefined
+  const { at, body, convTitle } = value
+  return { conv, title: filledText(convTitle) ?? '', body: filledText(body) ?? '', at: finiteNumber(at) ?? 0 }
+}
+
+/** What a bot is, and for its owner where it is at work. */
+export function BotProfile({ name, own, profile, onReload, onClose }: Props) {
+  const tr = useTr()
+  const { ctl, messaging, places } = useIm()
+  const shown = usePeopleNames(ctl).displayNameOf(name)
+  const [isManaging, setIsManaging] = useState(false)
+  const face = useFaceChange(
+    (picture) => (own ? uploadBotAvatar(ctl, own.id, own.name, picture) : Promise.resolve(undefined)),
+    () => void messaging.chats.refresh(),
+  )
+  const owner = own
+    ? `${tr('主人')}:${tr('我')}`
+    : profile?.owner
+      ? `${tr('主人')}:@${profile.owner}`
+      : `@${name}`
+  const created = own?.createdAt ? `${new Date(own.createdAt).toLocaleDateString()} ${tr('创建')}` : undefined
+  const avatar = <ImAvatar ctl={ctl} username={name} name={shown} size={72} bot />
+  return (
+    <>
+      <header className={styles.hero}>
+        {own ? (
+          <button type="button" className={styles.face} aria-label={tr('更换头像')} onClick={face.pick}>
+            {avatar}
+            <span className={styles.camera}>
+              <Icon name="camera" size={14} full />
+            </span>
+          </button>
+        ) : (
+          avatar
+        )}
+        <div className={styles.who}>
+          <h2 className={styles.name}>
+            <bdi>{shown}</bdi>
+            <Tag>{tr('机器人')}</Tag>
+          </h2>
+          <p className={styles.about}>{[owner, created].filter(Boolean).join(' · ')}</p>
+        </div>
+      </header>
+      {own && <OwnBotParts bot={own} onManage={() => setIsManaging(true)} onAvatar={face.pick} />}
+      {!own && profile?.commonGroups && (
+        <GroupsInCommon groups={profile.commonGroups} onOpenGroup={places.openChat} />
+      )}
+      {profile?.blocked && <p className={styles.hint}>{tr('你已拉黑此人')}</p>}
+      {!own && profile && !profile.self && (
+        <SafetyCard profile={profile} onChanged={onReload} onGone={onClose} />
+      )}
+      <p className={styles.hint}>{tr('机器人只收发消息,不花积分;它 @ AI 同事一样能派活。')}</p>
+      {face.cropper}
+      {isManaging && <BotManager initialMenuBot={own?.name} onClose={() => setIsManaging(false)} />}
+    </>
+  )
+}
+
+function OwnBotParts({
+  bot,
+  onManage,
+  onAvatar,
+}: {
+  bot: BotAccount
+  onManage: () => void
+  onAvatar: () => void
+}) {
+  const tr = useTr()
+  const { places } = useIm()
+  const groups = Array.isArray(bot.groups) ? readRows(bot.groups, readCommonGroup) : undefined
+  const recent = Array.isArray(bot.recent) ? readRows(bot.recent, readPost) : undefined
+  return (
+    <>
+      <div className={styles.actions}>
+        <Button kind="primary" onClick={() => places.openDirectChat(bot.name)}>
+          {tr('发消息')}
+        </Button>
+        <Button onClick={onManage}>{tr('连接文档')}</Button>
+      </div>
+      {groups && (
+        <Section title={tr('它在哪些群')} note={`${groups.length} ${tr('个')}`}>
+          <Card>
+            {groups.length === 0 && <Row title={tr('还没进任何群')} />}
+            <CommonGroupRows groups={groups} onOpenGroup={places.openChat} />
+          </Card>
+        </Section>
+      )}
+      {recent && (
+        <Section title={tr('最近发的')}>
+          <Card>
+            {recent.length === 0 && <Row title={tr('还没发过消息')} />}
+            {recent.map(({ at, body, conv, title }) => (
+              <Row
+                key={`${conv} ${at}`}
+                title={body || tr('(无文字)')}
+                note={`${title} · ${formatChatTime(at)}`}
+                onClick={() => places.openChat(conv)}
+              />
+            ))}
+          </Card>
+        </Section>
+      )}
+      <Section title={tr('主人才能看到')}>
+        <Card>
+          <Row icon="camera" title={tr('更换头像')} leads="nowhere" onClick={onAvatar} />
+          <Row icon="refresh" title={tr('轮换 Token(旧的立即失效)')} onClick={onManage} />
+          <Row danger icon="trash" title={tr('删除机器人')} onClick={onManage} />
+        </Card>
+      </Section>
+    </>
+  )
+}

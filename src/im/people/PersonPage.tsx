@@ -1,0 +1,52 @@
+import { useEffect, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { useContacts, useOrgDirectory } from '#people/contacts/useContacts.ts'
+import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { useIm } from '../Im.ts'
+import type { PageProps } from '../places/pages.ts'
+import { BotProfile } from './BotProfile.tsx'
+import { HumanProfile } from './HumanProfile.tsx'
+import { PersonProfile } from './PersonProfile.ts'
+import styles from './people.module.css'
+
+/** The page of a person or a bot. */
+export function PersonPage({ page: { username }, wide, onClose }: PageProps<'person'>) {
+  const tr = useTr()
+  const { ctl, messaging } = useIm()
+  const { bots, remarks } = useContacts(ctl)
+  const { orgs } = useOrgDirectory(ctl)
+  const [person] = useState(() => new PersonProfile(username, messaging.signIn))
+  const { error, profile } = useStore(person)
+  const remark = remarks.get(normalizeAccount(username))
+  // Others' names and places change what the relay shows of them.
+  useEffect(() => void person.load(), [person, orgs, remark])
+
+  const own = bots.find(({ name }) => sameAccount(name, username))
+  const isBot = own !== undefined || profile?.kind === 'bot'
+  return (
+    <div className={styles.page}>
+      <PageHeader title={tr(isBot ? '机器人' : '资料')} closes={wide} onBack={onClose} />
+      <div className={styles.content}>
+        {isBot ? (
+          <BotProfile
+            name={profile?.username ?? username}
+            own={own}
+            profile={profile}
+            onReload={person.load}
+            onClose={onClose}
+          />
+        ) : (
+          <HumanProfile
+            username={profile?.username ?? username}
+            profile={profile}
+            error={error}
+            onReload={person.load}
+            onClose={onClose}
+          />
+        )}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,48 @@
+import { useTr } from '#i18n/locale.ts'
+import { contactsFor } from '#people/contacts/Contacts.ts'
+import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import type { ImApiResult } from '#relay/http/imApi.ts'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { showToast } from '#ui/layers/toast.ts'
+import { useIm } from '../Im.ts'
+
+/** What ends a friendship, or keeps somebody away. The answers tell whether it is done. */
+export function useFriendActions(username: string) {
+  const tr = useTr()
+  const { ctl, messaging } = useIm()
+  const contacts = contactsFor(ctl)
+  const name = usePeopleNames(ctl).displayNameOf(username)
+  const outcome = ({ error }: ImApiResult, done: string) =>
+    error === undefined ? tr(done) : error || tr('操作失败')
+
+  const block = async () => {
+    const isSure = await confirmDialog({
+      title: `${tr('拉黑')} ${name}?`,
+      message: tr('对方将无法给你发消息'),
+      confirmText: tr('拉黑'),
+      danger: true,
+    })
+    if (!isSure) return false
+    const reply = await contacts.block(username)
+    messaging.notice.show(outcome(reply, '已拉黑'))
+    return reply.ok !== undefined
+  }
+  const unblock = async () => {
+    const reply = await contacts.unblock(username)
+    showToast(outcome(reply, '已解除拉黑'))
+    return reply.ok !== undefined
+  }
+  const removeFriend = async () => {
+    const isSure = await confirmDialog({
+      message: `${tr('删除好友')} ${name}?`,
+      confirmText: tr('删除'),
+      danger: true,
+    })
+    if (!isSure) return false
+    const reply = await contacts.removeFriend(username)
+    messaging.notice.show(outcome(reply, '已删除'))
+    void messaging.chats.refresh()
+    return reply.ok !== undefined
+  }
+  return { block, unblock, removeFriend }
+}

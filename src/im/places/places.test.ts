@@ -1,0 +1,111 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { requestImOpen } from '#shared/pendingRoutes.ts'
+import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
+import type { Messaging } from '../data/Messaging.ts'
+import { signInTo } from '../data/testSignIn.ts'
+import { OpenRequests } from './OpenRequests.ts'
+import { type ImPage, Places } from './Places.ts'
+import { screenOf } from './screenOf.ts'
+
+vi.stubGlobal('window', new EventTarget())
+
+let sandbox: Sandbox
+let username: string
+let messaging: Messaging
+let places: Places
+
+beforeAll(async () => {
+  sandbox = await startSandbox({ speed: 50 })
+})
+afterAll(() => sandbox.close())
+
+beforeEach(async () => {
+  const account = sandbox.control({ action: 'account' }) as Record<string, string>
+  username = account.username!
+  const it = await signInTo(sandbox, account)
+  messaging = it.messaging
+  places = new Places(messaging)
+  const stop = new OpenRequests(places, messaging).start()
+  return () => {
+    stop()
+    it.close()
+    expect(sandbox.faults(username)).toEqual([])
+  }
+})
+
+const newGroup = () => {
+  const group = { action: 'group', account: username, title: '徒步', members: ['lin'] }
+  return (sandbox.control(group) as { conv: string }).conv
+}
+const open = () => places.snapshot().visit?.conv
+const kinds = () => places.snapshot().pages.map(({ kind }) => kind)
+const ask = (conv: string, seq?: number) => requestImOpen(messaging.signIn.ctl.account, conv, seq)
+
+test('a chat takes the place of pages, but never of a post that is being written', () => {
+  places.openPage({ kind: 'person', username: 'lin' })
+  places.openPage({ kind: 'moments', author: 'lin' })
+  places.openPage({ kind: 'person', username: 'lin' })
+  expect(kinds()).toEqual(['person'])
+  places.choosePage({ kind: 'notices' })
+  places.openPage({ kind: 'compose' })
+  places.openDirectChat('Lin')
+  expect([open(), kinds()]).toEqual(['new:lin', ['compose']])
+  expect([places.goBack(), places.goBack(), places.goBack()]).toEqual([true, true, false])
+  expect([open(), kinds()]).toEqual([undefined, []])
+})
+
+test('what a notification names opens as soon as the list has it', async () => {
+  const conv = newGroup()
+  ask(conv)
+  expect(open()).toBeUndefined()
+  await vi.waitFor(() => expect(open()).toBe(conv))
+  places.openPage({ kind: 'notices' })
+  ask('view:contacts')
+  expect(places.snapshot()).toMatchObject({ view: 'contacts', visit: undefined, pages: [] })
+})
+
+test('but not once the user has gone elsewhere, nor for somebody else', async () => {
+  const conv = newGroup()
+  ask(conv)
+  places.openDirectChat('lin')
+  await messaging.chats.refresh()
+  requestImOpen('somebody', conv)
+  expect([messaging.chats.find(conv)?.id, open()]).toEqual([conv, 'new:lin'])
+})
+
+const desk = { device: 'desk', name: 'Desk', version: '3.2.0', platform: 'linux' }
+
+test('the first opening begins the chat with an assistant, unless the user has gone on meanwhile', async () => {
+  sandbox.control({ action: 'computer', account: username, ...desk })
+  places.openAssistantChat('desk')
+  places.openAssistantChat('desk')
+  await vi.waitFor(() => expect(open()).toMatch(/^a:/))
+  const [conv, visit] = [open(), places.snapshot().visit]
+  expect(messaging.chats.find(conv!)).toMatchObject({ assistantHostId: 'desk' })
+  places.openAssistantChat('desk')
+  await vi.waitFor(() => expect(places.snapshot().visit).toBe(visit))
+
+  places.openColleagueChat('nobody')
+  places.openDirectChat('lin')
+  await messaging.chats.refresh()
+  expect([open(), messaging.notice.snapshot().text]).toEqual(['new:lin', ''])
+  places.openColleagueChat('nobody')
+  await vi.waitFor(() => expect(messaging.notice.snapshot().text).not.toBe(''))
+  expect(open()).toBe('new:lin')
+})
+
+const chat = { key: 7 } as never
+const person: ImPage = { kind: 'person', username: 'lin' }
+
+test.each<[string, Parameters<typeof screenOf>[0], [boolean, boolean], [boolean, boolean]]>([
+  ['the home', { visit: undefined, pages: [] }, [false, false], [false, false]],
+  ['a chat', { visit: chat, pages: [] }, [true, true], [true, false]],
+  ['a page over it', { visit: chat, pages: [person] }, [false, true], [false, false]],
+  ['a post being written', { visit: chat, pages: [{ kind: 'compose' }] }, [false, true], [false, true]],
+])('%s shows the chat, and covers the tabs, or not', (_, view, narrow, wide) => {
+  const seen = [false, true].map((isWide) => {
+    const { coversTabs, showsChat } = screenOf(view, isWide)
+    return [showsChat, coversTabs]
+  })
+  expect(seen).toEqual([narrow, wide])
+})
