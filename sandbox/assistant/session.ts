@@ -52,7 +52,8 @@ export interface SessionTraits {
 export class Session {
   readonly id: string
   readonly world: SessionWorld
-  readonly colleagueId?: string
+  /** The AI colleague whose conversation it is. */
+  colleagueId?: string
   readonly queue = new MessageQueue()
   title: string
   cwd: string

@@ -17,6 +17,8 @@ interface Link {
   send(message: Record<string, unknown>): void
   /** Tells them what the list of computers says now. */
   listChanged(): void
+  /** Tells them that the AI colleagues of this computer have changed. */
+  colleaguesChanged(): void
 }
 
 /** One simulated computer of an account. */
@@ -51,6 +53,10 @@ export class Computer {
   /** Tells every phone that listens: `computer.notify('__run__', { kind: 'start', … })`. */
   notify(id: string, event: Record<string, unknown>) {
     if (this.clock.now() < this.noticesUntil) this.link.send({ id, event })
+  }
+
+  colleaguesChanged() {
+    this.link.colleaguesChanged()
   }
 
   /** Changes what the list of computers says of this one. Going offline ends its notices. */

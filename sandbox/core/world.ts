@@ -46,6 +46,7 @@ export class World {
     const computer: Computer = new Computer(traits, account, this.clock, {
       send: (message) => this.relay.fromHost(computer, message),
       listChanged: () => this.relay.sendHosts(account),
+      colleaguesChanged: () => this.relay.push(account, { t: 'colleagues' }),
     })
     account.computers.push(computer)
     return computer

@@ -1,5 +1,6 @@
 import { gather } from '../core/subject.ts'
 import { account } from './account/subject.ts'
+import { agentTasks } from './agentTasks/subject.ts'
 import { attention } from './attention/subject.ts'
 import { cloud } from './cloud/subject.ts'
 import { colleagues } from './colleagues/subject.ts'
@@ -42,6 +43,7 @@ import { workbench } from './workbench/subject.ts'
  */
 export const services = gather({
   account,
+  agentTasks,
   attention,
   cloud,
   colleagues,

@@ -68,6 +68,7 @@ export class CloudWorkspace {
     this.#computer = new Computer(traits, account, world.clock, {
       send: (notice) => this.#notices.add(notice),
       listChanged: () => {},
+      colleaguesChanged: () => {},
     })
     this.#computer.noticesUntil = Number.POSITIVE_INFINITY
   }

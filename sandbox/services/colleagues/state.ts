@@ -1,5 +1,22 @@
 import type { Computer } from '../../computer/computer.ts'
+import type { Account } from '../../core/account.ts'
 import { stateOf } from '../../core/stateOf.ts'
+
+export interface Colleague {
+  id: string
+  name: string
+  title: string
+  avatar: string
+  persona: string
+  sessionId: string
+  hostId: string
+  createdAt: number
+  updatedAt: number
+  kbIds?: string[]
+  pinnedAt?: number
+  groupId?: string
+  skills?: { name: string; description: string }[]
+}
 
 const people = [
   {
@@ -9,6 +26,7 @@ const people = [
     avatar: '🌾',
     persona: '说话轻快，先说结果。',
     sessionId: 'colleague-mia',
+    skills: [{ name: '周报模板', description: '结论、三张表、下周要盯的事' }],
   },
   {
     id: 'col-leo',
@@ -21,7 +39,7 @@ const people = [
 ]
 
 /** The AI colleagues that live on a computer. */
-export const colleaguesOf = stateOf((computer: Computer) =>
+export const colleaguesOf = stateOf((computer: Computer): Colleague[] =>
   people.map((person) => ({
     ...person,
     hostId: computer.device,
@@ -29,3 +47,19 @@ export const colleaguesOf = stateOf((computer: Computer) =>
     updatedAt: Date.UTC(2026, 10, 20),
   })),
 )
+
+export interface Group {
+  id: string
+  name: string
+  position: number
+  updatedAt: number
+}
+
+/** By which an account sorts its colleagues. */
+export const colleagueGroupsOf = stateOf((_: Account): Group[] => [])
+
+/** All colleagues that the relay lists; those of a second computer would have the same ids. */
+export const rosterOf = (account: Account): Colleague[] => {
+  const computer = account.computers.find(({ old }) => !old)
+  return computer ? colleaguesOf(computer) : []
+}

@@ -1,6 +1,8 @@
 import type { Account } from '../../core/account.ts'
 import { type Person, personOf } from '../../core/cast.ts'
 import type { World } from '../../core/world.ts'
+import { needsApproval } from '../agentTasks/state.ts'
+import { startTask } from '../agentTasks/work.ts'
 import { type Chat, chatsOf, type GroupAgent, type Message } from './Chats.ts'
 import { readThrough } from './live.ts'
 
@@ -36,7 +38,13 @@ export function letPeopleAnswer(world: World, from: Account, chat: Chat, message
   for (const { account } of others) void read(world, chat, account, message)
   if (answering) void answer(world, chat, answering.account, answering.person, message)
   const agent = chat.group?.agents.find(({ name }) => message.body.includes(`@${name}`))
-  if (agent) void answerAsAgent(world, chat, agent, message)
+  if (agent)
+    startTask(world, chat, agent, {
+      requester: from.name,
+      triggerSeq: message.seq,
+      needsApproval: needsApproval(chat, agent, from.name),
+      reply: agentAnswer(agent, message),
+    })
 }
 
 const isQuestion = ({ type, body }: Message) => type === 'text' && /[?？吗呢]\s*$/.test(body)
@@ -57,16 +65,9 @@ async function answer(world: World, chat: Chat, account: Account, person: Person
     chatsOf(world).post(chat, { sender: account.name, body: said[turn % said.length]! })
 }
 
-async function answerAsAgent(world: World, chat: Chat, { colleagueId, name }: GroupAgent, { body }: Message) {
-  await world.clock.wait(readingMs + typingMs)
+function agentAnswer({ name }: GroupAgent, { body }: Message) {
   const asked = body.replace(`@${name}`, '').trim()
-  const reply = asked
+  return asked
     ? `收到：**${asked.slice(0, 40)}**\n\n- 我先列一个提纲\n- 好了在群里说一声`
     : '在的，需要我做什么？'
-  chatsOf(world).post(chat, {
-    sender: `agent:${colleagueId}`,
-    agent: true,
-    agentId: colleagueId,
-    body: reply,
-  })
 }

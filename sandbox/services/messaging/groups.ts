@@ -2,6 +2,7 @@ import { Decline, type Endpoints, type SignedInVisit, signedIn } from '../../cor
 import { anyText, count, flag, listOf, object, oneOf, optional, ShapeError, text } from '../../core/shape.ts'
 import { realNameOf } from '../account/realName.ts'
 import { colleaguesOf } from '../colleagues/state.ts'
+import { botNamed } from '../people/bots.ts'
 import { type Chat, chatsOf, type Group, type GroupAgent, type Member, memberOf } from './Chats.ts'
 import { chatOf } from './endpoints.ts'
 
@@ -160,10 +161,12 @@ function memberNamed({ say }: GroupVisit, { members }: Chat, name: string) {
   return member
 }
 
+/** A person, or a bot by its name. */
 function personIn({ say, world }: GroupVisit, name: string) {
-  const account = world.accounts.get(name.trim().toLowerCase())
-  if (!account) throw new Decline(404, say('没有这个用户', 'No such user'), 'user_unknown')
-  return account.name
+  const username = name.trim().toLowerCase()
+  if (!world.accounts.has(username) && !botNamed(world, username))
+    throw new Decline(404, say('没有这个用户', 'No such user'), 'user_unknown')
+  return username
 }
 
 function agentOf({ account, say }: GroupVisit, id: string): GroupAgent {

@@ -69,7 +69,10 @@ function searchChats(visit: AnyVisit, query: string) {
 
 /** Groups in which somebody is called so. */
 function searchMembers({ account, world }: AnyVisit, query: string) {
-  const nameOf = (username: string) => profileOf(world.accounts.get(username)!).nickname
+  const nameOf = (username: string) => {
+    const person = world.accounts.get(username)
+    return person ? profileOf(person).nickname : username
+  }
   const groups = chatsOf(world)
     .of(account)
     .filter(({ kind }) => kind === 'group')

@@ -47,6 +47,7 @@ export function HostSessionList({ ctl, host, panel, onPanel, onBack, wide, split
       depth={panel ? 1 : 0}
       list={
         <SessionList
+          ctl={ctl}
           host={host}
           book={book}
           opened={opened}

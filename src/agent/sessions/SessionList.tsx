@@ -1,5 +1,6 @@
 import { useContext, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { usePullToRefresh } from '#ui/gestures/usePullToRefresh.tsx'
 import { Button } from '#ui/kit/Button.tsx'
@@ -20,6 +21,7 @@ import { type SessionTask, SessionTaskSheet } from './SessionTaskSheet.tsx'
 import { useSessionHistorySearch } from './search/useSessionHistorySearch.ts'
 
 interface Props {
+  ctl: MultiNodeController
   host: HostRow
   book: SessionBook
   /** The conversation that is open, or was last. */
@@ -33,7 +35,7 @@ interface Props {
 }
 
 /** The coding sessions of a computer, to be searched, looked after and opened. */
-export function SessionList({ host, book, opened, current, isBeside, onPanel, onBack }: Props) {
+export function SessionList({ ctl, host, book, opened, current, isBeside, onPanel, onBack }: Props) {
   const tr = useTr()
   const { rows, edits, error } = useStore(book.sessions)
   const folder = useStore(book.folder, ({ path }) => path)
@@ -102,6 +104,7 @@ export function SessionList({ host, book, opened, current, isBeside, onPanel, on
       </div>
       {task && (
         <SessionTaskSheet
+          ctl={ctl}
           {...task}
           host={host}
           book={book}

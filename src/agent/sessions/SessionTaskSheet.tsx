@@ -1,4 +1,7 @@
+import { useColleagueHosts } from '#colleagues/directory/useDirectory.ts'
+import { ColleagueEditor } from '#colleagues/editor/ColleagueEditor.tsx'
 import { useTr } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { DeleteSessionSheet } from './DeleteSessionSheet.tsx'
 import type { SessionBook } from './list/SessionBook.ts'
@@ -7,11 +10,12 @@ import { SessionRenameSheet } from './SessionRenameSheet.tsx'
 
 /** What the user is about to do with a session. */
 export interface SessionTask {
-  kind: 'rename' | 'delete'
+  kind: 'rename' | 'delete' | 'promote'
   session: SessionListRow
 }
 
 interface Props extends SessionTask {
+  ctl: MultiNodeController
   host: HostRow
   book: SessionBook
   /** The session is about to go. */
@@ -19,9 +23,12 @@ interface Props extends SessionTask {
   close: () => void
 }
 
-export function SessionTaskSheet({ kind, session, host, book, onDelete, close }: Props) {
+export function SessionTaskSheet({ ctl, kind, session, host, book, onDelete, close }: Props) {
   const tr = useTr()
   const { id, title } = session
+  if (kind === 'promote') {
+    return <Promotion ctl={ctl} book={book} session={session} host={host} close={close} />
+  }
   if (kind === 'delete') {
     return (
       <DeleteSessionSheet
@@ -40,6 +47,30 @@ export function SessionTaskSheet({ kind, session, host, book, onDelete, close }:
       title={title}
       where={host.name?.trim()}
       onSave={(name) => book.actions.rename(id, name, host)}
+      onClose={close}
+    />
+  )
+}
+
+/** The conversation becomes that of an AI colleague, and leaves the list. */
+function Promotion({
+  ctl,
+  book,
+  session,
+  host,
+  close,
+}: Pick<Props, 'book' | 'close' | 'ctl' | 'host' | 'session'>) {
+  return (
+    <ColleagueEditor
+      ctl={ctl}
+      target={{
+        kind: 'promote',
+        sessionId: session.id,
+        host: host.device,
+        suggestedTitle: session.title.trim(),
+      }}
+      hosts={useColleagueHosts(ctl)}
+      onSaved={() => void book.sessions.reload()}
       onClose={close}
     />
   )

@@ -34,6 +34,11 @@ export function sessionMenu({ tr, book, session, onTask }: Parts): MenuItem[] {
           } as const,
         ]),
     {
+      label: tr('添加为 AI 同事'),
+      icon: 'userPlus',
+      onSelect: () => onTask({ kind: 'promote', session }),
+    },
+    {
       label: tr('删除对话'),
       icon: 'trash',
       danger: true,

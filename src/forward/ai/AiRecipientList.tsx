@@ -1,3 +1,4 @@
+import type { FocusEventHandler } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { AssistantAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
 import { ListHead, PersonRow } from '#people/rows/PersonRow.tsx'
@@ -19,8 +20,12 @@ interface Choice {
   onChoose: (key: string | undefined) => void
 }
 
+interface Props extends Lists, Choice {
+  onSearchFocus: FocusEventHandler<HTMLElement>
+}
+
 /** The AIs that answer to a search: the assistants of the computers first. */
-export function AiRecipientList({ assistants, colleagues, ...props }: Lists & Choice) {
+export function AiRecipientList({ assistants, colleagues, onSearchFocus, ...props }: Props) {
   const tr = useTr()
   const search = useSearchBox()
   const found = (recipients: readonly AiForwardRecipient[]) =>
@@ -32,7 +37,7 @@ export function AiRecipientList({ assistants, colleagues, ...props }: Lists & Ch
   const { errored, loading, signedOut } = props
   return (
     <>
-      <fieldset className={styles.search} disabled={props.isLocked}>
+      <fieldset className={styles.search} disabled={props.isLocked} onFocus={onSearchFocus}>
         <SearchField {...search.field} placeholder={tr('搜索 AI 名称、职责或电脑')} />
       </fieldset>
       <RosterStatus {...props} />

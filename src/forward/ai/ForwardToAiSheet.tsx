@@ -11,6 +11,7 @@ import { showToast } from '#ui/layers/toast.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { Forwarding } from '../ledger/Forwarding.ts'
 import { useIsOpen } from '../useIsOpen.ts'
+import { useSearchRoom } from '../useSearchRoom.ts'
 import { AiFace, AiRecipientList } from './AiRecipientList.tsx'
 import styles from './ForwardToAi.module.css'
 import { excerptOf, forwardToAi } from './forwardToAi.ts'
@@ -34,6 +35,7 @@ export function ForwardToAiSheet({ conv, ctl, message, onClose }: Props) {
   const [error, setError] = useState('')
   const [busy, setBusy] = useState('')
   const isOpen = useIsOpen()
+  const room = useSearchRoom()
   const selected = [...lists.assistants, ...lists.colleagues].find(({ key }) => key === chosen)
   const select = (key: string | undefined) => {
     setChosen(key)
@@ -71,13 +73,16 @@ export function ForwardToAiSheet({ conv, ctl, message, onClose }: Props) {
               <p className={styles.hint}>{tr('选择后确认转发，不会立即发送')}</p>
             )}
           </div>
-          <TextArea
-            label={tr('附言（可选）')}
-            labelHidden
-            placeholder={tr('附加一句话,告诉 TA 怎么处理(可空)')}
-            value={note}
-            onChange={setNote}
-          />
+          {room.isNoteShown && (
+            <TextArea
+              label={tr('附言（可选）')}
+              labelHidden
+              placeholder={tr('附加一句话,告诉 TA 怎么处理(可空)')}
+              value={note}
+              onFocus={room.onNoteFocus}
+              onChange={setNote}
+            />
+          )}
           {error ? (
             <p className={styles.error} role="alert">
               {error}
@@ -108,7 +113,13 @@ export function ForwardToAiSheet({ conv, ctl, message, onClose }: Props) {
           <Icon name="quote" size={16} full />
           <span dir="auto">{excerptOf(message, tr)}</span>
         </p>
-        <AiRecipientList {...lists} chosen={chosen} isLocked={busy !== ''} onChoose={select} />
+        <AiRecipientList
+          {...lists}
+          chosen={chosen}
+          isLocked={busy !== ''}
+          onChoose={select}
+          onSearchFocus={room.onSearchFocus}
+        />
       </div>
     </Sheet>
   )

@@ -8,6 +8,7 @@ import { SearchField } from '#ui/kit/SearchField.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useSearchRoom } from '../useSearchRoom.ts'
 import { RecentTargets } from './RecentTargets.tsx'
 import { RecipientList } from './RecipientList.tsx'
 import styles from './RecipientPicker.module.css'
@@ -37,6 +38,7 @@ export function RecipientPickerSheet(props: Props) {
   const { busy, ctl, onCancel, onSend, recents, recipients, searchHint, title } = props
   const tr = useTr()
   const search = useSearchBox()
+  const room = useSearchRoom()
   const [keys, setKeys] = useState<readonly string[]>([])
   const [note, setNote] = useState('')
   const { sections, status } = recipients
@@ -55,13 +57,16 @@ export function RecipientPickerSheet(props: Props) {
       foot={
         <div className={styles.foot}>
           {picked.length > 0 && <PickedTargets picked={picked} onRemove={toggle} />}
-          <TextField
-            label={tr('给这条加句话(选填)')}
-            labelHidden
-            placeholder={tr('给这条加句话(选填)')}
-            value={note}
-            onChange={(text) => setNote(text.slice(0, longestNote))}
-          />
+          {room.isNoteShown && (
+            <TextField
+              label={tr('给这条加句话(选填)')}
+              labelHidden
+              placeholder={tr('给这条加句话(选填)')}
+              value={note}
+              onFocus={room.onNoteFocus}
+              onChange={(text) => setNote(text.slice(0, longestNote))}
+            />
+          )}
           {busy && (
             <p className={styles.busy} role="status">
               {busy}
@@ -85,7 +90,9 @@ export function RecipientPickerSheet(props: Props) {
       }
     >
       <div className={styles.list}>
-        <SearchField {...search.field} placeholder={searchHint} />
+        <fieldset className={styles.search} onFocus={room.onSearchFocus}>
+          <SearchField {...search.field} placeholder={searchHint} />
+        </fieldset>
         {!search.searching && (
           <RecentTargets
             ctl={ctl}

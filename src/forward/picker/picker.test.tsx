@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { testFaceSource } from '#people/faces/testFaces.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { setKeyboardState } from '#ui/keyboard.ts'
 import { RecipientPickerSheet } from './RecipientPickerSheet.tsx'
 import type { RecipientSection } from './recipients.ts'
 import type { Recipients } from './useRecipients.ts'
@@ -61,6 +62,22 @@ test('nothing goes out twice: while something is on its way, or to somebody who 
   expect(onSend).not.toHaveBeenCalled()
   await page.rerender(sheet({ recipients: { ...recipients, sections: [] } }).element)
   await expect.element(page.getByRole('button', { name: '发送' })).toBeDisabled()
+})
+
+test('while somebody searches with the keyboard open, the results have the room of the note', async () => {
+  const page = await render(sheet().element)
+  const note = page.getByPlaceholder('给这条加句话(选填)')
+  const keyboard = (open: boolean) =>
+    setKeyboardState({ open, liveHeight: open ? 300 : 0, rememberedHeight: 300 })
+  await note.fill('看看')
+  keyboard(true)
+  await expect.element(note).toBeVisible()
+  await page.getByRole('searchbox').click()
+  await expect.element(note).not.toBeInTheDocument()
+  await page.getByRole('checkbox', { name: '周明' }).click()
+  await expect.element(note).not.toBeInTheDocument()
+  keyboard(false)
+  await expect.element(note).toHaveValue('看看')
 })
 
 test('a list that could not be read says so and is asked for again', async () => {

@@ -8,10 +8,13 @@ import { Groups } from './groups/Groups.ts'
 import { Todos } from './groups/GroupTodos.ts'
 import { AgentCardVisibility } from './live/AgentCardVisibility.ts'
 import { BotRuntimes } from './live/BotRuntimes.ts'
+import { ColleagueCards } from './live/cards/ColleagueCards.ts'
 import { followOpenChat } from './live/followOpenChat.ts'
 import { GroupReads } from './live/GroupReads.ts'
 import { Reactions } from './live/Reactions.ts'
 import { Typing } from './live/Typing.ts'
+import { AgentTasks } from './live/tasks/AgentTasks.ts'
+import { PrivateRuns } from './live/tasks/PrivateRun.ts'
 import { VoiceHints } from './live/VoiceHints.ts'
 import { Notice } from './Notice.ts'
 import { News } from './news/News.ts'
@@ -45,6 +48,9 @@ export class Messaging {
   readonly reads: GroupReads
   readonly botRuntimes: BotRuntimes
   readonly typing: Typing
+  readonly tasks: AgentTasks
+  readonly colleagueCards: ColleagueCards
+  readonly privateRuns: PrivateRuns
   readonly voiceHints: VoiceHints
   readonly search: ImSearch
   /** Hears of each new chat that the relay has given an id of its own. */
@@ -78,6 +84,10 @@ export class Messaging {
     this.voiceHints = new VoiceHints(open)
     this.botRuntimes = new BotRuntimes(this)
     this.typing = new Typing(this)
+    this.tasks = new AgentTasks(this)
+    this.colleagueCards = new ColleagueCards(this)
+    this.privateRuns = new PrivateRuns(this)
+    this.chats.fetched.add(this.privateRuns.live.noteList)
     this.search = new ImSearch(this)
     followOpenChat(this)
     this.chats.fetched.add((rows) => this.taskCards.migrate(rows.map(({ id }) => id)))

@@ -28,7 +28,7 @@ export function HomeHeader({ wide, view, views }: Props) {
       onChange={places.showView}
     />
   )
-  const plus = <PlusMenu view={view} />
+  const plus = <PlusMenu view={view} wide={wide} />
   if (!wide) return <PageHeader large views={switcher} actions={plus} />
   return (
     <>

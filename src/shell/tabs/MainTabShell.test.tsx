@@ -13,6 +13,8 @@ vi.mock('./screens.ts', async () => {
   return {
     assistantMainChat: new FetchedScreen(async () => Chat),
     hostSessionList: new FetchedScreen(async () => Sessions),
+    colleagueDirectory: new FetchedScreen(async () => () => null),
+    colleagueChat: new FetchedScreen(async () => () => null),
     mobileIm: new FetchedScreen(async () => () => null),
     meTab: new FetchedScreen(async () => Me),
     prepareScreens: () => {},

@@ -24,6 +24,7 @@ import { AssistantTab } from './AssistantTab.tsx'
 import { pickDefaultAssistant } from './assistants.ts'
 import { BottomTabBar } from './BottomTabBar.tsx'
 import { CodeTab } from './CodeTab.tsx'
+import { ColleaguesTab } from './ColleaguesTab.tsx'
 import { DuoRail } from './DuoRail.tsx'
 import styles from './MainTabShell.module.css'
 import { type MainTabId, mainTabs } from './mainTabs.ts'
@@ -131,6 +132,18 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
               wide={wide}
               split={split}
               bottom={isBarUnderComposer && barOf('workspace')}
+            />
+          </KeepAlivePane>
+        )}
+        {visited('colleagues') && (
+          <KeepAlivePane active={nav.tab === 'colleagues'} motion={motion}>
+            <ColleaguesTab
+              ctl={ctl}
+              clouds={clouds}
+              navigator={navigator}
+              nav={nav}
+              wide={wide}
+              split={split}
             />
           </KeepAlivePane>
         )}

@@ -88,6 +88,11 @@ export class TabNavigator {
     this.#go({ type: 'panel', panel })
   }
 
+  /** Opens the conversation with an AI colleague. */
+  openColleague(host: HostRow, session: string) {
+    this.#go({ type: 'colleague', host, session })
+  }
+
   goBack() {
     this.#go({ type: 'back' })
   }

@@ -24,6 +24,8 @@ export interface Navigation {
   computer?: HostRow
   /** What is open beside their list, or over it. */
   panel?: SessionPanel
+  /** The AI colleague whose conversation is open on their tab, and the computer on which it is. */
+  colleague?: { session: string; host: HostRow }
   /** How what this step shows comes in. */
   motion: PaneMotion
 }
@@ -42,6 +44,7 @@ export type Step =
   /** The sessions of a computer, and one of them if it is named. */
   | { type: 'computer'; host: HostRow; session?: string }
   | { type: 'panel'; panel: SessionPanel | undefined }
+  | { type: 'colleague'; session: string; host: HostRow }
   | { type: 'back' }
   | { type: 'return' }
   /** The computer of the open conversation is gone, or the assistant in the cloud. */
@@ -67,6 +70,7 @@ function changes(nav: Navigation, step: Step): Partial<Navigation> {
       const left = { tab: step.tab, returnTo: undefined }
       // Who is there already wants to see its first level.
       if (step.tab === 'code' && nav.tab === 'code') return { ...left, ...noComputer }
+      if (step.tab === 'colleagues' && nav.tab === 'colleagues') return { ...left, colleague: undefined }
       if (step.tab !== 'workspace') return left
       return {
         ...left,
@@ -91,10 +95,15 @@ function changes(nav: Navigation, step: Step): Partial<Navigation> {
       const panel = step.session ? ({ kind: 'chat', id: step.session } as const) : undefined
       return { tab: 'code', returnTo: undefined, computer: step.host, panel }
     }
+    case 'colleague': {
+      const { host, session } = step
+      return { tab: 'colleagues', returnTo: undefined, colleague: { host, session } }
+    }
     case 'panel':
       return nav.computer ? { panel: step.panel } : {}
     case 'back':
       if (nav.tab === 'code') return nav.panel ? { panel: undefined } : noComputer
+      if (nav.tab === 'colleagues') return { colleague: undefined }
       return nav.tab === 'workspace' ? { returnTo: nav.assistant, ...closed(false) } : {}
     case 'return':
       return nav.returnTo ? { returnTo: undefined, ...opened(nav.returnTo) } : {}
@@ -128,6 +137,7 @@ function motionBetween(before: Navigation, next: Navigation): PaneMotion {
     const further = codeDepth(next) - codeDepth(before)
     return further > 0 ? 'push' : further < 0 ? 'pop' : 'fade'
   }
+  if (next.tab === 'colleagues') return next.colleague ? 'push' : 'pop'
   if (next.assistant) return next.assistant.device === before.assistant?.device ? 'fade' : 'push'
   return before.assistant ? 'pop' : 'fade'
 }
@@ -136,8 +146,8 @@ function motionBetween(before: Navigation, next: Navigation): PaneMotion {
 const codeDepth = ({ computer, panel }: Navigation) => (computer ? (panel ? 2 : 1) : 0)
 
 /** The computer that commands go to which name none. */
-export const selectedHost = ({ tab, assistant, computer }: Navigation) =>
-  tab === 'code' && computer ? computer : assistant
+export const selectedHost = ({ tab, assistant, colleague, computer }: Navigation) =>
+  (tab === 'code' && computer) || (tab === 'colleagues' && colleague?.host) || assistant
 
 /** The list of assistants was reached by going back, so Back leads to the conversation again. */
 export const isReturnVisible = ({ tab, assistant, returnTo }: Navigation) =>
@@ -147,7 +157,8 @@ export const isReturnVisible = ({ tab, assistant, returnTo }: Navigation) =>
 export const isSubscreenOpen = (nav: Navigation) =>
   isReturnVisible(nav) ||
   (nav.tab === 'workspace' && nav.session !== undefined) ||
-  (nav.tab === 'code' && nav.computer !== undefined)
+  (nav.tab === 'code' && nav.computer !== undefined) ||
+  (nav.tab === 'colleagues' && nav.colleague !== undefined)
 
 export type TabBarPlace =
   /** Under the composer of the conversation. */
@@ -165,6 +176,7 @@ interface Surroundings {
 export function tabBarPlace(nav: Navigation, { wide, rail }: Surroundings): TabBarPlace | undefined {
   if (rail || isReturnVisible(nav)) return undefined
   if (nav.tab === 'code' && nav.computer) return wide ? 'list' : undefined
+  if (nav.tab === 'colleagues' && nav.colleague) return wide ? 'list' : undefined
   if (nav.tab !== 'workspace' || !nav.assistant) return 'list'
   if (nav.session) return undefined
   return wide ? 'list' : 'conversation'

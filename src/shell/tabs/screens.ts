@@ -9,13 +9,23 @@ export const hostSessionList = new FetchedScreen(
   async () => (await import('#agent/sessions/HostSessionList.tsx')).HostSessionList,
 )
 
+export const colleagueDirectory = new FetchedScreen(
+  async () => (await import('#colleagues/directory/ColleagueDirectory.tsx')).ColleagueDirectory,
+)
+
+export const colleagueChat = new FetchedScreen(
+  async () => (await import('#agent/colleague/ColleagueChat.tsx')).ColleagueChat,
+)
+
 export const mobileIm = new FetchedScreen(async () => (await import('#im/MobileIM.tsx')).MobileIM)
 
 export const meTab = new FetchedScreen(async () => (await import('#me/MeTab.tsx')).MeTab)
 
 /** Fetches all of them ahead, so that a tab's first visit doesn't wait. */
 export const prepareScreens = () =>
-  Promise.all([assistantMainChat, hostSessionList, mobileIm, meTab].map(({ prepare }) => prepare()))
+  Promise.all(
+    [assistantMainChat, hostSessionList, colleagueDirectory, mobileIm, meTab].map(({ prepare }) => prepare()),
+  )
 
 /** Has the conversation with the assistant that opens first ready for the tap. */
 export async function prepareAssistant(ctl: MultiNodeController, device: string) {

@@ -23,7 +23,7 @@ const components: { [Kind in ChatLayer['kind']]?: ComponentType<LayerProps<Kind>
   text: onDemand(async () => (await import('../message/TextSheet.tsx')).TextSheet),
   chips: onDemand(async () => (await import('../message/ChipsPage.tsx')).ChipsPage),
   words: onDemand(async () => (await import('../message/SelectedWords.tsx')).SelectedWords),
-  info: onDemand(() => import('../info/ChatInfoPage.tsx').then(({ ChatInfoPage }) => ChatInfoPage)),
+  info: onDemand(async () => (await import('../info/ChatInfoPage.tsx')).ChatInfoPage),
   // Its field takes the focus, and with it the keyboard, within the tap that opens it.
   search: SearchPanel,
 }

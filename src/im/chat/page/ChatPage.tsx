@@ -1,10 +1,7 @@
-import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { useStore } from '#ui/useStore.ts'
-import { RunningBotsStrip } from '../../bots/RunningBotsStrip.tsx'
 import { useAutoRead } from '../aloud/useAutoRead.ts'
-import { ChatContext, useConv, useConversation, useVisit } from '../ChatContext.ts'
+import { ChatContext, useVisit } from '../ChatContext.ts'
 import type { ChatVisit } from '../ChatVisit.ts'
-import { peerOf } from '../chatKind.ts'
 import { ChatDock } from '../composer/ChatDock.tsx'
 import { chatBackgroundStyle } from '../info/chatBackground.ts'
 import { useChatBackground } from '../info/useChatBackground.ts'
@@ -17,7 +14,7 @@ import { ChatThread } from '../thread/ChatThread.tsx'
 import { ChatHeader } from './ChatHeader.tsx'
 import { ChatNotices } from './ChatNotices.tsx'
 import styles from './ChatPage.module.css'
-import { FriendGate } from './FriendGate.tsx'
+import { ChatStrips } from './ChatStrips.tsx'
 import { OthersBotNotice } from './OthersBotNotice.tsx'
 import { useGate } from './useGate.ts'
 
@@ -52,31 +49,11 @@ function OpenChat({ wide }: { wide: boolean }) {
         <UnreadPills />
       </div>
       {isSelecting && <SelectingInThread />}
-      <ChatDock
-        above={
-          !isSelecting && (
-            <>
-              {gate === 'friend' && <FriendGate />}
-              {gate !== 'othersBot' && <OwnBots />}
-            </>
-          )
-        }
-      >
+      <ChatDock above={!isSelecting && <ChatStrips gate={gate} />}>
         {isSelecting ? <SelectionActionBar /> : gate === 'othersBot' && <OthersBotNotice />}
       </ChatDock>
       <SelectedText />
       <ChatLayersHost />
     </div>
   )
-}
-
-/** What the user's bots do here. */
-function OwnBots() {
-  const { layers } = useVisit()
-  const conv = useConv()
-  const peer = peerOf(conv, useConversation())
-  const isGroup = isGroupChat(conv)
-  if (!peer && !isGroup) return null
-  const open = (botId: string) => layers.show({ kind: 'colleague', colleagueId: `bot:${botId}` })
-  return <RunningBotsStrip conv={conv} peer={peer} {...(isGroup && { onOpenBotCard: open })} />
 }

@@ -6,11 +6,13 @@ import { useIm } from '../../Im.ts'
 import { useConv, useConversation } from '../ChatContext.ts'
 import { peerOf } from '../chatKind.ts'
 
+export type Gate = ReturnType<typeof strangerKind>
+
 /**
  * What keeps the user from simply writing to the other one: "friend" when they could become friends, "othersBot" for a
  * bot that listens to its owner only. Nobody is called a stranger before friends and organisations are there.
  */
-export function useGate() {
+export function useGate(): Gate {
   const { ctl, messaging } = useIm()
   const { blocked, bots, friends, isReady } = useContacts(ctl)
   const { isLoaded, orgs } = useOrgDirectory(ctl)

@@ -8,12 +8,13 @@ import { Row } from '#ui/kit/Row.tsx'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useIm } from '../../Im.ts'
+import { BotManager } from '../BotManager.ts'
 import { BotRenameSheet } from './BotRenameSheet.tsx'
 import { RemarkSheet } from './RemarkSheet.tsx'
 
 /** What lies over the contacts. */
 export type ContactSheet =
-  { kind: 'friend' | 'remark'; username: string } | { kind: 'bot' | 'rename'; bot: BotAccount }
+  { kind: 'friend' | 'remark'; username: string } | { kind: 'bot' | 'rename' | 'manage'; bot: BotAccount }
 
 interface Props {
   sheet: ContactSheet
@@ -31,6 +32,8 @@ export function ContactSheets({ sheet, onSheet }: Props) {
       return <BotActionSheet bot={sheet.bot} onSheet={onSheet} />
     case 'rename':
       return <BotRenameSheet bot={sheet.bot} close={close} />
+    case 'manage':
+      return <BotManager initialMenuBot={sheet.bot.name} onClose={close} />
   }
 }
 
@@ -88,6 +91,12 @@ function BotActionSheet({ bot, onSheet }: { bot: BotAccount } & Pick<Props, 'onS
           title={tr('改名')}
           leads="nowhere"
           onClick={() => onSheet({ kind: 'rename', bot })}
+        />
+        <Row
+          icon="robot"
+          title={tr('机器人管理')}
+          leads="nowhere"
+          onClick={() => onSheet({ kind: 'manage', bot })}
         />
       </Card>
     </Sheet>

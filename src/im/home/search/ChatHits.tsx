@@ -56,7 +56,11 @@ function HitRow({ conv, hit, query }: { conv: string; hit: MessageHit; query: st
   return (
     <PersonRow
       face={null}
-      name={<Highlighted text={text} ranges={matchRangesForQuery(text, query)} />}
+      name={
+        <span className={styles.words}>
+          <Highlighted text={text} ranges={matchRangesForQuery(text, query)} />
+        </span>
+      }
       note={
         <>
           {agent ? sender : displayNameOf(sender)} {isBot && <Tag>{tr('机器人')}</Tag>} · {formatChatTime(at)}

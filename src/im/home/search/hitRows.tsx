@@ -119,7 +119,9 @@ export function MessageResultRow({ hit, ranges, onMany }: MessageProps) {
       tags={<span className={styles.time}>{formatChatTime(latest.at)}</span>}
       note={
         <>
-          <Highlighted text={chatHitPreview(hit, tr)} ranges={ranges} />
+          <span className={styles.words}>
+            <Highlighted text={chatHitPreview(hit, tr)} ranges={ranges} />
+          </span>
           {count > 1 && (
             <span className={styles.second}>
               {fillPlaceholders(tr('共 {n} 条相关聊天记录'), { n: count })}

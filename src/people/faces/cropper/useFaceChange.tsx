@@ -6,18 +6,9 @@ import { pickerPreset } from '#media/picker/options/pickerOptions.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import { AvatarCropper } from './AvatarCropper.tsx'
 
-/**
- * Lets the user pick a new picture for a face and cut it; `cropper` is drawn by whoever offers that. `upload` answers
- * what went wrong.
- */
-export function useFaceChange(
-  upload: (picture: Blob) => Promise<string | undefined>,
-  onChanged?: () => void,
-) {
-  const tr = useTr()
+/** Lets the user pick a picture and cut it; `cropper` is drawn by whoever offers that. `take` answers whether it is done. */
+export function useFaceCut(take: (picture: Blob) => Promise<boolean>) {
   const [file, setFile] = useState<File>()
-  const hideFailure = useRef(() => {})
-
   const pick = async () => {
     const { items } = await openMediaPicker(pickerPreset('avatar'))
     const [item] = items
@@ -28,20 +19,33 @@ export function useFaceChange(
     const text = mediaFailureText(read.reason, 1, read.detail)
     if (text) showToast(text)
   }
-  /** A picture that couldn't be sent stays where it was cut, for another try. */
-  const send = async (picture: Blob) => {
+  /** A picture that couldn't be used stays where it was cut, for another try. */
+  const cut = async (picture: Blob) => {
+    if (await take(picture)) setFile(undefined)
+  }
+  return {
+    pick: () => void pick(),
+    isCutting: file !== undefined,
+    cropper: file && <AvatarCropper file={file} onDone={cut} onCancel={() => setFile(undefined)} />,
+  }
+}
+
+/** The same for a face that everybody sees. `upload` answers what went wrong. */
+export function useFaceChange(
+  upload: (picture: Blob) => Promise<string | undefined>,
+  onChanged?: () => void,
+) {
+  const tr = useTr()
+  const hideFailure = useRef(() => {})
+  return useFaceCut(async (picture) => {
     const error = await upload(picture)
     hideFailure.current()
     if (error !== undefined) {
       hideFailure.current = showToast(`${tr('头像上传失败')}: ${error}`)
-      return
+      return false
     }
-    setFile(undefined)
     showToast(tr('头像已更新,两端同步'))
     onChanged?.()
-  }
-  return {
-    pick: () => void pick(),
-    cropper: file && <AvatarCropper file={file} onDone={send} onCancel={() => setFile(undefined)} />,
-  }
+    return true
+  })
 }

@@ -1,0 +1,50 @@
+import { tr } from '#i18n/locale.ts'
+import type { AiColleague } from '#people/roster/colleague.ts'
+import { hostTooOldMessage } from '#people/roster/hostPresence.ts'
+import { colleagueRequestTimeoutMs, rosterFor } from '#people/roster/Roster.ts'
+import { errorMessage, isUnknownMethodError } from '#relay/errors.ts'
+import { accountRequest } from '#relay/http/requests.ts'
+import { sameSignIn } from '#relay/http/signIn.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { HostRow } from '#relay/socket/frames.ts'
+
+/** What is done to a colleague from the directory. Each answers why it failed, or nothing. */
+export class ColleagueChanges {
+  constructor(
+    private readonly ctl: MultiNodeController,
+    private readonly hosts: () => readonly HostRow[],
+  ) {}
+
+  togglePin = ({ id, pinnedAt }: AiColleague) =>
+    this.#ask('PATCH', id, { pinned: !pinnedAt }, '置顶没成功 —— 网络或中继这一刻没回话，稍后再试')
+
+  /** Takes them off the roster; what their computer has stays there. */
+  remove = ({ id }: AiColleague) =>
+    this.#ask('DELETE', id, undefined, '删除没成功 —— 网络或中继这一刻没回话，稍后再试')
+
+  async #ask(method: string, id: string, body: object | undefined, failure: string) {
+    const { ctl } = this
+    if (!ctl.httpAuth()) return tr('登录后才能做这件事')
+    const isSame = sameSignIn(ctl)
+    const path = `/app/colleagues/${encodeURIComponent(id)}`
+    const reply = await accountRequest(ctl, method, path, body, { timeoutMs: colleagueRequestTimeoutMs })
+    if (!isSame()) return undefined
+    const isGone = method === 'DELETE' && !reply.ok && reply.status === 404
+    if (!reply.ok && !isGone) return tr(failure)
+    await rosterFor(ctl).refresh()
+    return undefined
+  }
+
+  /** Their conversation goes back among those of the computer. */
+  demote = async ({ hostId, id }: AiColleague) => {
+    const { ctl } = this
+    const host = hostId || ctl.host || ''
+    try {
+      await ctl.command('colleagues.demote', { id }, undefined, host)
+    } catch (error) {
+      return isUnknownMethodError(error) ? hostTooOldMessage(this.hosts(), host, tr) : tr(errorMessage(error))
+    }
+    await rosterFor(ctl).refresh()
+    return undefined
+  }
+}

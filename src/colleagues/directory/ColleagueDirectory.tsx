@@ -1,0 +1,206 @@
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { knownAccount } from '#account/knownAccount.ts'
+import type { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
+import { useTr } from '#i18n/locale.ts'
+import type { AiColleague } from '#people/roster/colleague.ts'
+import { keyValue } from '#platform/keyValue.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { HostRow } from '#relay/socket/frames.ts'
+import { useController } from '#relay/useController.ts'
+import { parseJson } from '#shared/json.ts'
+import { matchesNameQuery } from '#shared/names/matchRank.ts'
+import { isRecord } from '#shared/records.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { Status } from '#ui/kit/Dot.tsx'
+import { EmptyState, ErrorState } from '#ui/kit/EmptyState.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { SearchField } from '#ui/kit/SearchField.tsx'
+import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
+import { toggleCompactHeader } from '#ui/kit/toggleCompactHeader.ts'
+import { useSearchBox } from '#ui/kit/useSearchBox.ts'
+import { useBackHandlerWhen } from '#ui/layers/back.ts'
+import { useScrollMemory } from '#ui/scroll/useScrollMemory.ts'
+import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
+import { ColleagueEditor, type EditorTarget } from '../editor/ColleagueEditor.tsx'
+import styles from './ColleagueDirectory.module.css'
+import { ColleagueRow } from './ColleagueRow.tsx'
+import { ColleagueSheet } from './ColleagueSheet.tsx'
+import { type DirectoryRow, type DirectorySection, directorySections } from './sections.ts'
+import { useDirectory } from './useDirectory.ts'
+
+const closedKey = 'tovra:colleague-groups-closed'
+const reloadMs = 30_000
+
+interface Props {
+  ctl: MultiNodeController
+  clouds: CloudHosts
+  /** The conversation that stands beside the list. */
+  current?: string
+  active: boolean
+  onOpen: (colleague: AiColleague, host: HostRow) => void
+}
+
+/** The user's AI colleagues, by groups. */
+export function ColleagueDirectory({ ctl, clouds, current, active, onOpen }: Props) {
+  const tr = useTr()
+  const cloud = useSyncExternalStore(clouds.subscribe, clouds.snapshot)
+  const cloudHosts = cloud.isKnown ? cloud.hosts.map(({ device }) => device) : undefined
+  const { errored, groups, hosts, loading, reload, rows, signedOut } = useDirectory(ctl, cloudHosts)
+  const account = useController(ctl, knownAccount)
+  const name = useController(ctl, (ctl) => ctl.username || ctl.account)
+  const search = useSearchBox()
+  const [menu, setMenu] = useState<string>()
+  const [noted, setNoted] = useState<string>()
+  const [editing, setEditing] = useState<EditorTarget>()
+  const [error, setError] = useState('')
+  const scroller = useRef<HTMLDivElement>(null)
+  const place = JSON.stringify(['tovra.mobile.scroll', account, 'colleagues', search.applied])
+  const { onScroll } = useScrollMemory(scroller, active, place)
+  useVisiblePolling(() => void reload(), reloadMs)
+  useBackHandlerWhen(search.searching, () => {
+    search.clear()
+    return true
+  })
+
+  const isHostOnline = (hostId: string) => hosts.find((host) => host.device === hostId && host.online)
+  const open = (row: DirectoryRow) => {
+    const host = isHostOnline(row.colleague.hostId)
+    setNoted(host ? undefined : row.colleague.id)
+    if (host) onOpen(row.colleague, host)
+  }
+  const notedHost = rows.find(({ colleague }) => colleague.id === noted)?.colleague.hostId
+  const isNoteOver = notedHost !== undefined && isHostOnline(notedHost) !== undefined
+  useEffect(() => {
+    if (isNoteOver) setNoted(undefined)
+  }, [isNoteOver])
+
+  const found = rows.filter(
+    ({ colleague, place }) =>
+      !search.searching ||
+      matchesNameQuery({ name: colleague.name, title: colleague.title, hostLabel: place }, search.applied),
+  )
+  const chosen = rows.find(({ colleague }) => colleague.id === menu)
+  const isEmpty = rows.length === 0
+  return (
+    <div
+      ref={scroller}
+      className={styles.page}
+      onScroll={(event) => {
+        toggleCompactHeader(event.currentTarget)
+        onScroll()
+      }}
+    >
+      <PageHeader
+        large
+        title={tr('AI同事')}
+        note={<Status on={hosts.some(({ online }) => online)}>{name}</Status>}
+        actions={
+          <IconButton icon="plus" label={tr('新建 AI 同事')} onClick={() => setEditing({ kind: 'create' })} />
+        }
+      />
+      {(loading || !isEmpty) && <SearchField {...search.field} placeholder={tr('搜同事')} />}
+      {error && <Notice tone="danger">{error}</Notice>}
+      {isEmpty && loading && <ConversationSkeleton />}
+      {isEmpty && !loading && (
+        <Nobody signedOut={signedOut} errored={errored} onRetry={() => void reload()} />
+      )}
+      {errored && !isEmpty && <Notice>{tr('暂时读不到最新状态，下面是上一次拉到的')}</Notice>}
+      {search.searching && !isEmpty && found.length === 0 && (
+        <div className={styles.none}>
+          <b>{tr('没有匹配的同事')}</b>
+          <p>{tr('这里搜的是同事：名字、岗位、在哪台电脑上。换个词试试。')}</p>
+        </div>
+      )}
+      <Sections sections={directorySections(found, groups, tr)}>
+        {(row) => (
+          <ColleagueRow
+            key={row.colleague.id}
+            row={row}
+            isCurrent={row.colleague.sessionId === current}
+            isNoted={row.colleague.id === noted}
+            onOpen={() => open(row)}
+            onMenu={() => setMenu(row.colleague.id)}
+          />
+        )}
+      </Sections>
+      {chosen && (
+        <ColleagueSheet
+          ctl={ctl}
+          row={chosen}
+          groups={groups}
+          hosts={hosts}
+          onEdit={() => setEditing({ kind: 'edit', colleague: chosen.colleague })}
+          onError={setError}
+          onClose={() => setMenu(undefined)}
+        />
+      )}
+      {editing && (
+        <ColleagueEditor
+          ctl={ctl}
+          target={editing}
+          hosts={hosts}
+          onSaved={() => void reload()}
+          onClose={() => setEditing(undefined)}
+        />
+      )}
+    </div>
+  )
+}
+
+interface NobodyProps {
+  signedOut: boolean
+  errored: boolean
+  onRetry: () => void
+}
+
+function Nobody({ signedOut, errored, onRetry }: NobodyProps) {
+  const tr = useTr()
+  if (signedOut) return <EmptyState scene="colleague" text={tr('登录后才能看到你的 AI 同事')} />
+  if (errored) {
+    const text = `${tr('暂时读不到名册')}\n${tr('网络或中继这一刻没回话，这不是「你没有同事」。')}`
+    return <ErrorState scene="colleague" message={text} onRetry={onRetry} />
+  }
+  return (
+    <EmptyState
+      scene="colleague"
+      text={
+        <>
+          <b>{tr('还没有 AI 同事')}</b>
+          <br />
+          {tr('在对话列表里长按一条对话，选「添加为 AI 同事」。')}
+        </>
+      }
+    />
+  )
+}
+
+interface SectionsProps {
+  sections: readonly DirectorySection[]
+  children: (row: DirectoryRow) => React.ReactNode
+}
+
+/** Which of them are folded stays so on this phone. */
+function Sections({ sections, children }: SectionsProps) {
+  const [closed, setClosed] = useState<Record<string, unknown>>(() => {
+    const kept = parseJson(keyValue.get(closedKey) ?? '')
+    return isRecord(kept) ? kept : {}
+  })
+  const toggle = (key: string) => {
+    const { [key]: wasClosed, ...others } = closed
+    const next = wasClosed ? others : { ...others, [key]: true }
+    setClosed(next)
+    keyValue.set(closedKey, JSON.stringify(next))
+  }
+  return sections.map(({ key, label, rows }) => (
+    <section key={key}>
+      <button type="button" className={styles.head} aria-expanded={!closed[key]} onClick={() => toggle(key)}>
+        <Icon name={closed[key] ? 'chevronRight' : 'chevronDown'} size={14} />
+        {label}
+        <span>{rows.length}</span>
+      </button>
+      {!closed[key] && rows.map(children)}
+    </section>
+  ))
+}

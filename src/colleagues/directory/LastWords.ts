@@ -1,0 +1,134 @@
+import { lastMessagePreview } from '#agent/mirror/lastMessagePreview.ts'
+import { mirrorScope, onMirrorWrite, SessionMirror } from '#agent/mirror/SessionMirror.ts'
+import { sessionsDeltaGate } from '#agent/mirror/sessionsDeltaGate.ts'
+import { makeSessionTailFetcher, prefetchSessionTails } from '#agent/mirror/sessionTails.ts'
+import type { AiColleague } from '#people/roster/colleague.ts'
+import { hostSessionKey } from '#people/roster/hostPresence.ts'
+import type { Clock } from '#platform/clock.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { hostScopeKey } from '#shared/hosts/hostScope.ts'
+import { filledText, finiteNumber, isRecord } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+
+const mostAsked = 100
+const answerMs = 15_000
+const restMs = 1200
+const tailsAhead = 6
+
+export interface LastWordsView {
+  /** What computers told, with the time at which they did. */
+  told: ReadonlyMap<string, { text: string; at: number }>
+  /** From the phone's copies of the conversations. */
+  kept: ReadonlyMap<string, { text: string; at: number }>
+}
+
+type Rows = readonly AiColleague[]
+
+const byHost = (rows: Rows) => {
+  const hosts = new Map<string, AiColleague[]>()
+  for (const row of rows) if (row.sessionId) hosts.set(row.hostId, [...(hosts.get(row.hostId) ?? []), row])
+  return hosts
+}
+
+/** The last thing that each colleague said, and when somebody last talked to them. All by `hostSessionKey`. */
+export class LastWords extends Store<LastWordsView> {
+  #asking = 0
+  #reading = 0
+  readonly #fetched = new Set<string>()
+
+  constructor(
+    private readonly ctl: MultiNodeController,
+    private readonly clock: Clock,
+  ) {
+    super({ told: new Map(), kept: new Map() })
+  }
+
+  keyOf = ({ hostId, sessionId }: AiColleague) => hostSessionKey(this.ctl, hostId, sessionId)
+
+  /** Asks the computers that are there. */
+  async ask(rows: Rows, online: readonly string[]) {
+    const turn = ++this.#asking
+    const asked = [...byHost(rows)].filter(
+      ([host]) => online.includes(host) && hostScopeKey(this.ctl, host, 'code') !== undefined,
+    )
+    await Promise.all(
+      asked.map(async ([host, all]) => {
+        const own = all.slice(0, mostAsked)
+        const params = { ids: own.map(({ sessionId }) => sessionId) }
+        const reply = await this.ctl
+          .command('sessions.lastTexts', params, answerMs, host)
+          .catch(() => undefined)
+        if (turn !== this.#asking || !isRecord(reply)) return
+        const told = new Map(this.snapshot().told)
+        for (const row of own) {
+          const text = filledText(reply[row.sessionId])
+          if (text) told.set(this.keyOf(row), { text, at: this.clock.now() })
+        }
+        this.change({ told })
+      }),
+    )
+  }
+
+  /** Reads the phone's copies, and again after they change; the answer ends that. */
+  follow(rows: Rows, account: string) {
+    const hosts = [...byHost(rows)].filter(([host]) => hostScopeKey(this.ctl, host, 'code') !== undefined)
+    const read = () => void this.#read(hosts, account)
+    let cancel: (() => void) | undefined
+    const soon = () => {
+      cancel ??= this.clock.after(restMs, () => {
+        cancel = undefined
+        read()
+      })
+    }
+    const stops = hosts.map(([host]) => onMirrorWrite(this.#scopeOf(host, account), soon))
+    read()
+    return () => {
+      this.#reading++
+      cancel?.()
+      for (const stop of stops) stop()
+    }
+  }
+
+  #scopeOf = (host: string, account: string) =>
+    mirrorScope(account, hostScopeKey(this.ctl, host, 'code'), 'code')
+
+  async #read(hosts: readonly [string, Rows][], account: string) {
+    const turn = ++this.#reading
+    const isWanted = () => turn === this.#reading
+    const kept = new Map<string, { text: string; at: number }>()
+    await Promise.all(
+      hosts.map(async ([host, rows]) => {
+        const mirror = SessionMirror.forScope(this.#scopeOf(host, account))
+        const missing: AiColleague[] = []
+        for (const row of rows) {
+          if (!isWanted()) return
+          const [session, live] = await Promise.all([
+            mirror.readSession(row.sessionId).catch(() => undefined),
+            mirror.readLive(row.sessionId).catch(() => undefined),
+          ])
+          const at = Math.max(timeOf(session), timeOf(live))
+          kept.set(this.keyOf(row), { text: session ? lastMessagePreview(session) : '', at })
+          if (!session) missing.push(row)
+        }
+        if (isWanted()) this.#bring(host, missing, account)
+      }),
+    )
+    if (isWanted()) this.change({ kept })
+  }
+
+  /** So that a tap on them has something to show. */
+  #bring(host: string, rows: Rows, account: string) {
+    const fresh = rows.filter((row) => !this.#fetched.has(this.keyOf(row)))
+    if (!fresh.length) return
+    for (const row of fresh) this.#fetched.add(this.keyOf(row))
+    const identity = this.ctl.moduleIdentity(host)
+    const target = identity ? this.ctl.codeScope(identity) : this.ctl
+    const fetchTail = makeSessionTailFetcher(target.command.bind(target), host, () =>
+      sessionsDeltaGate(this.ctl, host),
+    )
+    const sessions = fresh.map(({ sessionId: id }) => ({ id }))
+    prefetchSessionTails(this.#scopeOf(host, account), sessions, { fetchTail }, { limit: tailsAhead })
+  }
+}
+
+const timeOf = (value: unknown) => (isRecord(value) && finiteNumber(value.updatedAt)) || 0

@@ -1,0 +1,52 @@
+import { useEffect, useState } from 'react'
+import { knownAccount } from '#account/knownAccount.ts'
+import { useHosts } from '#hosts/list/useHosts.ts'
+import { useTr } from '#i18n/locale.ts'
+import { areHostsKnown, hostBadge, hostPresence } from '#people/roster/hostPresence.ts'
+import { useColleagues } from '#people/roster/useColleagues.ts'
+import { systemClock } from '#platform/clock.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { HostRow } from '#relay/socket/frames.ts'
+import { useController } from '#relay/useController.ts'
+import { useStore } from '#ui/useStore.ts'
+import { LastWords } from './LastWords.ts'
+import type { DirectoryRow } from './sections.ts'
+
+/** Computers on which colleagues can work, those in the cloud among them. */
+export function useColleagueHosts(ctl: MultiNodeController): readonly HostRow[] {
+  const hosts = useHosts(ctl)
+  const clouds = useController(ctl, ({ moduleHosts }) => moduleHosts)
+  return [...hosts, ...clouds.filter(({ cloudColleagues }) => cloudColleagues === 1)]
+}
+
+/** The user's colleagues, with where they are and what they said last. `cloudHosts` are all there are, once known. */
+export function useDirectory(ctl: MultiNodeController, cloudHosts?: readonly string[]) {
+  const tr = useTr()
+  const hosts = useColleagueHosts(ctl)
+  const account = useController(ctl, knownAccount)
+  const areKnown = useController(ctl, areHostsKnown)
+  const { rows: all, ...roster } = useColleagues(ctl)
+  const colleagues = all.filter(({ kind }) => kind !== 'oa')
+  const [words] = useState(() => new LastWords(ctl, systemClock))
+  const { kept, told } = useStore(words)
+  const online = hosts.filter((host) => host.online).map(({ device }) => device)
+  const sessions = JSON.stringify(colleagues.map(({ hostId, sessionId }) => [hostId, sessionId]))
+  const talks = JSON.stringify([sessions, online, colleagues.map(({ lastActiveAt }) => lastActiveAt)])
+  useEffect(() => void words.ask(colleagues, online), [words, talks])
+  useEffect(() => words.follow(colleagues, account), [words, account, sessions])
+
+  const rows = colleagues.map((colleague): DirectoryRow => {
+    const key = words.keyOf(colleague)
+    const badge = hostBadge(colleague.hostId, hosts, tr, cloudHosts)
+    const [own, copy] = [told.get(key), kept.get(key)]
+    const isCopyNewer = copy?.text && (!own || copy.at > own.at)
+    return {
+      colleague,
+      place: badge.label,
+      presence: hostPresence(badge, areKnown),
+      activeAt: Math.max(colleague.lastActiveAt ?? 0, copy?.at ?? 0),
+      line: (isCopyNewer ? copy.text : own?.text) || colleague.title,
+    }
+  })
+  return { ...roster, hosts, rows }
+}

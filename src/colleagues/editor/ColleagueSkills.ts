@@ -1,0 +1,74 @@
+import { tr } from '#i18n/locale.ts'
+import { errorMessage } from '#relay/errors.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { filledText, isRecord, readRows } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+
+export interface PrivateSkill {
+  name: string
+  description: string
+}
+
+export interface ColleagueSkillsView {
+  /** Nothing while they are being read. */
+  own: readonly PrivateSkill[] | undefined
+  /** Names of those that every colleague there has. */
+  inherited: readonly string[]
+  error: string
+  /** Pressed once: another press deletes it. */
+  armed: string | undefined
+}
+
+/** What one colleague can do besides the others. */
+export class ColleagueSkills extends Store<ColleagueSkillsView> {
+  #turn = 0
+
+  constructor(
+    private readonly ctl: MultiNodeController,
+    private readonly host: string,
+    private readonly colleagueId: string,
+  ) {
+    super({ own: undefined, inherited: [], error: '', armed: undefined })
+  }
+
+  load = async () => {
+    const turn = ++this.#turn
+    const none = { own: [], inherited: [] }
+    try {
+      const reply = await this.ctl.command(
+        'colleagues.skills',
+        { id: this.colleagueId },
+        undefined,
+        this.host,
+      )
+      if (turn !== this.#turn) return
+      const { inherited, private: own } = isRecord(reply) ? reply : {}
+      if (!Array.isArray(inherited) && !Array.isArray(own))
+        return this.change({ ...none, error: tr('那台电脑版本过旧,看不到技能面板(升级后重开)') })
+      this.change({
+        own: readRows(own, (row) => {
+          const name = isRecord(row) && filledText(row.name)
+          return name ? { name, description: filledText(row.description) ?? '' } : undefined
+        }),
+        inherited: readRows(inherited, (row) =>
+          isRecord(row) && row.enabled === true ? filledText(row.name) : undefined,
+        ),
+        error: '',
+      })
+    } catch (error) {
+      if (turn === this.#turn) this.change({ ...none, error: tr(errorMessage(error)) })
+    }
+  }
+
+  /** The first press asks, the second deletes. */
+  press = async (name: string) => {
+    if (this.snapshot().armed !== name) return this.change({ armed: name })
+    this.change({ armed: undefined })
+    try {
+      await this.ctl.command('colleagues.skillDelete', { id: this.colleagueId, name }, undefined, this.host)
+      await this.load()
+    } catch (error) {
+      this.change({ error: tr(errorMessage(error)) })
+    }
+  }
+}

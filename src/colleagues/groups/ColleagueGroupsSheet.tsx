@@ -1,0 +1,164 @@
+import { useState } from 'react'
+import { fillPlaceholders, useTr } from '#i18n/locale.ts'
+import type { AiColleague, ColleagueGroup } from '#people/roster/colleague.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { Button } from '#ui/kit/Button.tsx'
+import { Card } from '#ui/kit/Card.tsx'
+import { MenuButton } from '#ui/kit/Menu.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { Row } from '#ui/kit/Row.tsx'
+import { TextField } from '#ui/kit/TextField.tsx'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useStore } from '#ui/useStore.ts'
+import styles from './ColleagueGroupsSheet.module.css'
+import { GroupBook } from './GroupBook.ts'
+
+const longestName = 24
+
+interface Props {
+  ctl: MultiNodeController
+  colleague: AiColleague
+  groups: readonly ColleagueGroup[]
+  onClose: () => void
+}
+
+/** Puts a colleague into a group. Groups change at once, the colleague's place when it is saved. */
+export function ColleagueGroupsSheet({ ctl, colleague, groups: known, onClose }: Props) {
+  const tr = useTr()
+  const [book] = useState(() => new GroupBook(ctl, colleague.id, known, colleague.groupId ?? ''))
+  const { chosen, error, groups, isBusy } = useStore(book)
+  const [name, setName] = useState('')
+  const [renaming, setRenaming] = useState<{ group: ColleagueGroup; name: string }>()
+  const close = () => void (isBusy || onClose())
+  const create = async () => {
+    const sent = name
+    if (await book.create(sent)) setName((typed) => (typed === sent ? '' : typed))
+  }
+  const rename = async () => {
+    if (renaming && (await book.rename(renaming.group, renaming.name))) setRenaming(undefined)
+  }
+  const remove = async (group: ColleagueGroup) => {
+    const text = tr('删除「{name}」？组里的同事会回到「未分组」，同事本身不会被删除。')
+    const isSure = await confirmDialog({
+      title: tr('删除分组'),
+      message: fillPlaceholders(text, { name: group.name }),
+      confirmText: tr('删除'),
+      danger: true,
+    })
+    if (isSure) await book.remove(group)
+  }
+  const save = async () => {
+    if (await book.save()) onClose()
+  }
+  const current = groups.find(({ id }) => id === chosen)?.name ?? tr('未分组')
+  return (
+    <Sheet
+      title={tr('分组设置')}
+      close={close}
+      actions={
+        <>
+          <Button size="tall" disabled={isBusy} onClick={close}>
+            {tr('取消')}
+          </Button>
+          <Button size="tall" kind="primary" busy={isBusy} onClick={() => void save()}>
+            {tr('保存')}
+          </Button>
+        </>
+      }
+    >
+      <p className={styles.about}>
+        <b>{colleague.name}</b>
+        {tr('当前分组')}：{current}
+      </p>
+      <Card>
+        <Row
+          icon="users"
+          title={tr('未分组')}
+          selected={chosen === ''}
+          disabled={isBusy}
+          onClick={() => book.choose('')}
+        />
+        {groups.map((group) =>
+          renaming?.group.id === group.id ? (
+            <div key={group.id} className={styles.editor}>
+              <TextField
+                label={tr('分组名')}
+                labelHidden
+                autoFocus
+                maxLength={longestName}
+                disabled={isBusy}
+                value={renaming.name}
+                onChange={(typed) => setRenaming({ group, name: typed })}
+                onKeyDown={(event) => {
+                  if (event.nativeEvent.isComposing) return
+                  if (event.key === 'Enter') void rename()
+                  if (event.key !== 'Escape') return
+                  event.preventDefault()
+                  setRenaming(undefined)
+                }}
+              />
+              <Button size="small" disabled={isBusy} onClick={() => setRenaming(undefined)}>
+                {tr('取消')}
+              </Button>
+              <Button size="small" kind="primary" disabled={isBusy} onClick={() => void rename()}>
+                {tr('保存')}
+              </Button>
+            </div>
+          ) : (
+            <Row
+              key={group.id}
+              icon="folder"
+              title={group.name}
+              selected={chosen === group.id}
+              disabled={isBusy}
+              onClick={() => book.choose(group.id)}
+              action={
+                <MenuButton
+                  icon="dots"
+                  label={`${tr('管理分组')}：${group.name}`}
+                  items={[
+                    {
+                      label: tr('重命名分组'),
+                      icon: 'pencil',
+                      onSelect: () => setRenaming({ group, name: group.name }),
+                    },
+                    {
+                      label: tr('删除分组'),
+                      icon: 'trash',
+                      danger: true,
+                      onSelect: () => void remove(group),
+                    },
+                  ]}
+                />
+              }
+            />
+          ),
+        )}
+      </Card>
+      <p className={styles.hint}>
+        <Icon name="cloud" size={14} />
+        {tr('分组会同步到你的其他设备。')}
+      </p>
+      {error && <Notice tone="danger">{error}</Notice>}
+      <div className={styles.editor}>
+        <TextField
+          label={tr('新分组名字')}
+          labelHidden
+          placeholder={tr('新分组名字')}
+          maxLength={longestName}
+          disabled={isBusy}
+          value={name}
+          onChange={setName}
+          onKeyDown={({ key, nativeEvent }) => {
+            if (key === 'Enter' && !nativeEvent.isComposing) void create()
+          }}
+        />
+        <Button disabled={isBusy || !name.trim()} onClick={() => void create()}>
+          {tr('创建')}
+        </Button>
+      </div>
+    </Sheet>
+  )
+}

@@ -1,0 +1,106 @@
+import { tr } from '#i18n/locale.ts'
+import { type ColleagueGroup, normalizeColleagueGroup } from '#people/roster/colleague.ts'
+import { colleagueRequestTimeoutMs, rosterFor } from '#people/roster/Roster.ts'
+import { accountRequest } from '#relay/http/requests.ts'
+import { sameSignIn } from '#relay/http/signIn.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { filledText, readRows } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+
+export interface GroupBookView {
+  groups: readonly ColleagueGroup[]
+  /** The group of the colleague once this is saved; empty for none. */
+  chosen: string
+  isBusy: boolean
+  error: string
+}
+
+/** The groups of an account's colleagues, while somebody chooses one for a colleague. */
+export class GroupBook extends Store<GroupBookView> {
+  constructor(
+    private readonly ctl: MultiNodeController,
+    private readonly colleagueId: string,
+    groups: readonly ColleagueGroup[],
+    chosen: string,
+  ) {
+    super({ groups, chosen: groups.some(({ id }) => id === chosen) ? chosen : '', isBusy: false, error: '' })
+  }
+
+  choose = (chosen: string) => this.change({ chosen })
+
+  /** True once it is there; the new group is chosen. */
+  create = (typed: string) => {
+    const name = typed.trim()
+    if (!name) return Promise.resolve(false)
+    return this.#run(async () => {
+      const group = normalizeColleagueGroup((await this.#ask('POST', '', { name })).group)
+      if (!group) return
+      const { groups } = this.snapshot()
+      const isKnown = groups.some(({ id }) => id === group.id)
+      this.change({ chosen: group.id, ...(!isKnown && { groups: [...groups, group] }) })
+    })
+  }
+
+  rename = (group: ColleagueGroup, typed: string) => {
+    const name = typed.trim()
+    if (!name || name === group.name) return Promise.resolve(true)
+    return this.#run(async () => {
+      const reply = await this.#ask('PATCH', `/${encodeURIComponent(group.id)}`, { name })
+      const renamed = normalizeColleagueGroup(reply.group) ?? { ...group, name }
+      this.change({ groups: this.snapshot().groups.map((one) => (one.id === group.id ? renamed : one)) })
+    })
+  }
+
+  remove = ({ id }: ColleagueGroup) =>
+    this.#run(async () => {
+      await this.#ask('DELETE', `/${encodeURIComponent(id)}`)
+      this.#show(this.snapshot().groups.filter((group) => group.id !== id))
+    })
+
+  /** Moves the colleague into the chosen group. */
+  save = () =>
+    this.#run(async () => {
+      const path = `/app/colleagues/${encodeURIComponent(this.colleagueId)}`
+      await this.#request('PATCH', path, { groupId: this.snapshot().chosen })
+    }, false)
+
+  /** One thing after the other; the answer tells whether it worked. */
+  async #run(operation: () => Promise<void>, reloads = true) {
+    if (this.snapshot().isBusy) return false
+    this.change({ isBusy: true, error: '' })
+    try {
+      await operation()
+      if (reloads) await this.#reload()
+      void rosterFor(this.ctl).refresh()
+      return true
+    } catch (error) {
+      this.change({ error: error instanceof Error ? error.message : String(error) })
+      return false
+    } finally {
+      this.change({ isBusy: false })
+    }
+  }
+
+  async #reload() {
+    const reply = await this.#ask('GET', '').catch(() => undefined)
+    if (reply) this.#show(readRows(reply.groups, normalizeColleagueGroup))
+  }
+
+  #show(groups: readonly ColleagueGroup[]) {
+    const { chosen } = this.snapshot()
+    this.change({ groups, chosen: groups.some(({ id }) => id === chosen) ? chosen : '' })
+  }
+
+  #ask = (method: string, path: string, body?: object) =>
+    this.#request(method, `/app/colleague-groups${path}`, body)
+
+  async #request(method: string, path: string, body?: object): Promise<Record<string, unknown>> {
+    const { ctl } = this
+    if (!ctl.httpAuth()) throw new Error(tr('登录后才能做这件事'))
+    const isSame = sameSignIn(ctl)
+    const reply = await accountRequest(ctl, method, path, body, { timeoutMs: colleagueRequestTimeoutMs })
+    if (!isSame()) throw new Error(tr('登录后才能做这件事'))
+    if (!reply.ok) throw new Error(filledText(reply.error) ?? `HTTP ${reply.status}`)
+    return reply.body
+  }
+}

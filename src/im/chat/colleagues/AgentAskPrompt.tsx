@@ -1,0 +1,142 @@
+import { useState } from 'react'
+import { type AnswerDraft, answerDrafts } from '#attention/answer/answerDrafts.ts'
+import { useComposition } from '#composer/useComposition.ts'
+import { useTr } from '#i18n/locale.ts'
+import type { Translate } from '#shared/text/translate.ts'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { Button } from '#ui/kit/Button.tsx'
+import { TextField } from '#ui/kit/TextField.tsx'
+import { useStore } from '#ui/useStore.ts'
+import type { TaskAnswer } from '../../data/live/tasks/AgentTasks.ts'
+import type { TaskAsk } from '../../data/live/tasks/agentTask.ts'
+import styles from './TaskCard.module.css'
+
+interface Props {
+  taskId: string
+  ask: TaskAsk
+  /** Fails with a text for the user. */
+  onAnswer: (taskId: string, questionId: string, answer: TaskAnswer) => Promise<void>
+}
+
+const blank: AnswerDraft = { selected: [], typed: '' }
+
+/** Answers what a colleague wants to know. What is half written outlives the card and the page. */
+export function AgentAskPrompt({ ask, onAnswer, taskId }: Props) {
+  const tr = useTr()
+  const composition = useComposition()
+  const [isSending, setIsSending] = useState(false)
+  const [error, setError] = useState('')
+  const { kind, multi, options, questionId } = ask
+  const key = `task:${taskId}:${questionId}`
+  const draft = useStore(answerDrafts, ({ drafts }) => drafts.get(key)) ?? blank
+  const { selected, typed } = draft
+  const text = typed.trim()
+
+  const submit = async (answer: TaskAnswer) => {
+    if (isSending) return
+    setIsSending(true)
+    setError('')
+    try {
+      await onAnswer(taskId, questionId, answer)
+      answerDrafts.drop(key)
+    } catch (failure) {
+      setError((failure instanceof Error && failure.message) || tr('提交失败，请重试'))
+    }
+    setIsSending(false)
+  }
+  if (kind === 'permission')
+    return (
+      <div ref={ignoreEarlyTaps}>
+        <Decision disabled={isSending} onDecide={(allow) => void submit({ allow })} />
+        <Failure text={error} />
+      </div>
+    )
+
+  const choose = (option: string) => {
+    if (!multi) return void submit({ answer: option })
+    const others = selected.filter((other) => other !== option)
+    answerDrafts.keep(key, {
+      ...draft,
+      selected: others.length < selected.length ? others : [...others, option],
+    })
+  }
+  const canSend = text !== '' || (multi && selected.length > 0)
+  const send = () => {
+    if (canSend) void submit(multi ? choicesAnswer(selected, text) : { answer: text })
+  }
+  return (
+    <div ref={ignoreEarlyTaps} className={styles.prompt}>
+      {options.map((option) => (
+        <button
+          key={option}
+          type="button"
+          className={styles.option}
+          data-once={!multi || undefined}
+          disabled={isSending}
+          aria-pressed={multi ? selected.includes(option) : undefined}
+          onClick={() => choose(option)}
+        >
+          {option}
+          {multi && selected.includes(option) && <Icon name="check" size={16} />}
+        </button>
+      ))}
+      <div className={styles.reply}>
+        <TextField
+          label={tr('回复')}
+          labelHidden
+          placeholder={tr(multi ? '还可以补一句…' : '或者直接回她一句…')}
+          value={typed}
+          disabled={isSending}
+          enterKeyHint="send"
+          onChange={(typed) => answerDrafts.keep(key, { ...draft, typed })}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter' || event.nativeEvent.isComposing || composition.takes(event)) return
+            event.preventDefault()
+            send()
+          }}
+          {...composition.handlers}
+        />
+        <Button disabled={isSending || !canSend} onClick={send}>
+          {isSending ? tr('提交中…') : sendLabel(multi, selected.length, tr)}
+        </Button>
+      </div>
+      <Failure text={error} />
+    </div>
+  )
+}
+
+const sendLabel = (multi: boolean, count: number, tr: Translate) =>
+  multi ? `${tr('提交')}${count > 0 ? `（${count}）` : ''}` : tr('回复')
+
+export const choicesAnswer = (answers: readonly string[], freeText: string): TaskAnswer => ({
+  answers,
+  ...(freeText && { freeText }),
+  answer: [answers.join('、'), freeText].filter(Boolean).join('；'),
+})
+
+const Failure = ({ text }: { text: string }) =>
+  text && (
+    <p role="alert" className={styles.error}>
+      {text}
+    </p>
+  )
+
+interface DecisionProps {
+  disabled: boolean
+  onDecide: (allow: boolean) => void
+}
+
+export function Decision({ disabled, onDecide }: DecisionProps) {
+  const tr = useTr()
+  return (
+    <div className={styles.decision}>
+      <Button disabled={disabled} onClick={() => onDecide(false)}>
+        {tr('拒绝')}
+      </Button>
+      <Button kind="primary" disabled={disabled} onClick={() => onDecide(true)}>
+        {tr('同意')}
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,238 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { systemClock } from '#platform/clock.ts'
+import { sameAccount } from '#shared/account/names.ts'
+import { formatAgo, formatShortDuration } from '#shared/im/chatTimes.ts'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { Spinner } from '#ui/kit/Spinner.tsx'
+import { useNow } from '#ui/useNow.ts'
+import type { TaskAnswer } from '../../data/live/tasks/AgentTasks.ts'
+import {
+  type AgentTask,
+  activityElapsedMs,
+  isActivityFinished,
+  type SubTask,
+  type TaskStep,
+} from '../../data/live/tasks/agentTask.ts'
+import { AgentAskPrompt, Decision } from './AgentAskPrompt.tsx'
+import styles from './TaskCard.module.css'
+import {
+  isMonoActivityKind,
+  nowText,
+  omittedText,
+  stepIcon,
+  subTaskState,
+  taskState,
+  waitingNotes,
+} from './taskTexts.ts'
+
+const armedMs = 3000
+
+export interface TaskActions {
+  onApproval?: (taskId: string, allow: boolean) => Promise<void>
+  /** Fails with a text for the user. */
+  onAnswer?: (taskId: string, questionId: string, answer: TaskAnswer) => Promise<void>
+  onCancel?: (taskId: string) => Promise<void>
+}
+
+interface Props extends TaskActions {
+  task: AgentTask
+  fetchedAt: number
+  me: string
+  /** How an account is called. */
+  nameOf: (account: string) => string
+}
+
+/** One task of an AI colleague: how it stands, and what somebody can do about it. */
+export function TaskCard({ fetchedAt, me, nameOf, onAnswer, onApproval, onCancel, task }: Props) {
+  const tr = useTr()
+  const isLive = !isActivityFinished(task.status)
+  const now = useNow(1000, isLive)
+  const { canApprove, canCancel, detail, ownerUsername = '', pendingAsk, status, steps, taskId } = task
+  const isOwner = ownerUsername !== '' && sameAccount(ownerUsername, me)
+  const mayApprove = status === 'awaiting' && (canApprove ?? isOwner)
+  const text = nowText(task, tr)
+  return (
+    <div className={styles.card}>
+      <div className={styles.top}>
+        <StateLine task={task} fetchedAt={fetchedAt} now={now} />
+        {isLive && canCancel && taskId && onCancel && <StopButton onStop={() => onCancel(taskId)} />}
+      </div>
+      {waitingNotes(task, nameOf(task.requester ?? ''), tr).map((note) => (
+        <p key={note}>{note}</p>
+      ))}
+      {mayApprove && taskId && onApproval && (
+        <Approval onDecide={(allow) => onApproval(taskId, allow)} />
+      )}
+      {isOwner && status === 'done' && <Outcome task={task} />}
+      {status === 'denied' && detail && <p>{detail}</p>}
+      {isLive && pendingAsk && taskId && (
+        <>
+          <p className={styles.asking}>
+            <Icon name="hourglass" size={16} full />
+            {tr(pendingAsk.kind === 'permission' ? '等待权限确认' : '她想确认一下')}
+          </p>
+          <p className={styles.question}>{pendingAsk.question}</p>
+          {pendingAsk.canAnswer && onAnswer ? (
+            <AgentAskPrompt
+              key={`${taskId} ${pendingAsk.questionId}`}
+              taskId={taskId}
+              ask={pendingAsk}
+              onAnswer={onAnswer}
+            />
+          ) : (
+            <p className={styles.dim}>
+              {tr('等')} {whoAnswers(task, nameOf, tr)} {tr('回答')}
+            </p>
+          )}
+        </>
+      )}
+      {text && (
+        <p className={styles.now}>
+          <Spinner size={14} />
+          <span data-mono={isMonoActivityKind(task.currentAction?.type) || undefined}>{text}</span>
+        </p>
+      )}
+      {/* The last step of a task under way is what it does now. */}
+      <Steps steps={isLive ? steps.slice(0, -1) : steps} now={now} />
+      <SubTasks rows={task.subTasks} />
+    </div>
+  )
+}
+
+function whoAnswers(
+  { ownerUsername, pendingAsk, requester }: AgentTask,
+  nameOf: Props['nameOf'],
+  tr: (text: string) => string,
+) {
+  const isPermission = pendingAsk?.kind === 'permission'
+  const account = pendingAsk?.waitingOn ?? (isPermission ? ownerUsername : (requester ?? ownerUsername))
+  return account ? nameOf(account) : tr(isPermission ? '主人' : '发起人')
+}
+
+function StateLine({ task, fetchedAt, now }: { task: AgentTask; fetchedAt: number; now: number }) {
+  const tr = useTr()
+  const { icon, text, tone } = taskState(task)
+  const tookMs = activityElapsedMs(task, fetchedAt, now)
+  const isTimed = tookMs !== undefined && !['awaiting', 'denied', 'cancelled', 'failed'].includes(task.status)
+  return (
+    <span className={styles.state} data-tone={tone}>
+      {icon ? <Icon name={icon} size={16} full /> : <i className={styles.dot} />}
+      {tr(text)}
+      {isTimed && ` · ${formatShortDuration(tookMs, tr)}`}
+    </span>
+  )
+}
+
+/** Wants to be pressed twice, the second time after a look. */
+function StopButton({ onStop }: { onStop: () => Promise<void> }) {
+  const tr = useTr()
+  const [isArmed, setIsArmed] = useState(false)
+  useEffect(() => {
+    if (isArmed) return systemClock.after(armedMs, () => setIsArmed(false))
+  }, [isArmed])
+  const press = () => {
+    setIsArmed(!isArmed)
+    if (isArmed) void onStop()
+  }
+  return (
+    <button
+      type="button"
+      className={styles.stop}
+      data-armed={isArmed || undefined}
+      data-once
+      aria-label={isArmed ? tr('确认停止') : tr('停止这一单')}
+      onClick={press}
+    >
+      {tr(isArmed ? '确认停止' : '停止')}
+    </button>
+  )
+}
+
+function Approval({ onDecide }: { onDecide: (allow: boolean) => Promise<void> }) {
+  const [isBusy, setIsBusy] = useState(false)
+  const decide = async (allow: boolean) => {
+    setIsBusy(true)
+    await onDecide(allow)
+    setIsBusy(false)
+  }
+  return (
+    <div ref={ignoreEarlyTaps}>
+      <Decision disabled={isBusy} onDecide={(allow) => void decide(allow)} />
+    </div>
+  )
+}
+
+function Outcome({ task: { afterError, noReply, noReplyReason } }: { task: AgentTask }) {
+  const tr = useTr()
+  return (
+    <>
+      {noReply && noReplyReason && (
+        <p className={styles.dim}>
+          {tr('判断无需回复：')}
+          {noReplyReason}
+        </p>
+      )}
+      {afterError && (
+        <p className={styles.warning}>
+          {tr('已交付，后续运行异常：')}
+          {afterError}
+        </p>
+      )}
+    </>
+  )
+}
+
+function Steps({ steps, now }: { steps: readonly TaskStep[]; now: number }) {
+  const tr = useTr()
+  const list = useRef<HTMLUListElement>(null)
+  const count = steps.length
+  useLayoutEffect(() => {
+    if (count > 0) list.current?.scrollTo({ top: list.current.scrollHeight })
+  }, [count])
+  if (count === 0) return null
+  return (
+    <ul ref={list} className={styles.steps}>
+      {steps.map((step, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: steps are only ever added
+        <li key={index}>
+          <Icon name={stepIcon(step)} size={14} full />
+          <span data-mono={isMonoActivityKind(step.type) || undefined}>{tr(step.detail || step.stage)}</span>
+          <time>{step.at !== undefined && formatAgo(step.at, now, tr)}</time>
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+function SubTasks({ rows }: { rows: readonly SubTask[] }) {
+  const tr = useTr()
+  if (rows.length === 0) return null
+  const count = rows.filter((row) => omittedText(row, tr) === undefined).length
+  return (
+    <>
+      <h4 className={styles.head}>
+        {tr('任务进度')} · {count}
+      </h4>
+      <ul className={styles.subTasks}>
+        {rows.map((row, index) => {
+          const omitted = omittedText(row, tr)
+          return omitted ? (
+            <li key={row.id} className={styles.dim}>
+              {omitted}
+            </li>
+          ) : (
+            <li key={`${row.id} ${index}`} data-status={row.status}>
+              {row.status === 'done' && <Icon name="check" size={16} />}
+              {row.status === 'failed' && <Icon name="close" size={16} />}
+              {(row.status === 'queued' || row.status === 'running') && <i />}
+              <span>{row.label}</span>
+              <small>{subTaskState(row, tr)}</small>
+            </li>
+          )
+        })}
+      </ul>
+    </>
+  )
+}

@@ -1,0 +1,25 @@
+import { isGroupChat } from '#shared/im/conversationIds.ts'
+import { RunningBotsStrip } from '../../bots/RunningBotsStrip.tsx'
+import { useConv, useConversation, useVisit } from '../ChatContext.ts'
+import { peerOf } from '../chatKind.ts'
+import { FriendGate } from './FriendGate.tsx'
+import type { Gate } from './useGate.ts'
+
+/** What one has to know before writing here. */
+export const ChatStrips = ({ gate }: { gate: Gate }) => (
+  <>
+    {gate === 'friend' && <FriendGate />}
+    {gate !== 'othersBot' && <OwnBots />}
+  </>
+)
+
+/** What the user's bots do here. */
+function OwnBots() {
+  const { layers } = useVisit()
+  const conv = useConv()
+  const peer = peerOf(conv, useConversation())
+  const isGroup = isGroupChat(conv)
+  if (!peer && !isGroup) return null
+  const open = (botId: string) => layers.show({ kind: 'colleague', colleagueId: `bot:${botId}` })
+  return <RunningBotsStrip conv={conv} peer={peer} {...(isGroup && { onOpenBotCard: open })} />
+}

@@ -1,0 +1,122 @@
+import { tr } from '#i18n/locale.ts'
+import { Store } from '#shared/Store.ts'
+import { sameJson } from '#shared/sameJson.ts'
+import { Reload } from '#shared/sync/Reload.ts'
+import type { Notice } from '../../Notice.ts'
+import type { News } from '../../news/News.ts'
+import type { Asker } from '../../SignIn.ts'
+import { PerChat } from '../PerChat.ts'
+import { type AgentGroupCard, memberRowKey, readAgentGroupCard } from './agentGroupCard.ts'
+import type { MentionGrant } from './mentionGrants.ts'
+
+interface CardView {
+  card: AgentGroupCard | undefined
+  /** Why the last attempt to load it has failed. */
+  error: string
+}
+
+interface Parts {
+  news: Pick<News, 'on' | 'tell'>
+  notice: Pick<Notice, 'show'>
+  signIn: Asker
+}
+
+/** The card of one AI colleague or bot in one group. It follows the relay as long as somebody looks at it. */
+export class ColleagueCard extends Store<CardView> {
+  readonly #reload = new Reload(() => this.#load())
+  /** As the relay told it. */
+  #told: AgentGroupCard | undefined
+  /** The newest choice for each member that the relay hasn't taken yet. */
+  readonly #chosen = new Map<string, MentionGrant>()
+  readonly #saves = new Map<string, Promise<void>>()
+
+  constructor(
+    readonly conv: string,
+    readonly colleagueId: string,
+    private readonly parts: Parts,
+  ) {
+    super({ card: undefined, error: '' })
+  }
+
+  protected override whileHeard() {
+    const { news } = this.parts
+    const isBot = this.colleagueId.startsWith('bot:')
+    const reload = (conv?: string) => void (conv === this.conv && this.refresh())
+    // The group is news when the face of one of its colleagues has changed.
+    const stops = [news.on('cards', reload), news.on('group', reload)]
+    if (isBot) stops.push(news.on('bots', () => void this.refresh()))
+    void this.refresh()
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  refresh = this.#reload.refresh
+
+  async #load() {
+    const { conv, colleagueId } = this
+    const query = new URLSearchParams({ conv, colleagueId, includeRecent: '0' })
+    const reply = await this.parts.signIn.ask('GET', `/app/im/agent/card?${query}`)
+    if (!reply) return
+    const card = readAgentGroupCard(reply.ok)
+    const isGone = reply.error !== undefined && [401, 403, 404].includes(reply.status ?? 0)
+    if (card || isGone) this.#told = card
+    this.#show(card ? '' : reply.error || tr('读不到这位同事'))
+  }
+
+  #show(error = this.snapshot().error) {
+    const card = withGrants(this.#told, this.#chosen)
+    const known = this.snapshot().card
+    this.change({ card: sameJson(card, known) ? known : card, error })
+  }
+
+  /** Shows at once. Choices for the same member reach the relay one after the other, so that the last one counts. */
+  setMemberGrant = (memberKey: string, grant: MentionGrant): Promise<void> => {
+    this.#chosen.set(memberKey, grant)
+    this.#show()
+    const save = (this.#saves.get(memberKey) ?? Promise.resolve()).then(() => this.#save(memberKey, grant))
+    this.#saves.set(memberKey, save)
+    return save
+  }
+
+  async #save(memberKey: string, grant: MentionGrant) {
+    const { colleagueId, conv } = this
+    const { news, notice, signIn } = this.parts
+    const body = { conv, colleagueId, username: memberKey, ...grant }
+    const reply = await signIn.ask('POST', '/app/im/agent/grant', body)
+    if (!reply || this.#chosen.get(memberKey) !== grant) return
+    if (reply.ok) this.#told = withGrants(this.#told, new Map([[memberKey, grant]]))
+    else {
+      notice.show(reply.error || tr('没能改'))
+      await this.refresh()
+      if (this.#chosen.get(memberKey) !== grant) return
+    }
+    this.#chosen.delete(memberKey)
+    this.#show()
+    // Voice messages wake a colleague for whoever may ask it.
+    if (reply.ok) news.tell('cards', conv)
+  }
+}
+
+function withGrants(card: AgentGroupCard | undefined, grants: ReadonlyMap<string, MentionGrant>) {
+  if (!card?.members || grants.size === 0) return card
+  const members = card.members.map((member) => {
+    const grant = grants.get(memberRowKey(member))
+    return grant ? { ...member, ...grant, explicit: true as const } : member
+  })
+  return { ...card, members }
+}
+
+/** The same for each colleague in each group. */
+export class ColleagueCards {
+  readonly #cards: PerChat<ColleagueCard>
+
+  constructor(parts: Parts) {
+    this.#cards = new PerChat((key) => {
+      const [conv, colleagueId] = JSON.parse(key) as [string, string]
+      return new ColleagueCard(conv, colleagueId, parts)
+    })
+  }
+
+  of = (conv: string, colleagueId: string) => this.#cards.of(JSON.stringify([conv, colleagueId]))
+}

@@ -1,0 +1,77 @@
+import type { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
+import { useHostScope } from '#hosts/cloud/useHostScope.ts'
+import { useTr } from '#i18n/locale.ts'
+import type { AiColleague } from '#people/roster/colleague.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { HostRow } from '#relay/socket/frames.ts'
+import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
+import { Fetched } from '#ui/panes/Fetched.tsx'
+import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
+import { ListColumns } from '#ui/panes/ListColumns.tsx'
+import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
+import type { SplitLeft } from '#ui/panes/splitWidth.ts'
+import type { Navigation } from './navigation.ts'
+import { colleagueChat, colleagueDirectory } from './screens.ts'
+import type { TabNavigator } from './TabNavigator.ts'
+
+interface Props {
+  ctl: MultiNodeController
+  clouds: CloudHosts
+  navigator: TabNavigator
+  nav: Navigation
+  wide: boolean
+  split: SplitLeft
+}
+
+/** The user's AI colleagues, and the conversation with one of them. */
+export function ColleaguesTab({ ctl, clouds, navigator, nav, wide, split }: Props) {
+  const tr = useTr()
+  const { colleague, motion } = nav
+  const device = colleague?.host.device
+  const scope = useHostScope(ctl, device, 'code')
+  const open = ({ sessionId }: AiColleague, host: HostRow) => navigator.openColleague(host, sessionId)
+  const openMoved = (moved: AiColleague) => {
+    const host = [...ctl.hosts, ...ctl.moduleHosts].find((row) => row.device === moved.hostId && row.online)
+    if (host) open(moved, host)
+    else navigator.goBack()
+  }
+  return (
+    <ListColumns
+      wide={wide}
+      split={split}
+      open={colleague !== undefined}
+      motion={motion}
+      selection={colleague?.session}
+      depth={colleague ? 1 : 0}
+      list={
+        <Fetched
+          screen={colleagueDirectory}
+          ctl={ctl}
+          clouds={clouds}
+          current={wide ? colleague?.session : undefined}
+          active={nav.tab === 'colleagues' && (wide || !colleague)}
+          onOpen={open}
+        />
+      }
+    >
+      {colleague && scope ? (
+        <KeepAlivePane key={colleague.session} active motion={wide ? 'none' : 'push'}>
+          <Fetched
+            screen={colleagueChat}
+            key={scope.number}
+            waiting={<ConversationSkeleton transcript />}
+            ctl={scope.ctl}
+            host={colleague.host.device}
+            id={colleague.session}
+            onBack={() => navigator.goBack()}
+            onOpenColleague={openMoved}
+          />
+        </KeepAlivePane>
+      ) : colleague ? (
+        <ConversationSkeleton transcript />
+      ) : (
+        wide && <SplitEmptyPane scene="colleague" title={tr('从左边选一位同事')} />
+      )}
+    </ListColumns>
+  )
+}
