@@ -115,7 +115,7 @@ function StateLine({ task, fetchedAt, now }: { task: AgentTask; fetchedAt: numbe
   const tr = useTr()
   const { icon, text, tone } = taskState(task)
   const tookMs = activityElapsedMs(task, fetchedAt, now)
-  const isTimed = tookMs !== undefined && !['awaiting', 'denied', 'cancelled', 'failed'].includes(task.status)
+  const isTimed = tookMs !== undefined && !['denied', 'cancelled', 'failed'].includes(task.status)
   return (
     <span className={styles.state} data-tone={tone}>
       {icon ? <Icon name={icon} size={16} full /> : <i className={styles.dot} />}
