@@ -124,6 +124,7 @@ export class Asks {
     const ask = this.#asks.get(id)!
     ask.item = { ...ask.item, state, revision: ask.item.revision + 1 }
     this.computer.notify('__attention__', { ...ask.item, host: this.computer.device })
+    this.computer.attention({ ...ask.item })
   }
 }
 

@@ -19,6 +19,8 @@ interface Link {
   listChanged(): void
   /** Tells them that the AI colleagues of this computer have changed. */
   colleaguesChanged(): void
+  /** Tells them that something of this computer waits for a person, or no longer does. */
+  attention(item: Record<string, unknown>): void
 }
 
 /** One simulated computer of an account. */
@@ -57,6 +59,11 @@ export class Computer {
 
   colleaguesChanged() {
     this.link.colleaguesChanged()
+  }
+
+  /** The relay keeps it for phones that aren't there, too. */
+  attention(item: Record<string, unknown>) {
+    this.link.attention({ ...item, host: this.device })
   }
 
   /** Changes what the list of computers says of this one. Going offline ends its notices. */

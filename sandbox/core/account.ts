@@ -19,6 +19,8 @@ export class Account {
   readonly computers: Computer[] = []
   /** Computers that were removed: a phone may not know it yet. */
   readonly formerComputers = new Set<string>()
+  /** Everything that its computers ever waited for, change by change. */
+  readonly attentions: Record<string, unknown>[] = []
   approval: Approval = 'approved'
   credits = 12_850
   regime: 'mainland' | 'overseas' = 'mainland'

@@ -47,9 +47,16 @@ export class World {
       send: (message) => this.relay.fromHost(computer, message),
       listChanged: () => this.relay.sendHosts(account),
       colleaguesChanged: () => this.relay.push(account, { t: 'colleagues' }),
+      attention: (item) => this.tellAttention(account, item),
     })
     account.computers.push(computer)
     return computer
+  }
+
+  /** Keeps the record for phones that aren't there now. */
+  tellAttention(account: Account, attention: Record<string, unknown>) {
+    account.attentions.push(attention)
+    this.relay.push(account, { t: 'attention', attention })
   }
 
   removeAccount(account: Account) {

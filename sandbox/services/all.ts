@@ -28,6 +28,7 @@ import { referral } from './referral/subject.ts'
 import { reports } from './reports/subject.ts'
 import { skills } from './skills/subject.ts'
 import { speech } from './speech/subject.ts'
+import { stickers } from './stickers/subject.ts'
 import { suggestions } from './suggestions/subject.ts'
 import { tables } from './tables/subject.ts'
 import { versions } from './versions/subject.ts'
@@ -71,6 +72,7 @@ export const services = gather({
   reports,
   skills,
   speech,
+  stickers,
   suggestions,
   tables,
   versions,

@@ -51,7 +51,7 @@ async function start() {
       .map((message) => readMessage(message)!)
       .filter(({ sender }) => sender === account.username)
   }
-  const forwarding = new Forwarding(ctl, async () => true)
+  const forwarding = new Forwarding(messaging.signIn, async () => true)
   const run = { ctl, forwarding, isListed: () => true, onBusy: () => {} }
   return { close, conv, forwarding, run, sentTo }
 }

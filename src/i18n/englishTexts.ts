@@ -10,6 +10,7 @@ const first = {
 }
 
 const later = {
+  attention: load(() => import('./english/attention.ts')),
   bots: load(() => import('./english/bots.ts')),
   calls: load(() => import('./english/calls.ts')),
   colleagues: load(() => import('./english/colleagues.ts')),

@@ -70,6 +70,7 @@ const translatorOf =
 
 export const trAccount = translatorOf('account')
 export const trProviderSignIn = translatorOf('providerSignIn')
+export const trAttention = translatorOf('attention')
 
 const whenEnglish = (load: () => Promise<void>) => async () => {
   if (locale === 'en') await load()

@@ -1,7 +1,9 @@
 import { useContext, useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { cancelNotification } from '#platform/plugins/backgroundService.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
+import { approvalTag } from '#shared/im/noticeTags.ts'
 import { PaneActiveContext, useBackHandler, useOverlayOpen, useSubscreenOpen } from '#ui/layers/back.ts'
 import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import { ListColumns } from '#ui/panes/ListColumns.tsx'
@@ -33,7 +35,8 @@ function SignedInIm({ ctl, wide, split, messaging }: Props & { messaging: Messag
   const tr = useTr()
   const [im] = useState<Im>(() => ({ ctl, messaging, places: new Places(messaging) }))
   const { places } = im
-  const { layers, showsChat, coversTabs } = screenOf(useStore(places), wide)
+  const view = useStore(places)
+  const { layers, showsChat, coversTabs } = screenOf(view, wide)
   const top = layers.at(-1)
   const isInSight = useContext(PaneActiveContext)
   useOverlayOpen(coversTabs)
@@ -43,6 +46,10 @@ function SignedInIm({ ctl, wide, split, messaging }: Props & { messaging: Messag
   useEffect(() => {
     messaging.openChat.attend({ isVisible: isInSight && (showsChat || !top), showsList: wide || !top })
   }, [messaging, isInSight, showsChat, top, wide])
+  const { visit } = view
+  useEffect(() => {
+    if (visit) void cancelNotification(approvalTag(visit.conv))
+  }, [visit])
   return (
     <ImContext value={im}>
       <ListColumns

@@ -69,6 +69,7 @@ export class CloudWorkspace {
       send: (notice) => this.#notices.add(notice),
       listChanged: () => {},
       colleaguesChanged: () => {},
+      attention: (item) => world.tellAttention(account, item),
     })
     this.#computer.noticesUntil = Number.POSITIVE_INFINITY
   }

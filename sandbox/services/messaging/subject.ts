@@ -8,6 +8,7 @@ import { liveOrders } from './liveOrders.ts'
 import { messagingOrders } from './orders.ts'
 import { privateEndpoints } from './private.ts'
 import { searchEndpoints } from './search.ts'
+import { showOrders } from './showOrders.ts'
 import { startMessaging } from './start.ts'
 import { todoEndpoints, todoOrders } from './todos.ts'
 
@@ -22,6 +23,6 @@ export const messaging: Subject = {
     botRuntimeEndpoints,
   ],
   frames: [messagingFrames],
-  orders: [messagingOrders, liveOrders, todoOrders, botRuntimeOrders],
+  orders: [messagingOrders, liveOrders, showOrders, todoOrders, botRuntimeOrders],
   start: startMessaging,
 }

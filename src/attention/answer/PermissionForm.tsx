@@ -15,11 +15,14 @@ interface Props {
   request: PermissionRequest
   /** Why the last answer didn't arrive. */
   error?: string
+  /** Where leave can be given for this one time only. */
+  onlyOnce?: boolean
+  busy?: boolean
   onDecide: (decision: PermissionDecision) => void
 }
 
 /** The assistant wants to do something that needs the user's leave. It is given only by who has seen all of it. */
-export function PermissionForm({ request, error, onDecide }: Props) {
+export function PermissionForm({ request, error, onlyOnce, busy, onDecide }: Props) {
   const tr = useTr()
   const content = useRef<HTMLDivElement>(null)
   const end = useRef<HTMLDivElement>(null)
@@ -41,7 +44,12 @@ export function PermissionForm({ request, error, onDecide }: Props) {
     if (isMeant) onDecide({ behavior: 'allow', scope })
   }
   const choice = (label: string, scope: PermissionDecision['scope'], kind: ButtonProps['kind']) => (
-    <Button kind={kind} disabled={!isRead} onMouseDown={keepFieldFocus} onClick={() => void allow(scope)}>
+    <Button
+      kind={kind}
+      disabled={!isRead || busy}
+      onMouseDown={keepFieldFocus}
+      onClick={() => void allow(scope)}
+    >
       {label}
     </Button>
   )
@@ -78,7 +86,7 @@ export function PermissionForm({ request, error, onDecide }: Props) {
           </ul>
         )}
         <div ref={end} className={own.end} />
-        <p className={styles.hint}>{tr('任务会一直等你回应,不会超时;也可随时停止任务。')}</p>
+        {!onlyOnce && <p className={styles.hint}>{tr('任务会一直等你回应,不会超时;也可随时停止任务。')}</p>}
         {!isRead && <MoreBelow content={content} />}
       </div>
       {error && (
@@ -87,12 +95,16 @@ export function PermissionForm({ request, error, onDecide }: Props) {
         </p>
       )}
       <div className={styles.choices}>
-        <Button onMouseDown={keepFieldFocus} onClick={() => onDecide({ behavior: 'deny', scope: 'once' })}>
+        <Button
+          disabled={busy}
+          onMouseDown={keepFieldFocus}
+          onClick={() => onDecide({ behavior: 'deny', scope: 'once' })}
+        >
           {tr('拒绝')}
         </Button>
         {choice(tr('允许一次'), 'once', 'primary')}
-        {choice(tr('本次会话允许'), 'session', 'text')}
-        {choice(tr('总是允许'), 'always', 'text')}
+        {!onlyOnce && choice(tr('本次会话允许'), 'session', 'text')}
+        {!onlyOnce && choice(tr('总是允许'), 'always', 'text')}
       </div>
     </section>
   )

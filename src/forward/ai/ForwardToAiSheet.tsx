@@ -29,7 +29,7 @@ interface Props {
 export function ForwardToAiSheet({ conv, ctl, message, onClose }: Props) {
   const tr = useTr()
   const lists = useAiRecipients(ctl)
-  const [forwarding] = useState(() => new Forwarding(ctl))
+  const [forwarding] = useState(() => new Forwarding(messagingFor(ctl).signIn))
   const [chosen, setChosen] = useState<string>()
   const [note, setNote] = useState('')
   const [error, setError] = useState('')

@@ -1,19 +1,11 @@
 import { tr } from '#i18n/locale.ts'
+import type { SignIn } from '#im/data/SignIn.ts'
 import { messagingRelayOf } from '#im/data/send/composer/composerDrafts.ts'
 import { imApi } from '#relay/http/imApi.ts'
-import { accountKeyOf } from '#relay/http/requests.ts'
-import { sameSignIn } from '#relay/http/signIn.ts'
-import type { HttpAuth } from '#relay/link.ts'
 import { aiConsentStore } from '#shared/account/aiConsent.ts'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { ForwardLedger } from './ForwardLedger.ts'
 import { forwardTrouble } from './forwardReplies.ts'
-
-interface SignedIn {
-  account: string
-  username: string
-  httpAuth(): HttpAuth | null
-}
 
 interface Part {
   path: string
@@ -34,19 +26,13 @@ const askToRecover = (bodyChanged: boolean) =>
 /** What one open sheet sends on. The parts that have arrived aren't sent again by another try. */
 export class Forwarding {
   readonly #ledger: ForwardLedger
-  readonly #owner: readonly string[]
-  readonly #isCurrent: () => boolean
-  #answers = new Map<boolean, Promise<boolean>>()
+  readonly #answers = new Map<boolean, Promise<boolean>>()
 
   constructor(
-    private readonly ctl: SignedIn,
+    private readonly signIn: Pick<SignIn, 'ctl' | 'isCurrent' | 'me'>,
     private readonly recover: (bodyChanged: boolean) => Promise<boolean> = askToRecover,
   ) {
-    this.#isCurrent = sameSignIn(ctl)
-    const base = ctl.httpAuth()?.base ?? ''
-    // The next start may find another region of the same relay.
-    this.#owner = [accountKeyOf(ctl), messagingRelayOf(base) ?? base]
-    this.#ledger = new ForwardLedger(this.#askOnce, this.#isCurrent)
+    this.#ledger = new ForwardLedger(this.#askOnce, signIn.isCurrent)
   }
 
   /** Each try asks anew what to do about what an earlier forward has left, but not for every part of it. */
@@ -62,15 +48,21 @@ export class Forwarding {
 
   /** Throws what to tell the user when it didn't arrive, or when nobody knows. */
   async send({ body, isNote, key, path }: Part) {
-    const name = JSON.stringify([...this.#owner, ...key])
-    const reply = await this.#ledger.send(name, body, (whole) => imApi(this.ctl, 'POST', path, whole))
+    const { ctl, me } = this.signIn
+    const { base } = this.checkSignIn()
+    // The next start may find another region of the same relay.
+    const name = JSON.stringify([me, messagingRelayOf(base) ?? base, ...key])
+    const reply = await this.#ledger.send(name, body, (whole) => imApi(ctl, 'POST', path, whole))
     const trouble = forwardTrouble(reply, isNote ? tr('发送失败') : tr('转发失败'), tr)
     if (trouble !== undefined) throw new Error(trouble)
   }
 
-  /** Throws when somebody else has signed in since the sheet was opened. */
+  /** Throws when somebody else has signed in since the sheet was opened, or nobody yet. */
   checkSignIn() {
-    if (!this.#isCurrent()) throw new Error(tr('登录账号已切换，消息未发送'))
+    if (!this.signIn.isCurrent()) throw new Error(tr('登录账号已切换，消息未发送'))
+    const auth = this.signIn.ctl.httpAuth()
+    if (!auth) throw new Error(tr('请先登录'))
+    return auth
   }
 
   /** Throws unless the user agrees to the use of AI; asks whoever hasn't answered yet. */

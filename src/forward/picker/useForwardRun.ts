@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { messagingFor } from '#im/data/Messaging.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Forwarding } from '../ledger/Forwarding.ts'
 import { useIsOpen } from '../useIsOpen.ts'
@@ -8,7 +9,7 @@ import type { Recipients } from './useRecipients.ts'
 
 /** What a sheet that sends to chosen recipients has from when it is opened. */
 export function useForwardRun(ctl: MultiNodeController, { me, sections }: Recipients) {
-  const [forwarding] = useState(() => new Forwarding(ctl))
+  const [forwarding] = useState(() => new Forwarding(messagingFor(ctl).signIn))
   const [recents] = useState(() => readForwardRecents(me))
   const [busy, setBusy] = useState('')
   const isOpen = useIsOpen()

@@ -3,6 +3,7 @@ import { fillPlaceholders, useLocale, useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import type { World } from '#shared/hosts/sessionIds.ts'
+import { AttentionEntry } from '#ui/attention/AttentionEntry.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { MenuButton } from '#ui/kit/Menu.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
@@ -99,8 +100,11 @@ export function HostList({ ctl, clouds, world, current, left, onBack, onSelect }
   const menu = [{ label: tr('全部更新'), icon: 'refresh' as const, onSelect: () => setUpdating(true) }]
   const header = {
     note: <HostListNote ctl={ctl} hosts={code ? hosts : []} />,
-    actions: code && hosts.some(canUpdateDesktop) && (
-      <MenuButton icon="more" label={tr('更多')} items={menu} />
+    actions: (
+      <>
+        <AttentionEntry />
+        {code && hosts.some(canUpdateDesktop) && <MenuButton icon="more" label={tr('更多')} items={menu} />}
+      </>
     ),
   }
 

@@ -528,6 +528,7 @@ export default {
   '{count} 条未清除（{details}），已保留，可稍后重试。': '{count} notices could not be cleared ({details}). They are retained; try again later.',
   '会话记录保留。': 'Conversation history is retained.',
   '{count} 条电脑离线或不可用': '{count} from offline or unavailable computers',
+  '{first}，{second}': '{first}, {second}',
   '{count} 条请求变化或连接失败': '{count} with changed requests or failed connections',
   '打开中…': 'Opening…',
   '暂时无法打开原会话，请确认原电脑在线；通知仍保留在这里。': 'Unable to open the original conversation. Check that its computer is online. The notice is still here.',

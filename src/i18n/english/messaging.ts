@@ -302,6 +302,7 @@ export default {
   '处理中': 'Working',
   '停止这一单': 'Stop this task',
   '确认停止': 'Confirm stop',
+  '这条消息的处理结果未知': 'What became of this message is unknown',
   '收到了,正在赶来': 'Got it — on my way',
   '想请她帮忙,等主人同意': 'would like her help — waiting for her owner to approve',
   '她的电脑现在不在线；主人同意后，要等电脑上线才会开工': 'Her computer is offline; once the owner approves, she starts when it is back online',

@@ -7,8 +7,13 @@ import type { Messaging } from '../data/Messaging.ts'
 import { ChatLayers } from './layers/ChatLayers.ts'
 import { MessageSelection } from './message/MessageSelection.ts'
 import { SelectToHere } from './selection/SelectToHere.ts'
+import { MediaClock } from './thread/MediaClock.ts'
+import { ThreadWindow } from './thread/ThreadWindow.ts'
 
 const highlightedMs = 2400
+const gestureMs = 1500
+/** What fits on a screen. */
+const openingRows = () => (globalThis.innerWidth >= 640 ? 24 : 14)
 let visits = 0
 
 export interface ChatVisitView {
@@ -16,6 +21,8 @@ export interface ChatVisitView {
   conv: string
   /** A message to which the user was led. */
   highlighted: number | undefined
+  /** Grows each time the user is led to one. */
+  jumps: number
 }
 
 /**
@@ -28,7 +35,10 @@ export class ChatVisit extends Store<ChatVisitView> {
   readonly layers = new ChatLayers()
   readonly selection = new MessageSelection()
   readonly selectToHere = new SelectToHere(() => this.selection.snapshot().anchor)
-  readonly position = new ThreadPosition(() => performance.now())
+  readonly position = new ThreadPosition(() => performance.now(), gestureMs)
+  readonly window = new ThreadWindow(openingRows())
+  /** Wakes whatever looks different once media have expired. */
+  readonly mediaClock = new MediaClock(systemClock)
   /** The field in which messages are written. */
   readonly field: { current: ComposerField | null } = { current: null }
   /** The element in which the thread scrolls. */
@@ -38,12 +48,14 @@ export class ChatVisit extends Store<ChatVisitView> {
   readonly #stop: () => void
   #isOver = false
   #cancelHighlight = () => {}
+  /** The last place that the user asked for counts. */
+  #way = 0
 
   constructor(
     readonly messaging: Messaging,
     conv: string,
   ) {
-    super({ conv: messaging.threads.currentId(conv), highlighted: undefined })
+    super({ conv: messaging.threads.currentId(conv), highlighted: undefined, jumps: 0 })
     const row = messaging.chats.find(this.conv)
     const seq = row && firstUnreadSeqOf(row)
     this.firstUnread = seq ? { seq, count: row.unread } : undefined
@@ -69,17 +81,39 @@ export class ChatVisit extends Store<ChatVisitView> {
 
   /** Leads the user to a message, however far back it is. */
   jumpToMessage = async (seq: number) => {
-    await this.thread.jumpToMessage(seq)
-    if (!this.isOpen()) return
+    const way = ++this.#way
+    const { thread } = this
+    const isThere = await thread.jumpToMessage(seq)
+    if (!isThere || !this.isOpen() || way !== this.#way) return
+    const { isInPast, rows } = thread.snapshot()
+    if (isInPast) this.selection.end()
     this.#cancelHighlight()
     this.position.leaveEnd()
-    this.change({ highlighted: seq })
+    this.window.reveal(rows, seq)
+    this.change({ highlighted: seq, jumps: this.snapshot().jumps + 1 })
     this.#cancelHighlight = systemClock.after(highlightedMs, () => this.change({ highlighted: undefined }))
+  }
+
+  /** Leads the user to the newest message. */
+  backToLatest = () => {
+    this.#way++
+    if (this.thread.snapshot().isInPast) {
+      this.selection.end()
+      this.thread.backToLatest()
+    }
+    this.position.scrollToBottom()
+  }
+
+  /** Brings older messages in above what the user looks at. */
+  loadOlder = async () => {
+    this.position.keepPlace()
+    await this.thread.loadOlderMessages()
   }
 
   end() {
     this.#isOver = true
     this.#stop()
     this.#cancelHighlight()
+    this.mediaClock.end()
   }
 }

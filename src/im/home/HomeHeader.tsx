@@ -1,7 +1,9 @@
 import { useTr } from '#i18n/locale.ts'
+import { momentsFor } from '#moments/Moments.ts'
 import { useContacts } from '#people/contacts/useContacts.ts'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { ViewSwitcher } from '#ui/kit/ViewSwitcher.tsx'
+import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../Im.ts'
 import type { HomeView } from '../places/Places.ts'
 import styles from './HomeHeader.module.css'
@@ -19,11 +21,15 @@ export function HomeHeader({ wide, view, views }: Props) {
   const tr = useTr()
   const { ctl, places } = useIm()
   const { incoming } = useContacts(ctl)
-  const counts: Partial<Record<HomeView, number>> = { contacts: incoming.length }
+  const { notices, unseen } = useStore(momentsFor(ctl).news)
+  const counts: Partial<Record<HomeView, number>> = { contacts: incoming.length, moments: notices }
+  const news: Partial<Record<HomeView, string>> = {
+    ...(unseen > 0 && view !== 'moments' && { moments: tr('有新动态') }),
+  }
   const switcher = (
     <ViewSwitcher
       label={tr('聊天')}
-      views={views.map((id) => ({ id, label: tr(labels[id]), count: counts[id] }))}
+      views={views.map((id) => ({ id, label: tr(labels[id]), count: counts[id], news: news[id] }))}
       current={view}
       onChange={places.showView}
     />

@@ -13,8 +13,10 @@ interface Props {
 export function HomePane({ scroller, onScroll, children }: Props) {
   const isInSight = useContext(PaneActiveContext)
   const followHeader = () => {
-    const home = scroller.current?.closest<HTMLElement>(`.${styles.home}:not([data-wide])`)
-    if (home) toggleCompactHeader(scroller.current!, home)
+    const home = scroller.current?.closest<HTMLElement>(`.${styles.home}`)
+    if (!home) return
+    home.toggleAttribute('data-scrolled', scroller.current!.scrollTop > 0)
+    if (!home.dataset.wide) toggleCompactHeader(scroller.current!, home)
   }
   useLayoutEffect(() => {
     if (isInSight) followHeader()

@@ -1,6 +1,7 @@
-import { type ReactNode, useRef, useState } from 'react'
+import { type ComponentType, useRef, useState } from 'react'
 import { useSwipeRowActions } from '#ui/gestures/useSwipeRowActions.ts'
 import { Notice } from '#ui/kit/Notice.tsx'
+import { onDemand } from '#ui/onDemand.tsx'
 import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import type { PaneMotion } from '#ui/panes/paneEntry.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -14,7 +15,11 @@ import { HomeHeader } from './HomeHeader.tsx'
 import styles from './ImHome.module.css'
 
 /** What each view of the home shows. One that isn't here isn't offered. */
-const panes: { [View in HomeView]?: () => ReactNode } = { chats: ChatsPane, contacts: ContactsPane }
+const panes: { [View in HomeView]?: ComponentType } = {
+  chats: ChatsPane,
+  contacts: ContactsPane,
+  moments: onDemand(async () => (await import('../moments/MomentsPane.tsx')).MomentsPane),
+}
 
 const offered = homeViews.filter((view) => panes[view])
 

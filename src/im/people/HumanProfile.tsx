@@ -14,6 +14,7 @@ import { Skeleton } from '#ui/kit/Skeleton.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { RemarkSheet } from '../home/contacts/RemarkSheet.tsx'
 import { useIm } from '../Im.ts'
+import { PersonCover, PersonMoments } from '../moments/PersonMoments.tsx'
 import { GroupsInCommon } from './GroupsInCommon.tsx'
 import styles from './people.module.css'
 import { friendStateTexts, type ImProfile, type ProfileOrg } from './profile.ts'
@@ -53,6 +54,7 @@ export function HumanProfile({ username, profile, error, onReload, onClose }: Pr
   }
   return (
     <>
+      <PersonCover username={username} />
       <header className={styles.hero}>
         <ImAvatar ctl={ctl} username={username} name={name} size={72} />
         <div className={styles.who}>
@@ -160,6 +162,7 @@ function Facts({ profile, username }: { profile: ImProfile; username: string }) 
           <Card>{about}</Card>
         </Section>
       )}
+      <PersonMoments username={username} />
       {orgs.length > 0 ? (
         <Section title={tr('企业信息')} note={tr('同一企业可见')}>
           <div className={styles.cards}>{orgs.map(place)}</div>

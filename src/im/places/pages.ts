@@ -9,9 +9,15 @@ export interface PageProps<Kind extends ImPage['kind']> {
   onClose: () => void
 }
 
+const momentsPages = () => import('../moments/MomentsPages.tsx')
+
 /** The components of the pages, loaded when first needed. */
 const components: { [Kind in ImPage['kind']]?: ComponentType<PageProps<Kind>> } = {
   person: onDemand(async () => (await import('../people/PersonPage.tsx')).PersonPage),
+  moments: onDemand(async () => (await momentsPages()).MomentsPage),
+  moment: onDemand(async () => (await momentsPages()).MomentPage),
+  notices: onDemand(async () => (await momentsPages()).NoticesPage),
+  compose: onDemand(async () => (await momentsPages()).ComposePage),
 }
 
 export const pageOf = (kind: ImPage['kind']) =>

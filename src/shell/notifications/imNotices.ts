@@ -1,6 +1,7 @@
 import type { ImEvent } from '#relay/socket/frames.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
+import { approvalTag } from '#shared/im/noticeTags.ts'
 import type { Translate } from '#shared/text/translate.ts'
 
 /** A local notification: the tag replaces and withdraws it, the route is where a tap leads. */
@@ -34,7 +35,6 @@ export interface ImOutcome {
 
 export const messageTag = (conv = '') => `im-${conv}`
 export const friendRequestTag = (username: string) => `im-friend-request-${username}`
-const approvalTag = (conv: string) => `im-appr-${conv}`
 
 const joined = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(' · ')
 

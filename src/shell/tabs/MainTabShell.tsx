@@ -21,6 +21,7 @@ import { useMessagingNews } from '../notifications/useMessagingNews.ts'
 import { useRoutes } from '../routes/useRoutes.ts'
 import { leaveDeletedAccount, logout } from '../session/logout.ts'
 import { AssistantTab } from './AssistantTab.tsx'
+import { AttentionProvider } from './AttentionProvider.tsx'
 import { pickDefaultAssistant } from './assistants.ts'
 import { BottomTabBar } from './BottomTabBar.tsx'
 import { CodeTab } from './CodeTab.tsx'
@@ -105,73 +106,75 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   const visited = (tab: MainTabId) => nav.visited.includes(tab)
 
   return (
-    <div
-      className={styles.shell}
-      data-wide={wide || undefined}
-      data-rail={rail}
-      style={{ '--im-left-w': `${split.width}px` } as CSSProperties}
-    >
-      {!rail && (
-        <AiNoteProbe>
-          <AiContentNote />
-        </AiNoteProbe>
-      )}
-      <div className={styles.panes}>
-        {visited('code') && (
-          <KeepAlivePane active={nav.tab === 'code'} motion={motion}>
-            <CodeTab ctl={ctl} clouds={clouds} navigator={navigator} nav={nav} wide={wide} split={split} />
-          </KeepAlivePane>
+    <AttentionProvider ctl={ctl} clouds={clouds} navigator={navigator}>
+      <div
+        className={styles.shell}
+        data-wide={wide || undefined}
+        data-rail={rail}
+        style={{ '--im-left-w': `${split.width}px` } as CSSProperties}
+      >
+        {!rail && (
+          <AiNoteProbe>
+            <AiContentNote />
+          </AiNoteProbe>
         )}
-        {visited('workspace') && (
-          <KeepAlivePane active={nav.tab === 'workspace'} motion={motion}>
-            <AssistantTab
-              ctl={ctl}
-              clouds={clouds}
-              navigator={navigator}
-              nav={nav}
-              wide={wide}
-              split={split}
-              bottom={isBarUnderComposer && barOf('workspace')}
-            />
-          </KeepAlivePane>
-        )}
-        {visited('colleagues') && (
-          <KeepAlivePane active={nav.tab === 'colleagues'} motion={motion}>
-            <ColleaguesTab
-              ctl={ctl}
-              clouds={clouds}
-              navigator={navigator}
-              nav={nav}
-              wide={wide}
-              split={split}
-            />
-          </KeepAlivePane>
-        )}
-        {visited('im') && (
-          <KeepAlivePane active={nav.tab === 'im'} motion={motion} onShowEventName="tovra:im-shown">
-            <Fetched screen={mobileIm} ctl={ctl} wide={wide} split={split} />
-          </KeepAlivePane>
-        )}
-        {visited('me') && (
-          <KeepAlivePane active={nav.tab === 'me'} motion={motion} onShowEventName="tovra:me-shown">
-            <Fetched
-              screen={meTab}
-              ctl={ctl}
-              onSignOut={() => logout(ctl)}
-              onDeleted={() => leaveDeletedAccount(ctl)}
-            />
-          </KeepAlivePane>
-        )}
-        <div className={styles.floating}>
-          <TabFade hidden={!isBarOverList} />
-          {!rail && barOf(nav.tab, isBarOverList)}
+        <div className={styles.panes}>
+          {visited('code') && (
+            <KeepAlivePane active={nav.tab === 'code'} motion={motion}>
+              <CodeTab ctl={ctl} clouds={clouds} navigator={navigator} nav={nav} wide={wide} split={split} />
+            </KeepAlivePane>
+          )}
+          {visited('workspace') && (
+            <KeepAlivePane active={nav.tab === 'workspace'} motion={motion}>
+              <AssistantTab
+                ctl={ctl}
+                clouds={clouds}
+                navigator={navigator}
+                nav={nav}
+                wide={wide}
+                split={split}
+                bottom={isBarUnderComposer && barOf('workspace')}
+              />
+            </KeepAlivePane>
+          )}
+          {visited('colleagues') && (
+            <KeepAlivePane active={nav.tab === 'colleagues'} motion={motion}>
+              <ColleaguesTab
+                ctl={ctl}
+                clouds={clouds}
+                navigator={navigator}
+                nav={nav}
+                wide={wide}
+                split={split}
+              />
+            </KeepAlivePane>
+          )}
+          {visited('im') && (
+            <KeepAlivePane active={nav.tab === 'im'} motion={motion} onShowEventName="tovra:im-shown">
+              <Fetched screen={mobileIm} ctl={ctl} wide={wide} split={split} />
+            </KeepAlivePane>
+          )}
+          {visited('me') && (
+            <KeepAlivePane active={nav.tab === 'me'} motion={motion} onShowEventName="tovra:me-shown">
+              <Fetched
+                screen={meTab}
+                ctl={ctl}
+                onSignOut={() => logout(ctl)}
+                onDeleted={() => leaveDeletedAccount(ctl)}
+              />
+            </KeepAlivePane>
+          )}
+          <div className={styles.floating}>
+            <TabFade hidden={!isBarOverList} />
+            {!rail && barOf(nav.tab, isBarOverList)}
+          </div>
         </div>
+        {rail && !native && (
+          <DuoRail side={rail} onBack={() => navigator.goBack()}>
+            {buttons(nav.tab)}
+          </DuoRail>
+        )}
       </div>
-      {rail && !native && (
-        <DuoRail side={rail} onBack={() => navigator.goBack()}>
-          {buttons(nav.tab)}
-        </DuoRail>
-      )}
-    </div>
+    </AttentionProvider>
   )
 }

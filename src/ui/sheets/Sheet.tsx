@@ -7,11 +7,15 @@ import { SheetBackdrop } from './SheetBackdrop.tsx'
 
 type Props = {
   close: () => void
+  /** What Back and Escape do, when that isn't to close it. */
+  back?: () => void
   zIndex?: number
   /** It comes by itself, so taps that were under way aren't meant for it. */
   unasked?: boolean
   /** A few words behind the title that may change, such as a count. */
   note?: ReactNode
+  /** A line below the title. */
+  subtitle?: string
   /** Buttons below the content, side by side: the secondary one first. */
   actions?: ReactNode
   /** What else stays in sight below the content, such as settings. */
@@ -31,15 +35,16 @@ type Props = {
 
 /** A panel at the bottom edge. Mounted it is open; Back, Escape, a tap beside it and its button close it. */
 export function Sheet(props: Props) {
-  const { title, note, label, close, zIndex, unasked, actions, foot, tall, children } = props
+  const { title, subtitle, note, label, close, zIndex, unasked, actions, foot, tall, children } = props
+  const { back = close } = props
   const tr = useTr()
   const id = useId()
   useBackHandlerWhen(title !== undefined, () => {
-    close()
+    back()
     return true
   })
   return (
-    <SheetBackdrop close={close} zIndex={zIndex} unasked={unasked}>
+    <SheetBackdrop close={close} onEscape={back} zIndex={zIndex} unasked={unasked}>
       <div
         role="dialog"
         aria-modal="true"
@@ -52,9 +57,12 @@ export function Sheet(props: Props) {
         <div className={styles.grabber} />
         {title !== undefined && (
           <div className={styles.head}>
-            <h2 id={id} className={styles.title}>
-              {title}
-            </h2>
+            <div className={styles.titles}>
+              <h2 id={id} className={styles.title}>
+                {title}
+              </h2>
+              {subtitle && <p className={styles.subtitle}>{subtitle}</p>}
+            </div>
             {note && (
               <span role="status" className={styles.note}>
                 {note}

@@ -10,6 +10,8 @@ import styles from './SheetBackdrop.module.css'
 interface Props {
   /** Called for a tap beside the sheet, and for Escape. */
   close: () => void
+  /** Called for Escape in its place. */
+  onEscape?: () => void
   /** Without it the sheet lies above whatever opened it. */
   zIndex?: number
   /** It comes by itself, so taps that were under way aren't meant for it. */
@@ -18,7 +20,7 @@ interface Props {
 }
 
 /** Dims the screen and holds a sheet at its bottom edge. */
-export function SheetBackdrop({ close, zIndex, unasked, children }: Props) {
+export function SheetBackdrop({ close, onEscape = close, zIndex, unasked, children }: Props) {
   const place = useRef<HTMLSpanElement>(null)
   const backdrop = useRef<HTMLDivElement>(null)
   const tapBeside = useTapBeside(close)
@@ -29,7 +31,7 @@ export function SheetBackdrop({ close, zIndex, unasked, children }: Props) {
       backdrop.current.style.zIndex = String(zIndex ?? Math.max(20, layerAt(place.current)))
   }, [zIndex])
   useLayoutEffect(() => (unasked ? ignoreEarlyTaps(backdrop.current) : undefined), [unasked])
-  useModalFocus(backdrop, close)
+  useModalFocus(backdrop, onEscape)
 
   return (
     <>

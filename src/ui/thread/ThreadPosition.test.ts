@@ -119,3 +119,61 @@ test('a hidden thread keeps its place', () => {
   position.resized()
   expect(box.scrollTop).toBe(1500)
 })
+
+/** A row that begins at 1200 px, and moves with whatever changes above it. */
+function threadWithRow() {
+  const t = thread()
+  const row = { top: 1200 }
+  t.position.attach(t.box as unknown as Scroller, {
+    placeOf: () => ({ seq: 7, offset: row.top - t.box.scrollTop }),
+    offsetOf: () => row.top - t.box.scrollTop,
+  })
+  const growAbove = (px: number) => {
+    row.top += px
+    t.grow(px)
+  }
+  return { ...t, growAbove, offset: () => row.top - t.box.scrollTop }
+}
+
+test('a picture that loads late above moves nothing that the reader looks at', () => {
+  const { growAbove, grow, offset, position, scrollTo } = threadWithRow()
+  position.moved(true)
+  scrollTo(1100)
+  growAbove(300)
+  grow(200)
+  expect(offset()).toBe(100)
+})
+
+test('a frozen thread stays, also at its end; thawed there it follows again', () => {
+  const { growAbove, grow, offset, position, scrollTo, toEnd, it } = threadWithRow()
+  position.freeze(7)
+  growAbove(40)
+  grow(300)
+  expect([offset(), toEnd()]).toEqual([-200, 300])
+  scrollTo(9999)
+  grow(100)
+  expect(toEnd()).toBe(100)
+  position.thaw(7)
+  it.time += 1000
+  scrollTo(9999)
+  grow(100)
+  expect(toEnd()).toBe(0)
+})
+
+test('the reader is led to a row, which then stays in place', () => {
+  const { growAbove, offset, position } = threadWithRow()
+  position.showRow(7)
+  expect(offset()).toBe(240)
+  growAbove(500)
+  expect([offset(), position.snapshot().away]).toEqual([240, true])
+})
+
+test('what slides into sight isn’t cut short', () => {
+  const { grow, it, position, toEnd } = thread()
+  position.glideToEnd()
+  grow(50)
+  expect(toEnd()).toBe(50)
+  it.time += 320
+  grow(50)
+  expect(toEnd()).toBe(0)
+})

@@ -6,8 +6,11 @@ import {
   tailFollowZonePx,
 } from './scrollMetrics.ts'
 
-const gestureMs = 600
 const snapPx = 4
+/** So long nothing cuts short a smooth way to the end. */
+const glideMs = 300
+/** Where a row begins that the reader is led to, as a part of the height. */
+const middle = 0.4
 /** So long what the reader unfolds may take to reach its size. */
 const unfoldMs = 600
 /** So long after rows came and went the browser may scroll by itself. */
@@ -21,6 +24,20 @@ export interface Scroller {
   scrollTo(options: { top: number; behavior?: 'auto' | 'smooth' }): void
 }
 
+/** A row of the thread, and how far below the scroller's top edge it begins. */
+export interface RowPlace {
+  seq: number
+  offset: number
+}
+
+/** The rows in the scroller: with them the reader's place is kept whatever changes its size above. */
+export interface ThreadRows {
+  /** The given row when it is in sight, else the first one that is. */
+  placeOf(seq?: number): RowPlace | undefined
+  /** Where a row begins by now; nothing when it has gone. */
+  offsetOf(seq: number): number | undefined
+}
+
 export interface PositionView {
   /** The reader went up on purpose: what comes in doesn't move the thread. */
   away: boolean
@@ -31,6 +48,12 @@ export interface PositionView {
 /** Where the reader is in a thread. At its end the thread follows what comes in; anywhere else it stays. */
 export class ThreadPosition extends Store<PositionView> {
   #scroller: Scroller | undefined
+  #rows: ThreadRows | undefined
+  /** What the reader looks at while away from the end. */
+  #place: RowPlace | undefined
+  /** Nothing follows while this holds, wherever the reader is. */
+  #isFrozen = false
+  #glidingUntil = Number.NEGATIVE_INFINITY
   #last = { top: 0, content: 0, box: 0 }
   #lastGesture = Number.NEGATIVE_INFINITY
   #touch: { content: number; wasFollowing: boolean; hasMoved: boolean } | undefined
@@ -38,12 +61,21 @@ export class ThreadPosition extends Store<PositionView> {
   #unfoldedAt = Number.NEGATIVE_INFINITY
   #rearrangedAt = Number.NEGATIVE_INFINITY
 
-  constructor(private readonly now: () => number) {
+  /** For `gestureMs` after the hand has moved the thread, its scrolling counts as the reader's. */
+  constructor(
+    private readonly now: () => number,
+    private readonly gestureMs = 600,
+  ) {
     super({ away: false, canJump: false })
   }
 
-  attach(scroller: Scroller) {
+  attach(scroller: Scroller, rows?: ThreadRows) {
     this.#scroller = scroller
+    this.#rows = rows
+  }
+
+  get isFrozen() {
+    return this.#isFrozen
   }
 
   get isFollowing() {
@@ -55,8 +87,46 @@ export class ThreadPosition extends Store<PositionView> {
     this.#lastGesture = Number.NEGATIVE_INFINITY
     this.#heldDistance = undefined
     this.#unfoldedAt = Number.NEGATIVE_INFINITY
+    this.#place = undefined
+    this.#glidingUntil = Number.NEGATIVE_INFINITY
     scroller?.scrollTo({ top: scroller.scrollHeight, behavior })
-    this.change({ away: false, canJump: false })
+    this.change({ away: this.#isFrozen, canJump: false })
+  }
+
+  /** Lets what came in slide into sight, unless there is more of it than fits. */
+  glideToEnd() {
+    const scroller = this.#scroller
+    if (!scroller || !this.isFollowing || this.#touch || this.#isUnfolding) return
+    if (scrollMetrics(scroller).distance >= scroller.clientHeight) return this.scrollToBottom()
+    this.scrollToBottom('smooth')
+    this.#glidingUntil = this.now() + glideMs
+  }
+
+  /** The thread stands still, with a row where it is, until it is thawed. */
+  freeze(seq?: number) {
+    this.#isFrozen = true
+    this.keepPlace(seq)
+  }
+
+  thaw(seq?: number) {
+    this.keepPlace(seq)
+    this.#isFrozen = false
+  }
+
+  /** Whatever changes above or below: this row, or the first one in sight, stays where it is. */
+  keepPlace(seq?: number) {
+    this.#place = this.#rows?.placeOf(seq)
+    this.change({ away: true })
+  }
+
+  /** Shows a row in the middle. */
+  showRow(seq: number) {
+    const scroller = this.#scroller
+    const offset = this.#rows?.offsetOf(seq)
+    if (!scroller || offset === undefined) return
+    this.leaveEnd()
+    scroller.scrollTo({ top: scroller.scrollTop + offset - scroller.clientHeight * middle })
+    this.#place = this.#rows?.placeOf(seq)
   }
 
   scrolled() {
@@ -69,11 +139,12 @@ export class ThreadPosition extends Store<PositionView> {
     // Where no size changed, only a hand moves the thread: on its bar, or with the keys.
     const isOnlyMoved = content === last.content && box === last.box
     const isRearranging = this.now() - this.#rearrangedAt < rearrangeMs
-    const byHand = (isOnlyMoved && !isRearranging) || this.now() - this.#lastGesture <= gestureMs
+    const byHand = (isOnlyMoved && !isRearranging) || this.now() - this.#lastGesture <= this.gestureMs
     const { away: wasAway } = this.snapshot()
     this.#show(followStateAfterScroll({ lastTop: last.top, top, distance, away: wasAway, byHand }).away)
     const isCarriedOff = isRearranging && !byHand && this.isFollowing && distance >= snapPx
     if (isCarriedOff && !this.#touch && !this.#isUnfolding) this.scrollToBottom()
+    this.#place = this.isFollowing ? undefined : this.#rows?.placeOf()
   }
 
   /** Rows come and go: the browser keeps the others in place, which looks as if a hand scrolled. */
@@ -89,8 +160,16 @@ export class ThreadPosition extends Store<PositionView> {
     this.#heldDistance = undefined
     if (held !== undefined) scroller.scrollTo({ top: scroller.scrollHeight - held })
     else if (this.#isUnfolding) return this.#show(scrollMetrics(scroller).distance >= tailFollowZonePx)
-    else if (this.isFollowing && !this.#touch) this.scrollToBottom()
+    else if (!this.isFollowing) this.#restorePlace(scroller)
+    else if (!this.#touch && this.now() >= this.#glidingUntil) this.scrollToBottom()
     this.#show()
+  }
+
+  #restorePlace(scroller: Scroller) {
+    const offset = this.#place && this.#rows?.offsetOf(this.#place.seq)
+    if (offset === undefined) return
+    const drift = offset - this.#place!.offset
+    if (Math.abs(drift) >= 0.5) scroller.scrollTo({ top: scroller.scrollTop + drift })
   }
 
   /** Older messages are about to come in above: what is in sight stays where it is. */
@@ -102,6 +181,7 @@ export class ThreadPosition extends Store<PositionView> {
   /** The reader goes to a place further up: whatever comes in doesn't take him away from there. */
   leaveEnd() {
     this.#heldDistance = undefined
+    this.#place = undefined
     this.#lastGesture = this.now()
     this.change({ away: true })
   }
@@ -147,8 +227,9 @@ export class ThreadPosition extends Store<PositionView> {
     if (scrollMetrics(scroller).distance >= snapPx) this.scrollToBottom()
   }
 
-  #show(away = this.snapshot().away) {
+  #show(isAway = this.snapshot().away) {
     const { distance } = scrollMetrics(this.#scroller!)
+    const away = isAway || this.#isFrozen
     this.change({ away, canJump: shouldShowJumpToBottom(this.snapshot().canJump, distance, away) })
   }
 }

@@ -1,20 +1,21 @@
 import { isEditableElement } from '../editable.ts'
 import { followComposerKeyboard } from './followComposerKeyboard.ts'
 import { hearTouch } from './hearTouch.ts'
-import type { ThreadPosition } from './ThreadPosition.ts'
+import type { ThreadPosition, ThreadRows } from './ThreadPosition.ts'
 
 interface Elements {
   scroller: HTMLElement
   /** All that scrolls in it. */
   content: HTMLElement
   composer: HTMLElement
+  rows?: ThreadRows
 }
 
 const unfolding = '[aria-expanded="false"], details:not([open]) > summary'
 
 /** Tells the position what the reader's hand and the sizes around the thread do; the answer ends it. */
-export function followThread({ scroller, content, composer }: Elements, position: ThreadPosition) {
-  position.attach(scroller)
+export function followThread({ scroller, content, composer, rows }: Elements, position: ThreadPosition) {
+  position.attach(scroller, rows)
   const ended = new AbortController()
   const quiet = { passive: true, signal: ended.signal }
   let lastY: number | undefined
@@ -65,6 +66,7 @@ export function followThread({ scroller, content, composer }: Elements, position
     composer,
     shouldFollow: () => position.isFollowing,
     followTail: () => position.scrollToBottom(),
+    canAdjust: () => !position.isFrozen,
   })
   return () => {
     ended.abort()

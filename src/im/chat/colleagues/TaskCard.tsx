@@ -62,9 +62,7 @@ export function TaskCard({ fetchedAt, me, nameOf, onAnswer, onApproval, onCancel
       {waitingNotes(task, nameOf(task.requester ?? ''), tr).map((note) => (
         <p key={note}>{note}</p>
       ))}
-      {mayApprove && taskId && onApproval && (
-        <Approval onDecide={(allow) => onApproval(taskId, allow)} />
-      )}
+      {mayApprove && taskId && onApproval && <Approval onDecide={(allow) => onApproval(taskId, allow)} />}
       {isOwner && status === 'done' && <Outcome task={task} />}
       {status === 'denied' && detail && <p>{detail}</p>}
       {isLive && pendingAsk && taskId && (
@@ -91,7 +89,9 @@ export function TaskCard({ fetchedAt, me, nameOf, onAnswer, onApproval, onCancel
       {text && (
         <p className={styles.now}>
           <Spinner size={14} />
-          <span data-mono={isMonoActivityKind(task.currentAction?.type) || undefined}>{text}</span>
+          <span className={styles.clip} data-mono={isMonoActivityKind(task.currentAction?.type) || undefined}>
+            {text}
+          </span>
         </p>
       )}
       {/* The last step of a task under way is what it does now. */}
@@ -198,7 +198,9 @@ function Steps({ steps, now }: { steps: readonly TaskStep[]; now: number }) {
         // biome-ignore lint/suspicious/noArrayIndexKey: steps are only ever added
         <li key={index}>
           <Icon name={stepIcon(step)} size={14} full />
-          <span data-mono={isMonoActivityKind(step.type) || undefined}>{tr(step.detail || step.stage)}</span>
+          <span className={styles.clip} data-mono={isMonoActivityKind(step.type) || undefined}>
+            {tr(step.detail || step.stage)}
+          </span>
           <time>{step.at !== undefined && formatAgo(step.at, now, tr)}</time>
         </li>
       ))}
@@ -216,18 +218,18 @@ function SubTasks({ rows }: { rows: readonly SubTask[] }) {
         {tr('任务进度')} · {count}
       </h4>
       <ul className={styles.subTasks}>
-        {rows.map((row, index) => {
+        {rows.map((row) => {
           const omitted = omittedText(row, tr)
           return omitted ? (
             <li key={row.id} className={styles.dim}>
               {omitted}
             </li>
           ) : (
-            <li key={`${row.id} ${index}`} data-status={row.status}>
+            <li key={row.id} data-status={row.status}>
               {row.status === 'done' && <Icon name="check" size={16} />}
               {row.status === 'failed' && <Icon name="close" size={16} />}
               {(row.status === 'queued' || row.status === 'running') && <i />}
-              <span>{row.label}</span>
+              <span className={styles.clip}>{row.label}</span>
               <small>{subTaskState(row, tr)}</small>
             </li>
           )

@@ -1,16 +1,54 @@
-import type { ReactNode } from 'react'
-import { AutoGrowField } from '#composer/AutoGrowField.tsx'
+import { type DragEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { ComposerCard, ComposerRow, ComposerSendButton } from '#composer/ComposerCard.tsx'
-import { ComposerEditor } from '#composer/ComposerEditor.tsx'
-import { getComposerText } from '#composer/composerText.ts'
-import { isSendKey, useEnterSends } from '#composer/sendMode.ts'
-import { useComposition } from '#composer/useComposition.ts'
+import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
+import { useEnterSends } from '#composer/sendMode.ts'
+import type { PastedTable } from '#composer/tables/pastedTable.ts'
+import { VoiceModeToggle } from '#composer/talk/VoiceModeToggle.tsx'
+import { useComposerVoiceMode } from '#composer/talk/voiceMode.ts'
+import { PlusButton } from '#composer/tray/PlusButton.tsx'
 import { useTr } from '#i18n/locale.ts'
+import { voiceDrafts } from '#media/audio/recorder/voiceDrafts.ts'
+import { systemClock } from '#platform/clock.ts'
+import { isNativeApp } from '#platform/native.ts'
+import { randomId } from '#platform/randomId.ts'
+import { isGroupChat } from '#shared/im/conversationIds.ts'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { onDemand } from '#ui/onDemand.tsx'
 import { useComposerUnderlay } from '#ui/thread/composerUnderlay.ts'
 import { useStore } from '#ui/useStore.ts'
 import { submitComposer } from '../../data/send/submitComposer.ts'
-import { useComposer, useVisit } from '../ChatContext.ts'
+import { useIm } from '../../Im.ts'
+import { useComposer, useConversation, useVisit } from '../ChatContext.ts'
+import type { ChatVisit } from '../ChatVisit.ts'
+import { peerOf } from '../chatKind.ts'
 import styles from './ChatDock.module.css'
+import { ChatField } from './ChatField.tsx'
+import { ChatTray, type TraySheet } from './ChatTray.tsx'
+import { ChatVoice } from './ChatVoice.ts'
+import { placeDrawer } from './drawer/placeDrawer.ts'
+import { StickerDrawer } from './drawer/StickerDrawer.ts'
+import { StickerDrawerPane } from './drawer/StickerDrawerPane.tsx'
+import { Staged } from './Staged.tsx'
+import { TalkField, WaitingRecording } from './TalkField.tsx'
+import { useColleagueSkills } from './useColleagueSkills.ts'
+import { useMentions } from './useMentions.tsx'
+
+const PastedTableSheet = onDemand(
+  async () => (await import('#composer/tables/PastedTableSheet.tsx')).PastedTableSheet,
+)
+const TraySheets = onDemand(async () => (await import('./TraySheets.tsx')).TraySheets)
+
+const hasTouchKeyboard = () =>
+  isNativeApp || (Boolean(window.visualViewport) && matchMedia('(pointer: coarse)').matches)
+
+const voiceOf = (visit: ChatVisit, peer: string) =>
+  new ChatVoice({
+    key: ['im', visit.messaging.signIn.me, peer || visit.conv].join('|'),
+    drafts: voiceDrafts,
+    newId: randomId,
+    send: (recording) => visit.messaging.sending.sendVoiceRecording(visit.conv, recording),
+  })
 
 interface Props {
   /** Strips of the page, over everything else in the card. */
@@ -19,40 +57,153 @@ interface Props {
   children?: ReactNode
 }
 
-/** What stands at the bottom of a chat. */
+/** What stands at the bottom of a chat: the composer, and the drawer that takes the keyboard's place. */
 export function ChatDock({ above, children }: Props) {
   const tr = useTr()
+  const { ctl, messaging } = useIm()
   const visit = useVisit()
+  const row = useConversation()
   const composer = useComposer()
-  const { text } = useStore(composer)
+  const hasText = useStore(composer, ({ text }) => text.trim() !== '')
+  const hasFiles = useStore(composer, ({ files }) => files.length > 0)
   const enterSends = useEnterSends()
-  const composition = useComposition()
+  const [isTalking, setIsTalking] = useComposerVoiceMode('im')
+  const [opened, setOpened] = useState<'tray' | TraySheet | PastedTable>()
+  const [drawer] = useState(() => new StickerDrawer(systemClock, hasTouchKeyboard))
+  const [voice] = useState(() => voiceOf(visit, peerOf(visit.conv, row)))
+  const isDrawerOpen = useStore(drawer, ({ state }) => state === 'open')
+  const hasRecording = useStore(voice, ({ draft }) => draft !== undefined)
+  const dock = useRef<HTMLDivElement>(null)
   const underlay = useComposerUnderlay()
-  const send = () => void submitComposer(visit.messaging, visit.conv)
+  const mentions = useMentions()
+  const isReplaced = Boolean(children)
+  const isTyping = !isTalking && !isReplaced && !hasRecording
+  const skills = useColleagueSkills(isTyping)
+
+  useEffect(() => voice.start(), [voice])
+  useEffect(() => {
+    const page = dock.current?.closest<HTMLElement>('.im-thread-page')
+    return page
+      ? placeDrawer({ drawer, page, above: () => [dock.current, visit.scroller.current] })
+      : undefined
+  }, [drawer, visit])
+  useEffect(() => {
+    if (isReplaced) drawer.close()
+  }, [drawer, isReplaced])
+
+  const focusField = () => visit.field.current?.focus({ preventScroll: true })
+  const close = () => setOpened(undefined)
+  const send = () => void submitComposer(messaging, visit.conv, mentions.people())
+  const talk = (on: boolean) => {
+    close()
+    if (on) drawer.close()
+    else drawer.closeToKeyboard()
+    flushSync(() => setIsTalking(on))
+    if (!on) focusField()
+  }
+  const toggleTray = () => {
+    drawer.close()
+    setIsTalking(false)
+    setOpened(opened === 'tray' ? undefined : 'tray')
+  }
+  const toggleDrawer = () => {
+    close()
+    if (isDrawerOpen) {
+      drawer.closeToKeyboard()
+      return focusField()
+    }
+    drawer.open()
+    flushSync(() => setIsTalking(false))
+    visit.field.current?.blur()
+  }
+  const takesDrop = ({ dataTransfer }: DragEvent) => !isReplaced && dataTransfer.types.includes('Files')
+  const sends = !enterSends && opened !== 'tray' && ((hasText && !isTalking) || hasFiles)
+  const sendButton = <ComposerSendButton onPress={send} />
+  const field = hasRecording ? (
+    <WaitingRecording voice={voice} />
+  ) : (
+    <ComposerRow>
+      <VoiceModeToggle voiceMode={isTalking} icon="voiceWave" iconSize={22} onToggle={talk} />
+      {isTalking ? (
+        <TalkField voice={voice} />
+      ) : (
+        <ChatField
+          skills={skills}
+          onEdit={mentions.edited}
+          onFocus={drawer.closeToKeyboard}
+          onSend={send}
+          onTable={setOpened}
+        />
+      )}
+      <IconButton
+        icon={isDrawerOpen ? 'keyboard' : 'smile'}
+        size={24}
+        label={tr(isDrawerOpen ? '切换到键盘' : '表情')}
+        aria-expanded={isDrawerOpen}
+        onMouseDown={keepFieldFocus}
+        onClick={toggleDrawer}
+      />
+      {sends ? (
+        sendButton
+      ) : (
+        <PlusButton open={opened === 'tray'} title={tr('发送图片或文件')} onToggle={toggleTray} />
+      )}
+    </ComposerRow>
+  )
   return (
-    <div ref={underlay} className={`im-composer ${styles.dock}`}>
-      <ComposerCard tray={above}>
-        {children || (
-          <ComposerRow>
-            <AutoGrowField value={text} textareaRef={visit.field}>
-              <ComposerEditor
-                inputRef={visit.field}
-                value={text}
-                placeholder={tr('发消息…')}
-                enterKeyHint={enterSends ? 'send' : 'enter'}
-                onDraft={(field) => composer.write(getComposerText(field))}
-                onKeyDown={(event) => {
-                  if (!isSendKey(enterSends, event.nativeEvent, composition.takes(event))) return
-                  event.preventDefault()
-                  send()
-                }}
-                {...composition.handlers}
-              />
-            </AutoGrowField>
-            <ComposerSendButton disabled={!text.trim()} onPress={send} />
-          </ComposerRow>
-        )}
-      </ComposerCard>
-    </div>
+    <>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: files can be dropped anywhere on it */}
+      <div
+        ref={(element) => {
+          dock.current = element
+          return underlay(element)
+        }}
+        className={`im-composer ${styles.dock}`}
+        onDragOver={(event) => takesDrop(event) && event.preventDefault()}
+        onDrop={(event) => {
+          if (!takesDrop(event)) return
+          event.preventDefault()
+          composer.addFiles([...event.dataTransfer.files])
+        }}
+      >
+        <ComposerCard
+          tray={
+            <>
+              {above}
+              {skills.panel}
+              <ChatTray open={opened === 'tray' && !isReplaced} onClose={close} onSheet={setOpened} />
+            </>
+          }
+        >
+          <Staged onAdd={() => setOpened('tray')}>
+            {enterSends && !hasText && !isReplaced && sendButton}
+          </Staged>
+          {children || field}
+        </ComposerCard>
+      </div>
+      <StickerDrawerPane
+        drawer={drawer}
+        onEmoji={(emoji) => composer.write(composer.snapshot().text + emoji)}
+        onSticker={({ file, id }) => {
+          drawer.close()
+          void messaging.sending.sendChatMessage(visit.conv, { type: 'file', fileId: file, sticker: { id } })
+        }}
+      />
+      {mentions.menu}
+      {typeof opened === 'string' && opened !== 'tray' && <TraySheets sheet={opened} onClose={close} />}
+      {typeof opened === 'object' && (
+        <PastedTableSheet
+          ctl={ctl}
+          table={opened}
+          conv={isGroupChat(visit.conv) ? visit.conv : undefined}
+          onPicture={(picture) => composer.addFiles([picture])}
+          onText={(text) => composer.write(composer.snapshot().text + text)}
+          onAnnounce={(news) =>
+            composer.write([composer.snapshot().text, news].filter((text) => text !== '').join('\n'))
+          }
+          close={close}
+        />
+      )}
+    </>
   )
 }

@@ -1,7 +1,11 @@
 import type { ReportTarget } from '#people/reports/reports.ts'
+import type { ImFileBody } from '#shared/im/fileBodies.ts'
+import type { ChatRecordBody } from '#shared/im/messageBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { Store } from '#shared/Store.ts'
+import type { MapLocation } from '#shared/text/locationBlocks.ts'
 import type { WordSelectionSource } from '#ui/selection/WordSelection.ts'
+import type { ChatGallery } from '../../data/threads/ChatGallery.ts'
 
 /** What can lie over a chat. A new one also needs its component in `ChatLayersHost`. */
 export type ChatLayer =
@@ -25,8 +29,17 @@ export type ChatLayer =
   | { kind: 'readers'; message: Pick<ImMessage, 'at' | 'seq'> }
   /** An AI colleague or a bot, as this group has it. */
   | { kind: 'colleague'; colleagueId: string }
+  /** What an AI colleague does for the group. */
+  | { kind: 'colleagueWork'; colleagueId: string }
   /** What can be set for a chat with one person. */
   | { kind: 'info' }
+  /** The pictures of the chat, or one from a forwarded record. */
+  | { kind: 'images'; gallery: ChatGallery; isInChat: boolean }
+  | { kind: 'video'; message: ImMessage; name: string; url: string }
+  | { kind: 'preview'; message: ImMessage; file: ImFileBody }
+  | { kind: 'place'; place: MapLocation }
+  /** Messages that were forwarded as one. */
+  | { kind: 'record'; message: ImMessage; record: ChatRecordBody }
   /** Finds what was said in the chat. Pages over the chat stay aside meanwhile. */
   | { kind: 'search' }
 

@@ -10,6 +10,8 @@ export interface LayerProps<Kind extends ChatLayer['kind']> {
   onClose: () => void
 }
 
+const viewers = () => import('../viewers/ChatViewers.tsx')
+
 /** Their components, loaded when first needed. */
 const components: { [Kind in ChatLayer['kind']]?: ComponentType<LayerProps<Kind>> } = {
   actions: onDemand(async () => (await import('../message/MessageActions.tsx')).MessageActions),
@@ -23,7 +25,16 @@ const components: { [Kind in ChatLayer['kind']]?: ComponentType<LayerProps<Kind>
   text: onDemand(async () => (await import('../message/TextSheet.tsx')).TextSheet),
   chips: onDemand(async () => (await import('../message/ChipsPage.tsx')).ChipsPage),
   words: onDemand(async () => (await import('../message/SelectedWords.tsx')).SelectedWords),
+  colleague: onDemand(
+    async () => (await import('../colleagues/ColleagueGroupSheet.tsx')).ColleagueGroupSheet,
+  ),
+  colleagueWork: onDemand(async () => (await import('../colleagues/BackgroundWork.tsx')).BackgroundWorkSheet),
   info: onDemand(async () => (await import('../info/ChatInfoPage.tsx')).ChatInfoPage),
+  images: onDemand(async () => (await viewers()).ImageLayer),
+  video: onDemand(async () => (await viewers()).VideoLayer),
+  preview: onDemand(async () => (await viewers()).PreviewLayer),
+  place: onDemand(async () => (await viewers()).PlaceLayer),
+  record: onDemand(async () => (await import('../viewers/RecordPage.tsx')).RecordPage),
   // Its field takes the focus, and with it the keyboard, within the tap that opens it.
   search: SearchPanel,
 }

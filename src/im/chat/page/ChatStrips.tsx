@@ -2,6 +2,9 @@ import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { RunningBotsStrip } from '../../bots/RunningBotsStrip.tsx'
 import { useConv, useConversation, useVisit } from '../ChatContext.ts'
 import { peerOf } from '../chatKind.ts'
+import { AgentBusyStrip } from '../colleagues/AgentBusyStrip.tsx'
+import { BackgroundWorkStrip } from '../colleagues/BackgroundWork.tsx'
+import { PrivateTaskReminders } from '../colleagues/PrivateTaskReminders.tsx'
 import { FriendGate } from './FriendGate.tsx'
 import type { Gate } from './useGate.ts'
 
@@ -10,6 +13,9 @@ export const ChatStrips = ({ gate }: { gate: Gate }) => (
   <>
     {gate === 'friend' && <FriendGate />}
     {gate !== 'othersBot' && <OwnBots />}
+    <BackgroundWorkStrip />
+    <AgentBusyStrip />
+    <PrivateTaskReminders />
   </>
 )
 

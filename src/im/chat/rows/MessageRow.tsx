@@ -1,40 +1,35 @@
-import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
-import { ImAvatar } from '#people/faces/ImAvatar.tsx'
-import { sameAccount } from '#shared/account/names.ts'
-import { formatChatTime } from '#shared/im/chatTimes.ts'
+import type { ComponentType } from 'react'
+import { contactsFor } from '#people/contacts/Contacts.ts'
+import { useController } from '#relay/useController.ts'
+import { normalizeAccount } from '#shared/account/names.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
-import { recordItemPreview } from '#shared/im/previews.ts'
+import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
-import styles from './MessageRow.module.css'
+import { useConv } from '../ChatContext.ts'
+import { BlockedLine, SystemLine, WithdrawnLine } from './Lines.tsx'
+import { type RowKind, rowKind } from './rowKind.ts'
+import { SpokenRow } from './SpokenRow.tsx'
 
-interface Props {
+export interface RowProps {
   message: ImMessage
-  previous: ImMessage | undefined
+  /** All pictures of a folded stack, of which the message is the first. */
+  stack?: readonly ImMessage[]
+}
+
+const rows: { [Kind in RowKind]: ComponentType<RowProps> } = {
+  system: SystemLine,
+  withdrawn: WithdrawnLine,
+  blocked: BlockedLine,
+  message: SpokenRow,
 }
 
 /** One message of a chat. */
-export function MessageRow({ message }: Props) {
-  const tr = useTr()
+export function MessageRow({ message, stack }: RowProps & { previous?: ImMessage | undefined }) {
   const { ctl, messaging } = useIm()
-  const { displayNameOf } = usePeopleNames(ctl)
-  const { at, body, local, sender, seq, type } = message
-  const isOwn = sameAccount(sender, messaging.signIn.me)
-  return (
-    <div className={styles.row} data-own={isOwn || undefined} data-seq={seq || undefined}>
-      <ImAvatar ctl={ctl} username={sender} name={displayNameOf(sender)} size={36} />
-      <div className={styles.body}>
-        <div className={styles.bubble}>{type === 'text' ? body : recordItemPreview(message, tr)}</div>
-        <div className={styles.stamp}>
-          {local === 'sending' && tr('发送中…')}
-          {local === 'failed' && (
-            <button type="button" onClick={() => void messaging.sending.retryFailedMessage(message)}>
-              {tr('发送失败,点击重试')}
-            </button>
-          )}
-          {!local && formatChatTime(at)}
-        </div>
-      </div>
-    </div>
-  )
+  const conv = useConv()
+  const contacts = useController(ctl, contactsFor)
+  const isBlocked = useStore(contacts, ({ blocked }) => blocked.has(normalizeAccount(message.sender)))
+  const kind = rowKind(message, { conv, me: messaging.signIn.me, isBlocked })
+  const Row = kind && rows[kind]
+  return Row && <Row message={message} stack={stack} />
 }

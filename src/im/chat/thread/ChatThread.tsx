@@ -1,28 +1,85 @@
-import { useEffect, useRef } from 'react'
-import { followThread } from '#ui/thread/followThread.ts'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useStore } from '#ui/useStore.ts'
+import { useIm } from '../../Im.ts'
 import { useThread, useVisit } from '../ChatContext.ts'
-import { MessageRow } from '../rows/MessageRow.tsx'
+import { AgentTaskCards, EarlierTasksButton } from '../colleagues/AgentTaskCard.tsx'
+import { useGroupWork } from '../colleagues/useGroupWork.ts'
+import { openStacksOf } from '../rows/OpenStacks.ts'
 import styles from './ChatThread.module.css'
+import { EarlierMessages } from './EarlierMessages.tsx'
+import { followArrivals } from './followArrivals.ts'
+import { followReader } from './followReader.ts'
+import { ThreadItemRow } from './ThreadItemRow.tsx'
+import { TypingLine } from './TypingLine.tsx'
+import { threadItems } from './threadItems.ts'
+import { WayToEnd } from './WayToEnd.tsx'
+
+/** After so long the chat has opened, and there is time to draw more of it. */
+const openedMs = 290
 
 /** The messages of the open chat. */
 export function ChatThread() {
-  const { position } = useVisit()
-  const scroller = useRef<HTMLDivElement>(null)
+  const visit = useVisit()
   const content = useRef<HTMLDivElement>(null)
-  const { rows } = useStore(useThread())
-  useEffect(() => {
-    const element = scroller.current!
-    const composer = element.parentElement!.querySelector<HTMLElement>('.im-composer')!
-    return followThread({ scroller: element, content: content.current!, composer }, position)
-  }, [position])
+  useLayoutEffect(() => followReader(visit, content.current!), [visit])
+  useAttention()
   return (
-    <div ref={scroller} className={styles.scroller}>
-      <div ref={content} className={`chat-scale ${styles.content}`}>
-        {rows.map((message, at) => (
-          <MessageRow key={message.id} message={message} previous={rows[at - 1]} />
-        ))}
+    <>
+      <div ref={visit.scroller} className={styles.scroller}>
+        <div ref={content} className={`chat-scale ${styles.content}`}>
+          <Messages />
+          <TypingLine />
+        </div>
       </div>
-    </div>
+      <WayToEnd />
+    </>
   )
+}
+
+function Messages() {
+  const visit = useVisit()
+  const { isKnown, rows } = useStore(useThread())
+  const start = useStore(visit.window, () => visit.window.startIn(rows))
+  const jumps = useStore(visit, (view) => view.jumps)
+  const work = useGroupWork(rows)
+  const { open } = useStore(openStacksOf(visit.messaging.signIn.me))
+  const isSelecting = useStore(visit.selection, ({ seqs }) => seqs !== undefined)
+  const isLed = useStore(visit, ({ highlighted }) => highlighted !== undefined)
+  const items = threadItems(rows, {
+    start,
+    firstUnread: visit.firstUnread?.seq,
+    openStacks: isSelecting || isLed ? 'all' : open,
+  })
+  const [arrivals] = useState(() => followArrivals(visit))
+  useEffect(() => arrivals.end, [arrivals])
+  useLayoutEffect(() => arrivals.arrived(rows), [arrivals, rows])
+  useEffect(() => visit.mediaClock.watch(rows), [visit, rows])
+  useEffect(() => {
+    if (!isKnown) return
+    const timer = setTimeout(() => visit.window.widen(visit.thread.snapshot().rows), openedMs)
+    return () => clearTimeout(timer)
+  }, [isKnown, visit])
+  useLayoutEffect(() => {
+    const { highlighted } = visit.snapshot()
+    if (jumps && highlighted) visit.position.showRow(highlighted)
+  }, [jumps, visit])
+  return (
+    <>
+      {start === 0 && <EarlierMessages />}
+      <EarlierTasksButton count={work.earlier} />
+      {items.map((item) => (
+        <ThreadItemRow key={item.message.id} {...item} tasks={work.after.get(item.message.seq)} />
+      ))}
+      <AgentTaskCards tasks={work.bottom} />
+    </>
+  )
+}
+
+/** What the reader has in sight counts as read. */
+function useAttention() {
+  const { openChat } = useIm().messaging
+  const { position, selection } = useVisit()
+  const isAtEnd = useStore(position, ({ away }) => !away)
+  const isSelecting = useStore(selection, ({ seqs }) => seqs !== undefined)
+  useEffect(() => openChat.attend({ isAtEnd, isSelecting }), [openChat, isAtEnd, isSelecting])
 }

@@ -5,6 +5,7 @@ import { useTr } from '#i18n/locale.ts'
 import { useContacts, usePeopleNames, usePersonMarks } from '#people/contacts/useContacts.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
+import { LiveDots } from '#ui/kit/Dot.tsx'
 import { EmptyState } from '#ui/kit/EmptyState.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { RowBoundary } from '#ui/RowBoundary.tsx'
@@ -25,6 +26,7 @@ export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null>
   const tr = useTr()
   const { ctl, messaging, places } = useIm()
   const { hasFailed, isLoaded, rows } = useStore(messaging.chats)
+  const { working } = useStore(messaging.privateRuns.live)
   const current = useStore(messaging.openChat, ({ conv }) => conv)
   const { loading, rows: colleagues } = useColleagues(ctl)
   const hosts = useAssistantHosts(ctl)
@@ -56,7 +58,12 @@ export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null>
           <ChatRow
             row={row}
             title={titleOf(row)}
-            tags={<ChatTags row={row} />}
+            tags={
+              <>
+                <ChatTags row={row} />
+                {working.has(row.id) && <LiveDots label={tr('正在处理')} />}
+              </>
+            }
             preview={previewOf(row)}
             isOpen={row.id === current}
             onOpen={({ id }) => places.openChat(id)}

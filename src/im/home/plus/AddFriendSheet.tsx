@@ -8,6 +8,7 @@ import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { MyHandlesCard } from './MyHandlesCard.tsx'
+import styles from './plus.module.css'
 
 const hints: Record<AccountIdKind, string> = {
   username: '按用户名查找',
@@ -50,7 +51,9 @@ export function AddFriendSheet({ close }: { close: () => void }) {
           {tr('添加好友')}
         </Button>
       </Form>
-      <MyHandlesCard title={tr('别人可以这样找到你')} handles={handles} />
+      <div className={styles.handles}>
+        <MyHandlesCard title={tr('别人可以这样找到你')} handles={handles} />
+      </div>
     </Sheet>
   )
 }

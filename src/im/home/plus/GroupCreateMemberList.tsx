@@ -13,7 +13,7 @@ import { useGrowingCount } from '#ui/useGrowingCount.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { type Candidate, groupCandidates } from './groupCandidates.ts'
-import styles from './groupSheets.module.css'
+import styles from './plus.module.css'
 
 /** Everybody who can be in a new group, to tick. */
 export function GroupCreateMemberList() {

@@ -10,7 +10,7 @@ import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { GroupForm } from '../../data/groups/GroupCreation.ts'
 import { useIm } from '../../Im.ts'
-import styles from './groupSheets.module.css'
+import styles from './plus.module.css'
 
 /** Asks what kind of group it is to be. */
 export function GroupKindSheet() {

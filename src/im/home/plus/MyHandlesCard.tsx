@@ -5,6 +5,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import styles from './plus.module.css'
 
 const labels: Record<AccountIdKind, string> = { username: '用户名', phone: '手机号', email: '邮箱' }
 const missing: Record<AccountIdKind, string> = {
@@ -35,9 +36,11 @@ export function MyHandlesCard({ title, handles }: { title: string; handles: obje
               note={bound ? shown : tr(missing[kind])}
               action={
                 bound && (
-                  <Button size="small" onClick={() => copy(kind, value)}>
-                    {tr(copied === kind ? '已复制' : '复制')}
-                  </Button>
+                  <span className={styles.copy}>
+                    <Button size="small" onClick={() => copy(kind, value)}>
+                      {tr(copied === kind ? '已复制' : '复制')}
+                    </Button>
+                  </span>
                 )
               }
             />

@@ -28,7 +28,7 @@ export interface TasksView {
 }
 
 interface Parts {
-  notice: Pick<Notice, 'show'>
+  notice: Pick<Notice, 'show' | 'withdraw'>
   openChat: Pick<OpenChat, 'snapshot'>
   signIn: Asker
   surroundings: Pick<Surroundings, 'clock' | 'keyValue'>
@@ -47,6 +47,7 @@ export class ChatTasks extends Store<TasksView> {
   readonly #reload = new Reload(() => this.#load())
   /** Decisions under way: a second tap adds nothing. */
   readonly #deciding = new Set<string>()
+  #failure = ''
 
   constructor(
     readonly conv: string,
@@ -75,8 +76,9 @@ export class ChatTasks extends Store<TasksView> {
 
   approve = async (taskId: string, allow: boolean) => {
     const reply = await this.#decide(taskId, 'approval', { allow })
-    if (reply?.error !== undefined) this.parts.notice.show(reply.error || tr('操作失败'))
-    else if (reply) void cancelNotification(`im-appr-${this.conv}`)
+    if (!reply) return
+    this.#tell(reply.error)
+    if (reply.error === undefined) void cancelNotification(`im-appr-${this.conv}`)
   }
 
   /** Fails with the reason, for the form to tell. A question that is settled already counts as answered. */
@@ -87,8 +89,16 @@ export class ChatTasks extends Store<TasksView> {
 
   cancel = async (taskId: string) => {
     const reply = await this.#decide(taskId, 'cancel')
-    if (reply?.error !== undefined && reply.status !== 404)
-      this.parts.notice.show(reply.error || tr('操作失败'))
+    const isSettled = reply?.error !== undefined && reply.status === 404
+    if (reply) this.#tell(isSettled ? undefined : reply.error)
+  }
+
+  /** What failed before is forgotten as soon as something succeeds. */
+  #tell(error: string | undefined) {
+    const { notice } = this.parts
+    notice.withdraw(this.#failure)
+    this.#failure = error === undefined ? '' : error || tr('操作失败')
+    if (this.#failure) notice.show(this.#failure)
   }
 
   async #decide(taskId: string, what: 'answer' | 'approval' | 'cancel', more: object = {}) {

@@ -96,9 +96,10 @@ const readStep = (value: unknown): TaskStep | undefined =>
 function readSubTask(value: unknown): SubTask | undefined {
   if (!isRecord(value)) return undefined
   const status = (['queued', 'done', 'failed'] as const).find((known) => known === value.status)
+  const label = textOf(value.label)
   return definedFields({
-    id: textOf(value.id),
-    label: textOf(value.label),
+    id: textOf(value.id) || label,
+    label,
     status: status ?? 'running',
     detail: filledText(value.detail),
   })
@@ -138,7 +139,7 @@ export function readAgentTask(value: unknown): AgentTask | undefined {
       ? definedFields({ type: kindOf(action.type), label: filledText(action.label) })
       : undefined,
     steps: readRows(value.steps, readStep),
-    subTasks: readRows(value.subTasks, readSubTask),
+    subTasks: [...new Map(readRows(value.subTasks, readSubTask).map((row) => [row.id, row])).values()],
     backgroundWork: readBackgroundWork(value.backgroundWork),
   })
 }

@@ -1,6 +1,6 @@
-import type { PermissionRequest, QuestionOption, QuestionRequest } from '#attention/answer/asks.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { isRecord } from '#shared/records.ts'
+import type { PermissionRequest, QuestionOption, QuestionRequest } from './asks.ts'
 
 type Fields = Record<string, unknown>
 

@@ -1,0 +1,70 @@
+import { join } from 'node:path'
+import { chromium } from '@playwright/test'
+import { startSandbox } from '../sandbox/server.ts'
+import { chromiumPath } from '../scripts/chromium.ts'
+import { lateFrames } from './measure/lateFrames.ts'
+import { median } from './measure/median.ts'
+import { report } from './measure/report.ts'
+
+/** A group with 5,000 messages in the built app, on a phone whose processor is four times as slow as this one. */
+
+const slowdown = 4
+const messages = 5000
+const title = '很忙的群'
+
+const sandbox = await startSandbox({ app: 'dist' })
+const browser = await chromium.launch({ executablePath: chromiumPath() })
+const context = await browser.newContext({
+  viewport: { width: 390, height: 844 },
+  deviceScaleFactor: 2,
+  locale: 'zh-CN',
+  hasTouch: true,
+})
+const page = await context.newPage()
+const devTools = await context.newCDPSession(page)
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+const slow = (rate: number) => devTools.send('Emulation.setCPUThrottlingRate', { rate })
+const order = (action: string, more: object) =>
+  sandbox.control({ action, account: sandbox.demo.username, ...more }) as { conv: string }
+
+try {
+  const { conv } = order('group', { title, members: ['lin', 'chen'] })
+  order('messages', { conv, count: messages })
+  await signIn()
+  await page.getByRole('navigation').getByRole('button', { name: /^聊天/ }).tap()
+
+  const openings: number[] = []
+  for (let round = 0; round < 6; round++) {
+    await button(new RegExp(title)).first().waitFor()
+    await page.waitForTimeout(800)
+    await slow(slowdown)
+    await page.evaluate('void (globalThis.shown = chatShown())')
+    await button(new RegExp(title)).first().tap()
+    openings.push((await page.evaluate('shown')) as number)
+    await slow(1)
+    await page.waitForTimeout(1000)
+    if (round < 5) await button('返回').first().tap()
+  }
+  // The first time nothing is kept yet.
+  report('from the tap on a chat to its newest messages, ms', median(openings.slice(1)), 300)
+
+  await slow(slowdown)
+  const gesture = { x: 195, y: 400, yDistance: 4000, speed: 2500, gestureSourceType: 'touch' } as const
+  const scroll = () => devTools.send('Input.synthesizeScrollGesture', gesture)
+  report('frames of 100 that come late while a finger scrolls up', await lateFrames(browser, page, scroll), 5)
+} finally {
+  await browser.close()
+  await sandbox.close()
+}
+
+async function signIn() {
+  const { username, password } = sandbox.demo
+  await page.addInitScript(() => localStorage.setItem('tovra.a2hs.v1', '1'))
+  await page.addInitScript({ path: join(import.meta.dirname, 'chats/watchOpening.js') })
+  await page.goto(sandbox.url)
+  await page.getByRole('radio', { name: '账号密码' }).click()
+  await page.getByLabel('账号', { exact: true }).fill(username)
+  await page.getByLabel('密码', { exact: true }).fill(password)
+  await page.getByRole('checkbox', { name: /我已阅读并同意/ }).check()
+  await button('登录并连接').click()
+}

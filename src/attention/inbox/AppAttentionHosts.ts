@@ -1,0 +1,157 @@
+import type { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
+import { tr } from '#i18n/locale.ts'
+import { onPageSeen } from '#platform/appLifecycle.ts'
+import { type Clock, systemClock } from '#platform/clock.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { listen } from '#shared/events.ts'
+import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
+import { Listeners } from '#shared/Listeners.ts'
+import type { AttentionAnswer, AttentionHost, AttentionHosts, AttentionRecord } from './AttentionHosts.ts'
+import { clearAttentionNotices } from './clearAttentionNotices.ts'
+import { MissedRecords, readAttentionRecord } from './MissedRecords.ts'
+
+/** How long an assistant in the cloud may take until it counts as out of reach. */
+const cloudConnectGraceMs = 15_000
+
+/** The hosts of the signed-in account, as the inbox sees them. */
+export class AppAttentionHosts implements AttentionHosts {
+  #rows: readonly AttentionHost[] = []
+  /** Assistants in the cloud that requests name, and when each was first named. */
+  readonly #named = new Map<string, number>()
+  readonly #told = new Listeners<[records: readonly AttentionRecord[]]>()
+  readonly #changed = new Listeners()
+  readonly onHosts = this.#changed.add
+  readonly onRecords = this.#told.add
+
+  constructor(
+    private readonly ctl: MultiNodeController,
+    private readonly clouds: Pick<CloudHosts, 'snapshot' | 'subscribe'>,
+    readonly openConversation: AttentionHosts['openConversation'],
+    private readonly clock: Clock = systemClock,
+  ) {
+    this.#rows = this.#read()
+  }
+
+  /** Follows the account's hosts and relays; the answer ends it. */
+  start() {
+    const ended = new AbortController()
+    const missed = new MissedRecords(this.ctl, this.#tell)
+    const catchUp = () => void missed.read(ended.signal)
+    const stops = [
+      this.ctl.changes.subscribe(this.#follow),
+      this.clouds.subscribe(this.#follow),
+      this.ctl.onAttention((item) => this.#tell([readAttentionRecord(item) ?? []].flat())),
+      this.ctl.onAttentionConnection(catchUp),
+      listen('tovra:attention-refresh', catchUp),
+      onPageSeen(catchUp),
+    ]
+    this.#follow()
+    catchUp()
+    return () => {
+      ended.abort()
+      for (const stop of stops) stop()
+    }
+  }
+
+  hosts = () => this.#rows
+
+  #follow = () => {
+    const rows = this.#read()
+    if (JSON.stringify(rows) === JSON.stringify(this.#rows)) return
+    this.#rows = rows
+    this.#changed.tell()
+  }
+
+  #read(): readonly AttentionHost[] {
+    const { hosts, status } = this.ctl
+    const computers = hosts.map(({ device, name, online, version }) => ({
+      id: device,
+      name,
+      online: online && status === 'online',
+      ...(version && { version }),
+    }))
+    const cloud = new Set([
+      ...this.clouds.snapshot().hosts.map(({ device }) => device),
+      ...this.#named.keys(),
+    ])
+    return [...computers, ...[...cloud].sort().map(this.#readCloud)]
+  }
+
+  #readCloud = (id: string): AttentionHost => {
+    const { hosts, isKnown, error } = this.clouds.snapshot()
+    const row = hosts.find(({ device }) => device === id)
+    const cloud = { id, name: tr('云 Nimbra'), online: row?.online === true, isCloud: true }
+    if (cloud.online) return cloud
+    const since = this.#named.get(id)
+    const isConnecting =
+      since !== undefined &&
+      !error &&
+      (row !== undefined || !isKnown) &&
+      this.clock.now() - since < cloudConnectGraceMs
+    const problem = error ?? (isKnown && !row ? '这个账号下没有这台云 Nimbra' : '云 Nimbra 正在恢复连接')
+    return { ...cloud, problem: tr(problem), ...(isConnecting && { isConnecting }) }
+  }
+
+  claim = (host: string) => {
+    if (!isCloudHostId(host)) return false
+    if (!this.#named.has(host)) {
+      this.#named.set(host, this.clock.now())
+      this.clock.after(cloudConnectGraceMs, this.#follow)
+      this.#follow()
+    }
+    return true
+  }
+
+  #tell = (records: readonly AttentionRecord[]) => {
+    if (records.length === 0) return
+    void clearAttentionNotices(records)
+    for (const { host, item } of records) if (item.state === 'pending') this.claim(host)
+    this.#told.tell(records)
+  }
+
+  watch = (host: string, listener: () => void) => this.ctl.watchHost(host, { attention: listener })
+
+  onResume = (listener: () => void) => {
+    const stops = [this.ctl.onAttentionConnection(listener), onPageSeen(listener)]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  list = async (host: string) => {
+    await this.#reach(host)
+    return this.ctl.listAttentionOn(host)
+  }
+
+  get = async (host: string, id: string) => {
+    await this.#reach(host)
+    const reply: unknown = await this.ctl.getAttentionOn(host, id)
+    const item = readAttentionRecord({ ...(reply as { item?: object }).item, host })
+    if (item) void clearAttentionNotices([item])
+    return reply
+  }
+
+  answer = async (host: string, params: { id: string; revision: number } & AttentionAnswer) => {
+    await this.#reach(host)
+    return this.ctl.answerAttentionOn(host, params)
+  }
+
+  /** An assistant in the cloud may be found in a moment. */
+  async #reach(host: string) {
+    if (!isCloudHostId(host)) return
+    const isThere = () => this.#readCloud(host).online
+    if (isThere()) return
+    await new Promise<void>((resolve) => {
+      const stop = this.clouds.subscribe(() => isThere() && done())
+      const cancel = this.clock.after(cloudConnectGraceMs, () => done())
+      const done = () => {
+        stop()
+        cancel()
+        resolve()
+      }
+    })
+    if (isThere()) return
+    const { error } = this.clouds.snapshot()
+    throw new Error(tr('云 Nimbra 暂时连不上') + (error ? `：${error}` : ''))
+  }
+}

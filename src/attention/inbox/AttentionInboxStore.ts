@@ -1,0 +1,296 @@
+import { tr } from '#i18n/locale.ts'
+import {
+  type AttentionItem,
+  mayReplaceAttentionItem,
+  readAttentionItem,
+} from '#shared/hosts/attentionItems.ts'
+import { isRecord } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+import type { PermissionRequest, QuestionRequest } from '../answer/asks.ts'
+import { readPermissionRequest, readQuestionRequest } from '../answer/readAsks.ts'
+import type { AttentionAnswer, AttentionHosts, AttentionRecord } from './AttentionHosts.ts'
+import { clearNotices, clearSummary } from './clearNotices.ts'
+import type { HeldItem } from './HeldItems.ts'
+import { HostLists, type HostState, readErrorText } from './HostLists.ts'
+
+export type Filter = 'pending' | 'interrupted'
+
+/** The one request that is open. */
+export interface OpenedRequest {
+  host: string
+  id: string
+  item?: AttentionItem
+  /** What it asks, while it waits. */
+  permission?: PermissionRequest
+  question?: QuestionRequest
+  /** Until then nothing is known to show. */
+  isRead: boolean
+  readError?: string
+  isSending?: boolean
+  /** What came of the last answer. */
+  answerError?: string
+  isOpeningConversation?: boolean
+  conversationError?: string
+}
+
+interface View {
+  /** Those that have an inbox. */
+  hosts: readonly HostState[]
+  /** What waits and what was interrupted, newest first. */
+  entries: readonly HeldItem[]
+  isOpen: boolean
+  filter: Filter
+  opened?: OpenedRequest
+  isRefreshing: boolean
+  isClearing: boolean
+  /** What came of the last thing that was done with the list. */
+  outcome?: { text: string; hasFailed: boolean }
+}
+
+/** Every request of every assistant that waits for the user, and the one that is open. */
+export class AttentionInboxStore extends Store<View> {
+  readonly #lists: HostLists
+  /** Each read of the open request, each opening of a conversation and each clearing makes the last one void. */
+  readonly #turns = { request: 0, conversation: 0, clearing: 0 }
+
+  constructor(private readonly hosts: AttentionHosts) {
+    super({
+      hosts: [],
+      entries: [],
+      isOpen: false,
+      filter: 'pending',
+      isRefreshing: false,
+      isClearing: false,
+    })
+    this.#lists = new HostLists(hosts, {
+      changed: () => this.#list(),
+      read: (host) => {
+        const { opened } = this.snapshot()
+        if (opened?.host === host && !opened.isSending) void this.#readRequest()
+      },
+    })
+  }
+
+  /** Follows the hosts; the answer ends it. */
+  start() {
+    const stops = [
+      this.hosts.onHosts(this.#followHosts),
+      this.hosts.onRecords(this.#hear),
+      this.hosts.onResume(() => void this.#lists.refreshAll()),
+    ]
+    this.#followHosts()
+    return () => {
+      for (const stop of stops) stop()
+      this.#lists.stop()
+      this.#leaveRequest()
+      this.#turns.clearing++
+    }
+  }
+
+  /** Reads every list again, in case something was missed. */
+  look = () => this.#lists.refreshAll({ isNews: false })
+
+  #turn(name: 'request' | 'conversation' | 'clearing') {
+    const turn = ++this.#turns[name]
+    return () => this.#turns[name] === turn
+  }
+
+  #followHosts = () => {
+    this.#lists.follow()
+    const { opened } = this.snapshot()
+    if (!opened || this.#lists.row(opened.host)) return
+    this.#leaveRequest()
+    this.#tellFailure('原电脑目前不在设备列表中，请等它重新连接。')
+  }
+
+  #list() {
+    const entries = this.#lists.items
+      .all()
+      .filter(({ host, item }) => isListed(item) && !this.#lists.isTooOld(host))
+      .sort((one, other) => other.item.at - one.item.at)
+    this.change({ hosts: this.#lists.states(), entries })
+  }
+
+  #hear = (records: readonly AttentionRecord[]) => {
+    if (!this.#lists.hear(records)) return
+    const { opened } = this.snapshot()
+    const item = opened && this.#lists.items.get(opened.host, opened.id)
+    if (!item || item.state === 'pending' || !mayReplaceAttentionItem(opened.item, item)) return
+    this.#turn('request')
+    this.#show(item)
+  }
+
+  // The sheet
+
+  open = () => this.change({ isOpen: true })
+
+  close = () => {
+    this.#leaveRequest()
+    this.change({ isOpen: false, outcome: undefined })
+  }
+
+  showList = () => this.#leaveRequest()
+
+  setFilter = (filter: Filter) => this.change({ filter, outcome: undefined })
+
+  refresh = async () => {
+    this.change({ isRefreshing: true })
+    await this.#lists.readEvery()
+    this.change({ isRefreshing: false })
+  }
+
+  #leaveRequest() {
+    this.#turn('request')
+    this.#turn('conversation')
+    this.change({ opened: undefined })
+  }
+
+  #tellFailure = (text: string) => this.change({ outcome: { text: tr(text), hasFailed: true } })
+
+  // The open request
+
+  /** Opens a request, wherever it was named, with its conversation behind the sheet. */
+  openRequest = (host: string, id: string) => {
+    this.change({ isOpen: true, outcome: undefined })
+    const isThere = this.#lists.row(host) !== undefined || this.hosts.claim(host)
+    if (!isThere || this.#lists.isTooOld(host)) {
+      this.#leaveRequest()
+      return this.#tellFailure('这台设备暂不提供待处理列表，请到原会话查看。')
+    }
+    const { opened } = this.snapshot()
+    if (opened?.host === host && opened.id === id) return void this.#readRequest()
+    const item = this.#lists.items.get(host, id)
+    this.change({ opened: { host, id, ...(item && { item }), isRead: false } })
+    void this.#readRequest((item) => void this.#openBehind(host, item))
+  }
+
+  readAgain = () => {
+    this.#changeOpened({ readError: undefined })
+    void this.#readRequest()
+  }
+
+  #changeOpened(changes: Partial<OpenedRequest>) {
+    const { opened } = this.snapshot()
+    if (opened) this.change({ opened: { ...opened, ...changes } })
+  }
+
+  async #readRequest(onRead?: (item: AttentionItem) => void) {
+    const { opened } = this.snapshot()
+    if (!opened) return
+    const { host, id } = opened
+    const isCurrent = this.#turn('request')
+    let readError = readErrorText(undefined)
+    try {
+      const reply = await this.hosts.get(host, id)
+      if (!isCurrent()) return
+      const { item: said, request } = isRecord(reply) ? reply : {}
+      const copy = readAttentionItem(said)
+      if (copy?.id === id && mayReplaceAttentionItem(this.snapshot().opened?.item, copy)) {
+        const item = this.#lists.items.take(host, copy)
+        this.#show(item, request)
+        this.#list()
+        return onRead?.(item)
+      }
+    } catch (error) {
+      if (!isCurrent()) return
+      readError = readErrorText(error)
+    }
+    const shown = this.snapshot().opened
+    // What is being read or answered stays, and so does what has ended.
+    if (shown?.isRead) return
+    if (shown?.item && shown.item.state !== 'pending') this.#show(shown.item)
+    else this.#changeOpened({ readError: tr(readError) })
+  }
+
+  #show(item: AttentionItem, request?: unknown) {
+    const asked = item.state === 'pending' ? request : undefined
+    const isPermission = item.kind === 'permission'
+    this.#changeOpened({
+      item,
+      isRead: true,
+      readError: undefined,
+      permission: asked && isPermission ? readPermissionRequest(asked) : undefined,
+      question: asked && !isPermission ? readQuestionRequest(asked) : undefined,
+    })
+  }
+
+  /** Answers the request as it was drawn; false when the answer doesn't count. */
+  answer = async ({ id, revision }: AttentionItem, answer: AttentionAnswer) => {
+    const { opened } = this.snapshot()
+    if (!opened || opened.id !== id || opened.isSending) return false
+    const { host } = opened
+    this.#changeOpened({ isSending: true, answerError: undefined })
+    let answerError: string | undefined
+    try {
+      const reply = await this.hosts.answer(host, { id, revision, ...answer })
+      const isAccepted = isRecord(reply) && reply.accepted === true
+      if (!isAccepted) answerError = tr('这条请求已经变化或已由另一端处理，请查看最新状态。')
+    } catch (error) {
+      answerError = tr(readErrorText(error))
+    }
+    const now = this.snapshot().opened
+    if (now?.host === host && now.id === id) {
+      this.#changeOpened({ isSending: false, answerError })
+      void this.#readRequest()
+    }
+    void this.#lists.refresh(host)
+    return answerError === undefined
+  }
+
+  // Its conversation
+
+  /** Leaves the inbox for the conversation of the open request. */
+  showConversation = async () => {
+    const { opened } = this.snapshot()
+    if (!opened?.item || opened.isOpeningConversation) return
+    const isCurrent = this.#turn('conversation')
+    this.#changeOpened({ isOpeningConversation: true, conversationError: undefined })
+    let conversationError: string | undefined
+    try {
+      const isShown = await this.hosts.openConversation(opened.host, opened.item, isCurrent)
+      if (!isShown) conversationError = '暂时无法打开原会话，请确认原电脑在线；通知仍保留在这里。'
+    } catch {
+      conversationError = '暂时无法打开原会话，请稍后重试。'
+    }
+    if (!isCurrent()) return
+    if (!conversationError) return this.close()
+    this.#changeOpened({ isOpeningConversation: false, conversationError: tr(conversationError) })
+  }
+
+  async #openBehind(host: string, item: AttentionItem) {
+    const isCurrent = this.#turn('conversation')
+    try {
+      await this.hosts.openConversation(host, item, isCurrent)
+    } catch {
+      const conversationError = tr('暂时无法打开原会话，你仍可在这里处理请求。')
+      if (isCurrent()) this.#changeOpened({ conversationError })
+    }
+  }
+
+  // Notices of interrupted requests
+
+  clear = async (chosen: readonly HeldItem[]) => {
+    if (this.snapshot().isClearing) return
+    const { items, row, isTooOld, refresh } = this.#lists
+    const notices = chosen.flatMap(({ host, item }) => {
+      const now = items.get(host, item.id)
+      return now?.state === 'interrupted' ? { host, item: now } : []
+    })
+    const reachable = notices.filter(({ host }) => row(host)?.online && !isTooOld(host))
+    if (reachable.length === 0) return this.#tellFailure('原电脑离线或暂不可用，通知已保留，连接后可清除。')
+    const isCurrent = this.#turn('clearing')
+    this.change({ isClearing: true, outcome: undefined })
+    const onCleared = (host: string, copy: AttentionItem) => {
+      const { opened } = this.snapshot()
+      if (opened?.host === host && opened.id === copy.id) this.#show(copy)
+      this.#list()
+    }
+    const counts = await clearNotices(reachable, { hosts: this.hosts, items, isCurrent, onCleared })
+    if (!isCurrent()) return
+    for (const host of new Set(reachable.map(({ host }) => host))) void refresh(host)
+    const unreachable = notices.length - reachable.length
+    this.change({ isClearing: false, outcome: clearSummary({ ...counts, unreachable }) })
+  }
+}
+
+const isListed = ({ state }: AttentionItem) => state === 'pending' || state === 'interrupted'

@@ -1,0 +1,32 @@
+import { useTr } from '#i18n/locale.ts'
+import { Badge } from '#ui/kit/Badge.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useStore } from '#ui/useStore.ts'
+import type { AttentionInboxStore } from './AttentionInboxStore.ts'
+import { InboxList } from './InboxList.tsx'
+import { OpenedRequest } from './OpenedRequest.tsx'
+
+/** What every assistant waits for, over the whole app. */
+export function InboxSheet({ store }: { store: AttentionInboxStore }) {
+  const tr = useTr()
+  const opened = useStore(store, ({ opened }) => opened)
+  const count = useStore(
+    store,
+    ({ entries }) => entries.filter(({ item }) => item.state === 'pending').length,
+  )
+  if (!opened) {
+    return (
+      <Sheet title={tr('待处理')} note={<Badge count={count} />} close={store.close}>
+        <InboxList store={store} />
+      </Sheet>
+    )
+  }
+  const state = opened.item?.state ?? 'pending'
+  const title = state === 'interrupted' ? '任务已中断' : state === 'pending' ? '处理请求' : '通知已结束'
+  const subtitle = state === 'pending' ? '回应后，AI 会接着处理任务' : '会话记录保留，可回原会话查看'
+  return (
+    <Sheet title={tr(title)} subtitle={tr(subtitle)} close={store.close} back={store.showList}>
+      <OpenedRequest key={`${opened.host}\0${opened.id}`} store={store} opened={opened} />
+    </Sheet>
+  )
+}

@@ -1,0 +1,180 @@
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import type { AttentionItem } from '#shared/hosts/attentionItems.ts'
+import { Listeners } from '#shared/Listeners.ts'
+import type { AttentionHosts, AttentionRecord } from './AttentionHosts.ts'
+import { AttentionInboxStore } from './AttentionInboxStore.ts'
+import { HeldItems } from './HeldItems.ts'
+
+const item = (changes: Partial<AttentionItem> = {}): AttentionItem => ({
+  id: 'q',
+  v: 1,
+  revision: 1,
+  kind: 'question',
+  state: 'pending',
+  at: 1,
+  world: 'workspace',
+  sessionId: 'workspace-main',
+  runId: 'r',
+  ...changes,
+})
+
+const stops: (() => void)[] = []
+afterEach(() => {
+  for (const stop of stops.splice(0)) stop()
+})
+
+/** Computers that hold requests and answer at once, unless a test has them do otherwise. */
+function open(held: Record<string, AttentionItem[]>) {
+  const records = new Listeners<[records: readonly AttentionRecord[]]>()
+  const listeners = new Listeners()
+  const rows = Object.keys(held).map((id) => ({ id, name: id, online: true }))
+  const hosts = {
+    hosts: () => rows,
+    onHosts: listeners.add,
+    list: vi.fn(async (host: string): Promise<unknown> => ({ items: held[host] })),
+    get: vi.fn(async (host: string, id: string): Promise<unknown> => {
+      const found = held[host]?.find((item) => item.id === id)
+      return { item: found, request: { question: '哪个？', options: [{ value: 'a' }] } }
+    }),
+    answer: vi.fn(async (): Promise<unknown> => ({ accepted: true })),
+    watch: () => () => {},
+    onRecords: records.add,
+    onResume: () => () => {},
+    claim: () => false,
+    openConversation: vi.fn(async () => true),
+  } satisfies AttentionHosts
+  const store = new AttentionInboxStore(hosts)
+  stops.push(store.start())
+  const states = () => store.snapshot().entries.map(({ item }) => `${item.id} ${item.state}`)
+  const hear = (host: string, item: AttentionItem) => records.tell([{ host, item }])
+  const settled = () =>
+    vi.waitFor(() => expect(store.snapshot().hosts.every(({ isRead }) => isRead)).toBe(true))
+  return { store, hosts, rows, held, hear, states, settled, told: () => listeners.tell() }
+}
+
+describe('the newest copy of a request', () => {
+  test.each<[string, (items: HeldItems) => void, string | undefined]>([
+    ['a settled one never waits again', (items) => items.hear('h', item({ revision: 9 })), 'resolved'],
+    ['an older one that was asked for is no news', (items) => items.take('h', item()), 'resolved'],
+    ['a newer one is', (items) => items.hear('h', item({ revision: 3, state: 'cancelled' })), 'cancelled'],
+    [
+      'one that its host no longer lists stays when it is settled',
+      (items) => items.takeList('h', items.beginList('h'), []),
+      'resolved',
+    ],
+  ])('%s', (_, happen, state) => {
+    const items = new HeldItems()
+    items.hear('h', item({ revision: 2, state: 'resolved', label: '周报' }))
+    happen(items)
+    expect(items.get('h', 'q')).toMatchObject({ state, label: '周报' })
+  })
+
+  test('a pending one goes with the list, an interrupted one comes back only with news', () => {
+    const items = new HeldItems()
+    const interrupted = item({ id: 'i', state: 'interrupted', revision: 2 })
+    const list = (...listed: AttentionItem[]) => items.takeList('h', items.beginList('h'), listed)
+    list(item(), interrupted)
+    list()
+    expect(items.all()).toEqual([])
+    list(interrupted)
+    items.hear('h', interrupted)
+    expect(items.all()).toEqual([])
+    items.hear('h', { ...interrupted, revision: 3 })
+    expect(items.all()).toHaveLength(1)
+  })
+})
+
+test('a list that was asked for before a record came is read again', async () => {
+  const { hosts, hear, states, settled } = open({ mac: [item()] })
+  await settled()
+  let answer = (_: unknown) => {}
+  hosts.list.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)))
+  hear('mac', item({ id: 'new', revision: 1 }))
+  const late = item({ id: 'late', revision: 1 })
+  hear('mac', late)
+  answer({ items: [item()] })
+  expect(states()).toEqual(['q pending', 'new pending', 'late pending'])
+})
+
+test('a computer that fails or knows no inbox takes nothing from the others', async () => {
+  const { store, hosts, held } = open({ mac: [item()], old: [], broken: [] })
+  hosts.list.mockImplementation(async (host) => {
+    if (host === 'old') throw new Error('Unknown method: attention.list')
+    if (host === 'broken') throw new Error('磁盘满了')
+    return { items: [null, ...held.mac!] }
+  })
+  await store.refresh()
+  const { hosts: rows, entries } = store.snapshot()
+  expect(rows.map(({ id, error }) => [id, error])).toEqual([
+    ['mac', undefined],
+    ['broken', '磁盘满了'],
+  ])
+  expect(entries).toHaveLength(1)
+})
+
+describe('an open request', () => {
+  const opened = async () => {
+    const shown = open({ mac: [item()] })
+    await shown.settled()
+    shown.store.openRequest('mac', 'q')
+    await vi.waitFor(() => expect(shown.store.snapshot().opened?.question).toBeDefined())
+    return { ...shown, now: () => shown.store.snapshot().opened }
+  }
+
+  test('is answered with the revision that was drawn, once', async () => {
+    const { store, hosts, now } = await opened()
+    const drawn = now()!.item!
+    const answers = [1, 2].map(() => store.answer(drawn, { answer: { selected: ['a'] } }))
+    expect(await Promise.all(answers)).toEqual([true, false])
+    expect(hosts.answer.mock.calls).toEqual([['mac', { id: 'q', revision: 1, answer: { selected: ['a'] } }]])
+  })
+
+  test('tells that another device was faster, and then that it has ended', async () => {
+    const { store, hosts, held, now } = await opened()
+    hosts.answer.mockResolvedValueOnce({ accepted: false })
+    held.mac = [item({ revision: 2, state: 'resolved' })]
+    expect(await store.answer(now()!.item!, { answer: { selected: ['a'] } })).toBe(false)
+    expect(now()?.answerError).toContain('已由另一端处理')
+    await vi.waitFor(() => expect(now()).toMatchObject({ item: { state: 'resolved' }, question: undefined }))
+  })
+
+  test('stays as it is while the computer is out of reach', async () => {
+    const { store, hosts, now } = await opened()
+    hosts.get.mockRejectedValue(new Error('连接已断开'))
+    await store.refresh()
+    expect(now()).toMatchObject({ isRead: true, question: { question: '哪个？' } })
+    expect(now()?.readError).toBeUndefined()
+  })
+
+  test('ends at once when a record says so', async () => {
+    const { hear, now } = await opened()
+    hear('mac', item({ revision: 2, state: 'cancelled' }))
+    expect(now()).toMatchObject({ item: { state: 'cancelled' }, question: undefined })
+  })
+
+  test('goes with its computer', async () => {
+    const { store, rows, told, now } = await opened()
+    rows.length = 0
+    told()
+    expect([now(), store.snapshot().outcome?.hasFailed]).toEqual([undefined, true])
+  })
+})
+
+test('notices are cleared as far as their computers can be reached', async () => {
+  const interrupted = ['a', 'b', 'c'].map((id) => item({ id, state: 'interrupted' }))
+  const away = item({ id: 'away', state: 'interrupted' })
+  const { store, hosts, rows, settled } = open({ mac: interrupted, away: [away] })
+  await settled()
+  rows[1]!.online = false
+  hosts.list.mockImplementation(() => new Promise(() => {}))
+  await store.clear(store.snapshot().entries)
+  expect(hosts.answer).toHaveBeenCalledTimes(3)
+  expect(store.snapshot()).toMatchObject({
+    isClearing: false,
+    entries: [{ host: 'away' }],
+    outcome: {
+      text: '已清除 3 条通知。1 条未清除（1 条电脑离线或不可用），已保留，可稍后重试。',
+      hasFailed: true,
+    },
+  })
+})

@@ -1,0 +1,91 @@
+import { useTr } from '#i18n/locale.ts'
+import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { AgentAvatar, useColleagueAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
+import { useTapLongPress } from '#ui/gestures/useLongPress.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { Tag } from '#ui/kit/Tag.tsx'
+import { useStore } from '#ui/useStore.ts'
+import type { AgentTask } from '../../data/live/tasks/agentTask.ts'
+import { useIm } from '../../Im.ts'
+import { useComposer, useConv, useThread, useVisit } from '../ChatContext.ts'
+import styles from './AgentTaskCard.module.css'
+import { mentionInDraft } from './mentionInDraft.ts'
+import { TaskCard } from './TaskCard.tsx'
+
+const faceSize = 36
+
+/** Tasks of AI colleagues among the messages of a group. */
+export const AgentTaskCards = ({ tasks = [] }: { tasks?: readonly AgentTask[] }) =>
+  tasks.map((task, index) => <AgentTaskCard key={task.taskId ?? `${task.name} ${index}`} task={task} />)
+
+/** One task, told by the colleague that works on it. */
+export function AgentTaskCard({ task }: { task: AgentTask }) {
+  const tr = useTr()
+  const { colleagueId, isBot, name } = task
+  return (
+    <div className={styles.row}>
+      <Face task={task} />
+      <div className={styles.body}>
+        <span className={styles.who}>
+          <span>{name}</span>
+          <Tag tone="ai">{tr(isBot || colleagueId?.startsWith('bot:') ? '机器人' : 'AI同事')}</Tag>
+        </span>
+        <ActingTaskCard task={task} />
+      </div>
+    </div>
+  )
+}
+
+/** The card with all that the user can do about the task. */
+export function ActingTaskCard({ task }: { task: AgentTask }) {
+  const { ctl, messaging } = useIm()
+  const { displayNameOf } = usePeopleNames(ctl)
+  const tasks = messaging.tasks.of(useConv())
+  const fetchedAt = useStore(tasks, ({ fetchedAt }) => fetchedAt)
+  return (
+    <TaskCard
+      task={task}
+      fetchedAt={fetchedAt}
+      me={messaging.signIn.me}
+      nameOf={displayNameOf}
+      onApproval={tasks.approve}
+      onAnswer={tasks.answer}
+      onCancel={tasks.cancel}
+    />
+  )
+}
+
+/** Opens the colleague; a long press mentions it. */
+function Face({ task: { colleagueId, name } }: { task: AgentTask }) {
+  const visit = useVisit()
+  const composer = useComposer()
+  const { groups } = useIm().messaging
+  const agents = useStore(groups.of(useConv()), ({ info }) => info?.agents)
+  const agent = agents?.find((one) => (colleagueId ? one.colleagueId === colleagueId : one.name === name))
+  const id = colleagueId ?? agent?.colleagueId
+  const avatar = useColleagueAvatar(id)
+  const press = useTapLongPress({
+    tap: () => id && visit.layers.show({ kind: 'colleague', colleagueId: id }),
+    long: () => composer.write(mentionInDraft(composer.snapshot().text, name)),
+    afterLong: () => visit.field.current?.focus({ preventScroll: true }),
+  })
+  return (
+    <button type="button" className={styles.face} aria-label={name} {...press}>
+      <AgentAvatar name={name} avatar={agent?.avatar || avatar} size={faceSize} />
+    </button>
+  )
+}
+
+/** Leads to tasks whose messages aren't loaded yet. */
+export function EarlierTasksButton({ count }: { count: number }) {
+  const tr = useTr()
+  const thread = useThread()
+  if (count === 0) return null
+  return (
+    <div className={styles.earlier}>
+      <Button size="small" onClick={() => void thread.loadOlderMessages()}>
+        {count} {tr('张任务卡在更早的消息里 · 点击加载')}
+      </Button>
+    </div>
+  )
+}

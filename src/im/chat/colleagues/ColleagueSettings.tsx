@@ -1,0 +1,114 @@
+import { useEffect, useState } from 'react'
+import { ModelBadges } from '#hosts/models/ModelBadges.tsx'
+import { ModelPickerSheet } from '#hosts/models/ModelPickerSheet.tsx'
+import { recentModelsKey } from '#hosts/models/recentModels.ts'
+import { fillPlaceholders, useTr } from '#i18n/locale.ts'
+import { errorMessage } from '#relay/errors.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
+import { Card } from '#ui/kit/Card.tsx'
+import { Row } from '#ui/kit/Row.tsx'
+import { Section } from '#ui/kit/Section.tsx'
+import { Skeleton } from '#ui/kit/Skeleton.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { ColleagueModels } from '../../data/live/cards/ColleagueModels.ts'
+import { useIm } from '../../Im.ts'
+import styles from './ColleagueGroupSheet.module.css'
+import { colleagueModelChoice, readModelKey } from './colleagueModel.ts'
+
+interface Props {
+  name: string
+  host: string
+  sessionId: string | undefined
+  /** The group whose next message waits for a new choice. */
+  conv: string
+}
+
+const modelsOf = ({ balance, hostedModels, hostedWithheld }: MultiNodeController) => ({
+  balance,
+  hostedModels,
+  hostedWithheld,
+})
+
+/** What the owner of an AI colleague sets for its own conversation. */
+export function ColleagueSettings({ conv, host, name, sessionId }: Props) {
+  const tr = useTr()
+  const { ctl, messaging } = useIm()
+  const [isPicking, setIsPicking] = useState(false)
+  const [models] = useState(() => new ColleagueModels(ctl, host, sessionId))
+  useEffect(() => void models.refresh(), [models])
+  const { error, globalModel, isLoaded, localModels } = useStore(models)
+  const { balance, hostedModels, hostedWithheld } = useController(ctl, modelsOf)
+  const scope = { host, sessionId: sessionId ?? '' }
+  const own = useController(ctl, (ctl) => (sessionId ? ctl.getSessionModel(scope) : undefined))
+  const recentScope = useController(ctl, (ctl) => recentModelsKey(ctl, host, 'code'))
+  const { card, currentKey, ghost, items, label } = colleagueModelChoice(
+    { current: own ?? globalModel, hosted: hostedModels, withheld: hostedWithheld, local: localModels },
+    tr,
+  )
+
+  const pick = async (key: string) => {
+    setIsPicking(false)
+    if (key === currentKey && own) return !ctl.sessionModelPending(scope)
+    const save = ctl.selectSessionModel(scope, readModelKey(key))
+    messaging.sending.trackGroupModelSave(conv, save, JSON.stringify([host, sessionId]))
+    try {
+      await save
+      return true
+    } catch (failure) {
+      messaging.notice.show(errorMessage(failure))
+      void models.refresh()
+      return false
+    }
+  }
+  return (
+    <Section title={tr('她的设置')}>
+      {error && (
+        <p role="alert" className={styles.error}>
+          {error}
+        </p>
+      )}
+      {!error && !isLoaded && <Waiting />}
+      {isLoaded && sessionId && (
+        <Card>
+          <Row
+            title={tr('模型')}
+            note={tr('钉她的本体会话')}
+            value={
+              <span className={styles.model}>
+                {label}
+                {card && <ModelBadges card={card} showFree />}
+              </span>
+            }
+            short
+            onClick={() => setIsPicking(true)}
+          />
+        </Card>
+      )}
+      {isPicking && isLoaded && (
+        <ModelPickerSheet
+          items={items}
+          currentKey={currentKey}
+          ghost={ghost}
+          balance={balance}
+          flatTitle={tr('官方')}
+          recentScope={recentScope}
+          hint={fillPlaceholders(tr('只改「{name}」的模型'), { name })}
+          onPick={pick}
+          onClose={() => setIsPicking(false)}
+        />
+      )}
+    </Section>
+  )
+}
+
+export function Waiting() {
+  const tr = useTr()
+  return (
+    <div role="status" aria-label={tr('读取中…')} className={styles.waiting}>
+      <Skeleton width="40%" height={14} />
+      <Skeleton width="80%" height={14} />
+      <Skeleton width="64%" height={14} />
+    </div>
+  )
+}

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import type { HostedModel } from '#shared/models/hostedModels.ts'
+import { colleagueModelChoice } from './colleagueModel.ts'
+import { mentionInDraft } from './mentionInDraft.ts'
+
+test.each([
+  ['', '@小满 '],
+  ['好的', '好的 @小满 '],
+  ['好的 ', '好的 @小满 '],
+  ['@', '@小满 '],
+  ['好的 @', '好的 @小满 '],
+])('"%s" goes on with "%s"', (draft, written) => expect(mentionInDraft(draft, '小满')).toBe(written))
+
+const hosted = [{ id: 'large', label: 'Large', aliases: ['big'] }] as unknown as HostedModel[]
+const withheld = { message: '', models: [{ id: 'far', label: 'Far', aliases: [] }] }
+const local = [{ providerId: 'own', model: 'mill', label: '自建', thinkingMode: 'budget' }]
+const official = 'pemberlo-official'
+
+test.each([
+  ['the hosted one', { providerId: official, model: 'big' }, '官方·Large', undefined],
+  ['one of the computer', { providerId: 'own', model: 'mill' }, '自建', undefined],
+  [
+    'one that the computer has lost',
+    { providerId: 'own', model: 'gone' },
+    'gone',
+    '正在用 · 不在官方单里（可能已下架）',
+  ],
+  [
+    'one that is not for this region',
+    { providerId: official, model: 'far' },
+    'far',
+    '正在用 · 大陆不提供，不能再选',
+  ],
+  ['none', undefined, '跟随全局默认', undefined],
+])('a colleague works with %s', (_, current, label, note) => {
+  const choice = colleagueModelChoice({ current, hosted, withheld, local }, (text) => text)
+  expect([choice.label, choice.ghost?.note]).toEqual([label, note])
+  expect(choice.currentKey === undefined).toBe(note !== undefined || current === undefined)
+})

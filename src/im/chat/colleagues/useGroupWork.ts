@@ -1,0 +1,51 @@
+import { isGroupChat } from '#shared/im/conversationIds.ts'
+import type { ImMessage } from '#shared/im/messages.ts'
+import { useStore } from '#ui/useStore.ts'
+import { type AgentTask, needsUserAction } from '../../data/live/tasks/agentTask.ts'
+import { type BackgroundWorkGroup, buildBackgroundWorkGroups } from '../../data/live/tasks/backgroundWork.ts'
+import { placeAgentCards } from '../../data/live/tasks/placeAgentCards.ts'
+import { useIm } from '../../Im.ts'
+import { useConv } from '../ChatContext.ts'
+
+export interface GroupWork {
+  /** The cards behind each message. */
+  after: ReadonlyMap<number, readonly AgentTask[]>
+  /** Those after the last one. */
+  bottom: readonly AgentTask[]
+  /** How many belong to messages that aren't loaded. */
+  earlier: number
+  /** By the latest message of each colleague that works in the background. */
+  badges: ReadonlyMap<number, BackgroundWorkGroup>
+}
+
+const noWork: GroupWork = { after: new Map(), bottom: [], earlier: 0, badges: new Map() }
+
+/** Where the work of a group's AI colleagues shows among its messages. */
+export function useGroupWork(rows: readonly ImMessage[]): GroupWork {
+  const conv = useConv()
+  const { taskCards, tasks: all } = useIm().messaging
+  const { tasks } = useStore(all.of(conv))
+  const isHidden = useStore(taskCards, () => taskCards.isHidden(conv))
+  return isGroupChat(conv) && tasks.length > 0 ? groupWork(rows, tasks, isHidden) : noWork
+}
+
+export function groupWork(
+  rows: readonly ImMessage[],
+  tasks: readonly AgentTask[],
+  isHidden: boolean,
+): GroupWork {
+  const { above, bottom, bySeq } = placeAgentCards(rows, isHidden ? tasks.filter(needsUserAction) : tasks)
+  return { after: bySeq, bottom, earlier: above.length, badges: latestMessages(rows, tasks) }
+}
+
+function latestMessages(rows: readonly ImMessage[], tasks: readonly AgentTask[]) {
+  const badges = new Map<number, BackgroundWorkGroup>()
+  for (const group of buildBackgroundWorkGroups(tasks)) {
+    const { colleagueId } = group
+    const latest = rows.findLast(
+      ({ agent, agentId, sender }) => agent && (agentId ?? sender.replace(/^agent:/, '')) === colleagueId,
+    )
+    if (latest) badges.set(latest.seq, group)
+  }
+  return badges
+}

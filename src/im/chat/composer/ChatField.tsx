@@ -1,0 +1,92 @@
+import type { ClipboardEvent, KeyboardEvent } from 'react'
+import { flushSync } from 'react-dom'
+import { AutoGrowField } from '#composer/AutoGrowField.tsx'
+import { ComposerEditor } from '#composer/ComposerEditor.tsx'
+import {
+  type ComposerField,
+  getComposerSelection,
+  getComposerText,
+  setComposerCaret,
+} from '#composer/composerText.ts'
+import { isSendKey, useEnterSends } from '#composer/sendMode.ts'
+import { type PastedTable, pastedTable } from '#composer/tables/pastedTable.ts'
+import { useComposition } from '#composer/useComposition.ts'
+import { useLineBreak } from '#composer/useLineBreak.ts'
+import { useTr } from '#i18n/locale.ts'
+import { useStore } from '#ui/useStore.ts'
+import { splitPastedItems } from '../../data/send/composer/splitPastedItems.ts'
+import { useIm } from '../../Im.ts'
+import { useComposer, useVisit } from '../ChatContext.ts'
+import type { useColleagueSkills } from './useColleagueSkills.ts'
+
+interface Props {
+  skills: ReturnType<typeof useColleagueSkills>
+  /** The user has changed the text. */
+  onEdit: (before: string, text: string, field: ComposerField) => void
+  onFocus: () => void
+  onSend: () => void
+  onTable: (table: PastedTable) => void
+}
+
+/** Where the messages of a chat are typed. */
+export function ChatField({ skills, onEdit, onFocus, onSend, onTable }: Props) {
+  const tr = useTr()
+  const { messaging } = useIm()
+  const visit = useVisit()
+  const composer = useComposer()
+  const { files, text } = useStore(composer)
+  const enterSends = useEnterSends()
+  const composition = useComposition()
+  useLineBreak(visit.field, true, () => {
+    if (skills.open) skills.pick()
+    else if (enterSends) onSend()
+    return skills.open || enterSends
+  })
+
+  const edit = (field: ComposerField) => {
+    const before = composer.snapshot().text
+    const text = getComposerText(field)
+    composer.write(text)
+    skills.syncSelection(field)
+    messaging.typing.tell(visit.conv)
+    onEdit(before, text, field)
+  }
+  const pressed = (event: KeyboardEvent) => {
+    const composing = composition.takes(event)
+    if (skills.onKeyDown(event, composing)) return
+    if (!isSendKey(enterSends, event.nativeEvent, composing)) return
+    event.preventDefault()
+    onSend()
+  }
+  const paste = (event: ClipboardEvent) => {
+    const table = pastedTable(event.clipboardData)
+    const pasted = splitPastedItems(event.clipboardData)
+    if (!table && !pasted.handled) return
+    event.preventDefault()
+    if (table) return onTable(table)
+    composer.addFiles([...pasted.images, ...pasted.files])
+    const { current: field } = visit.field
+    if (!pasted.text || !field) return
+    const { start, end } = getComposerSelection(field)
+    const before = composer.snapshot().text
+    flushSync(() => composer.write(before.slice(0, start) + pasted.text + before.slice(end)))
+    setComposerCaret(field, start + pasted.text.length)
+  }
+  return (
+    <AutoGrowField value={text} textareaRef={visit.field}>
+      <ComposerEditor
+        inputRef={visit.field}
+        value={text}
+        placeholder={tr('发消息…')}
+        attached={files.length > 0}
+        enterKeyHint={enterSends ? 'send' : 'enter'}
+        onDraft={edit}
+        onSelect={skills.syncSelection}
+        onFocus={onFocus}
+        onKeyDown={pressed}
+        onPaste={paste}
+        {...composition.handlers}
+      />
+    </AutoGrowField>
+  )
+}

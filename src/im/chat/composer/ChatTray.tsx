@@ -1,0 +1,67 @@
+import { takePhotoFile, takeVideoFile } from '#composer/attachments/takeFiles.ts'
+import { PlusTray, type PlusTrayItem } from '#composer/tray/PlusTray.tsx'
+import { RecentPhotoButton } from '#composer/tray/RecentPhotoButton.tsx'
+import { hasInstalledApps } from '#files/phone/apps/installedApps.ts'
+import { useTr } from '#i18n/locale.ts'
+import type { Attachment } from '#media/picker/handles/attachments.ts'
+import { openMediaPicker } from '#media/picker/openMediaPicker.ts'
+import { pickerPreset } from '#media/picker/options/pickerOptions.ts'
+import { chooseFiles } from '#platform/browserFiles.ts'
+import { useComposer } from '../ChatContext.ts'
+
+/** What opens over the chat from the tray. */
+export type TraySheet = 'place' | 'code' | 'markdown' | 'apps'
+
+interface Props {
+  open: boolean
+  onClose: () => void
+  onSheet: (sheet: TraySheet) => void
+}
+
+/** What a message can carry besides its text. */
+export function ChatTray({ open, onClose, onSheet }: Props) {
+  const tr = useTr()
+  const composer = useComposer()
+  const choose = (files: () => Promise<readonly Attachment[]>) => () => {
+    const take = composer.choose()
+    void files().then(take)
+  }
+  const items: PlusTrayItem[] = [
+    {
+      key: 'photos',
+      icon: 'image',
+      label: tr('相册'),
+      onClick: choose(async () => (await openMediaPicker(pickerPreset('im'))).items),
+    },
+    { key: 'camera', icon: 'camera', label: tr('拍照'), onClick: choose(takePhotoFile) },
+    { key: 'video', icon: 'video', label: tr('拍视频'), onClick: choose(takeVideoFile) },
+    {
+      key: 'file',
+      icon: 'paperclip',
+      label: tr('文件'),
+      onClick: choose(() => chooseFiles({ multiple: true })),
+    },
+    { key: 'location', icon: 'pin', label: tr('位置'), onClick: () => onSheet('place') },
+    { key: 'code', sign: '</>', label: tr('代码块'), onClick: () => onSheet('code') },
+    { key: 'markdown', sign: 'M', label: 'Markdown', onClick: () => onSheet('markdown') },
+  ]
+  if (hasInstalledApps())
+    items.push({ key: 'app', icon: 'grid', label: tr('应用'), onClick: () => onSheet('apps') })
+  return (
+    <PlusTray
+      open={open}
+      onClose={onClose}
+      label={tr('更多')}
+      items={items}
+      above={
+        <RecentPhotoButton
+          open={open}
+          onTake={(photo) => {
+            onClose()
+            composer.addFiles([photo])
+          }}
+        />
+      }
+    />
+  )
+}

@@ -1,0 +1,97 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { keyValue } from '#platform/keyValue.ts'
+import { parseJson } from '#shared/json.ts'
+import { filledText, isRecord } from '#shared/records.ts'
+import { countCodePoints, firstCodePoints } from '#shared/text/codePoints.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useIm } from '../../Im.ts'
+import { useVisit } from '../ChatContext.ts'
+import styles from './CodeSheet.module.css'
+
+const longestCode = 20_000
+const longestLanguage = 24
+
+const isMarkdownFormat = (language: string) => /^(?:md|markdown)$/i.test(language.trim())
+
+interface Props {
+  /** With which it begins. */
+  language: string
+  onClose: () => void
+}
+
+/** Writes a message of code or Markdown. What is half written is there again the next time. */
+export function CodeSheet({ language, onClose }: Props) {
+  const tr = useTr()
+  const { messaging } = useIm()
+  const visit = useVisit()
+  // Among the drafts of the account, with which it is forgotten.
+  const key = `tovra.im.draft.${messaging.signIn.me}.${language || 'code'}:${visit.conv}`
+  const [{ code, lang }, setDraft] = useState(() => {
+    const kept = parseJson(keyValue.get(key) ?? '')
+    return isRecord(kept)
+      ? { code: filledText(kept.code) ?? '', lang: filledText(kept.lang) ?? '' }
+      : { code: '', lang: language }
+  })
+  const [isSending, setIsSending] = useState(false)
+  const change = (draft: { code: string; lang: string }) => {
+    setDraft(draft)
+    if (draft.code) keyValue.set(key, JSON.stringify(draft))
+    else keyValue.remove(key)
+  }
+  const isMarkdown = isMarkdownFormat(lang)
+  const length = countCodePoints(code)
+  const isTooLong = length > longestCode
+  const send = async () => {
+    setIsSending(true)
+    const named = firstCodePoints(lang.trim(), longestLanguage)
+    const body = JSON.stringify({ ...(named && { lang: named }), code })
+    const isSent = await messaging.sending.sendChatMessage(visit.conv, { type: 'code', body })
+    setIsSending(false)
+    if (!isSent) return
+    keyValue.remove(key)
+    onClose()
+  }
+  return (
+    <Sheet
+      title={tr(isMarkdown ? '发送 Markdown' : '发送代码块')}
+      close={onClose}
+      tall
+      actions={
+        <Button kind="primary" disabled={isSending || isTooLong || !code.trim()} onClick={() => void send()}>
+          {tr('发送')}
+        </Button>
+      }
+    >
+      <div className={styles.form}>
+        <input
+          className={styles.language}
+          value={lang}
+          aria-label={tr('语言(可选,如 python)')}
+          placeholder={tr('语言(可选,如 python)')}
+          autoCapitalize="off"
+          spellCheck={false}
+          onChange={(event) => change({ code, lang: event.target.value })}
+        />
+        <textarea
+          ref={focusOnce}
+          className={styles.code}
+          value={code}
+          aria-label={tr(isMarkdown ? '粘贴或输入 Markdown…(表格、列表、加粗都能渲染)' : '粘贴或输入代码…')}
+          placeholder={tr(isMarkdown ? '粘贴或输入 Markdown…(表格、列表、加粗都能渲染)' : '粘贴或输入代码…')}
+          autoCapitalize="off"
+          spellCheck={false}
+          onChange={(event) => change({ code: event.target.value, lang })}
+        />
+        <p className={styles.count} data-over={isTooLong || undefined}>
+          {length}/{longestCode}
+        </p>
+      </div>
+    </Sheet>
+  )
+}
+
+/** After the sheet has taken the focus. */
+const focusOnce = (field: HTMLTextAreaElement | null) =>
+  void (field && queueMicrotask(() => field.focus({ preventScroll: true })))

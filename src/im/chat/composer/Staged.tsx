@@ -1,0 +1,54 @@
+import type { ReactNode } from 'react'
+import { AttachmentShelf } from '#composer/attachments/AttachmentShelf.tsx'
+import type { AttachmentTileItem } from '#composer/attachments/attachmentTiles.ts'
+import { QuotedInDraft } from '#composer/quotes/QuotedInDraft.tsx'
+import { QuotePreview } from '#composer/quotes/QuotePreview.tsx'
+import { attachmentSize, isImageAttachment, isPickedMedia } from '#media/picker/handles/attachments.ts'
+import { useStore } from '#ui/useStore.ts'
+import type { TrayItem } from '../../data/send/composer/ChatComposer.ts'
+import { useIm } from '../../Im.ts'
+import { useComposer } from '../ChatContext.ts'
+import { useSenderName } from '../search/useSenderName.ts'
+
+const isVideo = (file: TrayItem['file']) =>
+  isPickedMedia(file) ? file.kind === 'video' : file.type.startsWith('video/')
+
+const tileOf = ({ file, key, thumb }: TrayItem): AttachmentTileItem => ({
+  key,
+  kind: isImageAttachment(file) ? 'image' : isVideo(file) ? 'video' : 'file',
+  name: file.name,
+  size: attachmentSize(file),
+  thumb,
+})
+
+interface Props {
+  /** Opens the tray. */
+  onAdd: () => void
+  /** A button at the end of the files. */
+  children?: ReactNode
+}
+
+/** What goes along with the next message: files, and the message that it answers. */
+export function Staged({ onAdd, children }: Props) {
+  const { ctl } = useIm()
+  const composer = useComposer()
+  const { files, quote } = useStore(composer)
+  const nameOf = useSenderName()
+  return (
+    <>
+      <AttachmentShelf
+        items={files.map(tileOf)}
+        onRemove={({ key }) => composer.removeFile(key)}
+        onClear={composer.clearFiles}
+        onAdd={onAdd}
+      >
+        {children}
+      </AttachmentShelf>
+      {quote && (
+        <QuotedInDraft onRemove={() => composer.quote()}>
+          <QuotePreview ctl={ctl} quote={quote} nameOf={nameOf} />
+        </QuotedInDraft>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,75 @@
+import { useRef } from 'react'
+import { ComposerSendButton } from '#composer/ComposerCard.tsx'
+import { HoldToTalkBar } from '#composer/talk/HoldToTalkBar.tsx'
+import { useTr } from '#i18n/locale.ts'
+import { AudioMessagePlayer } from '#media/audio/player/VoiceMessageBubble.tsx'
+import { useVoiceRecorder } from '#media/audio/recorder/useVoiceRecorder.ts'
+import { maxVoiceRecordingMs } from '#media/audio/recorder/VoiceRecorder.ts'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { useIm } from '../../Im.ts'
+import type { ChatVoice } from './ChatVoice.ts'
+
+/** Speaks to the chat while it is held. */
+export function TalkField({ voice }: { voice: ChatVoice }) {
+  const tr = useTr()
+  const { notice } = useIm().messaging
+  const isLetGo = useRef(false)
+  const recorder = useVoiceRecorder({
+    keepAs: voice.key,
+    onDraft(draft) {
+      void voice.take(draft, isLetGo.current || draft.durationMs >= maxVoiceRecordingMs)
+      isLetGo.current = false
+      recorder.reset()
+    },
+    onError: () => notice.show(tr('拿不到麦克风权限')),
+  })
+  const { state, level, start, stop, cancel } = recorder
+  return (
+    <HoldToTalkBar
+      recording={state === 'recording'}
+      failed={state === 'error'}
+      busy={state === 'stopping'}
+      maxMs={maxVoiceRecordingMs}
+      level={level}
+      overlayScope="chat"
+      onStart={() => {
+        isLetGo.current = false
+        void start()
+      }}
+      onSend={() => {
+        isLetGo.current = true
+        stop()
+      }}
+      onCancel={cancel}
+      onInterrupt={stop}
+    />
+  )
+}
+
+/** A recording that waits: it can be heard, sent and deleted. */
+export function WaitingRecording({ voice }: { voice: ChatVoice }) {
+  const tr = useTr()
+  const { draft, isSending } = useStore(voice)
+  if (!draft) return null
+  const { url: source, mediaType, durationMs, waveform } = draft
+  return (
+    <AudioMessagePlayer
+      audio={{ type: 'audio', source, mediaType, durationMs, waveform }}
+      resolveSource={async (source) => source}
+      disabled={isSending}
+      draftActions={
+        <>
+          <IconButton
+            icon="trash"
+            label={tr('删除录音')}
+            disabled={isSending}
+            data-once
+            onClick={() => void voice.discard()}
+          />
+          <ComposerSendButton disabled={isSending} onPress={() => void voice.send()} />
+        </>
+      }
+    />
+  )
+}

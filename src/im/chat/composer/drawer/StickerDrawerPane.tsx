@@ -1,0 +1,33 @@
+import { useBackHandlerWhen } from '#ui/layers/back.ts'
+import { onDemand } from '#ui/onDemand.tsx'
+import { useStore } from '#ui/useStore.ts'
+import type { StickerItem } from '../../stickers/stickerRecords.ts'
+import type { StickerDrawer } from './StickerDrawer.ts'
+import styles from './StickerDrawerPane.module.css'
+
+const StickerPanel = onDemand(async () => (await import('../../stickers/StickerPanel.tsx')).StickerPanel)
+
+interface Props {
+  drawer: StickerDrawer
+  onEmoji: (emoji: string) => void
+  onSticker: (sticker: StickerItem) => void
+}
+
+/** Stands where the keyboard does. A tap on the thread closes it. */
+export function StickerDrawerPane({ drawer, ...actions }: Props) {
+  const { state } = useStore(drawer)
+  const isOpen = state === 'open'
+  useBackHandlerWhen(isOpen, () => {
+    drawer.close()
+    return true
+  })
+  if (state === 'closed') return null
+  return (
+    <>
+      {isOpen && <div className={styles.beside} onPointerUp={drawer.close} />}
+      <div className={styles.drawer} data-state={state} inert={!isOpen}>
+        <StickerPanel {...actions} />
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,34 @@
+import type { MentionRoster } from '#markdown/mentions/mentionCandidates.ts'
+import type { PeopleNames } from '#people/contacts/names.ts'
+import type { Person } from '#shared/im/mentions.ts'
+import { contactMatchesQuery } from '#shared/names/matchContact.ts'
+import type { ImGroupInfo } from '../../data/groups/groupRecord.ts'
+
+/** Whom an "@" may mean in a group, with all names by which the user knows them. */
+export function mentionRoster(
+  { agents, members }: Pick<ImGroupInfo, 'agents' | 'members'>,
+  { fieldsOf }: Pick<PeopleNames, 'fieldsOf'>,
+  query = '',
+): MentionRoster {
+  const humans = members.map(({ kind, username }) => {
+    const fields = fieldsOf(username)
+    const { nickname, realName, remark } = fields
+    // Whoever answers to it in another way, such as in pinyin, does so by this name too.
+    const isMeant = query !== '' && contactMatchesQuery(fields, query)
+    const aliases = [remark, isMeant ? query : undefined].filter((name) => name !== undefined)
+    return {
+      username,
+      aliases,
+      ...(kind && { kind }),
+      ...(nickname && { nickname }),
+      ...(realName && { realName }),
+    }
+  })
+  return { humans, agents }
+}
+
+/** The same for finding out whom a message mentions. */
+export const mentionable = ({ agents, humans }: MentionRoster): Person[] => [
+  ...humans,
+  ...agents.map(({ colleagueId, name }) => ({ username: `agent:${colleagueId ?? name}`, nickname: name })),
+]

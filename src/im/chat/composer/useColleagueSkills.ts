@@ -1,0 +1,25 @@
+import { useSkillPackageMenu } from '#composer/useSkillPackageMenu.tsx'
+import { useColleagues } from '#people/roster/useColleagues.ts'
+import { useStore } from '#ui/useStore.ts'
+import { useIm } from '../../Im.ts'
+import { useComposer, useConv, useConversation, useVisit } from '../ChatContext.ts'
+
+/** In a chat with an AI colleague an "@" at the beginning offers the skill packages of its computer. */
+export function useColleagueSkills(isTyping: boolean) {
+  const { ctl } = useIm()
+  const conv = useConv()
+  const row = useConversation()
+  const composer = useComposer()
+  const value = useStore(composer, ({ text }) => text)
+  const { rows } = useColleagues(ctl)
+  const colleague = rows.find(({ id }) => id === row?.colleagueId)
+  const { hostId, id: colleagueId, migration, sessionId } = colleague ?? {}
+  return useSkillPackageMenu({
+    value,
+    onChange: composer.write,
+    inputRef: useVisit().field,
+    scopeKey: JSON.stringify([conv, hostId, sessionId, colleagueId]),
+    enabled: isTyping && Boolean(hostId && sessionId) && !migration,
+    load: () => ctl.skillsListPackages({ world: 'code', sessionId, colleagueId }, hostId),
+  })
+}

@@ -1,0 +1,38 @@
+import { useTr } from '#i18n/locale.ts'
+import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import type { ImMessage } from '#shared/im/messages.ts'
+import { useTapLongPress } from '#ui/gestures/useLongPress.ts'
+import { IconFace } from '#ui/kit/Avatar.tsx'
+import { useIm } from '../../Im.ts'
+import { useConv, useConversation, useVisit } from '../ChatContext.ts'
+import { chatKindOf } from '../chatKind.ts'
+import { mentionInDraft } from './appendToDraft.ts'
+import styles from './MessageRow.module.css'
+import { SenderFace } from './SenderFace.tsx'
+
+/** The writer beside a message: a tap leads to them, in a group a long press mentions them. */
+export function Face({ message, isOwn }: { message: ImMessage; isOwn: boolean }) {
+  const tr = useTr()
+  const { ctl, places } = useIm()
+  const visit = useVisit()
+  const kind = chatKindOf(useConv(), useConversation())
+  const { displayNameOf } = usePeopleNames(ctl)
+  const { agent, agentId, bot, sender } = message
+  const isGroup = kind === 'group'
+  const press = useTapLongPress({
+    tap() {
+      if (!agent) places.openPage({ kind: 'person', username: sender })
+      else visit.layers.show({ kind: 'colleague', colleagueId: agentId ?? sender.replace(/^agent:/, '') })
+    },
+    ...(isGroup && !isOwn && { long: () => mentionInDraft(visit, displayNameOf(sender)) }),
+    afterLong: () => visit.field.current?.focus({ preventScroll: true }),
+  })
+  if (kind === 'fileTransfer')
+    return isOwn ? <IconFace icon="folder" size={36} /> : <SenderFace message={message} />
+  if (bot || (agent && !isGroup)) return <SenderFace message={message} />
+  return (
+    <button type="button" className={styles.face} aria-label={tr('查看资料')} {...press}>
+      <SenderFace message={message} />
+    </button>
+  )
+}

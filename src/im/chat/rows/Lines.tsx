@@ -1,0 +1,70 @@
+import { useTr } from '#i18n/locale.ts'
+import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { renderGroupNotice } from '#shared/im/groupNotices.ts'
+import { systemCardOf } from '#shared/im/messageBodies.ts'
+import { useDoors } from '#ui/doors.ts'
+import { useIm } from '../../Im.ts'
+import { useVisit } from '../ChatContext.ts'
+import { appendToDraft } from './appendToDraft.ts'
+import styles from './MessageRow.module.css'
+import type { RowProps } from './MessageRow.tsx'
+import { isOwnMessage } from './rowKind.ts'
+
+const approvalStates: Readonly<Record<string, string>> = {
+  approved: '已同意',
+  rejected: '已拒绝',
+  reassigned: '已转交',
+  cancelled: '已撤回',
+}
+
+/** What the relay itself says in a chat. */
+export function SystemLine({ message }: RowProps) {
+  const tr = useTr()
+  const { ctl } = useIm()
+  const { office } = useDoors()
+  const { displayNameOf } = usePeopleNames(ctl)
+  const card = systemCardOf(message.quote)
+  const approval = card?.kind === 'approval' ? card : undefined
+  const state = approval?.isProcessed ? (approvalStates[approval.state] ?? '已处理') : undefined
+  const isToRead = state !== undefined || approval?.tag === 'cc' || approval?.tag === 'result'
+  return (
+    <div className={styles.line} data-seq={message.seq || undefined}>
+      <span dir="auto">{renderGroupNotice(message.body, displayNameOf)}</span>
+      {state && ` · ${tr(state)}`}
+      {approval && office && (
+        <button type="button" className={styles.act} onClick={() => office('inbox')}>
+          {tr(isToRead ? '查看' : '去审批')}
+        </button>
+      )}
+    </div>
+  )
+}
+
+/** A message that was taken back. */
+export function WithdrawnLine({ message }: RowProps) {
+  const tr = useTr()
+  const { me } = useIm().messaging.signIn
+  const visit = useVisit()
+  const { sender, seq } = message
+  const isOwn = isOwnMessage(message, me)
+  const text = isOwn ? visit.thread.withdrawnText(seq) : undefined
+  return (
+    <div className={styles.line} data-seq={seq || undefined}>
+      {isOwn ? tr('你撤回了一条消息') : `${sender} ${tr('撤回了一条消息')}`}
+      {text && (
+        <button type="button" className={styles.act} data-once onClick={() => appendToDraft(visit, text)}>
+          {tr('重新编辑')}
+        </button>
+      )}
+    </div>
+  )
+}
+
+export function BlockedLine({ message }: RowProps) {
+  const tr = useTr()
+  return (
+    <div className={styles.line} data-seq={message.seq || undefined}>
+      {tr('已屏蔽的消息')}
+    </div>
+  )
+}

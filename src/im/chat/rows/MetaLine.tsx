@@ -1,0 +1,116 @@
+import { useTr } from '#i18n/locale.ts'
+import { FileStateLine } from '#media/cards/FileStateLine.tsx'
+import { formatChatTime } from '#shared/im/chatTimes.ts'
+import { fileKindOf, type ImFileBody, parseFileBody } from '#shared/im/fileBodies.ts'
+import { isMediaExpired } from '#shared/im/mediaExpiry.ts'
+import type { ImMessage } from '#shared/im/messages.ts'
+import { readReceiptCount } from '#shared/im/readReceipts.ts'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
+import { useStore } from '#ui/useStore.ts'
+import { useIm } from '../../Im.ts'
+import { useConv, useConversation, useThread, useVisit } from '../ChatContext.ts'
+import { chatKindOf } from '../chatKind.ts'
+import { SelectionRangeMark } from '../selection/SelectionMarks.tsx'
+import styles from './MessageRow.module.css'
+import { ownEndOf } from './OwnEnd.ts'
+import { useFileState } from './useFileState.ts'
+
+interface Props {
+  message: ImMessage
+  isOwn: boolean
+}
+
+/** The line under a message: how far it has got, who has read it, and when it came. */
+export function MetaLine({ message, isOwn }: Props) {
+  const tr = useTr()
+  const { at, local, seq, type } = message
+  const file = type === 'file' && !local ? parseFileBody(message.body, tr) : undefined
+  return (
+    <div className={styles.stamp}>
+      {local === 'sending' && tr('发送中…')}
+      {local === 'failed' && <Failed message={message} />}
+      {!local && isOwn && <Receipt message={message} />}
+      {!local && <time>{formatChatTime(at, !isOwn)}</time>}
+      {file && fileKindOf(file) === 'file' && <FilePlace message={message} file={file} />}
+      {!local && <SelectionRangeMark seq={seq} />}
+    </div>
+  )
+}
+
+function FilePlace({ message, file }: { message: ImMessage; file: ImFileBody }) {
+  const { now } = useStore(useVisit().mediaClock)
+  const { pct, state } = useFileState(message, file)
+  return isMediaExpired(message, now) ? null : <FileStateLine state={state} pct={pct} />
+}
+
+function Failed({ message }: { message: ImMessage }) {
+  const tr = useTr()
+  const { sending } = useIm().messaging
+  const conv = useConv()
+  return (
+    <>
+      {message.type === 'file' && message.error && <span className={styles.error}>{message.error}</span>}
+      <button
+        type="button"
+        className={styles.failed}
+        data-once
+        aria-label={tr('发送失败,点击重发')}
+        onClick={() => void sending.retryFailedMessage(message)}
+      >
+        {tr('失败·点击重发')}
+      </button>
+      <button
+        ref={ignoreEarlyTaps}
+        type="button"
+        className={styles.act}
+        aria-label={tr('删除这条')}
+        onClick={() => void sending.discardLocalMessage(conv, message)}
+      >
+        {tr('删除')}
+      </button>
+    </>
+  )
+}
+
+function Receipt({ message }: { message: ImMessage }) {
+  const { me } = useIm().messaging.signIn
+  const row = useConversation()
+  const kind = chatKindOf(useConv(), row)
+  const isNewest = useStore(ownEndOf(useThread(), me), ({ seq }) => seq === message.seq)
+  if (kind === 'group') return <Readers message={message} />
+  return isNewest && row && kind !== 'fileTransfer' ? (
+    <Delivery isRead={row.peerReadSeq >= message.seq} />
+  ) : null
+}
+
+function Delivery({ isRead }: { isRead: boolean }) {
+  const tr = useTr()
+  return <span>{tr(isRead ? '已读' : '已送达')}</span>
+}
+
+/** How many in a group have read it; a tap shows who. */
+function Readers({ message: { at, seq } }: { message: ImMessage }) {
+  const tr = useTr()
+  const { messaging } = useIm()
+  const { layers } = useVisit()
+  const reads = messaging.reads.of(useConv())
+  const count = useStore(reads, ({ receipts }) => {
+    if (!receipts || seq > receipts.through) return undefined
+    const { read, total } = readReceiptCount(receipts.members, { at, seq })
+    return `${read}/${total}`
+  })
+  return (
+    <button
+      type="button"
+      className={styles.readers}
+      aria-haspopup="dialog"
+      aria-label={count ? undefined : tr('阅读情况')}
+      onClick={() => {
+        layers.show({ kind: 'readers', message: { at, seq } })
+        void reads.refreshGroupReads()
+      }}
+    >
+      {count ? `${tr('已读')} ${count}` : '—'}
+    </button>
+  )
+}

@@ -1,0 +1,75 @@
+import { QuotePreview } from '#composer/quotes/QuotePreview.tsx'
+import { useTr } from '#i18n/locale.ts'
+import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { isGroupChat } from '#shared/im/conversationIds.ts'
+import { readQuote } from '#shared/im/quotes.ts'
+import { useStore } from '#ui/useStore.ts'
+import { useIm } from '../../Im.ts'
+import { useConv, useVisit } from '../ChatContext.ts'
+import { isSelectable } from '../message/isSelectable.ts'
+import { SelectionCircle } from '../selection/SelectionMarks.tsx'
+import { MessageBody } from './bodies/MessageBody.tsx'
+import { StackBody } from './bodies/StackBody.tsx'
+import { bubblePress } from './bubblePress.ts'
+import { Face } from './Face.tsx'
+import styles from './MessageRow.module.css'
+import type { RowProps } from './MessageRow.tsx'
+import { MetaLine } from './MetaLine.tsx'
+import { Reactions } from './Reactions.tsx'
+import { isOwnMessage } from './rowKind.ts'
+import { SenderLine } from './SenderLine.tsx'
+import { VoiceHint } from './VoiceHint.tsx'
+
+/** A message that somebody wrote, with all that belongs to it. */
+export function SpokenRow({ message, stack }: RowProps) {
+  const tr = useTr()
+  const { ctl, messaging } = useIm()
+  const visit = useVisit()
+  const isGroup = isGroupChat(useConv())
+  const { displayNameOf } = usePeopleNames(ctl)
+  const { local, seq } = message
+  const isOwn = isOwnMessage(message, messaging.signIn.me)
+  const isChosen = useStore(visit.selection, ({ seqs }) => seqs?.has(seq) ?? false)
+  const quote = readQuote(message.quote)
+  const hasOwnStamp = message.type === 'file' && message.body.includes('"voice":')
+  const meta = <MetaLine message={message} isOwn={isOwn} />
+  return (
+    <div
+      className={styles.row}
+      data-own={isOwn || undefined}
+      data-chosen={isChosen || undefined}
+      data-seq={seq || undefined}
+      data-selectable={isSelectable(message) || undefined}
+    >
+      <SelectionCircle message={message} />
+      <Face message={message} isOwn={isOwn} />
+      <div className={styles.body}>
+        {!isOwn && (isGroup || message.agent) && <SenderLine message={message} />}
+        <div
+          className={styles.bubble}
+          data-failed={local === 'failed' || undefined}
+          {...bubblePress(visit, message)}
+        >
+          {stack ? (
+            <StackBody stack={stack} isOwn={isOwn} />
+          ) : (
+            <MessageBody message={message} stamp={hasOwnStamp ? meta : undefined} />
+          )}
+        </div>
+        {quote && (
+          <button type="button" className={styles.quote} onClick={() => void visit.jumpToMessage(quote.seq)}>
+            <QuotePreview ctl={ctl} quote={quote} nameOf={displayNameOf} />
+          </button>
+        )}
+        {isOwn && message.quoteIntent === 'unknown' && (
+          <p role="status" className={styles.hint}>
+            {tr('暂时无法判断是否需要回复，请 @ 该同事')}
+          </p>
+        )}
+        {isGroup && seq > 0 && <VoiceHint message={message} />}
+        {seq > 0 && <Reactions seq={seq} />}
+        {!hasOwnStamp && meta}
+      </div>
+    </div>
+  )
+}

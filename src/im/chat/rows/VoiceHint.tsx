@@ -1,0 +1,33 @@
+import { fillPlaceholders, useTr } from '#i18n/locale.ts'
+import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import type { ImMessage } from '#shared/im/messages.ts'
+import { useStore } from '#ui/useStore.ts'
+import { useIm } from '../../Im.ts'
+import { useConv, useVisit } from '../ChatContext.ts'
+import styles from './MessageRow.module.css'
+
+/** Says under a voice message why it woke none of the user's AI colleagues. */
+export function VoiceHint({ message: { sender, seq } }: { message: ImMessage }) {
+  const tr = useTr()
+  const { ctl, messaging } = useIm()
+  const { layers } = useVisit()
+  const { displayNameOf } = usePeopleNames(ctl)
+  const hint = useStore(messaging.voiceHints.of(useConv()), ({ hints }) => hints.get(seq))
+  if (!hint) return null
+  const { singleAgent } = hint
+  const text = singleAgent
+    ? '{name} 暂未获「{agent}」免审批权限，本次语音未自动唤醒'
+    : '{name} 暂未获群内 AI 免审批权限，本次语音未自动唤醒'
+  const grant = () => {
+    if (singleAgent) layers.show({ kind: 'colleague', colleagueId: singleAgent.colleagueId ?? '' })
+    else layers.show({ kind: 'groupSettings' })
+  }
+  return (
+    <p role="status" className={styles.hint}>
+      {fillPlaceholders(tr(text), { name: displayNameOf(sender), agent: singleAgent?.name ?? '' })} ·{' '}
+      <button type="button" className={styles.act} onClick={grant}>
+        {tr('去授权')}
+      </button>
+    </p>
+  )
+}

@@ -1,0 +1,78 @@
+import { useContext } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { LocationBubble } from '#media/cards/LocationBubble.tsx'
+import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { ImAvatar } from '#people/faces/ImAvatar.tsx'
+import { recordItemPreview } from '#shared/im/previews.ts'
+import { firstCodePoints } from '#shared/text/codePoints.ts'
+import type { MapLocation } from '#shared/text/locationBlocks.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { useIm } from '../../../Im.ts'
+import { useVisit } from '../../ChatContext.ts'
+import { RecordContext } from '../RecordContext.ts'
+import { recordItems } from '../recordItems.ts'
+import styles from './bodies.module.css'
+import type { BodyProps } from './MessageBody.tsx'
+
+const longestLine = 80
+
+/** Messages that were forwarded as one: its first three lines. */
+export function RecordCard({ content: { record }, message }: BodyProps<'record'>) {
+  const tr = useTr()
+  const { ctl } = useIm()
+  const { layers } = useVisit()
+  const openInner = useContext(RecordContext)
+  const { displayNameOf } = usePeopleNames(ctl)
+  const items = recordItems(record, message)
+  const open = () => {
+    if (openInner) openInner({ message, record })
+    else layers.show({ kind: 'record', message, record })
+  }
+  return (
+    <button type="button" className={styles.card} onClick={open}>
+      <b>{firstCodePoints(record.title, longestLine)}</b>
+      <span className={styles.lines}>
+        {items.slice(0, 3).map((item) => (
+          <span key={item.id}>
+            <bdi>{displayNameOf(item.sender)}</bdi>：
+            {firstCodePoints(recordItemPreview(item, tr), longestLine)}
+          </span>
+        ))}
+      </span>
+      <span className={styles.foot}>
+        {tr('聊天记录')} · {items.length} {tr('条')}
+      </span>
+    </button>
+  )
+}
+
+/** Somebody's card that was passed on. */
+export function ContactCard({ content: { username } }: BodyProps<'contact'>) {
+  const tr = useTr()
+  const { ctl, places } = useIm()
+  const { displayNameOf } = usePeopleNames(ctl)
+  const name = displayNameOf(username)
+  return (
+    <button
+      type="button"
+      className={`${styles.card} ${styles.contact}`}
+      onClick={() => places.openPage({ kind: 'person', username })}
+    >
+      <ImAvatar ctl={ctl} username={username} name={name} size={40} />
+      <span>
+        <b>{name}</b>
+        <span className={styles.dim}>
+          @{username} · {tr('名片')}
+        </span>
+      </span>
+      <Icon name="chevronRight" size={16} />
+    </button>
+  )
+}
+
+export function PlaceBubble({ place }: { place: MapLocation }) {
+  const { layers } = useVisit()
+  return <LocationBubble place={place} onOpen={() => layers.show({ kind: 'place', place })} />
+}
+
+export const PlaceCard = ({ content: { place } }: BodyProps<'location'>) => <PlaceBubble place={place} />

@@ -1,0 +1,153 @@
+import { useContext, useRef } from 'react'
+import { isLocalFileId } from '#files/relay/chatFiles.ts'
+import { useTr } from '#i18n/locale.ts'
+import { AudioFileBubble, canPlayAudioName } from '#media/audio/messages/AudioFileBubble.tsx'
+import { VoiceBubble } from '#media/audio/messages/VoiceBubble.tsx'
+import { chatPicture } from '#media/cards/chatPictures.ts'
+import { FileCard } from '#media/cards/FileCard.tsx'
+import { ImgBubble } from '#media/cards/ImgBubble.tsx'
+import { UploadProgressRing } from '#media/cards/UploadProgressRing.tsx'
+import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
+import { VideoBubble } from '#media/cards/VideoBubble.tsx'
+import { canPreviewHostFile } from '#shared/files/filePreview.ts'
+import type { ImFileBody } from '#shared/im/fileBodies.ts'
+import type { ImMessage } from '#shared/im/messages.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { useSeenOnce } from '#ui/scroll/useSeenOnce.ts'
+import { useStore } from '#ui/useStore.ts'
+import { ChatGallery } from '../../../data/threads/ChatGallery.ts'
+import { useIm } from '../../../Im.ts'
+import { useVisit } from '../../ChatContext.ts'
+import { videoOpeningOf } from '../../viewers/VideoOpening.ts'
+import { RecordContext } from '../RecordContext.ts'
+import { useFileState } from '../useFileState.ts'
+import styles from './bodies.module.css'
+import type { BodyProps } from './MessageBody.tsx'
+
+export function VoiceMessage({ content: { file }, message, mine, stamp }: BodyProps<'voice'>) {
+  const { ctl, messaging } = useIm()
+  return (
+    <VoiceBubble
+      ctl={ctl}
+      fileId={file.fileId}
+      name={file.name}
+      durationMs={file.durationMs ?? 0}
+      mine={mine}
+      sending={message.local !== undefined}
+      me={messaging.signIn.me}
+      stamp={stamp}
+    />
+  )
+}
+
+export function StickerMessage({ content: { file } }: BodyProps<'sticker'>) {
+  const tr = useTr()
+  const { ctl } = useIm()
+  const place = useRef<HTMLDivElement>(null)
+  const { broken, url } = useLoadedPicture(chatPicture(ctl, file.fileId, file.name), useSeenOnce(place))
+  return (
+    <div ref={place} className={styles.sticker}>
+      {url ? (
+        <img src={url} alt={tr('[表情]')} draggable={false} onError={broken} />
+      ) : (
+        <Icon name="smile" size={28} />
+      )}
+    </div>
+  )
+}
+
+export function PictureMessage({ content: { file }, message }: BodyProps<'image'>) {
+  const { ctl } = useIm()
+  const visit = useVisit()
+  const isInChat = useContext(RecordContext) === undefined
+  const open = () => {
+    const rows = isInChat ? visit.thread.snapshot().rows : []
+    const gallery = ChatGallery.around(ctl, visit.conv, rows, message)
+    if (gallery) visit.layers.show({ kind: 'images', gallery, isInChat })
+  }
+  return (
+    <div className={styles.picture}>
+      <ImgBubble
+        picture={chatPicture(ctl, file.fileId, file.name)}
+        name={file.name}
+        dims={file.image && { width: file.image.width, height: file.image.height }}
+        onOpen={message.local ? undefined : open}
+      />
+      <Upload message={message} file={file} />
+    </div>
+  )
+}
+
+export function VideoMessage({ content: { file }, message }: BodyProps<'video'>) {
+  const { ctl } = useIm()
+  const opening = videoOpeningOf(useVisit())
+  const isLoading = useStore(opening, ({ fileId }) => fileId === file.fileId)
+  const thumb = file.video?.thumb
+  return (
+    <div className={styles.picture}>
+      <VideoBubble
+        name={file.name}
+        size={file.size}
+        video={file.video}
+        poster={thumb ? chatPicture(ctl, thumb, 'poster.jpg') : undefined}
+        loading={isLoading}
+        onOpen={() => void opening.open(message, file)}
+      />
+      <Upload message={message} file={file} />
+    </div>
+  )
+}
+
+export function AudioMessage(props: BodyProps<'audio'>) {
+  const { ctl } = useIm()
+  const { content, message, mine } = props
+  const { file } = content
+  const card = <FileMessage {...props} content={{ ...content, kind: 'file' }} />
+  if (message.local || !canPlayAudioName(file.name)) return card
+  return (
+    <AudioFileBubble
+      ctl={ctl}
+      fileId={file.fileId}
+      name={file.name}
+      size={file.size}
+      mine={mine}
+      fallback={card}
+    />
+  )
+}
+
+export function FileMessage({ content: { file }, message }: BodyProps<'file'>) {
+  const { messaging } = useIm()
+  const visit = useVisit()
+  const { pct, state } = useFileState(message, file)
+  const { fileId, name, size } = file
+  const { transfers } = messaging.sending
+  const runs = state === 'downloading' || state === 'uploading'
+  const open = () => {
+    if (runs || message.local) return
+    if (canPreviewHostFile(name, size)) visit.layers.show({ kind: 'preview', file, message })
+    else void messaging.files.openMessageFile(message)
+  }
+  const cancel = () => {
+    if (message.local) void messaging.sending.discardLocalMessage(visit.conv, message)
+    else transfers.cancel(fileId)
+  }
+  return (
+    <FileCard
+      name={name}
+      size={size}
+      state={state}
+      pct={pct}
+      separateStatus
+      onOpen={open}
+      onCancel={runs ? cancel : undefined}
+    />
+  )
+}
+
+/** Lies over what is still on its way to the relay. */
+function Upload({ file, message }: { file: ImFileBody; message: ImMessage }) {
+  const { transfers } = useIm().messaging.sending
+  const pct = useStore(transfers, ({ running }) => running.get(file.fileId)?.pct)
+  return message.local === 'sending' && isLocalFileId(file.fileId) ? <UploadProgressRing pct={pct} /> : null
+}

@@ -1,0 +1,45 @@
+import { useTr } from '#i18n/locale.ts'
+import { chatPicture } from '#media/cards/chatPictures.ts'
+import { ImageStack } from '#media/deck/ImageStack.tsx'
+import { parseFileBody } from '#shared/im/fileBodies.ts'
+import type { ImMessage } from '#shared/im/messages.ts'
+import { ChatGallery } from '../../../data/threads/ChatGallery.ts'
+import { useIm } from '../../../Im.ts'
+import { useVisit } from '../../ChatContext.ts'
+import { openStacksOf } from '../OpenStacks.ts'
+
+interface Props {
+  stack: readonly ImMessage[]
+  isOwn: boolean
+}
+
+/** Pictures that were sent together, as a small pile. */
+export function StackBody({ stack, isOwn }: Props) {
+  const tr = useTr()
+  const { ctl, messaging } = useIm()
+  const visit = useVisit()
+  const pictures = stack.flatMap((message) => {
+    const file = parseFileBody(message.body, tr)
+    return file ? { file, message } : []
+  })
+  const open = (index: number) => {
+    const { message } = pictures[index]!
+    const gallery = ChatGallery.around(ctl, visit.conv, visit.thread.snapshot().rows, message)
+    if (gallery) visit.layers.show({ kind: 'images', gallery, isInChat: true })
+  }
+  const count = (state: ImMessage['local']) => stack.filter(({ local }) => local === state).length
+  const batch = pictures[0]?.file.batch?.id
+  return (
+    <ImageStack
+      items={pictures.map(({ file: { fileId, name } }) => ({
+        picture: chatPicture(ctl, fileId, name),
+        name,
+      }))}
+      mine={isOwn}
+      sendingCount={count('sending')}
+      failedCount={count('failed')}
+      onOpen={open}
+      onExpand={() => batch && openStacksOf(messaging.signIn.me).set(batch, true)}
+    />
+  )
+}

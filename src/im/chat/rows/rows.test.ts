@@ -1,0 +1,126 @@
+import { describe, expect, test } from 'vitest'
+import type { ImMessage } from '#shared/im/messages.ts'
+import { joinedDraft } from './appendToDraft.ts'
+import { hasFormulaOrDiagram, linkPieces } from './linkPieces.ts'
+import { mentionTokens } from './mentionTokens.ts'
+import { isFramed, messageContent } from './messageContent.ts'
+import { recordItems } from './recordItems.ts'
+import { rowKind } from './rowKind.ts'
+
+const message = (changes: Partial<ImMessage>): ImMessage => ({
+  seq: 1,
+  id: '1',
+  sender: 'lin',
+  type: 'text',
+  body: '你好',
+  at: 1,
+  ...changes,
+})
+const file = (name: string, more = {}) => ({
+  type: 'file',
+  body: JSON.stringify({ fileId: 'f', name, size: 1, ...more }),
+})
+const tr = (text: string) => text
+
+test.each([
+  ['a text', {}, 'message'],
+  ['a note of something withdrawn', { type: 'revoke' }, undefined],
+  ['what was withdrawn', { type: 'revoked' }, 'withdrawn'],
+  ['the relay', { type: 'system' }, 'system'],
+  ['a blocked person in a group', { isBlocked: true }, 'blocked'],
+  ['a blocked person alone', { isBlocked: true, conv: 'd:lin+me' }, 'message'],
+  ['an AI of a blocked person', { isBlocked: true, agent: true }, 'message'],
+  ['me', { isBlocked: true, sender: 'ME' }, 'message'],
+])(
+  '%s makes its own row',
+  (_, {
+    conv = 'g:1',
+    isBlocked = false,
+    ...changes
+  }: Record<string, never> | (object & { conv?: string; isBlocked?: boolean }), kind) =>
+    expect(rowKind(message(changes), { conv, isBlocked, me: 'me' })).toBe(kind),
+)
+
+test.each<[string, Partial<ImMessage>, string, boolean]>([
+  ['a text', {}, 'text', true],
+  ['an AI’s text', { agent: true }, 'markdown', true],
+  ['a bot’s text', { senderBot: true }, 'markdown', true],
+  ['a card', { body: '[个人名片] lin' }, 'contact', false],
+  ['a card with more words', { body: '[个人名片] lin 你好' }, 'text', true],
+  ['a voice message', file('a.wav', { voice: true }), 'voice', false],
+  ['a sticker', file('a.png', { sticker: {} }), 'sticker', false],
+  ['a picture', file('a.png'), 'image', false],
+  ['a video', file('a.mp4'), 'video', false],
+  ['a document', file('a.pdf'), 'file', false],
+  ['a picture that is gone', { ...file('a.png'), mediaExpired: true }, 'expired', true],
+  ['a broken file', { type: 'file', body: '{' }, 'text', true],
+  [
+    'a place',
+    { type: 'location', body: '{"coordinateSystem":"WGS-84","lat":30,"lng":120}' },
+    'location',
+    false,
+  ],
+  ['a broken place', { type: 'location', body: '{"lat":900}' }, 'text', true],
+  ['code', { type: 'code', body: '{"code":"a"}' }, 'code', false],
+  ['Markdown', { type: 'code', body: '{"code":"a","lang":"MD"}' }, 'markdown', true],
+  ['a record', { type: 'record', body: '{"record":{"items":[null]}}' }, 'record', false],
+  ['a broken record', { type: 'record', body: 'null' }, 'text', true],
+])('%s is drawn as what it is', (_, changes, kind, hasFrame) => {
+  const content = messageContent(message(changes), 2, tr)
+  expect([content.kind, isFramed(content)]).toEqual([kind, hasFrame])
+})
+
+test('what is broken in a record costs only itself, and nothing in it outlives the record', () => {
+  const items = [null, 5, { sender: 'lin', body: 'a', mediaExpiresAt: 50 }, { body: 7, mediaExpiresAt: 10 }]
+  const read = recordItems({ title: '', items }, { mediaExpiresAt: 20 })
+  expect(read.map(({ body, mediaExpiresAt, type }) => [type, body, mediaExpiresAt])).toEqual([
+    ['text', 'a', 20],
+    ['text', '', 10],
+  ])
+})
+
+test('only what is a link becomes one', () => {
+  const text = '看 https://example.org/a, 或 javascript:alert(1) itms-services://x'
+  expect(linkPieces(text).filter(({ href }) => href)).toEqual([
+    { text: 'https://example.org/a', href: 'https://example.org/a' },
+  ])
+  expect(
+    linkPieces(text)
+      .map((piece) => piece.text)
+      .join(''),
+  ).toBe(text)
+})
+
+test.each([
+  ['两个价格 $5 和 $8', false],
+  ['$x^2$', true],
+  [String.raw`\$x$`, false],
+  ['$$\nx\n$$', true],
+  ['```mermaid\ngraph TD\n```', true],
+])('%j holds a formula or a diagram: %s', (text, is) => expect(hasFormulaOrDiagram(text)).toBe(is))
+
+test.each([
+  ['', '@lin ', '@lin '],
+  ['好', '@lin ', '好 @lin '],
+  ['好 @', '@lin ', '好 @@lin '],
+])('%j is followed by %j', (draft, text, joined) => expect(joinedDraft(draft, text, '@')).toBe(joined))
+
+describe('names in a group', () => {
+  const nicknames: Record<string, string> = { lin: '小林', li: '小林', me: '我' }
+  const members = Object.keys(nicknames).map((username) => ({
+    username,
+    role: 'member' as const,
+    joinedAt: 0,
+  }))
+  const agents = [{ colleagueId: 'c', name: '阿栗', title: '', avatar: '', owner: 'me' }]
+  test('one that two people share names nobody', () => {
+    const fieldsOf = (account: string) => ({ account, nickname: nicknames[account] })
+    expect(mentionTokens({ agents, members }, fieldsOf, 'me')).toEqual([
+      { t: 'lin' },
+      { t: 'li' },
+      { t: '我', me: true },
+      { t: 'me', me: true },
+      { t: '阿栗' },
+    ])
+  })
+})

@@ -1,0 +1,154 @@
+import type { KeyValueStore } from '#platform/keyValue.ts'
+import { parseJson } from '#shared/json.ts'
+import { Store } from '#shared/Store.ts'
+import type { Asker } from '../../data/SignIn.ts'
+import {
+  readFavourites,
+  readPacks,
+  readStickers,
+  type StickerItem,
+  type StickerPack,
+} from './stickerRecords.ts'
+
+const mostRecent = 16
+
+/** As much of a pack as was fetched. */
+export interface PackPages {
+  items: readonly StickerItem[]
+  /** There is nothing more to fetch. */
+  isWhole: boolean
+  isLoading: boolean
+  hasFailed: boolean
+}
+
+export const noPages: PackPages = { items: [], isWhole: false, isLoading: false, hasFailed: false }
+
+export interface StickersView {
+  packs: readonly StickerPack[]
+  pages: ReadonlyMap<string, PackPages>
+  isLoading: boolean
+  /** Why the packs couldn't be fetched, or empty. */
+  error: string
+  /** The files of the stickers that the user has kept. */
+  favourites: readonly string[]
+  /** What was sent last, newest first. */
+  recent: readonly StickerItem[]
+}
+
+interface Parts {
+  signIn: Asker
+  store: KeyValueStore
+  /** Calls back for "stickers" and "favs", and with neither after an outage. */
+  follow: (hear: (event?: string) => void) => () => void
+}
+
+/** The stickers that somebody can send. They outlive the panel that shows them. */
+export class Stickers extends Store<StickersView> {
+  #version = ''
+  #favouriteAsks = 0
+  #packAsks = 0
+  /** All favourites as far as they are known, those being deleted among them. */
+  #favourites: readonly string[]
+  readonly #deleting = new Set<string>()
+
+  constructor(private readonly parts: Parts) {
+    const { signIn, store } = parts
+    const kept = (name: string) => parseJson(store.get(`tovra.im.${name}.${signIn.me}`) ?? '')
+    const favourites = readFavourites(kept('stickerFavs'))
+    const recent = readStickers(kept('stickerRecent')).slice(0, mostRecent)
+    super({ packs: [], pages: new Map(), isLoading: true, error: '', favourites, recent })
+    this.#favourites = favourites
+  }
+
+  protected override whileHeard = () => {
+    void this.loadPacks()
+    void this.loadFavourites()
+    return this.parts.follow((event) => {
+      if (event !== 'favs') void this.loadPacks()
+      if (event !== 'stickers') void this.loadFavourites()
+    })
+  }
+
+  loadPacks = async () => {
+    const turn = ++this.#packAsks
+    this.change({ isLoading: true, error: '' })
+    const reply = await this.parts.signIn.ask(
+      'GET',
+      `/app/im/stickers?v=${encodeURIComponent(this.#version)}`,
+    )
+    if (!reply || turn !== this.#packAsks) return
+    if (!reply.ok) return this.change({ isLoading: false, error: reply.error })
+    const { packs, unchanged, version } = reply.ok
+    if (unchanged === true) return this.change({ isLoading: false })
+    this.#version = String(version ?? '')
+    this.change({ packs: readPacks(packs), pages: new Map(), isLoading: false })
+  }
+
+  /** Fetches what comes next of a pack. */
+  loadMore = async (id: string) => {
+    const version = this.#version
+    const { isLoading, isWhole, items } = this.snapshot().pages.get(id) ?? noPages
+    if (isLoading || isWhole) return
+    this.#setPages(id, { isLoading: true, hasFailed: false })
+    const offset = items.length ? `&offset=${items.length}` : ''
+    const reply = await this.parts.signIn.ask(
+      'GET',
+      `/app/im/stickers?pack=${encodeURIComponent(id)}${offset}`,
+    )
+    if (!reply || version !== this.#version) return
+    if (!reply.ok || !Array.isArray(reply.ok.stickers))
+      return this.#setPages(id, { isLoading: false, hasFailed: true })
+    const known = new Set(items.map((item) => item.id))
+    const added = readStickers(reply.ok.stickers).filter((item) => !known.has(item.id))
+    const all = [...items, ...added]
+    const count = this.snapshot().packs.find((pack) => pack.id === id)?.count ?? 0
+    const isEnd = added.length === 0 || all.length >= count
+    this.#setPages(id, { items: all, isLoading: false, isWhole: isEnd })
+  }
+
+  loadFavourites = async () => {
+    const turn = ++this.#favouriteAsks
+    const reply = await this.parts.signIn.ask('GET', '/app/im/favs')
+    if (reply?.ok && turn === this.#favouriteAsks) this.#setFavourites(readFavourites(reply.ok.favs))
+  }
+
+  /** Gone at once; it comes back to its place when the relay keeps it. */
+  deleteFavourite = async (file: string) => {
+    if (this.#deleting.has(file)) return
+    this.#deleting.add(file)
+    this.#setFavourites(this.#favourites)
+    const reply = await this.parts.signIn.ask('POST', '/app/im/favs/delete', { fileId: file })
+    this.#deleting.delete(file)
+    // An answer that is still on its way may know of it yet.
+    if (reply?.ok) this.#favouriteAsks++
+    this.#setFavourites(reply?.ok ? this.#favourites.filter((other) => other !== file) : this.#favourites)
+  }
+
+  /** It was sent. */
+  used = ({ file, id, thumb }: StickerItem) => {
+    const others = this.snapshot().recent.filter((item) => item.file !== file)
+    const recent = [{ id, file, ...(thumb && { thumb }) }, ...others].slice(0, mostRecent)
+    this.change({ recent })
+    this.#keep('stickerRecent', recent)
+  }
+
+  #setFavourites(all: readonly string[]) {
+    this.#favourites = all
+    const favourites = all.filter((file) => !this.#deleting.has(file))
+    this.change({ favourites })
+    this.#keep(
+      'stickerFavs',
+      favourites.map((file) => ({ file })),
+    )
+  }
+
+  #setPages(id: string, changes: Partial<PackPages>) {
+    const { pages } = this.snapshot()
+    this.change({ pages: new Map(pages).set(id, { ...noPages, ...pages.get(id), ...changes }) })
+  }
+
+  #keep(name: string, value: unknown) {
+    const { signIn, store } = this.parts
+    store.set(`tovra.im.${name}.${signIn.me}`, JSON.stringify(value))
+  }
+}

@@ -1,0 +1,28 @@
+import { keyValue } from '#platform/keyValue.ts'
+import type { Messaging } from '../../data/Messaging.ts'
+import { Stickers } from './Stickers.ts'
+
+const made = new WeakMap<Messaging, Stickers>()
+
+/** The stickers of one sign-in. */
+export function stickersFor(messaging: Messaging): Stickers {
+  const known = made.get(messaging)
+  if (known) return known
+  const { signIn } = messaging
+  const stickers = new Stickers({
+    signIn,
+    store: keyValue,
+    follow(hear) {
+      const stopEvents = signIn.ctl.onIm(({ event }) => {
+        if (event === 'stickers' || event === 'favs') hear(event)
+      })
+      const stopStatus = signIn.ctl.onImStatus((status) => status === 'online' && hear())
+      return () => {
+        stopEvents()
+        stopStatus()
+      }
+    },
+  })
+  made.set(messaging, stickers)
+  return stickers
+}

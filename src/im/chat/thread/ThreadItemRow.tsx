@@ -1,0 +1,30 @@
+import { memo } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { useStore } from '#ui/useStore.ts'
+import type { AgentTask } from '../../data/live/tasks/agentTask.ts'
+import { useVisit } from '../ChatContext.ts'
+import { AgentTaskCards } from '../colleagues/AgentTaskCard.tsx'
+import { MessageRow } from '../rows/MessageRow.tsx'
+import styles from './ChatThread.module.css'
+import type { ThreadItem } from './threadItems.ts'
+
+interface Props extends ThreadItem {
+  tasks: readonly AgentTask[] | undefined
+}
+
+/** A message with what belongs to it. Of thousands only those are drawn again that have changed. */
+export const ThreadItemRow = memo(function ThreadItemRow(props: Props) {
+  const { message, previous, isFirstUnread, stack, tasks } = props
+  const tr = useTr()
+  const { seq } = message
+  const isHighlighted = useStore(useVisit(), ({ highlighted }) => seq > 0 && highlighted === seq)
+  return (
+    <>
+      {isFirstUnread && <div className={styles.divider}>{tr('以下是新消息')}</div>}
+      <div className={styles.item} data-highlighted={isHighlighted || undefined}>
+        <MessageRow message={message} previous={previous} {...(stack && { stack })} />
+      </div>
+      <AgentTaskCards tasks={tasks} />
+    </>
+  )
+})

@@ -1,0 +1,43 @@
+import { sameAccount } from '#shared/account/names.ts'
+import type { ImMessage } from '#shared/im/messages.ts'
+import type { ChatVisit } from '../ChatVisit.ts'
+
+/** More at once, or faster, aren't worth a movement each. */
+const mostShown = 3
+const pauseMs = 500
+const settledMs = 320
+
+/** Shows what has come in at the end of an open chat; the answer ends it. */
+export function followArrivals({ isOpen, messaging, position, scroller, thread, window: drawn }: ChatVisit) {
+  const { me } = messaging.signIn
+  let known = thread.snapshot().rows.at(-1)
+  let movedAt = performance.now()
+  let settling = 0
+
+  const slideIn = ({ seq }: ImMessage) => {
+    const row = scroller.current?.querySelector(`[data-seq="${seq}"]`)
+    const from = { opacity: 0.78, transform: 'translateY(5px)' }
+    row?.animate([from, {}], { duration: 160, easing: 'ease-out' })
+    position.glideToEnd()
+    clearTimeout(settling)
+    settling = window.setTimeout(() => position.isFollowing && position.scrollToBottom(), settledMs)
+  }
+
+  /** After the rows were drawn. */
+  const arrived = (rows: readonly ImMessage[]) => {
+    const before = known
+    const last = rows.at(-1)
+    known = last
+    if (!last || !isOpen() || last.id === before?.id) return
+    if (last.local === 'sending' && !position.isFrozen) return position.scrollToBottom()
+    if (!position.isFollowing) return
+    drawn.trim(rows)
+    const now = performance.now()
+    const isCalm = now - movedAt > pauseMs
+    movedAt = now
+    const isLive = before !== undefined && last.seq > before.seq && last.seq - before.seq <= mostShown
+    const isStill = document.hidden || matchMedia('(prefers-reduced-motion: reduce)').matches
+    if (isLive && isCalm && !isStill && !sameAccount(last.sender, me)) slideIn(last)
+  }
+  return { arrived, end: () => clearTimeout(settling) }
+}

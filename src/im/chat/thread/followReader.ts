@@ -1,0 +1,39 @@
+import { followThread } from '#ui/thread/followThread.ts'
+import type { ChatVisit } from '../ChatVisit.ts'
+import { RowPlaces } from './rowPlaces.ts'
+
+/** So near the first drawn message more are drawn. */
+const nearTopPx = 1200
+
+/** Keeps the thread of a visit where its reader is; the answer ends it. */
+export function followReader(visit: ChatVisit, content: HTMLElement) {
+  const { messaging, position, selection } = visit
+  const scroller = visit.scroller.current!
+  const composer = scroller.parentElement!.querySelector<HTMLElement>('.im-composer')!
+  const rows = new RowPlaces(scroller)
+  const unfollow = followThread({ scroller, content, composer, rows }, position)
+  const { highlighted } = visit.snapshot()
+  if (highlighted) position.showRow(highlighted)
+  else position.scrollToBottom()
+
+  const looked = () => {
+    if (!scroller.clientHeight) return
+    messaging.systemCards.noteVisible(visit.conv, rows.inSight())
+    const { rows: all } = visit.thread.snapshot()
+    if (scroller.scrollTop < nearTopPx && visit.window.startIn(all) > 0) visit.window.widen(all)
+  }
+  scroller.addEventListener('scroll', looked, { passive: true })
+
+  let { anchor } = selection.snapshot()
+  const unselect = selection.subscribe(() => {
+    const { anchor: next, seqs } = selection.snapshot()
+    if (seqs && !position.isFrozen) position.freeze(next)
+    if (!seqs && position.isFrozen) position.thaw(anchor)
+    anchor = next
+  })
+  return () => {
+    scroller.removeEventListener('scroll', looked)
+    unselect()
+    unfollow()
+  }
+}

@@ -1,0 +1,87 @@
+import { FilePreviewScreen } from '#files/preview/FilePreviewScreen.tsx'
+import { docBytesFor } from '#files/relay/chatFiles.ts'
+import { resolvedImageUrl } from '#files/relay/chatMedia.ts'
+import { canForward } from '#forward/canForward.ts'
+import { MapOpenSheet } from '#location/maps/MapOpenSheet.tsx'
+import { chatPicture } from '#media/cards/chatPictures.ts'
+import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
+import { ImageViewerPortal } from '#media/viewer/ImageViewer.tsx'
+import { VideoViewerPortal } from '#media/viewer/video/FullscreenVideoViewer.tsx'
+import { imageMimeOf } from '#shared/files/mediaTypes.ts'
+import { parseFileBody } from '#shared/im/fileBodies.ts'
+import { useStore } from '#ui/useStore.ts'
+import { useIm } from '../../Im.ts'
+import { useVisit } from '../ChatContext.ts'
+import type { LayerProps } from '../layers/ChatLayersHost.tsx'
+
+/** The pictures of the chat, beginning with the one that was tapped. */
+export function ImageLayer({ layer: { gallery, isInChat }, onClose }: LayerProps<'images'>) {
+  const { ctl } = useIm()
+  const { layers } = useVisit()
+  const { error, hasOlder, images, index, isLoadingOlder } = useStore(gallery)
+  const { file, message } = images[index]!
+  const { url = '' } = useLoadedPicture(chatPicture(ctl, file.fileId, file.name), true)
+  const close = () => {
+    gallery.close()
+    onClose()
+  }
+  const forward = () => {
+    close()
+    layers.show({ kind: 'forward', messages: [message], merge: false })
+  }
+  return (
+    <ImageViewerPortal
+      src={url}
+      mediaType={imageMimeOf(file.name)}
+      imageKey={`${message.seq}:${file.fileId}`}
+      page={{ index, count: images.length }}
+      onPage={gallery.step}
+      srcAt={(at) => images[at] && resolvedImageUrl(images[at].file.fileId)}
+      hasOlder={isInChat && hasOlder}
+      olderLoading={isLoadingOlder}
+      olderError={error}
+      onLoadOlder={() => void gallery.loadOlder()}
+      onForward={isInChat && canForward(message) ? forward : undefined}
+      onClose={close}
+      duoImFullscreen
+    />
+  )
+}
+
+export function VideoLayer({ layer: { message, name, url }, onClose }: LayerProps<'video'>) {
+  const { files, sending } = useIm().messaging
+  const fileId = parseFileBody(message.body)?.fileId ?? ''
+  const savePct = useStore(sending.transfers, ({ running }) => running.get(fileId)?.pct)
+  return (
+    <VideoViewerPortal
+      src={url}
+      name={name}
+      savePct={savePct}
+      onSave={() => void files.openMessageFile(message)}
+      onClose={onClose}
+      duoImFullscreen
+    />
+  )
+}
+
+export function PreviewLayer({ layer: { file, message }, onClose }: LayerProps<'preview'>) {
+  const { ctl, messaging } = useIm()
+  const { fileId, name, size } = file
+  return (
+    <FilePreviewScreen
+      documentKey={`im:${fileId}`}
+      name={name}
+      size={size}
+      load={async () => (await docBytesFor(ctl, fileId, size)) ?? undefined}
+      onSave={() => {
+        onClose()
+        void messaging.files.openMessageFile(message)
+      }}
+      onClose={onClose}
+    />
+  )
+}
+
+export const PlaceLayer = ({ layer: { place }, onClose }: LayerProps<'place'>) => (
+  <MapOpenSheet place={place} onClose={onClose} />
+)

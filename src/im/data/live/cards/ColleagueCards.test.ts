@@ -1,0 +1,59 @@
+import { expect, test, vi } from 'vitest'
+import { startSandbox } from '../../../../../sandbox/server.ts'
+import { testGroup } from '../../groups/testGroup.ts'
+import { quotaOf } from './mentionGrants.ts'
+
+const it = testGroup(startSandbox)
+
+async function open() {
+  it.order('groupAgent', { conv: it.conv, colleagueId: 'col-mia' })
+  const messaging = await it.start()
+  const card = messaging.colleagueCards.of(it.conv, 'col-mia')
+  const grantOf = (name: string) => card.snapshot().card?.members?.find(({ username }) => username === name)
+  const stop = card.subscribe(() => {})
+  await vi.waitFor(() => expect(grantOf('lin')).toMatchObject({ policy: 'ask' }))
+  return { card, grantOf, messaging, stop }
+}
+
+test('two quick choices for one member end with the second, at the relay too', async () => {
+  const { card, grantOf, messaging } = await open()
+  const ask = vi.spyOn(messaging.signIn, 'ask')
+  const saves = [
+    card.setMemberGrant('lin', { policy: 'quota', quota: 3 }),
+    card.setMemberGrant('lin', { policy: 'never' }),
+  ]
+  expect(grantOf('lin')).toMatchObject({ policy: 'never', explicit: true })
+  await Promise.all(saves)
+  const sent = ask.mock.calls.filter(([method]) => method === 'POST').map(([, , body]) => body)
+  expect(sent).toMatchObject([{ policy: 'quota', quota: 3 }, { policy: 'never' }])
+  await card.refresh()
+  expect(grantOf('lin')).toMatchObject({ policy: 'never' })
+})
+
+test('a refused choice says so and shows what holds', async () => {
+  const { card, grantOf, messaging } = await open()
+  const ask = vi.spyOn(messaging.signIn, 'ask').mockResolvedValue({ error: '没有网络' })
+  await card.setMemberGrant('lin', { policy: 'always' })
+  expect(messaging.notice.snapshot().text).toBe('没有网络')
+  expect(grantOf('lin')).toMatchObject({ policy: 'ask' })
+  expect(card.snapshot().error).toBe('没有网络')
+  ask.mockRestore()
+  await card.refresh()
+  expect(card.snapshot().error).toBe('')
+})
+
+test('a colleague that has left the group leaves no card behind', async () => {
+  const { card, messaging } = await open()
+  await messaging.groups.of(it.conv).askToRemoveAgent('col-mia')
+  await card.refresh()
+  expect(card.snapshot()).toMatchObject({ card: undefined, error: expect.stringMatching(/./) })
+})
+
+test.each([
+  ['0', 1],
+  ['-5', 1],
+  ['abc', 1],
+  ['', 1],
+  ['7.9', 7],
+  ['1200', 999],
+])('"%s" times count as %i', (typed, quota) => expect(quotaOf(typed)).toBe(quota))

@@ -1,0 +1,63 @@
+import { expect, test, vi } from 'vitest'
+import { writeImAux } from '#shared/im/auxStore.ts'
+import { startSandbox } from '../../../../../sandbox/server.ts'
+import { testGroup } from '../../groups/testGroup.ts'
+import { testPhone } from '../../testSurroundings.ts'
+
+const it = testGroup(startSandbox)
+
+async function open(kind: string, phone = testPhone()) {
+  it.order('groupAgent', { conv: it.conv, colleagueId: 'col-mia' })
+  const messaging = await it.start(it.username, phone)
+  messaging.openChat.open(it.conv)
+  const tasks = messaging.tasks.of(it.conv)
+  const { taskId } = it.order('agentTask', { conv: it.conv, kind }) as { taskId: string }
+  const task = () => tasks.snapshot().tasks.find((one) => one.taskId === taskId)
+  return { ...messaging, notice: messaging.notice, tasks, task, taskId, signIn: messaging.signIn }
+}
+
+test('a task is allowed, works by itself and is done; the next start still shows it', async () => {
+  const phone = testPhone()
+  const { task, taskId, tasks } = await open('approval', phone)
+  await vi.waitFor(() => expect(task()).toMatchObject({ status: 'awaiting', canApprove: true }))
+  await tasks.approve(taskId, true)
+  await vi.waitFor(() => expect(task()?.status).toBe('done'))
+  const next = await it.start(it.username, phone)
+  expect(next.tasks.of(it.conv).snapshot().tasks).toMatchObject([{ taskId }])
+})
+
+test('a question is answered once; an answer that comes too late is no failure', async () => {
+  const { signIn, task, taskId, tasks } = await open('question')
+  await vi.waitFor(() => expect(task()?.pendingAsk).toBeDefined())
+  const { questionId } = task()!.pendingAsk!
+  const ask = vi.spyOn(signIn, 'ask')
+  await Promise.all([
+    tasks.answer(taskId, questionId, { answer: '并进去' }),
+    tasks.answer(taskId, questionId, { answer: '并进去' }),
+  ])
+  expect(ask.mock.calls.filter(([, path]) => path.endsWith('/answer'))).toHaveLength(1)
+  await tasks.answer(taskId, questionId, { answer: '单独一张表' })
+  ask.mockImplementation(async (method) => (method === 'POST' ? { error: '网络错误' } : undefined))
+  await expect(tasks.answer(taskId, questionId, { answer: '并进去' })).rejects.toThrow('网络错误')
+})
+
+test('a task is stopped; what the relay refuses is told', async () => {
+  const { notice, task, taskId, tasks } = await open('background')
+  await vi.waitFor(() => expect(task()?.canCancel).toBe(true))
+  await tasks.cancel(taskId)
+  expect(task()?.status).toBe('cancelled')
+  await tasks.cancel(taskId)
+  expect(notice.snapshot().text).toBe('')
+  await tasks.approve(taskId, true)
+  expect(notice.snapshot().text).not.toBe('')
+})
+
+test('what was kept for more than a week is no longer shown', async () => {
+  const kept = async (days: number) => {
+    const phone = testPhone()
+    const value = { at: Date.now() - days * 86_400_000, active: [{ taskId: 'old', name: 'Leo' }, null] }
+    writeImAux(it.username, `agentLive:${it.conv}`, value, phone.keyValue)
+    return (await it.start(it.username, phone)).tasks.of(it.conv).snapshot().tasks.length
+  }
+  expect([await kept(6), await kept(8)]).toEqual([1, 0])
+})

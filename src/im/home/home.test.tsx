@@ -1,0 +1,125 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { page as browser } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { testRelay } from '#people/testRelay.ts'
+import { Changes } from '#relay/changes.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { clearImAux } from '#shared/im/auxStore.ts'
+import { requestImOpen } from '#shared/pendingRoutes.ts'
+import { dispatchBack, useAnyOverlayOpen } from '#ui/layers/back.ts'
+import { useSplitLeftWidth } from '#ui/panes/splitWidth.ts'
+import { messagingFor } from '../data/Messaging.ts'
+import { MobileIM } from '../MobileIM.tsx'
+
+const chat = (at: number) => ({
+  id: `g:${at}`,
+  kind: 'group',
+  title: `群 ${at}`,
+  memberCount: 2,
+  lastSeq: 1,
+  last: { seq: 1, id: `m${at}`, sender: 'lin', type: 'text', body: '好', at: 10_000 - at },
+})
+const surnames = [...'安陈丁方高何蒋林马倪欧潘秦任沈唐王许叶周']
+const members = Array.from({ length: 1000 }, (_, at) => ({
+  username: `u${at}`,
+  realName: `${surnames[at % surnames.length]}${at}`,
+}))
+
+function App({ ctl, wide }: { ctl: MultiNodeController; wide: boolean }) {
+  const split = useSplitLeftWidth()
+  const isCovered = useAnyOverlayOpen()
+  return (
+    <div style={{ display: 'flex', height: 780 }} data-testid={isCovered ? 'covered' : 'free'}>
+      <MobileIM ctl={ctl} wide={wide} split={split} />
+    </div>
+  )
+}
+
+async function start(more: Parameters<typeof testRelay>[1] = {}, wide = false) {
+  clearImAux()
+  localStorage.clear()
+  const relay = testRelay('demo', {
+    'GET /app/im/conversations': { conversations: Array.from({ length: 300 }, (_, at) => chat(at + 1)) },
+    'GET /app/im/pull': { messages: [], latest: 0 },
+    'GET /app/im/friends': {
+      friends: [{ username: 'lin' }],
+      incoming: [{ username: 'ming', message: '我是明明' }],
+      outgoing: [],
+    },
+    'GET /app/im/bots': { bots: [] },
+    'GET /app/im/blocks': { blocks: [] },
+    'GET /app/oa/orgs': { orgs: [{ id: 'org', name: '青桐设计' }] },
+    'GET /app/oa/orgs/org': { members },
+    'GET /app/im/search': { convs: [], groups: [] },
+    ...more,
+  })
+  const ctl = Object.assign(relay.ctl, {
+    changes: new Changes(),
+    hosts: [],
+    hostsSeen: true,
+    colleagues: [],
+    imStatus: 'online',
+  }) as unknown as MultiNodeController
+  await messagingFor(ctl).chats.refresh()
+  return render(<App ctl={ctl} wide={wide} />)
+}
+
+test('of 300 chats those in sight are drawn; an open one covers the tabs until Back', async () => {
+  const page = await start()
+  const first = page.getByRole('button', { name: /^群 1 / })
+  await expect.element(first).toBeVisible()
+  expect(page.getByRole('button', { name: /^群 \d+ / }).elements().length).toBeLessThan(40)
+  await first.click()
+  await expect.element(page.getByRole('heading', { name: /^群 1/ })).toBeVisible()
+  await expect.element(page.getByTestId('covered')).toBeInTheDocument()
+  expect(dispatchBack()).toBe(true)
+  await expect.element(first).toBeVisible()
+  await expect.element(page.getByTestId('free')).toBeInTheDocument()
+  expect(dispatchBack()).toBe(false)
+})
+
+test('in two columns a notification opens its chat beside the list', async () => {
+  await browser.viewport(1024, 780)
+  onTestFinished(() => browser.viewport(390, 844))
+  const page = await start({}, true)
+  await expect.element(page.getByText('选择一个会话开始聊天')).toBeVisible()
+  requestImOpen('', 'g:2')
+  await expect.element(page.getByRole('heading', { name: /^群 2/ })).toBeVisible()
+  await expect.element(page.getByRole('button', { name: /^群 2 / })).toHaveAttribute('aria-current', 'true')
+  await expect.element(page.getByTestId('free')).toBeInTheDocument()
+})
+
+test('a long press opens the sheet of a chat, which the lifted finger doesn’t touch', async () => {
+  const page = await start({ 'POST /app/im/conversations/clear': 500 })
+  await page.getByRole('button', { name: /^群 3 / }).click({ delay: 700 })
+  const sheet = page.getByRole('dialog', { name: '群 3' })
+  await expect.element(sheet).toBeVisible()
+  await expect.element(page.getByTestId('covered')).toBeInTheDocument()
+  await sheet.getByRole('button', { name: '清空聊天记录' }).click()
+  // What the relay refused is told, and nothing is gone.
+  await expect.element(page.getByText('HTTP 500')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: /^群 3 / })).toHaveTextContent('好')
+})
+
+test('what is typed finds people by pinyin, and Back ends the search', async () => {
+  const page = await start()
+  const field = page.getByRole('searchbox', { name: '搜索联系人、群聊、聊天记录' })
+  await field.fill('zhou19')
+  await expect.element(page.getByText('查看全部', { exact: false })).toBeVisible()
+  await page.getByText('查看全部', { exact: false }).click()
+  await expect.element(page.getByRole('heading', { name: '全部联系人' })).toBeVisible()
+  expect(dispatchBack()).toBe(true)
+  await expect.element(page.getByRole('heading', { name: '全部联系人' })).not.toBeInTheDocument()
+  expect(dispatchBack()).toBe(true)
+  await expect.element(field).toHaveValue('')
+  await expect.element(page.getByRole('button', { name: /^群 1 / })).toBeVisible()
+})
+
+test('contacts begin with who asks for friendship; a letter leads to its people', async () => {
+  const page = await start()
+  await page.getByRole('button', { name: '通讯录 1' }).click()
+  await expect.element(page.getByText('ming', { exact: true })).toBeVisible()
+  await page.getByRole('button', { name: '跳到 W' }).click()
+  await expect.element(page.getByRole('heading', { name: 'W', exact: true })).toBeVisible()
+  expect(page.getByRole('heading', { name: 'A', exact: true }).elements()).toEqual([])
+})

@@ -1,0 +1,72 @@
+import type { ReactNode, UIEvent } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { MomentCompose } from '#moments/compose/MomentCompose.tsx'
+import { MomentsFeed } from '#moments/feed/MomentsFeed.tsx'
+import type { MomentsHost } from '#moments/MomentsHost.ts'
+import { MomentsScreen } from '#moments/MomentsScreen.tsx'
+import { MomentDetail } from '#moments/notices/MomentDetail.tsx'
+import { MomentNoticesList } from '#moments/notices/MomentNoticesList.tsx'
+import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import type { PageProps } from '../places/pages.ts'
+import styles from './MomentsPages.module.css'
+import { useHostOfMoments } from './useHostOfMoments.ts'
+
+interface FrameProps {
+  host: MomentsHost
+  title: string
+  wide: boolean
+  onClose: () => void
+  onScroll?: (event: UIEvent<HTMLElement>) => void
+  children: ReactNode
+}
+
+const Frame = ({ host, title, wide, onClose, onScroll, children }: FrameProps) => (
+  <div className={styles.page} onScroll={onScroll}>
+    <PageHeader title={title} closes={wide} onBack={onClose} />
+    <MomentsScreen host={host}>
+      <div className={styles.content}>{children}</div>
+    </MomentsScreen>
+  </div>
+)
+
+/** What one person has posted. */
+export function MomentsPage({ page: { author }, wide, onClose }: PageProps<'moments'>) {
+  const tr = useTr()
+  const host = useHostOfMoments()
+  const { displayNameOf } = usePeopleNames(host.ctl)
+  const title = author === host.me ? tr('我的朋友圈') : displayNameOf(author) + tr('的朋友圈')
+  const scrolled = ({ currentTarget }: UIEvent<HTMLElement>) =>
+    host.moments.feedOf(author).scrolled(currentTarget)
+  return (
+    <Frame host={host} title={title} wide={wide} onClose={onClose} onScroll={scrolled}>
+      <MomentsFeed author={author} onOpenUser={host.openPerson} />
+    </Frame>
+  )
+}
+
+export function MomentPage({ page: { id }, wide, onClose }: PageProps<'moment'>) {
+  const tr = useTr()
+  return (
+    <Frame host={useHostOfMoments()} title={tr('动态')} wide={wide} onClose={onClose}>
+      <div className={styles.single}>
+        <MomentDetail id={id} onClose={onClose} />
+      </div>
+    </Frame>
+  )
+}
+
+export function NoticesPage({ wide, onClose }: PageProps<'notices'>) {
+  const tr = useTr()
+  return (
+    <Frame host={useHostOfMoments()} title={tr('聊天')} wide={wide} onClose={onClose}>
+      <MomentNoticesList />
+    </Frame>
+  )
+}
+
+export const ComposePage = ({ onClose }: PageProps<'compose'>) => (
+  <MomentsScreen host={useHostOfMoments()}>
+    <MomentCompose onClose={onClose} />
+  </MomentsScreen>
+)

@@ -1,0 +1,114 @@
+import { rememberImageUrl } from '#files/relay/chatMedia.ts'
+import { tr } from '#i18n/locale.ts'
+import { type Messaging, messagingFor } from '#im/data/Messaging.ts'
+import { uploadWholeFile } from '#im/data/send/files/uploadWholeFile.ts'
+import { makeVideoPoster } from '#media/capture/makeVideoPoster.ts'
+import { systemClock } from '#platform/clock.ts'
+import { showToast } from '#ui/layers/toast.ts'
+import { Composing } from './compose/Composing.ts'
+import { Latest } from './LatestMoments.ts'
+import { MomentsNews } from './MomentsNews.ts'
+import { fetchMomentNotices, Notices } from './notices/Notices.ts'
+import { onlineAgain } from './onlineAgain.ts'
+import { CommentDraft } from './posts/CommentDraft.ts'
+import { Feed } from './posts/Feed.ts'
+import { OnePost } from './posts/OnePost.ts'
+import { PostActs } from './posts/PostActs.ts'
+import type { PostList } from './posts/PostList.ts'
+import { PostQueue } from './queue/PostQueue.ts'
+import { uploadPick } from './queue/uploadPick.ts'
+import type { Moment } from './records/moment.ts'
+
+const randomId = () => crypto.randomUUID()
+
+/** One for all accounts that sign in while the app runs. */
+const postQueue = new PostQueue({ clock: systemClock, randomId, upload: uploadPick })
+
+/** Everything that the phone knows of the posts that one sign-in may see. */
+export class Moments {
+  readonly news: MomentsNews
+  readonly acts: PostActs
+  readonly composing: Composing
+  readonly notices: Notices
+  readonly #comments = new Map<string, CommentDraft>()
+  readonly #lists = new Map<string, PostList>()
+  readonly #latest = new Map<string, Latest>()
+  readonly #parts
+
+  constructor(
+    { signIn, surroundings: { clock, keyValue, onSeen } }: Messaging,
+    readonly queue: PostQueue = postQueue,
+    say: (text: string) => void = showToast,
+  ) {
+    this.news = new MomentsNews(signIn, clock)
+    this.notices = new Notices(signIn, this.news)
+    this.#parts = { signIn, clock, keyValue, say, news: this.news }
+    const edit = this.edit.bind(this)
+    this.acts = new PostActs({ signIn, clock, say, edit, restore: this.#show })
+    this.composing = new Composing({ signIn, keyValue, queue, randomId, makePoster: makeVideoPoster, say })
+    this.news.gone.add((id) => this.edit(id, () => undefined))
+    queue.serve(signIn, this.#show)
+    onlineAgain(signIn, queue.retry)
+    const stop = onSeen(() => (signIn.isCurrent() ? queue.retry() : stop()))
+  }
+
+  /** Everybody's posts, or one person's. */
+  feedOf = (author?: string) => this.#listOf(`feed ${author ?? ''}`, () => new Feed(this.#parts, author))
+
+  postOf = (id: string) => this.#listOf(`post ${id}`, () => new OnePost(id, this.#parts.signIn, this.news))
+
+  latestOf = (username: string) => {
+    const latest = this.#latest.get(username) ?? new Latest(this.#parts, username)
+    this.#latest.set(username, latest)
+    return latest
+  }
+
+  /** The comment that is being written on a screen. */
+  commentOn = (screen: string) => {
+    const draft = this.#comments.get(screen) ?? new CommentDraft(this.acts, this.#parts.say)
+    this.#comments.set(screen, draft)
+    return draft
+  }
+
+  newestNotices = () => fetchMomentNotices(this.#parts.signIn, 6)
+
+  /** Answers what went wrong. */
+  setCover = async (picture: Blob): Promise<string | undefined> => {
+    const { signIn } = this.#parts
+    const auth = () => (signIn.isCurrent() ? signIn.ctl.httpAuth() : null)
+    const file = { auth, file: picture, name: 'cover.jpg', timeoutMs: 60_000, retries: false }
+    const sent = await uploadWholeFile(file)
+    if (!sent.ok) return tr('封面上传失败')
+    const reply = await signIn.ask('POST', '/app/im/moments/cover', { fileId: sent.id })
+    if (!reply?.ok) return reply?.error || tr('封面上传失败')
+    rememberImageUrl(sent.id, Promise.resolve(URL.createObjectURL(picture)))
+    this.latestOf(signIn.me).setCover(sent.id)
+    return undefined
+  }
+
+  /** Changes a post wherever it is shown. */
+  edit(id: string, change: (post: Moment) => Moment | undefined) {
+    for (const list of this.#lists.values()) list.edit(id, change)
+  }
+
+  #show = (post: Moment) => {
+    this.feedOf().add(post)
+    this.feedOf(post.author).add(post)
+  }
+
+  #listOf<List extends PostList>(key: string, make: () => List): List {
+    const list = (this.#lists.get(key) as List | undefined) ?? make()
+    this.#lists.set(key, list)
+    return list
+  }
+}
+
+const made = new WeakMap<Messaging, Moments>()
+
+/** The posts for whoever is signed in. Components read it with `useController`, and so go over to the next one. */
+export function momentsFor(ctl: Parameters<typeof messagingFor>[0]): Moments {
+  const messaging = messagingFor(ctl)
+  const moments = made.get(messaging) ?? new Moments(messaging)
+  made.set(messaging, moments)
+  return moments
+}

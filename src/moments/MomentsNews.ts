@@ -1,0 +1,75 @@
+import type { SignIn } from '#im/data/SignIn.ts'
+import type { Clock } from '#platform/clock.ts'
+import { Listeners } from '#shared/Listeners.ts'
+import { finiteNumber } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+import { onlineAgain } from './onlineAgain.ts'
+
+interface View {
+  /** Posts of others that I haven't seen. */
+  unseen: number
+  /** Likes and comments that I haven't seen. */
+  notices: number
+  /** Grows whenever something may have changed: a reason to ask the relay again. */
+  tick: number
+}
+
+/** Tells what is new, for as long as the sign-in lasts. */
+export class MomentsNews extends Store<View> {
+  /** Hears of each post that is gone, or that I may no longer see. */
+  readonly gone = new Listeners<[id: string]>()
+  #areSeen = false
+
+  constructor(
+    private readonly signIn: SignIn,
+    private readonly clock: Clock,
+  ) {
+    super({ unseen: 0, notices: 0, tick: 0 })
+    const stop = signIn.ctl.onIm(({ event, id, op }) => {
+      if (!signIn.isCurrent()) stop()
+      else if (event === 'moments') this.#hear(op, typeof id === 'string' ? id : undefined)
+    })
+    onlineAgain(signIn, () => {
+      this.changed()
+      void this.refresh()
+    })
+    void this.refresh()
+  }
+
+  /** Something may have changed. */
+  changed = () => this.change({ tick: this.snapshot().tick + 1 })
+
+  /** Whether the user is looking at everybody's posts. */
+  attend(areSeen: boolean) {
+    this.#areSeen = areSeen
+    if (areSeen) this.#markSeen()
+  }
+
+  /** The user has read who liked and commented. */
+  noticesSeen() {
+    this.change({ notices: 0 })
+    void this.signIn.ask('POST', '/app/im/moments/notices/seen', {})
+  }
+
+  refresh = async () => {
+    const reply = await this.signIn.ask('GET', '/app/im/moments/badge')
+    if (!reply?.ok) return
+    const { notices, unseen } = reply.ok
+    this.change({
+      notices: finiteNumber(notices) ?? 0,
+      unseen: this.#areSeen ? 0 : (finiteNumber(unseen) ?? 0),
+    })
+  }
+
+  #hear(op: string | undefined, id: string | undefined) {
+    if (id !== undefined && (op === 'delete' || op === 'visibility')) this.gone.tell(id)
+    if (op !== 'seen') this.changed()
+    if (op === 'post' && this.#areSeen) this.#markSeen()
+    else void this.refresh()
+  }
+
+  #markSeen() {
+    this.change({ unseen: 0 })
+    void this.signIn.ask('POST', '/app/im/moments/seen', { at: this.clock.now() })
+  }
+}

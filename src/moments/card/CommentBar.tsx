@@ -1,0 +1,67 @@
+import { type KeyboardEvent, useRef } from 'react'
+import { AutoGrowField } from '#composer/AutoGrowField.tsx'
+import { useComposition } from '#composer/useComposition.ts'
+import { useLineBreak } from '#composer/useLineBreak.ts'
+import { useTr } from '#i18n/locale.ts'
+import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { useBackHandler } from '#ui/layers/back.ts'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { useMomentsHost } from '../MomentsHost.ts'
+import type { CommentDraft } from '../posts/CommentDraft.ts'
+import styles from './CommentBar.module.css'
+
+/** Where a comment is written, while one is. */
+export function CommentBar({ draft }: { draft: CommentDraft }) {
+  const isOpen = useStore(draft, ({ post }) => post !== undefined)
+  return isOpen && <Bar draft={draft} />
+}
+
+function Bar({ draft }: { draft: CommentDraft }) {
+  const tr = useTr()
+  const { ctl } = useMomentsHost()
+  const { displayNameOf } = usePeopleNames(ctl)
+  const { replyTo, text } = useStore(draft)
+  const field = useRef<HTMLTextAreaElement>(null)
+  const composition = useComposition()
+  useBackHandler(() => {
+    draft.close()
+    return true
+  })
+  const send = () => void draft.send()
+  useLineBreak(field, true, () => {
+    send()
+    return true
+  })
+  const pressed = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.shiftKey || composition.takes(event)) return
+    event.preventDefault()
+    send()
+  }
+  const hint = replyTo ? `${tr('回复')} ${displayNameOf(replyTo)}` : tr('评论…')
+  return (
+    <Sheet label={hint} close={draft.close} unasked>
+      <div className={styles.bar}>
+        <AutoGrowField value={text} textareaRef={field}>
+          <textarea
+            ref={field}
+            // biome-ignore lint/a11y/noAutofocus: the user has asked for it to write.
+            autoFocus
+            rows={1}
+            className={styles.field}
+            value={text}
+            placeholder={hint}
+            aria-label={hint}
+            onChange={(event) => draft.write(event.target.value)}
+            onKeyDown={pressed}
+            {...composition.handlers}
+          />
+        </AutoGrowField>
+        <Button kind="primary" size="pill" disabled={!text.trim()} onClick={send}>
+          {tr('发送')}
+        </Button>
+      </div>
+    </Sheet>
+  )
+}

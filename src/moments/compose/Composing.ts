@@ -1,0 +1,113 @@
+import { tr } from '#i18n/locale.ts'
+import type { Asker } from '#im/data/SignIn.ts'
+import type { VideoPoster } from '#media/capture/makeVideoPoster.ts'
+import type { PickedMedia } from '#media/picker/handles/PickedMedia.ts'
+import type { KeyValueStore } from '#platform/keyValue.ts'
+import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
+import { isRecord } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+import { countCodePoints } from '#shared/text/codePoints.ts'
+import type { PendingMoment, PostDraft, PostQueue } from '../queue/PostQueue.ts'
+import { pickOf, releasePicks, withOwnUrl } from '../queue/picks.ts'
+import {
+  emptyAudience,
+  type MomentAudience,
+  type MomentVisibility,
+  normalizeAudience,
+  readVisibility,
+} from '../records/audience.ts'
+import { momentLimits } from '../records/moment.ts'
+import { mergeMomentPicks } from './mergeMomentPicks.ts'
+
+const nothing: PostDraft = { text: '', picks: [], visibility: 'friends', audience: emptyAudience }
+
+interface Parts {
+  signIn: Asker
+  keyValue: KeyValueStore
+  queue: PostQueue
+  randomId: () => string
+  makePoster: (video: Blob) => Promise<VideoPoster | undefined>
+  say: (text: string) => void
+}
+
+export const isTooLong = (text: string) => countCodePoints(text) > momentLimits.text
+
+export const canPost = ({ picks, text }: PostDraft) =>
+  (text.trim() !== '' || picks.length > 0) && !isTooLong(text)
+
+/** The post that is being written. Its words are still there after a new start of the app. */
+export class Composing extends Store<PostDraft> {
+  constructor(private readonly parts: Parts) {
+    const kept = readImAux(parts.signIn.me, 'moments:draft', parts.keyValue)
+    const { audience, text, visibility } = isRecord(kept) ? kept : {}
+    super({
+      text: typeof text === 'string' ? text : '',
+      picks: [],
+      visibility: readVisibility(visibility),
+      audience: normalizeAudience(audience),
+    })
+  }
+
+  /** Goes on with a post that couldn't be sent, unless another one is being written. */
+  resume({ key }: PendingMoment) {
+    const { picks, text } = this.snapshot()
+    if (text || picks.length > 0) return
+    const post = this.parts.queue.takeBack(key)
+    if (!post) return
+    const { attempt, audience, visibility } = post
+    this.#write({ text: post.text, picks: post.picks, visibility, audience, attempt })
+  }
+
+  write = (text: string) => this.#write({ text })
+
+  setVisibility = (visibility: MomentVisibility, audience: MomentAudience) =>
+    this.#write({ visibility, audience })
+
+  add(items: readonly PickedMedia[]) {
+    const added = items.map((item) => pickOf(item, this.parts.randomId()))
+    const before = this.snapshot().picks
+    const { note, picks } = mergeMomentPicks(before, added)
+    releasePicks([...before, ...added].filter((pick) => !picks.includes(pick)))
+    this.change({ picks })
+    if (note) this.parts.say(note)
+    for (const { key, kind, media, url } of picks)
+      if (kind === 'video' && !url && media.file) void this.#addPoster(key, media.file)
+  }
+
+  removePick(key: string) {
+    const { picks } = this.snapshot()
+    releasePicks(picks.filter((pick) => pick.key === key))
+    this.change({ picks: picks.filter((pick) => pick.key !== key) })
+  }
+
+  /** Hands it over to be sent. */
+  post() {
+    const draft = this.snapshot()
+    if (isTooLong(draft.text)) this.parts.say(tr('最多 2000 字'))
+    if (!canPost(draft)) return false
+    this.#write({ ...nothing, attempt: undefined })
+    this.parts.queue.enqueue({ ...draft, text: draft.text.trim() })
+    return true
+  }
+
+  /** Gives up what was written. */
+  drop() {
+    const draft = this.snapshot()
+    releasePicks(draft.picks)
+    this.#write({ ...nothing, attempt: undefined })
+    void this.parts.queue.recall(draft)
+  }
+
+  async #addPoster(key: string, video: Blob) {
+    const poster = await this.parts.makePoster(video)
+    if (!poster) return
+    const { picks } = this.snapshot()
+    this.change({ picks: picks.map((pick) => (pick.key === key ? withOwnUrl(pick, poster.bytes) : pick)) })
+  }
+
+  #write(changes: Partial<PostDraft>) {
+    this.change(changes)
+    const { audience, text, visibility } = this.snapshot()
+    writeImAux(this.parts.signIn.me, 'moments:draft', { text, visibility, audience }, this.parts.keyValue)
+  }
+}

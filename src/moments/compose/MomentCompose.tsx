@@ -1,0 +1,132 @@
+import { useEffect, useRef, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { openMediaPicker } from '#media/picker/openMediaPicker.ts'
+import { pickerPreset } from '#media/picker/options/pickerOptions.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { Button } from '#ui/kit/Button.tsx'
+import { Card } from '#ui/kit/Card.tsx'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { Row } from '#ui/kit/Row.tsx'
+import { useBackHandler } from '#ui/layers/back.ts'
+import { useStore } from '#ui/useStore.ts'
+import { useMomentsHost } from '../MomentsHost.ts'
+import { PlayMark } from '../media/MomentVideoTeaser.tsx'
+import type { MomentPick } from '../queue/picks.ts'
+import { momentLimits } from '../records/moment.ts'
+import { canPost } from './Composing.ts'
+import styles from './compose.module.css'
+import { MomentVisibilitySheet } from './MomentVisibilitySheet.tsx'
+import { useVisibilityTexts } from './useAudience.ts'
+
+const focusDelayMs = 60
+
+/** Where a post is written. */
+export function MomentCompose({ onClose }: { onClose: () => void }) {
+  const tr = useTr()
+  const { composing } = useMomentsHost().moments
+  const draft = useStore(composing)
+  const { labelOf } = useVisibilityTexts()
+  const [isChoosing, setIsChoosing] = useState(false)
+  const field = useRef<HTMLTextAreaElement>(null)
+  useEffect(() => {
+    const timer = setTimeout(() => field.current?.focus(), focusDelayMs)
+    return () => clearTimeout(timer)
+  }, [])
+  const close = () => {
+    composing.drop()
+    onClose()
+  }
+  useBackHandler(() => {
+    close()
+    return true
+  })
+  const { audience, picks, text, visibility } = draft
+  const add = async () => {
+    const { items } = await openMediaPicker(pickerPreset('moments', { staged: picks.length }))
+    if (items.length > 0) composing.add(items)
+  }
+  const hasRoom = picks.length < momentLimits.images && !picks.some(({ kind }) => kind === 'video')
+  return (
+    <div className={styles.page}>
+      <PageHeader
+        title={tr('发朋友圈')}
+        closes
+        backLabel={tr('取消')}
+        onBack={close}
+        actions={
+          <Button
+            kind="primary"
+            size="pill"
+            disabled={!canPost(draft)}
+            onClick={() => composing.post() && onClose()}
+          >
+            {tr('发表')}
+          </Button>
+        }
+      />
+      <div className={styles.content}>
+        <Card>
+          <div className={styles.write}>
+            <textarea
+              ref={field}
+              className={styles.field}
+              value={text}
+              placeholder={tr('这一刻的想法…')}
+              aria-label={tr('这一刻的想法…')}
+              onChange={(event) => composing.write(event.target.value)}
+            />
+            <div className={styles.picks}>
+              {picks.map((pick) => (
+                <Preview key={pick.key} pick={pick} onRemove={() => composing.removePick(pick.key)} />
+              ))}
+              {hasRoom && (
+                <button
+                  type="button"
+                  className={styles.add}
+                  aria-label={tr('添加图片或视频')}
+                  onClick={() => void add()}
+                >
+                  <Icon name="plus" size={24} />
+                </button>
+              )}
+            </div>
+          </div>
+        </Card>
+        <Card>
+          <Row
+            icon="users"
+            title={tr('谁可以看')}
+            value={labelOf(visibility, audience)}
+            short
+            onClick={() => setIsChoosing(true)}
+          />
+        </Card>
+        <p className={styles.hint}>{tr('最多 9 张图,或 1 段视频;发出后只有你能删除。')}</p>
+      </div>
+      {isChoosing && (
+        <MomentVisibilitySheet
+          value={visibility}
+          audience={audience}
+          onClose={() => setIsChoosing(false)}
+          onDone={(...chosen) => {
+            composing.setVisibility(...chosen)
+            setIsChoosing(false)
+          }}
+        />
+      )}
+    </div>
+  )
+}
+
+function Preview({ pick, onRemove }: { pick: MomentPick; onRemove: () => void }) {
+  const tr = useTr()
+  return (
+    <div className={styles.pick}>
+      {pick.url && <img src={pick.url} alt="" draggable={false} decoding="async" />}
+      {pick.kind === 'video' && <PlayMark />}
+      <button type="button" className={styles.remove} aria-label={tr('移除')} data-once onClick={onRemove}>
+        <Icon name="close" size={12} />
+      </button>
+    </div>
+  )
+}

@@ -1,0 +1,44 @@
+import type { SignedIn } from '#files/relay/chatFiles.ts'
+import { videoObjectUrl } from '#files/relay/chatMedia.ts'
+import { tr } from '#i18n/locale.ts'
+import { Store } from '#shared/Store.ts'
+import { showToast } from '#ui/layers/toast.ts'
+import type { MomentImage } from '../records/moment.ts'
+
+interface View {
+  images: { list: readonly MomentImage[]; index: number } | undefined
+  video: { url: string; name: string; muted: boolean } | undefined
+  /** File id of a video that is still on its way. */
+  loading: string | undefined
+}
+
+export const videoNameOf = ({ name = 'video.mp4' }: MomentImage) => name
+
+/** What is open on the whole screen. */
+export class Viewing extends Store<View> {
+  constructor(private readonly ctl: SignedIn) {
+    super({ images: undefined, video: undefined, loading: undefined })
+  }
+
+  close = () => this.change({ images: undefined, video: undefined, loading: undefined })
+
+  showImages = (list: readonly MomentImage[], index: number) =>
+    this.change({ images: { list, index }, loading: undefined })
+
+  turn = (step: number) => {
+    const { images } = this.snapshot()
+    if (images) this.change({ images: { ...images, index: images.index + step } })
+  }
+
+  /** Of several that were tapped, only the last one opens. */
+  showVideo = async (image: MomentImage, muted = false) => {
+    const { file } = image
+    if (this.snapshot().loading === file) return
+    this.change({ loading: file })
+    const name = videoNameOf(image)
+    const url = await videoObjectUrl(this.ctl, file, name).catch(() => undefined)
+    if (this.snapshot().loading !== file) return
+    this.change({ loading: undefined, ...(url && { video: { url, name, muted } }) })
+    if (!url) showToast(tr('视频加载失败'))
+  }
+}

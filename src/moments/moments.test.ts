@@ -1,0 +1,210 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { signInTo } from '#im/data/testSignIn.ts'
+import { systemClock } from '#platform/clock.ts'
+import { type Sandbox, startSandbox } from '../../sandbox/server.ts'
+import { Moments } from './Moments.ts'
+import { PostQueue } from './queue/PostQueue.ts'
+import { uploadPick } from './queue/uploadPick.ts'
+import type { Moment } from './records/moment.ts'
+
+vi.stubGlobal('window', new EventTarget())
+
+/** Requests whose answer is lost, or which are refused, by the end of their address. */
+let lost: string | undefined
+let refused: string | undefined
+const wholeFetch = fetch
+vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+  const path = String(request[0]).split('?')[0]!
+  if (refused && path.endsWith(refused)) return Response.json({ error: '不行' }, { status: 500 })
+  const reply = await wholeFetch(...request)
+  if (lost && path.endsWith(lost)) throw new TypeError('Failed to fetch')
+  return reply
+})
+
+let sandbox: Sandbox
+let said: string[]
+beforeAll(async () => {
+  sandbox = await startSandbox({ speed: 50 })
+})
+afterAll(() => {
+  expect(sandbox.faults()).toEqual([])
+  return sandbox.close()
+})
+
+/** Somebody of the cast with everybody's posts on screen. */
+async function open(username = 'demo') {
+  const it = await signInTo(sandbox, { username, password: `sandbox-${username}` })
+  const queue = new PostQueue({ clock: systemClock, randomId: () => 'a', upload: uploadPick })
+  const moments = new Moments(it.messaging, queue, (text) => said.push(text))
+  const feed = moments.feedOf()
+  const stop = feed.subscribe(() => {})
+  await vi.waitFor(() => expect(feed.snapshot().isLoaded).toBe(true))
+  const find = (id: string) => feed.snapshot().posts.find((post) => post.id === id)
+  const end = () => {
+    stop()
+    it.close()
+  }
+  return { moments, feed, find, end, phone: it.phone, messaging: it.messaging }
+}
+
+let page: Awaited<ReturnType<typeof open>>
+let id: string
+const order = (action: string, more: object) => sandbox.control({ action, ...more })
+const newPost = (text: string, from = 'lin') => (order('moment', { from, text }) as { id: string }).id
+
+beforeEach(async () => {
+  said = []
+  lost = refused = undefined
+  id = newPost('早安')
+  page = await open()
+  return () => page.end()
+})
+
+const post = () => page.find(id)!
+const texts = ({ comments }: Moment) => comments.map(({ author, text }) => `${author}: ${text}`)
+
+test('what others do shows by itself, and posts that are gone go', async () => {
+  order('likeMoment', { from: 'yuan', id })
+  await vi.waitFor(() => expect(post().likes).toEqual(['yuan']))
+  const later = newPost('晚安')
+  await vi.waitFor(() => expect(page.feed.snapshot().posts[0]).toMatchObject({ id: later, text: '晚安' }))
+  const lin = await open('lin')
+  await lin.moments.acts.remove(lin.find(id)!)
+  await vi.waitFor(() => expect(post()).toBeUndefined())
+  await lin.moments.acts.setVisibility(lin.find(later)!, 'private', { users: [], groups: [], orgs: [] })
+  await vi.waitFor(() => expect(page.find(later)).toBeUndefined())
+  lin.end()
+})
+
+test('a like and a comment show at once, and are undone when the relay refuses them', async () => {
+  const { acts } = page.moments
+  refused = '/like'
+  const liking = acts.like(post(), true)
+  expect(post()).toMatchObject({ likes: ['demo'], likeCount: 1 })
+  await liking
+  expect([post().likeCount, said]).toEqual([0, ['不行']])
+
+  refused = '/comment'
+  const draft = page.moments.commentOn('feed')
+  draft.open(post(), 'lin')
+  draft.write(' 早 ')
+  const sending = draft.send()
+  expect([texts(post()), draft.snapshot().post]).toEqual([['demo: 早'], undefined])
+  await sending
+  expect([post().commentCount, draft.snapshot()]).toMatchObject([0, { text: '早', replyTo: 'lin' }])
+
+  refused = undefined
+  await draft.send()
+  await acts.like(post(), true)
+  expect(post()).toMatchObject({
+    likes: ['demo'],
+    commentCount: 1,
+    comments: [{ text: '早', replyTo: 'lin' }],
+  })
+  await acts.removeComment(post(), post().comments[0]!)
+  expect(post().commentCount).toBe(0)
+})
+
+test('a refused comment never takes the place of one that was begun since', async () => {
+  const draft = page.moments.commentOn('feed')
+  refused = '/comment'
+  draft.open(post())
+  draft.write('第一条')
+  const sending = draft.send()
+  draft.open(post(), 'lin')
+  draft.write('第二条')
+  await sending
+  expect(draft.snapshot().text).toBe('第二条')
+  draft.close()
+  draft.open(post())
+  expect(draft.snapshot().text).toBe('第一条')
+})
+
+test('a comment whose answer was lost is sent once', async () => {
+  const draft = page.moments.commentOn('feed')
+  draft.open(post())
+  draft.write('只说一次')
+  lost = '/comment'
+  await draft.send()
+  expect(draft.snapshot().text).toBe('只说一次')
+  lost = undefined
+  await draft.send()
+  await vi.waitFor(() => expect(texts(post())).toEqual(['demo: 只说一次']))
+  await page.feed.refresh()
+  expect(texts(post())).toEqual(['demo: 只说一次'])
+})
+
+test('a post that could not be deleted is there again', async () => {
+  const own = newPost('留下', 'demo')
+  await vi.waitFor(() => expect(page.find(own)).toBeDefined())
+  refused = '/delete'
+  const removing = page.moments.acts.remove(page.find(own)!)
+  expect(page.find(own)).toBeUndefined()
+  await removing
+  expect([page.find(own)?.text, said]).toEqual(['留下', ['不行']])
+})
+
+test('after a long absence no post is left out between the new ones and those from before', async () => {
+  const { phone } = page
+  page.end()
+  const ids = Array.from({ length: 25 }, (_, at) => newPost(`第 ${at}`))
+  const again = await open()
+  const { feed } = again
+  expect(phone).not.toBe(again.phone)
+  feed.scrolled({ clientHeight: 800, scrollHeight: 1000, scrollTop: 100 })
+  await vi.waitFor(() => expect(feed.snapshot().posts.length).toBeGreaterThan(25))
+  const shown = feed.snapshot().posts.map((it) => it.id)
+  expect(shown.slice(0, 25)).toEqual(ids.reverse())
+  again.end()
+})
+
+test('likes and comments are counted until they were read', async () => {
+  const own = newPost('看我', 'demo')
+  const { news, notices } = page.moments
+  const before = news.snapshot().notices
+  order('commentMoment', { from: 'lin', text: '在看', id: own })
+  await vi.waitFor(() => expect(news.snapshot().notices).toBe(before + 1))
+
+  refused = '/notices'
+  const stop = notices.subscribe(() => {})
+  await vi.waitFor(() => expect(notices.snapshot().error).toBe('不行'))
+  expect(news.snapshot().notices).toBe(before + 1)
+  refused = undefined
+  await notices.load()
+  expect(notices.snapshot().items[0]).toMatchObject({
+    actor: 'lin',
+    text: '在看',
+    seen: false,
+    momentId: own,
+  })
+  await vi.waitFor(() => expect(news.snapshot().notices).toBe(0))
+  stop()
+})
+
+test('new posts are unseen until the user looks at them', async () => {
+  const { news } = page.moments
+  newPost('新的')
+  await vi.waitFor(() => expect(news.snapshot().unseen).toBeGreaterThan(0))
+  news.attend(true)
+  newPost('更新的')
+  await page.feed.refresh()
+  await news.refresh()
+  expect(news.snapshot().unseen).toBe(0)
+})
+
+test('what is shown of a person elsewhere goes when the relay says so, not when it fails', async () => {
+  const latest = page.moments.latestOf('lin')
+  const stop = latest.subscribe(() => {})
+  await vi.waitFor(() => expect(latest.snapshot().latest?.moment?.id).toBe(id))
+  refused = '/latest'
+  page.moments.news.changed()
+  await vi.waitFor(() => expect(latest.snapshot().latest?.visible).toBe(true))
+  refused = undefined
+  stop()
+  const nobody = page.moments.latestOf('nobody')
+  const unfollow = nobody.subscribe(() => {})
+  await page.moments.postOf('gone').load()
+  expect(page.moments.postOf('gone').snapshot()).toMatchObject({ posts: [], isLoaded: true, error: '' })
+  expect(nobody.snapshot().latest).toBeUndefined()
+  unfollow()
+})

@@ -1,0 +1,39 @@
+import { useTr } from '#i18n/locale.ts'
+import { EmptyState, ErrorState } from '#ui/kit/EmptyState.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { MomentPostCard } from '../card/MomentPostCard.tsx'
+import { usePostUses } from '../card/usePostUses.tsx'
+import { MomentSkeleton } from '../feed/MomentSkeleton.tsx'
+import { useMomentsHost } from '../MomentsHost.ts'
+
+interface Props {
+  id: string
+  onClose: () => void
+}
+
+/** One post by itself. */
+export function MomentDetail({ id, onClose }: Props) {
+  const tr = useTr()
+  const { moments, openPerson } = useMomentsHost()
+  const one = moments.postOf(id)
+  const { error, isLoaded, isLoading, posts } = useStore(one)
+  const { uses, layers } = usePostUses(moments.commentOn(`post ${id}`), openPerson)
+  const [post] = posts
+  return (
+    <>
+      {post && <MomentPostCard post={post} uses={uses} />}
+      {!post && error && (
+        <ErrorState scene="message" message={error} busy={isLoading} onRetry={() => void one.load()} />
+      )}
+      {!post && !error && !isLoaded && <MomentSkeleton />}
+      {!post && !error && isLoaded && (
+        <EmptyState
+          scene="message"
+          text={tr('这条动态已删除或不可见')}
+          action={{ label: tr('返回'), onClick: onClose }}
+        />
+      )}
+      {layers}
+    </>
+  )
+}

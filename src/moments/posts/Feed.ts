@@ -1,0 +1,122 @@
+import type { Asker } from '#im/data/SignIn.ts'
+import type { Clock } from '#platform/clock.ts'
+import type { KeyValueStore } from '#platform/keyValue.ts'
+import { type ImAuxKey, readImAux, writeImAux } from '#shared/im/auxStore.ts'
+import { readRows } from '#shared/records.ts'
+import type { MomentsNews } from '../MomentsNews.ts'
+import { type Moment, readMoment } from '../records/moment.ts'
+import { mergeMomentPages } from './mergeMomentPages.ts'
+import { PostList } from './PostList.ts'
+
+const pageSize = 20
+const staleMs = 60_000
+const nearEndPx = 600
+
+interface Parts {
+  signIn: Asker
+  news: Pick<MomentsNews, 'snapshot' | 'subscribe'>
+  clock: Clock
+  keyValue: KeyValueStore
+}
+
+/** The posts of everybody, or of one person. It asks for news while a screen shows it. */
+export class Feed extends PostList {
+  readonly #parts: Parts
+  readonly #key: ImAuxKey
+  #loadedAt = Number.NEGATIVE_INFINITY
+  #tick = -1
+  /** Posts that were changed here since the last request: its answer may not know of that. */
+  readonly #edited = new Set<string>()
+
+  constructor(
+    parts: Parts,
+    readonly author?: string,
+  ) {
+    const key: ImAuxKey = author === undefined ? 'moments:feed' : `moments:user:${author}`
+    super(readRows(readImAux(parts.signIn.me, key, parts.keyValue), readMoment))
+    this.#parts = parts
+    this.#key = key
+  }
+
+  protected override whileHeard() {
+    this.#look()
+    return this.#parts.news.subscribe(this.#look)
+  }
+
+  #look = () => {
+    const { clock, news } = this.#parts
+    const { tick } = news.snapshot()
+    const isFresh = tick === this.#tick && clock.now() - this.#loadedAt < staleMs
+    if (!isFresh) void this.refresh()
+  }
+
+  refresh = () => this.#load()
+
+  /** Asks for what is older than all that is here, before the reader has come to the end of it. */
+  scrolled({
+    clientHeight,
+    scrollHeight,
+    scrollTop,
+  }: Pick<Element, 'clientHeight' | 'scrollHeight' | 'scrollTop'>) {
+    const { more, posts } = this.snapshot()
+    if (more && scrollHeight - scrollTop - clientHeight < nearEndPx) void this.#load(posts.at(-1)?.createdAt)
+  }
+
+  /** Shows a post at its place. */
+  add(post: Moment) {
+    this.#show(mergeMomentPages(this.snapshot().posts, [post], false))
+  }
+
+  override edit(id: string, change: (post: Moment) => Moment | undefined) {
+    const { posts } = this.snapshot()
+    super.edit(id, change)
+    this.#edited.add(id)
+    if (this.snapshot().posts !== posts) this.#keep()
+  }
+
+  async #load(before?: number) {
+    if (this.snapshot().isLoading) return
+    const { clock, news, signIn } = this.#parts
+    const { tick } = news.snapshot()
+    if (before === undefined) this.#tick = tick
+    this.change({ isLoading: true })
+    this.#edited.clear()
+    const reply = await signIn.ask('GET', `/app/im/moments?${this.#query(before)}`)
+    this.#loadedAt = clock.now()
+    if (reply?.ok)
+      this.#take(readRows(reply.ok.moments, readMoment), reply.ok.more === true, before === undefined)
+    this.change({ isLoading: false, isLoaded: true, error: reply?.error ?? '' })
+    // What has changed meanwhile may not be in the answer.
+    if (reply && news.snapshot().tick !== this.#tick) void this.#load()
+  }
+
+  #query(before: number | undefined) {
+    return new URLSearchParams({
+      ...(this.author !== undefined && { author: this.author }),
+      ...(before !== undefined && { before: String(before) }),
+      limit: String(pageSize),
+    })
+  }
+
+  #take(given: readonly Moment[], more: boolean, isFirst: boolean) {
+    const { posts } = this.snapshot()
+    const page = given.flatMap((post) =>
+      this.#edited.has(post.id) ? (posts.find(({ id }) => id === post.id) ?? []) : post,
+    )
+    // Between a first page and the posts from before there may be others that never came.
+    const isNext = !isFirst || (more && page.some(({ id }) => posts.some((post) => post.id === id)))
+    // A page of nothing new would be asked for again and again.
+    this.change({ more: more && (isFirst || page.length > 0) })
+    this.#show(mergeMomentPages(isNext ? posts : [], page, isFirst))
+  }
+
+  #show(posts: readonly Moment[]) {
+    this.change({ posts })
+    this.#keep()
+  }
+
+  #keep() {
+    const { keyValue, signIn } = this.#parts
+    writeImAux(signIn.me, this.#key, this.snapshot().posts.slice(0, pageSize), keyValue)
+  }
+}

@@ -1,0 +1,211 @@
+import { relayBaseOf } from '#im/data/outbox/roads.ts'
+import type { SignIn } from '#im/data/SignIn.ts'
+import { type Clock, sleep } from '#platform/clock.ts'
+import { Store } from '#shared/Store.ts'
+import { sameJson } from '#shared/sameJson.ts'
+import { isGoneReply } from '../isGoneReply.ts'
+import type { MomentAudience, MomentVisibility } from '../records/audience.ts'
+import { type Moment, readMoment } from '../records/moment.ts'
+import {
+  type Attempt,
+  failureOf,
+  findAttempt,
+  listOwnPosts,
+  type PostBody,
+  type PostFailure,
+} from './ownPosts.ts'
+import { type MomentPick, releasePicks } from './picks.ts'
+import type { PickUpload, UploadedPick } from './uploadPick.ts'
+
+const uploadAttempts = 3
+const uploadPauseMs = 1500
+const retryMs = 30_000
+
+/** What the user hands over to be posted. */
+export interface PostDraft {
+  text: string
+  picks: readonly MomentPick[]
+  visibility: MomentVisibility
+  audience: MomentAudience
+  /** An earlier try of this post. */
+  attempt?: Attempt | undefined
+}
+
+export interface PendingMoment extends PostDraft {
+  key: string
+  /** Who wrote it, and for which relay: nobody else posts it. */
+  author: string
+  base: string | undefined
+  createdAt: number
+  status: 'uploading' | 'posting' | 'failed'
+  error?: string | undefined
+  /** It is tried again without the user. */
+  retryable?: boolean
+}
+
+interface Parts {
+  clock: Clock
+  randomId: () => string
+  upload: (upload: PickUpload) => Promise<UploadedPick>
+}
+
+/** Whoever is signed in, and what hears of their posts that got out. */
+interface Poster {
+  signIn: SignIn
+  onPosted: (post: Moment) => void
+}
+
+const interrupted: PostFailure = { error: undefined, retryable: true }
+
+/**
+ * Posts on their way to the relay, newest first. They live as long as the app: whoever signs out and comes back finds
+ * theirs going on.
+ */
+export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
+  #poster: Poster | undefined
+  /** Posts that came from here, so that one isn't taken for another with the same words. */
+  readonly #made = new Set<string>()
+  readonly #uploads = new Map<string, AbortController>()
+
+  constructor(private readonly parts: Parts) {
+    super({ posts: [] })
+  }
+
+  /** Somebody has signed in. */
+  serve(signIn: SignIn, onPosted: Poster['onPosted']) {
+    this.#poster = { signIn, onPosted }
+    this.retry()
+  }
+
+  /** Whether a post is by whoever is signed in. */
+  isOwn = ({ author, base }: Pick<PendingMoment, 'author' | 'base'>) => {
+    const signIn = this.#poster?.signIn
+    if (!signIn?.isCurrent() || signIn.me !== author) return false
+    const current = relayBaseOf(signIn)
+    return current === undefined || base === undefined || base === current
+  }
+
+  enqueue(draft: PostDraft) {
+    const { signIn } = this.#poster!
+    const createdAt = this.parts.clock.now()
+    const key = `${createdAt}:${this.parts.randomId()}`
+    const owner = { author: signIn.me, base: relayBaseOf(signIn) }
+    const post: PendingMoment = { ...draft, ...owner, key, createdAt, status: 'uploading' }
+    this.change({ posts: [post, ...this.snapshot().posts] })
+    void this.#run(key)
+  }
+
+  /** Hands a failed post back to be edited, photos included. */
+  takeBack(key: string): PendingMoment | undefined {
+    const post = this.#find(key)
+    if (post?.status !== 'failed') return undefined
+    this.#drop(key)
+    return post
+  }
+
+  discard(key: string) {
+    const post = this.#find(key)
+    if (!post) return
+    this.#drop(key)
+    releasePicks(post.picks)
+    // One that is under way looks after itself.
+    if (post.status === 'failed') void this.recall(post)
+  }
+
+  /** Deletes a post that isn't wanted any more, in case it got out. */
+  async recall({ attempt }: Pick<PostDraft, 'attempt'>, signIn = this.#poster?.signIn) {
+    if (!attempt || !signIn) return
+    const listed = await listOwnPosts(signIn)
+    const found = 'error' in listed ? undefined : findAttempt(attempt, listed, this.#made)
+    if (found) await signIn.ask('POST', '/app/im/moments/delete', { id: found.id })
+  }
+
+  /** Tries again what only the way to the relay has stopped. */
+  retry = () => {
+    for (const post of this.snapshot().posts)
+      if (post.status === 'failed' && post.retryable && this.isOwn(post)) void this.#run(post.key)
+  }
+
+  #find = (key: string) => this.snapshot().posts.find((post) => post.key === key)
+
+  #edit(key: string, changes: Partial<PendingMoment>) {
+    const edited = (post: PendingMoment) => (post.key === key ? { ...post, ...changes } : post)
+    this.change({ posts: this.snapshot().posts.map(edited) })
+  }
+
+  #drop(key: string) {
+    this.#uploads.get(key)?.abort()
+    this.#uploads.delete(key)
+    this.change({ posts: this.snapshot().posts.filter((post) => post.key !== key) })
+  }
+
+  async #run(key: string) {
+    const poster = this.#poster!
+    this.#edit(key, { status: 'uploading', error: undefined, retryable: false })
+    const failure = (await this.#upload(key, poster.signIn)) ?? (await this.#post(key, poster))
+    if (!failure) return
+    this.#edit(key, { status: 'failed', ...failure })
+    // Its author may be back by now.
+    if (!poster.signIn.isCurrent()) this.retry()
+    else if (failure.retryable) this.parts.clock.after(retryMs, this.retry)
+  }
+
+  async #upload(key: string, signIn: SignIn): Promise<PostFailure | undefined> {
+    const stop = new AbortController()
+    this.#uploads.set(key, stop)
+    for (const pick of this.#find(key)!.picks) {
+      let error = pick.fileId ? undefined : ''
+      for (let attempt = 0; error !== undefined && attempt < uploadAttempts; attempt++) {
+        if (attempt > 0) await sleep(uploadPauseMs * attempt, this.parts.clock)
+        if (!this.#find(key) || !signIn.isCurrent()) return interrupted
+        const auth = () => (signIn.isCurrent() ? signIn.ctl.httpAuth() : null)
+        const sent = await this.parts.upload({ pick, auth, signal: stop.signal })
+        if (sent.fileId === undefined) error = sent.error
+        else {
+          error = undefined
+          this.#uploaded(key, pick.key, sent)
+        }
+      }
+      if (error !== undefined) return signIn.isCurrent() ? { error, retryable: true } : interrupted
+    }
+    return undefined
+  }
+
+  #uploaded(key: string, pickKey: string, sent: UploadedPick) {
+    const picks = this.#find(key)?.picks ?? []
+    this.#edit(key, { picks: picks.map((pick) => (pick.key === pickKey ? { ...pick, ...sent } : pick)) })
+  }
+
+  /** Nothing once the post is out, or isn't wanted any more. */
+  async #post(key: string, { onPosted, signIn }: Poster): Promise<PostFailure | undefined> {
+    this.#edit(key, { status: 'posting' })
+    const listed = await listOwnPosts(signIn)
+    const post = this.#find(key)
+    if (!post) return undefined
+    if ('error' in listed) return listed
+    const { attempt: before, audience, picks, text, visibility } = post
+    const images = picks.map(({ fileId = '', video }) => ({ file: fileId, ...(video && { video }) }))
+    const body: PostBody = { text, images, visibility, audience }
+    const out = before && findAttempt(before, listed, this.#made)
+    if (out && sameJson(before.body, body)) return this.#done(post, out, onPosted)
+    const deleted = out && (await signIn.ask('POST', '/app/im/moments/delete', { id: out.id }))
+    if (!this.#find(key)) return undefined
+    if (out && !deleted?.ok && !isGoneReply(deleted)) return failureOf(deleted)
+
+    const attempt = { body, known: listed.map(({ id }) => id) }
+    this.#edit(key, { attempt })
+    const reply = await signIn.ask('POST', '/app/im/moments', body)
+    if (!this.#find(key)) await this.recall({ attempt }, signIn)
+    else if (reply?.ok) return this.#done(post, readMoment(reply.ok.moment), onPosted)
+    else if (reply?.status !== undefined && reply.status < 500) this.#edit(key, { attempt: undefined })
+    return failureOf(reply)
+  }
+
+  #done({ key, picks }: PendingMoment, made: Moment | undefined, onPosted: Poster['onPosted']) {
+    if (made) this.#made.add(made.id)
+    this.#drop(key)
+    releasePicks(picks)
+    if (made) onPosted(made)
+    return undefined
+  }
+}

@@ -1,0 +1,50 @@
+import type { Asker } from '#im/data/SignIn.ts'
+import type { ImApiResult } from '#relay/http/imApi.ts'
+import { readRows } from '#shared/records.ts'
+import { sameJson } from '#shared/sameJson.ts'
+import type { MomentAudience, MomentVisibility } from '../records/audience.ts'
+import { type Moment, type MomentImage, readMoment } from '../records/moment.ts'
+
+/** A post as the relay takes it. */
+export interface PostBody {
+  text: string
+  images: readonly Pick<MomentImage, 'file' | 'video'>[]
+  visibility: MomentVisibility
+  audience: MomentAudience
+}
+
+/** A post of which nobody knows whether it got out. */
+export interface Attempt {
+  body: PostBody
+  /** The user's posts from before. */
+  known: readonly string[]
+}
+
+export interface PostFailure {
+  /** For the user; nothing when somebody else is signed in now. */
+  error: string | undefined
+  /** Only the way to the relay has failed. */
+  retryable: boolean
+}
+
+export const failureOf = (reply: ImApiResult | undefined): PostFailure => ({
+  error: reply?.error,
+  retryable: !reply || (!reply.ok && reply.status === undefined),
+})
+
+/** The newest posts of the user. */
+export async function listOwnPosts(signIn: Asker): Promise<readonly Moment[] | PostFailure> {
+  const query = `author=${encodeURIComponent(signIn.me)}&limit=20`
+  const reply = await signIn.ask('GET', `/app/im/moments?${query}`)
+  return reply?.ok ? readRows(reply.ok.moments, readMoment) : failureOf(reply)
+}
+
+const filesOf = ({ images }: Pick<PostBody, 'images'>) => images.map(({ file }) => file)
+
+/** The post that came of an attempt, if it got out. */
+export function findAttempt({ body, known }: Attempt, posts: readonly Moment[], others: ReadonlySet<string>) {
+  return posts.find((post) => {
+    if (known.includes(post.id) || others.has(post.id)) return false
+    return sameJson(filesOf(post), filesOf(body)) && (body.images.length > 0 || post.text === body.text)
+  })
+}

@@ -1,0 +1,184 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { sendWithFetch } from '#im/data/send/files/testFiles.ts'
+import { signInTo } from '#im/data/testSignIn.ts'
+import { createFileHandle } from '#media/picker/handles/FileHandle.ts'
+import { type Clock, sleep, systemClock } from '#platform/clock.ts'
+import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
+import { emptyAudience } from '../records/audience.ts'
+import { type PostDraft, PostQueue } from './PostQueue.ts'
+import { pickOf } from './picks.ts'
+import { uploadPick } from './uploadPick.ts'
+
+vi.stubGlobal('window', new EventTarget())
+
+type Trouble = 'none' | 'unreachable' | 'answer late' | 'answer lost'
+
+/** What goes wrong with the requests to an address, in their order. */
+let troubles: Record<string, Trouble[]> = {}
+const asked: string[] = []
+const wholeFetch = fetch
+vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+  const name = `${request[1]?.method ?? 'GET'} ${new URL(String(request[0])).pathname.replace(/^\/cn/, '')}`
+  asked.push(name)
+  const trouble = troubles[name]?.shift()
+  if (trouble === 'unreachable') throw new TypeError('Failed to fetch')
+  const reply = await wholeFetch(...request)
+  if (trouble === 'answer late') await sleep(100)
+  if (trouble === 'answer lost') throw new TypeError('Failed to fetch')
+  return reply
+})
+
+/** Waits of minutes are over at once. */
+const quickClock: Clock = { ...systemClock, after: (ms, action) => systemClock.after(ms / 500, action) }
+
+let sandbox: Sandbox
+beforeAll(async () => {
+  sandbox = await startSandbox({ speed: 50 })
+})
+afterAll(() => sandbox.close())
+
+const newAccount = () => sandbox.control({ action: 'account' }) as Record<string, string>
+
+let account: Record<string, string>
+let signedIn: Awaited<ReturnType<typeof signInTo>>
+let queue: PostQueue
+let posted: string[]
+
+async function signIn(as: Record<string, string>) {
+  signedIn = await signInTo(sandbox, as)
+  queue.serve(signedIn.messaging.signIn, ({ text }) => posted.push(text))
+}
+
+beforeEach(async () => {
+  account = newAccount()
+  troubles = {}
+  asked.length = 0
+  posted = []
+  let ids = 0
+  const upload: typeof uploadPick = (pick) => uploadPick({ ...pick, transport: sendWithFetch })
+  queue = new PostQueue({ clock: quickClock, randomId: () => `${++ids}`, upload })
+  await signIn(account)
+  return () => {
+    signedIn.close()
+    expect(sandbox.faults(account.username)).toEqual([])
+  }
+})
+
+const photos = (count: number) =>
+  Array.from({ length: count }, (_, at) =>
+    pickOf(createFileHandle(new File([`photo ${at}`], `${at}.jpg`, { type: 'image/jpeg' })), `${at}`),
+  )
+const draft = (text: string, photoCount = 0): PostDraft => ({
+  text,
+  picks: photos(photoCount),
+  visibility: 'friends',
+  audience: emptyAudience,
+})
+
+/** What the relay has of whoever is signed in, newest first. */
+async function onRelay(): Promise<string[]> {
+  const { signIn: current } = signedIn.messaging
+  const reply = await current.ask('GET', `/app/im/moments?author=${current.me}&limit=20`)
+  const rows = reply?.ok?.moments as { text: string; images: unknown[] }[]
+  return rows.map(({ images, text }) => text + '*'.repeat(images.length))
+}
+const status = () => queue.snapshot().posts.map((post) => `${post.text} ${post.status}`)
+const isDone = () => vi.waitFor(() => expect(status()).toEqual([]), 4000)
+
+const create = 'POST /app/im/moments'
+const lost: Trouble[] = ['answer lost']
+const away: Trouble[] = ['unreachable']
+
+test.each<[string, number, Record<string, Trouble[]>]>([
+  ['nothing goes wrong', 2, {}],
+  ['the answer to a post with words is lost', 0, { [create]: lost }],
+  ['the answer to a post with photos is lost twice', 2, { [create]: [...lost, ...lost] }],
+  [
+    'there is no way to the relay for a while',
+    1,
+    { [create]: [...away, ...away], 'GET /app/im/moments': away },
+  ],
+  ['uploads break off', 2, { 'POST /app/im/upload/init': away, 'POST /app/im/upload/complete': lost }],
+])('a post gets out once when %s', async (_, photoCount, given) => {
+  queue.enqueue(draft('早安'))
+  await isDone()
+  troubles = structuredClone(given)
+  queue.enqueue(draft('早安', photoCount))
+  await isDone()
+  expect(await onRelay()).toEqual([`早安${'*'.repeat(photoCount)}`, '早安'])
+  expect(posted).toEqual(['早安', '早安'])
+})
+
+test.each([
+  ['before its photo is there', 'POST /app/im/upload/chunk'],
+  ['while it goes out', create],
+])('a post waits for its author, who signs out %s', async (_, at) => {
+  const own = signedIn
+  troubles = { [at]: Array(40).fill('unreachable') }
+  queue.enqueue(draft('只属于我', 1))
+  await vi.waitFor(() => expect(asked).toContain(at))
+  own.close()
+  const other = newAccount()
+  await signIn(other)
+  troubles = {}
+  queue.retry()
+  await vi.waitFor(() => expect(status()).toEqual(['只属于我 failed']))
+  queue.enqueue(draft('别人的'))
+  await vi.waitFor(() => expect(posted).toEqual(['别人的']))
+  expect(await onRelay()).toEqual(['别人的'])
+  expect(queue.snapshot().posts.map(queue.isOwn)).toEqual([false])
+
+  signedIn.close()
+  await signIn(account)
+  await isDone()
+  expect(await onRelay()).toEqual(['只属于我*'])
+})
+
+test('a post that is discarded while it goes out is gone', async () => {
+  troubles = { [create]: ['answer late'] }
+  queue.enqueue(draft('后悔了'))
+  await vi.waitFor(() => expect(asked).toContain(create))
+  queue.discard(queue.snapshot().posts[0]!.key)
+  await vi.waitFor(async () => expect(await onRelay()).toEqual([]))
+  expect([status(), posted]).toEqual([[], []])
+})
+
+test('what is edited after a lost answer takes the place of what got out', async () => {
+  troubles = { [create]: [...lost], 'GET /app/im/moments': [] }
+  queue.enqueue(draft('有错字', 1))
+  await vi.waitFor(() => expect(status()).toEqual(['有错字 failed']))
+  const { audience, attempt, picks } = queue.takeBack(queue.snapshot().posts[0]!.key)!
+  queue.enqueue({ text: '没有错字', picks, attempt, audience, visibility: 'private' })
+  await isDone()
+  expect(await onRelay()).toEqual(['没有错字*'])
+})
+
+test('what the relay refuses stays for its author', async () => {
+  queue.enqueue(draft('违禁'))
+  await vi.waitFor(() =>
+    expect(queue.snapshot().posts[0]).toMatchObject({ status: 'failed', retryable: false }),
+  )
+  expect(queue.snapshot().posts[0]!.error).not.toBe('')
+  asked.length = 0
+  queue.retry()
+  expect(asked).toEqual([])
+})
+
+test('photos that are there already are not sent again', async () => {
+  const sent: string[] = []
+  const failures = ['1', '1', '1', '1']
+  const upload: typeof uploadPick = async (it) => {
+    const { key } = it.pick
+    sent.push(key)
+    if (failures[0] === key) return { error: `no ${failures.shift()}` }
+    return uploadPick({ ...it, transport: sendWithFetch })
+  }
+  queue = new PostQueue({ clock: quickClock, randomId: () => 'a', upload })
+  const errors = new Set<string | undefined>()
+  queue.subscribe(() => errors.add(queue.snapshot().posts[0]?.error))
+  queue.serve(signedIn.messaging.signIn, () => {})
+  queue.enqueue(draft('两张', 2))
+  await isDone()
+  expect(await onRelay()).toEqual(['两张**'])
+  expect([sent.join(''), errors.has('no 1')]).toEqual(['011111', true])
+})

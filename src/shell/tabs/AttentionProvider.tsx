@@ -1,0 +1,55 @@
+import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react'
+import { AppAttentionHosts } from '#attention/inbox/AppAttentionHosts.ts'
+import { AttentionInboxStore } from '#attention/inbox/AttentionInboxStore.ts'
+import { inboxReader } from '#attention/inbox/inboxReader.ts'
+import type { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { listen } from '#shared/events.ts'
+import { AttentionInboxContext } from '#ui/attention/attentionInbox.ts'
+import { onDemand } from '#ui/onDemand.tsx'
+import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
+import { openAttentionTarget } from '../routes/attentionTarget.ts'
+import type { TabNavigator } from './TabNavigator.ts'
+
+const InboxSheet = onDemand(async () => (await import('#attention/inbox/InboxSheet.tsx')).InboxSheet)
+
+const lookEveryMs = 20_000
+
+interface Props {
+  ctl: MultiNodeController
+  clouds: CloudHosts
+  navigator: TabNavigator
+  children: ReactNode
+}
+
+/** Gives every screen the way to what waits for the user, and shows it over them. */
+export function AttentionProvider({ ctl, clouds, navigator, children }: Props) {
+  const [{ hosts, store, read }] = useState(() => {
+    const hosts = new AppAttentionHosts(ctl, clouds, (device, item, isCurrent) =>
+      openAttentionTarget(ctl, navigator, device, item, isCurrent),
+    )
+    const store = new AttentionInboxStore(hosts)
+    return { hosts, store, read: inboxReader(store) }
+  })
+  useEffect(() => {
+    const stops = [
+      store.start(),
+      hosts.start(),
+      listen('tovra:attention-open', (named) =>
+        named?.host && named.id ? store.openRequest(named.host, named.id) : store.open(),
+      ),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [hosts, store])
+  useVisiblePolling(store.look, lookEveryMs)
+  const inbox = useSyncExternalStore(store.subscribe, read)
+  const isOpen = useSyncExternalStore(store.subscribe, () => store.snapshot().isOpen)
+  return (
+    <AttentionInboxContext value={inbox}>
+      {children}
+      {isOpen && <InboxSheet store={store} />}
+    </AttentionInboxContext>
+  )
+}
