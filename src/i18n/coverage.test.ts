@@ -27,6 +27,7 @@ const withoutEnglish = {
     'composer/tables/tablePictureName.ts',
     'i18n/locale.ts',
     'im/data/send/Sending.ts',
+    'im/home/historyFileName.ts',
     'media/audio/meeting/meetingCapture.ts',
     'shared/calls/callVoiceCatalogue.ts',
     'shared/calls/standardVoices.ts',

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { historyFileName, historyText, readHistory } from './exportChatHistory.ts'
+import { historyText, readHistory } from './exportChatHistory.ts'
+import { historyFileName } from './historyFileName.ts'
 
 const message = (seq: number) => ({
   seq,

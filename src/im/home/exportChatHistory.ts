@@ -5,11 +5,11 @@ import { peopleNames } from '#people/contacts/names.ts'
 import { orgDirectoryFor } from '#people/organisations/OrgDirectoryStore.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { safeFileName } from '#shared/files/paths.ts'
 import { type ImMessage, readMessages } from '#shared/im/messages.ts'
 import { messageExportLine } from '#shared/im/previews.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
 import type { Messaging } from '../data/Messaging.ts'
+import { historyFileName } from './historyFileName.ts'
 
 const pageSize = 50
 const mostPages = 200
@@ -74,7 +74,3 @@ export function historyText(
     ...messages.map((message) => messageExportLine(message, nameOf, tr)),
   ].join('\n')
 }
-
-/** Others choose what a group is called. */
-export const historyFileName = (title: string) =>
-  safeFileName(`${title.replace(/[/\\:*?"<>|]/g, '_')}-聊天记录.txt`)

@@ -96,6 +96,7 @@ test('a long press opens the sheet of a chat, which the lifted finger doesn’t 
   await expect.element(sheet).toBeVisible()
   await expect.element(page.getByTestId('covered')).toBeInTheDocument()
   await sheet.getByRole('button', { name: '清空聊天记录' }).click()
+  await page.getByRole('button', { name: '清空', exact: true }).click()
   // What the relay refused is told, and nothing is gone.
   await expect.element(page.getByText('HTTP 500')).toBeVisible()
   await expect.element(page.getByRole('button', { name: /^群 3 / })).toHaveTextContent('好')

@@ -2,6 +2,7 @@ import { useTr } from '#i18n/locale.ts'
 import { type ImConversation, isFileTransferChat } from '#shared/im/conversations.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
@@ -24,6 +25,15 @@ export function ConversationActionSheet({ row: held, title, close }: Props) {
   const then = (act: () => unknown) => () => {
     close()
     void act()
+  }
+  const clear = async () => {
+    const isMeant = await confirmDialog({
+      title: `${tr('清空聊天记录')}？`,
+      message: tr('删除后不可恢复。'),
+      confirmText: tr('清空'),
+      danger: true,
+    })
+    if (isMeant) await clearHistory(messaging, row)
   }
   const remove = async () => {
     const isGone = await hideChat(messaging, row)
@@ -62,13 +72,7 @@ export function ConversationActionSheet({ row: held, title, close }: Props) {
         </Card>
         {!isFileTransferChat(row) && (
           <Card>
-            <Row
-              danger
-              icon="eraser"
-              title={tr('清空聊天记录')}
-              leads="nowhere"
-              onClick={then(() => clearHistory(messaging, row))}
-            />
+            <Row danger icon="eraser" title={tr('清空聊天记录')} leads="nowhere" onClick={then(clear)} />
             <Row danger icon="trash" title={tr('删除会话')} leads="nowhere" onClick={then(remove)} />
           </Card>
         )}

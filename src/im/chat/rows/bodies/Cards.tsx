@@ -59,7 +59,7 @@ export function ContactCard({ content: { username } }: BodyProps<'contact'>) {
       onClick={() => places.openPage({ kind: 'person', username })}
     >
       <ImAvatar ctl={ctl} username={username} name={name} size={40} />
-      <span>
+      <span className={styles.names}>
         <b>{name}</b>
         <span className={styles.dim}>
           @{username} · {tr('名片')}

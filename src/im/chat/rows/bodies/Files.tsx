@@ -13,12 +13,14 @@ import { canPreviewHostFile } from '#shared/files/filePreview.ts'
 import type { ImFileBody } from '#shared/im/fileBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { Chip } from '#ui/kit/Chip.tsx'
 import { useSeenOnce } from '#ui/scroll/useSeenOnce.ts'
 import { useStore } from '#ui/useStore.ts'
 import { ChatGallery } from '../../../data/threads/ChatGallery.ts'
 import { useIm } from '../../../Im.ts'
 import { useVisit } from '../../ChatContext.ts'
 import { videoOpeningOf } from '../../viewers/VideoOpening.ts'
+import { openStacksOf } from '../OpenStacks.ts'
 import { RecordContext } from '../RecordContext.ts'
 import { useFileState } from '../useFileState.ts'
 import styles from './bodies.module.css'
@@ -73,9 +75,18 @@ export function PictureMessage({ content: { file }, message }: BodyProps<'image'
         dims={file.image && { width: file.image.width, height: file.image.height }}
         onOpen={message.local ? undefined : open}
       />
+      {isInChat && file.batch?.i === 0 && <FoldButton batch={file.batch.id} />}
       <Upload message={message} file={file} />
     </div>
   )
+}
+
+/** Puts pictures that were sent together back into their pile. */
+function FoldButton({ batch }: { batch: string }) {
+  const tr = useTr()
+  const stacks = openStacksOf(useIm().messaging.signIn.me)
+  const isOpen = useStore(stacks, ({ open }) => open.has(batch))
+  return isOpen && <Chip onClick={() => stacks.set(batch, false)}>{tr('收起')}</Chip>
 }
 
 export function VideoMessage({ content: { file }, message }: BodyProps<'video'>) {

@@ -32,7 +32,6 @@ interface Parts {
 export class PrivateRun extends Store<PrivateRunView> {
   readonly #reload = new Reload(() => this.#load())
   readonly #polling: VisiblePolling
-  readonly #resolving = new Set<string>()
   #failures = 0
   #observedAt = 0
   #cancelExpiry = () => {}
@@ -117,8 +116,6 @@ export class PrivateRun extends Store<PrivateRunView> {
       resolution === 'dismissed' ? '提醒已隐藏，原任务状态未改变' : undefined,
     )
 
-  isResolving = (taskId: string) => this.#resolving.has(taskId)
-
   /** The answer says what came of it, to be translated; `undefined` when it failed. */
   async #resolve(
     id: string,
@@ -126,13 +123,11 @@ export class PrivateRun extends Store<PrivateRunView> {
     more: object,
     outcomeOf: (reply: Record<string, unknown>) => string | undefined,
   ) {
-    this.#resolving.add(id)
     const reply = await this.parts.signIn.ask('POST', `${this.#path}/${what}`, {
       ...this.target,
       id,
       ...more,
     })
-    this.#resolving.delete(id)
     const outcome = reply?.ok?.executionState === 'unknown' ? outcomeOf(reply.ok) : undefined
     if (outcome) this.refresh()
     return outcome
