@@ -3,7 +3,6 @@ import { tr } from '#i18n/locale.ts'
 import { type Messaging, messagingFor } from '#im/data/Messaging.ts'
 import { uploadWholeFile } from '#im/data/send/files/uploadWholeFile.ts'
 import { makeVideoPoster } from '#media/capture/makeVideoPoster.ts'
-import { systemClock } from '#platform/clock.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import { Composing } from './compose/Composing.ts'
 import { Latest } from './LatestMoments.ts'
@@ -15,14 +14,9 @@ import { Feed } from './posts/Feed.ts'
 import { OnePost } from './posts/OnePost.ts'
 import { PostActs } from './posts/PostActs.ts'
 import type { PostList } from './posts/PostList.ts'
-import { PostQueue } from './queue/PostQueue.ts'
-import { uploadPick } from './queue/uploadPick.ts'
+import type { PostQueue } from './queue/PostQueue.ts'
+import { postsOnTheirWay } from './queue/postsOnTheirWay.ts'
 import type { Moment } from './records/moment.ts'
-
-const randomId = () => crypto.randomUUID()
-
-/** One for all accounts that sign in while the app runs. */
-const postQueue = new PostQueue({ clock: systemClock, randomId, upload: uploadPick })
 
 /** Everything that the phone knows of the posts that one sign-in may see. */
 export class Moments {
@@ -37,7 +31,7 @@ export class Moments {
 
   constructor(
     { signIn, surroundings: { clock, keyValue, onSeen } }: Messaging,
-    readonly queue: PostQueue = postQueue,
+    readonly queue: PostQueue = postsOnTheirWay,
     say: (text: string) => void = showToast,
   ) {
     this.news = new MomentsNews(signIn, clock)
@@ -45,7 +39,7 @@ export class Moments {
     this.#parts = { signIn, clock, keyValue, say, news: this.news }
     const edit = this.edit.bind(this)
     this.acts = new PostActs({ signIn, clock, say, edit, restore: this.#show })
-    this.composing = new Composing({ signIn, keyValue, queue, randomId, makePoster: makeVideoPoster, say })
+    this.composing = new Composing({ signIn, keyValue, queue, makePoster: makeVideoPoster, say })
     this.news.gone.add((id) => this.edit(id, () => undefined))
     queue.serve(signIn, this.#show)
     onlineAgain(signIn, queue.retry)

@@ -1,12 +1,17 @@
 import type { SignIn } from '#im/data/SignIn.ts'
 
-/** Calls back after each outage of the link to the relay, until the sign-in ends. */
+/** Calls back when the way to the relay may be open again, until the sign-in ends. */
 export function onlineAgain({ ctl, isCurrent }: Pick<SignIn, 'ctl' | 'isCurrent'>, hear: () => void) {
   let wasOnline = true
   const stop = ctl.onImStatus((status) => {
-    if (!isCurrent()) return stop()
     const isOnline = status === 'online' || status === 'pending'
-    if (isOnline && !wasOnline) hear()
+    if (isOnline && !wasOnline) heard()
     wasOnline = isOnline
   })
+  function heard() {
+    if (isCurrent()) return hear()
+    stop()
+    window.removeEventListener('online', heard)
+  }
+  window.addEventListener('online', heard)
 }

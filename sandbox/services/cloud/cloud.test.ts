@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Sandbox, startSandbox } from '../../server.ts'
 import { TestPhone } from '../../testPhone.ts'
 
@@ -15,8 +15,14 @@ afterAll(() => {
 
 test('a cloud assistant runs each request once and hands its answers over in pages', async () => {
   const phone = await TestPhone.connect(sandbox)
-  await phone.ask('POST', '/cloud/claim', { requestKey: 'k' })
-  const [workspace] = (await phone.ask('GET', '/cloud/workspaces')).body.workspaces
+  const claims = [1, 2].map(() => phone.ask('POST', '/cloud/claim', { requestKey: 'k' }))
+  const [first, second] = await Promise.all(claims)
+  expect(second!.body.workspaceId).toBe(first!.body.workspaceId)
+  const workspace = await vi.waitFor(async () => {
+    const [row] = (await phone.ask('GET', '/cloud/workspaces')).body.workspaces
+    expect(row.state).toBe('ready')
+    return row
+  })
   const { workspaceId, generation } = workspace
   const command = { id: 'c-1', method: 'memory.delete', params: { id: 'm1' } }
   const order = { workspaceId, requestId: 'r-1', expectedGeneration: generation, command }

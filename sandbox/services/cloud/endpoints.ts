@@ -1,25 +1,36 @@
 import { Decline, type Endpoints, type SignedInVisit, signedIn } from '../../core/endpoint.ts'
 import { count, digits, object, oneOf, optional, record, text } from '../../core/shape.ts'
-import { type CloudWorkspace, claimWorkspace, workspacesOf } from './state.ts'
+import { type CloudWorkspace, claimsOf, claimWorkspace, givingOf, workspacesOf } from './state.ts'
 
 export const cloudEndpoints: Endpoints = {
-  'GET /cloud/config': signedIn({}, () => ({ claimsEnabled: true, claimStatus: 'open' })),
+  'GET /cloud/config': signedIn({}, ({ world }) => givingOf(world)),
 
   'GET /cloud/workspaces': signedIn({}, ({ account }) => ({
     workspaces: workspacesOf(account).map((workspace) => workspace.row()),
   })),
 
-  'POST /cloud/claim': signedIn({ body: object({ requestKey: text }) }, ({ account, world }) =>
-    claimWorkspace(account, world).row(),
-  ),
+  'POST /cloud/claim': signedIn({ body: object({ requestKey: text }) }, (visit) => {
+    const { account, body, world } = visit
+    const claims = claimsOf(account)
+    const known = claims.get(body.requestKey)
+    if (known) return known.row()
+    if (givingOf(world).claimStatus === 'full')
+      throw new Decline(409, 'CLOUD_CAPACITY_EXHAUSTED', 'CLOUD_CAPACITY_EXHAUSTED')
+    const before = workspacesOf(account).length
+    const workspace = claimWorkspace(account, world)
+    if (workspacesOf(account).length > before) void workspace.become('allocating', 'provisioning', 'ready')
+    claims.set(body.requestKey, workspace)
+    return workspace.row()
+  }),
 
   'POST /cloud/operations': signedIn(
     { body: object({ workspaceId: text, kind: oneOf('delete', 'restart'), requestKey: text }) },
     (visit) => {
-      const workspace = workspaceOf(visit, visit.body.workspaceId)
-      if (visit.body.kind === 'delete') workspace.state = 'deleted'
-      else workspace.generation++
-      return { generation: workspace.generation }
+      const workspace = workspacesOf(visit.account).find(
+        ({ workspaceId }) => workspaceId === visit.body.workspaceId,
+      )
+      if (!workspace) throw new Decline(404, 'CLOUD_WORKSPACE_NOT_FOUND', 'CLOUD_WORKSPACE_NOT_FOUND')
+      return { generation: workspace.operate(visit.body.kind, visit.body.requestKey) }
     },
   ),
 

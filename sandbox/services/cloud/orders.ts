@@ -1,6 +1,6 @@
 import { accountOf, type Orders, order, whose } from '../../core/order.ts'
-import { object } from '../../core/shape.ts'
-import { claimWorkspace } from './state.ts'
+import { object, text } from '../../core/shape.ts'
+import { claimWorkspace, givingOf } from './state.ts'
 
 export const cloudOrders: Orders = {
   /** Gives the account an assistant in the cloud. */
@@ -9,4 +9,19 @@ export const cloudOrders: Orders = {
     ({ account }, world) => claimWorkspace(accountOf(world, account), world).row(),
     { 'Give a cloud assistant': {} },
   ),
+
+  /** Says how far assistants are given out: "open", "full", "unavailable" or "disabled". */
+  cloudClaims: order(object({ ...whose, status: text }), ({ status }, world) => {
+    Object.assign(givingOf(world), { claimsEnabled: status !== 'disabled', claimStatus: status })
+  }),
+
+  /** The assistant keeps stopping, and isn't started again by itself. */
+  haltCloud: order(object({ ...whose, reason: text }), ({ account, reason }, world) => {
+    const workspace = claimWorkspace(accountOf(world, account), world)
+    workspace.state = 'error'
+    workspace.recovery = {
+      lastFailure: { reason, generation: workspace.generation },
+      halted: { reason },
+    }
+  }),
 }

@@ -5,6 +5,9 @@ import type { Account } from '../../core/account.ts'
 import { stateOf } from '../../core/stateOf.ts'
 import type { World } from '../../core/world.ts'
 
+/** How long each step of making, restarting or deleting one takes. */
+const stepMs = 3000
+
 /** How long a notice can still be asked for. */
 const noticeMs = 30_000
 
@@ -50,7 +53,9 @@ export class CloudWorkspace {
   readonly workspaceId = randomUUID()
   readonly hostDeviceId = `cloud-${this.workspaceId}`
   generation = 1
-  state: 'ready' | 'deleted' = 'ready'
+  state: 'allocating' | 'provisioning' | 'ready' | 'error' | 'deleting' | 'deleted' = 'ready'
+  recovery?: { lastFailure?: object; halted?: { reason: string; retryAt?: number } }
+  readonly #operations = new Map<string, number>()
   readonly #computer: Computer
   readonly #notices = new Log()
   readonly #byRequest = new Map<string, Rpc>()
@@ -96,19 +101,57 @@ export class CloudWorkspace {
     return { generation: this.generation, ...this.#notices.page(after, Date.now() - noticeMs) }
   }
 
+  get isLive() {
+    return this.state !== 'deleting' && this.state !== 'deleted'
+  }
+
+  async become(...states: CloudWorkspace['state'][]) {
+    for (const state of states) {
+      this.state = state
+      await this.world.clock.wait(stepMs)
+    }
+  }
+
+  /** Each request is carried out once. */
+  operate(kind: 'delete' | 'restart', requestKey: string) {
+    const known = this.#operations.get(requestKey)
+    if (known !== undefined) return known
+    if (kind === 'delete') void this.become('deleting', 'deleted')
+    else {
+      this.generation++
+      this.recovery = undefined
+      void this.become('provisioning', 'ready')
+    }
+    this.#operations.set(requestKey, this.generation)
+    return this.generation
+  }
+
   /** What the list of workspaces says of it. */
   row() {
-    const { workspaceId, hostDeviceId, generation, state } = this
-    return { workspaceId, hostDeviceId, generation, state, ownerAccountId: this.#computer.account.name }
+    const { workspaceId, hostDeviceId, generation, state, recovery } = this
+    return {
+      workspaceId,
+      hostDeviceId,
+      generation,
+      state,
+      ...(recovery && { recovery }),
+      ownerAccountId: this.#computer.account.name,
+    }
   }
 }
 
 export const workspacesOf = stateOf((_: Account): CloudWorkspace[] => [])
 
 export function claimWorkspace(account: Account, world: World) {
-  const live = workspacesOf(account).find(({ state }) => state === 'ready')
+  const live = workspacesOf(account).find(({ isLive }) => isLive)
   if (live) return live
   const workspace = new CloudWorkspace(account, world)
   workspacesOf(account).unshift(workspace)
   return workspace
 }
+
+/** What phones have asked for, by the key of the request. */
+export const claimsOf = stateOf((_: Account) => new Map<string, CloudWorkspace>())
+
+/** How far assistants are given out. */
+export const givingOf = stateOf((_: World) => ({ claimsEnabled: true, claimStatus: 'open' }))

@@ -66,6 +66,8 @@ interface Props {
   restoring?: boolean
   /** What the parent has to say of the connection. */
   connectionNotice?: ReactNode
+  /** For the assistant in the cloud, which can be started anew and deleted. */
+  cloud?: { restart?: () => void; unregister: () => void }
   /** The screen is kept, but another one is shown. */
   paused?: boolean
 }
@@ -135,6 +137,7 @@ export function AgentChatScreen(props: Props) {
                 onNewTopic={() => setSheet('topic')}
                 onSettings={() => setSheet('settings')}
                 onApi={() => setSheet('api')}
+                onRestartCloud={props.cloud?.restart}
                 onNewChat={onNewChat && (() => void startNewChat())}
                 onBack={onBack}
               />
@@ -187,7 +190,12 @@ export function AgentChatScreen(props: Props) {
                 />
               )}
               {sheet === 'settings' && chat.binding.host && (
-                <AssistantPages ctl={ctl} host={chat.binding.host} onBack={close} />
+                <AssistantPages
+                  ctl={ctl}
+                  host={chat.binding.host}
+                  onBack={close}
+                  onUnregisterCloud={props.cloud?.unregister}
+                />
               )}
               {sheet === 'image' && (
                 <ImageSourceSheet

@@ -1,8 +1,13 @@
 import { type ComponentProps, type ReactNode, useState } from 'react'
+import { cloudInstanceFor } from '#hosts/cloud/CloudInstance.ts'
+import { CloudNotice } from '#hosts/cloud/CloudNotice.tsx'
+import { restartCloud, unregisterCloud } from '#hosts/cloud/cloudActions.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
+import { useController } from '#relay/useController.ts'
+import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import { AgentChatScreen } from '../chat/AgentChatScreen.tsx'
@@ -35,6 +40,7 @@ export function AssistantMainChat(props: Props) {
   } = props
   const tr = useTr()
   const [restarts, setRestarts] = useState(0)
+  const cloud = useController(ctl, cloudInstanceFor)
   const { device } = host
 
   if (sessionId.startsWith('wsar-')) {
@@ -45,6 +51,10 @@ export function AssistantMainChat(props: Props) {
   const startAnew = () => {
     emptyMainConversation(ctl, device, reopen).catch((error) => showToast(tr(errorMessage(error))))
   }
+  const ofCloud = isCloudHostId(device) && {
+    connectionNotice: <CloudNotice instance={cloud} />,
+    cloud: { restart: () => void restartCloud(cloud, tr), unregister: () => void unregisterCloud(cloud, tr) },
+  }
   const ofMain = { bottom, onBack, onNewChat: startAnew }
   return (
     <AgentChatScreen
@@ -53,6 +63,7 @@ export function AssistantMainChat(props: Props) {
       id={sessionId}
       world="workspace"
       {...screen}
+      {...ofCloud}
       {...(sessionId === mainWorkspaceSessionId ? ofMain : { onBack: onBackToMain })}
     />
   )

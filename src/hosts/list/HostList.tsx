@@ -13,6 +13,7 @@ import { toggleCompactHeader } from '#ui/kit/toggleCompactHeader.ts'
 import { PaneActiveContext } from '#ui/layers/back.ts'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { useScrollMemory } from '#ui/scroll/useScrollMemory.ts'
+import { CloudEntry } from '../cloud/CloudEntry.tsx'
 import type { CloudHosts } from '../cloud/CloudHosts.ts'
 import { ComputerCard } from '../manage/ComputerCard.tsx'
 import { ComputerDialog, type ComputerTask } from '../manage/ComputerDialog.tsx'
@@ -140,6 +141,9 @@ export function HostList({ ctl, clouds, world, current, left, onBack, onSelect }
           cloud={cloud}
           onAskCloud={clouds.load}
         />
+      )}
+      {!code && cloud.isKnown && cloud.hosts.length === 0 && !isSearching && (
+        <CloudEntry ctl={ctl} isAlone={hosts.length === 0} />
       )}
       {onlineGroups.map(
         ([group, title]) =>

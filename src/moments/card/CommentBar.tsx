@@ -22,7 +22,7 @@ function Bar({ draft }: { draft: CommentDraft }) {
   const tr = useTr()
   const { ctl } = useMomentsHost()
   const { displayNameOf } = usePeopleNames(ctl)
-  const { replyTo, text } = useStore(draft)
+  const { isBack, replyTo, text } = useStore(draft)
   const field = useRef<HTMLTextAreaElement>(null)
   const composition = useComposition()
   useBackHandler(() => {
@@ -41,7 +41,7 @@ function Bar({ draft }: { draft: CommentDraft }) {
   }
   const hint = replyTo ? `${tr('回复')} ${displayNameOf(replyTo)}` : tr('评论…')
   return (
-    <Sheet label={hint} close={draft.close} unasked>
+    <Sheet label={hint} close={draft.close} unasked={isBack}>
       <div className={styles.bar}>
         <AutoGrowField value={text} textareaRef={field}>
           <textarea

@@ -3,20 +3,13 @@ import type { Asker } from '#im/data/SignIn.ts'
 import type { VideoPoster } from '#media/capture/makeVideoPoster.ts'
 import type { PickedMedia } from '#media/picker/handles/PickedMedia.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
-import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
-import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
 import type { PendingMoment, PostDraft, PostQueue } from '../queue/PostQueue.ts'
 import { pickOf, releasePicks, withOwnUrl } from '../queue/picks.ts'
-import {
-  emptyAudience,
-  type MomentAudience,
-  type MomentVisibility,
-  normalizeAudience,
-  readVisibility,
-} from '../records/audience.ts'
+import { emptyAudience, type MomentAudience, type MomentVisibility } from '../records/audience.ts'
 import { momentLimits } from '../records/moment.ts'
+import { keepDraft, readKeptDraft } from './keptDraft.ts'
 import { mergeMomentPicks } from './mergeMomentPicks.ts'
 
 const nothing: PostDraft = { text: '', picks: [], visibility: 'friends', audience: emptyAudience }
@@ -25,7 +18,6 @@ interface Parts {
   signIn: Asker
   keyValue: KeyValueStore
   queue: PostQueue
-  randomId: () => string
   makePoster: (video: Blob) => Promise<VideoPoster | undefined>
   say: (text: string) => void
 }
@@ -38,14 +30,7 @@ export const canPost = ({ picks, text }: PostDraft) =>
 /** The post that is being written. Its words are still there after a new start of the app. */
 export class Composing extends Store<PostDraft> {
   constructor(private readonly parts: Parts) {
-    const kept = readImAux(parts.signIn.me, 'moments:draft', parts.keyValue)
-    const { audience, text, visibility } = isRecord(kept) ? kept : {}
-    super({
-      text: typeof text === 'string' ? text : '',
-      picks: [],
-      visibility: readVisibility(visibility),
-      audience: normalizeAudience(audience),
-    })
+    super(readKeptDraft(parts.signIn.me, parts.keyValue))
   }
 
   /** Goes on with a post that couldn't be sent, unless another one is being written. */
@@ -64,7 +49,7 @@ export class Composing extends Store<PostDraft> {
     this.#write({ visibility, audience })
 
   add(items: readonly PickedMedia[]) {
-    const added = items.map((item) => pickOf(item, this.parts.randomId()))
+    const added = items.map((item) => pickOf(item, crypto.randomUUID()))
     const before = this.snapshot().picks
     const { note, picks } = mergeMomentPicks(before, added)
     releasePicks([...before, ...added].filter((pick) => !picks.includes(pick)))
@@ -107,7 +92,6 @@ export class Composing extends Store<PostDraft> {
 
   #write(changes: Partial<PostDraft>) {
     this.change(changes)
-    const { audience, text, visibility } = this.snapshot()
-    writeImAux(this.parts.signIn.me, 'moments:draft', { text, visibility, audience }, this.parts.keyValue)
+    keepDraft(this.parts.signIn.me, this.snapshot(), this.parts.keyValue)
   }
 }

@@ -10,9 +10,11 @@ interface View {
   /** Whom the comment answers. */
   replyTo: string
   text: string
+  /** It came back by itself, since it couldn't be sent. */
+  isBack: boolean
 }
 
-const nothing: View = { post: undefined, replyTo: '', text: '' }
+const nothing: View = { post: undefined, replyTo: '', text: '', isBack: false }
 
 const keyOf = ({ post, replyTo }: View) => `${post?.id} ${replyTo}`
 
@@ -29,7 +31,7 @@ export class CommentDraft extends Store<View> {
   }
 
   open = (post: Moment, replyTo = '') => {
-    const comment = { post, replyTo, text: '' }
+    const comment = { ...nothing, post, replyTo }
     this.change({ ...comment, text: this.#unsent.get(keyOf(comment)) ?? '' })
   }
 
@@ -42,7 +44,7 @@ export class CommentDraft extends Store<View> {
 
   send = async () => {
     const { post, replyTo, text: written } = this.snapshot()
-    const comment = { post, replyTo, text: written.trim() }
+    const comment = { post, replyTo, text: written.trim(), isBack: true }
     if (!post || !comment.text) return
     if (countCodePoints(comment.text) > momentLimits.comment) return this.say(tr('评论最多 500 字'))
     this.#unsent.delete(keyOf(comment))

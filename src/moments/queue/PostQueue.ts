@@ -112,6 +112,15 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     if (post.status === 'failed') void this.recall(post)
   }
 
+  /** An account is gone, and with it what it wanted to post. */
+  forget(account: string) {
+    for (const { author, key, picks } of this.snapshot().posts) {
+      if (author !== account) continue
+      this.#drop(key)
+      releasePicks(picks)
+    }
+  }
+
   /** Deletes a post that isn't wanted any more, in case it got out. */
   async recall({ attempt }: Pick<PostDraft, 'attempt'>, signIn = this.#poster?.signIn) {
     if (!attempt || !signIn) return

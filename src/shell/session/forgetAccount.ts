@@ -27,6 +27,7 @@ const rooms: Rooms = {
     async () => (await import('#media/audio/forgetRecordings.ts')).forgetRecordings,
     async () => (await import('#media/audio/messages/heardVoices.ts')).forgetHeardVoices,
     async () => (await import('#me/profile/profileDrafts.ts')).forgetProfileDrafts,
+    async () => (await import('#moments/forgetPosts.ts')).forgetPosts,
     async () => (await import('#people/forgetPeople.ts')).forgetFaces,
     async () => (await import('./forgetTraces.ts')).forgetTraces,
   ],

@@ -3,11 +3,13 @@ import { AiContentNote } from '#account/consent/AiContentNote.tsx'
 import { startStoreKitListener } from '#account/credits/topUp/storeKitPurchases.ts'
 import { useAssistantOnboardingUnread } from '#agent/onboarding/useOnboarding.ts'
 import { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
+import { isCloudKept } from '#hosts/cloud/CloudInstance.ts'
 import { rememberHosts } from '#hosts/list/rememberHosts.ts'
 import { useHosts } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
 import { useNewerRelease } from '#me/update/appUpdateFor.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { listen } from '#shared/events.ts'
 import { requestImOpen } from '#shared/pendingRoutes.ts'
 import { Badge, BadgeDot } from '#ui/kit/Badge.tsx'
 import { useBackHandler, useSubscreenOpen } from '#ui/layers/back.ts'
@@ -40,7 +42,7 @@ import { useNativeTabs } from './useNativeTabs.ts'
 export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   const tr = useTr()
   const [clouds] = useState(() => new CloudHosts(ctl))
-  const [navigator] = useState(() => new TabNavigator(ctl, clouds))
+  const [navigator] = useState(() => new TabNavigator(ctl, clouds, (device) => isCloudKept(ctl, device)))
   const nav = useSyncExternalStore(navigator.subscribe, navigator.snapshot)
   const [origin] = useState({ tab: nav.tab })
   const wide = useWideLayout()
@@ -49,6 +51,14 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   const news = useMessagingNews(ctl)
   useRoutes(ctl, navigator)
   useEffect(() => clouds.start(), [clouds])
+  useEffect(
+    () =>
+      listen('tovra:cloud-directory-changed', () => {
+        clouds.load()
+        navigator.settle()
+      }),
+    [clouds, navigator],
+  )
   useEffect(() => navigator.start(), [navigator])
   useEffect(() => rememberHosts(ctl), [ctl])
   useEffect(() => startStoreKitListener(ctl), [ctl])

@@ -22,7 +22,9 @@ function setUp(hosts: HostRow[], stored: Record<string, string> = {}) {
   const store = memoryKeyValue(stored)
   const clouds = { list: { hosts: [] as CloudHostRow[], isKnown: true }, changes: new Changes() }
   const { subscribe } = clouds.changes
-  const navigator = new TabNavigator(ctl, { snapshot: () => clouds.list, subscribe }, store)
+  const kept = { cloud: false }
+  const seen = { snapshot: () => clouds.list, subscribe }
+  const navigator = new TabNavigator(ctl, seen, () => kept.cloud, store)
   navigator.start()
   const list = (...rows: HostRow[]) => {
     ctl.hosts = rows
@@ -35,7 +37,7 @@ function setUp(hosts: HostRow[], stored: Record<string, string> = {}) {
     clouds.list = { hosts: isKnown ? [row] : clouds.list.hosts, isKnown }
     clouds.changes.tell()
   }
-  return { ctl, store, navigator, list, cloud, open: () => navigator.snapshot().assistant?.device }
+  return { ctl, store, navigator, list, cloud, kept, open: () => navigator.snapshot().assistant?.device }
 }
 
 test.each([
@@ -148,4 +150,16 @@ test('each tab has a computer of its own, and the one of the open tab is selecte
   expect(now()).toEqual(['pc', 'pc', { kind: 'chat', id: 's1' }])
   list(row('mac'))
   expect(now()).toEqual(['mac', undefined, undefined])
+})
+
+test('an assistant in the cloud that is started anew stays open, and is spoken to again when it is back', () => {
+  const { navigator, ctl, cloud, kept, open } = setUp([row('mac')])
+  cloud('online')
+  navigator.openAssistant(inCloud)
+  kept.cloud = true
+  ctl.host = undefined
+  cloud('offline')
+  expect([open(), ctl.host]).toEqual(['cloud-1', undefined])
+  cloud('online')
+  expect([open(), ctl.host]).toEqual(['cloud-1', 'cloud-1'])
 })

@@ -33,6 +33,8 @@ export class TabNavigator {
   constructor(
     private readonly ctl: Computers,
     private readonly clouds: Pick<CloudHosts, 'snapshot' | 'subscribe'>,
+    /** An assistant in the cloud that can't be talked to is only being started anew. */
+    private readonly isCloudKept: (device: string) => boolean = () => false,
     private readonly store: KeyValueStore = keyValue,
   ) {
     this.#now = firstNavigation(parseStoredTab(store.get(lastTabKey)), store.get(defaultAssistantKey))
@@ -47,8 +49,8 @@ export class TabNavigator {
 
   /** Follows the lists of computers and of assistants in the cloud; the answer ends it. */
   start() {
-    const stops = [this.ctl.changes.subscribe(this.#settle), this.clouds.subscribe(this.#settle)]
-    this.#settle()
+    const stops = [this.ctl.changes.subscribe(this.settle), this.clouds.subscribe(this.settle)]
+    this.settle()
     return () => {
       for (const stop of stops) stop()
     }
@@ -112,7 +114,7 @@ export class TabNavigator {
     if (next.last && next.last !== before.last) this.store.set(defaultAssistantKey, next.last)
     this.#select(selectedHost(next)?.device)
     for (const listener of this.#listeners) listener()
-    this.#settle()
+    this.settle()
   }
 
   /** Before anything is drawn: a conversation takes the computer that is selected when it opens. */
@@ -124,19 +126,21 @@ export class TabNavigator {
 
   /** With a renewed sign-in an assistant in the cloud has to be found again first. */
   #isSelectable(device: string) {
-    return !isCloudHostId(device) || (this.clouds.snapshot().isKnown && !this.#isGone(device))
+    const { isKnown, hosts } = this.clouds.snapshot()
+    return !isCloudHostId(device) || (isKnown && hosts.some((host) => host.device === device && host.online))
   }
 
   /** A computer may be away for a while; an assistant in the cloud is there or it isn't. */
   #isGone(device: string) {
     if (!isCloudHostId(device)) return !this.ctl.hosts.some((host) => host.device === device)
-    return !this.clouds.snapshot().hosts.some((host) => host.device === device && host.online)
+    const isThere = this.clouds.snapshot().hosts.some((host) => host.device === device && host.online)
+    return !isThere && !this.isCloudKept(device)
   }
 
   #defaultAssistant = () => pickDefaultAssistant(this.ctl.hosts, this.#now.last)
 
   /** Opens the assistant that the tab waits for, and leaves a computer that is gone. */
-  #settle = () => {
+  settle = () => {
     const { tab, assistant, computer, autoOpen } = this.#now
     if (assistant && this.#isGone(assistant.device)) return this.#go({ type: 'lost' })
     if (computer && this.#isGone(computer.device)) return this.#go({ type: 'computers' })

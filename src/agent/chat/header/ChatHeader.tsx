@@ -27,6 +27,7 @@ interface Props {
   onNewTopic: () => void
   onSettings: () => void
   onApi: () => void
+  onRestartCloud?: () => void
   onNewChat?: () => void
   onBack: () => void
 }
@@ -61,6 +62,7 @@ export function ChatHeader({ ctl, chat, restoring, notice, isSwitching, onSwitch
             onNewTopic={props.onNewTopic}
             onSettings={props.onSettings}
             onApi={props.onApi}
+            onRestartCloud={props.onRestartCloud}
           />
         </>
       }

@@ -16,9 +16,11 @@ interface Props {
   onSettings: () => void
   /** Opens what other programs need to talk to the AI colleague. */
   onApi: () => void
+  /** Missing while that is under way. */
+  onRestartCloud?: () => void
 }
 
-export function MoreMenu({ ctl, chat, onFiles, onNewChat, onNewTopic, onSettings, onApi }: Props) {
+export function MoreMenu({ ctl, chat, onFiles, onNewChat, onNewTopic, onSettings, onApi, ...cloud }: Props) {
   const tr = useTr()
   const { id, host, isCloudHost, isPhone, world } = chat.binding
   const colleague = useStore(chat.colleague)
@@ -50,6 +52,8 @@ export function MoreMenu({ ctl, chat, onFiles, onNewChat, onNewTopic, onSettings
     })
   if (colleague.id && record?.colleague?.kind !== 'oa')
     items.push({ label: tr('API 调用'), icon: 'puzzle', onSelect: onApi })
+  if (cloud.onRestartCloud)
+    items.push({ label: tr('重启云 Nimbra'), icon: 'refresh', onSelect: cloud.onRestartCloud })
   items.push({ label: tr('文件收发'), icon: 'folder', onSelect: onFiles })
   return <MenuButton icon="more" label={tr('更多')} items={items} />
 }

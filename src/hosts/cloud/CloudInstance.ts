@@ -1,0 +1,214 @@
+import { tr } from '#i18n/locale.ts'
+import { type KeyValueStore, sessionKeyValue } from '#platform/keyValue.ts'
+import { randomId } from '#platform/randomId.ts'
+import { perSignIn } from '#relay/http/perSignIn.ts'
+import { type AccountResult, accountRelayKey, accountRequest } from '#relay/http/requests.ts'
+import { sameSignIn } from '#relay/http/signIn.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { emit } from '#shared/events.ts'
+import { cloudUpstreamErrors } from '#shared/hosts/cloudIdentity.ts'
+import { parseJson } from '#shared/json.ts'
+import { isRecord } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
+import { advanceRestart, type CloudRestart, isRestarting } from './CloudRestart.ts'
+import { type CloudConfig, cloudClaimErrorText, cloudRestartErrorText } from './cloudTexts.ts'
+import { type CloudWorkspace, isChanging, readWorkspaces } from './cloudWorkspace.ts'
+
+const timeoutMs = 12_000
+const changingMs = 2000
+const restingMs = 20_000
+
+type Work = 'claim' | 'delete' | 'restart'
+
+interface View {
+  workspace?: CloudWorkspace
+  config?: CloudConfig
+  /** The relay has been asked, with or without success. */
+  isLoaded: boolean
+  /** Why it couldn't be asked last. */
+  connectionError?: string
+  /** What is being done with it. */
+  work?: Work
+  /** Why that failed. */
+  workError?: string
+  restart?: CloudRestart
+  /** It came back as another generation by itself: an answer may have been lost. */
+  hasReturned?: boolean
+}
+
+const codeOf = ({ code, error }: { code: string; error: string }) =>
+  /CLOUD_[A-Z_]+/.exec(`${code} ${error}`)?.[0]
+
+/** The one assistant that an account may have in the cloud: looked at while somebody wants to know of it. */
+export class CloudInstance extends Store<View> {
+  #look = 0
+  /** How many deleted ones the relay lists: a claim before the last of them is a thing of the past. */
+  #former = 0
+  #polling: VisiblePolling | undefined
+
+  constructor(
+    private readonly ctl: MultiNodeController,
+    private readonly store: KeyValueStore = sessionKeyValue,
+  ) {
+    super({ isLoaded: false })
+  }
+
+  protected override whileHeard() {
+    const polling = new VisiblePolling(this.look, changingMs)
+    this.#polling = polling
+    polling.start()
+    return () => polling.stop()
+  }
+
+  #ask = (method: string, path: string, body?: object) =>
+    accountRequest(this.ctl, method, path, body, { timeoutMs })
+
+  /** Asks the relay how it stands. */
+  look = async () => {
+    const look = ++this.#look
+    const isSame = sameSignIn(this.ctl)
+    const [config, list] = await Promise.all([
+      this.snapshot().workspace ? undefined : this.#ask('GET', '/cloud/config'),
+      this.#ask('GET', '/cloud/workspaces'),
+    ])
+    if (!isSame()) return
+    if (config?.ok) {
+      const { claimsEnabled, claimStatus } = config.body
+      this.change({
+        config: { claimsEnabled: claimsEnabled === true, claimStatus: String(claimStatus ?? '') },
+      })
+    }
+    if (list.ok) this.#take(list.body, look)
+    else this.#refused(list)
+    const { workspace, restart, work } = this.snapshot()
+    const isBusy = isChanging(workspace) || isRestarting(restart) || work !== undefined
+    this.#polling?.setInterval(isBusy ? changingMs : restingMs)
+  }
+
+  #refused({ status, error }: AccountResult & { ok: false }) {
+    const connectionError = `${tr('连接失败，保留当前对话，稍后自动重连。')} ${error}`
+    const isDenied = status === 401 || status === 403
+    this.change({
+      isLoaded: true,
+      connectionError,
+      ...(isDenied && { workspace: undefined, config: undefined }),
+    })
+  }
+
+  #take(body: Record<string, unknown>, look: number) {
+    const read = readWorkspaces(body)
+    if (!read) return
+    const { workspace, former } = read
+    this.#former = former
+    const { workspace: before, restart } = this.snapshot()
+    const isSame = before !== undefined && before.workspaceId === workspace?.workspaceId
+    // An answer that was under way for long.
+    if (isSame && workspace!.generation < before.generation) return
+    if (!workspace && before) this.#forgetKey('claim')
+    const isRenewed = isSame && workspace!.generation > before.generation
+    const next = restart && advanceRestart(restart, workspace, look)
+    if (next && next.phase !== 'uncertain' && restart?.phase === 'uncertain') this.#forgetKey('restart')
+    this.change({
+      workspace,
+      isLoaded: true,
+      connectionError: undefined,
+      restart: next,
+      ...(isRenewed && !restart && { hasReturned: true }),
+    })
+    const stateOf = (row: CloudWorkspace | undefined) =>
+      row && `${row.workspaceId} ${row.generation} ${row.state}`
+    if (stateOf(workspace) !== stateOf(before)) emit('tovra:cloud-directory-changed')
+  }
+
+  // What is asked for is named by a key, so that a lost answer or a second tap does nothing twice.
+
+  #keyName = (work: Work, workspaceId = '') =>
+    `tovra.cloud.${work}:${accountRelayKey(this.ctl)}:${work === 'claim' ? '' : workspaceId}`
+
+  #key(work: Work, workspaceId?: string, generation = 0) {
+    const name = this.#keyName(work, workspaceId)
+    const kept = parseJson(this.store.get(name) ?? '')
+    if (isRecord(kept) && typeof kept.requestKey === 'string' && kept.generation === generation)
+      return kept.requestKey
+    const requestKey = randomId()
+    this.store.set(name, JSON.stringify({ requestKey, generation }))
+    return requestKey
+  }
+
+  #forgetKey(work: Work) {
+    const { workspace, restart } = this.snapshot()
+    this.store.remove(this.#keyName(work, workspace?.workspaceId ?? restart?.workspaceId))
+  }
+
+  /** One thing at a time; afterwards the relay is asked how it stands. */
+  async #do(work: Work, action: () => Promise<string | undefined>) {
+    if (this.snapshot().work) return
+    const isSame = sameSignIn(this.ctl)
+    this.change({ work, workError: undefined })
+    const workError = await action()
+    if (isSame()) await this.look()
+    this.change({ work: undefined, workError })
+  }
+
+  claim = () =>
+    this.#do('claim', async () => {
+      const reply = await this.#ask('POST', '/cloud/claim', {
+        requestKey: this.#key('claim', '', this.#former),
+      })
+      return reply.ok ? undefined : tr(cloudClaimErrorText(codeOf(reply), reply.error))
+    })
+
+  /** Deletes it with all that is in it. */
+  unregister = () =>
+    this.#do('delete', async () => {
+      const { workspace } = this.snapshot()
+      if (!workspace) return undefined
+      const { workspaceId } = workspace
+      const requestKey = this.#key('delete', workspaceId)
+      const reply = await this.#ask('POST', '/cloud/operations', { workspaceId, kind: 'delete', requestKey })
+      return reply.ok ? undefined : tr(cloudClaimErrorText(codeOf(reply), reply.error))
+    })
+
+  restart = () =>
+    this.#do('restart', async () => {
+      const { workspace } = this.snapshot()
+      if (!workspace) return undefined
+      const { workspaceId, generation: baseline } = workspace
+      const requestKey = this.#key('restart', workspaceId, baseline)
+      const asked: CloudRestart = { workspaceId, baseline, phase: 'sending', since: this.#look }
+      this.change({ restart: asked, hasReturned: false })
+      const reply = await this.#ask('POST', '/cloud/operations', { workspaceId, kind: 'restart', requestKey })
+      const restart = restartAfter(asked, reply)
+      if (restart.phase !== 'uncertain') this.#forgetKey('restart')
+      this.change({ restart })
+      return undefined
+    })
+
+  dismissRestart = () => {
+    if (!isRestarting(this.snapshot().restart)) this.change({ restart: undefined, hasReturned: false })
+  }
+}
+
+function restartAfter(asked: CloudRestart, reply: AccountResult): CloudRestart {
+  if (reply.ok) {
+    const { generation } = reply.body
+    return {
+      ...asked,
+      phase: 'running',
+      ...(Number.isSafeInteger(generation) && { target: Number(generation) }),
+    }
+  }
+  const code = codeOf(reply)
+  if (code === 'CLOUD_RESTART_IN_PROGRESS') return { ...asked, phase: 'running' }
+  if (!code || cloudUpstreamErrors.includes(code)) return { ...asked, phase: 'uncertain' }
+  return { ...asked, phase: 'failed', message: cloudRestartErrorText(code, tr) }
+}
+
+/** Whether the assistant in the cloud is still the user's, although it can't be talked to at the moment. */
+export function isCloudKept(ctl: MultiNodeController, device: string) {
+  const { workspace } = cloudInstanceFor(ctl).snapshot()
+  return workspace?.identity?.hostDeviceId === device && workspace.state !== 'deleting'
+}
+
+export const cloudInstanceFor = perSignIn((ctl: MultiNodeController) => new CloudInstance(ctl))

@@ -1,0 +1,104 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { CloudInstance } from './CloudInstance.ts'
+
+const workspaceId = '11111111-1111-4111-8111-111111111111'
+const row = (changes: object = {}) => ({
+  workspaceId,
+  hostDeviceId: `cloud-${workspaceId}`,
+  generation: 1,
+  state: 'ready',
+  ...changes,
+})
+
+let listed: object[]
+/** What the relay answers to the next order; a text is its refusal. */
+let answers: (object | string)[]
+let orders: Record<string, unknown>[]
+
+beforeEach(() => {
+  listed = []
+  answers = []
+  orders = []
+  vi.stubGlobal('window', new EventTarget())
+  vi.stubGlobal('fetch', async (url: string, { method, body }: RequestInit) => {
+    if (method === 'GET')
+      return Response.json(
+        url.endsWith('/config') ? { claimsEnabled: true, claimStatus: 'open' } : { workspaces: listed },
+      )
+    orders.push(JSON.parse(String(body)))
+    const answer = answers.shift() ?? {}
+    if (answer === 'lost') throw new TypeError('Failed to fetch')
+    return typeof answer === 'string'
+      ? Response.json({ error: answer }, { status: 409 })
+      : Response.json(answer)
+  })
+})
+
+const ctl = {
+  account: 'demo',
+  username: 'demo',
+  httpAuth: () => ({ base: 'https://relay', token: 't' }),
+} as unknown as MultiNodeController
+const open = () => new CloudInstance(ctl, memoryKeyValue())
+const keys = () => orders.map(({ requestKey }) => requestKey)
+
+test('claiming again after a lost answer asks for the same one, after a deletion for another', async () => {
+  const cloud = open()
+  await cloud.look()
+  answers.push('lost')
+  await cloud.claim()
+  expect(cloud.snapshot().workError).toBeDefined()
+  await cloud.claim()
+  listed = [row({ state: 'deleted' })]
+  await cloud.look()
+  await cloud.claim()
+  const [first, second, third] = keys()
+  expect([second === first, third === first]).toEqual([true, false])
+})
+
+test('a restart is followed until the new generation is ready', async () => {
+  listed = [row()]
+  const cloud = open()
+  await cloud.look()
+  answers.push({ generation: 2 })
+  await cloud.restart()
+  const phases = [cloud.snapshot().restart?.phase]
+  for (const change of [{ generation: 2, state: 'provisioning' }, { generation: 2 }, { generation: 1 }]) {
+    listed = [row(change)]
+    await cloud.look()
+    phases.push(cloud.snapshot().restart?.phase)
+  }
+  expect(phases).toEqual(['running', 'running', 'done', 'done'])
+  // The last answer was older than what is known.
+  expect(cloud.snapshot().workspace?.generation).toBe(2)
+})
+
+test.each([
+  ['lost', 'uncertain', true],
+  ['CLOUD_UPSTREAM_UNAVAILABLE', 'uncertain', true],
+  ['CLOUD_RESTART_IN_PROGRESS', 'running', false],
+  ['CLOUD_NODE_OFFLINE', 'failed', false],
+])('a restart answered with %s is %s', async (answer, phase, keepsKey) => {
+  listed = [row()]
+  const cloud = open()
+  await cloud.look()
+  answers.push(answer)
+  await cloud.restart()
+  expect(cloud.snapshot().restart?.phase).toBe(phase)
+  await cloud.restart()
+  const [first, second] = keys()
+  expect(first === second).toBe(keepsKey)
+})
+
+test('an uncertain restart turns out to have happened', async () => {
+  listed = [row()]
+  const cloud = open()
+  await cloud.look()
+  answers.push('lost')
+  await cloud.restart()
+  listed = [row({ generation: 2 })]
+  await cloud.look()
+  expect(cloud.snapshot().restart?.phase).toBe('done')
+})

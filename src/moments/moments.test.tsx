@@ -1,0 +1,114 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { messagingFor } from '#im/data/Messaging.ts'
+import { testRelay } from '#people/testRelay.ts'
+import { Changes } from '#relay/changes.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { dispatchBack } from '#ui/layers/back.ts'
+import { MomentCompose } from './compose/MomentCompose.tsx'
+import { MomentsFeed } from './feed/MomentsFeed.tsx'
+import { momentsFor } from './Moments.ts'
+import type { MomentsHost } from './MomentsHost.ts'
+import { MomentsScreen } from './MomentsScreen.tsx'
+
+const post = (id: string, more: object = {}) => ({ id, author: 'lin', text: id, createdAt: 1, ...more })
+const members = [{ username: 'emma' }, { username: 'zhou' }, { username: 'demo' }]
+
+function start(replies: Parameters<typeof testRelay>[1] = {}) {
+  const posted: unknown[] = []
+  const relay = testRelay('demo', {
+    'GET /app/im/friends': { friends: [{ username: 'lin' }], incoming: [], outgoing: [] },
+    'GET /app/im/bots': { bots: [] },
+    'GET /app/im/blocks': { blocks: [] },
+    'GET /app/oa/orgs': { orgs: [{ id: 'org', name: '青桐设计' }] },
+    'GET /app/oa/orgs/org': { members },
+    'GET /app/im/moments': { moments: [], more: false },
+    'POST /app/im/moments': (body) => {
+      posted.push(body)
+      return { moment: post('new', { author: 'demo', ...(body as object) }) }
+    },
+    ...replies,
+  })
+  const ctl = Object.assign(relay.ctl, { changes: new Changes() }) as unknown as MultiNodeController
+  const went = vi.fn()
+  const host: MomentsHost = {
+    ctl,
+    moments: momentsFor(ctl),
+    me: messagingFor(ctl).signIn.me,
+    openPerson: went,
+    openMoments: went,
+    openMoment: went,
+    openNotices: went,
+    compose: went,
+  }
+  return { host, posted, relay, went }
+}
+
+beforeEach(() => localStorage.clear())
+
+test('a post is written, meant for some, and sent once', async () => {
+  const { host, posted } = start()
+  const closed = vi.fn()
+  const page = await render(
+    <MomentsScreen host={host}>
+      <MomentCompose onClose={closed} />
+    </MomentsScreen>,
+  )
+  const send = page.getByRole('button', { name: '发表' })
+  const field = page.getByPlaceholder('这一刻的想法…')
+  await expect.element(send).toBeDisabled()
+  await field.fill('😀'.repeat(2001))
+  await expect.element(send).toBeDisabled()
+  await field.fill(' 早安 ')
+
+  await page.getByRole('button', { name: /谁可以看/ }).click()
+  await page.getByRole('button', { name: /不给谁看/ }).click()
+  const done = page.getByRole('button', { name: /完成/ })
+  await expect.element(done).toBeDisabled()
+  await page.getByRole('checkbox', { name: '全部同事' }).click()
+  await page.getByRole('checkbox', { name: 'zhou' }).click()
+  await expect.element(page.getByRole('checkbox', { name: 'emma' })).toBeChecked()
+  await done.click()
+  await expect.element(page.getByRole('button', { name: /谁可以看.*不给谁看:emma/ })).toBeVisible()
+  await send.dblClick()
+  await vi.waitFor(() => expect(posted).toHaveLength(1))
+  const audience = { users: ['emma'], groups: [], orgs: [] }
+  expect(posted).toEqual([{ text: '早安', images: [], visibility: 'exclude', audience }])
+  expect(closed).toHaveBeenCalledOnce()
+})
+
+test('a comment is written over the posts; Enter sends it, Back only closes it', async () => {
+  const comments: unknown[] = []
+  const { host, went } = start({
+    'GET /app/im/moments': {
+      moments: [
+        post('早安', { comments: [{ id: 'c', author: 'emma', text: '早' }] }),
+        post('一\n二\n三\n四\n五\n六\n七', { createdAt: 0 }),
+        { id: 'broken', author: null },
+      ],
+    },
+    'POST /app/im/moments/comment': (body) => {
+      comments.push(body)
+      return {}
+    },
+  })
+  const page = await render(
+    <MomentsScreen host={host}>
+      <MomentsFeed onOpenUser={went} />
+    </MomentsScreen>,
+  )
+  await page.getByRole('button', { name: 'emma: 早' }).click()
+  const field = page.getByPlaceholder('回复 emma')
+  await field.fill('你也早')
+  expect(dispatchBack()).toBe(true)
+  await expect.element(field).not.toBeInTheDocument()
+  await page.getByRole('button', { name: 'emma: 早' }).click()
+  await expect.element(field).toHaveValue('你也早')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('button', { name: 'demo 回复 emma: 你也早' })).toBeVisible()
+  await vi.waitFor(() => expect(comments).toEqual([{ id: '早安', text: '你也早', replyTo: 'emma' }]))
+
+  await page.getByRole('button', { name: '全文' }).click()
+  await expect.element(page.getByRole('button', { name: '收起' })).toBeVisible()
+})

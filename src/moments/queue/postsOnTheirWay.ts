@@ -1,0 +1,10 @@
+import { systemClock } from '#platform/clock.ts'
+import { PostQueue } from './PostQueue.ts'
+import { uploadPick } from './uploadPick.ts'
+
+/** One queue for all accounts that sign in while the app runs. */
+export const postsOnTheirWay = new PostQueue({
+  clock: systemClock,
+  randomId: () => crypto.randomUUID(),
+  upload: uploadPick,
+})
