@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef } from 'react'
+import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { AutoGrowField } from '#composer/AutoGrowField.tsx'
 import { useComposition } from '#composer/useComposition.ts'
 import { useLineBreak } from '#composer/useLineBreak.ts'
@@ -29,6 +29,11 @@ function Bar({ draft }: { draft: CommentDraft }) {
     draft.close()
     return true
   })
+  // The sheet has given itself the focus before.
+  useEffect(() => {
+    field.current?.focus()
+    field.current?.setSelectionRange(text.length, text.length)
+  }, [])
   const send = () => void draft.send()
   useLineBreak(field, true, () => {
     send()
@@ -46,8 +51,6 @@ function Bar({ draft }: { draft: CommentDraft }) {
         <AutoGrowField value={text} textareaRef={field}>
           <textarea
             ref={field}
-            // biome-ignore lint/a11y/noAutofocus: the user has asked for it to write.
-            autoFocus
             rows={1}
             className={styles.field}
             value={text}

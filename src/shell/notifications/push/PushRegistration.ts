@@ -1,0 +1,116 @@
+import type { Clock } from '#platform/clock.ts'
+
+/** After the last one only another reason to try leads to more. */
+const retryDelaysMs = [1000, 5000, 15_000, 30_000, 60_000]
+const tokenPatienceMs = 20_000
+
+interface Services {
+  clock: Clock
+  /** Whether the app may notify; who hasn't decided yet is asked. */
+  mayNotify(): Promise<boolean>
+  /** Has the system make out a token for this phone, which `takeToken` gets. */
+  requestToken(): Promise<void>
+  /** Differs for each sign-in and each of its renewals; nothing while nobody is signed in. */
+  signIn(): string | undefined
+  /** Tells the relay where to notify this phone; false when it didn't take that. */
+  upload(token: string): Promise<boolean>
+}
+
+/** Keeps the relay informed of where this phone can be notified. */
+export class PushRegistration {
+  #isAwake = false
+  #isAsking = false
+  #isUploading = false
+  #token: string | undefined
+  /** What the relay knows. */
+  #uploaded: string | undefined
+  #retries = 0
+  #cancelRetry: (() => void) | undefined
+  #stopWaitingForToken: (() => void) | undefined
+
+  constructor(private readonly services: Services) {}
+
+  /** The app is on screen, or its connection differs: now it may work. */
+  wake = () => {
+    this.#isAwake = true
+    this.#startOver()
+    void this.#ensure()
+  }
+
+  sleep = () => {
+    this.#isAwake = false
+    this.#startOver()
+    this.#endTokenWait()
+  }
+
+  takeToken = (token: string) => {
+    this.#token = token
+    this.#endTokenWait()
+    void this.#upload()
+  }
+
+  tokenFailed = () => {
+    this.#token = undefined
+    this.#endTokenWait()
+    this.#retry()
+  }
+
+  async #ensure() {
+    if (this.#isAsking || !this.#isWanted()) return
+    this.#isAsking = true
+    try {
+      // The system's question puts the app to sleep for as long as it shows.
+      if (!(await this.services.mayNotify())) this.#token = undefined
+      else if (this.#token) void this.#upload()
+      else if (!this.#stopWaitingForToken) {
+        this.#stopWaitingForToken = this.services.clock.after(tokenPatienceMs, this.tokenFailed)
+        await this.services.requestToken()
+      }
+    } catch {
+      this.tokenFailed()
+    } finally {
+      this.#isAsking = false
+    }
+  }
+
+  async #upload() {
+    const { signIn, upload } = this.services
+    const token = this.#token
+    const place = this.#place()
+    if (!token || !this.#isWanted() || this.#isUploading || place === this.#uploaded) return
+    this.#isUploading = true
+    const isTaken = await upload(token)
+    this.#isUploading = false
+    if (isTaken) {
+      this.#uploaded = place
+      this.#startOver()
+    }
+    if (signIn() && place !== this.#place()) void this.#upload()
+    else if (!isTaken) this.#retry()
+  }
+
+  #place = () => JSON.stringify([this.services.signIn(), this.#token])
+
+  #isWanted = () => this.#isAwake && this.services.signIn() !== undefined
+
+  #retry() {
+    const delay = retryDelaysMs[this.#retries]
+    if (delay === undefined || this.#cancelRetry || !this.#isWanted()) return
+    this.#retries++
+    this.#cancelRetry = this.services.clock.after(delay, () => {
+      this.#cancelRetry = undefined
+      void this.#ensure()
+    })
+  }
+
+  #startOver() {
+    this.#retries = 0
+    this.#cancelRetry?.()
+    this.#cancelRetry = undefined
+  }
+
+  #endTokenWait() {
+    this.#stopWaitingForToken?.()
+    this.#stopWaitingForToken = undefined
+  }
+}
