@@ -4,20 +4,27 @@ import { cancelNotification } from '#platform/plugins/backgroundService.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { approvalTag } from '#shared/im/noticeTags.ts'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { PaneActiveContext, useBackHandler, useOverlayOpen, useSubscreenOpen } from '#ui/layers/back.ts'
+import { Fetched, FetchedScreen } from '#ui/panes/Fetched.tsx'
 import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import { ListColumns } from '#ui/panes/ListColumns.tsx'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
 import type { SplitLeft } from '#ui/panes/splitWidth.ts'
 import { useStore } from '#ui/useStore.ts'
-import { ChatPage } from './chat/page/ChatPage.tsx'
+import type { ChatVisit } from './chat/ChatVisit.ts'
 import { type Messaging, messagingFor } from './data/Messaging.ts'
 import { ImHome } from './home/ImHome.tsx'
-import { type Im, ImContext } from './Im.ts'
+import { type Im, ImContext, useIm } from './Im.ts'
 import { OpenRequests } from './places/OpenRequests.ts'
 import { Places } from './places/Places.ts'
 import { pageOf } from './places/pages.ts'
 import { type Layer, screenOf } from './places/screenOf.ts'
+import { useChatTitle } from './useChatTitle.ts'
+
+/** It is as large as all the rest: the list of chats doesn't wait for it. */
+const chatPage = new FetchedScreen(async () => (await import('./chat/page/ChatPage.tsx')).ChatPage)
 
 interface Props {
   ctl: MultiNodeController
@@ -42,6 +49,7 @@ function SignedInIm({ ctl, wide, split, messaging }: Props & { messaging: Messag
   useOverlayOpen(coversTabs)
   useSubscreenOpen(isInSight && top !== undefined)
   useBackHandler(places.goBack)
+  useEffect(() => void chatPage.prepare(), [])
   useEffect(() => new OpenRequests(places, messaging).start(), [places, messaging])
   useEffect(() => {
     messaging.openChat.attend({ isVisible: isInSight && (showsChat || !top), showsList: wide || !top })
@@ -79,7 +87,24 @@ function SignedInIm({ ctl, wide, split, messaging }: Props & { messaging: Messag
 }
 
 function OpenLayer({ layer, wide, onClose }: { layer: Layer; wide: boolean; onClose: () => void }) {
-  if (!layer.page) return <ChatPage visit={layer.visit} wide={wide} />
+  if (!layer.page) return <OpenChat visit={layer.visit} wide={wide} />
   const Page = pageOf(layer.page.kind)
   return Page && <Page page={layer.page} wide={wide} onClose={onClose} />
+}
+
+function OpenChat({ visit, wide }: { visit: ChatVisit; wide: boolean }) {
+  const isThere = useStore(chatPage, ({ Screen }) => Screen !== undefined)
+  return (
+    <>
+      {!isThere && <ComingHeader visit={visit} wide={wide} />}
+      <Fetched screen={chatPage} waiting={<ConversationSkeleton transcript />} visit={visit} wide={wide} />
+    </>
+  )
+}
+
+/** The way back from a chat whose page isn't there yet. */
+function ComingHeader({ visit, wide }: { visit: ChatVisit; wide: boolean }) {
+  const { messaging, places } = useIm()
+  const title = useChatTitle(visit.conv, messaging.chats.find(visit.conv))
+  return <PageHeader title={title} closes={wide} onBack={places.closeChat} />
 }

@@ -1,5 +1,5 @@
 import { type Endpoints, signedIn } from '../../core/endpoint.ts'
-import { digits, object } from '../../core/shape.ts'
+import { digits, object, oneOf, text } from '../../core/shape.ts'
 
 const mostOnAPage = 100
 
@@ -17,5 +17,11 @@ export const attentionEndpoints: Endpoints = {
         hasMore: nextAfter < account.attentions.length,
       }
     },
+  ),
+
+  /** Where an iPhone can be notified. */
+  'POST /app/im/push/ios': signedIn(
+    { body: object({ token: text, bundleId: text, capabilities: object({ privateIm: oneOf(true) }) }) },
+    () => ({}),
   ),
 }

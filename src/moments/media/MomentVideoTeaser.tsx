@@ -24,7 +24,7 @@ export function MomentVideoTeaser({ image }: { image: MomentImage }) {
   const isLoading = useStore(viewing, ({ loading }) => loading === image.file)
   const place = useRef<HTMLButtonElement>(null)
   const [anchor, setAnchor] = useState<Element>()
-  const { isPlaying, url, ...events } = useTeaser(place, image.file)
+  const { hasPlayed, isPlaying, url, ...events } = useTeaser(place, image.file)
   const hold = useLongPress(() => setAnchor(place.current ?? undefined), holdMs)
   const { durationMs = 0 } = image.video ?? {}
   return (
@@ -39,14 +39,7 @@ export function MomentVideoTeaser({ image }: { image: MomentImage }) {
       >
         <MomentPicture image={image} />
         {url && (
-          <video
-            src={url}
-            muted
-            playsInline
-            preload="auto"
-            data-playing={isPlaying || undefined}
-            {...events}
-          />
+          <video src={url} muted playsInline preload="auto" data-shown={hasPlayed || undefined} {...events} />
         )}
         {isLoading ? (
           <span className={styles.play}>
@@ -88,6 +81,7 @@ function useTeaser(place: React.RefObject<HTMLElement | null>, file: string) {
   const [isSeen, setIsSeen] = useState(false)
   const [url, setUrl] = useState<string>()
   const [isPlaying, setIsPlaying] = useState(false)
+  const [hasPlayed, setHasPlayed] = useState(false)
   const isAsked = useRef(false)
   useEffect(() => {
     if (!isPaneShown || !place.current) return setIsSeen(false)
@@ -113,7 +107,11 @@ function useTeaser(place: React.RefObject<HTMLElement | null>, file: string) {
   return {
     url,
     isPlaying,
-    onPlaying: () => setIsPlaying(true),
+    hasPlayed,
+    onPlaying: () => {
+      setIsPlaying(true)
+      setHasPlayed(true)
+    },
     onPause: () => setIsPlaying(false),
     onError: () => setUrl(undefined),
     onTimeUpdate: ({ currentTarget: video }: { currentTarget: HTMLVideoElement }) => {

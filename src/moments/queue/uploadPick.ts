@@ -32,6 +32,6 @@ export async function uploadPick({ pick, ...upload }: PickUpload): Promise<Uploa
   if (!sent.ok) return { error: sent.error || tr('读不到文件内容,换一张试试') }
   const { fileId, video } = sent.body
   // Once the post is out, it needn't be fetched from the relay to be shown.
-  if (photo) rememberImageUrl(fileId, Promise.resolve(URL.createObjectURL(photo)))
+  if (photo && kind === 'image') rememberImageUrl(fileId, Promise.resolve(URL.createObjectURL(photo)))
   return kind === 'video' ? { fileId, video: { durationMs: 0, width: 0, height: 0, ...video } } : { fileId }
 }

@@ -1,7 +1,7 @@
 import type { HttpAuth } from '../link.ts'
 import { accountRelayKey } from './requests.ts'
 
-interface SignedIn {
+export interface SignedIn {
   account: string
   username: string
   httpAuth(): HttpAuth | null

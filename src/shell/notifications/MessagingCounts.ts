@@ -8,7 +8,6 @@ import { sameJson } from '#shared/sameJson.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import {
   friendRequestNotice,
-  friendRequestTag,
   type ImSurroundings,
   imOutcome,
   messageTag,
@@ -47,6 +46,7 @@ export interface MessagingServices {
   isHidden(): boolean
   notify(notice: Notice): void
   withdraw(tag: string): void
+  withdrawFriendRequest(username: string): void
   setAppBadge(count: number): void
   /** Tells the phone's background service what it may notify of by itself. */
   configureBackground(setup: NoticeSetup): void
@@ -73,7 +73,7 @@ export class MessagingCounts extends Store<MessagingNews> {
 
   /** Takes back what was said about friends. */
   end() {
-    for (const username of this.#notifiedRequests) this.services.withdraw(friendRequestTag(username))
+    for (const username of this.#notifiedRequests) this.services.withdrawFriendRequest(username)
   }
 
   /** The conversations as they are on screen. */
@@ -155,7 +155,7 @@ export class MessagingCounts extends Store<MessagingNews> {
     )
     for (const username of new Set([...asked.keys(), ...gone])) {
       this.#notifiedRequests.delete(username)
-      this.services.withdraw(friendRequestTag(username))
+      this.services.withdrawFriendRequest(username)
     }
     if (!requests.length) this.services.withdraw('im-friend-request')
   }

@@ -15,8 +15,9 @@ import { accountKeyOf, accountRelayKey, accountRequest } from '#relay/http/reque
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { backgroundSetup } from './BackgroundSetup.ts'
-import type { Notice } from './imNotices.ts'
+import { friendRequestTag, type Notice } from './imNotices.ts'
 import { MessagingCounts } from './MessagingCounts.ts'
+import { clearFriendRequestNotifications } from './push/clearFriendRequestNotifications.ts'
 import { readResultPage, resultNotificationPump, resultNotificationText } from './resultNotices.ts'
 
 const notify = ({ title, body, tag, route }: Notice) => void showNativeNotification(title, body, tag, route)
@@ -30,6 +31,10 @@ export const createMessagingCounts = (ctl: MultiNodeController, tr: Translate) =
     username: () => accountKeyOf(ctl),
     isHidden: () => document.visibilityState === 'hidden',
     withdraw: (tag) => void cancelNotification(tag),
+    withdrawFriendRequest(username) {
+      void cancelNotification(friendRequestTag(username))
+      void clearFriendRequestNotifications(username)
+    },
     setAppBadge: (count) => void setAppBadge(count),
     configureBackground: (setup) => backgroundSetup.setNotices(ctl, setup),
     names: () => namesForNotices(contactsFor(ctl).snapshot(), orgDirectoryFor(ctl).snapshot().orgs),

@@ -3,7 +3,7 @@ import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
 import { type ImConversation, readConversation } from '#shared/im/conversations.ts'
-import { type ImSurroundings, imOutcome } from './imNotices.ts'
+import { friendRequestTag, type ImSurroundings, imOutcome } from './imNotices.ts'
 import { MessagingCounts } from './MessagingCounts.ts'
 import { type ResultNotification, resultNotificationPump } from './resultNotices.ts'
 
@@ -73,6 +73,7 @@ function setUp() {
     isHidden: () => it.hidden,
     notify: ({ tag }) => told.notify(tag),
     withdraw: told.withdraw,
+    withdrawFriendRequest: (username) => told.withdraw(friendRequestTag(username)),
     setAppBadge: told.badge,
     configureBackground: told.background,
     names: () => ({ bob: '小波' }),

@@ -13,7 +13,8 @@ const failureRetryMs = 2000
 
 interface Services {
   clock: Clock
-  token(): string | undefined
+  /** Nothing while nobody is signed in. */
+  signIn(): string | undefined
   isCurrentRecipient(recipient: string): Promise<boolean>
   isHostKnown(device: string): boolean
   open(route: string): void
@@ -39,12 +40,12 @@ export class PushRoutes {
     if (!pending || this.#busy || this.#ended) return
     if (pending !== this.#seen) this.#waitingSince = undefined
     this.#seen = pending
-    const token = this.services.token()
-    if (!token) return
+    const signIn = this.services.signIn()
+    if (!signIn) return
     this.#busy = true
     try {
       if (pending.recipient && !(await this.services.isCurrentRecipient(pending.recipient))) return
-      const isWanted = !this.#ended && pendingIosPushRoute() === pending && this.services.token() === token
+      const isWanted = !this.#ended && pendingIosPushRoute() === pending && this.services.signIn() === signIn
       if (isWanted) this.#open(pending)
     } catch {
       if (pendingIosPushRoute() === pending) this.#retry(failureRetryMs)

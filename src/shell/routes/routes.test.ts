@@ -51,11 +51,11 @@ test.each([
 
 function setUp() {
   const clock = new ManualClock()
-  const it = { token: 't1' as string | undefined, recipient: 'u1', hosts: ['mac'], fails: false }
+  const it = { signIn: 'ann' as string | undefined, recipient: 'u1', hosts: ['mac'], fails: false }
   const opened: string[] = []
   const routes = new PushRoutes({
     clock,
-    token: () => it.token,
+    signIn: () => it.signIn,
     isCurrentRecipient: async (recipient) => recipient === it.recipient,
     isHostKnown: (device) => it.hosts.includes(device),
     open: (route) => {
@@ -69,9 +69,9 @@ function setUp() {
 test('a notification waits until someone is signed in, and for its own account', async () => {
   const { it, routes, opened } = setUp()
   queueIosPushRoute('im:d:1', 'u2')
-  it.token = undefined
+  it.signIn = undefined
   await routes.drain()
-  it.token = 't1'
+  it.signIn = 'ann'
   await routes.drain()
   expect(opened).toEqual([])
 

@@ -3,6 +3,7 @@ import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
 import { readLaunchIntent } from '#platform/plugins/backgroundService.ts'
 import { isCurrentRecipient } from '#relay/http/currentRecipient.ts'
+import { signInKey } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { listen } from '#shared/events.ts'
 import type { TabNavigator } from '../tabs/TabNavigator.ts'
@@ -15,7 +16,7 @@ export function useRoutes(ctl: MultiNodeController, navigator: TabNavigator) {
   useEffect(() => {
     const services = {
       clock: systemClock,
-      token: () => ctl.httpAuth()?.token,
+      signIn: () => (ctl.httpAuth()?.token ? signInKey(ctl) : undefined),
       isCurrentRecipient: (recipient: unknown) => isCurrentRecipient(ctl, recipient),
       isHostKnown: (device: string) => findHost(ctl, device) !== undefined,
       open: (route: string) => openRoute(route, { ctl, navigator }),

@@ -7,6 +7,7 @@ import { endSignIn } from '#relay/http/login.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import { endGeneration } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { clearFriendRequestNotifications } from '../notifications/push/clearFriendRequestNotifications.ts'
 import { watchLink } from '../watch/WatchLink.ts'
 import { signOutNotes } from './forgetAccount.ts'
 import { readSignOutNote } from './SignOutNotes.ts'
@@ -60,6 +61,7 @@ function endSession(ctl: SignedIn, keepServer: boolean) {
   storedSession.e2eKey = undefined
   keyValue.remove('tovra.lastTab')
   void setAppBadge(0)
+  void clearFriendRequestNotifications()
   void stopBackgroundService()
   ctl.close()
   forgetHosts()

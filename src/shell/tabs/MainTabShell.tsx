@@ -12,6 +12,8 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { listen } from '#shared/events.ts'
 import { requestImOpen } from '#shared/pendingRoutes.ts'
 import { Badge, BadgeDot } from '#ui/kit/Badge.tsx'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { useBackHandler, useSubscreenOpen } from '#ui/layers/back.ts'
 import { Fetched } from '#ui/panes/Fetched.tsx'
 import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
@@ -19,6 +21,7 @@ import { useSplitLeftWidth } from '#ui/panes/splitWidth.ts'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { useDuoRailSide } from '#ui/screen/duoDisplay.ts'
 import { AiNoteProbe } from '#ui/thread/ComposerFooter.tsx'
+import { registerIosPush } from '../notifications/push/registerIosPush.ts'
 import { useMessagingNews } from '../notifications/useMessagingNews.ts'
 import { useRoutes } from '../routes/useRoutes.ts'
 import { leaveDeletedAccount, logout } from '../session/logout.ts'
@@ -62,6 +65,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   useEffect(() => navigator.start(), [navigator])
   useEffect(() => rememberHosts(ctl), [ctl])
   useEffect(() => startStoreKitListener(ctl), [ctl])
+  useEffect(() => registerIosPush(ctl), [ctl])
   useEffect(() => void prepareScreens(), [])
   useBackHandler(() => navigator.returnToLastAssistant())
   useSubscreenOpen(isSubscreenOpen(nav))
@@ -161,7 +165,18 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
           )}
           {visited('im') && (
             <KeepAlivePane active={nav.tab === 'im'} motion={motion} onShowEventName="tovra:im-shown">
-              <Fetched screen={mobileIm} ctl={ctl} wide={wide} split={split} />
+              <Fetched
+                screen={mobileIm}
+                waiting={
+                  <>
+                    <PageHeader large title={tr('聊天')} />
+                    <ConversationSkeleton />
+                  </>
+                }
+                ctl={ctl}
+                wide={wide}
+                split={split}
+              />
             </KeepAlivePane>
           )}
           {visited('me') && (

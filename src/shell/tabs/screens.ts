@@ -21,11 +21,11 @@ export const mobileIm = new FetchedScreen(async () => (await import('#im/MobileI
 
 export const meTab = new FetchedScreen(async () => (await import('#me/MeTab.tsx')).MeTab)
 
-/** Fetches all of them ahead, so that a tab's first visit doesn't wait. */
-export const prepareScreens = () =>
-  Promise.all(
-    [assistantMainChat, hostSessionList, colleagueDirectory, mobileIm, meTab].map(({ prepare }) => prepare()),
-  )
+/** Fetches them ahead, one after the other: the tab that somebody taps meanwhile doesn't wait for all. */
+export async function prepareScreens() {
+  for (const screen of [assistantMainChat, mobileIm, hostSessionList, colleagueDirectory, meTab])
+    await screen.prepare()
+}
 
 /** Has the conversation with the assistant that opens first ready for the tap. */
 export async function prepareAssistant(ctl: MultiNodeController, device: string) {

@@ -8,6 +8,7 @@ import { files } from './files.ts'
 import { installedApps } from './installedApps.ts'
 import { location } from './location.ts'
 import { mediaLibrary } from './mediaLibrary.ts'
+import { notifications } from './notifications.ts'
 import { payments } from './payments.ts'
 import { saving } from './saving.ts'
 import { screen } from './screen.ts'
@@ -26,6 +27,7 @@ export const subjects: readonly Subject[] = [
   installedApps,
   location,
   mediaLibrary,
+  notifications,
   payments,
   saving,
   screen,

@@ -1,7 +1,9 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { keyValue } from '#platform/keyValue.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
+import { KeptForm } from '../../data/KeptForm.ts'
 import { ChatSubpage } from '../page/ChatSubpage.tsx'
 import styles from './group.module.css'
 import { useGroup } from './useGroup.ts'
@@ -11,20 +13,31 @@ const longest = 500
 /** What the group tells everybody; its owner and admins write it. */
 export function AnnouncementPage({ onClose }: { onClose: () => void }) {
   const tr = useTr()
-  const { group, info, mayEdit } = useGroup()
+  const { group, info, mayEdit, me } = useGroup()
+  const [draft] = useState(() => new KeptForm(keyValue, me, `announcement ${group.conv}`))
   const [typed, setTyped] = useState<string>()
   const [error, setError] = useState('')
   const [isSaving, setIsSaving] = useState(false)
   const publish = async () => {
     setIsSaving(true)
-    const problem = await group.publishAnnouncement(typed!.trim())
+    const problem = await group.publishAnnouncement(typed!)
     setIsSaving(false)
     setError(problem ?? '')
-    if (problem === undefined) setTyped(undefined)
+    if (problem !== undefined) return
+    draft.write({})
+    setTyped((text) => (text === typed ? undefined : text))
   }
+  const published = info?.announcement ?? ''
   const edit = () => {
     setError('')
-    setTyped(info?.announcement ?? '')
+    // What was begun for another announcement than today's isn't taken up again.
+    const { base, text } = draft.read()
+    setTyped(typeof text === 'string' && base === published ? text : published)
+  }
+  const write = (text: string) => {
+    setError('')
+    setTyped(text)
+    draft.write(text === published ? {} : { text, base: published })
   }
   const action =
     typed === undefined ? (
@@ -40,7 +53,7 @@ export function AnnouncementPage({ onClose }: { onClose: () => void }) {
     <ChatSubpage title={tr('群公告')} actions={mayEdit && action} onClose={onClose}>
       <div className={styles.content}>
         {typed === undefined ? (
-          <p className={styles.announcement}>{info?.announcement || tr('(暂无公告)')}</p>
+          <p className={styles.announcement}>{published || tr('(暂无公告)')}</p>
         ) : (
           <TextArea
             label={tr('群公告')}
@@ -51,10 +64,7 @@ export function AnnouncementPage({ onClose }: { onClose: () => void }) {
             placeholder={tr('群公告(清空保存=撤下)')}
             value={typed}
             error={error}
-            onChange={(text) => {
-              setError('')
-              setTyped(text)
-            }}
+            onChange={write}
           />
         )}
       </div>

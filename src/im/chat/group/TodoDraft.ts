@@ -1,8 +1,7 @@
-import type { KeyValueStore } from '#platform/keyValue.ts'
-import { parseJson } from '#shared/json.ts'
-import { filledText, isRecord, readRows } from '#shared/records.ts'
+import { filledText, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import type { NewTodo, TodoRepeat } from '../../data/groups/GroupTodos.ts'
+import type { KeptForm } from '../../data/KeptForm.ts'
 
 export interface TodoDraftView {
   text: string
@@ -18,12 +17,10 @@ const repeats: readonly string[] = ['daily', 'weekly', 'monthly']
 /** What somebody is adding to a group's to-dos. It outlives the sheet and the page. */
 export class TodoDraft extends Store<TodoDraftView> {
   constructor(
-    private readonly store: KeyValueStore,
-    private readonly key: string,
+    private readonly kept: KeptForm,
     private readonly me: string,
   ) {
-    const kept = parseJson(store.get(key) ?? '')
-    const { due, remind, repeat, text } = isRecord(kept) ? kept : {}
+    const { due, remind, repeat, text } = kept.read()
     super({
       text: filledText(text) ?? '',
       due: filledText(due) ?? '',
@@ -63,8 +60,6 @@ export class TodoDraft extends Store<TodoDraftView> {
 
   #set(changes: Partial<TodoDraftView>) {
     this.change(changes)
-    const view = this.snapshot()
-    if (view.text || view.due) this.store.set(this.key, JSON.stringify(view))
-    else this.store.remove(this.key)
+    this.kept.write({ ...this.snapshot() })
   }
 }

@@ -17,6 +17,7 @@ import { useStore } from '#ui/useStore.ts'
 import { DueTimeSheet } from '#ui/wheels/DueTimeSheet.tsx'
 import { dueLabel } from '#ui/wheels/dates.ts'
 import type { GroupTodos } from '../../data/groups/GroupTodos.ts'
+import { KeptForm } from '../../data/KeptForm.ts'
 import { useIm } from '../../Im.ts'
 import { TodoDraft } from './TodoDraft.ts'
 import styles from './TodoSheet.module.css'
@@ -30,7 +31,7 @@ export function TodoForm({ todos }: { todos: GroupTodos }) {
   const tr = useTr()
   const { me } = useIm().messaging.signIn
   const nameOf = useReminded()
-  const [draft] = useState(() => new TodoDraft(keyValue, `tovra.im.todo.${me}.${todos.conv}`, me))
+  const [draft] = useState(() => new TodoDraft(new KeptForm(keyValue, me, `todo ${todos.conv}`), me))
   const { due, remind, repeat, text } = useStore(draft)
   const [opened, setOpened] = useState<'due' | 'remind'>()
   const [isAdding, setIsAdding] = useState(false)

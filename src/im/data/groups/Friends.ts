@@ -5,8 +5,10 @@ import { normalizeAccount } from '#shared/account/names.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import type { Chats } from '../chats/Chats.ts'
+import { KeptForm } from '../KeptForm.ts'
 import type { Notice } from '../Notice.ts'
 import type { SignIn } from '../SignIn.ts'
+import type { Surroundings } from '../surroundings.ts'
 
 export interface FriendsView {
   /** Whom the user is looking for: a user name, a phone number or an address. */
@@ -22,6 +24,7 @@ interface Parts {
   chats: Pick<Chats, 'refresh'>
   notice: Pick<Notice, 'show'>
   signIn: Pick<SignIn, 'ask' | 'ctl' | 'me'>
+  surroundings: Pick<Surroundings, 'keyValue'>
 }
 
 /** Requests for friendship, in both directions. What was typed for one stays until it is sent. */
@@ -29,16 +32,25 @@ export class Friends extends Store<FriendsView> {
   /** Whose requests are under way: a second tap does nothing. */
   readonly #busy = new Set<string>()
 
+  readonly #kept: KeptForm
+
   constructor(private readonly parts: Parts) {
+    const kept = new KeptForm(parts.surroundings.keyValue, parts.signIn.me, 'friend')
+    const { handle, note } = kept.read()
     const handles = { username: parts.signIn.me, phone: '', email: '' }
-    super({ handle: '', note: '', isSending: false, handles })
+    super({ handle: filledText(handle) ?? '', note: filledText(note) ?? '', isSending: false, handles })
+    this.#kept = kept
   }
 
   get #contacts() {
     return contactsFor(this.parts.signIn.ctl)
   }
 
-  edit = (changes: Partial<Pick<FriendsView, 'handle' | 'note'>>) => this.change(changes)
+  edit = (changes: Partial<Pick<FriendsView, 'handle' | 'note'>>) => {
+    this.change(changes)
+    const { handle, note } = this.snapshot()
+    this.#kept.write({ handle, note })
+  }
 
   loadHandles = async () => {
     const handles = (await this.parts.signIn.ask('GET', '/app/im/me'))?.ok?.handles
@@ -62,7 +74,8 @@ export class Friends extends Store<FriendsView> {
     const isSent = await this.#sendTo(handle, note.trim())
     // Somebody else may have been typed meanwhile.
     const isSame = this.snapshot().handle === typed
-    this.change({ isSending: false, ...(isSent && isSame && { handle: '', note: '' }) })
+    this.change({ isSending: false })
+    if (isSent && isSame) this.edit({ handle: '', note: '' })
     return isSent && isSame
   }
 

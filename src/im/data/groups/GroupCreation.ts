@@ -3,11 +3,13 @@ import { tr } from '#i18n/locale.ts'
 import { realNameRequiredCode } from '#shared/account/realName.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { isValidDissolveDays } from '#shared/im/groups.ts'
-import { filledText } from '#shared/records.ts'
+import { filledText, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import type { Chats } from '../chats/Chats.ts'
+import { KeptForm } from '../KeptForm.ts'
 import type { Notice } from '../Notice.ts'
 import type { SignIn } from '../SignIn.ts'
+import type { Surroundings } from '../surroundings.ts'
 import type { Threads } from '../threads/Threads.ts'
 import { dissolveDaysRefusal } from './Group.ts'
 
@@ -39,7 +41,8 @@ export interface GroupCreationView extends GroupForm {
 interface Parts {
   chats: Pick<Chats, 'refresh'>
   notice: Pick<Notice, 'show'>
-  signIn: Pick<SignIn, 'ask' | 'ctl' | 'isCurrent'>
+  signIn: Pick<SignIn, 'ask' | 'ctl' | 'isCurrent' | 'me'>
+  surroundings: Pick<Surroundings, 'keyValue'>
   threads: Pick<Threads, 'catchUp'>
 }
 
@@ -51,9 +54,16 @@ const toggled = (chosen: ReadonlySet<string>, one: string) =>
 
 /** Makes a new group. What was filled in outlives its sheets, until the group is there. */
 export class GroupCreation extends Store<GroupCreationView> {
+  readonly #kept: KeptForm
+
   constructor(private readonly parts: Parts) {
+    const kept = new KeptForm(parts.surroundings.keyValue, parts.signIn.me, 'group')
+    const { agents, members, title } = kept.read()
     super({
       ...blankForm,
+      title: filledText(title) ?? '',
+      members: new Set(readRows(members, filledText)),
+      agents: new Set(readRows(agents, filledText)),
       ...firstKind,
       step: 'closed',
       error: '',
@@ -61,6 +71,7 @@ export class GroupCreation extends Store<GroupCreationView> {
       isBusy: false,
       realName: undefined,
     })
+    this.#kept = kept
   }
 
   /** Opens the first sheet, or asks for the user's real name where the law wants it. */
@@ -77,10 +88,17 @@ export class GroupCreation extends Store<GroupCreationView> {
   openGroupTypeSheet = () => this.change({ ...firstKind, step: 'kind' })
 
   edit = (changes: Partial<GroupForm>) =>
-    this.change({ ...changes, ...(changes.title !== undefined && { error: '', isTitleMissing: false }) })
+    this.#fill({ ...changes, ...(changes.title !== undefined && { error: '', isTitleMissing: false }) })
 
-  toggleMember = (username: string) => this.change({ members: toggled(this.snapshot().members, username) })
-  toggleAgent = (id: string) => this.change({ agents: toggled(this.snapshot().agents, id) })
+  toggleMember = (username: string) => this.#fill({ members: toggled(this.snapshot().members, username) })
+
+  toggleAgent = (id: string) => this.#fill({ agents: toggled(this.snapshot().agents, id) })
+
+  #fill(changes: Partial<GroupCreationView>) {
+    this.change(changes)
+    const { agents, members, title } = this.snapshot()
+    this.#kept.write({ title, members: [...members], agents: [...agents] })
+  }
 
   next = () => this.change({ step: 'members', error: '', isTitleMissing: false })
   close = () => this.change({ step: 'closed' })
@@ -121,7 +139,7 @@ export class GroupCreation extends Store<GroupCreationView> {
       else this.change({ error: reason })
       return undefined
     }
-    this.change({ ...blankForm, step: 'closed' })
+    this.#fill({ ...blankForm, step: 'closed' })
     await chats.refresh()
     const conv = filledText(reply.ok.conv)
     if (conv) void threads.catchUp(conv)

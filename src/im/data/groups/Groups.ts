@@ -5,6 +5,7 @@ import { PerChat } from '../live/PerChat.ts'
 import type { News } from '../news/News.ts'
 import type { OpenChat } from '../OpenChat.ts'
 import type { SignIn } from '../SignIn.ts'
+import type { Surroundings } from '../surroundings.ts'
 import type { Threads } from '../threads/Threads.ts'
 import { Group, type GroupParts } from './Group.ts'
 import { GroupCreation } from './GroupCreation.ts'
@@ -16,6 +17,7 @@ type Parts = Omit<GroupParts, 'chats' | 'threads'> & {
   news: Pick<News, 'on'>
   openChat: Pick<OpenChat, 'snapshot'>
   signIn: SignIn
+  surroundings: Pick<Surroundings, 'keyValue'>
   threads: Pick<Threads, 'catchUp' | 'pulled'>
 }
 

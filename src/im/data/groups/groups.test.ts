@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { startSandbox } from '../../../../sandbox/server.ts'
+import { testPhone } from '../testSurroundings.ts'
 import { testGroup } from './testGroup.ts'
 
 const it = testGroup(startSandbox)
@@ -114,7 +115,8 @@ test('members get in one after the other; who failed can be tried again', async 
 })
 
 test('a new group needs a name, somebody in it, and days that can be', async () => {
-  const { groups, notice } = await it.start()
+  const phone = testPhone()
+  const { groups, notice } = await it.start(it.username, phone)
   const { creation } = groups
   creation.openGroupTypeSheet()
   creation.edit({ kind: 'temp', days: '400' })
@@ -129,10 +131,13 @@ test('a new group needs a name, somebody in it, and days that can be', async () 
   expect(notice.snapshot().text).toBe('解散天数只能填 1-365')
   creation.close()
   expect(creation.snapshot()).toMatchObject({ step: 'closed', title: '露营' })
+  const afterRestart = (await it.start(it.username, phone)).groups.creation.snapshot()
+  expect(afterRestart).toMatchObject({ title: '露营', members: new Set(['yuan']) })
   creation.edit({ days: '365' })
   const [conv, twice] = await Promise.all([creation.createGroupChat(), creation.createGroupChat()])
   expect([conv, twice]).toEqual([expect.stringMatching(/^g:/), undefined])
   expect(creation.snapshot()).toMatchObject({ title: '', members: new Set() })
+  expect(phone.keyValue.keys().filter((key) => key.startsWith('tovra.im.form.'))).toEqual([])
   expect((await groups.of(conv!).loadGroupInfo())?.dissolveAt).toBeGreaterThan(Date.now())
 })
 

@@ -15,7 +15,8 @@ vi.mock('#platform/plugins/pushNotifications.ts', () => ({
 const events: [type: string, detail?: unknown][] = []
 beforeEach(() => {
   events.length = 0
-  const dispatchEvent = ({ type, detail }: CustomEvent) => events.push(detail === null ? [type] : [type, detail])
+  const dispatchEvent = ({ type, detail }: CustomEvent) =>
+    events.push(detail === null ? [type] : [type, detail])
   vi.stubGlobal('window', { dispatchEvent })
 })
 afterEach(() => vi.unstubAllGlobals())
@@ -33,7 +34,6 @@ describe('the relay learns where to notify the phone', () => {
       signIn: () => it.signIn,
       async upload(token) {
         uploads.push(`${it.signIn} ${token}`)
-        await settled()
         return it.takes
       },
     })
@@ -131,7 +131,12 @@ describe('a notification that comes while the app is on screen', () => {
     ['its recipient', notice, services, 1],
     ['somebody else', { ...notice, data: { ...day, oaAtt: { ...oaAtt, recipient: 'u2' } } }, services, 0],
     ['whoever has left', notice, { ...services, isCurrent: () => false }, 0],
-    ['another day than it says', { ...notice, data: { ...day, oaAtt: { ...oaAtt, org: 'o2' } } }, services, 0],
+    [
+      'another day than it says',
+      { ...notice, data: { ...day, oaAtt: { ...oaAtt, org: 'o2' } } },
+      services,
+      0,
+    ],
   ])('reminds %s of a punch', async (_, notification, services, shown) => {
     await takeReceived(notification, services)
     expect(events).toHaveLength(shown)

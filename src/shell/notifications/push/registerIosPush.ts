@@ -1,5 +1,5 @@
-import { onAppActiveChange, onPageSeen } from '#platform/appLifecycle.ts'
 import { readAppInfo } from '#platform/appInfo.ts'
+import { onAppActiveChange, onPageSeen } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
 import { isIos } from '#platform/native.ts'
 import { mayNotify, onPushes, requestPushToken } from '#platform/plugins/pushNotifications.ts'
