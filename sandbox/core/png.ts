@@ -2,17 +2,30 @@ import { crc32, deflateSync } from 'node:zlib'
 
 export type Color = readonly [red: number, green: number, blue: number]
 
-/** A picture, painted by what each point looks like. Both coordinates run from 0 to 1. */
-export function png(width: number, height: number, colorAt: (x: number, y: number) => Color) {
+/**
+ * A picture, painted by what each point looks like. Both coordinates run from 0 to 1. What has the colour `clear` is
+ * see-through.
+ */
+export function png(width: number, height: number, colorAt: (x: number, y: number) => Color, clear?: Color) {
   const rows = Buffer.alloc(height * (1 + width * 3))
-  for (let y = 0; y < height; y++)
-    for (let x = 0; x < width; x++) rows.set(colorAt(x / width, y / height), y * (1 + width * 3) + 1 + x * 3)
+  let at = 0
+  for (let y = 0; y < height; y++) {
+    at++
+    for (let x = 0; x < width; x++) for (const part of colorAt(x / width, y / height)) rows[at++] = part
+  }
   const size = Buffer.alloc(13)
   size.writeUInt32BE(width, 0)
   size.writeUInt32BE(height, 4)
   size.set([8, 2], 8)
   const signature = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])
-  return Buffer.concat([signature, chunk('IHDR', size), chunk('IDAT', deflateSync(rows)), chunk('IEND')])
+  const transparency = clear ? [chunk('tRNS', Buffer.from(clear.flatMap((part) => [0, part])))] : []
+  return Buffer.concat([
+    signature,
+    chunk('IHDR', size),
+    ...transparency,
+    chunk('IDAT', deflateSync(rows)),
+    chunk('IEND'),
+  ])
 }
 
 function chunk(type: string, data = Buffer.alloc(0)) {

@@ -1,11 +1,28 @@
 import { createHmac, randomBytes } from 'node:crypto'
 import type { Account } from './account.ts'
 
-const proofOf = (serial: string, secret: string) =>
-  createHmac('sha256', secret).update(serial).digest('base64')
+interface Claims {
+  /** Whose it is. */
+  sub: string
+  /** The same for all tokens that one sign-in has had. */
+  sid: string
+  exp: number
+}
 
-/** The same for all tokens that one sign-in has had. */
-export const signInOf = (token: string) => token.split('&')[1]?.split('.')[0]
+const validMs = 30 * 24 * 3_600_000
+
+const proofOf = (claims: string, secret: string) =>
+  createHmac('sha256', secret).update(claims).digest('base64url')
+
+function claimsOf(token: string): Partial<Claims> {
+  try {
+    return Object(JSON.parse(Buffer.from(token.split('.')[0] ?? '', 'base64url').toString()))
+  } catch {
+    return {}
+  }
+}
+
+export const signInOf = (token: string) => claimsOf(token).sid
 
 export type TokenCheck =
   | { account: Account }
@@ -13,20 +30,24 @@ export type TokenCheck =
   | { refused: 'auth' | 'password_changed'; known: boolean }
 
 /**
- * Bearer tokens. A token proves itself, so that a phone stays signed in when the sandbox starts anew; it ends
- * with the password that it was issued for.
+ * Bearer tokens: what they claim, a dot and the proof of it. A token proves itself, so that a phone stays signed in
+ * when the sandbox starts anew; it ends with the password that it was issued for.
  */
 export class Tokens {
   readonly #ended = new Set<string>()
   readonly #deleted = new Set<string>()
+  /** No two tokens are alike. */
+  #latest = 0
 
   constructor(private readonly accounts: ReadonlyMap<string, Account>) {}
 
   /** `former`: the token of the same sign-in that this one replaces. */
   issue(account: Account, former?: string) {
-    const signIn = former === undefined ? randomBytes(6).toString('hex') : signInOf(former)
-    const serial = `${signIn}.${randomBytes(6).toString('hex')}`
-    return `${encodeURIComponent(account.name)}&${serial}&${proofOf(serial, account.secret)}`
+    const sid = (former !== undefined && signInOf(former)) || randomBytes(6).toString('hex')
+    this.#latest = Math.max(this.#latest + 1, Date.now() + validMs)
+    const claims: Claims = { sub: account.name, sid, exp: this.#latest }
+    const text = Buffer.from(JSON.stringify(claims)).toString('base64url')
+    return `${text}.${proofOf(text, account.secret)}`
   }
 
   end(token: string) {
@@ -38,13 +59,13 @@ export class Tokens {
   }
 
   check(token: string): TokenCheck {
-    const [name = '', serial = '', proof = ''] = token.split('&')
     if (this.#ended.has(token)) return { refused: 'auth', known: true }
-    const isNamed = (other: string) => encodeURIComponent(other) === name
-    const account = [...this.accounts.values()].find((candidate) => isNamed(candidate.name))
-    if (!account) return { refused: 'auth', known: [...this.#deleted].some(isNamed) }
-    if (proof === proofOf(serial, account.secret)) return { account }
-    const former = [...account.ended].find(([secret]) => proof === proofOf(serial, secret))
+    const [text = '', proof = ''] = token.split('.')
+    const { sub = '' } = claimsOf(token)
+    const account = [...this.accounts.values()].find(({ name }) => name === sub)
+    if (!account) return { refused: 'auth', known: this.#deleted.has(sub) }
+    if (proof === proofOf(text, account.secret)) return { account }
+    const former = [...account.ended].find(([secret]) => proof === proofOf(text, secret))
     return { refused: former?.[1] ?? 'auth', known: former !== undefined }
   }
 }

@@ -20,6 +20,7 @@ import { notebook } from './notebook/subject.ts'
 import { organisations } from './organisations/subject.ts'
 import { payments } from './payments/subject.ts'
 import { people } from './people/subject.ts'
+import { pets } from './pets/subject.ts'
 import { pictures } from './pictures/subject.ts'
 import { places } from './places/subject.ts'
 import { programs } from './programs/subject.ts'
@@ -64,6 +65,7 @@ export const services = gather({
   organisations,
   payments,
   people,
+  pets,
   pictures,
   places,
   programs,

@@ -219,8 +219,8 @@ export const animals: readonly Animal[] = [
           side * 20,
           -30,
           side * (9 + swing * 1.1),
-          blob(0, -26, 12.5, 33, '#fdfaf6', 'stroke="#6d5a63" stroke-width="3"') +
-            blob(0, -24, 6, 23, '#f9c6d0'),
+          blob(0, -20, 12.5, 28, '#fdfaf6', 'stroke="#6d5a63" stroke-width="3"') +
+            blob(0, -19, 6, 19, '#f9c6d0'),
         ),
       ),
     nose: (mouth) => path('M-5 8q5 -4 10 0l-5 5z', '#ee8fa3', '#6d5a63', 2) + mouth,

@@ -2,6 +2,9 @@ import type { Pose } from './poses.ts'
 
 export const cell = { width: 192, height: 208 }
 
+/** Leaves room above the head for a jump. */
+const size = 0.93
+
 /** What tells one animal from another. Parts are drawn in the units of a cell around the middle of the head or body. */
 export interface Animal {
   key: string
@@ -134,7 +137,7 @@ export function drawPet(animal: Animal, pose: Pose): string {
       ground + (pose.y ?? 0),
       at(0, -height, figure),
       pose.lean ?? 0,
-      `${(2 - stretch).toFixed(3)} ${stretch.toFixed(3)}`,
+      `${((2 - stretch) * size).toFixed(3)} ${(stretch * size).toFixed(3)}`,
     ) + sign
   )
 }

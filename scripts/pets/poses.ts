@@ -63,9 +63,9 @@ export const animations: readonly (readonly Pose[])[] = [
   // jumping
   [
     { stretch: 0.88, left: 10, right: 10, eyes: 'open' },
-    { stretch: 1.08, y: -14, left: 120, right: 120, eyes: 'happy', mouth: 'open', swing: -8 },
-    { stretch: 1.03, y: -24, left: 150, right: 150, eyes: 'happy', mouth: 'open', swing: -12 },
-    { stretch: 1.04, y: -11, left: 110, right: 110, eyes: 'happy', mouth: 'open', swing: 8 },
+    { stretch: 1.05, y: -10, left: 120, right: 120, eyes: 'happy', mouth: 'open', swing: -8 },
+    { stretch: 1.01, y: -15, left: 150, right: 150, eyes: 'happy', mouth: 'open', swing: -12 },
+    { stretch: 1.03, y: -8, left: 110, right: 110, eyes: 'happy', mouth: 'open', swing: 8 },
     { stretch: 0.92, left: 30, right: 30, eyes: 'happy', swing: 5 },
   ],
   // failed

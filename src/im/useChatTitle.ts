@@ -2,14 +2,16 @@ import { useHosts } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
 import { usePeopleNames } from '#people/contacts/useContacts.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { newChatPeer } from '#shared/im/conversationIds.ts'
 import { conversationLabel, type ImConversation } from '#shared/im/conversations.ts'
 import { useIm } from './Im.ts'
 
+export const useConversationTitles = () => useConversationTitlesOf(useIm().ctl)
+
 /** How conversations are called here: people by the names that the user knows them by, assistants by their computer. */
-export function useConversationTitles() {
+export function useConversationTitlesOf(ctl: MultiNodeController) {
   const tr = useTr()
-  const { ctl } = useIm()
   const { displayNameOf } = usePeopleNames(ctl)
   const { rows: colleagues } = useColleagues(ctl)
   const hosts = useHosts(ctl)

@@ -9,6 +9,7 @@ import { KnowledgeBasePage } from '#hosts/knowledge/KnowledgeBasePage.tsx'
 import { SkillsManager } from '#hosts/skills/SkillsManager.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { BlockedUsersPage } from '#people/contacts/BlockedUsersPage.tsx'
+import { MyPetPage } from '#pet/settings/MyPetPage.tsx'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
 import { AccountDeletionSheet } from './account/AccountDeletionSheet.tsx'
@@ -93,6 +94,7 @@ export function MeTab({ ctl, onSignOut, onDeleted }: Props) {
     subs: (props) => <SubAccountsPage {...props} />,
     skills: (props) => <SkillsManager {...props} world="workspace" />,
     knowledge: ({ ctl, onBack }) => <KnowledgeBasePage ctl={ctl} onBack={onBack} />,
+    pet: ({ ctl, onBack }) => <MyPetPage ctl={ctl} onBack={onBack} />,
   }
   return (
     <>

@@ -22,6 +22,7 @@ export type MePage =
   | 'subs'
   | 'skills'
   | 'knowledge'
+  | 'pet'
 
 export interface MePageProps {
   ctl: MultiNodeController

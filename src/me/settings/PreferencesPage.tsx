@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react'
 import { useEnterSends } from '#composer/sendMode.ts'
 import { languageOptions, useLocale, useTr } from '#i18n/locale.ts'
+import { useMobilePet } from '#pet/MobilePet.ts'
+import { PetSettingsRow } from '#pet/settings/PetSettingsRow.tsx'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { CardsPage } from '#ui/panes/CardsPage.tsx'
@@ -31,6 +33,7 @@ export function PreferencesPage({ ctl, onOpen, onBack }: MePageProps) {
   const enterSends = useEnterSends()
   const voice = useVoiceName(ctl)
   const rate = useController(ctl, ({ ttsPlaybackRate }) => ttsPlaybackRate)
+  const pet = useMobilePet(ctl)
   const [sheet, setSheet] = useState<keyof typeof sheets>()
   const OpenSheet = sheet && sheets[sheet]
   return (
@@ -87,6 +90,15 @@ export function PreferencesPage({ ctl, onOpen, onBack }: MePageProps) {
                 value: tr(themes.find(({ id }) => id === theme)?.label ?? '深色'),
                 onClick: () => setSheet('theme'),
               },
+              ...(pet
+                ? [
+                    {
+                      key: 'pet',
+                      label: tr('桌宠'),
+                      content: <PetSettingsRow pet={pet} onOpen={() => onOpen('pet')} />,
+                    },
+                  ]
+                : []),
             ],
           },
         ]}

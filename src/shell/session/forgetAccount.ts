@@ -29,6 +29,7 @@ const rooms: Rooms = {
     async () => (await import('#me/profile/profileDrafts.ts')).forgetProfileDrafts,
     async () => (await import('#moments/forgetPosts.ts')).forgetPosts,
     async () => (await import('#people/forgetPeople.ts')).forgetFaces,
+    async () => (await import('#pet/forgetPet.ts')).forgetPet,
     async () => (await import('./forgetTraces.ts')).forgetTraces,
   ],
 }

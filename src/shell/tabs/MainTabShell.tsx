@@ -35,6 +35,7 @@ import { DuoRail } from './DuoRail.tsx'
 import styles from './MainTabShell.module.css'
 import { type MainTabId, mainTabs } from './mainTabs.ts'
 import { greeterOn, isSubscreenOpen, tabBarPlace } from './navigation.ts'
+import { ShellPet } from './ShellPet.tsx'
 import { meTab, mobileIm, prepareAssistant, prepareScreens } from './screens.ts'
 import { TabButton } from './TabButton.tsx'
 import { TabFade } from './TabFade.tsx'
@@ -199,6 +200,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
             {buttons(nav.tab)}
           </DuoRail>
         )}
+        <ShellPet ctl={ctl} navigator={navigator} tab={nav.tab} />
       </div>
     </AttentionProvider>
   )

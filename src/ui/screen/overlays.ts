@@ -44,7 +44,16 @@ export function isOverlayVisible(element: Element) {
   return true
 }
 
-const telling = ['class', 'style', 'hidden', 'aria-hidden', 'open', 'data-open', 'data-drawer-open']
+const telling = [
+  'class',
+  'style',
+  'hidden',
+  'aria-hidden',
+  'aria-modal',
+  'open',
+  'data-open',
+  'data-drawer-open',
+]
 
 /**
  * Hands over the overlays of the page, in the order of the document, now and whenever one of them may have

@@ -1,0 +1,14 @@
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useMobilePet } from '../MobilePet.ts'
+import { PetSettingsPage } from './PetSettingsPage.tsx'
+
+interface Props {
+  ctl: MultiNodeController
+  onBack: () => void
+}
+
+/** The same among the other settings. */
+export function MyPetPage({ ctl, onBack }: Props) {
+  const pet = useMobilePet(ctl)
+  return pet && <PetSettingsPage ctl={ctl} store={pet.store} onBack={onBack} />
+}
