@@ -1,0 +1,148 @@
+import { type Clock, monotonicClock } from '#platform/clock.ts'
+import { definedFields } from '#shared/definedFields.ts'
+import { contactDisplayName, contactSubtitle } from '#shared/im/contacts.ts'
+import { loadOrgDirectory, type OrgEntry, orgIdentityByAccount } from '#shared/office/orgDirectory.ts'
+import { filledText, isRecord, readRows } from '#shared/records.ts'
+
+/** Somebody who can take part in a group's workbench. Fields that nobody here knows stay as they came. */
+export interface GroupRosterEntry {
+  kind: 'ai' | 'human' | 'bot'
+  /** By which tasks and comments name them; no account. */
+  id: string
+  name: string
+  avatar?: string
+  subtitle: string
+  /** The account of people and bots. */
+  username?: string
+  realName?: string
+  nickname?: string
+  self?: boolean
+  /** By which they are found as well: the user's own name for them first, which may be empty. */
+  aliases?: readonly string[]
+  [field: string]: unknown
+}
+
+interface Answer {
+  ok?: unknown
+  error?: string
+}
+
+type Reply = Promise<Answer>
+
+/** What the roster is put together from. */
+export interface RosterSources {
+  /** Fails when they can't be had. */
+  participants(): Promise<unknown>
+  group(): Reply
+  remarks(): Reply
+  nicknames(): Reply
+  orgs(): Reply
+  org(id: string): Reply
+}
+
+interface Roster {
+  participants: GroupRosterEntry[]
+}
+
+const freshMs = 5000
+
+type Row = Record<string, unknown>
+
+const field = (value: unknown, name: string) => (isRecord(value) ? value[name] : undefined)
+const records = (rows: unknown) => readRows(rows, (row) => (isRecord(row) ? row : undefined))
+const textsBy = (rows: unknown, name: string) =>
+  new Map(records(rows).map((row) => [row.username, filledText(row[name])]))
+
+/** Members without a real name have a department too. */
+const everybodyNamed = (orgs: readonly OrgEntry[]): OrgEntry[] =>
+  orgs.map((org) => ({
+    ...org,
+    members: org.members?.map((member) => ({ ...member, realName: member.realName || member.username })),
+  }))
+
+async function buildRoster(me: string, conv: string, sources: RosterSources): Promise<Roster> {
+  const optional = (asked: Reply) => asked.catch((): Answer => ({}))
+  const [participants, group, remarks, nicknames, directory] = await Promise.all([
+    sources.participants(),
+    sources.group(),
+    optional(sources.remarks()),
+    optional(sources.nicknames()),
+    loadOrgDirectory(sources.orgs, sources.org),
+  ])
+  const members = field(group.ok, 'members')
+  const agents = field(group.ok, 'agents')
+  if (field(group.ok, 'conv') !== conv || !Array.isArray(members) || !Array.isArray(agents))
+    throw new Error(group.error || 'Group roster unavailable')
+
+  const accounts = new Set(records(members).map(({ username }) => username))
+  const agentById = new Map(records(agents).map((agent) => [agent.colleagueId, agent]))
+  const orgs = directory.entries ?? []
+  const identities = orgIdentityByAccount(orgs)
+  const positions = orgIdentityByAccount(everybodyNamed(orgs))
+  const remarkOf = textsBy(field(remarks.ok, 'remarks'), 'remark')
+  const nicknameOf = textsBy(field(nicknames.ok, 'nicknames'), 'nickname')
+
+  const colleague = (row: Row): GroupRosterEntry | undefined => {
+    const agent = agentById.get(row.id)
+    const name = filledText(agent?.name)
+    if (!agent || !name || name === row.id) return
+    const entry = { ...row, kind: 'ai' as const, id: String(row.id), name, avatar: filledText(agent.avatar) }
+    return definedFields({ ...entry, subtitle: filledText(agent.title) ?? '' })
+  }
+  const person = (row: Row, kind: 'human' | 'bot'): GroupRosterEntry | undefined => {
+    const username = filledText(row.name)
+    if (!username || !accounts.has(username) || username === row.id) return
+    const names = definedFields({
+      realName: identities.get(username)?.realName,
+      nickname: nicknameOf.get(username),
+    })
+    const remark = remarkOf.get(username)
+    const name = contactDisplayName(username, { ...names, remark })
+    const realNames = orgs.flatMap((org) =>
+      org.members.filter((member) => member.username === username && member.realName),
+    )
+    return {
+      ...row,
+      ...names,
+      kind,
+      id: String(row.id),
+      name,
+      username,
+      self: username === me,
+      aliases: [remark ?? '', ...realNames.map(({ realName }) => realName)],
+      subtitle: contactSubtitle(username, name, positions.get(username)),
+    }
+  }
+  const entryOf = (row: unknown) => {
+    if (!isRecord(row)) return undefined
+    if (row.kind === 'ai') return colleague(row)
+    return row.kind === 'human' || row.kind === 'bot' ? person(row, row.kind) : undefined
+  }
+  return { participants: readRows(field(participants, 'participants'), entryOf) }
+}
+
+/** Reads who can take part; screens that ask at the same time share one answer. `force` reads it anew. */
+export function groupRosterLoader(
+  me: string,
+  conv: string,
+  sources: RosterSources,
+  clock: Clock = monotonicClock,
+) {
+  let newest: Promise<Roster> | undefined
+  let known: { roster: Roster; at: number } | undefined
+  return (force = false): Promise<Roster> => {
+    if (!me) return Promise.resolve({ participants: [] })
+    if (!force && newest) return newest
+    if (!force && known && clock.now() - known.at < freshMs) return Promise.resolve(known.roster)
+    known = undefined
+    const building = buildRoster(me, conv, sources)
+    newest = building
+    const settled = (roster?: Roster) => {
+      if (newest !== building) return
+      newest = undefined
+      if (roster) known = { roster, at: clock.now() }
+    }
+    building.then(settled, () => settled())
+    return building
+  }
+}

@@ -1,0 +1,223 @@
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { ManualClock } from '#platform/manualClock.ts'
+import { backgroundItemsOf, liveActivity } from './api/liveActivity.ts'
+import { resultsApi } from './api/resultsApi.ts'
+import { workbenchApi } from './api/workbenchApi.ts'
+import { workbenchRequest } from './api/workbenchRequest.ts'
+import { chatFileClient } from './files/chatFileClient.ts'
+import { groupRosterLoader, type RosterSources } from './roster/groupRosterLoader.ts'
+
+afterEach(() => vi.unstubAllGlobals())
+
+describe('what the relay is asked', () => {
+  const asked = vi.fn(async (..._: unknown[]) => ({}))
+  const results = resultsApi(asked, { conv: 'g:1' })
+  const workbench = workbenchApi(asked, 'g:1')
+  const tasks = '/app/im/workbench-tasks'
+
+  it.each<[string, () => unknown, unknown[]]>([
+    [
+      'a list with empty filters',
+      () => results.list({ q: '', withTags: true, workbenchId: '', cursor: undefined, conv: 'g:2' }),
+      ['GET', '/app/im/results?q=&withTags=true&workbenchId=&conv=g%3A1'],
+    ],
+    [
+      'a file of a result',
+      () => results.commentFile('r1', 'r1', 'f1'),
+      ['GET', '/app/im/results?view=commentFile&id=r1&commentId=r1&fileId=f1&conv=g%3A1'],
+    ],
+    [
+      'the picture of a task',
+      () => results.commentFile('wb-1', 'wb-1', 'f1'),
+      ['GET', `${tasks}?view=image&id=wb-1&fileId=f1&conv=g%3A1`],
+    ],
+    [
+      'a file of a reply to a task',
+      () => results.commentFile('wb-1', 'c1', 'f1'),
+      ['GET', `${tasks}?view=commentFile&id=wb-1&commentId=c1&fileId=f1&conv=g%3A1`],
+    ],
+    [
+      'a refusal',
+      () => results.decide('r1', 't1', false),
+      ['POST', '/app/im/result-work', { conv: 'g:1', id: 'r1', taskId: 't1', op: 'deny' }],
+    ],
+    [
+      'leave for a whole batch',
+      () => workbench.decide('wb-1', 't1', true, { batch: true }),
+      [
+        'POST',
+        '/app/im/result-work',
+        { conv: 'g:1', id: 'wb-1', taskId: 't1', op: 'approve', scope: 'batch' },
+      ],
+    ],
+    [
+      'a comment',
+      () => results.postComment({ id: 'r1', text: 'ok', conv: 'g:2' }),
+      ['POST', '/app/im/results', { id: 'r1', text: 'ok', conv: 'g:1', op: 'comment' }],
+    ],
+    ...(
+      [
+        [{ fileIds: ['f'], expectedDeliverable: 'result' }, 'createWithImagesAndDeliverable'],
+        [{ fileIds: [], expectedDeliverable: 'result' }, 'createWithDeliverable'],
+        [{ fileIds: ['f'] }, 'createWithImages'],
+        [{}, 'create'],
+      ] as const
+    ).map(([fields, op]): [string, () => unknown, unknown[]] => [
+      `a new task as "${op}"`,
+      () => workbench.write({ op: 'create', ...fields }),
+      ['POST', tasks, { ...fields, conv: 'g:1', op }],
+    ]),
+  ])('is right for %s', async (_, ask, request) => {
+    await ask()
+    expect(asked).toHaveBeenLastCalledWith(...request)
+  })
+
+  it('fails with the relay’s own words and status', async () => {
+    vi.stubGlobal('fetch', async () => Response.json({ error: '没有权限' }, { status: 403 }))
+    const request = workbenchRequest({ httpAuth: () => ({ base: 'https://relay.test', token: 't' }) })
+    await expect(request('GET', '/app/im/workbenches')).rejects.toMatchObject({
+      message: '没有权限',
+      status: 403,
+    })
+  })
+})
+
+describe('what colleagues do', () => {
+  const running = Array.from({ length: 13 }, (_, at) => ({ label: `p${at}`, status: 'running' }))
+
+  it('is told with their background work, a dozen things at most', () => {
+    const items = backgroundItemsOf({
+      jobs: [
+        { label: 'x'.repeat(130), status: 'queued', kind: 'command', groupTaskId: 't' },
+        { label: 'team', status: 'running', members: [{ done: true }, {}] },
+        { label: 'over', status: 'done' },
+        null,
+      ],
+      children: [
+        { label: 'gone', status: 'done' },
+        { label: 'child', status: 'running' },
+      ],
+      processes: running,
+    })
+    expect(items).toHaveLength(12)
+    expect(items.slice(0, 4)).toEqual([
+      {
+        id: `job:${'x'.repeat(60)}`,
+        kind: 'command',
+        label: 'x'.repeat(120),
+        status: 'queued',
+        groupTaskId: 't',
+      },
+      { id: 'job:team', kind: 'team', label: 'team', status: 'running', doneCount: 1, totalCount: 2 },
+      { id: 'subagent:1:child', kind: 'subagent', label: 'child', status: 'running' },
+      { id: 'process:p0', kind: 'process', label: 'p0', status: 'running' },
+    ])
+  })
+
+  it('comes from their computers where those answer', async () => {
+    const summaries = ['a', 'b', 'gone', 'late'].map((id) => ({ id, background: true }))
+    const told = { running: 1, binding: { sessionId: 's', accountId: 'u', hostId: 'pc' }, summaries }
+    const ask = vi.fn(
+      async ({ id }: { id: string }): Promise<unknown> =>
+        id === 'a' ? { version: 1, processes: running.slice(0, 1) } : undefined,
+    )
+    const activity = liveActivity({
+      me: 'me',
+      activity: async () => told,
+      colleagueOf: (id) => (id === 'gone' ? undefined : { hostId: 'pc', sessionId: `s-${id}` }),
+      ask,
+    })
+    expect(await activity()).toEqual({
+      running: 1,
+      summaries: [
+        { ...summaries[0], bgItems: [{ id: 'process:p0', kind: 'process', label: 'p0', status: 'running' }] },
+        ...summaries.slice(1),
+      ],
+    })
+    expect(ask.mock.calls.map(([{ id }]) => id)).toEqual(['a', 'b'])
+    expect(await activity('a')).toMatchObject({ running: 1, body: { version: 1 } })
+    expect(await activity('b')).toEqual({ running: 1, summaries })
+  })
+})
+
+describe('who takes part', () => {
+  const group = {
+    conv: 'g:1',
+    members: [{ username: 'ann' }, { username: 'bob' }, { username: 'helper' }],
+    agents: [{ colleagueId: 'c1', name: '小栗', title: '设计', avatar: '🌰' }],
+  }
+  const sources = (): RosterSources => ({
+    participants: vi.fn(async () => ({
+      participants: [
+        { kind: 'human', id: 'p1', name: 'ann' },
+        { kind: 'ai', id: 'c1', name: 'c1' },
+        { kind: 'ai', id: 'c2', name: 'gone' },
+        { kind: 'bot', id: 'p3', name: 'helper' },
+        { kind: 'human', id: 'p4', name: 'left' },
+        { kind: 'human', id: 'bob', name: 'bob' },
+        null,
+      ],
+    })),
+    group: async () => ({ ok: group }),
+    remarks: async () => ({ ok: { remarks: [{ username: 'ann', remark: '安安' }, null] } }),
+    nicknames: async () => Promise.reject(new Error('no network')),
+    orgs: async () => ({ ok: { orgs: [{ id: 'o1', name: 'Org' }] } }),
+    org: async () => ({
+      ok: { members: [{ username: 'ann', realName: '安妮', deptName: '产品', jobTitle: '经理' }] },
+    }),
+  })
+
+  it('has the names by which the user knows everybody, and nobody who has left', async () => {
+    expect((await groupRosterLoader('ann', 'g:1', sources())()).participants).toEqual([
+      {
+        kind: 'human',
+        id: 'p1',
+        name: '安安',
+        username: 'ann',
+        realName: '安妮',
+        self: true,
+        aliases: ['安安', '安妮'],
+        subtitle: '产品 · 经理',
+      },
+      { kind: 'ai', id: 'c1', name: '小栗', avatar: '🌰', subtitle: '设计' },
+      { kind: 'bot', id: 'p3', name: 'helper', username: 'helper', self: false, aliases: [''], subtitle: '' },
+    ])
+  })
+
+  it('is read once for all who ask within a few seconds, and not kept when it failed', async () => {
+    const clock = new ManualClock()
+    const from = sources()
+    const load = groupRosterLoader('ann', 'g:1', from, clock)
+    expect(await load()).toBe(await load())
+    await load(true)
+    await clock.advance(4999)
+    await load()
+    expect(from.participants).toHaveBeenCalledTimes(2)
+    await clock.advance(1)
+    from.group = async () => ({ error: '连不上' })
+    await expect(load()).rejects.toThrow('连不上')
+    from.group = async () => ({ ok: { ...group, conv: 'g:2' } })
+    await expect(load()).rejects.toThrow('Group roster unavailable')
+    from.group = async () => ({ ok: group })
+    expect((await load()).participants).toHaveLength(3)
+  })
+})
+
+it('a file is fetched only from its own address', async () => {
+  const commentFile = vi.fn(async () => ({ url: '/app/im/file/f%2F1?ticket=1', name: 'a.txt' }))
+  const ctl = { httpAuth: () => ({ base: 'https://relay.test', token: 't' }) }
+  const files = chatFileClient({ ctl, results: { commentFile }, showPreview: () => {} })
+  expect(await files.comment('r', 'c', 'f/1')).toEqual({
+    name: 'a.txt',
+    url: 'https://relay.test/app/im/file/f%2F1?ticket=1',
+  })
+  for (const url of [
+    'https://elsewhere.test/f',
+    '/app/im/file/f2?ticket=1',
+    '/app/im/file/f%2F1',
+    undefined,
+  ]) {
+    commentFile.mockResolvedValue({ url, name: 'a.txt' } as never)
+    await expect(files.comment('r', 'c', 'f/1')).rejects.toThrow('打开失败')
+  }
+})
