@@ -4,6 +4,7 @@ import { useTr } from '#i18n/locale.ts'
 import type { AiColleague } from '#people/roster/colleague.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { Fetched } from '#ui/panes/Fetched.tsx'
 import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
@@ -46,6 +47,12 @@ export function ColleaguesTab({ ctl, clouds, navigator, nav, wide, split }: Prop
       list={
         <Fetched
           screen={colleagueDirectory}
+          waiting={
+            <>
+              <PageHeader large title={tr('AI同事')} />
+              <ConversationSkeleton />
+            </>
+          }
           ctl={ctl}
           clouds={clouds}
           current={wide ? colleague?.session : undefined}

@@ -184,6 +184,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
             <KeepAlivePane active={nav.tab === 'me'} motion={motion} onShowEventName="tovra:me-shown">
               <Fetched
                 screen={meTab}
+                waiting={<PageHeader large title={tr('我的')} />}
                 ctl={ctl}
                 onSignOut={() => logout(ctl)}
                 onDeleted={() => leaveDeletedAccount(ctl)}
