@@ -19,6 +19,8 @@ type Drafts = Pick<typeof hostDrafts, 'get' | 'keep' | 'drop'>
 
 /** Who an assistant is, in the words of its user. */
 export class AssistantPersona extends Store<PersonaView> {
+  #saves = 0
+
   constructor(
     private readonly ask: AskAssistant,
     private readonly draftId: string,
@@ -28,9 +30,10 @@ export class AssistantPersona extends Store<PersonaView> {
   }
 
   load = async () => {
+    const saves = this.#saves
     const file = await this.ask('persona.get', {}).then(readPersona, () => undefined)
     // An answer that was under way while something was saved may still tell of the old text.
-    if (this.snapshot().isSaving) return
+    if (this.snapshot().isSaving || saves !== this.#saves) return
     this.change({ file: file ?? this.snapshot().file ?? null })
     if (file && file.text === this.snapshot().draft) this.#keep(undefined)
   }
@@ -51,6 +54,7 @@ export class AssistantPersona extends Store<PersonaView> {
     const { file, draft, isSaving } = this.snapshot()
     if (!file || isSaving || file.truncated || file.state === 'unreadable') return
     const text = draft ?? file.text
+    this.#saves++
     this.change({ isSaving: true, saved: undefined })
     const error = await this.ask('persona.save', { text }).then(
       (reply) => {

@@ -65,6 +65,22 @@ test('what was typed outlives a new reading, the page and a refused save', async
   expect(kept.get('a pc')).toBeUndefined()
 })
 
+test('an answer that was under way during a save doesn’t bring the old text back', async () => {
+  let answer = (_: unknown) => {}
+  const ask = vi.fn(
+    async (method: string): Promise<unknown> => (method === 'persona.get' ? { text: 'old' } : { ok: true }),
+  )
+  const persona = new AssistantPersona(ask, 'a pc', drafts())
+  await persona.load()
+  ask.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)))
+  const loading = persona.load()
+  persona.type('new')
+  await persona.save()
+  answer({ text: 'old' })
+  await loading
+  expect(persona.snapshot().file?.text).toBe('new')
+})
+
 test.each([
   ['was read in part', { text: 'begin', truncated: true }],
   ["couldn't be read", { text: '', state: 'unreadable' }],

@@ -35,7 +35,6 @@ const unloaded: Partial<SkillsView> = {
   listingError: undefined,
   catalogue: undefined,
   catalogueError: undefined,
-  busy: undefined,
 }
 
 export const busyKeyOf = ({ members: [first] }: SkillRow) => first.group ?? first.name
@@ -43,6 +42,8 @@ export const busyKeyOf = ({ members: [first] }: SkillRow) => first.group ?? firs
 /** The skills of one computer or cloud assistant after the other. Nothing of the one is ever shown for the next. */
 export class SkillsOfHost extends Store<SkillsView> {
   #place: SkillPlace | undefined
+  /** Grows with each place, and when the page is left. */
+  #visit = 0
   #generation = 0
 
   constructor(private readonly ctl: MultiNodeController) {
@@ -52,12 +53,14 @@ export class SkillsOfHost extends Store<SkillsView> {
   /** Goes over to another place, or to another account's. */
   show(place: SkillPlace | undefined, account: string) {
     const key = place ? skillPlaceKey(place, account) : account
+    this.#visit++
     this.#place = place
-    this.change({ ...unloaded, key, note: undefined })
+    this.change({ ...unloaded, key, busy: undefined, note: undefined })
     void this.load()
   }
 
   leave = () => {
+    this.#visit++
     this.#generation++
   }
 
@@ -178,10 +181,10 @@ export class SkillsOfHost extends Store<SkillsView> {
   async #change(busy: string, run: (place: SkillPlace) => Promise<{ note?: string; isUndone?: true }>) {
     const place = this.#place
     if (!place || place.trouble || this.snapshot().busy !== undefined) return false
-    const generation = this.#generation
+    const visit = this.#visit
     this.change({ busy, note: undefined })
     const { note, isUndone } = await run(place)
-    if (generation !== this.#generation) return false
+    if (visit !== this.#visit) return false
     this.change({ busy: undefined, note })
     if (isUndone) return false
     void this.load(true)

@@ -201,6 +201,20 @@ function computer() {
   return { ctl, skills, show, row, place }
 }
 
+test('a change goes on, and tells how it ended, while the skills are read anew', async () => {
+  const { ctl, skills, show, row } = computer()
+  await show('pc')
+  let answer = (_: unknown) => {}
+  ctl.skillsDelete.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)))
+  const deleting = skills.delete(row())
+  const { busy } = skills.snapshot()
+  await skills.load()
+  expect(skills.snapshot().busy).toBe(busy)
+  answer('official')
+  expect(await deleting).toBe(true)
+  expect(skills.snapshot()).toMatchObject({ busy: undefined, note: expect.any(String) })
+})
+
 test('a late answer of one computer isn’t shown for the next', async () => {
   const { ctl, skills, show, place } = computer()
   let answer = (_: unknown) => {}

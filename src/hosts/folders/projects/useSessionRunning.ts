@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { isRecord } from '#shared/records.ts'
 
-/** Whether a coding session works just now; asked anew whenever a run on its computer begins or ends. */
+/** Whether a coding session works just now; asked anew whenever a run on its computer may have begun or ended. */
 export function useSessionRunning(ctl: MultiNodeController, host: string, sessionId: string) {
   const [isRunning, setRunning] = useState(false)
   useEffect(() => {
@@ -16,11 +16,11 @@ export function useSessionRunning(ctl: MultiNodeController, host: string, sessio
         // The next notice asks again.
       }
     }
-    const stop = watchRuns(ctl, host, () => void ask())
+    const stops = [watchRuns(ctl, host, () => void ask()), ctl.onLinkRestored(() => void ask())]
     void ask()
     return () => {
       newest = Number.NaN
-      stop()
+      for (const stop of stops) stop()
     }
   }, [ctl, host, sessionId])
   return isRunning
