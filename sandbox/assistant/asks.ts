@@ -47,29 +47,37 @@ export class Asks {
   /** Opens a request and waits for its answer, from whichever screen it comes. */
   async ask<K extends Kind>(kind: K, request: object, session: Session): Promise<AnswerTo[K]> {
     const run = session.run!
-    const id = randomUUID()
+    let id = ''
     const answer = new Promise<AnswerTo[K]>((settle) => {
-      const item: Item = {
-        id,
-        v: 1,
-        revision: 0,
+      const { world, id: sessionId, title } = session
+      id = this.raise(
         kind,
-        state: 'pending',
-        at: this.computer.clock.now(),
-        world: session.world,
-        sessionId: session.id,
-        runId: run.id,
-        ...(session.title && { label: session.title }),
-      }
-      this.#asks.set(id, { item, request, settle })
+        request,
+        { world, sessionId, runId: run.id, ...(title && { label: title }) },
+        settle,
+      )
     })
-    this.#change(id, 'pending')
     run.emit(askEvent(this.#asks.get(id)!))
     try {
       return await run.unlessStopped(answer)
     } finally {
       run.emit({ type: 'ask-answered', [kind === 'permission' ? 'permissionId' : 'questionId']: id })
     }
+  }
+
+  /** Puts a request on the list; no turn needs to be under way. */
+  raise(
+    kind: Kind,
+    request: object,
+    origin: Pick<Item, 'world' | 'sessionId' | 'runId' | 'label'>,
+    settle: Ask['settle'] = () => {},
+  ) {
+    const id = randomUUID()
+    const at = this.computer.clock.now()
+    const item: Item = { id, v: 1, revision: 0, kind, state: 'pending', at, ...origin }
+    this.#asks.set(id, { item, request, settle })
+    this.#change(id, 'pending')
+    return id
   }
 
   /** Hands over an answer; false when nobody waits for it any more. */

@@ -9,11 +9,13 @@ type Message = Record<string, unknown>
 export class TestCaller {
   /** What the computer told everybody, by the id of the notice. */
   readonly notices: { id: string; event: Message }[] = []
+  readonly sandbox
   readonly computer
   #calls = 0
 
   constructor({ speed = 5000, device = 'pc-studio' } = {}) {
-    const account = new World(new Clock(speed), services).addAccount('tester', 'secret')
+    this.sandbox = new World(new Clock(speed), services)
+    const account = this.sandbox.addAccount('tester', 'secret')
     this.computer = account.computers.find((computer) => computer.device === device)!
     this.computer.notify = (id, event) => {
       this.notices.push({ id, event })
@@ -26,7 +28,14 @@ export class TestCaller {
     const id = `call-${++this.#calls}`
     const emit = (event: Message) => void events.push(structuredClone(event))
     const result = Promise.resolve(
-      services.methods[method]!({ id, method, params, computer: this.computer, emit }),
+      services.methods[method]!({
+        id,
+        method,
+        params,
+        computer: this.computer,
+        sandbox: this.sandbox,
+        emit,
+      }),
     )
     return { events, result }
   }

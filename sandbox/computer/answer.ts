@@ -14,9 +14,11 @@ export async function answer(
   computer: Computer,
   message: Record<string, unknown>,
   bytes: Uint8Array | undefined,
-  { faults, services: { methods } }: World,
+  sandbox: World,
   reply: Reply,
 ) {
+  const { faults, services } = sandbox
+  const { methods } = services
   const { id, method, params } = readCommand(message, 'command')
   const fault = (what: string) => faults.note(`command ${method}`, what, computer.account.name)
   const refuse = (error: string) => reply({ id, ok: false, error })
@@ -33,6 +35,7 @@ export async function answer(
     method,
     params,
     computer,
+    sandbox,
     emit: (event) => reply({ id, event }),
     ...(bytes && { bytes }),
   }

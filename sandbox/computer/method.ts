@@ -1,4 +1,5 @@
 import { oneOf, optional } from '../core/shape.ts'
+import type { World } from '../core/world.ts'
 import type { Computer } from './computer.ts'
 
 /** One command that the phone sent to a computer, already decrypted. */
@@ -9,6 +10,8 @@ export interface Call {
   /** The raw bytes that came along, when the command was a binary frame. */
   bytes?: Uint8Array
   computer: Computer
+  /** Whom the computer reaches through the relay: other people, their computers and the chats. */
+  sandbox: World
   /** Sends one event of a stream back to whoever called. */
   emit(event: Record<string, unknown>): void
 }

@@ -5,6 +5,7 @@ import { attention } from './attention/subject.ts'
 import { cloud } from './cloud/subject.ts'
 import { colleagues } from './colleagues/subject.ts'
 import { conversations } from './conversations/subject.ts'
+import { delegations } from './delegations/subject.ts'
 import { drive } from './drive/subject.ts'
 import { files } from './files/subject.ts'
 import { forward } from './forward/subject.ts'
@@ -16,6 +17,7 @@ import { memory } from './memory/subject.ts'
 import { messaging } from './messaging/subject.ts'
 import { models } from './models/subject.ts'
 import { moments } from './moments/subject.ts'
+import { moving } from './moving/subject.ts'
 import { notebook } from './notebook/subject.ts'
 import { organisations } from './organisations/subject.ts'
 import { payments } from './payments/subject.ts'
@@ -32,6 +34,7 @@ import { speech } from './speech/subject.ts'
 import { stickers } from './stickers/subject.ts'
 import { suggestions } from './suggestions/subject.ts'
 import { tables } from './tables/subject.ts'
+import { takeover } from './takeover/subject.ts'
 import { versions } from './versions/subject.ts'
 import { workbench } from './workbench/subject.ts'
 
@@ -50,6 +53,7 @@ export const services = gather({
   cloud,
   colleagues,
   conversations,
+  delegations,
   drive,
   files,
   forward,
@@ -61,6 +65,7 @@ export const services = gather({
   messaging,
   models,
   moments,
+  moving,
   notebook,
   organisations,
   payments,
@@ -77,6 +82,7 @@ export const services = gather({
   stickers,
   suggestions,
   tables,
+  takeover,
   versions,
   workbench,
 })

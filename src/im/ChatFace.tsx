@@ -8,6 +8,7 @@ import type { ImConversation } from '#shared/im/conversations.ts'
 import { IconFace } from '#ui/kit/Avatar.tsx'
 import { chatKindOf, peerOf } from './chat/chatKind.ts'
 import { useIm } from './Im.ts'
+import { useAssistantAvatar } from './people/useAssistantAvatar.ts'
 
 interface Props {
   conv: string
@@ -39,10 +40,14 @@ export function ChatFace({ conv, row, title, size = 48 }: Props) {
     case 'colleague':
       return <AgentAvatar name={title} avatar={colleagueAvatar} size={size} />
     case 'assistant':
-      return <AssistantAvatar name={title} avatar={row?.assistantAvatar} size={size} />
+      return <AssistantFace device={row?.assistantHostId} title={title} size={size} />
     case 'fileTransfer':
       return <IconFace icon="folder" size={size} />
     case 'direct':
       return <ImAvatar ctl={ctl} username={peerOf(conv, row)} name={title} size={size} bot={row?.peerBot} />
   }
+}
+
+function AssistantFace({ device, size, title }: { device: string | undefined; size: number; title: string }) {
+  return <AssistantAvatar name={title} avatar={useAssistantAvatar(device)} size={size} />
 }

@@ -1,5 +1,6 @@
 import { useContext, useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { systemClock } from '#platform/clock.ts'
 import { cancelNotification } from '#platform/plugins/backgroundService.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
@@ -25,6 +26,7 @@ import { useChatTitle } from './useChatTitle.ts'
 
 /** It is as large as all the rest: the list of chats doesn't wait for it. */
 const chatPage = new FetchedScreen(async () => (await import('./chat/page/ChatPage.tsx')).ChatPage)
+const listFirstMs = 500
 
 interface Props {
   ctl: MultiNodeController
@@ -49,7 +51,7 @@ function SignedInIm({ ctl, wide, split, messaging }: Props & { messaging: Messag
   useOverlayOpen(coversTabs)
   useSubscreenOpen(isInSight && top !== undefined)
   useBackHandler(places.goBack)
-  useEffect(() => void chatPage.prepare(), [])
+  useEffect(() => systemClock.after(listFirstMs, () => void chatPage.prepare()), [])
   useEffect(() => new OpenRequests(places, messaging).start(), [places, messaging])
   useEffect(() => {
     messaging.openChat.attend({ isVisible: isInSight && (showsChat || !top), showsList: wide || !top })

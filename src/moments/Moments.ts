@@ -3,13 +3,14 @@ import { tr } from '#i18n/locale.ts'
 import { type Messaging, messagingFor } from '#im/data/Messaging.ts'
 import { uploadWholeFile } from '#im/data/send/files/uploadWholeFile.ts'
 import { makeVideoPoster } from '#media/capture/makeVideoPoster.ts'
+import { keptTexts } from '#shared/KeptDrafts.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import { Composing } from './compose/Composing.ts'
 import { Latest } from './LatestMoments.ts'
-import { MomentsNews } from './MomentsNews.ts'
+import { type MomentsNews, momentsNewsFor } from './MomentsNews.ts'
 import { fetchMomentNotices, Notices } from './notices/Notices.ts'
 import { onlineAgain } from './onlineAgain.ts'
-import { CommentDraft } from './posts/CommentDraft.ts'
+import { CommentDraft, type UnsentComments } from './posts/CommentDraft.ts'
 import { Feed } from './posts/Feed.ts'
 import { OnePost } from './posts/OnePost.ts'
 import { PostActs } from './posts/PostActs.ts'
@@ -25,18 +26,22 @@ export class Moments {
   readonly composing: Composing
   readonly notices: Notices
   readonly #comments = new Map<string, CommentDraft>()
+  readonly #unsentComments: UnsentComments
   readonly #lists = new Map<string, PostList>()
   readonly #latest = new Map<string, Latest>()
   readonly #parts
 
   constructor(
-    { signIn, surroundings: { clock, keyValue, onSeen } }: Messaging,
+    messaging: Messaging,
     readonly queue: PostQueue = postsOnTheirWay,
     say: (text: string) => void = showToast,
   ) {
-    this.news = new MomentsNews(signIn, clock)
+    const { signIn, surroundings } = messaging
+    const { clock, keyValue, onSeen } = surroundings
+    this.news = momentsNewsFor(messaging)
     this.notices = new Notices(signIn, this.news)
     this.#parts = { signIn, clock, keyValue, say, news: this.news }
+    this.#unsentComments = keptTexts(keyValue, `tovra.moments.comments.${JSON.stringify([signIn.me])}`)
     const edit = this.edit.bind(this)
     this.acts = new PostActs({ signIn, clock, say, edit, restore: this.#show })
     this.composing = new Composing({ signIn, keyValue, queue, makePoster: makeVideoPoster, say })
@@ -59,7 +64,8 @@ export class Moments {
 
   /** The comment that is being written on a screen. */
   commentOn = (screen: string) => {
-    const draft = this.#comments.get(screen) ?? new CommentDraft(this.acts, this.#parts.say)
+    const draft =
+      this.#comments.get(screen) ?? new CommentDraft(this.acts, this.#unsentComments, this.#parts.say)
     this.#comments.set(screen, draft)
     return draft
   }

@@ -1,3 +1,4 @@
+import type { Messaging } from '#im/data/Messaging.ts'
 import type { SignIn } from '#im/data/SignIn.ts'
 import type { Clock } from '#platform/clock.ts'
 import { Listeners } from '#shared/Listeners.ts'
@@ -19,6 +20,10 @@ export class MomentsNews extends Store<View> {
   /** Hears of each post that is gone, or that I may no longer see. */
   readonly gone = new Listeners<[id: string]>()
   #areSeen = false
+  /** Grows whenever the numbers change or are asked for: an older answer doesn't count any more. */
+  #run = 0
+  /** The newest post that was seen again, since the relay didn't know of it. */
+  #markedAgain = 0
 
   constructor(
     private readonly signIn: SignIn,
@@ -47,18 +52,21 @@ export class MomentsNews extends Store<View> {
 
   /** The user has read who liked and commented. */
   noticesSeen() {
+    this.#run++
     this.change({ notices: 0 })
     void this.signIn.ask('POST', '/app/im/moments/notices/seen', {})
   }
 
   refresh = async () => {
+    const run = ++this.#run
     const reply = await this.signIn.ask('GET', '/app/im/moments/badge')
-    if (!reply?.ok) return
-    const { notices, unseen } = reply.ok
-    this.change({
-      notices: finiteNumber(notices) ?? 0,
-      unseen: this.#areSeen ? 0 : (finiteNumber(unseen) ?? 0),
-    })
+    if (!reply?.ok || run !== this.#run) return
+    const { latestAt, notices, unseen } = reply.ok
+    this.change({ notices: countOf(notices), unseen: this.#areSeen ? 0 : countOf(unseen) })
+    const newest = countOf(latestAt)
+    if (!this.#areSeen || countOf(unseen) === 0 || newest === this.#markedAgain) return
+    this.#markedAgain = newest
+    this.#markSeen(newest)
   }
 
   #hear(op: string | undefined, id: string | undefined) {
@@ -68,8 +76,22 @@ export class MomentsNews extends Store<View> {
     else void this.refresh()
   }
 
-  #markSeen() {
+  #markSeen(latestAt = 0) {
+    this.#run++
     this.change({ unseen: 0 })
-    void this.signIn.ask('POST', '/app/im/moments/seen', { at: this.clock.now() })
+    // The phone's clock may be late.
+    const at = Math.max(this.clock.now(), latestAt)
+    void this.signIn.ask('POST', '/app/im/moments/seen', { at })
   }
+}
+
+const countOf = (value: unknown) => Math.max(0, finiteNumber(value) ?? 0)
+
+const made = new WeakMap<SignIn, MomentsNews>()
+
+/** The one of a sign-in: the app's tab and the view tell the same. */
+export function momentsNewsFor({ signIn, surroundings }: Pick<Messaging, 'signIn' | 'surroundings'>) {
+  const news = made.get(signIn) ?? new MomentsNews(signIn, surroundings.clock)
+  made.set(signIn, news)
+  return news
 }

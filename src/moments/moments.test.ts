@@ -118,6 +118,9 @@ test('a refused comment never takes the place of one that was begun since', asyn
   draft.close()
   draft.open(post())
   expect(draft.snapshot().text).toBe('第一条')
+  const afterRestart = new Moments(page.messaging).commentOn('another screen')
+  afterRestart.open(post(), 'lin')
+  expect(afterRestart.snapshot().text).toBe('第二条')
 })
 
 test('a comment whose answer was lost is sent once', async () => {
@@ -190,6 +193,21 @@ test('new posts are unseen until the user looks at them', async () => {
   await page.feed.refresh()
   await news.refresh()
   expect(news.snapshot().unseen).toBe(0)
+})
+
+test('posts that were seen without a way to the relay are not new afterwards', async () => {
+  const { news } = page.moments
+  refused = '/seen'
+  news.attend(true)
+  newPost('看过了')
+  await page.feed.refresh()
+  refused = undefined
+  await news.refresh()
+  news.attend(false)
+  await vi.waitFor(async () => {
+    await news.refresh()
+    expect(news.snapshot().unseen).toBe(0)
+  })
 })
 
 test('what is shown of a person elsewhere goes when the relay says so, not when it fails', async () => {

@@ -1,5 +1,6 @@
 import type { KeyValueStore } from '#platform/keyValue.ts'
 import { parseJson } from './json.ts'
+import { isRecord } from './records.ts'
 import { Store } from './Store.ts'
 
 const most = 20
@@ -53,3 +54,12 @@ export class KeptDrafts<Draft extends object> extends Store<{ drafts: ReadonlyMa
     else storage.remove(key)
   }
 }
+
+/** Drafts that are a text and nothing else. */
+export const keptTexts = (storage: KeyValueStore, key: string) =>
+  new KeptDrafts<{ text: string }>({
+    storage,
+    key,
+    read: (value) => (isRecord(value) && typeof value.text === 'string' ? { text: value.text } : undefined),
+    clean: (draft) => draft,
+  })

@@ -67,6 +67,17 @@ export const delegation = (id: string, from: string, text: string) =>
     '做完不用特意知会谁：你这一轮结束、并且名下没有还在跑的后台任务时，系统会自动把回执发回给委派方。所以别去轮询、也别在这里等回复。如果这件事需要别人配合，用 ask_assistant 跟助理说一声（可以点名建议谁），由助理决定 —— 你不能直接指派同事。',
   ].join('\n')
 
+interface PeerMessage {
+  id: string
+  from: string
+  /** How many they have written to and fro by themselves, and how many they may. */
+  hop: number
+  most: number
+}
+
+export const peerMessage = ({ id, from, hop, most }: PeerMessage, text: string) =>
+  `【同事消息 · 来自 ${from}】(peer:${id} · hop ${hop} of ${most})\n${text}`
+
 export const delegationReceipt = (text: string) =>
   [
     '【委派回执】',

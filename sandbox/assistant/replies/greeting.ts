@@ -1,3 +1,5 @@
+import { browserDemos } from './browser.ts'
+import { colleagueDemos } from './colleagues.ts'
 import type { Demo } from './demo.ts'
 import { documentDemos } from './documents.ts'
 import { mediaDemos } from './media.ts'
@@ -9,6 +11,8 @@ export const demos: readonly Demo[] = [
   ...textDemos,
   ...documentDemos,
   ...workDemos,
+  ...browserDemos,
+  ...colleagueDemos,
   ...mediaDemos,
   ...strainDemos,
 ]

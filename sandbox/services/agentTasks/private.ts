@@ -3,9 +3,7 @@ import { Decline, type Endpoints, type SignedInVisit, signedIn } from '../../cor
 import { object, oneOf, text } from '../../core/shape.ts'
 import { stateOf } from '../../core/stateOf.ts'
 import { type Chat, chatsOf } from '../messaging/Chats.ts'
-
-/** A computer that says nothing for so long has stopped. */
-const longestRunMs = 10_000
+import { privateRuntime } from './runtime.ts'
 
 interface Lost {
   id: string
@@ -66,15 +64,18 @@ function chatWith({ account, say, world }: Pick<Visit, 'account' | 'say' | 'worl
   return found
 }
 
-/** Whoever was written to last is at work until the answer is there. */
 function activity(visit: Visit, partner: Partner) {
   const chat = chatWith(visit, partner)
-  const now = visit.world.clock.now()
-  const last = chat.messages.at(-1)
-  const inProgress = last !== undefined && !last.agent && now - last.at < longestRunMs
+  const runtime = privateRuntime(chat, visit.world.clock.now())
   const { rows } = lostOf(chat)
   return {
-    counts: { pending: 0, active: inProgress ? 1 : 0, completed: 0, unknown: rows.length, waiting: 0 },
+    counts: {
+      pending: 0,
+      active: Number(runtime.inProgress),
+      completed: 0,
+      unknown: rows.length,
+      waiting: 0,
+    },
     unknownTasks: rows.map((row) => ({
       ...row,
       canResolve: true,
@@ -84,15 +85,7 @@ function activity(visit: Visit, partner: Partner) {
     })),
     waitingTasks: [],
     steps: [],
-    runtime: {
-      status: 'live',
-      validForMs: 8000,
-      version: 1,
-      observedAt: now,
-      inProgress,
-      runId: inProgress ? `run-${last.seq}` : null,
-      backgroundCount: 0,
-    },
+    runtime,
   }
 }
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { Decline, type Endpoints, type SignedInVisit, signedIn } from '../../core/endpoint.ts'
 import { anyText, flag, object, oneOf, optional, text } from '../../core/shape.ts'
-import { colleagueGroupsOf, rosterOf } from './state.ts'
+import { colleagueGroupsOf, removeColleague, rosterOf } from './state.ts'
 
 const longestGroupName = 24
 
@@ -48,8 +48,7 @@ export const colleagueEndpoints: Endpoints = {
 
   'DELETE /app/colleagues/:id': signedIn({}, (visit) => {
     const { account, world } = visit
-    const roster = rosterOf(account)
-    roster.splice(roster.indexOf(colleagueOf(visit)), 1)
+    removeColleague(account, colleagueOf(visit))
     world.relay.push(account, { t: 'colleagues' })
     return { ok: true }
   }),

@@ -16,6 +16,14 @@ export interface Colleague {
   pinnedAt?: number
   groupId?: string
   skills?: { name: string; description: string }[]
+  /** They are on their way to another computer. */
+  migration?: {
+    id: string
+    state: 'committed' | 'prepared'
+    sourceHostId: string
+    targetHostId: string
+    sessionId: string
+  }
 }
 
 const people = [
@@ -38,15 +46,17 @@ const people = [
   },
 ]
 
-/** The AI colleagues that live on a computer. */
-export const colleaguesOf = stateOf((computer: Computer): Colleague[] =>
-  people.map((person) => ({
+/** The AI colleagues that live on a computer; only the first one has some from the beginning. */
+export const colleaguesOf = stateOf((computer: Computer): Colleague[] => {
+  const isFirst = computer === computer.account.computers.find(({ old }) => !old)
+  if (!isFirst && !computer.isCloud) return []
+  return people.map((person) => ({
     ...person,
     hostId: computer.device,
     createdAt: Date.UTC(2026, 8, 1),
     updatedAt: Date.UTC(2026, 10, 20),
-  })),
-)
+  }))
+})
 
 export interface Group {
   id: string
@@ -58,8 +68,11 @@ export interface Group {
 /** By which an account sorts its colleagues. */
 export const colleagueGroupsOf = stateOf((_: Account): Group[] => [])
 
-/** All colleagues that the relay lists; those of a second computer would have the same ids. */
-export const rosterOf = (account: Account): Colleague[] => {
-  const computer = account.computers.find(({ old }) => !old)
-  return computer ? colleaguesOf(computer) : []
+/** All colleagues that the relay lists. */
+export const rosterOf = (account: Account): readonly Colleague[] => account.computers.flatMap(colleaguesOf)
+
+/** Takes somebody off the list of the computer on which they live. */
+export function removeColleague({ computers }: Account, colleague: Colleague) {
+  for (const colleagues of computers.map(colleaguesOf))
+    if (colleagues.includes(colleague)) colleagues.splice(colleagues.indexOf(colleague), 1)
 }

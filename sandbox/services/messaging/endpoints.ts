@@ -1,5 +1,6 @@
 import { Decline, type Endpoints, type SignedInVisit, signedIn } from '../../core/endpoint.ts'
 import { count, digits, flag, object, oneOf, optional, ShapeError, text } from '../../core/shape.ts'
+import { privateRuntime } from '../agentTasks/runtime.ts'
 import { type Chat, chatsOf, type Message, memberOf, messagesFor } from './Chats.ts'
 import { react } from './live.ts'
 import { conversationRow, isListed, marksOf, unlist } from './rows.ts'
@@ -19,7 +20,12 @@ export const messagingEndpoints: Endpoints = {
         conversations: chatsOf(world)
           .of(account)
           .filter((chat) => isListed(account, chat))
-          .map((chat) => conversationRow(account, chat))
+          .map((chat) => ({
+            ...conversationRow(account, chat),
+            ...(chat.assistant && {
+              privateActivity: { runtime: privateRuntime(chat, world.clock.now()) },
+            }),
+          }))
           .sort((a, b) => (b.last?.at ?? 0) - (a.last?.at ?? 0)),
       }
     },

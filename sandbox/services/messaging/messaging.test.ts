@@ -224,7 +224,12 @@ test('an assistant gets a text with its files as one message, however often it i
   })
   await phone.until(() => phone.frames.some(({ from }) => from === 'agent:col-mia'))
   expect(await pull(phone, conv)).toMatchObject([{}, {}, {}, { agent: true, agentId: 'col-mia' }])
-  expect(await row(phone, conv)).toMatchObject({ kind: 'colleague-private', title: '小满', unread: 1 })
+  expect(await row(phone, conv)).toMatchObject({
+    kind: 'colleague-private',
+    title: '小满',
+    unread: 1,
+    privateActivity: { runtime: { status: 'live', inProgress: false, runId: null } },
+  })
 
   expect(await send({ id: 'message-2', colleagueId: 'nobody' })).toMatchObject({ status: 404 })
   expect(sandbox.faults(phone.account)).toEqual([])

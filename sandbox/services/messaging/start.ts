@@ -60,6 +60,8 @@ export function startMessaging(world: World) {
     [8 * hour, 'zhou', '周五下午的周会改到三点，会议室不变。'],
     [7 * hour, 'chen', 'Fine with me.'],
   ])
+  // They were there before anybody wrote.
+  for (const { members } of [hike, team]) for (const member of members) member.joinedAt = now - 30 * day
   say(chats.direct(demo, account('lin')), [
     [day, 'lin', '上次那条线路你还有吗？'],
     [day - 9 * minute, 'demo', '有，晚上发你'],

@@ -1,4 +1,6 @@
 import { type ReactNode, useContext, useRef, useState } from 'react'
+import { delegationStoreFor } from '#agent/delegations/DelegationStore.ts'
+import { DelegationStoreContext } from '#agent/delegations/useDelegation.ts'
 import {
   ChatCtlContext,
   EditingContext,
@@ -96,6 +98,7 @@ export function AgentChatScreen(props: Props) {
   const isBesideList = useContext(SplitParallelContext)
   const hosts = useController(ctl, (ctl) => ctl.hosts)
   const host = useConversationHost(ctl, chat.binding)
+  const delegations = useController(ctl, delegationStoreFor)
   const { id: colleagueId, moved } = useStore(chat.colleague)
   useGreetingSeen(ctl, chat, paused)
   const close = () => setSheet(undefined)
@@ -154,7 +157,9 @@ export function AgentChatScreen(props: Props) {
                   <HostMediaProvider ctl={ctl} chat={chat}>
                     <ForwardProvider ctl={ctl} chat={chat} hostName={host.name}>
                       <ReplyActionsProvider ctl={ctl} chat={chat}>
-                        <MessageList chat={chat} paused={paused} restoring={restoring} onQuote={quote} />
+                        <DelegationStoreContext value={delegations}>
+                          <MessageList chat={chat} paused={paused} restoring={restoring} onQuote={quote} />
+                        </DelegationStoreContext>
                       </ReplyActionsProvider>
                     </ForwardProvider>
                   </HostMediaProvider>

@@ -1,18 +1,21 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
 import { isCarriedMessage } from '#shared/transcript/userTurns.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { useBackHandler } from '#ui/layers/back.ts'
+import { delegationStoreFor } from '../delegations/DelegationStore.ts'
+import { DelegationStoreContext } from '../delegations/useDelegation.ts'
 import { TranscriptMessage } from '../render/TranscriptMessage.tsx'
 import styles from './ArchivedAssistantSession.module.css'
 import { ArchivedSession } from './ArchivedSession.ts'
 
 interface Props {
-  ctl: Pick<MultiNodeController, 'command'>
+  ctl: MultiNodeController
   /** The computer that keeps it. */
   host: string
   id: string
@@ -25,6 +28,7 @@ export function ArchivedAssistantSession({ ctl, host, id, onBack }: Props) {
   const [session] = useState(
     () => new ArchivedSession(id, (method, params) => ctl.command(method, params, undefined, host)),
   )
+  const delegations = useController(ctl, delegationStoreFor)
   const { record, loading, error } = useSyncExternalStore(session.subscribe, session.snapshot)
   useEffect(() => {
     void session.load()
@@ -54,9 +58,11 @@ export function ArchivedAssistantSession({ ctl, host, id, onBack }: Props) {
             {tr('查看更早的')}
           </Button>
         )}
-        {messages?.map((message) => (
-          <TranscriptMessage key={message.id} message={message} />
-        ))}
+        <DelegationStoreContext value={delegations}>
+          {messages?.map((message) => (
+            <TranscriptMessage key={message.id} message={message} />
+          ))}
+        </DelegationStoreContext>
       </div>
     </div>
   )

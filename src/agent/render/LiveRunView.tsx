@@ -6,7 +6,7 @@ import { Spinner } from '#ui/kit/Spinner.tsx'
 import { RowBoundary } from '#ui/RowBoundary.tsx'
 import { FusionCard } from './fusion/FusionCard.tsx'
 import { AssistantReplyBubble } from './message/AssistantReplyBubble.tsx'
-import { MessageReceipt, receiptOf } from './message/MessageReceipt.tsx'
+import { groupReceiptOf, MessageReceipt, receiptOf } from './message/MessageReceipt.tsx'
 import styles from './message/message.module.css'
 import { NoteInsertion } from './message/NoteInsertion.tsx'
 import { DividerLine } from './message/Notes.tsx'
@@ -92,7 +92,13 @@ function Block({ block, running, isLast }: { block: LiveRunBlock; running: boole
         </div>
       )
     case 'note':
-      return <NoteInsertion id={block.id} text={block.text} />
+      return (
+        <NoteInsertion
+          id={block.id}
+          text={block.text}
+          receipt={groupReceiptOf({ id: block.id, isRead: block.consumed && !block.unread })}
+        />
+      )
     case 'compaction':
       return <DividerLine>{block.text}</DividerLine>
     case 'fusion':

@@ -123,7 +123,7 @@ test.each<[string, SessionMessage, RegExp]>([
     /^♻️ 已压缩较早的上下文（约 81k → 9k tokens）$/u,
   ],
   ['the end of a task', say('user', text('[后台任务完成] 文档')), /^后台执行已结束 · 文档$/],
-  ['a letter', say('user', text('【同事消息 · 来自 Nova】\n好了')), /^同事消息 · Nova好了$/],
+  ['a letter', say('user', text('【同事消息 · 来自 Nova】\n好了')), /^💬同事消息来自 Nova好了$/],
 ])('%s is a note, not a bubble', async (_, message, words) => {
   const { container } = await show(message)
   expect(container).toHaveTextContent(words)

@@ -11,10 +11,14 @@ interface Props {
   children: ReactNode
 }
 
-/** Takes no press right after the list has changed: another thing's button may have come under the finger. */
+/** Ends something that the computer does. */
 export function EndAction({ work, children }: Props) {
+  return <SteadyAction order={useStore(work, orderOf)}>{children}</SteadyAction>
+}
+
+/** Takes no press right after the order of a list has changed: another button may have come under the finger. */
+export function SteadyAction({ order, children }: { order: string; children: ReactNode }) {
   const place = useRef<HTMLSpanElement>(null)
-  const order = useStore(work, orderOf)
   useLayoutEffect(() => ignoreEarlyTaps(place.current), [order])
   return <span ref={place}>{children}</span>
 }

@@ -6,6 +6,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { Button, type ButtonProps } from '#ui/kit/Button.tsx'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { useSeenOnce } from '#ui/scroll/useSeenOnce.ts'
+import { AskedAction } from './AskedAction.tsx'
 import type { PermissionDecision, PermissionRequest } from './asks.ts'
 import own from './PermissionForm.module.css'
 import { RevealedText } from './RevealedText.tsx'
@@ -27,7 +28,7 @@ export function PermissionForm({ request, error, onlyOnce, busy, onDecide }: Pro
   const content = useRef<HTMLDivElement>(null)
   const end = useRef<HTMLDivElement>(null)
   const isRead = useSeenOnce(end)
-  const { title, toolName, description, command, paths = [], risk, outsideWorkspace } = request
+  const { title, toolName, risk, outsideWorkspace } = request
   const name = title || toolName || tr('操作确认')
   const isRisky = risk === 'high' || outsideWorkspace === true
 
@@ -62,29 +63,7 @@ export function PermissionForm({ request, error, onlyOnce, busy, onDecide }: Pro
             <RevealedText text={name} />
           </span>
         </h2>
-        {description && (
-          <p className={styles.description}>
-            <RevealedText text={description} />
-          </p>
-        )}
-        {command && (
-          <pre className={own.command}>
-            <RevealedText text={command} />
-          </pre>
-        )}
-        {paths.length > 0 && (
-          <ul className={own.paths}>
-            {paths.map((path, index) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: a path may come twice
-              <li key={index}>
-                <Icon name="file" size={16} />
-                <span className={own.text}>
-                  <RevealedText text={path} />
-                </span>
-              </li>
-            ))}
-          </ul>
-        )}
+        <AskedAction {...request} />
         <div ref={end} className={own.end} />
         {!onlyOnce && <p className={styles.hint}>{tr('任务会一直等你回应,不会超时;也可随时停止任务。')}</p>}
         {!isRead && <MoreBelow content={content} />}

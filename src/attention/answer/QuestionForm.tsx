@@ -5,7 +5,7 @@ import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
-import { TextArea, TextField } from '#ui/kit/TextField.tsx'
+import { TextArea } from '#ui/kit/TextField.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { AnswerImages } from './AnswerImages.tsx'
 import { type AnswerDraft, answerDrafts } from './answerDrafts.ts'
@@ -37,11 +37,10 @@ export function QuestionForm({ questionId, request, error, unsent, onAnswer, onF
   }
   const { selected, typed, images = [] } = draft
   const pictures = images.length > 0 && { images }
-  const { options, multiSelect, imageBase64, imageMediaType = 'image/png', secret } = request
-  const takesText = request.allowFreeText || secret || options.length === 0
+  const { options, multiSelect, imageBase64, imageMediaType = 'image/png' } = request
+  const takesText = request.allowFreeText || options.length === 0
   const freeText = typed.trim()
-  const write = (changes: Partial<AnswerDraft>) =>
-    answerDrafts.keep(questionId, { ...draft, ...changes, ...(secret && { secret }) })
+  const write = (changes: Partial<AnswerDraft>) => answerDrafts.keep(questionId, { ...draft, ...changes })
   const answer = (answer: QuestionAnswer) => {
     answerDrafts.drop(questionId)
     onAnswer(answer)
@@ -82,23 +81,17 @@ export function QuestionForm({ questionId, request, error, unsent, onAnswer, onF
         )}
         {takesText && (
           <div className={own.free}>
-            {secret ? (
-              <TextField {...field} type="password" autoComplete="off" />
-            ) : (
-              <TextArea {...field} placeholder={tr('在这里输入')} />
-            )}
+            <TextArea {...field} placeholder={tr('在这里输入')} />
           </div>
         )}
-        {!secret && (
-          <AnswerImages
-            images={images}
-            onChange={(change) => {
-              // The user may have gone on writing while a picture was read.
-              const now = answerDrafts.get(questionId) ?? draft
-              answerDrafts.keep(questionId, { ...now, images: change(now.images ?? []) })
-            }}
-          />
-        )}
+        <AnswerImages
+          images={images}
+          onChange={(change) => {
+            // The user may have gone on writing while a picture was read.
+            const now = answerDrafts.get(questionId) ?? draft
+            answerDrafts.keep(questionId, { ...now, images: change(now.images ?? []) })
+          }}
+        />
         <p className={styles.hint}>{tr('任务会一直等你选择,不会超时;发送新消息会跳过此问题。')}</p>
       </div>
       {error && (

@@ -9,10 +9,12 @@ interface Props {
   options: readonly QuestionOption[]
   multiple?: boolean
   selected: readonly string[]
+  /** An answer is on its way. */
+  busy?: boolean
   onChoose: (value: string) => void
 }
 
-export function QuestionOptions({ options, multiple, selected, onChoose }: Props) {
+export function QuestionOptions({ options, multiple, selected, busy, onChoose }: Props) {
   const tr = useTr()
   return (
     <>
@@ -24,6 +26,7 @@ export function QuestionOptions({ options, multiple, selected, onChoose }: Props
             key={value}
             type="button"
             className={styles.option}
+            disabled={busy}
             aria-pressed={multiple ? isSelected : undefined}
             onMouseDown={keepFieldFocus}
             onClick={() => onChoose(value)}

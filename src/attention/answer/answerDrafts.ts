@@ -9,8 +9,6 @@ export interface AnswerDraft {
   typed: string
   /** They last as long as the page. */
   images?: readonly ImagePart[]
-  /** It is a password or the like, which is never stored. */
-  secret?: boolean
 }
 
 /** Half-written answers by the id of their question: whatever takes the form away, they are there when it is back. */
@@ -22,8 +20,7 @@ export const answerDrafts = new KeptDrafts<AnswerDraft>({
     if (!Array.isArray(selected) || typeof typed !== 'string') return undefined
     return { selected: selected.filter((choice) => typeof choice === 'string'), typed }
   },
-  clean: ({ selected, typed, secret }) =>
-    secret ? undefined : { selected, typed: redactMailCredentials(typed) },
+  clean: ({ selected, typed }) => ({ selected, typed: redactMailCredentials(typed) }),
 })
 
 export const forgetAnswerDrafts = () => answerDrafts.forget()

@@ -22,13 +22,20 @@ export interface QuestionOption {
   description?: string
 }
 
-export interface QuestionRequest {
+/** A browser on the computer in which the assistant needs the user's hand. */
+export interface BrowserTakeoverRequest {
+  id: string
+  url: string
+  tabId: string
+}
+
+export interface QuestionRequest extends Pick<PermissionRequest, 'description' | 'command' | 'paths'> {
   question?: string
   options: readonly QuestionOption[]
   multiSelect?: boolean
   allowFreeText?: boolean
   secret?: boolean
-  browserTakeover?: unknown
+  browserTakeover?: BrowserTakeoverRequest
   imageBase64?: string
   imageMediaType?: string
   outboundCall?: unknown

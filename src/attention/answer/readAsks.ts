@@ -1,6 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { isRecord } from '#shared/records.ts'
-import type { PermissionRequest, QuestionOption, QuestionRequest } from './asks.ts'
+import type { BrowserTakeoverRequest, PermissionRequest, QuestionOption, QuestionRequest } from './asks.ts'
 
 type Fields = Record<string, unknown>
 
@@ -9,32 +9,47 @@ const flagOf = (value: unknown) => value === true || undefined
 const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
 
 export function readPermissionRequest(value: unknown): PermissionRequest {
-  const { title, toolName, description, command, paths, risk, outsideWorkspace } = fieldsOf(value)
+  const { title, toolName, risk, outsideWorkspace } = fieldsOf(value)
   return definedFields({
     title: textOf(title),
     toolName: textOf(toolName),
-    description: textOf(description),
-    command: textOf(command),
-    paths: Array.isArray(paths) ? paths.filter((path) => typeof path === 'string') : undefined,
+    ...readAction(value),
     risk: textOf(risk),
     outsideWorkspace: flagOf(outsideWorkspace),
   })
+}
+
+/** What the assistant wants to do; a question may tell it, too. */
+function readAction(value: unknown) {
+  const { description, command, paths } = fieldsOf(value)
+  return {
+    description: textOf(description),
+    command: textOf(command),
+    paths: Array.isArray(paths) ? paths.filter((path) => typeof path === 'string') : undefined,
+  }
 }
 
 export function readQuestionRequest(value: unknown): QuestionRequest {
   const { question, options, multiSelect, allowFreeText, secret, browserTakeover, ...others } =
     fieldsOf(value)
   return definedFields({
-    question: textOf(question),
+    question: textOf(question) ?? textOf(others.title) ?? textOf(others.toolName),
+    ...readAction(value),
     options: (Array.isArray(options) ? options : []).map(readOption),
     multiSelect: flagOf(multiSelect),
     allowFreeText: flagOf(allowFreeText),
     secret: flagOf(secret),
-    browserTakeover: browserTakeover || undefined,
+    browserTakeover: readTakeover(browserTakeover),
     imageBase64: textOf(others.imageBase64),
     imageMediaType: textOf(others.imageMediaType),
     outboundCall: others.outboundCall || undefined,
   })
+}
+
+function readTakeover(value: unknown): BrowserTakeoverRequest | undefined {
+  const { id, url, tabId } = fieldsOf(value)
+  const name = textOf(id)
+  return name ? { id: name, url: textOf(url) ?? '', tabId: textOf(tabId) ?? '' } : undefined
 }
 
 /** An option without a value is answered with its label, and one without either with its number. */

@@ -1,21 +1,32 @@
 import type { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
 import { tr } from '#i18n/locale.ts'
+import { areHostsKnown } from '#people/roster/hostPresence.ts'
 import { onPageSeen } from '#platform/appLifecycle.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { listen } from '#shared/events.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { Listeners } from '#shared/Listeners.ts'
+import { isRecord } from '#shared/records.ts'
 import type { AttentionAnswer, AttentionHost, AttentionHosts, AttentionRecord } from './AttentionHosts.ts'
 import { clearAttentionNotices } from './clearAttentionNotices.ts'
 import { MissedRecords, readAttentionRecord } from './MissedRecords.ts'
 
 /** How long an assistant in the cloud may take until it counts as out of reach. */
 const cloudConnectGraceMs = 15_000
+/** How long the regions may take to send their lists of computers. */
+const listPatienceMs = 10_000
+
+const isHost =
+  (id: string) =>
+  ({ device }: { device: string }) =>
+    device === id
 
 /** The hosts of the signed-in account, as the inbox sees them. */
 export class AppAttentionHosts implements AttentionHosts {
   #rows: readonly AttentionHost[] = []
+  #areKnown = false
+  #isLate = false
   /** Assistants in the cloud that requests name, and when each was first named. */
   readonly #named = new Map<string, number>()
   readonly #told = new Listeners<[records: readonly AttentionRecord[]]>()
@@ -44,6 +55,10 @@ export class AppAttentionHosts implements AttentionHosts {
       this.ctl.onAttentionConnection(catchUp),
       listen('tovra:attention-refresh', catchUp),
       onPageSeen(catchUp),
+      this.clock.after(listPatienceMs, () => {
+        this.#isLate = true
+        this.#changed.tell()
+      }),
     ]
     this.#follow()
     catchUp()
@@ -55,11 +70,19 @@ export class AppAttentionHosts implements AttentionHosts {
 
   hosts = () => this.#rows
 
+  areAwaited = () => !this.#isLate && !areHostsKnown(this.ctl)
+
+  isGone(host: string) {
+    if (!isCloudHostId(host)) return areHostsKnown(this.ctl) && !this.ctl.hosts.some(isHost(host))
+    const { hosts, isKnown, error } = this.clouds.snapshot()
+    return isKnown && !error && !hosts.some(isHost(host))
+  }
+
   #follow = () => {
-    const rows = this.#read()
-    if (JSON.stringify(rows) === JSON.stringify(this.#rows)) return
-    this.#rows = rows
-    this.#changed.tell()
+    const before = JSON.stringify([this.#rows, this.#areKnown])
+    this.#rows = this.#read()
+    this.#areKnown = areHostsKnown(this.ctl)
+    if (JSON.stringify([this.#rows, this.#areKnown]) !== before) this.#changed.tell()
   }
 
   #read(): readonly AttentionHost[] {
@@ -126,7 +149,8 @@ export class AppAttentionHosts implements AttentionHosts {
   get = async (host: string, id: string) => {
     await this.#reach(host)
     const reply: unknown = await this.ctl.getAttentionOn(host, id)
-    const item = readAttentionRecord({ ...(reply as { item?: object }).item, host })
+    const said = isRecord(reply) && isRecord(reply.item) ? reply.item : {}
+    const item = readAttentionRecord({ ...said, host })
     if (item) void clearAttentionNotices([item])
     return reply
   }
@@ -135,6 +159,9 @@ export class AppAttentionHosts implements AttentionHosts {
     await this.#reach(host)
     return this.ctl.answerAttentionOn(host, params)
   }
+
+  takeover = (host: string, method: string, params: object) =>
+    this.ctl.browserTakeoverOn(host, method, params)
 
   /** An assistant in the cloud may be found in a moment. */
   async #reach(host: string) {

@@ -28,9 +28,15 @@ export interface AttentionAnswer {
 export interface AttentionHosts {
   hosts(): readonly AttentionHost[]
   onHosts(listener: () => void): () => void
+  /** The lists of hosts are still on their way: one that is missing may turn up. */
+  areAwaited(): boolean
+  /** The account has no such host any more, that much is known. */
+  isGone(host: string): boolean
   list(host: string): Promise<unknown>
   get(host: string, id: string): Promise<unknown>
   answer(host: string, params: { id: string; revision: number } & AttentionAnswer): Promise<unknown>
+  /** Sends one of the commands with which the user takes over a browser of the host. */
+  takeover(host: string, method: string, params: object): Promise<unknown>
   /** Calls back whenever something about the host's requests may have changed. */
   watch(host: string, listener: () => void): () => void
   /** Calls back with what the relay tells, live or belatedly. */

@@ -23,6 +23,10 @@ export interface OpenedRequest {
   /** What it asks, while it waits. */
   permission?: PermissionRequest
   question?: QuestionRequest
+  /** Its computer hasn't turned up since the start. */
+  isAwaited?: boolean
+  /** Its computer can't be reached at the moment. */
+  isAway?: boolean
   /** Until then nothing is known to show. */
   isRead: boolean
   readError?: string
@@ -98,7 +102,15 @@ export class AttentionInboxStore extends Store<View> {
   #followHosts = () => {
     this.#lists.follow()
     const { opened } = this.snapshot()
-    if (!opened || this.#lists.row(opened.host)) return
+    if (!opened) return
+    if (opened.isAwaited) return this.openRequest(opened.host, opened.id)
+    const row = this.#lists.row(opened.host)
+    if (row) {
+      // What went wrong while it was away is over.
+      if (row.online && opened.isAway) this.#changeOpened({ isAway: false, answerError: undefined })
+      else if (!row.online && !opened.isAway) this.#changeOpened({ isAway: true })
+      return
+    }
     this.#leaveRequest()
     this.#tellFailure('原电脑目前不在设备列表中，请等它重新连接。')
   }
@@ -106,7 +118,7 @@ export class AttentionInboxStore extends Store<View> {
   #list() {
     const entries = this.#lists.items
       .all()
-      .filter(({ host, item }) => isListed(item) && !this.#lists.isTooOld(host))
+      .filter(({ host, item }) => isListed(item) && !this.#lists.isTooOld(host) && !this.hosts.isGone(host))
       .sort((one, other) => other.item.at - one.item.at)
     this.change({ hosts: this.#lists.states(), entries })
   }
@@ -153,12 +165,15 @@ export class AttentionInboxStore extends Store<View> {
   openRequest = (host: string, id: string) => {
     this.change({ isOpen: true, outcome: undefined })
     const isThere = this.#lists.row(host) !== undefined || this.hosts.claim(host)
+    if (!isThere && this.hosts.areAwaited())
+      return this.change({ opened: { host, id, isRead: false, isAwaited: true } })
     if (!isThere || this.#lists.isTooOld(host)) {
       this.#leaveRequest()
       return this.#tellFailure('这台设备暂不提供待处理列表，请到原会话查看。')
     }
     const { opened } = this.snapshot()
-    if (opened?.host === host && opened.id === id) return void this.#readRequest()
+    const isOpened = opened?.host === host && opened.id === id && !opened.isAwaited
+    if (isOpened) return void this.#readRequest()
     const item = this.#lists.items.get(host, id)
     this.change({ opened: { host, id, ...(item && { item }), isRead: false } })
     void this.#readRequest((item) => void this.#openBehind(host, item))
@@ -174,32 +189,35 @@ export class AttentionInboxStore extends Store<View> {
     if (opened) this.change({ opened: { ...opened, ...changes } })
   }
 
-  async #readRequest(onRead?: (item: AttentionItem) => void) {
+  /** Answers whether what is shown is what its computer says now. */
+  async #readRequest(onRead?: (item: AttentionItem) => void): Promise<boolean> {
     const { opened } = this.snapshot()
-    if (!opened) return
+    if (!opened) return false
     const { host, id } = opened
     const isCurrent = this.#turn('request')
     let readError = readErrorText(undefined)
     try {
       const reply = await this.hosts.get(host, id)
-      if (!isCurrent()) return
+      if (!isCurrent()) return true
       const { item: said, request } = isRecord(reply) ? reply : {}
       const copy = readAttentionItem(said)
       if (copy?.id === id && mayReplaceAttentionItem(this.snapshot().opened?.item, copy)) {
         const item = this.#lists.items.take(host, copy)
         this.#show(item, request)
         this.#list()
-        return onRead?.(item)
+        onRead?.(item)
+        return true
       }
     } catch (error) {
-      if (!isCurrent()) return
+      if (!isCurrent()) return true
       readError = readErrorText(error)
     }
     const shown = this.snapshot().opened
     // What is being read or answered stays, and so does what has ended.
-    if (shown?.isRead) return
+    if (shown?.isRead) return false
     if (shown?.item && shown.item.state !== 'pending') this.#show(shown.item)
     else this.#changeOpened({ readError: tr(readError) })
+    return false
   }
 
   #show(item: AttentionItem, request?: unknown) {
@@ -228,14 +246,24 @@ export class AttentionInboxStore extends Store<View> {
     } catch (error) {
       answerError = tr(readErrorText(error))
     }
-    const now = this.snapshot().opened
-    if (now?.host === host && now.id === id) {
-      this.#changeOpened({ isSending: false, answerError })
-      void this.#readRequest()
+    const isShown = () => this.snapshot().opened?.host === host && this.snapshot().opened?.id === id
+    if (isShown()) {
+      // Whoever is heard needn't be asked again, also when the line is cut right now.
+      const isHeard = answerError === undefined
+      this.#changeOpened({ answerError, ...(!isHeard && { isSending: false }) })
+      void this.#readRequest().then((isRead) => {
+        if (!isHeard || !isShown()) return
+        this.#changeOpened({
+          isSending: false,
+          ...(!isRead && { permission: undefined, question: undefined }),
+        })
+      })
     }
     void this.#lists.refresh(host)
     return answerError === undefined
   }
+
+  takeover = (host: string, method: string, params: object) => this.hosts.takeover(host, method, params)
 
   // Its conversation
 

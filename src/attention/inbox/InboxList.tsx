@@ -1,5 +1,7 @@
+import { useLayoutEffect, useRef, useState } from 'react'
 import { fillPlaceholders, useLocale, useTr } from '#i18n/locale.ts'
 import type { AttentionItem } from '#shared/hosts/attentionItems.ts'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Status } from '#ui/kit/Dot.tsx'
@@ -9,6 +11,7 @@ import { Notice } from '#ui/kit/Notice.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { Folded } from '../answer/Folded.tsx'
 import type { AttentionInboxStore, Filter } from './AttentionInboxStore.ts'
 import { attentionItemKey, type HeldItem } from './HeldItems.ts'
 import type { HostState } from './HostLists.ts'
@@ -32,6 +35,7 @@ export function InboxList({ store }: { store: AttentionInboxStore }) {
   const cloudsAway = hosts.filter(
     (host) => host.isCloud && !isReadable(host) && shown.some((entry) => entry.host === host.id),
   )
+  const list = useUnhurriedTaps(shown.map(attentionItemKey).join())
   return (
     <>
       {(counts.interrupted > 0 || filter === 'interrupted') && (
@@ -42,7 +46,11 @@ export function InboxList({ store }: { store: AttentionInboxStore }) {
           options={[labelled('待处理 {count}', 'pending'), labelled('已中断 {count}', 'interrupted')]}
         />
       )}
-      {outcome && <Notice tone={outcome.hasFailed ? 'danger' : 'info'}>{outcome.text}</Notice>}
+      {outcome && (
+        <div className={styles.outcome}>
+          <Notice tone={outcome.hasFailed ? 'danger' : 'info'}>{outcome.text}</Notice>
+        </div>
+      )}
       {filter === 'interrupted' && shown.length > 0 && (
         <div className={styles.clearing}>
           <span>{tr('只清除通知，保留会话；离线电脑的通知会保留。')}</span>
@@ -56,7 +64,7 @@ export function InboxList({ store }: { store: AttentionInboxStore }) {
         </div>
       )}
       {shown.length > 0 ? (
-        <ul className={styles.list}>
+        <ul ref={list} className={styles.list}>
           {shown.map((entry) => (
             <Entry
               key={attentionItemKey(entry)}
@@ -83,6 +91,14 @@ export function InboxList({ store }: { store: AttentionInboxStore }) {
       <Foot store={store} hosts={hosts} />
     </>
   )
+}
+
+/** A row may move away from under a finger when another one comes: then the list takes no tap for a moment. */
+function useUnhurriedTaps(order: string) {
+  const list = useRef<HTMLUListElement>(null)
+  const [first] = useState(order)
+  useLayoutEffect(() => (order === first ? undefined : ignoreEarlyTaps(list.current)), [order, first])
+  return list
 }
 
 const entryIcon = ({ state, kind }: AttentionItem) =>
@@ -156,14 +172,10 @@ function Nothing({ hosts, filter }: { hosts: readonly HostState[]; filter: Filte
 function Unavailable({ hosts }: { hosts: readonly HostState[] }) {
   const tr = useTr()
   return (
-    <details className={styles.folded}>
-      <summary>
-        <Icon name="chevronRight" size={16} />
-        {fillPlaceholders(tr('{count} 台电脑暂不可用'), { count: hosts.length })}
-      </summary>
+    <Folded ruled label={fillPlaceholders(tr('{count} 台电脑暂不可用'), { count: hosts.length })}>
       <ul>
         {hosts.map(({ id, name, online, error }) => (
-          <li key={id}>
+          <li key={id} className={styles.away}>
             {name || tr('原电脑')}
             <small className={styles.reason}>
               {tr(online ? '暂时无法读取，可能离线或版本较旧。' : '电脑已离线，重新连接后会补回最新状态。')}
@@ -172,7 +184,7 @@ function Unavailable({ hosts }: { hosts: readonly HostState[] }) {
           </li>
         ))}
       </ul>
-    </details>
+    </Folded>
   )
 }
 

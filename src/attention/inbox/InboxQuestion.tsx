@@ -1,9 +1,10 @@
-import { type KeyboardEvent, useId, useState } from 'react'
+import { type KeyboardEvent, useId } from 'react'
 import { trAttention, useTr } from '#i18n/locale.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { AskedAction } from '../answer/AskedAction.tsx'
 import { answerDrafts } from '../answer/answerDrafts.ts'
 import type { QuestionRequest } from '../answer/asks.ts'
 import form from '../answer/QuestionForm.module.css'
@@ -19,6 +20,8 @@ interface Answer {
 interface Props {
   /** The question's. */
   id: string
+  /** Another one may ask for something else. */
+  revision: number
   request: QuestionRequest
   busy?: boolean
   error?: string
@@ -29,26 +32,22 @@ interface Props {
 const pictureTypes = /^image\/(png|jpeg|webp|gif)$/
 
 /** A question of an assistant, answered outside its conversation; both share what is half-written. */
-export function InboxQuestion({ id, request: asked, busy, error, onAnswer }: Props) {
+export function InboxQuestion({ id, revision, request: asked, busy, error, onAnswer }: Props) {
   const tr = useTr()
   const heading = useId()
-  const { question, options, multiSelect, secret, imageBase64, imageMediaType = 'image/png' } = asked
+  const { question, options, multiSelect, imageBase64, imageMediaType = 'image/png' } = asked
   const draft = useStore(answerDrafts, ({ drafts }) => drafts.get(id))
-  /** A password or the like lives only here. */
-  const [privately, setPrivately] = useState('')
-  const typed = secret ? privately : (draft?.typed ?? '')
+  const typed = draft?.typed ?? ''
   const selected = draft?.selected ?? []
-  const takesText = asked.allowFreeText || secret || options.length === 0
+  const takesText = asked.allowFreeText || options.length === 0
   const freeText = typed.trim()
 
   const keep = (changes: { selected?: readonly string[]; typed?: string }) =>
-    answerDrafts.keep(id, { selected, typed: secret ? '' : typed, ...changes })
+    answerDrafts.keep(id, { selected, typed, ...changes })
   const answer = async (answer: Answer) => {
-    setPrivately('')
     if (await onAnswer(answer)) answerDrafts.drop(id)
   }
   const choose = (value: string) => {
-    if (busy) return
     if (!multiSelect) void answer({ selected: [value] })
     else if (selected.includes(value)) keep({ selected: selected.filter((other) => other !== value) })
     else keep({ selected: [...selected, value] })
@@ -60,10 +59,11 @@ export function InboxQuestion({ id, request: asked, busy, error, onAnswer }: Pro
     send()
   }
   return (
-    <section ref={ignoreEarlyTaps} aria-labelledby={heading}>
+    <section aria-labelledby={heading}>
       <h3 id={heading} className={request.title}>
         {question || trAttention('需要你回答')}
       </h3>
+      <AskedAction {...asked} />
       {imageBase64 && pictureTypes.test(imageMediaType) && (
         <img
           className={form.image}
@@ -72,17 +72,20 @@ export function InboxQuestion({ id, request: asked, busy, error, onAnswer }: Pro
         />
       )}
       {options.length > 0 && (
-        <QuestionOptions options={options} multiple={multiSelect} selected={selected} onChoose={choose} />
+        <div key={`options ${revision}`} ref={ignoreEarlyTaps}>
+          <QuestionOptions
+            options={options}
+            multiple={multiSelect}
+            selected={selected}
+            busy={busy}
+            onChoose={choose}
+          />
+        </div>
       )}
       {takesText && (
         // biome-ignore lint/a11y/noStaticElementInteractions: the key comes from the field inside.
         <div className={form.free} onKeyDown={sendOnEnter}>
-          <TextField
-            label={tr(secret ? '私密输入' : '补充回答')}
-            value={typed}
-            onChange={(typed) => (secret ? setPrivately(typed) : keep({ typed }))}
-            {...(secret && { type: 'password', autoComplete: 'off' })}
-          />
+          <TextField label={tr('补充回答')} value={typed} onChange={(typed) => keep({ typed })} />
         </div>
       )}
       {error && (
@@ -90,7 +93,7 @@ export function InboxQuestion({ id, request: asked, busy, error, onAnswer }: Pro
           {error}
         </p>
       )}
-      <div className={styles.choices}>
+      <div key={`choices ${revision}`} ref={ignoreEarlyTaps} className={styles.choices}>
         <Button size="tall" disabled={busy} onClick={() => void answer({ selected: [] })}>
           {tr('取消这次请求')}
         </Button>

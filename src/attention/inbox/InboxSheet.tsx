@@ -4,6 +4,7 @@ import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { AttentionInboxStore } from './AttentionInboxStore.ts'
 import { InboxList } from './InboxList.tsx'
+import { InboxTakeover } from './InboxTakeover.tsx'
 import { OpenedRequest } from './OpenedRequest.tsx'
 
 /** What every assistant waits for, over the whole app. */
@@ -21,6 +22,8 @@ export function InboxSheet({ store }: { store: AttentionInboxStore }) {
       </Sheet>
     )
   }
+  if (opened.item && opened.question?.browserTakeover)
+    return <InboxTakeover key={opened.question.browserTakeover.id} store={store} opened={opened} />
   const state = opened.item?.state ?? 'pending'
   const title = state === 'interrupted' ? '任务已中断' : state === 'pending' ? '处理请求' : '通知已结束'
   const subtitle = state === 'pending' ? '回应后，AI 会接着处理任务' : '会话记录保留，可回原会话查看'

@@ -1,12 +1,15 @@
 import { useTr } from '#i18n/locale.ts'
 import type { AttentionItem } from '#shared/hosts/attentionItems.ts'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { ErrorState } from '#ui/kit/EmptyState.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { Folded } from '../answer/Folded.tsx'
 import { PermissionForm } from '../answer/PermissionForm.tsx'
+import { PrivateRequest } from '../takeover/PrivateRequest.tsx'
 import type { AttentionInboxStore, OpenedRequest as Opened } from './AttentionInboxStore.ts'
 import styles from './Inbox.module.css'
 import { InboxQuestion } from './InboxQuestion.tsx'
@@ -55,7 +58,7 @@ export function OpenedRequest({ store, opened }: Props) {
         </div>
       )}
       {item?.state === 'interrupted' && (
-        <div className={styles.clearOne}>
+        <div ref={ignoreEarlyTaps} className={styles.clearOne}>
           {outcome && <Notice tone={outcome.hasFailed ? 'danger' : 'info'}>{outcome.text}</Notice>}
           <Button
             wide
@@ -68,13 +71,9 @@ export function OpenedRequest({ store, opened }: Props) {
           {!isOnline && <p className={styles.reason}>{tr('原电脑离线，连接后可清除通知。')}</p>}
         </div>
       )}
-      <details className={styles.folded}>
-        <summary>
-          <Icon name="chevronRight" size={16} />
-          {tr('会话标识')}
-        </summary>
+      <Folded ruled label={tr('会话标识')}>
         <p className={styles.session}>{item?.sessionId ?? tr('正在确认…')}</p>
-      </details>
+      </Folded>
     </>
   )
 }
@@ -82,13 +81,12 @@ export function OpenedRequest({ store, opened }: Props) {
 function Request({ store, opened, item }: Props & { item: AttentionItem }) {
   const tr = useTr()
   const { permission, question, answerError, isSending } = opened
-  // Answered as it was drawn: another revision is another form.
-  const key = item.revision
   if (permission) {
     return (
       <div className={styles.form}>
         <PermissionForm
-          key={key}
+          // Answered as it was drawn: another revision is another form.
+          key={item.revision}
           onlyOnce
           busy={isSending}
           request={permission}
@@ -98,10 +96,22 @@ function Request({ store, opened, item }: Props & { item: AttentionItem }) {
       </div>
     )
   }
+  if (question?.secret) {
+    return (
+      <PrivateRequest
+        key={item.revision}
+        busy={isSending}
+        request={question}
+        error={answerError}
+        onAnswer={(answer) => void store.answer(item, { answer })}
+      />
+    )
+  }
   if (question) {
     return (
       <InboxQuestion
         id={item.id}
+        revision={item.revision}
         request={question}
         busy={isSending}
         error={answerError}

@@ -31,12 +31,15 @@ function open(held: Record<string, AttentionItem[]>) {
   const hosts = {
     hosts: () => rows,
     onHosts: listeners.add,
+    areAwaited: vi.fn(() => false),
+    isGone: vi.fn((_: string) => false),
     list: vi.fn(async (host: string): Promise<unknown> => ({ items: held[host] })),
     get: vi.fn(async (host: string, id: string): Promise<unknown> => {
       const found = held[host]?.find((item) => item.id === id)
       return { item: found, request: { question: '哪个？', options: [{ value: 'a' }] } }
     }),
     answer: vi.fn(async (): Promise<unknown> => ({ accepted: true })),
+    takeover: async () => ({}),
     watch: () => () => {},
     onRecords: records.add,
     onResume: () => () => {},
@@ -49,7 +52,8 @@ function open(held: Record<string, AttentionItem[]>) {
   const hear = (host: string, item: AttentionItem) => records.tell([{ host, item }])
   const settled = () =>
     vi.waitFor(() => expect(store.snapshot().hosts.every(({ isRead }) => isRead)).toBe(true))
-  return { store, hosts, rows, held, hear, states, settled, told: () => listeners.tell() }
+  const now = () => store.snapshot().opened
+  return { store, hosts, rows, held, hear, states, settled, now, told: () => listeners.tell() }
 }
 
 describe('the newest copy of a request', () => {
@@ -118,7 +122,7 @@ describe('an open request', () => {
     await shown.settled()
     shown.store.openRequest('mac', 'q')
     await vi.waitFor(() => expect(shown.store.snapshot().opened?.question).toBeDefined())
-    return { ...shown, now: () => shown.store.snapshot().opened }
+    return shown
   }
 
   test('is answered with the revision that was drawn, once', async () => {
@@ -146,10 +150,55 @@ describe('an open request', () => {
     expect(now()?.readError).toBeUndefined()
   })
 
+  test('says no longer that its computer is away once that is back', async () => {
+    const { store, hosts, rows, told, now } = await opened()
+    rows[0]!.online = false
+    told()
+    hosts.answer.mockRejectedValueOnce(new Error('该电脑已离线'))
+    await store.answer(now()!.item!, { answer: { selected: ['a'] } })
+    expect(now()?.answerError).toBe('该电脑已离线')
+    rows[0]!.online = true
+    told()
+    expect(now()?.answerError).toBeUndefined()
+  })
+
   test('ends at once when a record says so', async () => {
     const { hear, now } = await opened()
     hear('mac', item({ revision: 2, state: 'cancelled' }))
     expect(now()).toMatchObject({ item: { state: 'cancelled' }, question: undefined })
+  })
+
+  test('takes no second answer until its end is known, even over a line that was cut', async () => {
+    const { store, hosts, now } = await opened()
+    let fail = () => {}
+    hosts.get.mockImplementationOnce(
+      () => new Promise((_, reject) => (fail = () => reject(new Error('连接已断开')))),
+    )
+    const drawn = now()!.item!
+    expect(await store.answer(drawn, { answer: { selected: ['a'] } })).toBe(true)
+    expect(await store.answer(drawn, { answer: { selected: ['a'] } })).toBe(false)
+    fail()
+    await vi.waitFor(() => expect(now()).toMatchObject({ isSending: false, question: undefined }))
+    expect(hosts.answer).toHaveBeenCalledOnce()
+  })
+
+  test('may belong to a computer that turns up later, or never', async () => {
+    const { store, hosts, rows, told, now } = open({ mac: [item()] })
+    const [mac] = rows.splice(0)
+    hosts.areAwaited.mockReturnValue(true)
+    store.openRequest('mac', 'q')
+    store.openRequest('mac', 'q')
+    expect([now(), hosts.get.mock.calls]).toEqual([
+      { host: 'mac', id: 'q', isRead: false, isAwaited: true },
+      [],
+    ])
+    rows.push(mac!)
+    told()
+    await vi.waitFor(() => expect(now()?.question).toBeDefined())
+    store.openRequest('gone', 'q')
+    hosts.areAwaited.mockReturnValue(false)
+    told()
+    expect([now(), store.snapshot().outcome?.hasFailed]).toEqual([undefined, true])
   })
 
   test('goes with its computer', async () => {
@@ -158,6 +207,14 @@ describe('an open request', () => {
     told()
     expect([now(), store.snapshot().outcome?.hasFailed]).toEqual([undefined, true])
   })
+})
+
+test('what a removed computer waited for is forgotten', async () => {
+  const { hosts, states, settled, told } = open({ mac: [item()], removed: [item({ id: 'old' })] })
+  await settled()
+  hosts.isGone.mockImplementation((host) => host === 'removed')
+  told()
+  expect(states()).toEqual(['q pending'])
 })
 
 test('notices are cleared as far as their computers can be reached', async () => {

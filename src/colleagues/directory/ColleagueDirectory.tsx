@@ -21,6 +21,7 @@ import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { toggleCompactHeader } from '#ui/kit/toggleCompactHeader.ts'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
+import { onDemand } from '#ui/onDemand.tsx'
 import { useScrollMemory } from '#ui/scroll/useScrollMemory.ts'
 import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import { ColleagueEditor, type EditorTarget } from '../editor/ColleagueEditor.tsx'
@@ -29,6 +30,13 @@ import { ColleagueRow } from './ColleagueRow.tsx'
 import { ColleagueSheet } from './ColleagueSheet.tsx'
 import { type DirectoryRow, type DirectorySection, directorySections } from './sections.ts'
 import { useDirectory } from './useDirectory.ts'
+
+/** What leads a colleague elsewhere is loaded when it is first needed. */
+const ways = {
+  move: onDemand(async () => (await import('../moving/MoveColleagueSheet.tsx')).MoveColleagueSheet),
+  handOver: onDemand(async () => (await import('../moving/OfferColleagueSheet.tsx')).OfferColleagueSheet),
+}
+const HandoverHistory = onDemand(async () => (await import('../moving/HandoverHistory.tsx')).HandoverHistory)
 
 const closedKey = 'tovra:colleague-groups-closed'
 const reloadMs = 30_000
@@ -54,6 +62,8 @@ export function ColleagueDirectory({ ctl, clouds, current, active, onOpen }: Pro
   const [menu, setMenu] = useState<string>()
   const [noted, setNoted] = useState<string>()
   const [editing, setEditing] = useState<EditorTarget>()
+  const [leaving, setLeaving] = useState<{ way: keyof typeof ways; colleague: AiColleague }>()
+  const [isHistoryOpen, setIsHistoryOpen] = useState(false)
   const [error, setError] = useState('')
   const scroller = useRef<HTMLDivElement>(null)
   const place = JSON.stringify(['tovra.mobile.scroll', account, 'colleagues', search.applied])
@@ -83,6 +93,7 @@ export function ColleagueDirectory({ ctl, clouds, current, active, onOpen }: Pro
   )
   const chosen = rows.find(({ colleague }) => colleague.id === menu)
   const isEmpty = rows.length === 0
+  const Leaving = leaving && ways[leaving.way]
   return (
     <div
       ref={scroller}
@@ -97,7 +108,19 @@ export function ColleagueDirectory({ ctl, clouds, current, active, onOpen }: Pro
         title={tr('AI同事')}
         note={<Status on={hosts.some(({ online }) => online)}>{name}</Status>}
         actions={
-          <IconButton icon="plus" label={tr('新建 AI 同事')} onClick={() => setEditing({ kind: 'create' })} />
+          <>
+            <IconButton
+              icon="clock"
+              label={tr('交接记录')}
+              disabled={signedOut}
+              onClick={() => setIsHistoryOpen(true)}
+            />
+            <IconButton
+              icon="plus"
+              label={tr('新建 AI 同事')}
+              onClick={() => setEditing({ kind: 'create' })}
+            />
+          </>
         }
       />
       {(loading || !isEmpty) && <SearchField {...search.field} placeholder={tr('搜同事')} />}
@@ -132,10 +155,21 @@ export function ColleagueDirectory({ ctl, clouds, current, active, onOpen }: Pro
           groups={groups}
           hosts={hosts}
           onEdit={() => setEditing({ kind: 'edit', colleague: chosen.colleague })}
+          onMove={() => setLeaving({ way: 'move', colleague: chosen.colleague })}
+          onHandOver={() => setLeaving({ way: 'handOver', colleague: chosen.colleague })}
           onError={setError}
           onClose={() => setMenu(undefined)}
         />
       )}
+      {Leaving && leaving && (
+        <Leaving
+          ctl={ctl}
+          colleague={leaving.colleague}
+          hosts={hosts}
+          onClose={() => setLeaving(undefined)}
+        />
+      )}
+      {isHistoryOpen && <HandoverHistory ctl={ctl} onClose={() => setIsHistoryOpen(false)} />}
       {editing && (
         <ColleagueEditor
           ctl={ctl}

@@ -5,6 +5,7 @@ import type { ColleagueGroup } from '#people/roster/colleague.ts'
 import { hostPresenceLabel } from '#people/roster/hostPresence.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
+import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
@@ -20,6 +21,10 @@ interface Props {
   groups: readonly ColleagueGroup[]
   hosts: readonly HostRow[]
   onEdit: () => void
+  /** To another of the user's computers. */
+  onMove: () => void
+  /** To another person. */
+  onHandOver: () => void
   /** Tells what went wrong, also after the sheet was closed; empty when all is well again. */
   onError: (text: string) => void
   onClose: () => void
@@ -32,16 +37,21 @@ const notes = {
 }
 
 /** Everything that can be done with a colleague besides talking to them. */
-export function ColleagueSheet({ ctl, row, groups, hosts, onEdit, onError, onClose }: Props) {
+export function ColleagueSheet(props: Props) {
+  const { ctl, row, groups, hosts, onEdit, onMove, onHandOver, onError, onClose } = props
   const tr = useTr()
   const [isGrouping, setIsGrouping] = useState(false)
   const { colleague, place, presence } = row
-  const { avatar, name, pinnedAt, title } = colleague
+  const { avatar, migration, name, pinnedAt, title } = colleague
   const changes = new ColleagueChanges(ctl, () => hosts)
   const act = async (action: () => Promise<string | undefined>) => {
     onClose()
     onError('')
     onError((await action()) ?? '')
+  }
+  const goOn = (open: () => void) => {
+    onClose()
+    open()
   }
   const demote = async () => {
     const isSure = await confirmDialog({
@@ -89,17 +99,22 @@ export function ColleagueSheet({ ctl, row, groups, hosts, onEdit, onError, onClo
             leads="nowhere"
             onClick={() => void act(() => changes.togglePin(colleague))}
           />
-          {presence === 'online' && (
-            <Row
-              icon="pencil"
-              title={tr('编辑资料')}
-              onClick={() => {
-                onClose()
-                onEdit()
-              }}
-            />
-          )}
+          {presence === 'online' && <Row icon="pencil" title={tr('编辑资料')} onClick={() => goOn(onEdit)} />}
           <Row icon="folder" title={tr('设置分组')} onClick={() => setIsGrouping(true)} />
+        </Card>
+        <Card>
+          <Row
+            icon="laptop"
+            title={tr('迁移到其他电脑')}
+            disabled={presence !== 'online' && !migration}
+            onClick={() => goOn(onMove)}
+          />
+          <Row
+            icon="forward"
+            title={tr('转交给他人')}
+            disabled={presence !== 'online' || isCloudHostId(colleague.hostId)}
+            onClick={() => goOn(onHandOver)}
+          />
         </Card>
         {presence === 'online' ? (
           <Card>

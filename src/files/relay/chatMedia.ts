@@ -51,6 +51,9 @@ export const voiceObjectUrl = (ctl: SignedIn, fileId: string, name: string) =>
     return typedUrl(file, audioMimeOf(name) || (/\.mp4$/i.test(name) ? 'audio/mp4' : 'audio/webm'))
   })
 
+/** Whether a recording can be heard without being fetched. */
+export const isVoiceHere = (fileId: string) => voiceUrlCache.known(fileId) !== undefined
+
 /** The same for sound that was just recorded. */
 export function rememberVoiceUrl(fileId: string, url: Promise<string>) {
   voiceUrlCache.remember(fileId, url).catch(() => {})

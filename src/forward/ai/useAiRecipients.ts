@@ -1,3 +1,4 @@
+import { assistantProfilesFor } from '#hosts/assistants/KnownAssistants.ts'
 import { useAssistantHosts } from '#hosts/assistants/useAssistantHosts.ts'
 import { useTr } from '#i18n/locale.ts'
 import { messagingFor } from '#im/data/Messaging.ts'
@@ -6,7 +7,6 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { AiAddress } from '../picker/recipients.ts'
-import { assistantProfilesFor } from './AssistantProfiles.ts'
 
 /** An assistant of one of the user's computers, or an AI colleague. */
 export interface AiForwardRecipient {

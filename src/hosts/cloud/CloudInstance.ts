@@ -6,7 +6,7 @@ import { type AccountResult, accountRelayKey, accountRequest } from '#relay/http
 import { sameSignIn } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { emit } from '#shared/events.ts'
-import { cloudUpstreamErrors } from '#shared/hosts/cloudIdentity.ts'
+import { type CloudIdentity, cloudUpstreamErrors } from '#shared/hosts/cloudIdentity.ts'
 import { parseJson } from '#shared/json.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
@@ -14,6 +14,7 @@ import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
 import { advanceRestart, type CloudRestart, isRestarting } from './CloudRestart.ts'
 import { type CloudConfig, cloudClaimErrorText, cloudRestartErrorText } from './cloudTexts.ts'
 import { type CloudWorkspace, isChanging, readWorkspaces } from './cloudWorkspace.ts'
+import { LastCloud } from './LastCloud.ts'
 
 const timeoutMs = 12_000
 const changingMs = 2000
@@ -23,6 +24,8 @@ type Work = 'claim' | 'delete' | 'restart'
 
 interface View {
   workspace?: CloudWorkspace
+  /** Whose conversation this phone has a copy of, to be read while it can't be talked to. */
+  last?: CloudIdentity
   config?: CloudConfig
   /** The relay has been asked, with or without success. */
   isLoaded: boolean
@@ -50,6 +53,7 @@ export class CloudInstance extends Store<View> {
   constructor(
     private readonly ctl: MultiNodeController,
     private readonly store: KeyValueStore = sessionKeyValue,
+    private readonly last = new LastCloud(ctl),
   ) {
     super({ isLoaded: false })
   }
@@ -89,9 +93,11 @@ export class CloudInstance extends Store<View> {
   #refused({ status, error }: AccountResult & { ok: false }) {
     const connectionError = `${tr('连接失败，保留当前对话，稍后自动重连。')} ${error}`
     const isDenied = status === 401 || status === 403
+    if (isDenied) this.last.forget()
     this.change({
       isLoaded: true,
       connectionError,
+      last: this.last.read(),
       ...(isDenied && { workspace: undefined, config: undefined }),
     })
   }
@@ -111,6 +117,7 @@ export class CloudInstance extends Store<View> {
     if (next && next.phase !== 'uncertain' && restart?.phase === 'uncertain') this.#forgetKey('restart')
     this.change({
       workspace,
+      last: this.last.follow(workspace),
       isLoaded: true,
       connectionError: undefined,
       restart: next,
@@ -207,8 +214,9 @@ function restartAfter(asked: CloudRestart, reply: AccountResult): CloudRestart {
 
 /** Whether the assistant in the cloud is still the user's, although it can't be talked to at the moment. */
 export function isCloudKept(ctl: MultiNodeController, device: string) {
-  const { workspace } = cloudInstanceFor(ctl).snapshot()
-  return workspace?.identity?.hostDeviceId === device && workspace.state !== 'deleting'
+  const { workspace, last } = cloudInstanceFor(ctl).snapshot()
+  const kept = workspace ? workspace.state !== 'deleting' && workspace.identity : last
+  return kept ? kept.hostDeviceId === device : false
 }
 
 export const cloudInstanceFor = perSignIn((ctl: MultiNodeController) => new CloudInstance(ctl))

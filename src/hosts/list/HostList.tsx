@@ -143,7 +143,7 @@ export function HostList({ ctl, clouds, world, current, left, onBack, onSelect }
         />
       )}
       {!code && cloud.isKnown && cloud.hosts.length === 0 && !isSearching && (
-        <CloudEntry ctl={ctl} isAlone={hosts.length === 0} />
+        <CloudEntry ctl={ctl} isAlone={hosts.length === 0} onOpen={onSelect} />
       )}
       {onlineGroups.map(
         ([group, title]) =>

@@ -1,5 +1,7 @@
 import { createContext, useContext } from 'react'
+import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { useStore } from '#ui/useStore.ts'
+import type { ImGroupInfo } from '../data/groups/groupRecord.ts'
 import { useIm } from '../Im.ts'
 import type { ChatVisit } from './ChatVisit.ts'
 
@@ -15,6 +17,21 @@ export function useConversation() {
   const conv = useConv()
   const { chats } = useIm().messaging
   return useStore(chats, () => chats.find(conv))
+}
+
+const noGroup: { subscribe: () => () => void; snapshot: () => { info?: ImGroupInfo } } = {
+  subscribe: () => () => {},
+  snapshot: () => ({}),
+}
+
+/** Something of the open group's record; nothing in other chats. */
+export function useGroupInfo<Part>(pick: (info: ImGroupInfo) => Part): Part | undefined {
+  const conv = useConv()
+  const { groups } = useIm().messaging
+  return useStore<{ info?: ImGroupInfo | undefined }, Part | undefined>(
+    isGroupChat(conv) ? groups.of(conv) : noGroup,
+    ({ info }) => info && pick(info),
+  )
 }
 
 /** Its messages. */

@@ -1,11 +1,13 @@
 import type { ComposerField } from '#composer/composerText.ts'
 import { systemClock } from '#platform/clock.ts'
+import { parseFileBody } from '#shared/im/fileBodies.ts'
 import { Store } from '#shared/Store.ts'
 import { ThreadPosition } from '#ui/thread/ThreadPosition.ts'
 import { firstUnreadSeqOf } from '../data/chats/unread.ts'
 import type { Messaging } from '../data/Messaging.ts'
 import { ChatLayers } from './layers/ChatLayers.ts'
 import { MessageSelection } from './message/MessageSelection.ts'
+import { openStacksOf } from './rows/OpenStacks.ts'
 import { SelectToHere } from './selection/SelectToHere.ts'
 import { MediaClock } from './thread/MediaClock.ts'
 import { ThreadWindow } from './thread/ThreadWindow.ts'
@@ -45,7 +47,7 @@ export class ChatVisit extends Store<ChatVisitView> {
   readonly scroller: { current: HTMLDivElement | null } = { current: null }
   /** What the user hadn't read when it was opened. */
   readonly firstUnread: { seq: number; count: number } | undefined
-  readonly #stop: () => void
+  readonly #stops: readonly (() => void)[]
   #isOver = false
   #cancelHighlight = () => {}
   /** The last place that the user asked for counts. */
@@ -59,9 +61,13 @@ export class ChatVisit extends Store<ChatVisitView> {
     const row = messaging.chats.find(this.conv)
     const seq = row && firstUnreadSeqOf(row)
     this.firstUnread = seq ? { seq, count: row.unread } : undefined
-    this.#stop = messaging.renamed.add((from, to) => {
-      if (from === this.conv) this.change({ conv: to })
-    })
+    this.#stops = [
+      messaging.renamed.add((from, to) => {
+        if (from === this.conv) this.change({ conv: to })
+      }),
+      this.mediaClock.subscribe(() => this.layers.closeExpired(this.mediaClock.snapshot().now)),
+      messaging.surroundings.onSeen(this.mediaClock.tick),
+    ]
   }
 
   get conv() {
@@ -87,11 +93,19 @@ export class ChatVisit extends Store<ChatVisitView> {
     if (!isThere || !this.isOpen() || way !== this.#way) return
     const { isInPast, rows } = thread.snapshot()
     if (isInPast) this.selection.end()
+    this.#unfoldStackOf(seq)
     this.#cancelHighlight()
     this.position.leaveEnd()
     this.window.reveal(rows, seq)
     this.change({ highlighted: seq, jumps: this.snapshot().jumps + 1 })
     this.#cancelHighlight = systemClock.after(highlightedMs, () => this.change({ highlighted: undefined }))
+  }
+
+  /** A picture in a pile couldn't be seen. It stays unfolded, so that nothing moves away from under the reader. */
+  #unfoldStackOf(seq: number) {
+    const message = this.thread.find(seq)
+    const batch = message?.type === 'file' && parseFileBody(message.body)?.batch
+    if (batch) openStacksOf(this.messaging.signIn.me).set(batch.id, true)
   }
 
   /** Leads the user to the newest message. */
@@ -112,7 +126,7 @@ export class ChatVisit extends Store<ChatVisitView> {
 
   end() {
     this.#isOver = true
-    this.#stop()
+    for (const stop of this.#stops) stop()
     this.#cancelHighlight()
     this.mediaClock.end()
   }

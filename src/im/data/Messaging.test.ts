@@ -45,6 +45,19 @@ async function start(phone = testPhone()) {
   return it
 }
 
+test('whoever has written isn’t writing any more; others still are', async () => {
+  const { messaging } = await start()
+  const { openChat } = messaging
+  openChat.open(conv)
+  openChat.isTyping(conv, 'lin')
+  write('1', 'yuan')
+  await vi.waitFor(() => expect(bodies(messaging)).toEqual(['1']))
+  expect(openChat.snapshot().typing).toBe('lin')
+  write('2')
+  await vi.waitFor(() => expect(bodies(messaging)).toEqual(['1', '2']))
+  expect(openChat.snapshot().typing).toBeUndefined()
+})
+
 test('what others write is there, counts as read when it is seen, and as new below when it is not', async () => {
   const { messaging } = await start()
   const { chats, openChat } = messaging

@@ -1,3 +1,4 @@
+import { sameAccount } from '#shared/account/names.ts'
 import { Store } from '#shared/Store.ts'
 import type { Chats } from './chats/Chats.ts'
 import type { Surroundings } from './surroundings.ts'
@@ -101,9 +102,23 @@ export class OpenChat extends Store<OpenChatView> {
     this.change({ conv: next, newBelow: 0, typing: undefined })
   }
 
+  /** Whoever wrote one of the newest messages has finished. */
+  #hasWritten(count: number) {
+    const { conv, typing } = this.snapshot()
+    if (conv === undefined || typing === undefined) return
+    const sent = this.threads
+      .of(conv)
+      .snapshot()
+      .rows.filter(({ local }) => !local)
+    if (!sent.slice(-count).some(({ sender }) => sameAccount(sender, typing))) return
+    this.#cancelTyping()
+    this.change({ typing: undefined })
+  }
+
   #caughtUp = (conv: string, { incoming }: ThreadCatchUp) => {
     const { conv: open, newBelow } = this.snapshot()
     if (conv !== open) return
+    if (incoming > 0) this.#hasWritten(incoming)
     if (incoming > 0 && !this.#attention.isAtEnd) this.change({ newBelow: newBelow + incoming })
     this.markSeen()
   }

@@ -25,6 +25,7 @@ export function HomeHeader({ wide, view, views }: Props) {
   const counts: Partial<Record<HomeView, number>> = { contacts: incoming.length, moments: notices }
   const news: Partial<Record<HomeView, string>> = {
     ...(unseen > 0 && view !== 'moments' && { moments: tr('有新动态') }),
+    ...(notices > 0 && { moments: tr('有互动消息') }),
   }
   const switcher = (
     <ViewSwitcher

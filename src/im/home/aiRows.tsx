@@ -5,8 +5,8 @@ import { PersonRow } from '#people/rows/PersonRow.tsx'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { matchRangesForQuery } from '#shared/names/query.ts'
 import { Tag } from '#ui/kit/Tag.tsx'
-import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../Im.ts'
+import { useAssistantAvatar } from '../people/useAssistantAvatar.ts'
 import { Highlighted } from './search/Highlighted.tsx'
 
 interface AssistantProps {
@@ -14,16 +14,15 @@ interface AssistantProps {
   note?: string
   /** Marked in the name. */
   query?: string
+  /** Leads to it; without that a tap opens the chat with it. */
+  onOpen?: () => void
 }
 
-/** The assistant of a computer; a tap opens the chat with it. */
-export function AssistantRow({ host: { device, name }, note, query = '' }: AssistantProps) {
+/** The assistant of a computer. */
+export function AssistantRow({ host: { device, name }, note, onOpen, query = '' }: AssistantProps) {
   const tr = useTr()
-  const { messaging, places } = useIm()
-  const avatar = useStore(
-    messaging.chats,
-    ({ rows }) => rows.find(({ assistantHostId }) => assistantHostId === device)?.assistantAvatar,
-  )
+  const { places } = useIm()
+  const avatar = useAssistantAvatar(device)
   const title = `${tr('助理')} · ${name || device}`
   return (
     <PersonRow
@@ -31,7 +30,7 @@ export function AssistantRow({ host: { device, name }, note, query = '' }: Assis
       name={<Highlighted text={title} ranges={matchRangesForQuery(title, query)} />}
       tags={<Tag tone="ai">{tr('AI助理')}</Tag>}
       note={note}
-      onClick={() => places.openAssistantChat(device)}
+      onClick={onOpen ?? (() => places.openAssistantChat(device))}
     />
   )
 }

@@ -52,6 +52,7 @@ export class Places extends Store<PlacesView> {
     const pages = this.#unsent()
     if (before?.conv === this.messaging.threads.currentId(conv)) {
       this.change({ pages })
+      before.layers.closeAll()
       if (seq !== undefined) void before.jumpToMessage(seq)
       return
     }

@@ -54,6 +54,14 @@ test('a chat takes the place of pages, but never of a post that is being written
   expect([open(), kinds()]).toEqual([undefined, []])
 })
 
+test('a chat that is open comes to light when it is asked for again', () => {
+  places.openDirectChat('lin')
+  const { visit } = places.snapshot()
+  visit!.layers.show({ kind: 'info' })
+  places.openDirectChat('lin')
+  expect([places.snapshot().visit, visit!.layers.snapshot().open]).toEqual([visit, []])
+})
+
 test('what a notification names opens as soon as the list has it', async () => {
   const conv = newGroup()
   ask(conv)

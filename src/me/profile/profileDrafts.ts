@@ -1,15 +1,9 @@
 import { keyValue } from '#platform/keyValue.ts'
-import { KeptDrafts } from '#shared/KeptDrafts.ts'
-import { isRecord } from '#shared/records.ts'
+import { keptTexts } from '#shared/KeptDrafts.ts'
 import { type ProfileField, profileFields } from './profileFields.ts'
 
 /** What was typed into a field of the profile and isn't saved yet. */
-export const profileDrafts = new KeptDrafts<{ text: string }>({
-  storage: keyValue,
-  key: 'tovra.profileDrafts',
-  read: (value) => (isRecord(value) && typeof value.text === 'string' ? { text: value.text } : undefined),
-  clean: (draft) => draft,
-})
+export const profileDrafts = keptTexts(keyValue, 'tovra.profileDrafts')
 
 export const profileDraftId = (account: string, field: ProfileField) => `${account}:${field}`
 

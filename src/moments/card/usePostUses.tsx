@@ -15,6 +15,8 @@ type Open = { report: Moment } | { report?: undefined; post: Moment }
 export function usePostUses(
   draft: CommentDraft,
   onOpenUser: (username: string) => void,
+  /** The user deletes one. */
+  onDelete?: () => void,
 ): { uses: PostUses; layers: ReactNode } {
   const { ctl, moments } = useMomentsHost()
   const { acts } = moments
@@ -33,7 +35,9 @@ export function usePostUses(
       if (await asksToDelete('删除这条评论?')) await acts.removeComment(post, comment)
     },
     onDelete: async (post) => {
-      if (await asksToDelete('删除这条动态?')) await acts.remove(post)
+      if (!(await asksToDelete('删除这条动态?'))) return
+      onDelete?.()
+      await acts.remove(post)
     },
     onSetVisibility: (post) => setOpen({ post }),
     onReport: (report) => setOpen({ report }),

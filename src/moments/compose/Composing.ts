@@ -1,15 +1,22 @@
 import { tr } from '#i18n/locale.ts'
+import { KeptForm } from '#im/data/KeptForm.ts'
 import type { Asker } from '#im/data/SignIn.ts'
 import type { VideoPoster } from '#media/capture/makeVideoPoster.ts'
 import type { PickedMedia } from '#media/picker/handles/PickedMedia.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
+import { filledText } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
 import type { PendingMoment, PostDraft, PostQueue } from '../queue/PostQueue.ts'
 import { pickOf, releasePicks, withOwnUrl } from '../queue/picks.ts'
-import { emptyAudience, type MomentAudience, type MomentVisibility } from '../records/audience.ts'
+import {
+  emptyAudience,
+  type MomentAudience,
+  type MomentVisibility,
+  normalizeAudience,
+  readVisibility,
+} from '../records/audience.ts'
 import { momentLimits } from '../records/moment.ts'
-import { keepDraft, readKeptDraft } from './keptDraft.ts'
 import { mergeMomentPicks } from './mergeMomentPicks.ts'
 
 const nothing: PostDraft = { text: '', picks: [], visibility: 'friends', audience: emptyAudience }
@@ -24,13 +31,24 @@ interface Parts {
 
 export const isTooLong = (text: string) => countCodePoints(text) > momentLimits.text
 
-export const canPost = ({ picks, text }: PostDraft) =>
-  (text.trim() !== '' || picks.length > 0) && !isTooLong(text)
+export const isEmpty = ({ picks, text }: PostDraft) => text.trim() === '' && picks.length === 0
 
-/** The post that is being written. Its words are still there after a new start of the app. */
+export const canPost = (draft: PostDraft) => !isEmpty(draft) && !isTooLong(draft.text)
+
+/** The post that is being written. After a new start of the app its words are still there, its photos aren't. */
 export class Composing extends Store<PostDraft> {
+  readonly #kept: KeptForm
+
   constructor(private readonly parts: Parts) {
-    super(readKeptDraft(parts.signIn.me, parts.keyValue))
+    const kept = new KeptForm(parts.keyValue, parts.signIn.me, 'moment')
+    const { text, visibility, ...audience } = kept.read()
+    super({
+      text: filledText(text) ?? '',
+      picks: [],
+      visibility: readVisibility(visibility),
+      audience: normalizeAudience(audience),
+    })
+    this.#kept = kept
   }
 
   /** Goes on with a post that couldn't be sent, unless another one is being written. */
@@ -92,6 +110,7 @@ export class Composing extends Store<PostDraft> {
 
   #write(changes: Partial<PostDraft>) {
     this.change(changes)
-    keepDraft(this.parts.signIn.me, this.snapshot(), this.parts.keyValue)
+    const { audience, text, visibility } = this.snapshot()
+    this.#kept.write(text ? { text, visibility, ...audience } : {})
   }
 }

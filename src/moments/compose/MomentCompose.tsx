@@ -9,11 +9,12 @@ import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { useBackHandler } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
+import { asksToDiscard } from '../card/questions.ts'
 import { useMomentsHost } from '../MomentsHost.ts'
 import { PlayMark } from '../media/MomentVideoTeaser.tsx'
 import type { MomentPick } from '../queue/picks.ts'
 import { momentLimits } from '../records/moment.ts'
-import { canPost } from './Composing.ts'
+import { canPost, isEmpty } from './Composing.ts'
 import styles from './compose.module.css'
 import { MomentVisibilitySheet } from './MomentVisibilitySheet.tsx'
 import { useVisibilityTexts } from './useAudience.ts'
@@ -32,12 +33,13 @@ export function MomentCompose({ onClose }: { onClose: () => void }) {
     const timer = setTimeout(() => field.current?.focus(), focusDelayMs)
     return () => clearTimeout(timer)
   }, [])
-  const close = () => {
+  const close = async () => {
+    if (!isEmpty(draft) && !(await asksToDiscard())) return
     composing.drop()
     onClose()
   }
   useBackHandler(() => {
-    close()
+    void close()
     return true
   })
   const { audience, picks, text, visibility } = draft
@@ -52,7 +54,7 @@ export function MomentCompose({ onClose }: { onClose: () => void }) {
         title={tr('发朋友圈')}
         closes
         backLabel={tr('取消')}
-        onBack={close}
+        onBack={() => void close()}
         actions={
           <Button
             kind="primary"

@@ -17,7 +17,7 @@ export function MomentDetail({ id, onClose }: Props) {
   const { moments, openPerson } = useMomentsHost()
   const one = moments.postOf(id)
   const { error, isLoaded, isLoading, posts } = useStore(one)
-  const { uses, layers } = usePostUses(moments.commentOn(`post ${id}`), openPerson)
+  const { uses, layers } = usePostUses(moments.commentOn(`post ${id}`), openPerson, onClose)
   const [post] = posts
   return (
     <>

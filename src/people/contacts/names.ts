@@ -15,10 +15,20 @@ export interface PeopleNames {
   fieldsOf: (account: string) => ContactFields
 }
 
-export function peopleNames(
-  { bots, nicknames, remarks }: Pick<ContactsView, 'bots' | 'nicknames' | 'remarks'>,
-  orgs: readonly OrgEntry[],
-): PeopleNames {
+type Contacts = Pick<ContactsView, 'bots' | 'nicknames' | 'remarks'>
+
+const known = new WeakMap<Contacts, { orgs: readonly OrgEntry[]; names: PeopleNames }>()
+
+/** Every row of a long list asks for them: they are made anew only when somebody's name may have changed. */
+export function peopleNames(contacts: Contacts, orgs: readonly OrgEntry[]): PeopleNames {
+  const before = known.get(contacts)
+  if (before?.orgs === orgs) return before.names
+  const names = makeNames(contacts, orgs)
+  known.set(contacts, { orgs, names })
+  return names
+}
+
+function makeNames({ bots, nicknames, remarks }: Contacts, orgs: readonly OrgEntry[]): PeopleNames {
   const { identities } = directoryIndex(orgs)
   const botNames = new Map(bots.map(({ name }) => [normalizeAccount(name), name]))
   const fieldsOf = (account: string): ContactFields => {
@@ -38,10 +48,7 @@ export function peopleNames(
 }
 
 /** Everybody who is called otherwise than their account, for notices that the phone shows by itself. */
-export function namesForNotices(
-  contacts: Pick<ContactsView, 'bots' | 'nicknames' | 'remarks'>,
-  orgs: readonly OrgEntry[],
-): Record<string, string> {
+export function namesForNotices(contacts: Contacts, orgs: readonly OrgEntry[]): Record<string, string> {
   const { displayNameOf } = peopleNames(contacts, orgs)
   const accounts = new Set([
     ...contacts.remarks.keys(),

@@ -1,5 +1,6 @@
 import type { Messaging } from '#im/data/Messaging.ts'
 import { followRelay } from '#im/data/news/followRelay.ts'
+import { momentsNewsFor } from '#moments/MomentsNews.ts'
 import { contactsFor } from '#people/contacts/Contacts.ts'
 import { namesForNotices } from '#people/contacts/names.ts'
 import { orgDirectoryFor } from '#people/organisations/OrgDirectoryStore.ts'
@@ -66,10 +67,10 @@ export function followMessaging(
   )
   let running = true
   const showResults = () => void pump().catch(() => {})
-  const showMoments = async () => {
-    const reply = await signIn.ask('GET', '/app/im/moments/badge')
-    const { notices, unseen } = reply?.ok ?? {}
-    if (running && reply?.ok) counts.showMoments(countOf(notices) + countOf(unseen))
+  const moments = momentsNewsFor(messaging)
+  const showMoments = () => {
+    const { notices, unseen } = moments.snapshot()
+    counts.showMoments(notices + unseen)
   }
   const showChats = () => counts.showChats(chats.snapshot().rows)
   const showContacts = () => {
@@ -78,7 +79,7 @@ export function followMessaging(
   }
   const lookAgain = () => {
     void contacts.refresh()
-    void showMoments()
+    void moments.refresh()
     showResults()
   }
 
@@ -88,10 +89,10 @@ export function followMessaging(
     chats.subscribe(showChats),
     chats.fetched.add(counts.announceChats),
     contacts.subscribe(showContacts),
+    moments.subscribe(showMoments),
     ctl.onIm((event) => {
       counts.handle(event)
       if (event.event === 'result-notification') showResults()
-      if (event.event === 'moments') void showMoments()
     }),
     ctl.onImStatus((status) => {
       const online = status === 'online' || status === 'pending'
@@ -102,7 +103,7 @@ export function followMessaging(
   ]
   showChats()
   showContacts()
-  void showMoments()
+  showMoments()
   showResults()
   return () => {
     running = false
@@ -110,5 +111,3 @@ export function followMessaging(
     for (const stop of stops) stop()
   }
 }
-
-const countOf = (value: unknown) => (typeof value === 'number' && value > 0 ? value : 0)

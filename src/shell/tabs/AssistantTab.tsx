@@ -1,15 +1,11 @@
 import { type ReactNode, useContext } from 'react'
 import type { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
-import { cloudInstanceFor } from '#hosts/cloud/CloudInstance.ts'
-import { CloudNotice } from '#hosts/cloud/CloudNotice.tsx'
 import { useHostScope } from '#hosts/cloud/useHostScope.ts'
 import { HostList } from '#hosts/list/HostList.tsx'
 import { useHosts, useHostsState } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { useController } from '#relay/useController.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
-import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { PaneActiveContext } from '#ui/layers/back.ts'
 import { Fetched } from '#ui/panes/Fetched.tsx'
@@ -18,6 +14,7 @@ import { ListColumns } from '#ui/panes/ListColumns.tsx'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
 import { SplitParallelContext } from '#ui/panes/SplitParallelContext.ts'
 import type { SplitLeft } from '#ui/panes/splitWidth.ts'
+import { CloudAway } from './CloudAway.tsx'
 import { isReturnVisible, type Navigation } from './navigation.ts'
 import { assistantMainChat } from './screens.ts'
 import type { TabNavigator } from './TabNavigator.ts'
@@ -91,8 +88,11 @@ export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom 
               />
             ) : (
               <>
-                {isCloudHostId(device) && <CloudAway ctl={ctl} onBack={() => navigator.goBack()} />}
-                <ConversationSkeleton transcript />
+                {isCloudHostId(device) ? (
+                  <CloudAway ctl={ctl} clouds={clouds} onBack={() => navigator.goBack()} />
+                ) : (
+                  <ConversationSkeleton transcript />
+                )}
                 {bottom}
               </>
             )}
@@ -102,18 +102,6 @@ export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom 
         wide && <NothingOpen isOpening={isOpening} />
       )}
     </ListColumns>
-  )
-}
-
-/** The assistant in the cloud is being found, or started, again. */
-function CloudAway({ ctl, onBack }: { ctl: MultiNodeController; onBack: () => void }) {
-  const tr = useTr()
-  const instance = useController(ctl, cloudInstanceFor)
-  return (
-    <>
-      <PageHeader title={tr('我的云 Nimbra')} onBack={onBack} />
-      <CloudNotice instance={instance} />
-    </>
   )
 }
 

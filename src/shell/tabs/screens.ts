@@ -5,6 +5,10 @@ export const assistantMainChat = new FetchedScreen(
   async () => (await import('#agent/main/AssistantMainChat.tsx')).AssistantMainChat,
 )
 
+export const cloudLastChat = new FetchedScreen(
+  async () => (await import('#agent/main/CloudLastChatPreview.tsx')).CloudLastChatPreview,
+)
+
 export const hostSessionList = new FetchedScreen(
   async () => (await import('#agent/sessions/HostSessionList.tsx')).HostSessionList,
 )
@@ -23,7 +27,14 @@ export const meTab = new FetchedScreen(async () => (await import('#me/MeTab.tsx'
 
 /** Fetches them ahead, one after the other: the tab that somebody taps meanwhile doesn't wait for all. */
 export async function prepareScreens() {
-  for (const screen of [assistantMainChat, mobileIm, hostSessionList, colleagueDirectory, meTab])
+  for (const screen of [
+    assistantMainChat,
+    mobileIm,
+    hostSessionList,
+    colleagueDirectory,
+    meTab,
+    cloudLastChat,
+  ])
     await screen.prepare()
 }
 

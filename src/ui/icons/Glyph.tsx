@@ -20,6 +20,7 @@ const icons: Record<string, IconName> = {
   '📋': 'todo',
   '📨': 'send',
   '📮': 'send',
+  '📬': 'mail',
   '🤖': 'robot',
   '👥': 'users',
   '⏳': 'hourglass',

@@ -7,11 +7,18 @@ interface Props {
   quiet?: boolean
   /** At the corner of an icon it is smaller, on a tab it has a ring around it. */
   on?: 'row' | 'button' | 'tab'
+  /** Says what is counted, where that isn't plain. */
+  label?: string
 }
 
-export const Badge = ({ count, quiet, on = 'row' }: Props) =>
+export const Badge = ({ count, quiet, on = 'row', label }: Props) =>
   count > 0 && (
-    <span className={styles.badge} data-quiet={quiet || undefined} data-on={on}>
+    <span
+      className={styles.badge}
+      data-quiet={quiet || undefined}
+      data-on={on}
+      {...(label && { role: 'img', 'aria-label': label })}
+    >
       {count > 99 ? '99+' : count}
     </span>
   )

@@ -8,7 +8,7 @@ interface Props<Id extends string> {
     id: Id
     label: string
     count?: number
-    /** Says what is new there, where that has no number. */
+    /** Says what is new there, also where that has no number. */
     news?: string
   }[]
   current: Id
@@ -28,7 +28,11 @@ export function ViewSwitcher<Id extends string>({ label, views, current, onChang
           onClick={() => onChange(view.id)}
         >
           {view.label}
-          {view.count ? <Badge count={view.count} /> : view.news && <BadgeDot label={view.news} />}
+          {view.count ? (
+            <Badge count={view.count} label={view.news} />
+          ) : (
+            view.news && <BadgeDot label={view.news} />
+          )}
         </button>
       ))}
     </nav>

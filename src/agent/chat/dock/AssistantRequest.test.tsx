@@ -14,10 +14,10 @@ const question = { questionId: 'q1', request: { question: '哪几个？', option
 const permission = { permissionId: 'p1', request: { title: '删除文件夹' } }
 const button = (name: string | RegExp) => page.getByRole('button', { name })
 
-async function asked() {
+async function asked(first: Parameters<RunStore['ask']>[0] = { question }) {
   const run = new RunStore()
   run.begin('r1')
-  run.ask({ question })
+  run.ask(first)
   const actions = { answerPermission: vi.fn(), answerQuestion: vi.fn() }
   await render(<AssistantRequest chat={{ run, actions } as unknown as ConversationCoordinator} />)
   return { run, actions }
@@ -55,4 +55,24 @@ test('Back folds an open question first', async () => {
   expect(dispatchBack()).toBe(true)
   await expect.element(button(/继续选择/)).toBeVisible()
   expect(dispatchBack()).toBe(false)
+})
+
+test('a private value outlives folding and a permission, and is gone once it is sent', async () => {
+  const secret = { questionId: 's1', request: { question: '验证码', secret: true, options: [] } }
+  const { run, actions } = await asked({ question: secret })
+  const field = page.getByRole('textbox', { name: '私密输入' })
+  await field.fill('481516')
+  expect(dispatchBack()).toBe(true)
+  await button(/继续选择/).click()
+  run.ask({ permission })
+  await expect.element(field).not.toBeInTheDocument()
+  run.closeAsk('p1')
+  await expect.element(field).toHaveValue('481516')
+  await expect.element(page.getByRole('dialog')).toBeVisible()
+  await vi.waitFor(async () => {
+    await button('安全提交').click()
+    expect(actions.answerQuestion).toHaveBeenCalledExactlyOnceWith('s1', { selected: [], freeText: '481516' })
+  })
+  await expect.element(field).toHaveValue('')
+  expect(JSON.stringify({ ...localStorage })).not.toContain('481516')
 })

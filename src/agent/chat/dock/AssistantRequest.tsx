@@ -4,6 +4,7 @@ import { FoldedQuestion, QuestionForm } from '#attention/answer/QuestionForm.tsx
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { PrivateAsk } from './PrivateAsk.tsx'
 
 /** What the assistant waits for; a question waits until a permission is settled. */
 export function AssistantRequest({ chat }: { chat: ConversationCoordinator }) {
@@ -11,12 +12,15 @@ export function AssistantRequest({ chat }: { chat: ConversationCoordinator }) {
   const [folded, setFolded] = useState<string>()
   /** Back folds a question, or opens it again, once. The next time it leaves, and the question stays open. */
   const [wentBack, setWentBack] = useState<string>()
+  /** A value that only the user knows lives here until it is sent. */
+  const [secret, setSecret] = useState({ id: '', value: '' })
   const id = question?.questionId
+  const isPrivate = Boolean(question?.request.secret || question?.request.browserTakeover)
   const fold = (isFolded: boolean) => {
     setFolded(isFolded ? id : undefined)
     setWentBack(undefined)
   }
-  useBackHandlerWhen(id !== undefined && permission === undefined && wentBack !== id, () => {
+  useBackHandlerWhen(id !== undefined && !isPrivate && permission === undefined && wentBack !== id, () => {
     fold(folded !== id)
     setWentBack(id)
     return true
@@ -35,6 +39,17 @@ export function AssistantRequest({ chat }: { chat: ConversationCoordinator }) {
   }
   if (!question) return null
   const { questionId, request, error, answer } = question
+  if (isPrivate) {
+    return (
+      <PrivateAsk
+        key={questionId}
+        chat={chat}
+        question={question}
+        value={secret.id === questionId ? secret.value : ''}
+        onChange={(value) => setSecret({ id: questionId, value })}
+      />
+    )
+  }
   if (folded === questionId) return <FoldedQuestion request={request} onUnfold={() => fold(false)} />
   return (
     <QuestionForm

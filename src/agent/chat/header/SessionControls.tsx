@@ -1,3 +1,4 @@
+import { DelegationPill } from '#agent/delegations/DelegationPill.tsx'
 import { BackgroundTasksPanel } from '#agent/tasks/BackgroundTasksPanel.tsx'
 import { livePlan, storedPlan } from '#agent/tasks/plan/currentPlan.ts'
 import { PlanPill } from '#agent/tasks/plan/PlanPill.tsx'
@@ -25,7 +26,7 @@ export function SessionControls({ ctl, chat, onChooseModel }: Props) {
   const model = useController(ctl, () => chat.binding.model)
   const isRunning = useStore(chat.run, ({ running }) => running)
   const plan = usePlan(chat)
-  const { host, id, isNew, world } = chat.binding
+  const { host, id, isNew, isPhone, world } = chat.binding
   const hasFolders = world === 'code' && host !== undefined
   if (!hasModels && !host) return null
   const title = model ? (model.official ? tr('官方·') : '') + model.label : tr('选择模型')
@@ -50,6 +51,7 @@ export function SessionControls({ ctl, chat, onChooseModel }: Props) {
         {host && (
           <BackgroundTasksPanel ctl={ctl} place={{ host, sessionId: id, world }} running={isRunning} />
         )}
+        {world === 'workspace' && !isPhone && <DelegationPill ctl={ctl} />}
         {plan && <PlanPill todos={plan} />}
         {hasFolders && <VideoWorksPill ctl={ctl} host={host} cwd={chat.cwd} running={isRunning} />}
       </Strip>

@@ -1,5 +1,5 @@
 import { backgroundEndNotice } from '#agent/render/message/backgroundEndNotice.ts'
-import { machineNote } from '#agent/render/message/machineNote.ts'
+import { machineCard } from '#agent/render/message/cardOfTurn.ts'
 import { DividerLine } from '#agent/render/message/Notes.tsx'
 import type { MessageEdit } from '#agent/render/message/own/messageEdits.ts'
 import { useTr } from '#i18n/locale.ts'
@@ -108,7 +108,7 @@ function QueuedMessage({ chat, message }: RowProps) {
       </DividerLine>
     )
   }
-  const isTyped = !audio && !machineNote(text)
+  const isTyped = !audio && !machineCard(text)
   const envelope = isHost ? parseInboundEnvelope(text) : undefined
   return (
     <WaitingBubble {...content} queued>

@@ -1,9 +1,8 @@
 import type { ReactNode } from 'react'
-import { machineNote } from '#agent/render/message/machineNote.ts'
-import { NoteCard } from '#agent/render/message/Notes.tsx'
+import { machineCard } from '#agent/render/message/cardOfTurn.ts'
+import { MachineCard } from '#agent/render/message/MachineCard.tsx'
 import { UserMessageBubbles } from '#agent/render/message/own/UserMessageBubbles.tsx'
 import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
-import { useTr } from '#i18n/locale.ts'
 import type { AudioPart, ImagePart } from '#shared/transcript/sessionMessages.ts'
 import styles from './WaitingMessages.module.css'
 
@@ -21,11 +20,10 @@ interface Props {
 
 /** A message that isn't part of the conversation yet, as it will look there. */
 export function WaitingBubble({ queued, children, ...message }: Props) {
-  const tr = useTr()
-  const note = machineNote(message.text)
+  const card = machineCard(message.text)
   return (
     <div className={styles.message} data-queued={queued || undefined}>
-      {note ? <NoteCard {...note} title={tr(note.title)} /> : <UserMessageBubbles {...message} />}
+      {card ? <MachineCard card={card} /> : <UserMessageBubbles {...message} />}
       <div className={styles.state}>{children}</div>
     </div>
   )

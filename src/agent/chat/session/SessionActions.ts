@@ -102,7 +102,8 @@ export class SessionActions {
     const { question } = this.parts.run.closeAsk(questionId)
     if (!question) return
     await this.#answer('agent.answer', { questionId, ...answer }, questionId, (error) => ({
-      question: { ...question, error, answer },
+      // A private value is sent once and forgotten.
+      question: { ...question, error, answer: question.request.secret ? undefined : answer },
     }))
   }
 

@@ -163,6 +163,18 @@ test('an answer that is lost on its way brings the request back', async () => {
   expect(computer.asked('agent.answer').at(-1)).toMatchObject({ questionId: 'q1', ...answer })
 })
 
+test('a private answer that is lost on its way is asked for anew', async () => {
+  const phone = new TestPhone()
+  const { computer } = phone
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  computer.subscriptions[0]?.emit({ type: 'question-ask', questionId: 'q1', request: { secret: true } })
+  await chat.answerQuestion({ selected: [], freeText: '481516' })
+  const { question } = chat.run.snapshot().asks
+  expect(question?.error).toBeTruthy()
+  expect(JSON.stringify(question)).not.toContain('481516')
+})
+
 test('an answer that is lost after the run went out of sight is there when the computer asks again', async () => {
   const phone = new TestPhone()
   const { computer, clock } = phone

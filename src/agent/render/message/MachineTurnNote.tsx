@@ -1,21 +1,24 @@
+import type { GroupReceipt } from '#agent/delegations/marks/ColleagueMark.tsx'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import type { MachineTurn } from '#shared/transcript/envelopes/machineTurn.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { backgroundEndNotice } from './backgroundEndNotice.ts'
-import { cardOf } from './machineNote.ts'
-import { DividerLine, NoteCard } from './Notes.tsx'
+import { cardOf } from './cardOfTurn.ts'
+import { MachineCard } from './MachineCard.tsx'
+import { DividerLine } from './Notes.tsx'
 
 interface Props extends Pick<SessionMessage, 'compaction'> {
   turn: MachineTurn
   text: string
+  receipt?: GroupReceipt
 }
 
 /** What a machine wrote in the place of the user: a card, or a line between the messages. */
-export function MachineTurnNote({ turn, text, compaction }: Props) {
+export function MachineTurnNote({ turn, text, compaction, receipt }: Props) {
   const tr = useTr()
   if (turn.kind === 'summary') return <Compacted compaction={compaction} />
   const card = cardOf(turn)
-  if (card) return <NoteCard {...card} title={tr(card.title)} />
+  if (card) return <MachineCard card={card} receipt={receipt} />
   return <DividerLine>{backgroundEndNotice(text, tr) ?? text.trim().split('\n', 1)}</DividerLine>
 }
 

@@ -1,3 +1,4 @@
+import type { GroupReceipt } from '#agent/delegations/marks/ColleagueMark.tsx'
 import { useTr } from '#i18n/locale.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import type { ReceiptState } from '../contexts.ts'
@@ -13,6 +14,15 @@ export function MessageReceipt({ state }: { state: ReceiptState }) {
   const tr = useTr()
   return <span data-receipt={state}>{tr(labels[state])}</span>
 }
+
+interface GroupDelivery {
+  id: string
+  isRead: boolean
+}
+
+/** Whether the assistant has read what a group sent; nothing for other messages. */
+export const groupReceiptOf = ({ id, isRead }: GroupDelivery): GroupReceipt | undefined =>
+  id.startsWith('group:') ? (isRead ? 'read' : 'sent') : undefined
 
 type Delivery = Pick<SessionMessage, 'deliveryUnread' | 'deliveryWithdrawn' | 'isLeaving'>
 

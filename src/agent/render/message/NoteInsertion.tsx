@@ -1,12 +1,19 @@
+import type { GroupReceipt } from '#agent/delegations/marks/ColleagueMark.tsx'
 import { machineTurnOf } from '#shared/transcript/envelopes/machineTurn.ts'
 import { MachineTurnNote } from './MachineTurnNote.tsx'
 import styles from './message.module.css'
 import { UserText } from './own/UserText.tsx'
 
+interface Props {
+  id: string
+  text: string
+  receipt?: GroupReceipt
+}
+
 /** Something that was delivered into the conversation while the assistant worked. */
-export function NoteInsertion({ id, text }: { id: string; text: string }) {
+export function NoteInsertion({ id, text, receipt }: Props) {
   const turn = machineTurnOf(text, id)
-  if (turn) return <MachineTurnNote turn={turn} text={text} />
+  if (turn) return <MachineTurnNote turn={turn} text={text} receipt={receipt} />
   return (
     <div className={styles.mine}>
       <UserText id={id} text={text} />

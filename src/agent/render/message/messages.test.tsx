@@ -55,12 +55,17 @@ test('a message that can’t be drawn takes down its own row alone', async () =>
 })
 
 test.each([
-  ['a group that wakes the assistant', 'group:1', '[群聊「设计组」的新消息，等待处理]', /^群聊 · 设计组$/],
+  [
+    'a group that wakes the assistant',
+    'group:1',
+    '[群聊「设计组」的新消息，等待处理]',
+    /^👥群聊设计组已送达$/,
+  ],
   [
     'a request from the workbench',
     'group:2',
     '【来自工作台任务面板】\n{"origin":{"kind":"group-workbench-task","author":"林陌"},"request":"改标题"}',
-    /^来自工作台任务面板 · 林陌改标题$/,
+    /^👥来自工作台任务面板林陌已送达改标题$/,
   ],
   ['a failure with the wrong sign', 'a', '✅ 后台任务失败：构建', /^✅ 后台任务失败：构建$/],
 ])('%s isn’t the user’s own word', async (_, id, text, words) => {

@@ -1,4 +1,6 @@
 import type { ReactNode } from 'react'
+import { DelegationCard } from '#agent/delegations/DelegationCard.tsx'
+import { SentToColleagueMark } from '#agent/delegations/marks/SentToColleagueMark.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { audioNamePattern } from '#shared/files/mediaTypes.ts'
 import type { ImagePart, ToolResultDetails } from '#shared/transcript/sessionMessages.ts'
@@ -46,6 +48,8 @@ export function ToolCallCard(props: ToolCallProps) {
   }
   if (details?.kind === 'file' && !isError && isSound(details.path))
     return <cards.sound path={details.path} />
+  if (details?.kind === 'delegation') return <DelegationCard details={details} />
+  if (details?.kind === 'colleague-message' && !isError) return <SentToColleagueMark details={details} />
   const team = teamToolHeader(name, input, tr)
   return team ? <TeamCard header={team} {...props} /> : <OperationCard {...props} />
 }

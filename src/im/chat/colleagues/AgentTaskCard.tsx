@@ -7,7 +7,7 @@ import { Tag } from '#ui/kit/Tag.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { AgentTask } from '../../data/live/tasks/agentTask.ts'
 import { useIm } from '../../Im.ts'
-import { useComposer, useConv, useThread, useVisit } from '../ChatContext.ts'
+import { useComposer, useConv, useVisit } from '../ChatContext.ts'
 import styles from './AgentTaskCard.module.css'
 import { mentionInDraft } from './mentionInDraft.ts'
 import { TaskCard } from './TaskCard.tsx'
@@ -79,11 +79,11 @@ function Face({ task: { colleagueId, name } }: { task: AgentTask }) {
 /** Leads to tasks whose messages aren't loaded yet. */
 export function EarlierTasksButton({ count }: { count: number }) {
   const tr = useTr()
-  const thread = useThread()
+  const { loadOlder } = useVisit()
   if (count === 0) return null
   return (
     <div className={styles.earlier}>
-      <Button size="small" onClick={() => void thread.loadOlderMessages()}>
+      <Button size="small" onClick={() => void loadOlder()}>
         {count} {tr('张任务卡在更早的消息里 · 点击加载')}
       </Button>
     </div>

@@ -7,6 +7,7 @@ import { KeptForm } from '../../data/KeptForm.ts'
 import { ChatSubpage } from '../page/ChatSubpage.tsx'
 import styles from './group.module.css'
 import { useGroup } from './useGroup.ts'
+import { useRefusal } from './useRefusal.ts'
 
 const longest = 500
 
@@ -16,26 +17,26 @@ export function AnnouncementPage({ onClose }: { onClose: () => void }) {
   const { group, info, mayEdit, me } = useGroup()
   const [draft] = useState(() => new KeptForm(keyValue, me, `announcement ${group.conv}`))
   const [typed, setTyped] = useState<string>()
-  const [error, setError] = useState('')
+  const { error, tell } = useRefusal()
   const [isSaving, setIsSaving] = useState(false)
   const publish = async () => {
     setIsSaving(true)
     const problem = await group.publishAnnouncement(typed!)
     setIsSaving(false)
-    setError(problem ?? '')
+    tell(problem)
     if (problem !== undefined) return
     draft.write({})
     setTyped((text) => (text === typed ? undefined : text))
   }
   const published = info?.announcement ?? ''
   const edit = () => {
-    setError('')
+    tell()
     // What was begun for another announcement than today's isn't taken up again.
     const { base, text } = draft.read()
     setTyped(typeof text === 'string' && base === published ? text : published)
   }
   const write = (text: string) => {
-    setError('')
+    tell()
     setTyped(text)
     draft.write(text === published ? {} : { text, base: published })
   }

@@ -4,13 +4,14 @@ import { Row } from '#ui/kit/Row.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import styles from './group.module.css'
 import { useGroup } from './useGroup.ts'
+import { useRefusal } from './useRefusal.ts'
 
 /** The group's name, which its owner changes in place. What was typed outlives a refusal. */
 export function GroupNameRow({ title }: { title: string }) {
   const tr = useTr()
   const { group, isOwner } = useGroup()
   const [typed, setTyped] = useState<string>()
-  const [error, setError] = useState('')
+  const { error, tell } = useRefusal()
   const isSaving = useRef(false)
   const commit = async () => {
     if (typed === undefined || isSaving.current) return
@@ -19,12 +20,12 @@ export function GroupNameRow({ title }: { title: string }) {
     isSaving.current = true
     const problem = await group.renameGroupChat(name)
     isSaving.current = false
-    setError(problem ?? '')
+    tell(problem)
     if (problem === undefined) setTyped(undefined)
   }
   if (typed === undefined) {
     const begin = () => {
-      setError('')
+      tell()
       setTyped(title)
     }
     const look = { title: tr('群聊名称'), value: title || tr('群聊'), short: true }
@@ -39,7 +40,7 @@ export function GroupNameRow({ title }: { title: string }) {
         value={typed}
         error={error}
         onChange={(text) => {
-          setError('')
+          tell()
           setTyped(text)
         }}
         onBlur={() => void commit()}

@@ -1,5 +1,6 @@
 import type { ReportTarget } from '#people/reports/reports.ts'
 import type { ImFileBody } from '#shared/im/fileBodies.ts'
+import { hasExpiredMedia } from '#shared/im/mediaExpiry.ts'
 import type { ChatRecordBody } from '#shared/im/messageBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { Store } from '#shared/Store.ts'
@@ -31,8 +32,12 @@ export type ChatLayer =
   | { kind: 'colleague'; colleagueId: string }
   /** What an AI colleague does for the group. */
   | { kind: 'colleagueWork'; colleagueId: string }
+  /** An AI colleague whom one of the two hands over to the other. */
+  | { kind: 'handover'; id: string; messageId: string }
   /** What can be set for a chat with one person. */
   | { kind: 'info' }
+  /** The AI of a private chat. */
+  | { kind: 'ai' }
   /** The pictures of the chat, or one from a forwarded record. */
   | { kind: 'images'; gallery: ChatGallery; isInChat: boolean }
   | { kind: 'video'; message: ImMessage; name: string; url: string }
@@ -56,5 +61,31 @@ export class ChatLayers extends Store<{ open: readonly ChatLayer[] }> {
 
   close = (kind: ChatLayer['kind']) => this.change({ open: this.#without(kind) })
 
+  /** Brings the thread itself to light. */
+  closeAll = () => this.change({ open: [] })
+
+  /** Media that have expired aren't shown any longer. A forwarded record stays, for its words. */
+  closeExpired = (now: number) => {
+    const open = this.snapshot().open.filter((layer) => {
+      const message = shownIn(layer)
+      return !message || !hasExpiredMedia(message, now)
+    })
+    if (open.length < this.snapshot().open.length) this.change({ open })
+  }
+
   #without = (kind: ChatLayer['kind']) => this.snapshot().open.filter((layer) => layer.kind !== kind)
+}
+
+function shownIn(layer: ChatLayer): ImMessage | undefined {
+  switch (layer.kind) {
+    case 'actions':
+    case 'preview':
+    case 'video':
+      return layer.message
+    case 'images': {
+      const { images, index } = layer.gallery.snapshot()
+      return images[index]?.message
+    }
+  }
+  return undefined
 }

@@ -29,6 +29,8 @@ const components: { [Kind in ChatLayer['kind']]?: ComponentType<LayerProps<Kind>
     async () => (await import('../colleagues/ColleagueGroupSheet.tsx')).ColleagueGroupSheet,
   ),
   colleagueWork: onDemand(async () => (await import('../colleagues/BackgroundWork.tsx')).BackgroundWorkSheet),
+  handover: onDemand(async () => (await import('../colleagues/HandoverLayer.tsx')).HandoverLayer),
+  ai: onDemand(async () => (await import('../info/AiCardLayer.tsx')).AiCardLayer),
   info: onDemand(async () => (await import('../info/ChatInfoPage.tsx')).ChatInfoPage),
   images: onDemand(async () => (await viewers()).ImageLayer),
   video: onDemand(async () => (await viewers()).VideoLayer),

@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react'
 import { QuoteThumb } from '#composer/quotes/QuoteThumb.tsx'
 import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
 import { systemClock } from '#platform/clock.ts'
 import { formatChatTime } from '#shared/im/chatTimes.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
@@ -16,6 +15,7 @@ import { quickReactions } from '../../data/live/Reactions.ts'
 import { useIm } from '../../Im.ts'
 import { useVisit } from '../ChatContext.ts'
 import type { LayerProps } from '../layers/ChatLayersHost.tsx'
+import { useWriterName } from '../rows/useWriterName.ts'
 import styles from './MessageActionSheet.module.css'
 import { MessageActionSheet } from './MessageActionSheet.tsx'
 import { MessageActs } from './MessageActs.ts'
@@ -103,15 +103,15 @@ export function MessageActions({ layer: { message, words }, onClose }: LayerProp
 function PressedMessage({ message }: { message: ImMessage }) {
   const tr = useTr()
   const { ctl } = useIm()
-  const { displayNameOf } = usePeopleNames(ctl)
-  const { agent, at, body, sender, type } = message
+  const name = useWriterName(message)
+  const { at, body, type } = message
   const isExpired = hasExpiredMedia(message)
   const file = type === 'file' && !isExpired ? parseFileBody(body, tr) : undefined
   const card = file && mediaPreviewShape(quoteMediaOf(file))
   return (
     <div className={styles.context}>
       <span className={styles.meta}>
-        <b>{agent ? sender : displayNameOf(sender)}</b>
+        <b>{name}</b>
         {formatChatTime(at)}
       </span>
       {card && <QuoteThumb ctl={ctl} card={card} />}

@@ -44,6 +44,13 @@ function ChatActions() {
       {kind === 'direct' && (
         <IconButton icon="more" label={tr('聊天信息')} onClick={() => layers.show({ kind: 'info' })} />
       )}
+      {(kind === 'colleague' || kind === 'assistant') && row && (
+        <IconButton
+          icon="more"
+          label={tr(kind === 'colleague' ? '同事资料' : '助理资料')}
+          onClick={() => layers.show({ kind: 'ai' })}
+        />
+      )}
       {kind === 'group' && <GroupMenuButton />}
     </>
   )

@@ -1,5 +1,4 @@
 import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { useTapLongPress } from '#ui/gestures/useLongPress.ts'
 import { IconFace } from '#ui/kit/Avatar.tsx'
@@ -9,14 +8,15 @@ import { chatKindOf } from '../chatKind.ts'
 import { mentionInDraft } from './appendToDraft.ts'
 import styles from './MessageRow.module.css'
 import { SenderFace } from './SenderFace.tsx'
+import { useWriterName } from './useWriterName.ts'
 
 /** The writer beside a message: a tap leads to them, in a group a long press mentions them. */
 export function Face({ message, isOwn }: { message: ImMessage; isOwn: boolean }) {
   const tr = useTr()
-  const { ctl, places } = useIm()
+  const { places } = useIm()
   const visit = useVisit()
   const kind = chatKindOf(useConv(), useConversation())
-  const { displayNameOf } = usePeopleNames(ctl)
+  const name = useWriterName(message)
   const { agent, agentId, bot, sender } = message
   const isGroup = kind === 'group'
   const press = useTapLongPress({
@@ -24,7 +24,7 @@ export function Face({ message, isOwn }: { message: ImMessage; isOwn: boolean })
       if (!agent) places.openPage({ kind: 'person', username: sender })
       else visit.layers.show({ kind: 'colleague', colleagueId: agentId ?? sender.replace(/^agent:/, '') })
     },
-    ...(isGroup && !isOwn && { long: () => mentionInDraft(visit, displayNameOf(sender)) }),
+    ...(isGroup && !isOwn && { long: () => mentionInDraft(visit, name) }),
     afterLong: () => visit.field.current?.focus({ preventScroll: true }),
   })
   if (kind === 'fileTransfer')

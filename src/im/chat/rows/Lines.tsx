@@ -1,7 +1,9 @@
+import { HandoverMessageCard } from '#colleagues/moving/HandoverMessageCard.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { usePeopleNames } from '#people/contacts/useContacts.ts'
 import { renderGroupNotice } from '#shared/im/groupNotices.ts'
 import { systemCardOf } from '#shared/im/messageBodies.ts'
+import type { ImMessage } from '#shared/im/messages.ts'
 import { useDoors } from '#ui/doors.ts'
 import { useIm } from '../../Im.ts'
 import { useVisit } from '../ChatContext.ts'
@@ -24,6 +26,7 @@ export function SystemLine({ message }: RowProps) {
   const { office } = useDoors()
   const { displayNameOf } = usePeopleNames(ctl)
   const card = systemCardOf(message.quote)
+  if (card?.kind === 'handover') return <HandoverLine id={card.id} name={card.name} message={message} />
   const approval = card?.kind === 'approval' ? card : undefined
   const state = approval?.isProcessed ? (approvalStates[approval.state] ?? '已处理') : undefined
   const isToRead = state !== undefined || approval?.tag === 'cc' || approval?.tag === 'result'
@@ -36,6 +39,18 @@ export function SystemLine({ message }: RowProps) {
           {tr(isToRead ? '查看' : '去审批')}
         </button>
       )}
+    </div>
+  )
+}
+
+function HandoverLine({ id, message, name }: { id: string; name: string; message: ImMessage }) {
+  const { layers } = useVisit()
+  return (
+    <div data-seq={message.seq || undefined}>
+      <HandoverMessageCard
+        name={name}
+        onOpen={() => layers.show({ kind: 'handover', id, messageId: message.id })}
+      />
     </div>
   )
 }

@@ -4,6 +4,7 @@ import { useController } from '#relay/useController.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { useStore } from '#ui/useStore.ts'
+import type { BackgroundWorkGroup } from '../../data/live/tasks/backgroundWork.ts'
 import { useIm } from '../../Im.ts'
 import { useConv } from '../ChatContext.ts'
 import { BlockedLine, SystemLine, WithdrawnLine } from './Lines.tsx'
@@ -14,6 +15,8 @@ export interface RowProps {
   message: ImMessage
   /** All pictures of a folded stack, of which the message is the first. */
   stack?: readonly ImMessage[]
+  /** What the AI that wrote it does in the background. */
+  work?: BackgroundWorkGroup | undefined
 }
 
 const rows: { [Kind in RowKind]: ComponentType<RowProps> } = {
@@ -24,12 +27,12 @@ const rows: { [Kind in RowKind]: ComponentType<RowProps> } = {
 }
 
 /** One message of a chat. */
-export function MessageRow({ message, stack }: RowProps & { previous?: ImMessage | undefined }) {
+export function MessageRow({ message, stack, work }: RowProps & { previous?: ImMessage | undefined }) {
   const { ctl, messaging } = useIm()
   const conv = useConv()
   const contacts = useController(ctl, contactsFor)
   const isBlocked = useStore(contacts, ({ blocked }) => blocked.has(normalizeAccount(message.sender)))
   const kind = rowKind(message, { conv, me: messaging.signIn.me, isBlocked })
   const Row = kind && rows[kind]
-  return Row && <Row message={message} stack={stack} />
+  return Row && <Row message={message} stack={stack} work={work} />
 }

@@ -1,11 +1,10 @@
 import type { ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { Tag } from '#ui/kit/Tag.tsx'
-import { useIm } from '../../Im.ts'
 import { AgentBadge } from '../AgentBadge.tsx'
 import styles from './MessageRow.module.css'
+import { useWriterName } from './useWriterName.ts'
 
 interface Props {
   message: ImMessage
@@ -17,10 +16,8 @@ interface Props {
 /** The writer's name and what they are. Nobody can give themselves the mark of another kind. */
 export function SenderLine({ message, model, children }: Props) {
   const tr = useTr()
-  const { ctl } = useIm()
-  const { displayNameOf } = usePeopleNames(ctl)
-  const { agent, agentId, bot, sender, senderBot } = message
-  const name = displayNameOf(sender)
+  const { agent, agentId, bot, senderBot } = message
+  const name = useWriterName(message)
   return (
     <div className={styles.who}>
       <bdi className={styles.name} title={name}>

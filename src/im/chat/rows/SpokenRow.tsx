@@ -1,11 +1,10 @@
-import { QuotePreview } from '#composer/quotes/QuotePreview.tsx'
 import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { readQuote } from '#shared/im/quotes.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { useConv, useVisit } from '../ChatContext.ts'
+import { BackgroundWorkBadge } from '../colleagues/BackgroundWork.tsx'
 import { isSelectable } from '../message/isSelectable.ts'
 import { SelectionCircle } from '../selection/SelectionMarks.tsx'
 import { MessageBody } from './bodies/MessageBody.tsx'
@@ -15,21 +14,23 @@ import { Face } from './Face.tsx'
 import styles from './MessageRow.module.css'
 import type { RowProps } from './MessageRow.tsx'
 import { MetaLine } from './MetaLine.tsx'
+import { QuoteOf } from './QuoteOf.tsx'
 import { Reactions } from './Reactions.tsx'
 import { isOwnMessage } from './rowKind.ts'
 import { SenderLine } from './SenderLine.tsx'
+import { useModelOf } from './useModelOf.ts'
 import { VoiceHint } from './VoiceHint.tsx'
 
 /** A message that somebody wrote, with all that belongs to it. */
-export function SpokenRow({ message, stack }: RowProps) {
+export function SpokenRow({ message, stack, work }: RowProps) {
   const tr = useTr()
-  const { ctl, messaging } = useIm()
+  const { messaging } = useIm()
   const visit = useVisit()
   const isGroup = isGroupChat(useConv())
-  const { displayNameOf } = usePeopleNames(ctl)
   const { local, seq } = message
   const isOwn = isOwnMessage(message, messaging.signIn.me)
   const isChosen = useStore(visit.selection, ({ seqs }) => seqs?.has(seq) ?? false)
+  const model = useModelOf(message)
   const quote = readQuote(message.quote)
   const hasOwnStamp = message.type === 'file' && message.body.includes('"voice":')
   const meta = <MetaLine message={message} isOwn={isOwn} />
@@ -44,7 +45,11 @@ export function SpokenRow({ message, stack }: RowProps) {
       <SelectionCircle message={message} />
       <Face message={message} isOwn={isOwn} />
       <div className={styles.body}>
-        {!isOwn && (isGroup || message.agent) && <SenderLine message={message} />}
+        {!isOwn && (isGroup || message.agent) && (
+          <SenderLine message={message} model={model}>
+            <BackgroundWorkBadge group={work} />
+          </SenderLine>
+        )}
         <div
           className={styles.bubble}
           data-failed={local === 'failed' || undefined}
@@ -58,7 +63,7 @@ export function SpokenRow({ message, stack }: RowProps) {
         </div>
         {quote && (
           <button type="button" className={styles.quote} onClick={() => void visit.jumpToMessage(quote.seq)}>
-            <QuotePreview ctl={ctl} quote={quote} nameOf={displayNameOf} />
+            <QuoteOf quote={quote} />
           </button>
         )}
         {isOwn && message.quoteIntent === 'unknown' && (

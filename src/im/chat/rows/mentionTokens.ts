@@ -2,12 +2,10 @@ import type { MentionToken } from '#markdown/mentions/mentionSegments.ts'
 import { type PeopleNames, peopleNames } from '#people/contacts/names.ts'
 import { useContacts, useOrgDirectory } from '#people/contacts/useContacts.ts'
 import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
-import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { personNameIndex, personNames } from '#shared/im/mentions.ts'
-import { useStore } from '#ui/useStore.ts'
 import type { ImGroupInfo } from '../../data/groups/groupRecord.ts'
 import { useIm } from '../../Im.ts'
-import { useConv } from '../ChatContext.ts'
+import { useGroupInfo } from '../ChatContext.ts'
 
 type People = Pick<ImGroupInfo, 'agents' | 'members'>
 
@@ -34,7 +32,6 @@ export function mentionTokens(
 }
 
 const none: readonly MentionToken[] = []
-const noGroup = { subscribe: () => () => {}, snapshot: () => ({ info: undefined }) }
 
 interface Known {
   contacts: object
@@ -47,13 +44,9 @@ const known = new WeakMap<People, Known>()
 /** The names that stand out in the open group; none in other chats. */
 export function useMentionTokens(): readonly MentionToken[] {
   const { ctl, messaging } = useIm()
-  const conv = useConv()
   const contacts = useContacts(ctl)
   const { orgs } = useOrgDirectory(ctl)
-  const info = useStore<{ info: ImGroupInfo | undefined }, ImGroupInfo | undefined>(
-    isGroupChat(conv) ? messaging.groups.of(conv) : noGroup,
-    (view) => view.info,
-  )
+  const info = useGroupInfo((whole) => whole)
   if (!info) return none
   const kept = known.get(info)
   if (kept && kept.contacts === contacts && kept.orgs === orgs) return kept.tokens

@@ -11,6 +11,7 @@ import {
 import type { ImMessage } from '#shared/im/messages.ts'
 import type { MapLocation } from '#shared/text/locationBlocks.ts'
 import type { Translate } from '#shared/text/translate.ts'
+import { isOnlyCards } from './textParts.ts'
 
 export type MessageContent =
   | { kind: FileMessageKind; file: ImFileBody }
@@ -51,4 +52,5 @@ export function messageContent(message: ImMessage, now: number, tr: Translate): 
 const framed: ReadonlySet<string> = new Set(['expired', 'markdown', 'text'])
 
 /** Whether it stands in a bubble; all else has a form of its own. */
-export const isFramed = ({ kind }: MessageContent) => framed.has(kind)
+export const isFramed = (content: MessageContent) =>
+  framed.has(content.kind) && !('text' in content && isOnlyCards(content.text))

@@ -6,6 +6,7 @@ import { mentionTokens } from './mentionTokens.ts'
 import { isFramed, messageContent } from './messageContent.ts'
 import { recordItems } from './recordItems.ts'
 import { rowKind } from './rowKind.ts'
+import { textParts } from './textParts.ts'
 
 const message = (changes: Partial<ImMessage>): ImMessage => ({
   seq: 1,
@@ -64,6 +65,8 @@ test.each<[string, Partial<ImMessage>, string, boolean]>([
   ['code', { type: 'code', body: '{"code":"a"}' }, 'code', false],
   ['Markdown', { type: 'code', body: '{"code":"a","lang":"MD"}' }, 'markdown', true],
   ['a record', { type: 'record', body: '{"record":{"items":[null]}}' }, 'record', false],
+  ['a small app alone', { body: '[订餐](pemberlo://miniapp/a)' }, 'text', false],
+  ['a small app with words', { body: '看\n[订餐](pemberlo://miniapp/a)' }, 'text', true],
   ['a broken record', { type: 'record', body: 'null' }, 'text', true],
 ])('%s is drawn as what it is', (_, changes, kind, hasFrame) => {
   const content = messageContent(message(changes), 2, tr)
@@ -78,6 +81,19 @@ test('what is broken in a record costs only itself, and nothing in it outlives t
     ['text', '', 10],
   ])
 })
+
+test.each([
+  ['看\n[订\\[餐](pemberlo://miniapp/a?v=1)\n好', ['看', '订[餐', '好']],
+  ['pemberlo://miniapp/a', [undefined]],
+  ['在 pemberlo://miniapp/a 里', ['在 pemberlo://miniapp/a 里']],
+  ['```\npemberlo://miniapp/a\n```', ['```\npemberlo://miniapp/a\n```']],
+])('small apps stand alone in their line: %j', (text, parts) =>
+  expect(
+    textParts(text).map((part) =>
+      part.kind === 'text' ? part.text.trim() : part.kind === 'miniApp' && part.title,
+    ),
+  ).toEqual(parts),
+)
 
 test('only what is a link becomes one', () => {
   const text = '看 https://example.org/a, 或 javascript:alert(1) itms-services://x'

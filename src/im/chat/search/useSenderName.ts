@@ -4,7 +4,7 @@ import { colleagueOfAccount, isGroupChat } from '#shared/im/conversationIds.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { useIm } from '../../Im.ts'
 import { useChatTitle } from '../../useChatTitle.ts'
-import { useConv, useConversation } from '../ChatContext.ts'
+import { useConv, useConversation, useGroupInfo } from '../ChatContext.ts'
 
 /** How those who write in the open chat are called. */
 export function useSenderName() {
@@ -13,9 +13,13 @@ export function useSenderName() {
   const row = useConversation()
   const title = useChatTitle(conv, row)
   const { displayNameOf } = usePeopleNames(useIm().ctl)
+  const agents = useGroupInfo((group) => group.agents)
   return (sender: string) => {
-    if (colleagueOfAccount(sender) === undefined) return displayNameOf(sender)
+    const id = colleagueOfAccount(sender)
+    if (id === undefined) return displayNameOf(sender)
     if (!isGroupChat(conv)) return title
+    const agent = agents?.find(({ colleagueId }) => colleagueId === id)
+    if (agent?.name) return agent.name
     const profile = row?.faceProfiles[sender]
     return (isRecord(profile) && filledText(profile.name)) || tr('AI同事')
   }

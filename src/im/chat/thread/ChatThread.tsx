@@ -44,11 +44,10 @@ function Messages() {
   const work = useGroupWork(rows)
   const { open } = useStore(openStacksOf(visit.messaging.signIn.me))
   const isSelecting = useStore(visit.selection, ({ seqs }) => seqs !== undefined)
-  const isLed = useStore(visit, ({ highlighted }) => highlighted !== undefined)
   const items = threadItems(rows, {
     start,
     firstUnread: visit.firstUnread?.seq,
-    openStacks: isSelecting || isLed ? 'all' : open,
+    openStacks: isSelecting ? 'all' : open,
   })
   const [arrivals] = useState(() => followArrivals(visit))
   useEffect(() => arrivals.end, [arrivals])
@@ -68,7 +67,12 @@ function Messages() {
       {start === 0 && <EarlierMessages />}
       <EarlierTasksButton count={work.earlier} />
       {items.map((item) => (
-        <ThreadItemRow key={item.message.id} {...item} tasks={work.after.get(item.message.seq)} />
+        <ThreadItemRow
+          key={item.message.id}
+          {...item}
+          tasks={work.after.get(item.message.seq)}
+          work={work.badges.get(item.message.seq)}
+        />
       ))}
       <AgentTaskCards tasks={work.bottom} />
     </>

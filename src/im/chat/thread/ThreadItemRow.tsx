@@ -2,6 +2,7 @@ import { memo } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { AgentTask } from '../../data/live/tasks/agentTask.ts'
+import type { BackgroundWorkGroup } from '../../data/live/tasks/backgroundWork.ts'
 import { useVisit } from '../ChatContext.ts'
 import { AgentTaskCards } from '../colleagues/AgentTaskCard.tsx'
 import { MessageRow } from '../rows/MessageRow.tsx'
@@ -10,11 +11,13 @@ import type { ThreadItem } from './threadItems.ts'
 
 interface Props extends ThreadItem {
   tasks: readonly AgentTask[] | undefined
+  /** What the AI that wrote it does in the background. */
+  work: BackgroundWorkGroup | undefined
 }
 
 /** A message with what belongs to it. Of thousands only those are drawn again that have changed. */
 export const ThreadItemRow = memo(function ThreadItemRow(props: Props) {
-  const { message, previous, isFirstUnread, stack, tasks } = props
+  const { message, previous, isFirstUnread, stack, tasks, work } = props
   const tr = useTr()
   const { seq } = message
   const isHighlighted = useStore(useVisit(), ({ highlighted }) => seq > 0 && highlighted === seq)
@@ -22,7 +25,7 @@ export const ThreadItemRow = memo(function ThreadItemRow(props: Props) {
     <>
       {isFirstUnread && <div className={styles.divider}>{tr('以下是新消息')}</div>}
       <div className={styles.item} data-highlighted={isHighlighted || undefined}>
-        <MessageRow message={message} previous={previous} {...(stack && { stack })} />
+        <MessageRow message={message} previous={previous} {...(stack && { stack })} work={work} />
       </div>
       <AgentTaskCards tasks={tasks} />
     </>

@@ -14,6 +14,11 @@ export class ThreadWindow extends Store<{ from: number | undefined }> {
     super({ from: undefined })
   }
 
+  /** While a chat opens, only what fits on the screen is drawn, so that it shows at once. */
+  get hasOpened() {
+    return this.snapshot().from !== undefined
+  }
+
   /** The index of the first message that is drawn. */
   startIn = (rows: Rows) => {
     const { from } = this.snapshot()

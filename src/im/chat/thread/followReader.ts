@@ -20,7 +20,8 @@ export function followReader(visit: ChatVisit, content: HTMLElement) {
     if (!scroller.clientHeight) return
     messaging.systemCards.noteVisible(visit.conv, rows.inSight())
     const { rows: all } = visit.thread.snapshot()
-    if (scroller.scrollTop < nearTopPx && visit.window.startIn(all) > 0) visit.window.widen(all)
+    const canWiden = visit.window.hasOpened && visit.window.startIn(all) > 0
+    if (canWiden && scroller.scrollTop < nearTopPx) visit.window.widen(all)
   }
   scroller.addEventListener('scroll', looked, { passive: true })
 

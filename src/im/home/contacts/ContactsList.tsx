@@ -74,7 +74,12 @@ export function AiList({ bots, onSheet }: OthersProps) {
       {hosts.length > 0 && (
         <Part title={tr('我的助理')} count={hosts.length}>
           {hosts.map((host) => (
-            <AssistantRow key={host.device} host={host} note={tr(host.online ? '在线' : '离线')} />
+            <AssistantRow
+              key={host.device}
+              host={host}
+              note={tr(host.online ? '在线' : '离线')}
+              onOpen={() => onSheet({ kind: 'assistant', device: host.device })}
+            />
           ))}
         </Part>
       )}

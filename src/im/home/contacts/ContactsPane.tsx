@@ -80,7 +80,7 @@ export function ContactsPane() {
           clearLabel={tr('清空搜索')}
         />
         {isSearching ? (
-          <ContactsSearch query={query} />
+          <ContactsSearch query={query} onSheet={setSheet} />
         ) : (
           <div className={hasIndex ? own.indexed : undefined}>
             <IncomingRequests />

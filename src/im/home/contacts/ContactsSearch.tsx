@@ -9,10 +9,16 @@ import { useIm } from '../../Im.ts'
 import { AssistantRow, ColleagueRow } from '../aiRows.tsx'
 import { ContactResultRow } from '../search/hitRows.tsx'
 import { useAiHits } from '../search/useAiHits.ts'
+import type { ContactSheet } from './ContactSheets.tsx'
 import styles from './contacts.module.css'
 
+interface Props {
+  query: string
+  onSheet: (sheet: ContactSheet) => void
+}
+
 /** Everybody in the contacts whose names answer. */
-export function ContactsSearch({ query }: { query: string }) {
+export function ContactsSearch({ onSheet, query }: Props) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
   const { bots, friends } = useContacts(ctl)
@@ -45,7 +51,13 @@ export function ContactsSearch({ query }: { query: string }) {
     <>
       {hosts.length > 0 && <ListHead title={tr('我的助理')} />}
       {hosts.map((host) => (
-        <AssistantRow key={host.device} host={host} query={query} />
+        <AssistantRow
+          key={host.device}
+          host={host}
+          query={query}
+          note={tr(host.online ? '在线' : '离线')}
+          onOpen={() => onSheet({ kind: 'assistant', device: host.device })}
+        />
       ))}
       {colleagues.length > 0 && <ListHead title={tr('我的 AI 同事')} />}
       {colleagues.map((colleague) => (

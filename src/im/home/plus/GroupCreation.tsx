@@ -18,8 +18,9 @@ export function GroupCreation() {
     void orgDirectoryFor(ctl).refresh()
   }, [ctl, step])
   const verified = async () => {
+    const { moves } = places
     const conv = await creation.realNameVerified()
-    if (conv) places.openChat(conv)
+    if (conv && moves === places.moves) places.openChat(conv)
   }
   return (
     <>

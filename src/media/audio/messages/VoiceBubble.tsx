@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react'
 import { isLocalFileId, type SignedIn } from '#files/relay/chatFiles.ts'
-import { voiceObjectUrl } from '#files/relay/chatMedia.ts'
+import { isVoiceHere, voiceObjectUrl } from '#files/relay/chatMedia.ts'
 import { useTr } from '#i18n/locale.ts'
 import { useSeenOnce } from '#ui/scroll/useSeenOnce.ts'
 import { SoundRow } from '../player/SoundRow.tsx'
@@ -63,11 +63,16 @@ function Bubble({
     () => mine || !me || isLocalFileId(fileId) || wasPlayed(me, fileId),
   )
   const [wave, setWave] = useState(() => knownVoiceWave(fileId))
+  const [isHere, setIsHere] = useState(() => isVoiceHere(fileId))
   const known = Number.isFinite(durationMs) && durationMs > 0 ? durationMs : (wave?.duration ?? 0) * 1000
   const [isLong] = useState(known === 0 || known >= wideFromMs)
   const [track, view] = useSoundTrack({
     durationMs: known,
-    load: () => voiceObjectUrl(ctl, fileId, name),
+    async load() {
+      const url = await voiceObjectUrl(ctl, fileId, name)
+      setIsHere(true)
+      return url
+    },
     onPlay() {
       if (isPlayed) return
       setIsPlayed(true)
@@ -79,24 +84,25 @@ function Bubble({
   })
   const { transcript, isBusy, error, toggle } = useVoiceTranscript(ctl, fileId, name)
 
-  const isWanted = useSeenOnce(element) && !sending
+  // Nobody pays for recordings past which they only scroll: they are fetched when somebody wants to hear them.
+  const canBeDrawn = useSeenOnce(element) && isHere && !sending
   useEffect(() => {
-    if (!isWanted) return
-    let isHere = true
+    if (!canBeDrawn) return
+    let isWanted = true
     const look = async () => {
       const found = await readVoiceWave(await voiceObjectUrl(ctl, fileId, name), fileId).catch(
         () => undefined,
       )
-      if (!isHere) return
+      if (!isWanted) return
       setWave(found)
       if (found && !track.snapshot().duration) track.learnDuration(found.duration)
       await track.prepare()
     }
     look().catch(() => {})
     return () => {
-      isHere = false
+      isWanted = false
     }
-  }, [isWanted, ctl, fileId, name, track])
+  }, [canBeDrawn, ctl, fileId, name, track])
 
   const levels = wave?.levels ?? voiceWaveBars(fileId, voiceBubbleBars)
   const action = transcript ? (transcript.open ? '收起文字' : '查看文字') : '转文字'

@@ -31,6 +31,16 @@ test('a message whose length nobody told shows it, plays, and counts as heard', 
   await expect.poll(() => wasPlayed('me', 'f1')).toBe(true)
 })
 
+test('a recording is fetched when somebody wants to hear it, not when it comes into sight', async () => {
+  const request = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => new Response(sound()))
+  await render(<VoiceBubble ctl={ctl} fileId="f4" name="a.mp3" durationMs={2000} me="me" />)
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(request).not.toHaveBeenCalled()
+  await page.getByRole('button', { name: '播放语音' }).click()
+  await expect.poll(() => wasPlayed('me', 'f4')).toBe(true)
+  request.mockRestore()
+})
+
 test('its words are written down once, and folded away and back', async () => {
   vi.spyOn(aiConsentStore, 'ensure').mockResolvedValue(undefined as never)
   const request = vi

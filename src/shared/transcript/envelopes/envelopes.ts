@@ -3,7 +3,7 @@ import { splitAttachmentBlocks, splitImFileRefs } from '../attachments/attachmen
 import { askTail, groupTails, letterTail, receiptTail, replyTail } from './envelopeTails.ts'
 
 /** A message between colleagues wakes nobody once the exchange has had more hops than this. */
-const usualHopLimit = 400
+export const usualHopLimit = 400
 
 /** Cards fold a longer body. */
 export const colleagueMarkClampChars = 240

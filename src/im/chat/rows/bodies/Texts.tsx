@@ -2,21 +2,23 @@ import { useTr } from '#i18n/locale.ts'
 import { ChatMarkdown } from '#markdown/ChatMarkdown.tsx'
 import { CodeBlockOrDiagram } from '#markdown/code/CodeBlockOrDiagram.tsx'
 import { mentionSegments } from '#markdown/mentions/mentionSegments.ts'
-import { resultShareSummary, splitResultShares } from '#shared/results/resultCards.ts'
 import { extractUrls, isBareUrlMessage } from '#shared/text/links.ts'
-import { type LocationSegment, parseLocationSegments } from '#shared/text/locationBlocks.ts'
 import { InlineLink } from '#ui/links/InlineLink.tsx'
 import { ReferenceList } from '#ui/links/ReferenceList.tsx'
 import { copyToClipboard } from '#ui/texts/copyToClipboard.ts'
 import { LongText } from '#ui/texts/LongText.tsx'
 import { hasFormulaOrDiagram, linkPieces } from '../linkPieces.ts'
 import { useMentionTokens } from '../mentionTokens.ts'
+import { textParts } from '../textParts.ts'
 import styles from './bodies.module.css'
 import { PlaceBubble } from './Cards.tsx'
 import type { BodyProps } from './MessageBody.tsx'
+import { MiniAppCard, ResultCard } from './SharedCards.tsx'
 
-/** Longer texts of others are folded too, so that nobody can fill the thread or stop the app. */
+/** So long a text is folded with all that belongs to it: nobody can fill the thread with it, or stop the app. */
 const foldFrom = 8000
+/** The same for what an AI reports. */
+const foldReportFrom = 40_000
 
 export function ExpiredMessage() {
   const tr = useTr()
@@ -30,49 +32,45 @@ export const CodeMessage = ({ content: { code, lang } }: BodyProps<'code'>) => (
 /** What an AI wrote, or a person as Markdown. */
 export function MarkdownMessage({ content: { text } }: BodyProps<'markdown'>) {
   const tr = useTr()
+  if (text.length <= foldReportFrom) return <Markdown text={text} />
+  return (
+    <LongText text={text} tr={tr}>
+      <Markdown text={text} />
+    </LongText>
+  )
+}
+
+function Markdown({ text }: { text: string }) {
   const tokens = useMentionTokens()
   const urls = extractUrls(text, Number.POSITIVE_INFINITY)
-  const isBare = isBareUrlMessage(text, urls)
+  if (isBareUrlMessage(text, urls)) return <Links urls={urls} isBare />
   return (
     <>
-      {!isBare && (
-        <InPieces text={readable(text, tr)} draw={(part) => <ChatMarkdown text={part} tokens={tokens} />} />
-      )}
-      <Links urls={urls} isBare={isBare} />
+      <InParts text={text} draw={(part) => <ChatMarkdown text={part} tokens={tokens} />} />
+      <Links urls={urls} />
     </>
   )
 }
 
 export function PersonText({ content: { text }, mine }: BodyProps<'text'>) {
   const tr = useTr()
-  const tokens = useMentionTokens()
+  if (text.length <= foldFrom) return <Words text={text} folds={mine} />
+  return (
+    <LongText text={text} tr={tr}>
+      <Words text={text} />
+    </LongText>
+  )
+}
+
+function Words({ text, folds = false }: { text: string; folds?: boolean }) {
+  const tr = useTr()
   const urls = extractUrls(text, Number.POSITIVE_INFINITY)
-  const isBare = isBareUrlMessage(text, urls)
-  if (isBare) return <Links urls={urls} isBare />
-  const shown = readable(text, tr)
-  const draw = (part: string) =>
-    hasFormulaOrDiagram(part) ? (
-      <ChatMarkdown text={part} tokens={tokens} />
-    ) : (
-      <span className={styles.text}>
-        {mentionSegments(part, tokens).map((segment, at) =>
-          segment.kind === 'at' ? (
-            // biome-ignore lint/suspicious/noArrayIndexKey: the text never changes
-            <span key={at} className={styles.mention} data-me={segment.me}>
-              {segment.text}
-            </span>
-          ) : (
-            // biome-ignore lint/suspicious/noArrayIndexKey: the text never changes
-            <LinkedText key={at} text={segment.text} />
-          ),
-        )}
-      </span>
-    )
-  const body = <InPieces text={shown} draw={draw} />
+  if (isBareUrlMessage(text, urls)) return <Links urls={urls} isBare />
+  const body = <InParts text={text} draw={(part) => <Written text={part} />} />
   return (
     <>
-      {mine || text.length > foldFrom ? (
-        <LongText text={shown} tr={tr}>
+      {folds ? (
+        <LongText text={text} tr={tr}>
           {body}
         </LongText>
       ) : (
@@ -83,27 +81,42 @@ export function PersonText({ content: { text }, mine }: BodyProps<'text'>) {
   )
 }
 
-/** A shared result is a link that nobody can read; its title says what it is. */
-function readable(text: string, tr: (text: string) => string) {
-  const isEnglish = tr('成果') !== '成果'
-  return splitResultShares(text)
-    .map((part) => (part.type === 'text' ? part.text : `${resultShareSummary(part.share, isEnglish)}\n`))
-    .join('')
+function Written({ text }: { text: string }) {
+  const tokens = useMentionTokens()
+  if (hasFormulaOrDiagram(text)) return <ChatMarkdown text={text} tokens={tokens} />
+  return (
+    <span className={styles.text}>
+      {mentionSegments(text, tokens).map((segment, at) =>
+        segment.kind === 'at' ? (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the text never changes
+          <span key={at} className={styles.mention} data-me={segment.me}>
+            {segment.text}
+          </span>
+        ) : (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the text never changes
+          <LinkedText key={at} text={segment.text} />
+        ),
+      )}
+    </span>
+  )
 }
 
-interface Pieces {
+interface Parts {
   text: string
   draw: (text: string) => React.ReactNode
 }
 
-/** Places in a text stand between its parts. */
-function InPieces({ text, draw }: Pieces) {
-  const segments: LocationSegment[] = parseLocationSegments(text)
-  if (segments.every(({ type }) => type === 'text')) return draw(text)
-  return segments.map((segment, at) => (
+/** Places, results and small apps in a text stand between its words. */
+function InParts({ text, draw }: Parts) {
+  const parts = textParts(text)
+  if (parts.every(({ kind }) => kind === 'text')) return draw(text)
+  return parts.map((part, at) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: the text never changes
-    <div key={at}>
-      {segment.type === 'text' ? draw(segment.text.trim()) : <PlaceBubble place={segment.location} />}
+    <div key={at} className={styles.part}>
+      {part.kind === 'text' && draw(part.text.trim())}
+      {part.kind === 'place' && <PlaceBubble place={part.place} />}
+      {part.kind === 'result' && <ResultCard share={part.share} />}
+      {part.kind === 'miniApp' && <MiniAppCard title={part.title} />}
     </div>
   ))
 }

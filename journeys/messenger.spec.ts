@@ -1,0 +1,173 @@
+import { chatsOf } from '../sandbox/services/messaging/Chats.ts'
+import { landscape } from '../sandbox/services/moments/landscape.ts'
+import { momentsOf } from '../sandbox/services/moments/Moments.ts'
+import { expect, signIn, test } from './fixture.ts'
+import { Messenger } from './Messenger.ts'
+
+const lin = { username: 'lin', password: 'sandbox-lin' }
+
+test('two friends write, quote, react and take back', async ({ signedIn, browser, sandbox, account }) => {
+  sandbox.control({ action: 'message', account: account.username, from: 'lin', text: '晚上吃什么' })
+  const mine = new Messenger(signedIn)
+  await mine.open(/林夏/)
+  await mine.act('晚上吃什么', '引用')
+  await mine.say('火锅')
+  await expect(mine.message('火锅')).toContainText('晚上吃什么')
+
+  const page = await browser.newPage()
+  await page.addInitScript(() => localStorage.setItem('tovra.a2hs.v1', '1'))
+  await page.goto(sandbox.url)
+  await signIn(page, lin)
+  const his = new Messenger(page)
+  await his.open(new RegExp(account.username, 'i'))
+  await his.say('太辣了')
+  await expect(his.message('太辣了')).toBeVisible()
+  await his.say('换一家')
+  await expect(mine.message('换一家')).toBeVisible()
+  await his.act('太辣了', '撤回', true)
+  await expect(mine.message('太辣了')).toHaveCount(0)
+  await page.getByRole('button', { name: '重新编辑' }).click()
+  await expect(his.field).toHaveValue('太辣了')
+  await his.say('少放辣')
+  await expect(mine.message('少放辣')).toBeVisible()
+  await page.close()
+})
+
+test('several messages are chosen and deleted, and a search leads back to an old one', async ({
+  signedIn: page,
+  sandbox,
+  account: { username },
+}) => {
+  const { conv } = sandbox.control({
+    action: 'group',
+    account: username,
+    title: '读书会',
+    members: ['lin', 'yuan'],
+  }) as { conv: string }
+  sandbox.control({ action: 'message', account: username, from: 'lin', conv, text: '第一章的问题' })
+  sandbox.control({ action: 'messages', account: username, conv, count: 120 })
+  for (const text of ['周五见', '周六见'])
+    sandbox.control({ action: 'message', account: username, from: 'lin', conv, text })
+  const chats = new Messenger(page)
+  await chats.open(/读书会/)
+  await chats.act('周五见', '多选', true)
+  await chats.message('周六见').click()
+  await page.getByRole('region', { name: '消息批量操作' }).getByRole('button', { name: '删除' }).click()
+  await page
+    .getByRole('alertdialog')
+    .or(page.getByRole('dialog'))
+    .getByRole('button', { name: '删除' })
+    .click()
+  await expect(chats.message('周五见')).toHaveCount(0)
+  await expect(chats.message('周六见')).toHaveCount(0)
+  await chats.back()
+
+  await page.getByRole('searchbox').fill('第一章')
+  await page
+    .getByRole('button', { name: /读书会.*第一章|第一章的问题/ })
+    .first()
+    .click()
+  await expect(chats.message('第一章的问题')).toBeVisible()
+  await page.getByRole('button', { name: /回到最新消息/ }).click()
+  await expect(chats.message('第一章的问题')).toHaveCount(0)
+})
+
+test('a new group needs a name, and then opens', async ({ signedIn: page }) => {
+  const chats = new Messenger(page)
+  await chats.tab('聊天').click()
+  await page.getByRole('button', { name: '添加', exact: true }).click()
+  await page.getByRole('menuitem', { name: '发起群聊' }).click()
+  await page.getByRole('button', { name: '下一步' }).click()
+  const sheet = page.getByRole('dialog', { name: '发起群聊' })
+  await sheet.getByText('林夏').click()
+  await sheet.getByRole('button', { name: /创建/ }).click()
+  await expect(sheet.getByText('请设置群名')).toBeVisible()
+  await sheet.getByRole('textbox', { name: '群名' }).fill('爬山去')
+  await sheet.getByRole('button', { name: /创建/ }).click()
+  await expect(page.getByRole('heading', { name: /爬山去/ })).toBeVisible()
+  await chats.say('周六八点')
+  await expect(chats.message('周六八点')).toBeVisible()
+})
+
+test('a moment is posted once over a cut line, and tells who liked it', async ({
+  signedIn: page,
+  sandbox,
+  account: { username },
+}) => {
+  const chats = new Messenger(page)
+  await chats.show('朋友圈')
+  await page.getByRole('button', { name: '添加', exact: true }).click()
+  await page.getByRole('menuitem', { name: '发朋友圈' }).click()
+  await page.getByRole('textbox').first().fill('山顶的风很大')
+  sandbox.control({ action: 'cut', account: username, ms: 1500 })
+  await page.getByRole('button', { name: '发表' }).click()
+  await expect(page.getByText('山顶的风很大')).toHaveCount(1)
+  const posts = () => momentsOf(sandbox.world).posts.filter(({ author }) => author === username.toLowerCase())
+  await expect.poll(() => posts().length).toBe(1)
+  await chats.show('会话')
+  sandbox.control({ action: 'commentMoment', account: username, from: 'lin', text: '带我一个' })
+  await chats.show('朋友圈')
+  await page
+    .getByRole('button', { name: /条新消息|互动/ })
+    .first()
+    .click()
+  await expect(page.getByText('带我一个').last()).toBeVisible()
+  expect(posts()).toHaveLength(1)
+})
+
+test('photos and words leave in their order', async ({ signedIn: page, sandbox, account: { username } }) => {
+  const { conv } = sandbox.control({ action: 'message', account: username, from: 'lin', text: '照片呢' }) as {
+    conv: string
+  }
+  const chats = new Messenger(page)
+  await chats.open(/林夏/)
+  await page.getByRole('button', { name: '更多', exact: true }).last().click()
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('menuitem', { name: '相册', exact: true }).click()
+  const photo = (name: string) => ({ name, mimeType: 'image/png', buffer: landscape(name.length) })
+  await (await chooser).setFiles([photo('a.png'), photo('bb.png')])
+  await chats.field.fill('山上拍的')
+  await page.getByRole('button', { name: '发送' }).click()
+  await chats.field.fill('还有')
+  const mine = () =>
+    chatsOf(sandbox.world)
+      .find(conv, sandbox.world.accounts.get(username.toLowerCase())!)!
+      .messages.filter(({ sender }) => sender === username.toLowerCase())
+      .map(({ body, type }) => (type === 'file' ? 'photo' : body))
+  await expect.poll(mine).toEqual(['photo', 'photo', '山上拍的'])
+  await expect(chats.field).toHaveValue('还有')
+})
+
+test('a new bot shows its token once', async ({ signedIn: page }) => {
+  const chats = new Messenger(page)
+  await chats.tab('聊天').click()
+  await page.getByRole('button', { name: '添加', exact: true }).click()
+  await page.getByRole('menuitem', { name: '管理机器人' }).click()
+  await page.getByRole('button', { name: '创建机器人' }).click()
+  await page.getByPlaceholder(/给机器人起个名字/).fill('订单通知')
+  await page.getByRole('button', { name: '创建', exact: true }).click()
+  await expect(page.getByText(/只显示这一次/)).toBeVisible()
+  await page.getByRole('button', { name: '我已保存' }).click()
+  await expect(page.getByText(/只显示这一次/)).toHaveCount(0)
+  await expect(page.getByRole('button', { name: /订单通知/ })).toBeVisible()
+  const kept = await page.evaluate(() => JSON.stringify(Object.entries(localStorage)))
+  expect(kept).not.toContain('pbt_')
+})
+
+test('whoever signs in next sees nothing of the one before', async ({ signedIn: page, sandbox, account }) => {
+  sandbox.control({ action: 'message', account: account.username, from: 'lin', text: '这是秘密' })
+  const chats = new Messenger(page)
+  await chats.open(/林夏/)
+  await chats.field.fill('没写完的秘密')
+  await chats.back()
+  await chats.tab('我的').click()
+  await page.getByRole('button', { name: '个人账号' }).click()
+  await page.getByRole('button', { name: /退出登录/ }).click()
+  const next = sandbox.control({ action: 'account' }) as typeof account
+  await signIn(page, next)
+  await chats.tab('聊天').click()
+  await expect(page.getByText('文件传输助手')).toBeVisible()
+  await expect(page.getByText(/秘密/)).toHaveCount(0)
+  const kept = await page.evaluate(() => JSON.stringify(Object.entries(localStorage)))
+  expect(kept).not.toContain('这是秘密')
+})

@@ -1,0 +1,49 @@
+import { useState } from 'react'
+import type { OpenAsks, QuestionAnswer } from '#attention/answer/asks.ts'
+import { FoldedQuestion } from '#attention/answer/QuestionForm.tsx'
+import { browserAskTitle } from '#attention/takeover/browserPrompt.ts'
+import { SecretInputSheet } from '#attention/takeover/SecretInputSheet.tsx'
+import { useTr } from '#i18n/locale.ts'
+import { emit } from '#shared/events.ts'
+import { useAnyOverlayOpen } from '#ui/layers/back.ts'
+import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+
+interface Props {
+  chat: ConversationCoordinator
+  question: NonNullable<OpenAsks['question']>
+  value: string
+  onChange: (value: string) => void
+}
+
+/** The assistant needs a private value, or the user's hand in its browser. */
+export function PrivateAsk({ chat, question, value, onChange }: Props) {
+  const tr = useTr()
+  const { questionId, request, error } = question
+  /** Whoever is busy with something else finds it in the dock afterwards. */
+  const isElsewhere = useAnyOverlayOpen()
+  const [isFolded, setIsFolded] = useState(isElsewhere)
+  if (isFolded) {
+    const title = browserAskTitle(request, tr)
+    return <FoldedQuestion request={{ ...request, question: title }} onUnfold={() => setIsFolded(false)} />
+  }
+  const answer = (answer: QuestionAnswer) => {
+    onChange('')
+    void chat.actions.answerQuestion(questionId, answer)
+  }
+  const takeOver = () => {
+    setIsFolded(true)
+    emit('tovra:attention-open', { host: chat.binding.host ?? '', id: questionId })
+  }
+  return (
+    <SecretInputSheet
+      request={request}
+      value={value}
+      onChange={onChange}
+      // Whoever types anew has read it.
+      error={value ? undefined : error}
+      onAnswer={answer}
+      onMinimize={() => setIsFolded(true)}
+      onTakeover={takeOver}
+    />
+  )
+}

@@ -1,0 +1,31 @@
+import { createContext, useContext, useEffect } from 'react'
+import { useNow } from '#ui/useNow.ts'
+import { useStore } from '#ui/useStore.ts'
+import { type DelegationStore, type DelegationsView, lookupDelegation } from './DelegationStore.ts'
+import { isDelegationActive } from './delegation.ts'
+
+const unreachable: DelegationsView = {
+  rows: [],
+  singles: new Map(),
+  isStale: true,
+  closing: new Set(),
+  notClosed: new Set(),
+}
+
+/** Where a conversation's cards read; a screen that has no account to ask says so. */
+export const DelegationStoreContext = createContext<Pick<DelegationStore, 'snapshot' | 'subscribe' | 'want'>>(
+  {
+    subscribe: () => () => {},
+    snapshot: () => unreachable,
+    want: () => () => {},
+  },
+)
+
+/** How a delegation stands, and the time, which goes on as long as it does. */
+export function useDelegation(id: string) {
+  const store = useContext(DelegationStoreContext)
+  const lookup = lookupDelegation(useStore(store), id)
+  useEffect(() => (id ? store.want(id) : undefined), [store, id])
+  const isGoingOn = lookup.state === 'found' && !lookup.stale && isDelegationActive(lookup.record)
+  return { lookup, now: useNow(1000, isGoingOn) }
+}

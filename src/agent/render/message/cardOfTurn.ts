@@ -1,0 +1,37 @@
+import type { Envelope } from '#shared/transcript/envelopes/envelopes.ts'
+import { type MachineTurn, machineTurnOf } from '#shared/transcript/envelopes/machineTurn.ts'
+
+interface MachineNote {
+  /** To be translated. */
+  title: string
+  from?: string
+  text: string
+}
+
+/** What phone calls, colleagues and groups hand to the assistant in the place of a user's message. */
+export type MachineCardContent = { note: MachineNote; mark?: undefined } | { mark: Envelope }
+
+/** The card of such a turn; others are lines between the messages. */
+export function cardOf(turn: MachineTurn): MachineCardContent | undefined {
+  switch (turn.kind) {
+    case 'call-result': {
+      const lines = turn.report.turns.map(({ content }) => content)
+      return { note: { title: '通话记录', from: turn.report.calleeName, text: lines.join('\n') } }
+    }
+    case 'call-question':
+      return { note: { title: '通话记录', from: turn.report.calleeName, text: turn.report.question } }
+    case 'call-task':
+      return { note: { title: '电话任务', text: turn.prompt?.question ?? turn.text } }
+    case 'letter':
+      return { mark: turn.letter }
+    case 'group-wake':
+      return { mark: { kind: 'group', label: '群聊', from: turn.group, body: turn.text } }
+    default:
+      return undefined
+  }
+}
+
+export function machineCard(text: string, messageId?: string): MachineCardContent | undefined {
+  const turn = machineTurnOf(text, messageId)
+  return turn && cardOf(turn)
+}

@@ -1,0 +1,200 @@
+import { expect, test, vi } from 'vitest'
+import { ManualClock } from '#platform/manualClock.ts'
+import { BrowserTakeover } from './BrowserTakeover.ts'
+
+type Reply = Record<string, unknown>
+
+const frame = {
+  frameId: 'f1',
+  url: 'https://example.org/',
+  width: 800,
+  height: 600,
+  dataUrl: 'data:image/png;base64,AA==',
+  capabilities: { version: 3, direct: true, edit: true },
+}
+const tap = { type: 'direct', interactionId: 'g', pointer: 'touch', phase: 'start', x: 0.5, y: 0.5 } as const
+const refused = (code: string, more: object = {}) => ({ ok: false, code, message: code, ...more })
+const cut = new Error('timed out')
+
+/** A computer that does as it is told, unless a test has it answer something else, in turn. */
+function browser(claims = new Map<string, BrowserTakeover>()) {
+  const clock = new ManualClock()
+  const next: Record<string, (Reply | Error | Promise<Reply>)[]> = {}
+  const calls: [string, Reply][] = []
+  let leases = 0
+  const usual: Record<string, () => Reply> = {
+    claim: () => ({ ok: true, leaseId: `lease ${++leases}` }),
+    frame: () => ({ ok: true, frame }),
+    input: () => ({ ok: true, applied: true }),
+    complete: () => ({ ok: true, completed: true }),
+    release: () => ({ ok: true }),
+  }
+  const command = async (method: string, params: object) => {
+    const name = method.replace('browser.takeover.', '')
+    calls.push([name, params as Reply])
+    const reply = (await next[name]?.shift()) ?? usual[name]!()
+    if (reply instanceof Error) throw reply
+    return reply
+  }
+  const request = { id: 't1', url: 'https://example.org/', tabId: 'b-1' }
+  const card = () => new BrowserTakeover({ host: 'pc', request, command, clock, claims })
+  const takeover = card()
+  const sent = (name: string) => calls.filter(([called]) => called === name).map(([, params]) => params)
+  const failure = () => takeover.snapshot().failure?.code
+  return { takeover, card, clock, next, calls, sent, failure, now: takeover.snapshot }
+}
+
+test('the page is taken, touched with numbered inputs, and given back', async () => {
+  const { takeover, calls, now } = browser()
+  await takeover.connect()
+  expect(now()).toMatchObject({ isFresh: true, isBusy: false, frame: { frameId: 'f1', canTouch: true } })
+  expect(await takeover.send(tap, 'f1')).toBe('sent')
+  expect(await takeover.wheel({ type: 'wheel', x: 0.5, y: 0.5, dx: 0, dy: 48 }, 'f1')).toBe('sent')
+  expect(await takeover.complete()).toBe(true)
+  await vi.waitFor(() => expect(now().isReleasing).toBe(false))
+  const named = { id: 't1', leaseId: 'lease 1' }
+  const wheel = { type: 'wheel', x: 400, y: 300, deltaX: 0, deltaY: 48 }
+  expect(calls).toEqual([
+    ['claim', { id: 't1' }],
+    ['frame', named],
+    ['input', { ...named, frameId: 'f1', seq: 1, input: tap }],
+    ['input', { ...named, frameId: 'f1', seq: 2, input: wheel }],
+    ['complete', named],
+    ['release', named],
+  ])
+  expect(now()).toMatchObject({ isClosed: true, isFresh: false })
+})
+
+test('one card at a time has a request on this phone', async () => {
+  const { takeover, card, sent } = browser()
+  const other = card()
+  await takeover.connect()
+  await other.connect()
+  expect(other.snapshot().failure?.code).toBe('local_claimed')
+  expect(sent('claim')).toHaveLength(1)
+  takeover.leave()
+  await other.connect()
+  expect(other.snapshot().leaseId).toBe('lease 2')
+})
+
+test('two quick taps take it over once', async () => {
+  const { takeover, sent } = browser()
+  await Promise.all([takeover.connect(), takeover.connect()])
+  expect(sent('claim')).toHaveLength(1)
+})
+
+test('a moving page is looked at again, after 150 and 300 ms', async () => {
+  const { takeover, clock, next, now, sent } = browser()
+  next.frame = [refused('geometry_changed'), refused('geometry_changed')]
+  void takeover.connect()
+  await clock.advance(449)
+  expect(now().frame).toBeUndefined()
+  await clock.advance(1)
+  expect(now().isFresh).toBe(true)
+  expect(sent('frame')).toHaveLength(3)
+})
+
+test.each<[string, Reply | Error, string, string | undefined, boolean]>([
+  [
+    'one that the browser declined',
+    refused('busy', { notDispatched: true, leaseRetained: true, seq: 1 }),
+    'rejected',
+    undefined,
+    true,
+  ],
+  [
+    'one declined for another input',
+    refused('busy', { notDispatched: true, leaseRetained: true, seq: 7 }),
+    'uncertain',
+    'busy',
+    false,
+  ],
+  ['one for an old picture', refused('stale_frame'), 'not_sent', undefined, true],
+  ['one after an unfinished one', refused('input_held'), 'not_sent', 'input_held', false],
+  ['one without a confirmation', { ok: true }, 'uncertain', 'input_unconfirmed', false],
+  ['one without an answer', cut, 'uncertain', 'input_unconfirmed', false],
+])('an input: %s', async (_, reply, result, code, isKept) => {
+  const { takeover, next, failure, now, sent } = browser()
+  await takeover.connect()
+  next.input = [reply]
+  expect(await takeover.send(tap, 'f1')).toBe(result)
+  expect(failure()).toBe(code)
+  expect(now().leaseId !== undefined).toBe(isKept)
+  expect(sent('input')).toHaveLength(1)
+})
+
+test('a lease that could not be given back is given back before the next one is taken', async () => {
+  const { takeover, next, failure, calls } = browser()
+  await takeover.connect()
+  next.release = [cut, cut]
+  expect(await takeover.release()).toBe(false)
+  expect(failure()).toBe('transport_error')
+  expect(takeover.snapshot().isOwed).toBe(true)
+  await takeover.connect()
+  expect(calls.map(([name]) => name)).toEqual(['claim', 'frame', 'release', 'release'])
+  next.release = [refused('lease_expired')]
+  await takeover.connect()
+  expect(takeover.snapshot()).toMatchObject({
+    leaseId: 'lease 2',
+    isFresh: true,
+    isOwed: false,
+    failure: undefined,
+  })
+})
+
+test('leaving while the computer is away lets another card try', async () => {
+  const claims = new Map<string, BrowserTakeover>()
+  const { takeover, next } = browser(claims)
+  await takeover.connect()
+  next.release = [new Promise(() => {})]
+  takeover.leave()
+  expect(claims.size).toBe(0)
+})
+
+test('a lease that comes after the user left goes back at once', async () => {
+  const { takeover, next, sent, now } = browser()
+  let grant = (_: Reply) => {}
+  next.claim = [new Promise((resolve) => (grant = resolve))]
+  const connected = takeover.connect()
+  await vi.waitFor(() => expect(sent('claim')).toHaveLength(1))
+  await takeover.release()
+  grant({ ok: true, leaseId: 'late' })
+  await connected
+  expect(sent('release')).toEqual([{ id: 't1', leaseId: 'late' }])
+  expect(now()).toMatchObject({ leaseId: undefined, isBusy: false })
+})
+
+test('a cut line keeps the last picture, and the notice goes when the line is back', async () => {
+  const { takeover, clock, next, failure, now } = browser()
+  await takeover.connect()
+  next.frame = [cut, cut]
+  await takeover.refresh()
+  expect(now()).toMatchObject({ isFresh: false, frame: { frameId: 'f1' }, leaseId: 'lease 1' })
+  expect(await takeover.send(tap, 'f1')).toBe('not_sent')
+  await clock.advance(2000)
+  expect(failure()).toBe('transport_error')
+  await clock.advance(2000)
+  expect(now()).toMatchObject({ isFresh: true, failure: undefined })
+  await takeover.release()
+  expect(clock.pending).toBe(0)
+})
+
+test.each<[string, Reply, string, boolean]>([
+  ['is over', refused('request_closed'), 'request_closed', true],
+  ['has ended', refused('ended'), 'request_closed', true],
+  ['is somebody else’s', refused('already_claimed'), 'already_claimed', false],
+  ['grants nothing', { ok: true }, 'unsupported', false],
+])('a request that %s', async (_, reply, code, isClosed) => {
+  const { takeover, next, failure, now } = browser()
+  next.claim = [reply]
+  await takeover.connect()
+  expect(failure()).toBe(code)
+  expect(now()).toMatchObject({ isClosed, isBusy: false, leaseId: undefined })
+})
+
+test('a picture that is none is refused, whatever its address', async () => {
+  const { takeover, next, failure } = browser()
+  next.frame = [{ ok: true, frame: { ...frame, dataUrl: 'https://example.org/track.png' } }]
+  await takeover.connect()
+  expect(failure()).toBe('capture_failed')
+})

@@ -1,0 +1,168 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { onAppActiveChange } from '#platform/appLifecycle.ts'
+import { systemClock } from '#platform/clock.ts'
+import { BrowserDirectSurface } from '#remote/surface/BrowserDirectSurface.tsx'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { useBackHandler } from '#ui/layers/back.ts'
+import { OverDialog } from '#ui/layers/OverDialog.tsx'
+import { useStore } from '#ui/useStore.ts'
+import type { BrowserTakeoverRequest } from '../answer/asks.ts'
+import { BrowserTakeover } from './BrowserTakeover.ts'
+import styles from './BrowserTakeoverCard.module.css'
+import { browserName } from './browserName.ts'
+import { FailurePanel } from './FailurePanel.tsx'
+import { unknownRestriction } from './takeoverFailure.ts'
+
+interface Props {
+  host: string
+  hostLabel: string
+  request: BrowserTakeoverRequest
+  /** Sends one command to that computer. */
+  command: (method: string, params: object) => Promise<unknown>
+  /** What the assistant needs done. */
+  instructions: ReactNode
+  /** The answer to the request is on its way. */
+  submitting?: boolean
+  /** The computer has the browser back. */
+  onCompleted: () => void
+  /** The user did it on the computer, without taking anything over. */
+  onHandled: () => void
+  onBack: () => void
+}
+
+/** The page on which the assistant is stuck, in the user's hands. */
+export function BrowserTakeoverCard(props: Props) {
+  const { host, hostLabel, request, command, instructions, submitting, onCompleted, onHandled, onBack } =
+    props
+  const tr = useTr()
+  const [takeover] = useState(() => new BrowserTakeover({ host, request, command, clock: systemClock }))
+  const [isTouched, setIsTouched] = useState(false)
+  const view = useStore(takeover)
+  const { frame, leaseId, isFresh, isBusy, isConnecting, isReleasing, isOwed, isClosed, failure } = view
+
+  useBackHandler(() => {
+    onBack()
+    return true
+  })
+  useEffect(() => {
+    const release = () => void takeover.release()
+    const stop = onAppActiveChange((isActive) => !isActive && release())
+    window.addEventListener('blur', release)
+    return () => {
+      stop()
+      window.removeEventListener('blur', release)
+      takeover.leave()
+    }
+  }, [takeover])
+
+  const handBack = async () => {
+    if (!leaseId) onHandled()
+    else if (await takeover.complete()) onCompleted()
+  }
+  const title = `${hostLabel} · ${browserName(request, tr)}`
+  const site = hostOf(frame?.url || request.url) ?? tr('原浏览器')
+  const canTouch = isFresh && !isBusy && !submitting && !frame?.inputBlocked
+  const failures = (
+    <>
+      {frame?.inputBlocked && <FailurePanel failure={frame.inputBlocked} fallback={unknownRestriction} />}
+      {failure && (
+        <FailurePanel failure={failure}>
+          {leaseId && !isClosed && (
+            <>
+              <Button disabled={isBusy} onClick={() => void takeover.connect()}>
+                {tr('刷新画面')}
+              </Button>
+              <Button disabled={isBusy} onClick={() => void takeover.reconnect()}>
+                {tr('重新连接')}
+              </Button>
+            </>
+          )}
+        </FailurePanel>
+      )}
+    </>
+  )
+  return (
+    <OverDialog label={title} close={onBack}>
+      <div className={styles.page}>
+        <PageHeader
+          title={title}
+          note={[site, request.tabId].filter(Boolean).join(' · ')}
+          onBack={onBack}
+          actions={
+            <span ref={ignoreEarlyTaps}>
+              <Button
+                kind="primary"
+                size="pill"
+                icon="check"
+                busy={submitting}
+                disabled={isBusy || isTouched || isOwed || isClosed}
+                onClick={() => void handBack()}
+              >
+                {tr('交回 AI')}
+              </Button>
+            </span>
+          }
+        />
+        <div className={styles.notes}>
+          {instructions}
+          {!frame && failures}
+        </div>
+        {frame ? (
+          <div className={styles.seen}>
+            <BrowserDirectSurface
+              key={`${leaseId}\0${frame.url}`}
+              frame={frame}
+              page={takeover}
+              refresh={takeover.refresh}
+              release={takeover.breakOff}
+              onBusyChange={setIsTouched}
+              enabled={canTouch && frame.canTouch}
+              supported={frame.canTouch}
+              editable={frame.canEdit}
+              paused={!isFresh || isBusy}
+            />
+            <div className={styles.over}>{failures}</div>
+          </div>
+        ) : (
+          <div className={styles.stage}>
+            <p>{tr(isClosed ? '当前请求不再接受操作' : '在这里点按、拖动电脑端网页')}</p>
+            {isClosed ? (
+              <Button size="tall" onClick={onBack}>
+                {tr('返回待处理列表')}
+              </Button>
+            ) : (
+              <Button
+                size="tall"
+                kind="primary"
+                busy={isBusy || isReleasing}
+                disabled={submitting}
+                onClick={() => void takeover.connect()}
+              >
+                {tr(
+                  isConnecting
+                    ? '正在连接…'
+                    : leaseId
+                      ? '刷新画面'
+                      : failure
+                        ? '重新连接'
+                        : '接管电脑端浏览器',
+                )}
+              </Button>
+            )}
+          </div>
+        )}
+      </div>
+    </OverDialog>
+  )
+}
+
+function hostOf(url: string) {
+  try {
+    return new URL(url).host || undefined
+  } catch {
+    return undefined
+  }
+}

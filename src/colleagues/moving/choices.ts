@@ -1,0 +1,22 @@
+import { hostDraftId, hostDrafts } from '#hosts/hostDrafts.ts'
+import { accountKeyOf } from '#relay/http/requests.ts'
+import { useStore } from '#ui/useStore.ts'
+
+/** What somebody has chosen and typed for a move and not sent yet. It outlives the sheet and the app. */
+export class Choices {
+  readonly #id: string
+
+  constructor(ctl: Parameters<typeof accountKeyOf>[0], ...place: string[]) {
+    this.#id = hostDraftId(accountKeyOf(ctl), 'moving', ...place)
+  }
+
+  get = (name: string): string | undefined => hostDrafts.get(this.#id)?.[name]
+
+  set = (fields: Readonly<Record<string, string>>) =>
+    hostDrafts.keep(this.#id, { ...hostDrafts.get(this.#id), ...fields })
+
+  forget = () => hostDrafts.drop(this.#id)
+}
+
+/** One of them, kept true. */
+export const useChoice = (choices: Choices, name: string) => useStore(hostDrafts, () => choices.get(name))

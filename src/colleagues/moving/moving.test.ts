@@ -1,0 +1,200 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { heldReply } from '#people/testRelay.ts'
+import { HandoverOffer } from './HandoverOffer.ts'
+import { HandoverSteering } from './HandoverSteering.ts'
+import { handoverPercent, readColleagueHandover } from './handoverRecord.ts'
+import { MoveSteering } from './MoveSteering.ts'
+import { TargetFolder } from './TargetFolder.ts'
+import { testComputers } from './testComputers.ts'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+const order = { targetHostId: 'b', cwd: '/new', includeWorkspace: true, acknowledgeKbDetach: false }
+const idle = { pending: false, running: false }
+const moving = { pending: true, running: true, ...order }
+const result = { ok: true, targetHostId: 'b', sessionId: 's', warnings: ['w', null] }
+
+const settled = () => new Promise((resolve) => setTimeout(resolve))
+
+function setUpMove(colleague: ConstructorParameters<typeof MoveSteering>[1], ...answers: object[]) {
+  const computers = testComputers(...answers)
+  const onRosterChange = vi.fn()
+  const move = new MoveSteering(computers.ctl, colleague, onRosterChange)
+  const stage = async () => {
+    // Each action is followed by a read of its own.
+    await settled()
+    await move.refresh()
+    return move.snapshot().value.stage
+  }
+  return { ...computers, move, onRosterChange, stage }
+}
+
+test('a move is started, followed and told of once it is done', async () => {
+  const { asked, answers, move, onRosterChange, stage } = setUpMove({ id: 'c', hostId: 'a' }, idle)
+  expect(await stage()).toBe('idle')
+  answers.splice(0, 1, { ok: true }, moving)
+  expect(await move.start(order)).toBe(true)
+  expect(asked.at(-2)).toEqual(['a', { action: 'migration.start', id: 'c', ...order }])
+  expect(await stage()).toBe('moving')
+  onRosterChange.mockClear()
+  answers.splice(0, 9, { ...idle, result })
+  expect(await stage()).toBe('done')
+  expect(await stage()).toBe('done')
+  expect(move.snapshot().value).toMatchObject({ order, status: { result: { warnings: ['w'] } } })
+  expect(onRosterChange).toHaveBeenCalledOnce()
+})
+
+test.each([
+  ['was cancelled', idle, 'cancelled'],
+  [
+    'was cancelled while an earlier result is still told',
+    { ...idle, result: { ...result, sessionId: 'old' } },
+    'cancelled',
+  ],
+  ['was done all the same, for it was too late', { ...idle, result }, 'done'],
+  ['could not be cancelled', { ...moving, running: false, error: '没成功' }, 'moving'],
+  ['is still being cancelled', moving, 'cancelling'],
+])('a move that is to be cancelled %s', async (_, answer, stage) => {
+  const former = { ...moving, result: { ...result, sessionId: 'old' } }
+  const set = setUpMove({ id: 'c', hostId: 'a' }, former)
+  expect(await set.stage()).toBe('moving')
+  set.answers.splice(0, 1, { ok: true }, former)
+  await set.move.cancel()
+  set.answers.splice(0, 9, answer)
+  await vi.waitFor(async () => expect(await set.stage()).toBe(stage))
+})
+
+test('what came of an earlier move says nothing about the next one', async () => {
+  const { stage } = setUpMove({ id: 'c', hostId: 'a' }, { ...idle, result })
+  expect(await stage()).toBe('idle')
+})
+
+test('a move past its middle is steered by the computer that the colleague leaves', async () => {
+  const migration = {
+    id: 'm',
+    state: 'committed',
+    sourceHostId: 'a',
+    targetHostId: 'b',
+    sessionId: 's',
+  } as const
+  const { asked, move } = setUpMove({ id: 'c', hostId: 'b', migration }, moving)
+  await move.refresh()
+  await move.refresh()
+  expect(asked.map(([host]) => host)).toEqual(['a', 'a'])
+})
+
+test('why a start was refused is told until things go on by themselves', async () => {
+  const { answers, move, stage } = setUpMove({ id: 'c', hostId: 'a' }, idle)
+  await stage()
+  answers.splice(0, 1, { ok: false }, idle)
+  expect(await move.start(order)).toBe(false)
+  await stage()
+  expect(move.snapshot().actionError).toBe('未收到迁移启动确认，请重新读取状态。')
+  answers.splice(0, 9, moving)
+  await stage()
+  expect(move.snapshot()).toMatchObject({ actionError: '', isBusy: false, value: { stage: 'moving' } })
+})
+
+/** Choices that are kept nowhere else. */
+function notedChoices(noted: Record<string, string> = {}) {
+  return {
+    noted,
+    get: (name: string) => noted[name],
+    set: (fields: object) => void Object.assign(noted, fields),
+    forget: vi.fn(),
+  }
+}
+
+test.each([
+  ['an empty folder', { path: '/Empty', entries: [] }, { cwd: '/Empty', ready: true, error: '' }],
+  [
+    'a full one',
+    { path: '/e', entries: [{}] },
+    { ready: false, error: '请选择空文件夹，避免覆盖已有文件。' },
+  ],
+  ['one that is told badly', { entries: [] }, { ready: false, error: '无法确认目录内容，请重新选择。' }],
+])('%s is looked into before it is taken', async (_, listing, view) => {
+  const target = new TargetFolder(testComputers(listing).ctl, notedChoices())
+  target.chooseHost('b')
+  await target.pick('/e')
+  expect(target.snapshot()).toMatchObject({ hostId: 'b', isChecking: false, ...view })
+})
+
+test('a folder that is told late makes nothing ready on another computer', async () => {
+  const late = heldReply<object>()
+  const choices = notedChoices({ hostId: 'b', cwd: '/e' })
+  const target = new TargetFolder(testComputers(() => late.reply).ctl, choices)
+  target.recheck()
+  target.chooseHost('c')
+  late.give({ path: '/e', entries: [] })
+  await settled()
+  expect(target.snapshot()).toMatchObject({ hostId: 'c', cwd: '', ready: false })
+  expect(choices.noted).toEqual({ hostId: 'c', cwd: '' })
+})
+
+const record = {
+  id: 'h',
+  state: 'offered',
+  name: '小满',
+  senderAccountId: 'you',
+  recipientAccountId: 'me',
+  sourceHostId: 'a',
+}
+
+test('the same offer is made again until it is confirmed, and another one for somebody else', async () => {
+  const { asked, ctl } = testComputers({}, { handover: null }, { handover: record })
+  const choices = notedChoices()
+  let ids = 0
+  const colleague = { id: 'c', hostId: 'a' }
+  const offer = new HandoverOffer({ ctl, colleague, choices, randomId: () => `offer-${++ids}` })
+  offer.choose({ name: '林夏', username: 'lin' })
+  expect([await offer.send(), await offer.send()]).toEqual([false, false])
+  offer.choose({ name: '陈', username: 'chen' })
+  expect(choices.forget).not.toHaveBeenCalled()
+  expect(await offer.send()).toBe(true)
+  expect(asked.map(([, { id }]) => id)).toEqual(['offer-1', 'offer-1', 'offer-2'])
+  expect(offer.snapshot().value?.id).toBe('h')
+})
+
+test('a refused acceptance is explained, and the truth read again', async () => {
+  const replies = [{ handover: record, viewerRole: 'recipient' }]
+  vi.stubGlobal('fetch', async () => new Response(JSON.stringify(replies.at(-1))))
+  const { asked, ctl } = testComputers(new Error('文件夹不见了'), {
+    handover: { ...record, state: 'accepted' },
+  })
+  const onRosterChange = vi.fn()
+  const handover = new HandoverSteering(ctl, 'h', onRosterChange)
+  await handover.refresh()
+  const place = { hostId: 'b', cwd: '/e', ready: true }
+  expect(await handover.accept(place, ' 麦子 ')).toBe(false)
+  await handover.refresh()
+  expect(handover.snapshot()).toMatchObject({ actionError: '文件夹不见了', value: { role: 'recipient' } })
+  expect(await handover.accept(place, ' 麦子 ')).toBe(true)
+  expect(asked.at(-1)).toEqual(['b', { action: 'handover.accept', id: 'h', cwd: '/e', targetName: '麦子' }])
+  replies.push({ handover: { ...record, state: 'completed' }, viewerRole: 'recipient' })
+  await vi.waitFor(async () => {
+    await handover.refresh()
+    expect(onRosterChange).toHaveBeenCalledOnce()
+  })
+})
+
+test('a record of another hand-over is not taken', async () => {
+  vi.stubGlobal('fetch', async () => new Response(JSON.stringify({ handover: { ...record, id: 'x' } })))
+  const handover = new HandoverSteering(testComputers({}).ctl, 'h', () => {})
+  await handover.refresh()
+  expect(handover.snapshot()).toMatchObject({
+    readError: '转交记录暂时无法读取，请重试。',
+    value: { isRead: false },
+  })
+})
+
+test.each([
+  ['a sender waits for it to leave', 'sender', { uploadedBytes: 100, downloadedBytes: 20 }, 100],
+  ['a recipient first for that', 'recipient', { uploadedBytes: 30 }, 30],
+  ['and then for it to arrive', 'recipient', { uploadedBytes: 100, downloadedBytes: 20 }, 20],
+  ['both for that without a relay between', 'sender', { transport: 'direct', downloadedBytes: 700 }, 100],
+  ['nobody knows without a size', 'sender', { bytes: 0 }, undefined],
+] as const)('how far a package has come: %s', (_, role, fields, percent) => {
+  const read = readColleagueHandover({ ...record, bytes: 100, warnings: null, ...fields })!
+  expect(handoverPercent(read, role)).toBe(percent)
+})

@@ -1,0 +1,24 @@
+import { Changes } from '#relay/changes.ts'
+import type { HostReach } from '#relay/multiNodeController.ts'
+
+type Answer = object | Error | ((params: Record<string, unknown>) => object | Promise<object>)
+
+/** A signed-in controller whose computers answer from a list, the last answer again and again. */
+export function testComputers(...answers: Answer[]) {
+  const asked: [host: string, params: Record<string, unknown>][] = []
+  const ctl = {
+    account: 'me',
+    username: 'me',
+    httpAuth: () => ({ base: 'https://relay.example.org', token: 'token' }),
+    changes: new Changes(),
+    reachOf: (_: string): HostReach => 'there',
+    async command(_method: string, params: object = {}, _timeoutMs?: number, host = '') {
+      const given = params as Record<string, unknown>
+      asked.push([host, given])
+      const answer = answers.length > 1 ? answers.shift() : answers[0]
+      if (answer instanceof Error) throw answer
+      return typeof answer === 'function' ? answer(given) : answer
+    },
+  }
+  return { asked, answers, ctl }
+}

@@ -1,0 +1,45 @@
+import { expect, test, vi } from 'vitest'
+import { officialProviderId } from '#shared/models/hostedModels.ts'
+import { AssistantModels } from './AssistantModels.ts'
+
+const large = { providerId: officialProviderId, model: 'large-3', label: 'Large 3' }
+const mill = { providerId: 'own', model: 'mill', label: 'Mill' }
+
+function assistant(config: object, models: object = { models: [large, null, mill], current: mill }) {
+  const answers: Record<string, object> = { 'workspace.config.get': config, 'workspace.models': models }
+  const command = vi.fn(async (method: string) => answers[method])
+  const selectSessionModel = vi.fn(async () => {})
+  const hostedModels = [{ id: 'large-3', label: 'Large 3', aliases: ['large'] }]
+  const ctl = { command, hostedModels, selectSessionModel }
+  return { command, selectSessionModel, models: new AssistantModels(ctl as never, 'desk') }
+}
+
+test.each([
+  ['the chosen one', { providerId: 'own', model: 'mill' }, mill],
+  ['a hosted one by its other name', { model: 'large' }, large],
+  ['without a choice what the computer uses', {}, mill],
+  ['one that isn’t offered any more', { providerId: 'own', model: 'gone' }, { model: 'gone' }],
+])('%s', async (_, config, { model }) => {
+  const { models } = assistant(config)
+  await models.refresh()
+  expect(models.snapshot().current?.model).toBe(model)
+  expect(models.snapshot().offered.map((one) => one.model)).toEqual(['large-3', 'mill'])
+})
+
+test('a choice is for the assistant as a whole; one that fails is told to whoever made it', async () => {
+  const { models, selectSessionModel } = assistant({})
+  await models.choose(mill)
+  const scope = { host: 'desk', world: 'workspace', sessionId: 'workspace-main' }
+  expect(selectSessionModel).toHaveBeenCalledWith(scope, { providerId: 'own', model: 'mill' })
+  selectSessionModel.mockRejectedValueOnce(new Error('没有网络'))
+  await expect(models.choose(mill)).rejects.toThrow('没有网络')
+})
+
+test('a computer that can’t be asked says why, until it answers again', async () => {
+  const { command, models } = assistant({})
+  command.mockRejectedValueOnce(new Error('超时'))
+  await models.refresh()
+  expect(models.snapshot()).toMatchObject({ isLoaded: false, error: '超时' })
+  await models.refresh()
+  expect(models.snapshot()).toMatchObject({ isLoaded: true, error: '' })
+})

@@ -1,0 +1,149 @@
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { testRelay } from '#people/testRelay.ts'
+import { Changes } from '#relay/changes.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { clearImAux } from '#shared/im/auxStore.ts'
+import { useStore } from '#ui/useStore.ts'
+import { messagingFor } from '../../data/Messaging.ts'
+import { ImContext } from '../../Im.ts'
+import { Places } from '../../places/Places.ts'
+import { ChatPage } from '../page/ChatPage.tsx'
+
+const conv = 'g:hike'
+const mia = { colleagueId: 'mia', name: 'Mia', title: '', avatar: '', owner: 'demo' }
+
+const groupWith = (role: string, more: object = {}) => ({
+  conv,
+  title: '徒步',
+  announcement: '',
+  members: [
+    { username: 'demo', role, joinedAt: 1 },
+    { username: 'lin', role: role === 'owner' ? 'admin' : 'owner', joinedAt: 1 },
+    { username: 'yuan', role: 'member', joinedAt: 1 },
+  ],
+  agents: [],
+  orgId: '',
+  dissolveAt: 0,
+  voiceAutoAgent: false,
+  ...more,
+})
+
+function OpenVisit({ places }: { places: Places }) {
+  const { visit } = useStore(places)
+  return visit && <ChatPage key={visit.key} visit={visit} wide={false} />
+}
+
+/** The group's chat with its settings open. */
+async function openGroup(info: object, more: Parameters<typeof testRelay>[1] = {}) {
+  clearImAux()
+  const row = { id: conv, kind: 'group', title: '徒步', lastSeq: 0, unread: 0, memberCount: 3 }
+  const relay = testRelay('demo', {
+    'GET /app/im/conversations': { conversations: [row] },
+    'GET /app/im/pull': { messages: [], latest: 0 },
+    'GET /app/im/friends': { friends: [], incoming: [], outgoing: [] },
+    'GET /app/im/bots': { bots: [] },
+    'GET /app/im/todos': { todos: [] },
+    'GET /app/im/groups/g%3Ahike': info,
+    ...more,
+  })
+  const ctl = Object.assign(relay.ctl, {
+    changes: new Changes(),
+    hosts: [],
+    colleagues: [],
+    imStatus: 'online',
+  }) as unknown as MultiNodeController
+  const messaging = messagingFor(ctl)
+  await messaging.chats.refresh()
+  const places = new Places(messaging)
+  places.openChat(conv)
+  const page = await render(
+    <ImContext value={{ ctl, messaging, places }}>
+      <div style={{ height: 800 }}>
+        <OpenVisit places={places} />
+      </div>
+    </ImContext>,
+  )
+  const { layers } = places.snapshot().visit!
+  return { layers, page }
+}
+
+test.each([
+  ['the owner', 'owner', [], ['撤管', '转让', '移出', '设管', '转让', '移出'], '解散群聊', true],
+  ['an admin', 'admin', [], ['移出'], '退出群聊', true],
+  ['a member', 'member', [], [], '退出群聊', false],
+  ['a member with a colleague there', 'member', [mia], ['@', '移出'], '退出群聊', true],
+])('what %s may do', async (_, role, agents, actions, leave, mayRemove) => {
+  const { layers, page } = await openGroup(groupWith(role, { agents }))
+  layers.show({ kind: 'groupSettings' })
+  await expect.element(page.getByRole('button', { name: leave })).toBeVisible()
+  expect(page.getByRole('button', { name: '移出成员' }).query() !== null).toBe(mayRemove)
+  await page.getByRole('button', { name: /查看全部成员/ }).click()
+  const members = page.getByRole('dialog', { name: /群成员/ })
+  await expect.element(members.getByText('yuan')).toBeVisible()
+  const offered = members
+    .getByRole('button')
+    .elements()
+    .map(({ textContent }) => textContent)
+  expect(offered.filter((text) => ['@', '撤管', '设管', '转让', '移出'].includes(text))).toEqual(actions)
+})
+
+test('a refused name stays as it was typed, with the reason beside it', async () => {
+  const { layers, page } = await openGroup(groupWith('owner'), { 'POST /app/im/groups/g%3Ahike/title': 403 })
+  layers.show({ kind: 'groupSettings' })
+  await page.getByRole('button', { name: /群聊名称/ }).click()
+  const field = page.getByRole('textbox', { name: '群聊名称' })
+  await field.fill('去爬山')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(field).toHaveAttribute('aria-invalid', 'true')
+  await expect.element(field).toHaveValue('去爬山')
+})
+
+test('an announcement that was begun is there again after its page was left', async () => {
+  const { layers, page } = await openGroup(groupWith('owner'))
+  const write = async () => {
+    layers.show({ kind: 'groupSettings' })
+    await page.getByRole('button', { name: /群公告/ }).click()
+    await page.getByRole('button', { name: '编辑' }).click()
+  }
+  const field = page.getByRole('textbox', { name: '群公告' })
+  await write()
+  await field.fill('周六八点')
+  layers.close('groupSettings')
+  await vi.waitFor(() => expect(field.query()).toBeNull())
+  await write()
+  await expect.element(field).toHaveValue('周六八点')
+})
+
+test('something to do is sent once, and what fails stays in the form', async () => {
+  const replies = [500, { todos: [{ id: 't', text: '订营地', byName: 'demo' }] }]
+  const add = vi.fn(() => replies.shift()!)
+  const { layers, page } = await openGroup(groupWith('member'), { 'POST /app/im/todos': add })
+  layers.show({ kind: 'todos' })
+  const field = page.getByPlaceholder('加一条待办…')
+  await field.fill('订营地')
+  const button = page.getByRole('button', { name: '添加', exact: true })
+  await userEvent.dblClick(button)
+  await vi.waitFor(() => expect(add).toHaveBeenCalledTimes(1))
+  await expect.element(button).toBeEnabled()
+  await expect.element(field).toHaveValue('订营地')
+  await button.click()
+  await expect.element(page.getByText('订营地')).toBeVisible()
+  await expect.element(field).toHaveValue('')
+})
+
+test('a name that is refused after its page was left is told all the same', async () => {
+  const { layers, page } = await openGroup(groupWith('owner'), {
+    'POST /app/im/groups/g%3Ahike/title': async () => {
+      layers.close('groupSettings')
+      await vi.waitFor(() => expect(page.getByRole('textbox', { name: '群聊名称' }).query()).toBeNull())
+      return 403
+    },
+  })
+  layers.show({ kind: 'groupSettings' })
+  await page.getByRole('button', { name: /群聊名称/ }).click()
+  await page.getByRole('textbox', { name: '群聊名称' }).fill('去爬山')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('status').getByText(/./).first()).toBeVisible()
+})

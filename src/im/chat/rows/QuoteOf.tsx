@@ -1,0 +1,10 @@
+import { QuotePreview } from '#composer/quotes/QuotePreview.tsx'
+import type { ImQuote } from '#shared/im/quotes.ts'
+import { useIm } from '../../Im.ts'
+import { useSenderName } from '../search/useSenderName.ts'
+
+/** What a message answers, with its writer as the open chat calls them. */
+export function QuoteOf({ quote }: { quote: ImQuote }) {
+  const { ctl } = useIm()
+  return <QuotePreview ctl={ctl} quote={quote} nameOf={useSenderName()} />
+}

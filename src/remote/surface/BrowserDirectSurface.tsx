@@ -1,0 +1,187 @@
+import { type PointerEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { monotonicClock } from '#platform/clock.ts'
+import { capturePointer } from '#ui/gestures/capturePointer.ts'
+import { useStore } from '#ui/useStore.ts'
+import styles from './BrowserDirectSurface.module.css'
+import type { BrowserFrame } from './browserFrame.ts'
+import type { BrowserPage } from './browserInput.ts'
+import { FramePoller } from './FramePoller.ts'
+import { InputQueue } from './InputQueue.ts'
+import { PageFields } from './PageFields.tsx'
+import { PagePointers } from './PagePointers.ts'
+import type { PictureView, Point } from './TwoFingers.ts'
+
+interface Props {
+  frame: BrowserFrame
+  page: BrowserPage
+  /** Asks for a new picture, which then comes as `frame`. */
+  refresh: () => Promise<BrowserFrame | undefined>
+  /** Called when the browser has to be given back, because nobody knows what is held down in it. */
+  release: () => void
+  onBusyChange?: (isBusy: boolean) => void
+  /** The page can be touched. */
+  enabled: boolean
+  /** This browser knows touches at all. */
+  supported: boolean
+  /** Its fields can be typed into. */
+  editable: boolean
+  /** No new pictures are asked for. */
+  paused: boolean
+}
+
+const notices = {
+  stale: '画面已更新，请按最新画面重新操作。',
+  uncertain: '操作结果未确认，请先查看最新画面，勿重复操作。',
+}
+
+const mostScroll = 2000
+const linePixels = 16
+
+/** Both as parts of the box, which they may have left. */
+const partOf = (box: DOMRect, x: number, y: number) => ({
+  x: Math.min(1, Math.max(0, (x - box.left) / box.width)),
+  y: Math.min(1, Math.max(0, (y - box.top) / box.height)),
+})
+
+/** The page of a browser elsewhere, to be touched, scrolled and typed into. A new one is needed for each address. */
+export function BrowserDirectSurface(props: Props) {
+  const { frame, enabled, supported, editable, paused, onBusyChange } = props
+  const tr = useTr()
+  const viewport = useRef<HTMLElement>(null)
+  const image = useRef<HTMLDivElement>(null)
+  const fields = useRef(new Map<string, HTMLInputElement>())
+  const [size, setSize] = useState<{ width: number; height: number }>()
+  const [view, setView] = useState({ zoom: 1, scrollLeft: 0, scrollTop: 0 })
+  const latest = useRef({ ...props, zoom: 1 })
+  useLayoutEffect(() => {
+    latest.current = { ...props, zoom: view.zoom }
+  })
+
+  const [{ queue, poller, pointers }] = useState(() => {
+    const refresh = () => latest.current.refresh()
+    const queue = new InputQueue({
+      page: {
+        send: (input, frameId) => latest.current.page.send(input, frameId),
+        wheel: (turn, frameId) => latest.current.page.wheel(turn, frameId),
+      },
+      refresh,
+      release: () => latest.current.release(),
+      onFocusMoved: (id) => fields.current.get(id)?.focus({ preventScroll: true }),
+      clock: monotonicClock,
+    })
+    const poller = new FramePoller(refresh, monotonicClock)
+    const pointers = new PagePointers({
+      add: (input, frameId) => {
+        poller.touched()
+        queue.add(input, frameId)
+      },
+      frameId: () => (latest.current.enabled ? latest.current.frame.frameId : undefined),
+      place: ({ x, y }) => {
+        const window = viewport.current!.getBoundingClientRect()
+        return partOf(image.current!.getBoundingClientRect(), x + window.left, y + window.top)
+      },
+      view: () => ({ ...viewOf(viewport.current!, image.current!), zoom: latest.current.zoom }),
+      zoom: setView,
+      randomId: () => crypto.randomUUID(),
+      now: monotonicClock.now,
+    })
+    return { queue, poller, pointers }
+  })
+  const { notice, isHalted, isBusy } = useStore(queue)
+
+  useEffect(() => {
+    if (paused) return
+    poller.start()
+    return () => poller.stop()
+  }, [paused, poller])
+
+  const tellBusy = useEffectEvent((isBusy: boolean) => onBusyChange?.(isBusy))
+  useEffect(() => tellBusy(isBusy), [isBusy])
+  useEffect(() => () => tellBusy(false), [])
+
+  useLayoutEffect(() => {
+    if (enabled) return () => pointers.cancel()
+  }, [enabled, pointers])
+
+  useLayoutEffect(() => {
+    const element = viewport.current!
+    const measure = () => setSize({ width: element.clientWidth, height: element.clientHeight })
+    const sizes = new ResizeObserver(measure)
+    sizes.observe(element)
+    measure()
+    return () => sizes.disconnect()
+  }, [])
+
+  useLayoutEffect(() => {
+    viewport.current!.scrollTo(view.scrollLeft, view.scrollTop)
+  }, [view])
+
+  const turnWheel = useEffectEvent((event: WheelEvent) => {
+    if (!enabled || isHalted) return
+    event.preventDefault()
+    const unit = [1, linePixels, frame.height][event.deltaMode] ?? 1
+    const pixels = (delta: number) => Math.min(mostScroll, Math.max(-mostScroll, delta * unit))
+    const at = partOf(image.current!.getBoundingClientRect(), event.clientX, event.clientY)
+    poller.touched()
+    queue.add({ type: 'wheel', ...at, dx: pixels(event.deltaX), dy: pixels(event.deltaY) }, frame.frameId)
+  })
+  useEffect(() => {
+    const element = image.current!
+    const turn = (event: WheelEvent) => turnWheel(event)
+    element.addEventListener('wheel', turn, { passive: false })
+    return () => element.removeEventListener('wheel', turn)
+  }, [])
+
+  const pointOf = ({ clientX, clientY }: PointerEvent): Point => {
+    const { left, top } = viewport.current!.getBoundingClientRect()
+    return { x: clientX - left, y: clientY - top }
+  }
+  const press = (event: PointerEvent) => {
+    if (event.button !== 0) return
+    capturePointer(event)
+    pointers.down(event.pointerId, pointOf(event), event.pointerType === 'touch' ? 'touch' : 'mouse')
+  }
+  const fitted = size && Math.min(size.width, (size.height * frame.width) / frame.height)
+  const status = supported ? notice && notices[notice] : '请升级电脑端与浏览器扩展以启用直接触控。'
+  return (
+    <div className={styles.surface}>
+      {status && (
+        <p role="status" className={styles.status}>
+          {tr(status)}
+        </p>
+      )}
+      <section ref={viewport} className={styles.viewport}>
+        <div
+          ref={image}
+          className={styles.image}
+          style={{
+            aspectRatio: `${frame.width} / ${frame.height}`,
+            width: fitted ? fitted * view.zoom : `${view.zoom * 100}%`,
+          }}
+          onPointerDown={press}
+          onPointerMove={(event) => pointers.move(event.pointerId, pointOf(event))}
+          onPointerUp={(event) => pointers.up(event.pointerId)}
+          onPointerCancel={(event) => pointers.lose(event.pointerId)}
+        >
+          <img src={frame.dataUrl} alt={tr('浏览器实时画面')} draggable={false} />
+          {editable && enabled && !isHalted && (
+            <PageFields
+              targets={frame.inputTargets}
+              fields={fields}
+              onEdit={(edit) => {
+                poller.touched()
+                queue.add(edit)
+              }}
+            />
+          )}
+        </div>
+      </section>
+    </div>
+  )
+}
+
+function viewOf(viewport: HTMLElement, image: HTMLElement): Omit<PictureView, 'zoom'> {
+  const { scrollLeft, scrollTop, clientWidth: width } = viewport
+  return { scrollLeft, scrollTop, width, imageWidth: image.offsetWidth, imageLeft: image.offsetLeft }
+}

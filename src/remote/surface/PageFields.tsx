@@ -1,0 +1,83 @@
+import { type CompositionEvent, type FormEvent, type KeyboardEvent, type RefObject, useRef } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import styles from './BrowserDirectSurface.module.css'
+import type { BrowserInputTarget } from './browserFrame.ts'
+import { type EditInput, type PageKey, pageKeys } from './browserInput.ts'
+
+interface Props {
+  targets: readonly BrowserInputTarget[]
+  /** The fields by the ids of their targets. */
+  fields: RefObject<Map<string, HTMLInputElement>>
+  onEdit: (edit: EditInput) => void
+}
+
+const mostLetters = 4000
+const plainKinds = new Set(['password', 'email', 'tel', 'url', 'search'])
+
+/** What keyboards of phones tell instead of a key. */
+const keyOfChange = (inputType: string): PageKey | undefined => {
+  if (inputType === 'deleteContentForward') return 'Delete'
+  if (inputType.startsWith('delete')) return 'Backspace'
+  return inputType === 'insertLineBreak' || inputType === 'insertParagraph' ? 'Enter' : undefined
+}
+
+/** Invisible fields over those of the page: they bring up the keyboard and hand on what is typed, keeping nothing. */
+export function PageFields({ targets, fields, onEdit }: Props) {
+  const tr = useTr()
+  /** A text just composed may be told a second time. */
+  const composed = useRef('')
+
+  const press = (targetId: string, event: KeyboardEvent) => {
+    const key = pageKeys.find((key) => key === event.key)
+    composed.current = ''
+    if (!key || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    onEdit({ type: 'edit', targetId, action: 'key', key })
+  }
+  const type = (targetId: string, { currentTarget, nativeEvent }: FormEvent<HTMLInputElement>) => {
+    const { isComposing, inputType = '', data } = nativeEvent as InputEvent
+    if (isComposing) return
+    const text = data ?? currentTarget.value
+    const key = keyOfChange(inputType)
+    const isRepeated = composed.current !== '' && text === composed.current
+    composed.current = ''
+    currentTarget.value = ''
+    if (key) onEdit({ type: 'edit', targetId, action: 'key', key })
+    else if (text && !isRepeated) onEdit({ type: 'edit', targetId, action: 'insert', text })
+  }
+  const compose = (targetId: string, { currentTarget, data }: CompositionEvent<HTMLInputElement>) => {
+    composed.current = data
+    currentTarget.value = ''
+    if (data) onEdit({ type: 'edit', targetId, action: 'insert', text: data })
+  }
+  return targets.map(({ id, kind, x, y, width, height }) => (
+    <input
+      key={id}
+      ref={(field) => {
+        if (field) fields.current.set(id, field)
+        return () => void fields.current.delete(id)
+      }}
+      type={plainKinds.has(kind) ? kind : 'text'}
+      inputMode={kind === 'number' ? 'decimal' : undefined}
+      aria-label={tr('网页输入')}
+      autoComplete="off"
+      autoCorrect="off"
+      autoCapitalize="none"
+      spellCheck={false}
+      maxLength={mostLetters}
+      className={styles.field}
+      style={{
+        left: `${x * 100}%`,
+        top: `${y * 100}%`,
+        width: `${width * 100}%`,
+        height: `${height * 100}%`,
+      }}
+      onKeyDown={(event) => press(id, event)}
+      onInput={(event) => type(id, event)}
+      onCompositionEnd={(event) => compose(id, event)}
+      onBlur={({ currentTarget }) => {
+        currentTarget.value = ''
+      }}
+    />
+  ))
+}

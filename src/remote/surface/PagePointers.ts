@@ -1,0 +1,94 @@
+import type { DirectInput, WheelTurn } from './browserInput.ts'
+import { type PictureView, type Point, TwoFingers } from './TwoFingers.ts'
+
+interface Options {
+  add: (input: DirectInput | WheelTurn, frameId: string) => void
+  /** The picture that can be touched just now. */
+  frameId: () => string | undefined
+  /** Where on the picture a point of the window lies, in parts of it. */
+  place: (point: Point) => Point
+  view: () => PictureView
+  zoom: (to: Pick<PictureView, 'zoom' | 'scrollLeft' | 'scrollTop'>) => void
+  randomId: () => string
+  now: () => number
+}
+
+/** One finger or the mouse acts on the page, two fingers enlarge its picture or scroll it. */
+export class PagePointers {
+  readonly #points = new Map<number, Point>()
+  #gesture: { id: number; frameId: string; input: DirectInput } | undefined
+  #two: TwoFingers | undefined
+  /** A second finger came: the rest does nothing until all are up. */
+  #isShared = false
+
+  constructor(private readonly options: Options) {}
+
+  down(id: number, point: Point, pointer: DirectInput['pointer']) {
+    const { frameId, place, randomId, view } = this.options
+    this.#points.set(id, point)
+    if (this.#points.size > 1) {
+      this.cancel()
+      this.#two = this.#isShared ? undefined : new TwoFingers(new Map(this.#points), view())
+      this.#isShared = true
+      return
+    }
+    const frame = frameId()
+    if (!frame) return
+    const input = {
+      type: 'direct',
+      interactionId: randomId(),
+      pointer,
+      phase: 'start',
+      ...place(point),
+    } as const
+    this.#gesture = { id, frameId: frame, input }
+    this.options.add(input, frame)
+  }
+
+  move(id: number, point: Point) {
+    if (!this.#points.has(id)) return
+    this.#points.set(id, point)
+    if (this.#gesture?.id === id) return this.#tell('move', point)
+    const effect = this.#two?.move(id, point, this.options.now())
+    if (!effect) return
+    if ('zoom' in effect) return this.options.zoom(effect)
+    const frame = this.options.frameId()
+    const { scroll, at } = effect
+    if (frame)
+      this.options.add({ type: 'wheel', ...this.options.place(at), dx: scroll.x, dy: scroll.y }, frame)
+  }
+
+  up(id: number) {
+    const point = this.#points.get(id)
+    if (!point) return
+    if (this.#gesture?.id === id) {
+      this.#tell('end', point)
+      this.#gesture = undefined
+    }
+    this.#lift(id)
+  }
+
+  /** The system took the finger for something else. */
+  lose(id: number) {
+    if (this.#gesture?.id === id) this.cancel()
+    this.#lift(id)
+  }
+
+  #lift(id: number) {
+    this.#points.delete(id)
+    this.#two = undefined
+    if (this.#points.size === 0) this.#isShared = false
+  }
+
+  /** Lets go of the page without a tap. */
+  cancel() {
+    const point = this.#gesture && this.#points.get(this.#gesture.id)
+    if (point) this.#tell('cancel', point)
+    this.#gesture = undefined
+  }
+
+  #tell(phase: DirectInput['phase'], point: Point) {
+    const { input, frameId } = this.#gesture!
+    this.options.add({ ...input, phase, ...this.options.place(point) }, frameId)
+  }
+}
