@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { CloudInstance } from './CloudInstance.ts'
+import { LastCloud } from './LastCloud.ts'
 
 const workspaceId = '11111111-1111-4111-8111-111111111111'
 const row = (changes: object = {}) => ({
@@ -101,4 +102,36 @@ test('an uncertain restart turns out to have happened', async () => {
   listed = [row({ generation: 2 })]
   await cloud.look()
   expect(cloud.snapshot().restart?.phase).toBe('done')
+})
+
+test('the assistant whose conversation can be read is the last that was ready', async () => {
+  const store = memoryKeyValue()
+  const start = () => new CloudInstance(ctl, memoryKeyValue(), new LastCloud(ctl, store))
+  const cloud = start()
+  const lastAfter = async (...rows: object[]) => {
+    listed = rows
+    await cloud.look()
+    return cloud.snapshot().last?.generation
+  }
+  expect(await lastAfter(row())).toBe(1)
+  expect(await lastAfter(row({ generation: 2, state: 'provisioning' }))).toBe(1)
+  expect(await lastAfter(row({ generation: 2 }))).toBe(2)
+
+  const offline = start()
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  await offline.look()
+  expect(offline.snapshot().last?.generation).toBe(2)
+})
+
+test.each([
+  ['is being deleted', [row({ state: 'deleting' })]],
+  ['is gone', []],
+])('nothing is left to read of one that %s', async (_, rows) => {
+  const store = memoryKeyValue()
+  const cloud = new CloudInstance(ctl, memoryKeyValue(), new LastCloud(ctl, store))
+  listed = [row()]
+  await cloud.look()
+  listed = rows
+  await cloud.look()
+  expect([cloud.snapshot().last, store.keys()]).toEqual([undefined, []])
 })

@@ -30,7 +30,9 @@ export function useMentions() {
   const people = async (): Promise<readonly Person[]> => {
     if (!isGroup) return []
     const group = messaging.groups.of(conv)
-    await group.loadRoster()
+    // Whoever is known already can be meant without waiting for the relay.
+    const loading = group.loadRoster()
+    if (!group.snapshot().info) await loading
     const { info } = group.snapshot()
     return info ? mentionable(mentionRoster(info, names)) : []
   }

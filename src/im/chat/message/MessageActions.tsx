@@ -95,6 +95,7 @@ export function MessageActions({ layer: { message, words }, onClose }: LayerProp
       secondary={offered.second.map(rowOf)}
     >
       {offered.more.map(rowOf)}
+      <div className={styles.managing}>{offered.managing.map(rowOf)}</div>
     </MessageActionSheet>
   )
 }

@@ -12,8 +12,8 @@ const file = (body: object): Partial<ImMessage> => ({
 
 const labelsOf = (message: Partial<ImMessage>, hasWords = false) => {
   const about = { conv: 'd:1', me: 'demo', now, isGroup: false, hasWords }
-  const { first, more, second } = actionsFor({ ...about, message: { ...text, ...message } })
-  return [...first, ...second, ...more].map(({ label }) => label)
+  const { first, managing, more, second } = actionsFor({ ...about, message: { ...text, ...message } })
+  return [...first, ...second, ...more, ...managing].map(({ label }) => label)
 }
 
 test.each<[string, Partial<ImMessage>, string[], string[]]>([

@@ -87,7 +87,7 @@ const more: readonly MessageAction[] = [
       !file.voice &&
       (file.sticker === true || imageExtPattern.test(file.name)),
   },
-  { icon: 'letter', label: () => '选择文字', run: 'selectText', applies: hasText },
+  { icon: 'menu', label: () => '选择文字', run: 'selectText', applies: hasText },
   { icon: 'sparkles', label: () => '大爆炸', run: 'explode', applies: hasText },
   {
     icon: 'speaker',
@@ -101,7 +101,11 @@ const more: readonly MessageAction[] = [
     run: 'forwardToAi',
     applies: ({ message }) => canForward(message),
   },
-  { icon: 'check', label: () => '多选', run: 'select', applies: ({ message }) => isSelectable(message) },
+]
+
+/** What is done with messages as such, not with what they say. */
+const managing: readonly MessageAction[] = [
+  { icon: 'todo', label: () => '多选', run: 'select', applies: ({ message }) => isSelectable(message) },
   {
     icon: 'flag',
     label: () => '举报',
@@ -119,7 +123,7 @@ const more: readonly MessageAction[] = [
   },
 ]
 
-/** The actions for a message: three at hand, some in a list, the rest on a second page. */
+/** The actions for a message: three at hand, some in a list, the rest in two groups on a second page. */
 export function actionsFor(pressed: Pressed) {
   const { message, now } = pressed
   const known: Known = {
@@ -132,7 +136,7 @@ export function actionsFor(pressed: Pressed) {
     actions
       .filter(({ applies }) => applies?.(known) ?? true)
       .map(({ danger, icon, label, run }) => ({ danger, icon, label: label(known), run }))
-  return { first: fitting(first), second: fitting(second), more: fitting(more) }
+  return { first: fitting(first), second: fitting(second), more: fitting(more), managing: fitting(managing) }
 }
 
 export type OfferedAction = ReturnType<typeof actionsFor>['first'][number]
