@@ -12,6 +12,7 @@ vi.mock('./screens.ts', async () => {
   const { FetchedScreen } = await import('#ui/panes/Fetched.tsx')
   return {
     assistantMainChat: new FetchedScreen(async () => Chat),
+    cloudLastChat: new FetchedScreen(async () => () => null),
     hostSessionList: new FetchedScreen(async () => Sessions),
     colleagueDirectory: new FetchedScreen(async () => () => null),
     colleagueChat: new FetchedScreen(async () => () => null),
