@@ -127,7 +127,7 @@ test('photos and words leave in their order', async ({ signedIn: page, sandbox, 
   const photo = (name: string) => ({ name, mimeType: 'image/png', buffer: landscape(name.length) })
   await (await chooser).setFiles([photo('a.png'), photo('bb.png')])
   await chats.field.fill('山上拍的')
-  await page.getByRole('button', { name: '发送' }).click()
+  await chats.field.press('Enter')
   await chats.field.fill('还有')
   const mine = () =>
     chatsOf(sandbox.world)

@@ -37,6 +37,7 @@ test('a computer that goes offline leaves its conversation open, one that is rem
   const order = { account: username, device: 'pc-studio' }
   await tab(signedIn, '助理').click()
   await expect(button(signedIn, /^Studio Mac · 在线/)).toBeVisible()
+  await expect(signedIn.getByText('我是沙盒里的模拟助理')).toBeVisible()
   sandbox.control({ action: 'online', ...order, online: false })
   await expect(button(signedIn, /^Studio Mac · 离线/)).toBeVisible()
   await expect(signedIn.getByText('我是沙盒里的模拟助理')).toBeVisible()

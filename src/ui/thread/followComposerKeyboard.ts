@@ -9,6 +9,8 @@ type Options = Omit<Thread, 'measure' | 'scrollTo' | 'now'> & {
   composer: HTMLElement
 }
 
+const bringsKeyboard = (target: Element) => isEditableElement(target) && !target.matches(':disabled')
+
 /** Keeps a thread where it is while the composer below it grows and the keyboard moves; the answer ends it. */
 export function followComposerKeyboard({ viewport, container, composer, ...thread }: Options) {
   const keeper = new TailKeeper({
@@ -33,7 +35,8 @@ export function followComposerKeyboard({ viewport, container, composer, ...threa
     })
   }
   const entered = ({ target }: Event) => {
-    if (!(target instanceof HTMLElement) || !isEditableElement(target) || target.matches(':disabled')) return
+    if (!(target instanceof Element) || !(bringsKeyboard(target) || target.closest('[data-opens-drawer]')))
+      return
     keeper.composerEntered()
     soon()
   }

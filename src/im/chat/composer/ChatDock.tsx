@@ -140,6 +140,7 @@ export function ChatDock({ above, children }: Props) {
         size={24}
         label={tr(isDrawerOpen ? '切换到键盘' : '表情')}
         aria-expanded={isDrawerOpen}
+        data-opens-drawer
         onMouseDown={keepFieldFocus}
         onClick={toggleDrawer}
       />
