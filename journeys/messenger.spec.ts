@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import { chatsOf } from '../sandbox/services/messaging/Chats.ts'
 import { landscape } from '../sandbox/services/moments/landscape.ts'
 import { momentsOf } from '../sandbox/services/moments/Moments.ts'
@@ -152,6 +153,42 @@ test('a new bot shows its token once', async ({ signedIn: page }) => {
   await expect(page.getByRole('button', { name: /订单通知/ })).toBeVisible()
   const kept = await page.evaluate(() => JSON.stringify(Object.entries(localStorage)))
   expect(kept).not.toContain('pbt_')
+})
+
+test('a chat is exported whole, and the messages of a blocked person fold', async ({
+  signedIn: page,
+  sandbox,
+  account: { username },
+}) => {
+  const { conv } = sandbox.control({
+    action: 'group',
+    account: username,
+    title: '合唱团',
+    members: ['lin', 'yuan'],
+  }) as { conv: string }
+  sandbox.control({ action: 'messages', account: username, conv, count: 119 })
+  sandbox.control({ action: 'message', account: username, from: 'lin', conv, text: '周三排练' })
+  const chats = new Messenger(page)
+  await chats.tab('聊天').click()
+  await page
+    .getByRole('button', { name: /合唱团/ })
+    .first()
+    .click({ button: 'right' })
+  const download = page.waitForEvent('download')
+  await page.getByRole('dialog').getByRole('button', { name: '导出聊天记录' }).click()
+  const text = await readFile(await (await download).path(), 'utf8')
+  expect(text.split('\n').filter((line) => /^\[|\d\d:\d\d/.test(line)).length).toBeGreaterThanOrEqual(120)
+  expect(text.trimEnd()).toMatch(/周三排练$/)
+
+  await chats.show('通讯录')
+  await page.getByRole('button', { name: /林夏/ }).first().click()
+  await page.getByRole('button', { name: '拉黑' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '拉黑' }).click()
+  await expect(page.getByRole('heading', { name: '资料' })).toHaveCount(0)
+  await chats.show('会话')
+  await chats.open(/合唱团/)
+  await expect(chats.message('周三排练')).toHaveCount(0)
+  await expect(page.getByText('已屏蔽的消息').last()).toBeVisible()
 })
 
 test('whoever signs in next sees nothing of the one before', async ({ signedIn: page, sandbox, account }) => {

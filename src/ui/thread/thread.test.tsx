@@ -127,3 +127,36 @@ test('a thread keeps its tail in sight when its composer grows', async () => {
   await expect.poll(tail).toBeLessThan(1)
   stop()
 })
+
+test('a reader further up finds the same lines again after the drawer was open', async () => {
+  const screen = await render(
+    <div>
+      <div data-testid="thread" style={{ height: 400, overflowY: 'auto', overflowAnchor: 'none' }}>
+        <div style={{ height: 2000 }} />
+      </div>
+      <div data-testid="composer">
+        <button type="button" data-opens-drawer>
+          表情
+        </button>
+        <textarea aria-label="发消息" />
+      </div>
+    </div>,
+  )
+  const container = screen.getByTestId('thread').element() as HTMLElement
+  const stop = followComposerKeyboard({
+    container,
+    composer: screen.getByTestId('composer').element() as HTMLElement,
+    shouldFollow: () => false,
+    followTail: () => {},
+  })
+  container.dispatchEvent(new WheelEvent('wheel', { deltaY: -100 }))
+  container.scrollTop = 600
+  await nextFrames()
+  await screen.getByRole('button', { name: '表情' }).click()
+  container.style.height = '200px'
+  await expect.poll(() => container.scrollTop).toBe(800)
+  await screen.getByLabelText('发消息').click()
+  container.style.height = '400px'
+  await expect.poll(() => container.scrollTop).toBe(600)
+  stop()
+})

@@ -24,7 +24,7 @@ export function StickerDrawerPane({ drawer, ...actions }: Props) {
   if (state === 'closed') return null
   return (
     <>
-      {isOpen && <div className={styles.beside} onPointerUp={drawer.close} />}
+      {isOpen && <div className={styles.beside} data-hide-mobile-pet="true" onPointerUp={drawer.close} />}
       <div className={styles.drawer} data-state={state} inert={!isOpen}>
         <StickerPanel {...actions} />
       </div>
