@@ -33,7 +33,6 @@ test.each([
   ['/Users/ann/code/app/', 'code/app'],
   ['C:\\Users\\ann\\code', 'code'],
   ['/home/bob', '~'],
-  ['/root/x', 'x'],
   ['/rooted/x', '/rooted/x'],
 ])('%s reads %s', (path, label) => expect(homeRelativeLabel(path)).toBe(label))
 

@@ -3,20 +3,26 @@ import type { ProjectWorkspaceReply } from '#shared/hosts/projectWorkspace.ts'
 import { applyFolderPath, draftOf, isStale, projectFoldersMax, saveRequest } from './projectDraft.ts'
 
 const two = [
-  { id: 'a', path: '/work/shop' },
-  { id: 'b', path: '/work/site' },
+  { id: 'a', path: '/projects/shop' },
+  { id: 'b', path: '/projects/site' },
 ]
 const full = Array.from({ length: projectFoldersMax }, (_, at) => ({ id: `${at}`, path: `/${at}` }))
 
 test.each([
-  ['a new folder', two, ' /work/new ', undefined, '/work/shop /work/site /work/new'],
-  ['one that differs in capitals only', two, '/work/SHOP', undefined, '/work/shop /work/site /work/SHOP'],
-  ['one that is there already', two, '/work/shop', undefined, '目录已添加'],
+  ['a new folder', two, ' /projects/new ', undefined, '/projects/shop /projects/site /projects/new'],
+  [
+    'one that differs in capitals only',
+    two,
+    '/projects/SHOP',
+    undefined,
+    '/projects/shop /projects/site /projects/SHOP',
+  ],
+  ['one that is there already', two, '/projects/shop', undefined, '目录已添加'],
   ['nothing', two, '  ', undefined, '请输入有效目录路径'],
   ['two lines', two, '/a\n/b', undefined, '请输入有效目录路径'],
   ['one too many', full, '/new', undefined, '最多添加20个文件夹'],
-  ['a new place for a folder', two, '/old/shop', 'a', '/old/shop /work/site'],
-  ['the same place for it', two, '/work/shop', 'a', '/work/shop /work/site'],
+  ['a new place for a folder', two, '/old/shop', 'a', '/old/shop /projects/site'],
+  ['the same place for it', two, '/projects/shop', 'a', '/projects/shop /projects/site'],
   [
     'a new place among twenty',
     full.slice(0, 20),
@@ -34,7 +40,7 @@ test.each([
 
 const snapshot = (revision: number, storageGeneration = 'g1'): ProjectWorkspaceReply => ({
   sessionId: 's',
-  cwd: '/work',
+  cwd: '/projects',
   storageGeneration,
   workspace: { version: 2, id: 'w', revision, folders: two },
 })
