@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import type { Sandbox } from '../sandbox/server.ts'
 import { chatsOf } from '../sandbox/services/messaging/Chats.ts'
 import { landscape } from '../sandbox/services/moments/landscape.ts'
 import { momentsOf } from '../sandbox/services/moments/Moments.ts'
@@ -6,6 +7,11 @@ import { expect, signIn, test } from './fixture.ts'
 import { Messenger } from './Messenger.ts'
 
 const lin = { username: 'lin', password: 'sandbox-lin' }
+
+function groupOf(sandbox: Sandbox, account: string, title: string) {
+  const group = { action: 'group', account, title, members: ['lin', 'yuan'] }
+  return (sandbox.control(group) as { conv: string }).conv
+}
 
 test('two friends write, quote, react and take back', async ({ signedIn, browser, sandbox, account }) => {
   sandbox.control({ action: 'message', account: account.username, from: 'lin', text: '晚上吃什么' })
@@ -39,12 +45,7 @@ test('several messages are chosen and deleted, and a search leads back to an old
   sandbox,
   account: { username },
 }) => {
-  const { conv } = sandbox.control({
-    action: 'group',
-    account: username,
-    title: '读书会',
-    members: ['lin', 'yuan'],
-  }) as { conv: string }
+  const conv = groupOf(sandbox, username, '读书会')
   sandbox.control({ action: 'message', account: username, from: 'lin', conv, text: '第一章的问题' })
   sandbox.control({ action: 'messages', account: username, conv, count: 120 })
   for (const text of ['周五见', '周六见'])
@@ -160,12 +161,7 @@ test('a chat is exported whole, and the messages of a blocked person fold', asyn
   sandbox,
   account: { username },
 }) => {
-  const { conv } = sandbox.control({
-    action: 'group',
-    account: username,
-    title: '合唱团',
-    members: ['lin', 'yuan'],
-  }) as { conv: string }
+  const conv = groupOf(sandbox, username, '合唱团')
   sandbox.control({ action: 'messages', account: username, conv, count: 119 })
   sandbox.control({ action: 'message', account: username, from: 'lin', conv, text: '周三排练' })
   const chats = new Messenger(page)

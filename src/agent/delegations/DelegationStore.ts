@@ -26,7 +26,7 @@ export interface DelegationsView {
   notClosed: ReadonlySet<string>
 }
 
-const nothing: DelegationsView = {
+export const noDelegations: DelegationsView = {
   rows: [],
   singles: new Map(),
   isStale: false,
@@ -75,7 +75,7 @@ export class DelegationStore extends Store<DelegationsView> {
     private readonly ctl: Ctl,
     { clock = systemClock, isHidden, onSeen = onPageSeen }: Surroundings = {},
   ) {
-    super(nothing)
+    super(noDelegations)
     this.#clock = clock
     this.#onSeen = onSeen
     const read = () => (this.#isFresh ? undefined : this.#reload.refresh())
@@ -180,7 +180,7 @@ export class DelegationStore extends Store<DelegationsView> {
   /** What another account or another relay has is none of this one's. */
   #checkOwner() {
     const owner = accountRelayKey(this.ctl)
-    if (owner !== this.#owner) this.change(nothing)
+    if (owner !== this.#owner) this.change(noDelegations)
     this.#owner = owner
   }
 

@@ -1,16 +1,10 @@
 import { createContext, useContext, useEffect } from 'react'
 import { useNow } from '#ui/useNow.ts'
 import { useStore } from '#ui/useStore.ts'
-import { type DelegationStore, type DelegationsView, lookupDelegation } from './DelegationStore.ts'
+import { type DelegationStore, lookupDelegation, noDelegations } from './DelegationStore.ts'
 import { isDelegationActive } from './delegation.ts'
 
-const unreachable: DelegationsView = {
-  rows: [],
-  singles: new Map(),
-  isStale: true,
-  closing: new Set(),
-  notClosed: new Set(),
-}
+const unreachable = { ...noDelegations, isStale: true }
 
 /** Where a conversation's cards read; a screen that has no account to ask says so. */
 export const DelegationStoreContext = createContext<Pick<DelegationStore, 'snapshot' | 'subscribe' | 'want'>>(

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { AiColleague } from '#people/roster/colleague.ts'
+import { randomId } from '#platform/randomId.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { useController } from '#relay/useController.ts'
@@ -29,9 +30,7 @@ interface Props {
 export function OfferColleagueSheet({ colleague, ctl, hosts, onClose }: Props) {
   const tr = useTr()
   const [choices] = useState(() => new Choices(ctl, 'offer', colleague.id))
-  const [offer] = useState(
-    () => new HandoverOffer({ ctl, colleague, choices, randomId: () => crypto.randomUUID() }),
-  )
+  const [offer] = useState(() => new HandoverOffer({ ctl, colleague, choices, randomId }))
   const { actionError, isBusy, value: sent } = useStore(offer)
   const [isChoosing, setIsChoosing] = useState(false)
   const username = useChoice(choices, 'username')

@@ -1,5 +1,6 @@
 import { errorMessage } from '#relay/errors.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
 import { findModel, type HostedModel, officialProviderId } from '#shared/models/hostedModels.ts'
 import { parseModelOffering } from '#shared/models/offerings.ts'
@@ -63,7 +64,7 @@ export class AssistantModels extends Store<AssistantModelsView> {
 
   async #load() {
     const { ctl, host } = this
-    const params = host.startsWith('cloud-') ? {} : { world: 'workspace' }
+    const params = isCloudHostId(host) ? {} : { world: 'workspace' }
     try {
       const [config, models] = await Promise.all([
         ctl.command('workspace.config.get', params, undefined, host),

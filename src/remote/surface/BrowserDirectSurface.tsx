@@ -1,6 +1,7 @@
 import { type PointerEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { monotonicClock } from '#platform/clock.ts'
+import { randomId } from '#platform/randomId.ts'
 import { capturePointer } from '#ui/gestures/capturePointer.ts'
 import { useStore } from '#ui/useStore.ts'
 import styles from './BrowserDirectSurface.module.css'
@@ -83,7 +84,7 @@ export function BrowserDirectSurface(props: Props) {
       },
       view: () => ({ ...viewOf(viewport.current!, image.current!), zoom: latest.current.zoom }),
       zoom: setView,
-      randomId: () => crypto.randomUUID(),
+      randomId,
       now: monotonicClock.now,
     })
     return { queue, poller, pointers }
