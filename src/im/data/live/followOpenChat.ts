@@ -11,28 +11,36 @@ interface Parts {
   news: Pick<News, 'tell'>
   openChat: Pick<OpenChat, 'snapshot' | 'subscribe'>
   signIn: Pick<Asker, 'me'>
-  threads: Pick<Threads, 'pulled'>
+  threads: Pick<Threads, 'known' | 'pulled'>
 }
 
 /** What lives in a chat beside its messages is news when the chat opens, and after each message of the user's own. */
 export function followOpenChat({ news, openChat, signIn, threads }: Parts) {
   let open: string | undefined
-  let ownSeq: number | undefined
+  let ownSeq = 0
   const tell = (topics: readonly NewsTopic[], conv: string) => {
     for (const topic of topics) news.tell(topic, conv)
   }
+  const newestOwn = (rows: readonly { sender: string; seq: number }[]) =>
+    rows.findLast(({ sender }) => sameAccount(sender, signIn.me))?.seq ?? 0
   openChat.subscribe(() => {
     const { conv } = openChat.snapshot()
     if (conv === open) return
     open = conv
-    ownSeq = undefined
-    if (conv !== undefined) tell(atOpening, conv)
+    if (conv === undefined) return
+    ownSeq = newestOwn(
+      threads
+        .known(conv)
+        ?.snapshot()
+        .rows.filter(({ local }) => !local) ?? [],
+    )
+    tell(atOpening, conv)
   })
   threads.pulled.add((conv, rows) => {
     if (conv !== open) return
-    const newest = rows.findLast(({ sender }) => sameAccount(sender, signIn.me))?.seq ?? 0
-    const isNew = ownSeq !== undefined && newest > ownSeq
-    ownSeq = Math.max(newest, ownSeq ?? 0)
-    if (isNew) tell(afterOwnMessage, conv)
+    const newest = newestOwn(rows)
+    if (newest <= ownSeq) return
+    ownSeq = newest
+    tell(afterOwnMessage, conv)
   })
 }

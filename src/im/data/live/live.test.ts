@@ -50,6 +50,13 @@ test('who has read a message counts, as far as the phone has asked; the next sta
   expect(next.reads.of(it.conv).snapshot().receipts).toEqual(known)
 })
 
+test('a chat that this phone never had open tells who has read it', async () => {
+  const seq = await send(await it.start(), 'message-1')
+  const { openChat, reads } = await it.start()
+  openChat.open(it.conv)
+  await vi.waitFor(() => expect(reads.of(it.conv).snapshot().receipts?.through).toBe(seq))
+})
+
 test('a reaction that is refused goes again, and says so', async () => {
   const { notice, reactions, signIn } = await it.start()
   const chat = reactions.of(it.conv)
