@@ -31,7 +31,7 @@ export function Reactions({ seq }: { seq: number }) {
             messaging.notice.show(given.map(({ username }) => displayNameOf(username)).join('、'))
           }
         >
-          {emoji} <b>{given.length}</b>
+          <i>{emoji}</i> <b>{given.length}</b>
         </button>
       ))}
     </div>
