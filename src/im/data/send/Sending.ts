@@ -81,6 +81,7 @@ export class Sending {
       transfers: this.transfers,
       notice,
       auth: lastingAuth(signIn.ctl),
+      line: [signIn.ctl, surroundings.clock],
       isCurrent: signIn.isCurrent,
       transport: surroundings.uploadTransport,
     })

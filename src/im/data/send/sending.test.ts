@@ -83,6 +83,25 @@ test('photos arrive in their order and before the text, and what is typed meanwh
   expect(await messaging.surroundings.keptFiles.keys()).toEqual([])
 })
 
+test('photos that a cut line has stopped go on once it is back, and before the text', async () => {
+  const conv = group()
+  const { messaging } = await start()
+  const { fetch } = globalThis
+  const network = vi.spyOn(globalThis, 'fetch').mockImplementation(async (address, init) => {
+    if (String(address).includes('/upload')) throw new Error('网络错误')
+    return fetch(address, init)
+  })
+  sandbox.control({ action: 'cut', account: account.username })
+  const composer = messaging.sending.composers.of(conv)
+  composer.addFiles([photo('a.png'), photo('b.png')])
+  composer.write('在山顶拍的')
+  await submitComposer(messaging, conv)
+  await new Promise((resolve) => setTimeout(resolve, 3000))
+  expect(shown(messaging, conv)).toEqual(['a.png sending', 'b.png sending', '在山顶拍的 sending'])
+  network.mockRestore()
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['a.png', 'b.png', '在山顶拍的']), 5000)
+})
+
 test('the first photos to somebody new both arrive, and the draft goes along to the chat', async () => {
   const { messaging } = await start()
   const { openChat, sending } = messaging

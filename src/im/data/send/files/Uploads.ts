@@ -14,6 +14,7 @@ import {
 } from '../../outbox/queuedMessages.ts'
 import type { SendQueue } from '../../outbox/SendQueue.ts'
 import { isAppPackage, localFileKey, type OutgoingFile, type OutgoingFiles } from './OutgoingFiles.ts'
+import { RelayLine } from './RelayLine.ts'
 import type { Transfers } from './Transfers.ts'
 import { uploadAppPackage } from './uploadAppPackage.ts'
 import { type UploadedAttachment, uploadAttachment } from './uploadAttachment.ts'
@@ -33,6 +34,7 @@ interface Parts {
   transfers: Transfers
   notice: Notice
   auth: () => HttpAuth | null
+  line: ConstructorParameters<typeof RelayLine>
   isCurrent: () => boolean
   transport?: UploadTransport | undefined
 }
@@ -106,6 +108,7 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, UploadBatch> }
   ): Promise<UploadedAttachment> {
     const { auth, files, transfers, transport } = this.parts
     const { signal } = cancellation
+    const line = new RelayLine(...this.parts.line)
     transfers.begin(body.fileId, 'prep', () => cancellation.abort())
     const common = {
       key,
@@ -119,12 +122,16 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, UploadBatch> }
       if (isAppPackage(found)) return await uploadAppPackage({ ...common, app: found })
       const isPicked = isPickedMedia(unwrapPickedFile(found))
       const onRead = (file: File) => void (isPicked && files.read(key, file))
-      return await uploadAttachment({ ...common, attachment: found, onRead })
+      const upload = () => uploadAttachment({ ...common, attachment: found, onRead })
+      let sent = await upload()
+      while (!sent.ok && (await line.isBack(signal))) sent = await upload()
+      return signal.aborted ? { ok: false } : sent
     } catch (error) {
       return signal.aborted
         ? { ok: false }
         : { ok: false, error: `${tr('上传失败')}: ${errorMessage(error)}` }
     } finally {
+      line.stop()
       transfers.end(body.fileId)
     }
   }
