@@ -4,6 +4,7 @@ import { rosterFor } from '#people/roster/Roster.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { type Network, network } from '#platform/network.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { type OutboxStorage, outboxStorage } from '#shared/outboxStorage.ts'
 import { type Windows, windows } from './outbox/windows.ts'
@@ -14,6 +15,7 @@ import { type KeptThreads, keptThreads } from './threads/KeptThreads.ts'
 /** What the messaging needs beside the relay. */
 export interface Surroundings {
   clock: Clock
+  network: Network
   /** For what the first drawing needs. */
   keyValue: KeyValueStore
   keptThreads: KeptThreads
@@ -34,6 +36,7 @@ export interface Surroundings {
 
 export const surroundingsOfPage: Surroundings = {
   clock: systemClock,
+  network,
   keyValue,
   keptThreads,
   outbox: outboxStorage,

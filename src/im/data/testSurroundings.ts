@@ -18,6 +18,7 @@ export const testPhone = () => ({
 export const testSurroundings = (clock: Clock, phone: Partial<Surroundings> = {}): Surroundings => ({
   ...testPhone(),
   clock,
+  network: { isDown: () => false, onChange: () => () => {} },
   windows: new TestWindow(),
   uploadTransport: sendWithFetch,
   ingestColleagueAvatars: () => {},

@@ -81,7 +81,7 @@ export class Sending {
       transfers: this.transfers,
       notice,
       auth: lastingAuth(signIn.ctl),
-      line: [signIn.ctl, surroundings.clock],
+      line: { ctl: signIn.ctl, surroundings },
       isCurrent: signIn.isCurrent,
       transport: surroundings.uploadTransport,
     })

@@ -1,22 +1,39 @@
-import { type Clock, inTime } from '#platform/clock.ts'
+import { inTime } from '#platform/clock.ts'
 import type { MessagingController } from '../../SignIn.ts'
+import type { Surroundings } from '../../surroundings.ts'
 
 /** As long as a text waits for the relay. */
 const patienceMs = 30_000
 
-/** Knows whether the line was cut meanwhile, so that what failed is worth another try. */
+interface Parts {
+  ctl: Pick<MessagingController, 'imStatus' | 'onImStatus'>
+  surroundings: Pick<Surroundings, 'clock' | 'network'>
+}
+
+/** Knows whether the line to the relay was cut meanwhile, so that what failed is worth another try. */
 export class RelayLine {
-  #wasCut: boolean
+  #wasCut = false
   readonly stop: () => void
 
-  constructor(
-    private readonly ctl: Pick<MessagingController, 'imStatus' | 'onImStatus'>,
-    private readonly clock: Clock,
-  ) {
-    this.#wasCut = ctl.imStatus !== 'online'
-    this.stop = ctl.onImStatus((status) => {
-      this.#wasCut ||= status !== 'online'
-    })
+  constructor(private readonly parts: Parts) {
+    const look = () => {
+      this.#wasCut ||= !this.#isOpen
+    }
+    look()
+    this.stop = this.#watch(look)
+  }
+
+  get #isOpen() {
+    const { ctl, surroundings } = this.parts
+    return ctl.imStatus === 'online' && !surroundings.network.isDown()
+  }
+
+  #watch(listener: () => void) {
+    const { ctl, surroundings } = this.parts
+    const stops = [ctl.onImStatus(listener), surroundings.network.onChange(listener)]
+    return () => {
+      for (const stop of stops) stop()
+    }
   }
 
   /** True as soon as a line that was cut is back; false when it wasn't, stays away for too long, or nobody waits any more. */
@@ -25,13 +42,13 @@ export class RelayLine {
     let stop = () => {}
     const back = new Promise<boolean>((resolve) => {
       const look = () => {
-        if (signal.aborted || this.ctl.imStatus === 'online') resolve(!signal.aborted)
+        if (signal.aborted || this.#isOpen) resolve(!signal.aborted)
       }
-      stop = this.ctl.onImStatus(look)
+      stop = this.#watch(look)
       signal.addEventListener('abort', look)
       look()
     })
-    const isBack = await inTime(this.clock, patienceMs, back, false)
+    const isBack = await inTime(this.parts.surroundings.clock, patienceMs, back, false)
     stop()
     this.#wasCut = false
     return isBack

@@ -34,7 +34,7 @@ interface Parts {
   transfers: Transfers
   notice: Notice
   auth: () => HttpAuth | null
-  line: ConstructorParameters<typeof RelayLine>
+  line: ConstructorParameters<typeof RelayLine>[0]
   isCurrent: () => boolean
   transport?: UploadTransport | undefined
 }
@@ -108,7 +108,7 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, UploadBatch> }
   ): Promise<UploadedAttachment> {
     const { auth, files, transfers, transport } = this.parts
     const { signal } = cancellation
-    const line = new RelayLine(...this.parts.line)
+    const line = new RelayLine(this.parts.line)
     transfers.begin(body.fileId, 'prep', () => cancellation.abort())
     const common = {
       key,
