@@ -68,11 +68,11 @@ interface Area {
   height: number
 }
 
-/** The part of the screen above the composer. */
+/** The part of the screen above the composer, beside a list only that of its conversation. */
 function useTalkArea(bar: RefObject<HTMLElement | null>, scope: 'chat' | undefined) {
   const [area, setArea] = useState<Area>()
   useLayoutEffect(() => {
-    const chat = scope === 'chat' ? bar.current!.closest('.agent-chat') : null
+    const chat = bar.current!.closest(scope === 'chat' ? '.agent-chat' : '.im-split-right')
     const measure = () => setArea(areaAbove(bar.current!, chat))
     const ended = new AbortController()
     const { signal } = ended
