@@ -5,6 +5,7 @@ import { chromiumPath } from '../scripts/chromium.ts'
 import { lateFrames } from './measure/lateFrames.ts'
 import { median } from './measure/median.ts'
 import { report } from './measure/report.ts'
+import { swipe } from './measure/swipe.ts'
 
 /** A group with 5,000 messages in the built app, on a phone whose processor is four times as slow as this one. */
 
@@ -48,19 +49,38 @@ try {
   // The first time nothing is kept yet.
   report('from the tap on a chat to its newest messages, ms', median(openings.slice(1)), 300)
 
+  for (let round = 0; round < 8; round++) order('show', { conv, from: 'lin' })
+  await page.waitForTimeout(2000)
   await slow(slowdown)
-  const gesture = { x: 195, y: 400, yDistance: 4000, speed: 2500, gestureSourceType: 'touch' } as const
-  const scroll = () => devTools.send('Input.synthesizeScrollGesture', gesture)
-  report('frames of 100 that come late while a finger scrolls up', await lateFrames(browser, page, scroll), 5)
+  const scroll = () => swipe(devTools, 5, 150, 'down')
+  const late: number[] = []
+  for (let round = 0; round < 3; round++) late.push(await lateFrames(browser, page, scroll))
+  report('frames of 100 that come late while a thumb scrolls up', median(late), 5)
+
+  await button('回到底部').first().tap()
+  report('from a key to its letter while 20 messages a second arrive, ms', await slowestKey(conv), 50)
 } finally {
   await browser.close()
   await sandbox.close()
 }
 
+/** Types for half a minute while others write. */
+async function slowestKey(conv: string) {
+  await page.getByRole('textbox', { name: '发消息' }).tap()
+  await page.evaluate('void (globalThis.keys = keysDrawn())')
+  const others = setInterval(() => order('message', { conv, from: 'lin', text: '又来了一条消息' }), 50)
+  for (const end = Date.now() + 30_000; Date.now() < end; ) {
+    await page.keyboard.press('a')
+    await page.waitForTimeout(120)
+  }
+  clearInterval(others)
+  return (await page.evaluate('Math.max(...keys)')) as number
+}
+
 async function signIn() {
   const { username, password } = sandbox.demo
   await page.addInitScript(() => localStorage.setItem('tovra.a2hs.v1', '1'))
-  await page.addInitScript({ path: join(import.meta.dirname, 'chats/watchOpening.js') })
+  await page.addInitScript({ path: join(import.meta.dirname, 'chats/watch.js') })
   await page.goto(sandbox.url)
   await page.getByRole('radio', { name: '账号密码' }).click()
   await page.getByLabel('账号', { exact: true }).fill(username)
