@@ -7,6 +7,7 @@ import { accountRequest } from '#relay/http/requests.ts'
 import { sameSignIn } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
+import { wasDone } from '../wasDone.ts'
 
 /** What is done to a colleague from the directory. Each answers why it failed, or nothing. */
 export class ColleagueChanges {
@@ -29,8 +30,8 @@ export class ColleagueChanges {
     const path = `/app/colleagues/${encodeURIComponent(id)}`
     const reply = await accountRequest(ctl, method, path, body, { timeoutMs: colleagueRequestTimeoutMs })
     if (!isSame()) return undefined
-    const isGone = method === 'DELETE' && !reply.ok && reply.status === 404
-    if (!reply.ok && !isGone) return tr(failure)
+    const isGone = method === 'DELETE' && reply.status === 404
+    if (!wasDone(reply) && !isGone) return tr(failure)
     await rosterFor(ctl).refresh()
     return undefined
   }

@@ -124,12 +124,20 @@ export function ColleagueDirectory({ ctl, clouds, current, active, onOpen }: Pro
         }
       />
       {(loading || !isEmpty) && <SearchField {...search.field} placeholder={tr('搜同事')} />}
-      {error && <Notice tone="danger">{error}</Notice>}
+      {error && (
+        <div className={styles.notice}>
+          <Notice tone="danger">{error}</Notice>
+        </div>
+      )}
       {isEmpty && loading && <ConversationSkeleton />}
       {isEmpty && !loading && (
         <Nobody signedOut={signedOut} errored={errored} onRetry={() => void reload()} />
       )}
-      {errored && !isEmpty && <Notice>{tr('暂时读不到最新状态，下面是上一次拉到的')}</Notice>}
+      {errored && !isEmpty && (
+        <div className={styles.notice}>
+          <Notice>{tr('暂时读不到最新状态，下面是上一次拉到的')}</Notice>
+        </div>
+      )}
       {search.searching && !isEmpty && found.length === 0 && (
         <div className={styles.none}>
           <b>{tr('没有匹配的同事')}</b>
@@ -144,7 +152,10 @@ export function ColleagueDirectory({ ctl, clouds, current, active, onOpen }: Pro
             isCurrent={row.colleague.sessionId === current}
             isNoted={row.colleague.id === noted}
             onOpen={() => open(row)}
-            onMenu={() => setMenu(row.colleague.id)}
+            onMenu={() => {
+              setError('')
+              setMenu(row.colleague.id)
+            }}
           />
         )}
       </Sections>
@@ -231,7 +242,7 @@ function Sections({ sections, children }: SectionsProps) {
     <section key={key}>
       <button type="button" className={styles.head} aria-expanded={!closed[key]} onClick={() => toggle(key)}>
         <Icon name={closed[key] ? 'chevronRight' : 'chevronDown'} size={14} />
-        {label}
+        <bdi>{label}</bdi>
         <span>{rows.length}</span>
       </button>
       {!closed[key] && rows.map(children)}

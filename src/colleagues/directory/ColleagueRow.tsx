@@ -15,6 +15,8 @@ export const unreachable: Record<Exclude<HostPresence, 'online'>, string> = {
   unknown: '这一刻读不到账号下的电脑列表 —— 等读到了再打开。',
 }
 
+const holdMs = 480
+
 interface Props {
   row: DirectoryRow
   isCurrent: boolean
@@ -28,7 +30,7 @@ export function ColleagueRow({ row, isCurrent, isNoted, onOpen, onMenu }: Props)
   const tr = useTr()
   const { colleague, line, place, presence } = row
   const { avatar, busy, name, pinnedAt } = colleague
-  const hold = useLongPress(onMenu)
+  const hold = useLongPress(onMenu, holdMs)
   const note =
     isNoted && presence !== 'online' && (presence === 'unknown' ? '' : place) + tr(unreachable[presence])
   return (
@@ -38,7 +40,7 @@ export function ColleagueRow({ row, isCurrent, isNoted, onOpen, onMenu }: Props)
         <span className={styles.words}>
           <span className={styles.name}>
             <bdi>{name}</bdi>
-            {pinnedAt && <Icon name="pin" size={12} />}
+            {pinnedAt && <Icon name="pin" size={16} />}
             {busy && (
               <span role="img" aria-label={tr('正在工作')}>
                 <Spinner />
@@ -46,14 +48,14 @@ export function ColleagueRow({ row, isCurrent, isNoted, onOpen, onMenu }: Props)
             )}
           </span>
           <span className={styles.line}>{line}</span>
-          {note && (
-            <span role="status" className={styles.note}>
-              {note}
-            </span>
-          )}
         </span>
       </button>
       <IconButton icon="dots" size={20} tone="dim" label={tr('同事操作')} onClick={onMenu} />
+      {note && (
+        <p role="status" className={styles.note}>
+          {note}
+        </p>
+      )}
     </div>
   )
 }

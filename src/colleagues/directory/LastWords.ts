@@ -69,10 +69,13 @@ export class LastWords extends Store<LastWordsView> {
     )
   }
 
-  /** Reads the phone's copies, and again after they change; the answer ends that. */
-  follow(rows: Rows, account: string) {
+  /**
+   * Reads the phone's copies, and again after they change; the answer ends that. Computers that are there are asked for
+   * those that are missing.
+   */
+  follow(rows: Rows, online: readonly string[], account: string) {
     const hosts = [...byHost(rows)].filter(([host]) => hostScopeKey(this.ctl, host, 'code') !== undefined)
-    const read = () => void this.#read(hosts, account)
+    const read = () => void this.#read(hosts, online, account)
     let cancel: (() => void) | undefined
     const soon = () => {
       cancel ??= this.clock.after(restMs, () => {
@@ -92,13 +95,14 @@ export class LastWords extends Store<LastWordsView> {
   #scopeOf = (host: string, account: string) =>
     mirrorScope(account, hostScopeKey(this.ctl, host, 'code'), 'code')
 
-  async #read(hosts: readonly [string, Rows][], account: string) {
+  async #read(hosts: readonly [string, Rows][], online: readonly string[], account: string) {
     const turn = ++this.#reading
     const isWanted = () => turn === this.#reading
     const kept = new Map<string, { text: string; at: number }>()
     await Promise.all(
       hosts.map(async ([host, rows]) => {
         const mirror = SessionMirror.forScope(this.#scopeOf(host, account))
+        const list = await mirror.readList().catch(() => undefined)
         const missing: AiColleague[] = []
         for (const row of rows) {
           if (!isWanted()) return
@@ -106,11 +110,12 @@ export class LastWords extends Store<LastWordsView> {
             mirror.readSession(row.sessionId).catch(() => undefined),
             mirror.readLive(row.sessionId).catch(() => undefined),
           ])
-          const at = Math.max(timeOf(session), timeOf(live))
+          const listed = list?.find((one) => isRecord(one) && one.id === row.sessionId)
+          const at = Math.max(timeOf(listed), timeOf(session), timeOf(live))
           kept.set(this.keyOf(row), { text: session ? lastMessagePreview(session) : '', at })
           if (!session) missing.push(row)
         }
-        if (isWanted()) this.#bring(host, missing, account)
+        if (isWanted() && online.includes(host)) this.#bring(host, missing, account)
       }),
     )
     if (isWanted()) this.change({ kept })

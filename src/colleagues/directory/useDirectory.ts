@@ -30,10 +30,10 @@ export function useDirectory(ctl: MultiNodeController, cloudHosts?: readonly str
   const [words] = useState(() => new LastWords(ctl, systemClock))
   const { kept, told } = useStore(words)
   const online = hosts.filter((host) => host.online).map(({ device }) => device)
-  const sessions = JSON.stringify(colleagues.map(({ hostId, sessionId }) => [hostId, sessionId]))
-  const talks = JSON.stringify([sessions, online, colleagues.map(({ lastActiveAt }) => lastActiveAt)])
+  const sessions = JSON.stringify([colleagues.map(words.keyOf), online])
+  const talks = JSON.stringify([sessions, colleagues.map(({ lastActiveAt }) => lastActiveAt)])
   useEffect(() => void words.ask(colleagues, online), [words, talks])
-  useEffect(() => words.follow(colleagues, account), [words, account, sessions])
+  useEffect(() => words.follow(colleagues, online, account), [words, account, sessions])
 
   const rows = colleagues.map((colleague): DirectoryRow => {
     const key = words.keyOf(colleague)

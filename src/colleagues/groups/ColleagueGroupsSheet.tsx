@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import type { AiColleague, ColleagueGroup } from '#people/roster/colleague.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -31,10 +31,15 @@ export function ColleagueGroupsSheet({ ctl, colleague, groups: known, onClose }:
   const { chosen, error, groups, isBusy } = useStore(book)
   const [name, setName] = useState('')
   const [renaming, setRenaming] = useState<{ group: ColleagueGroup; name: string }>()
+  const list = useRef<HTMLDivElement>(null)
   const close = () => void (isBusy || onClose())
   const create = async () => {
     const sent = name
-    if (await book.create(sent)) setName((typed) => (typed === sent ? '' : typed))
+    if (!(await book.create(sent))) return
+    setName((typed) => (typed === sent ? '' : typed))
+    requestAnimationFrame(() =>
+      list.current?.querySelector('[aria-pressed=true]')?.scrollIntoView({ block: 'nearest' }),
+    )
   }
   const rename = async () => {
     if (renaming && (await book.rename(renaming.group, renaming.name))) setRenaming(undefined)
@@ -57,6 +62,7 @@ export function ColleagueGroupsSheet({ ctl, colleague, groups: known, onClose }:
     <Sheet
       title={tr('分组设置')}
       close={close}
+      back={() => void (renaming && !isBusy ? setRenaming(undefined) : close())}
       actions={
         <>
           <Button size="tall" disabled={isBusy} onClick={close}>
@@ -72,71 +78,69 @@ export function ColleagueGroupsSheet({ ctl, colleague, groups: known, onClose }:
         <b>{colleague.name}</b>
         {tr('当前分组')}：{current}
       </p>
-      <Card>
-        <Row
-          icon="users"
-          title={tr('未分组')}
-          selected={chosen === ''}
-          disabled={isBusy}
-          onClick={() => book.choose('')}
-        />
-        {groups.map((group) =>
-          renaming?.group.id === group.id ? (
-            <div key={group.id} className={styles.editor}>
-              <TextField
-                label={tr('分组名')}
-                labelHidden
-                autoFocus
-                maxLength={longestName}
-                disabled={isBusy}
-                value={renaming.name}
-                onChange={(typed) => setRenaming({ group, name: typed })}
-                onKeyDown={(event) => {
-                  if (event.nativeEvent.isComposing) return
-                  if (event.key === 'Enter') void rename()
-                  if (event.key !== 'Escape') return
-                  event.preventDefault()
-                  setRenaming(undefined)
-                }}
-              />
-              <Button size="small" disabled={isBusy} onClick={() => setRenaming(undefined)}>
-                {tr('取消')}
-              </Button>
-              <Button size="small" kind="primary" disabled={isBusy} onClick={() => void rename()}>
-                {tr('保存')}
-              </Button>
-            </div>
-          ) : (
-            <Row
-              key={group.id}
-              icon="folder"
-              title={group.name}
-              selected={chosen === group.id}
-              disabled={isBusy}
-              onClick={() => book.choose(group.id)}
-              action={
-                <MenuButton
-                  icon="dots"
-                  label={`${tr('管理分组')}：${group.name}`}
-                  items={[
-                    {
-                      label: tr('重命名分组'),
-                      icon: 'pencil',
-                      onSelect: () => setRenaming({ group, name: group.name }),
-                    },
-                    {
-                      label: tr('删除分组'),
-                      icon: 'trash',
-                      danger: true,
-                      onSelect: () => void remove(group),
-                    },
-                  ]}
+      <div ref={list}>
+        <Card>
+          <Row
+            icon="users"
+            title={tr('未分组')}
+            selected={chosen === ''}
+            disabled={isBusy}
+            onClick={() => book.choose('')}
+          />
+          {groups.map((group) =>
+            renaming?.group.id === group.id ? (
+              <div key={group.id} className={styles.renaming}>
+                <TextField
+                  label={tr('分组名')}
+                  labelHidden
+                  autoFocus
+                  maxLength={longestName}
+                  disabled={isBusy}
+                  value={renaming.name}
+                  onChange={(typed) => setRenaming({ group, name: typed })}
+                  onKeyDown={(event) => {
+                    if (event.key === 'Enter' && !event.nativeEvent.isComposing) void rename()
+                  }}
                 />
-              }
-            />
-          ),
-        )}
-      </Card>
+                <Button size="small" disabled={isBusy} onClick={() => setRenaming(undefined)}>
+                  {tr('取消')}
+                </Button>
+                <Button size="small" kind="primary" disabled={isBusy} onClick={() => void rename()}>
+                  {tr('保存')}
+                </Button>
+              </div>
+            ) : (
+              <Row
+                key={group.id}
+                icon="folder"
+                title={group.name}
+                selected={chosen === group.id}
+                disabled={isBusy}
+                onClick={() => book.choose(group.id)}
+                action={
+                  <MenuButton
+                    icon="dots"
+                    label={`${tr('管理分组')}：${group.name}`}
+                    items={[
+                      {
+                        label: tr('重命名分组'),
+                        icon: 'pencil',
+                        onSelect: () => setRenaming({ group, name: group.name }),
+                      },
+                      {
+                        label: tr('删除分组'),
+                        icon: 'trash',
+                        danger: true,
+                        onSelect: () => void remove(group),
+                      },
+                    ]}
+                  />
+                }
+              />
+            ),
+          )}
+        </Card>
+      </div>
       <p className={styles.hint}>
         <Icon name="cloud" size={14} />
         {tr('分组会同步到你的其他设备。')}

@@ -1,11 +1,16 @@
 import { tr } from '#i18n/locale.ts'
-import { type ColleagueGroup, normalizeColleagueGroup } from '#people/roster/colleague.ts'
+import {
+  type ColleagueGroup,
+  normalizeColleagueGroup,
+  readColleagueGroups,
+} from '#people/roster/colleague.ts'
 import { colleagueRequestTimeoutMs, rosterFor } from '#people/roster/Roster.ts'
 import { accountRequest } from '#relay/http/requests.ts'
 import { sameSignIn } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { filledText, readRows } from '#shared/records.ts'
+import { filledText } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { wasDone } from '../wasDone.ts'
 
 export interface GroupBookView {
   groups: readonly ColleagueGroup[]
@@ -83,7 +88,7 @@ export class GroupBook extends Store<GroupBookView> {
 
   async #reload() {
     const reply = await this.#ask('GET', '').catch(() => undefined)
-    if (reply) this.#show(readRows(reply.groups, normalizeColleagueGroup))
+    if (Array.isArray(reply?.groups)) this.#show(readColleagueGroups(reply.groups))
   }
 
   #show(groups: readonly ColleagueGroup[]) {
@@ -100,7 +105,8 @@ export class GroupBook extends Store<GroupBookView> {
     const isSame = sameSignIn(ctl)
     const reply = await accountRequest(ctl, method, path, body, { timeoutMs: colleagueRequestTimeoutMs })
     if (!isSame()) throw new Error(tr('登录后才能做这件事'))
-    if (!reply.ok) throw new Error(filledText(reply.error) ?? `HTTP ${reply.status}`)
-    return reply.body
+    if (reply.ok) return reply.body
+    if (wasDone(reply)) return {}
+    throw new Error(filledText(reply.error) ?? `HTTP ${reply.status}`)
   }
 }

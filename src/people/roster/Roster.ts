@@ -6,12 +6,7 @@ import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import { forgetColleagueAvatar, ingestColleagueAvatars } from '../faces/colleagues/AgentAvatarStore.ts'
 import { oaOrgStoreFor } from '../organisations/OaOrgStore.ts'
-import {
-  type AiColleague,
-  type ColleagueGroup,
-  normalizeColleague,
-  normalizeColleagueGroup,
-} from './colleague.ts'
+import { type AiColleague, type ColleagueGroup, readColleagueGroups, readColleagues } from './colleague.ts'
 import { colleagueGroupCache, colleagueRosterCache } from './KeptLists.ts'
 
 export interface RosterView {
@@ -94,14 +89,13 @@ export class Roster extends Store<RosterView> {
     const reply = await accountRequest(ctl, 'GET', '/app/colleagues', undefined, { timeoutMs })
     if (!isWanted()) return
     if (!reply.ok) return this.change({ loading: false, errored: true, signedOut: false })
-    const listed = Array.isArray(reply.body.colleagues) ? reply.body.colleagues : []
-    const rows = await this.#withoutForeignOa(listed.map(normalizeColleague).filter(({ id }) => id))
+    const { colleagues, groups: told } = reply.body
+    const rows = await this.#withoutForeignOa(readColleagues(colleagues))
     if (!isWanted()) return
-    const { groups: told } = reply.body
-    const groups = Array.isArray(told) && told.flatMap((group) => normalizeColleagueGroup(group) ?? [])
+    const groups = Array.isArray(told) && readColleagueGroups(told)
     this.#isAnswered = true
     this.change({ rows, ...(groups && { groups }), loading: false, errored: false, signedOut: false })
-    ingestColleagueAvatars(listed)
+    if (Array.isArray(colleagues)) ingestColleagueAvatars(colleagues)
     void kept.rows.write(account, rows)
     if (groups) void kept.groups.write(account, groups)
   }

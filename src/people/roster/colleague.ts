@@ -1,5 +1,5 @@
 import { definedFields } from '#shared/definedFields.ts'
-import { filledText, isRecord } from '#shared/records.ts'
+import { filledText, isRecord, readRows } from '#shared/records.ts'
 
 /** The colleague is on its way to another computer. */
 export interface ColleagueMigration {
@@ -42,7 +42,8 @@ export interface ColleagueGroup {
   updatedAt: number
 }
 
-const textOf = (value: unknown) => String(value ?? '')
+/** A number counts as its text; a record would say nothing, or even throw. */
+const textOf = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''))
 const numberOf = (value: unknown) => (typeof value === 'number' ? value : 0)
 const timeOf = (value: unknown) => (typeof value === 'number' && value > 0 ? value : undefined)
 
@@ -99,3 +100,13 @@ export function withoutOaColleagues<Row>(rows: readonly Row[]): readonly Row[] {
   const isOa = (row: Row) => isRecord(row) && row.kind === 'oa'
   return rows.some(isOa) ? rows.filter((row) => !isOa(row)) : rows
 }
+
+/** What the relay lists, each once. */
+const onceEach = <Row extends { id: string }>(rows: readonly Row[]) => [
+  ...new Map(rows.map((row) => [row.id, row])).values(),
+]
+
+export const readColleagues = (list: unknown) =>
+  onceEach((Array.isArray(list) ? list : []).map(normalizeColleague).filter(({ id }) => id))
+
+export const readColleagueGroups = (list: unknown) => onceEach(readRows(list, normalizeColleagueGroup))

@@ -1,9 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { ValueStore } from '#platform/ValueStore.ts'
 import { endGeneration } from '#relay/http/signIn.ts'
 import { heldReply, testRelay } from '../testRelay.ts'
-import { normalizeColleague, normalizeColleagueGroup, withoutOaColleagues } from './colleague.ts'
+import {
+  type AiColleague,
+  normalizeColleague,
+  normalizeColleagueGroup,
+  withoutOaColleagues,
+} from './colleague.ts'
 import { areHostsKnown, hostBadge, hostPresence, hostTooOldMessage } from './hostPresence.ts'
-import { forgetRosters, isKnownColleagueSession, rosterFor } from './Roster.ts'
+import { colleagueGroupCache, KeptLists } from './KeptLists.ts'
+import { forgetRosters, isKnownColleagueSession, Roster, rosterFor } from './Roster.ts'
 
 const tr = (text: string) => text
 const list = 'GET /app/colleagues'
@@ -34,6 +41,10 @@ test('a row of the relay is read with care', () => {
   expect(normalizeColleague({ kbIds: [''], migration: move })).toMatchObject({ kbIds: [], migration: move })
   expect(normalizeColleague({ migration: { ...move, state: 'started' } })).not.toHaveProperty('migration')
   expect(normalizeColleague(null)).toMatchObject({ id: '', name: '' })
+  expect(normalizeColleague({ id: 'x', name: { toString: 1 }, kbIds: [{}] })).toMatchObject({
+    name: '',
+    kbIds: [],
+  })
   expect(normalizeColleagueGroup({ id: 'g', name: ' 组 ', position: '2' })).toEqual({
     id: 'g',
     name: '组',
@@ -48,12 +59,16 @@ test('a row of the relay is read with care', () => {
 
 test('the roster is there at the next start, and the relay has the last word', async () => {
   const relay = testRelay('demo', {
-    [list]: { colleagues: [mia, { name: 'nobody' }], groups: [{ id: 'g', name: '组' }] },
+    [list]: {
+      colleagues: [mia, null, { name: 'nobody' }, mia],
+      groups: [{ id: 'g', name: '组' }, {}, { id: 'g', name: '组' }],
+    },
   })
   const roster = rosterFor(relay.ctl)
   expect(roster.snapshot()).toMatchObject({ rows: [], loading: true })
   await roster.refresh()
   expect(roster.snapshot()).toMatchObject({ loading: false, errored: false, groups: [{ id: 'g' }] })
+  expect(namesIn(roster.snapshot())).toEqual(['mia'])
   expect(isKnownColleagueSession(relay.ctl, 's1')).toBe(true)
   expect(isKnownColleagueSession(relay.ctl, '')).toBe(false)
 
@@ -65,6 +80,18 @@ test('the roster is there at the next start, and the relay has the last word', a
   offline.replies[list] = { colleagues: 'none' }
   await next.refresh()
   expect(next.snapshot()).toMatchObject({ errored: false, rows: [], groups: [{ id: 'g' }] })
+})
+
+test('what the phone has kept never comes over what the relay has told', async () => {
+  const { reply, give } = heldReply<AiColleague[]>()
+  const store = new ValueStore<AiColleague[]>('none', 'none', () => undefined)
+  const rows = Object.assign(new KeptLists(store, 0), { read: () => reply })
+  const { ctl } = testRelay('demo', { [list]: { colleagues: [mia] } })
+  const roster = new Roster(ctl, 'demo', { rows, groups: colleagueGroupCache })
+  await roster.refresh()
+  give([normalizeColleague({ ...mia, id: 'old' })])
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(namesIn(roster.snapshot())).toEqual(['mia'])
 })
 
 test('however often it is asked during a load, one more follows, and only that counts', async () => {

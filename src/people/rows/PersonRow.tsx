@@ -10,6 +10,8 @@ interface Look {
   tags?: ReactNode
   /** The second line. */
   note?: ReactNode
+  /** A sign at the end of the row. */
+  sign?: ReactNode
   /** Buttons behind the row. */
   actions?: ReactNode
 }
@@ -29,7 +31,7 @@ type Use =
 
 /** Somebody in a list that stands on the bare page. */
 export function PersonRow(props: Look & Use) {
-  const { actions, control, face, name, note, onClick, tags } = props
+  const { actions, control, face, name, note, onClick, sign, tags } = props
   const content = (
     <>
       {face}
@@ -40,6 +42,7 @@ export function PersonRow(props: Look & Use) {
         </span>
         {note && <span className={styles.note}>{note}</span>}
       </span>
+      {sign}
       {control}
     </>
   )

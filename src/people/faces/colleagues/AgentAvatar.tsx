@@ -38,7 +38,8 @@ export const AssistantAvatar = ({ name, avatar, size = 48 }: Omit<Props, 'fallba
 )
 
 /** A colleague's last known avatar; the component is redrawn when that changes. */
-export function useColleagueAvatar(colleagueId: string | undefined) {
+export function useColleagueAvatar(colleagueId = '') {
   const store = agentAvatars()
-  return useSyncExternalStore(store.subscribe, () => (colleagueId ? store.of(colleagueId) : undefined))
+  const subscribe = (listener: () => void) => store.watch(colleagueId, listener)
+  return useSyncExternalStore(subscribe, () => store.of(colleagueId))
 }

@@ -40,6 +40,8 @@ export class AgentAvatarStore {
   /** Of whom the relay has told since the start, and whether they have one. */
   readonly #told = new Map<string, boolean>()
   readonly #asked = new Set<string>()
+  /** How many components draw each. */
+  readonly #drawn = new Map<string, number>()
   readonly #listeners = new Listeners()
   #version = 0
 
@@ -49,6 +51,22 @@ export class AgentAvatarStore {
 
   subscribe = this.#listeners.add
   version = () => this.#version
+
+  /** Keeps an avatar in memory while a component draws it: otherwise many large ones would push each other out for ever. */
+  watch(colleagueId: string, listener: () => void) {
+    const id = colleagueId.trim()
+    const count = (step: number) => {
+      const drawn = (this.#drawn.get(id) ?? 0) + step
+      if (drawn > 0) this.#drawn.set(id, drawn)
+      else this.#drawn.delete(id)
+    }
+    count(1)
+    const stop = this.subscribe(listener)
+    return () => {
+      stop()
+      count(-1)
+    }
+  }
 
   of(colleagueId: string): string | undefined {
     const id = colleagueId.trim()
@@ -99,6 +117,7 @@ export class AgentAvatarStore {
     for (const [id, avatar] of [...this.#avatars]) {
       const { size } = this.#avatars
       if (size <= entries && (total <= characters || size === 1)) return
+      if (this.#drawn.has(id)) continue
       this.#avatars.delete(id)
       total -= avatar.length
     }

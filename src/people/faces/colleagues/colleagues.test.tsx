@@ -69,6 +69,20 @@ test('avatars have their limits in memory, at hand and on the phone', async () =
   await vi.waitFor(() => expect(store.of('c20')).toMatch(/^20 /))
 })
 
+test('avatars that are drawn never push each other out of memory', async () => {
+  const { start, stored } = phone()
+  const ids = Array.from({ length: 12 }, (_, at) => `c${at}`)
+  for (const id of ids) stored.set(id, { avatar: id + 'x'.repeat(190_000), at: 1 })
+  const store = start()
+  const redraw = vi.fn(() => ids.map(store.of, store))
+  const stops = ids.map((id) => store.watch(id, redraw))
+  redraw()
+  await vi.waitFor(() => expect(redraw().every(Boolean)).toBe(true))
+  for (const stop of stops) stop()
+  store.trim()
+  expect(ids.filter((id) => store.of(id))).toHaveLength(7)
+})
+
 test('a face shows a picture, else an emoji, else the first letter', async () => {
   const png =
     'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='

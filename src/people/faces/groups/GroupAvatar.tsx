@@ -33,7 +33,9 @@ export function GroupAvatar({ ctl, conv, faces: all, facesVer = '', size = 48 }:
   useEffect(() => {
     if (faces.length === 0) return
     const colors = { ...groundColors(), of: (face: GroupFace) => colorsOf(face, theme) }
-    void groupMosaics.prepare(ctl, { conv, marker, faces, colors })
+    const prepare = () => void groupMosaics.prepare(ctl, { conv, marker, faces, colors })
+    prepare()
+    return ctl.onLinkRestored(prepare)
   }, [ctl, conv, marker])
 
   return (

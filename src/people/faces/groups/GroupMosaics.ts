@@ -32,6 +32,12 @@ interface Mosaic {
   isWhole: boolean
 }
 
+/** A picture on its way. One that was overtaken, or whose owner has signed out, is dropped. */
+interface Making {
+  marker: string
+  done: Promise<void>
+}
+
 interface Parts {
   stored: Pick<ValueStore<StoredMosaic>, 'delete' | 'deleteAll' | 'get' | 'set'>
   store: KeyValueStore
@@ -47,7 +53,8 @@ const mostMosaics = 300
 export class GroupMosaics {
   /** Last used last. */
   readonly #made = new Map<string, Mosaic>()
-  readonly #making = new Map<string, Promise<void>>()
+  /** The newest one of each group. */
+  readonly #making = new Map<string, Making>()
   readonly #listeners = new Listeners()
   readonly #atMostEight = atMost(8)
 
@@ -63,34 +70,46 @@ export class GroupMosaics {
     const { conv, marker } = plan
     const known = this.#made.get(conv)
     if (known?.marker === marker && known.isWhole) {
+      this.#making.delete(conv)
       this.#made.delete(conv)
       this.#made.set(conv, known)
       return
     }
-    const id = JSON.stringify([conv, marker])
-    const making = this.#making.get(id) ?? this.#make(source, plan)
-    this.#making.set(id, making)
-    await making
-    this.#making.delete(id)
+    const under = this.#making.get(conv)
+    if (under?.marker === marker) return under.done
+    const making: Making = { marker, done: Promise.resolve() }
+    const isWanted = () => this.#making.get(conv) === making
+    this.#making.set(conv, making)
+    making.done = this.#make(source, plan, isWanted).finally(() => {
+      if (isWanted()) this.#making.delete(conv)
+    })
+    return making.done
   }
 
   async clear() {
+    this.#making.clear()
     for (const { url } of this.#made.values()) revokeLater(url)
     this.#made.clear()
     this.parts.store.remove(keysKey)
     await this.parts.stored.deleteAll(keyPrefix)
   }
 
-  async #make(source: FaceSource, { colors, conv, faces, marker }: MosaicPlan) {
+  async #make(source: FaceSource, { colors, conv, faces, marker }: MosaicPlan, isWanted: () => boolean) {
     const { draw, stored } = this.parts
     const kept = await stored.get(keyPrefix + conv)
-    if (kept?.marker === marker) return this.#show(conv, marker, kept.blob, true)
+    if (!isWanted()) return
+    if (kept?.marker === marker) {
+      this.#show(conv, marker, kept.blob, true)
+      return this.#touch(conv)
+    }
     const answers = await Promise.all(faces.map((face) => this.#pictureOf(source, face)))
     const pictures = answers.map(({ picture }) => picture)
-    const blob = pictures.some(Boolean) ? ((await draw(faces, pictures, colors)) ?? null) : null
+    const blob = pictures.some(Boolean) ? await draw(faces, pictures, colors) : null
+    if (!isWanted() || blob === undefined) return
     const isWhole = answers.every(({ known }) => known)
     this.#show(conv, marker, blob, isWhole)
-    if (isWhole) await this.#keep(conv, { marker, blob })
+    if (!isWhole) return
+    await Promise.all([stored.set(keyPrefix + conv, { marker, blob }), this.#touch(conv)])
   }
 
   async #pictureOf(source: FaceSource, { account, avatar }: GroupFace) {
@@ -112,9 +131,9 @@ export class GroupMosaics {
     this.#listeners.tell()
   }
 
-  async #keep(conv: string, mosaic: StoredMosaic) {
+  /** Those that weren't used for longest leave the phone. */
+  async #touch(conv: string) {
     const { store, stored } = this.parts
-    await stored.set(keyPrefix + conv, mosaic)
     const known = parseJson(store.get(keysKey) ?? '')
     const keys = [...(Array.isArray(known) ? known.map(String) : []).filter((key) => key !== conv), conv]
     store.set(keysKey, JSON.stringify(keys.slice(-mostMosaics)))

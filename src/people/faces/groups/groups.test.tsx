@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { LoadedFace } from '../FaceCache.ts'
 import { colorAt, testFaceSource, testPicture } from '../testFaces.ts'
 import { drawMosaic } from './drawMosaic.ts'
+import { GroupAvatar } from './GroupAvatar.tsx'
 import { GroupMosaics, type MosaicPlan } from './GroupMosaics.ts'
 import { groupFacesOf, letterOf } from './groupFaces.ts'
 import { mosaicMarker } from './mosaicMarker.ts'
@@ -129,6 +131,54 @@ test('a face that nobody answered for is asked for again, and the group not kept
   isOnline = true
   await mosaics.prepare(source, plan())
   expect(stored.size).toBe(1)
+})
+
+test('a picture that was overtaken, or whose owner has signed out, is dropped', async () => {
+  const answers: ((face: LoadedFace) => void)[] = []
+  const { source, start, stored } = phone(() => new Promise((resolve) => answers.push(resolve)))
+  const mosaics = start()
+  const old = mosaics.prepare(source, plan('old'))
+  await vi.waitFor(() => expect(answers).toHaveLength(2))
+  const newer = mosaics.prepare(source, plan('new'))
+  await vi.waitFor(() => expect(answers).toHaveLength(4))
+  for (const answer of answers.splice(2)) answer({ url: urls.red, known: true })
+  await newer
+  const picture = mosaics.peek('g:1')
+  for (const answer of answers.splice(0)) answer({ url: urls.blue, known: true })
+  await old
+  expect([mosaics.peek('g:1'), stored.get('g:g:1')?.marker]).toEqual([picture, 'new'])
+
+  const other = mosaics.prepare(source, plan('other'))
+  await vi.waitFor(() => expect(answers).toHaveLength(2))
+  await mosaics.prepare(source, plan('new'))
+  for (const answer of answers.splice(0)) answer({ url: urls.blue, known: true })
+  await other
+  expect(mosaics.peek('g:1')).toBe(picture)
+
+  const late = mosaics.prepare(source, plan('late'))
+  await vi.waitFor(() => expect(answers).toHaveLength(2))
+  await mosaics.clear()
+  for (const answer of answers) answer({ url: urls.blue, known: true })
+  await late
+  expect([mosaics.peek('g:1'), stored.size]).toEqual([undefined, 0])
+})
+
+test('a group in sight gets its members’ pictures once the link is back', async () => {
+  const source = testFaceSource()
+  let isOnline = false
+  const picture = await testPicture('red')
+  vi.stubGlobal('fetch', async () => {
+    if (!isOnline) throw new TypeError('offline')
+    return new Response(picture, { headers: { 'content-type': 'image/png', etag: '"1"' } })
+  })
+  const faces = [{ account: 'nobody-yet', name: 'Nobody' }]
+  const page = await render(<GroupAvatar ctl={source} conv="g:link" faces={faces} />)
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  expect(page.container.querySelector('img')).toBeNull()
+  isOnline = true
+  source.restoreLink()
+  await vi.waitFor(() => expect(page.container.querySelector('img')).not.toBeNull())
+  vi.unstubAllGlobals()
 })
 
 test('members without pictures keep their letters, and nothing is loaded for them again', async () => {
