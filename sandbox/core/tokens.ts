@@ -36,6 +36,8 @@ export type TokenCheck =
 export class Tokens {
   readonly #ended = new Set<string>()
   readonly #deleted = new Set<string>()
+  /** Those of programs say nothing about themselves. */
+  readonly #programs = new Map<string, () => Account>()
   /** No two tokens are alike. */
   #latest = 0
 
@@ -50,6 +52,13 @@ export class Tokens {
     return `${text}.${proofOf(text, account.secret)}`
   }
 
+  /** All that a program needs to act for an account. */
+  issueToProgram(accountOf: () => Account) {
+    const token = `pbt_${randomBytes(24).toString('base64url')}`
+    this.#programs.set(token, accountOf)
+    return token
+  }
+
   end(token: string) {
     this.#ended.add(token)
   }
@@ -60,6 +69,8 @@ export class Tokens {
 
   check(token: string): TokenCheck {
     if (this.#ended.has(token)) return { refused: 'auth', known: true }
+    const program = this.#programs.get(token)
+    if (program) return { account: program() }
     const [text = '', proof = ''] = token.split('.')
     const { sub = '' } = claimsOf(token)
     const account = [...this.accounts.values()].find(({ name }) => name === sub)

@@ -165,6 +165,14 @@ export class Chats {
     this.tell(chat, 'message', { seq, from: sender })
   }
 
+  /** Somebody goes by another user name from now on. */
+  rename(former: string, username: string) {
+    for (const { members, messages } of this.#chats.values()) {
+      for (const member of members) if (member.username === former) member.username = username
+      for (const message of messages) if (message.sender === former) message.sender = username
+    }
+  }
+
   leave(chat: Chat, username: string) {
     chat.members = chat.members.filter((member) => member.username !== username)
   }

@@ -1,7 +1,7 @@
 import type { Account } from '../../core/account.ts'
 import { type Person, personOf } from '../../core/cast.ts'
 import type { World } from '../../core/world.ts'
-import { needsApproval } from '../agentTasks/state.ts'
+import { admit } from '../agentTasks/state.ts'
 import { startTask } from '../agentTasks/work.ts'
 import { type Chat, chatsOf, type GroupAgent, type Message } from './Chats.ts'
 import { readThrough } from './live.ts'
@@ -38,13 +38,16 @@ export function letPeopleAnswer(world: World, from: Account, chat: Chat, message
   for (const { account } of others) void read(world, chat, account, message)
   if (answering) void answer(world, chat, answering.account, answering.person, message)
   const agent = chat.group?.agents.find(({ name }) => message.body.includes(`@${name}`))
-  if (agent)
+  if (agent) {
+    const admission = admit(chat, agent, from.name)
     startTask(world, chat, agent, {
       requester: from.name,
       triggerSeq: message.seq,
-      needsApproval: needsApproval(chat, agent, from.name),
+      needsApproval: admission === 'ask',
+      isRefused: admission === 'never',
       reply: agentAnswer(agent, message),
     })
+  }
 }
 
 const isQuestion = ({ type, body }: Message) => type === 'text' && /[?？吗呢]\s*$/.test(body)

@@ -1,14 +1,20 @@
-import { randomBytes, randomUUID } from 'node:crypto'
+import { randomUUID } from 'node:crypto'
 import type { Account } from '../../core/account.ts'
 import { Decline, type Endpoints, type SignedInVisit, signedIn } from '../../core/endpoint.ts'
 import { object, text } from '../../core/shape.ts'
-import { type Bot, botsOf, checkBotName } from '../people/bots.ts'
+import type { World } from '../../core/world.ts'
+import { accountOfBot, type Bot, botsOf, checkBotName } from '../people/bots.ts'
 import { botRuntimesOf } from './botRuntimes.ts'
 import { type Chat, chatsOf } from './Chats.ts'
 
-const newToken = () => `pbt_${randomBytes(24).toString('base64url')}`
-
 const recentPosts = 5
+
+/** The one before stops counting at once. */
+function giveToken({ tokens }: World, bot: Bot) {
+  if (bot.token) tokens.end(bot.token)
+  bot.token = tokens.issueToProgram(() => accountOfBot(bot))
+  return bot.token
+}
 
 function botNamedBy({ account, path, say }: SignedInVisit<unknown, unknown>): Bot {
   const bot = botsOf(account).find(({ id }) => id === path.id)
@@ -46,24 +52,22 @@ export const botAccountEndpoints: Endpoints = {
 
   'POST /app/im/bots': signedIn({ body: object({ name: text }) }, ({ account, body, say, world }) => {
     checkBotName(world, say, body.name)
-    const token = newToken()
-    botsOf(account).push({ id: `bot-${randomUUID()}`, name: body.name, createdAt: world.clock.now(), token })
+    const bot: Bot = { id: `bot-${randomUUID()}`, name: body.name, createdAt: world.clock.now() }
+    botsOf(account).push(bot)
     world.relay.push(account, { t: 'im', event: 'bots' })
-    return { name: body.name, token }
+    return { name: body.name, token: giveToken(world, bot) }
   }),
 
-  /** The one before stops counting at once. */
-  'POST /app/im/bots/:id/token': signedIn({}, (visit) => {
-    const bot = botNamedBy(visit)
-    bot.token = newToken()
-    return { token: bot.token }
-  }),
+  'POST /app/im/bots/:id/token': signedIn({}, (visit) => ({
+    token: giveToken(visit.world, botNamedBy(visit)),
+  })),
 
   'DELETE /app/im/bots/:id': signedIn({}, (visit) => {
     const { account, world } = visit
     const bot = botNamedBy(visit)
     const bots = botsOf(account)
     bots.splice(bots.indexOf(bot), 1)
+    if (bot.token) world.tokens.end(bot.token)
     for (const chat of chatsOf(world).of(account))
       chat.members = chat.members.filter(({ username }) => username !== bot.name.toLowerCase())
     world.relay.push(account, { t: 'im', event: 'bots' })

@@ -21,7 +21,7 @@ export const messagingEndpoints: Endpoints = {
           .of(account)
           .filter((chat) => isListed(account, chat))
           .map((chat) => ({
-            ...conversationRow(account, chat),
+            ...conversationRow(world, account, chat),
             ...(chat.assistant && {
               privateActivity: { runtime: privateRuntime(chat, world.clock.now()) },
             }),

@@ -2,7 +2,7 @@ import { Decline, type Endpoints, type SignedInVisit, signedIn } from '../../cor
 import { anyText, count, flag, listOf, object, oneOf, optional, ShapeError, text } from '../../core/shape.ts'
 import { realNameOf } from '../account/realName.ts'
 import { colleaguesOf } from '../colleagues/state.ts'
-import { botNamed } from '../people/bots.ts'
+import { writerNamed } from '../people/bots.ts'
 import { type Chat, chatsOf, type Group, type GroupAgent, type Member, memberOf } from './Chats.ts'
 import { chatOf } from './endpoints.ts'
 
@@ -163,10 +163,9 @@ function memberNamed({ say }: GroupVisit, { members }: Chat, name: string) {
 
 /** A person, or a bot by its name. */
 function personIn({ say, world }: GroupVisit, name: string) {
-  const username = name.trim().toLowerCase()
-  if (!world.accounts.has(username) && !botNamed(world, username))
-    throw new Decline(404, say('没有这个用户', 'No such user'), 'user_unknown')
-  return username
+  const account = writerNamed(world, name)
+  if (!account) throw new Decline(404, say('没有这个用户', 'No such user'), 'user_unknown')
+  return account.name
 }
 
 function agentOf({ account, say }: GroupVisit, id: string): GroupAgent {

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Sandbox, startSandbox } from '../../server.ts'
 import { type Credentials, TestPhone } from '../../testPhone.ts'
+import { request } from '../../testRequest.ts'
 
 let sandbox: Sandbox
 
@@ -255,4 +256,25 @@ test('the computer behind a bot does what it is asked', async () => {
   expect((await control('refreshUsage')).body.result.subscription).toMatchObject({ planLabel: 'Team' })
   expect(sandbox.faults('demo')).toEqual([])
   expect(await control('dance')).toMatchObject({ status: 400 })
+})
+
+test('a program writes as a bot with its token, until there is another one', async () => {
+  const owner = await connect()
+  const as = (token: string, method: string, path: string, body?: object) =>
+    request(sandbox.url, method, path, body, { authorization: `Bearer ${token}` })
+  const { token } = (await owner.ask('POST', '/app/im/bots', { name: 'Orders' })).body
+  const arrival = owner.next('im')
+  const words = { id: 'message-1', to: owner.account, body: '新订单 #5' }
+  expect((await as(token, 'POST', '/app/im/send', words)).status).toBe(200)
+  expect(await arrival).toMatchObject({ event: 'message', from: 'orders' })
+  const [row] = (await rows(owner)).filter(({ peer }) => peer === 'orders')
+  expect(row).toMatchObject({ peerBot: true, last: { body: '新订单 #5' } })
+  await owner.ask('POST', '/app/im/send', { id: 'message-2', to: 'Orders', body: '好' })
+  const [bot] = (await owner.ask('GET', '/app/im/bots')).body.bots
+  const next = (await owner.ask('POST', `/app/im/bots/${bot.id}/token`)).body.token
+  const pull = `/app/im/pull?conv=${encodeURIComponent(String(row!.id))}&since=0&limit=50`
+  expect((await as(token, 'GET', pull)).status).toBe(401)
+  expect((await as(next, 'GET', pull)).body.messages).toHaveLength(2)
+  await owner.ask('DELETE', `/app/im/bots/${bot.id}`)
+  expect((await as(next, 'GET', pull)).status).toBe(401)
 })

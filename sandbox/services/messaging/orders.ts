@@ -23,7 +23,9 @@ export const messagingOrders: Orders = {
     object({ ...whose, title: text, members: listOf(text) }),
     (given, world) => {
       const names = [...given.members, given.account].map((name) => accountOf(world, name).name)
-      return { conv: chatsOf(world).group(names, { title: given.title }).id }
+      const chat = chatsOf(world).group(names, { title: given.title })
+      chatsOf(world).tell(chat, 'conv')
+      return { conv: chat.id }
     },
     { 'A new group': { title: '周五聚餐', members: ['lin', 'chen', 'yuan'] } },
   ),

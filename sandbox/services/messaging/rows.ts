@@ -1,5 +1,7 @@
 import type { Account } from '../../core/account.ts'
 import { stateOf } from '../../core/stateOf.ts'
+import type { World } from '../../core/world.ts'
+import { botNamed } from '../people/bots.ts'
 import { type Chat, type Message, memberOf } from './Chats.ts'
 
 interface Marks {
@@ -29,7 +31,7 @@ export const isListed = (account: Account, { id, messages }: Chat) =>
 const mostFaces = 9
 
 /** The row that stands for a conversation in an account's list. */
-export function conversationRow(account: Account, chat: Chat) {
+export function conversationRow(world: World, account: Account, chat: Chat) {
   const { hidden, mentionedAt = 0, readSeq } = memberOf(chat, account)
   const isShown = ({ seq, type }: Message) => type !== 'revoke' && !hidden.has(seq)
   const last = chat.messages.findLast(isShown)
@@ -41,7 +43,7 @@ export function conversationRow(account: Account, chat: Chat) {
     kind: chat.kind,
     ...marksOf(account, chat),
     ...(chat.kind === 'self' && { system: 'file-transfer' }),
-    ...(chat.kind === 'direct' && peerFields(account, chat)),
+    ...(chat.kind === 'direct' && peerFields(world, account, chat)),
     ...groupFields(chat),
     ...assistantFields(chat),
     unread: unread.length,
@@ -52,9 +54,9 @@ export function conversationRow(account: Account, chat: Chat) {
   }
 }
 
-function peerFields({ name }: Account, { members }: Chat) {
+function peerFields(world: World, { name }: Account, { members }: Chat) {
   const { username, readSeq } = members.find((member) => member.username !== name) ?? members[0]!
-  return { peer: username, peerReadSeq: readSeq }
+  return { peer: username, peerReadSeq: readSeq, ...(botNamed(world, username) && { peerBot: true }) }
 }
 
 function assistantFields({ assistant }: Chat) {

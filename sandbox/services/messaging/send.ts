@@ -2,6 +2,7 @@ import type { Account } from '../../core/account.ts'
 import { ShapeError } from '../../core/shape.ts'
 import type { World } from '../../core/world.ts'
 import { relayFilesOf } from '../files/relayFiles.ts'
+import { writerNamed } from '../people/bots.ts'
 import { letPeopleAnswer } from './answers.ts'
 import { type Chat, chatsOf } from './Chats.ts'
 import type { SendArgs } from './sendArgs.ts'
@@ -11,7 +12,7 @@ type Sent = { conv: string; seq: number; at: number } | { error: string; code: s
 /** Takes a message of an account. The same id again gives the stored one. */
 export function sendMessage(world: World, account: Account, args: SendArgs): Sent {
   const chats = chatsOf(world)
-  const peer = args.to === undefined ? undefined : world.accounts.get(args.to.trim().toLowerCase())
+  const peer = args.to === undefined ? undefined : writerNamed(world, args.to)
   if (args.to !== undefined && !peer) return { error: '没有这个用户', code: 'user_unknown' }
   const chat = peer ? chats.direct(account, peer) : chats.find(args.conv!, account)
   if (!chat) return { error: '会话不存在', code: 'conversation_unknown' }

@@ -98,9 +98,13 @@ function add(
   const added: Todo = { ...todo, ...fields }
   todosOf(chat).rows.push(added)
   chatsOf(world).tell(chat, 'todo')
-  const waitMs = added.dueAt - world.clock.now()
-  if (added.dueAt && waitMs < dayMs) void remind(world, chat, added, waitMs)
+  remindInTime(world, chat, added)
   return { id: added.id }
+}
+
+function remindInTime(world: World, chat: Chat, todo: Todo) {
+  const waitMs = todo.dueAt - world.clock.now()
+  if (todo.dueAt && waitMs < dayMs) void remind(world, chat, todo, waitMs)
 }
 
 /** The group's helper says when it is time. */
@@ -108,8 +112,19 @@ async function remind(world: World, chat: Chat, todo: Todo, waitMs: number) {
   await world.clock.wait(waitMs)
   if (todo.done || !todosOf(chat).rows.includes(todo)) return
   todo.firedAt = world.clock.now()
+  todo.dueAt = nextDue(todo)
   const mentions = todo.remind.filter((name) => !name.startsWith('agent:'))
   const body = `⏰ ${todo.text}${mentions.map((name) => ` @${name}`).join('')}`
   chatsOf(world).post(chat, { sender: reminderSender, bot: 'todo', body, mentions })
   chatsOf(world).tell(chat, 'todo')
+  remindInTime(world, chat, todo)
+}
+
+/** When it is time again; 0 for what is to be done once. */
+function nextDue({ dueAt, repeat }: Todo) {
+  const next = new Date(dueAt)
+  if (!repeat) return 0
+  if (repeat === 'monthly') next.setMonth(next.getMonth() + 1)
+  else next.setDate(next.getDate() + (repeat === 'daily' ? 1 : 7))
+  return next.getTime()
 }

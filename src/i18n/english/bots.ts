@@ -6,6 +6,8 @@ export default {
   '切换失败，请确认宿主机在线': 'Couldn’t switch. Check that the computer is online.',
   '已切换思考强度': 'Thinking effort changed',
   '已切换模型（保留上下文）': 'Model changed; the context stays',
+  '{date} 创建': 'Created {date}',
+  '余 {n}%': '{n}% left',
   '思考强度': 'Thinking effort',
   '随时可切，保留上下文': 'Change it at any time; the context stays',
   '官方订阅': 'Official plan',

@@ -1,3 +1,4 @@
+import { type ReactNode, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { usePeopleNames } from '#people/contacts/useContacts.ts'
 import { AgentAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
@@ -5,7 +6,8 @@ import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { useColleagues } from '#people/roster/useColleagues.ts'
 import { ListHead, PersonRow } from '#people/rows/PersonRow.tsx'
 import { sameAccount } from '#shared/account/names.ts'
-import { Button } from '#ui/kit/Button.tsx'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
+import { Button, type ButtonProps } from '#ui/kit/Button.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
@@ -47,8 +49,8 @@ export function GroupMembersPage({ onClose, onMention }: Props) {
       <div className={styles.list}>
         <SearchField {...search.field} placeholder={tr('搜索成员 / 同事')} />
         <ListHead title={tr('群成员')} count={members.length} />
-        {people.slice(0, count).map((member) => (
-          <MemberRow key={member.username} member={member} />
+        {people.slice(0, count).map((member, place) => (
+          <MemberRow key={member.username} member={member} place={place} />
         ))}
         {people.length > count ? (
           <div ref={end} />
@@ -58,8 +60,13 @@ export function GroupMembersPage({ onClose, onMention }: Props) {
             {agents.length === 0 && colleagues.length === 0 && (
               <p className={styles.none}>{tr('还没有 AI 同事')}</p>
             )}
-            {found.map((agent) => (
-              <AgentRow key={agent.colleagueId} agent={agent} onMention={onMention} />
+            {found.map((agent, place) => (
+              <AgentRow
+                key={agent.colleagueId}
+                agent={agent}
+                place={people.length + place}
+                onMention={onMention}
+              />
             ))}
           </>
         )}
@@ -68,7 +75,12 @@ export function GroupMembersPage({ onClose, onMention }: Props) {
   )
 }
 
-function MemberRow({ member }: { member: GroupMember }) {
+interface Placed {
+  /** Which row of the list it is. */
+  place: number
+}
+
+function MemberRow({ member, place }: Placed & { member: GroupMember }) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
   const { displayNameOf } = usePeopleNames(ctl)
@@ -87,7 +99,7 @@ function MemberRow({ member }: { member: GroupMember }) {
         {!isBot && role === 'member' && <Tag tone="bare">{tr('人类')}</Tag>}
       </>
     ),
-    actions: !isMe && <MemberActions member={member} name={name} />,
+    actions: !isMe && <MemberActions key={`${place} ${role}`} member={member} name={name} />,
   }
   return open ? <PersonRow {...look} onClick={open} /> : <PersonRow {...look} />
 }
@@ -101,27 +113,46 @@ function MemberActions({ member: { role, username }, name }: { member: GroupMemb
   }
   const isAdmin = role === 'admin'
   return (
-    <>
+    <RowActions key={String(isOwner)}>
       {isOwner && (
         <>
-          <Button size="small" onClick={() => void group.setRole(username, isAdmin ? 'member' : 'admin')}>
+          <ActionButton act={() => group.setRole(username, isAdmin ? 'member' : 'admin')}>
             {tr(isAdmin ? '撤管' : '设管')}
-          </Button>
-          <Button size="small" onClick={() => void transfer()}>
-            {tr('转让')}
-          </Button>
+          </ActionButton>
+          <ActionButton act={transfer}>{tr('转让')}</ActionButton>
         </>
       )}
       {(isOwner || (mayEdit && role === 'member')) && (
-        <Button size="small" kind="danger" onClick={() => void group.kick(username)}>
+        <ActionButton kind="danger" act={() => group.kick(username)}>
           {tr('移出')}
-        </Button>
+        </ActionButton>
       )}
-    </>
+    </RowActions>
   )
 }
 
-function AgentRow({ agent, onMention }: { agent: GroupAgent; onMention: () => void }) {
+/** Whoever moves up as a row goes takes no tap that was meant for that one: a new place needs a new `key`. */
+const RowActions = ({ children }: { children: ReactNode }) => (
+  <span ref={ignoreEarlyTaps} className={styles.actions}>
+    {children}
+  </span>
+)
+
+/** Turns until its change has been made or refused. */
+function ActionButton({
+  act,
+  ...look
+}: Pick<ButtonProps, 'children' | 'kind'> & { act: () => Promise<unknown> }) {
+  const [isBusy, setIsBusy] = useState(false)
+  const press = async () => {
+    setIsBusy(true)
+    await act()
+    setIsBusy(false)
+  }
+  return <Button {...look} size="small" busy={isBusy} onClick={() => void press()} />
+}
+
+function AgentRow({ agent, place, onMention }: Placed & { agent: GroupAgent; onMention: () => void }) {
   const tr = useTr()
   const visit = useVisit()
   const { group, isOwner, me } = useGroup()
@@ -139,16 +170,16 @@ function AgentRow({ agent, onMention }: { agent: GroupAgent; onMention: () => vo
       tags={<AgentBadge assistant={colleagueId.startsWith('assistant:')} model={currentModelLabel} />}
       note={title}
       actions={
-        <>
+        <RowActions key={place}>
           <Button size="small" aria-label={`@${name}`} onClick={mention}>
             @
           </Button>
           {(isOwner || sameAccount(owner, me)) && (
-            <Button size="small" kind="danger" onClick={() => void group.removeAgent(colleagueId)}>
+            <ActionButton kind="danger" act={() => group.removeAgent(colleagueId)}>
               {tr('移出')}
-            </Button>
+            </ActionButton>
           )}
-        </>
+        </RowActions>
       }
       onClick={() => visit.layers.show({ kind: 'colleague', colleagueId })}
     />

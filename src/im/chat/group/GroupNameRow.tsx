@@ -21,7 +21,8 @@ export function GroupNameRow({ title }: { title: string }) {
     const problem = await group.renameGroupChat(name)
     isSaving.current = false
     tell(problem)
-    if (problem === undefined) setTyped(undefined)
+    // Somebody may have typed on meanwhile.
+    if (problem === undefined) setTyped((now) => (now === typed ? undefined : now))
   }
   if (typed === undefined) {
     const begin = () => {

@@ -10,7 +10,8 @@ import { useStore } from '#ui/useStore.ts'
 import { AutoReadSwitchRow } from '#voice/speech/AutoReadControls.tsx'
 import type { ImGroupInfo } from '../../data/groups/groupRecord.ts'
 import { useIm } from '../../Im.ts'
-import { useConv, useVisit } from '../ChatContext.ts'
+import { useChatTitle } from '../../useChatTitle.ts'
+import { useConv, useConversation, useVisit } from '../ChatContext.ts'
 import type { LayerProps } from '../layers/ChatLayersHost.tsx'
 import { ChatSubpage } from '../page/ChatSubpage.tsx'
 import { AnnouncementPage } from './AnnouncementPage.tsx'
@@ -33,8 +34,11 @@ export function GroupSettings({ onClose }: LayerProps<'groupSettings'>) {
   useEffect(() => {
     if (isGone) onClose()
   }, [isGone])
-  const count = info && info.members.length + info.agents.length
-  const title = info ? `${info.title || tr('群聊')} · ${count} ${tr('人')}` : tr('群设置')
+  const row = useConversation()
+  const listedTitle = useChatTitle(useConv(), row)
+  const count = info ? info.members.length + info.agents.length : row && row.memberCount + row.agentCount
+  const name = info?.title || listedTitle || tr('群聊')
+  const title = count === undefined ? name : `${name} · ${count} ${tr('人')}`
   return (
     <>
       <ChatSubpage title={title} onClose={onClose}>

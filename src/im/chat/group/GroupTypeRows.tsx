@@ -52,17 +52,22 @@ function TimeLeft({ dissolveAt }: { dissolveAt: number }) {
   const { group, isOwner } = useGroup()
   const [days, setDays] = useState<string>()
   const isDone = useRef(false)
+  const firstDays = useRef('')
   const left = dissolveCountdown(dissolveAt, useMinutes())
-  const commit = () => {
-    if (days === undefined || isDone.current) return
+  const close = () => {
     isDone.current = true
     setDays(undefined)
+  }
+  const commit = () => {
+    if (days === undefined || isDone.current) return
+    close()
     void group.commitDissolveDays(days)
   }
   if (days === undefined) {
     const begin = () => {
       isDone.current = false
-      setDays(String(Math.max(1, left.days)))
+      firstDays.current = String(Math.max(1, left.days))
+      setDays(firstDays.current)
     }
     const parts = `${left.days} ${tr('天')} ${left.hours} ${tr('小时')} ${left.minutes} ${tr('分')}`
     const look = { title: tr('剩余时间'), value: left.ended ? tr('即将解散') : parts }
@@ -81,9 +86,14 @@ function TimeLeft({ dissolveAt }: { dissolveAt: number }) {
         after={tr('天')}
         value={days}
         onChange={setDays}
-        onBlur={commit}
-        onKeyDown={({ key, nativeEvent }) => {
-          if (key === 'Enter' && !nativeEvent.isComposing) commit()
+        // The hours that are left would be lost to whoever only had a look.
+        onBlur={() => (days === firstDays.current ? close() : commit())}
+        onKeyDown={(event) => {
+          if (event.nativeEvent.isComposing) return
+          if (event.key === 'Enter') commit()
+          if (event.key !== 'Escape') return
+          event.preventDefault()
+          close()
         }}
       />
     </div>

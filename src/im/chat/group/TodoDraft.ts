@@ -45,7 +45,11 @@ export class TodoDraft extends Store<TodoDraftView> {
     this.#set({ remind: remind.includes(key) ? remind.filter((one) => one !== key) : [...remind, key] })
   }
 
-  clear = () => this.#set(empty)
+  /** Starts anew, with what was typed since behind the text of that one. */
+  sent = ({ text: sent }: Pick<NewTodo, 'text'>) => {
+    const text = this.snapshot().text.trim()
+    this.#set({ ...empty, text: text.startsWith(sent) ? text.slice(sent.length).trimStart() : text })
+  }
 
   todo(): NewTodo {
     const { due, remind, repeat, text } = this.snapshot()

@@ -41,11 +41,12 @@ export function TodoForm({ todos }: { todos: GroupTodos }) {
   })
   const add = async () => {
     setIsAdding(true)
-    const error = await todos.add(draft.todo())
+    const todo = draft.todo()
+    const error = await todos.add(todo)
     setIsAdding(false)
     if (error !== undefined) return
-    draft.clear()
-    setOpened(undefined)
+    draft.sent(todo)
+    setOpened((now) => (now === 'remind' ? undefined : now))
   }
   return (
     <div className={styles.form}>

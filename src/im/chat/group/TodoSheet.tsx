@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Checkbox } from '#ui/kit/Checkbox.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
@@ -40,8 +41,8 @@ export function TodoSheet({ onClose }: LayerProps<'todos'>) {
       foot={<TodoForm todos={todos} />}
     >
       {isLoaded && open.length === 0 && <p className={styles.none}>{tr('还没有待办 —— 群里谁都能加')}</p>}
-      {open.map((todo) => (
-        <TodoRow key={todo.id} todo={todo} now={now} />
+      {open.map((todo, place) => (
+        <TodoRow key={todo.id} todo={todo} now={now} place={place} />
       ))}
       {done.length > 0 && (
         <button
@@ -54,22 +55,33 @@ export function TodoSheet({ onClose }: LayerProps<'todos'>) {
           <Icon name={showsDone ? 'chevronUp' : 'chevronDown'} size={14} />
         </button>
       )}
-      {showsDone && done.map((todo) => <TodoRow key={todo.id} todo={todo} now={now} />)}
+      {showsDone &&
+        done.map((todo, place) => (
+          <TodoRow key={todo.id} todo={todo} now={now} place={open.length + place} />
+        ))}
     </Sheet>
   )
 }
 
-function TodoRow({ todo, now }: { todo: GroupTodo; now: number }) {
+function TodoRow({ todo, now, place }: { todo: GroupTodo; now: number; place: number }) {
   const tr = useTr()
   const todos = useIm().messaging.todos.of(useConv())
   const about = useAbout(todo, now)
   const { done, id, text } = todo
+  /** What was asked for and isn't answered yet. */
+  const [asked, setAsked] = useState<'delete' | 'done' | 'open'>()
+  const run = async (wish: typeof asked, request: Promise<unknown>) => {
+    setAsked(wish)
+    await request
+    setAsked(undefined)
+  }
   return (
-    <div className={styles.row} data-done={done || undefined}>
+    // One that moves up as another goes takes no tap that was meant for that one.
+    <div key={place} ref={ignoreEarlyTaps} className={styles.row} data-done={done || undefined}>
       <Checkbox
-        checked={done}
+        checked={asked === 'done' || (done && asked !== 'open')}
         label={tr(done ? '撤回完成' : '标记完成')}
-        onChange={(isDone) => void todos.setDone(id, isDone)}
+        onChange={(isDone) => void run(isDone ? 'done' : 'open', todos.setDone(id, isDone))}
       />
       <div className={styles.words}>
         <p className={styles.text}>{text}</p>
@@ -83,7 +95,8 @@ function TodoRow({ todo, now }: { todo: GroupTodo; now: number }) {
         tone="dim"
         label={tr('删除')}
         data-once
-        onClick={() => void todos.remove(id)}
+        disabled={asked === 'delete'}
+        onClick={() => void run('delete', todos.remove(id))}
       />
     </div>
   )
@@ -95,12 +108,12 @@ function useAbout(
 ) {
   const tr = useTr()
   const nameOf = useReminded()
-  if (done) return doneByName || byName
-  const parts = [byName || '?']
+  if (done) return nameOf(doneByName || byName)
+  const parts = [byAgent ? byName : nameOf(byName || '?')]
   if (byAgent) parts.push(tr('AI同事'))
   if (firedAt) {
     parts.push(`${tr('已过期')} ${formatDueTime(firedAt, now)}`)
-    if (dueAt) parts.push(`${tr('下次')} ${formatDueTime(dueAt, now)}`)
+    if (repeat && dueAt > firedAt) parts.push(`${tr('下次')} ${formatDueTime(dueAt, now)}`)
   } else if (dueAt) {
     parts.push(`${tr('到期')} ${formatDueTime(dueAt, now)}`)
     if (repeat) parts.push(tr(repeatLabels[repeat]))

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { testRelay } from '#people/testRelay.ts'
+import { heldReply, testRelay } from '#people/testRelay.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { clearImAux } from '#shared/im/auxStore.ts'
@@ -66,7 +66,7 @@ async function openGroup(info: object, more: Parameters<typeof testRelay>[1] = {
     </ImContext>,
   )
   const { layers } = places.snapshot().visit!
-  return { layers, page }
+  return { layers, messaging, page }
 }
 
 test.each([
@@ -146,4 +146,81 @@ test('a name that is refused after its page was left is told all the same', asyn
   await page.getByRole('textbox', { name: '群聊名称' }).fill('去爬山')
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByRole('status').getByText(/./).first()).toBeVisible()
+})
+
+test('what is typed while a to-do is on its way is the next one', async () => {
+  const { give, reply } = heldReply<object>()
+  const { layers, page } = await openGroup(groupWith('member'), { 'POST /app/im/todos': () => reply })
+  layers.show({ kind: 'todos' })
+  const field = page.getByPlaceholder('加一条待办…')
+  await field.fill('订营地')
+  await userEvent.keyboard('{Enter}带水')
+  give({ todos: [{ id: 't', text: '订营地', byName: 'demo' }] })
+  await expect.element(page.getByText('订营地')).toBeVisible()
+  await expect.element(field).toHaveValue('带水')
+})
+
+test('a second tap never removes whoever moves up', async () => {
+  const info = groupWith('owner')
+  const kick = vi.fn(({ username }: { username: string }) => {
+    info.members = info.members.filter((member) => member.username !== username)
+    return { ok: true }
+  })
+  const { layers, page } = await openGroup(info, { 'POST /app/im/groups/g%3Ahike/kick': kick })
+  layers.show({ kind: 'groupSettings' })
+  await page.getByRole('button', { name: /查看全部成员/ }).click()
+  const members = page.getByRole('dialog', { name: /群成员/ })
+  await members.getByRole('button', { name: '移出' }).first().click()
+  await expect.element(members.getByText('lin')).not.toBeInTheDocument()
+  const next = members.getByRole('button', { name: '移出' }).element() as HTMLElement
+  next.click()
+  expect(kick).toHaveBeenCalledTimes(1)
+  await expect.element(members.getByRole('button', { name: '移出' })).toBeEnabled()
+})
+
+test('whoever has lost the group reads so, beside what they were writing', async () => {
+  const { messaging, page } = await openGroup(groupWith('member'))
+  await page.getByRole('textbox', { name: '发消息' }).fill('我带帐篷')
+  messaging.groups.of(conv).noteRow(undefined)
+  await expect.element(page.getByText('你已不在这个群')).toBeVisible()
+  await expect.element(page.getByRole('textbox', { name: '发消息' })).toHaveTextContent('我带帐篷')
+  expect(page.getByRole('button', { name: '群设置' }).query()).toBeNull()
+})
+
+test('what is typed on while a name is being taken can be saved next', async () => {
+  const { give, reply } = heldReply<object>()
+  const rename = vi.fn((_: unknown) => reply)
+  const { layers, page } = await openGroup(groupWith('owner'), {
+    'POST /app/im/groups/g%3Ahike/title': rename,
+  })
+  layers.show({ kind: 'groupSettings' })
+  await page.getByRole('button', { name: /群聊名称/ }).click()
+  await page.getByRole('textbox', { name: '群聊名称' }).fill('爬山')
+  await userEvent.keyboard('{Enter}去')
+  give({ ok: true })
+  await vi.waitFor(async () => {
+    await userEvent.keyboard('{Enter}')
+    expect(rename).toHaveBeenLastCalledWith({ title: '爬山去' })
+  })
+})
+
+test('looking at how long a group still lasts changes nothing', async () => {
+  const dissolve = vi.fn(() => ({ ok: true }))
+  const { layers, page } = await openGroup(
+    groupWith('owner', { dissolveAt: Date.now() + 6.9 * 86_400_000 }),
+    {
+      'POST /app/im/groups/g%3Ahike/dissolve': dissolve,
+    },
+  )
+  layers.show({ kind: 'groupSettings' })
+  const row = page.getByRole('button', { name: /剩余时间/ })
+  const field = page.getByRole('spinbutton', { name: '剩余时间' })
+  await row.click()
+  await expect.element(field).toHaveValue(6)
+  ;(field.element() as HTMLElement).blur()
+  await row.click()
+  expect(dissolve).not.toHaveBeenCalled()
+  await field.fill('30')
+  ;(field.element() as HTMLElement).blur()
+  await vi.waitFor(() => expect(dissolve).toHaveBeenCalledWith({ days: 30 }))
 })

@@ -26,6 +26,8 @@ export type ChatLayer =
   | { kind: 'groupMenu' }
   | { kind: 'groupSettings' }
   | { kind: 'todos' }
+  /** Who reminds the group of its to-dos. */
+  | { kind: 'todoHelper' }
   /** Who has read a message. */
   | { kind: 'readers'; message: Pick<ImMessage, 'at' | 'seq'> }
   /** An AI colleague or a bot, as this group has it. */

@@ -4,6 +4,7 @@ import { useStore } from '#ui/useStore.ts'
 import { useVisit } from '../ChatContext.ts'
 import { SearchPanel } from '../search/SearchPanel.tsx'
 import type { ChatLayer, LayerOf } from './ChatLayers.ts'
+import styles from './ChatLayersHost.module.css'
 
 export interface LayerProps<Kind extends ChatLayer['kind']> {
   layer: LayerOf<Kind>
@@ -21,6 +22,7 @@ const components: { [Kind in ChatLayer['kind']]?: ComponentType<LayerProps<Kind>
   groupMenu: onDemand(async () => (await import('../group/GroupMenu.tsx')).GroupMenu),
   groupSettings: onDemand(async () => (await import('../group/GroupSettings.tsx')).GroupSettings),
   todos: onDemand(async () => (await import('../group/TodoSheet.tsx')).TodoSheet),
+  todoHelper: onDemand(async () => (await import('../group/TodoHelperSheet.tsx')).TodoHelperSheet),
   readers: onDemand(async () => (await import('../group/ReadersSheet.tsx')).ReadersSheet),
   text: onDemand(async () => (await import('../message/TextSheet.tsx')).TextSheet),
   chips: onDemand(async () => (await import('../message/ChipsPage.tsx')).ChipsPage),
@@ -45,8 +47,14 @@ const components: { [Kind in ChatLayer['kind']]?: ComponentType<LayerProps<Kind>
 export function ChatLayersHost() {
   const { layers } = useVisit()
   const { open } = useStore(layers)
-  return open.map((layer) => {
-    const Component = components[layer.kind] as ComponentType<LayerProps<ChatLayer['kind']>> | undefined
-    return Component && <Component key={layer.kind} layer={layer} onClose={() => layers.close(layer.kind)} />
-  })
+  return (
+    <div className={styles.layers}>
+      {open.map((layer) => {
+        const Component = components[layer.kind] as ComponentType<LayerProps<ChatLayer['kind']>> | undefined
+        return (
+          Component && <Component key={layer.kind} layer={layer} onClose={() => layers.close(layer.kind)} />
+        )
+      })}
+    </div>
+  )
 }

@@ -7,6 +7,7 @@ import { useIm } from '../../Im.ts'
 import { useChatTitle } from '../../useChatTitle.ts'
 import { useConv, useConversation, useVisit } from '../ChatContext.ts'
 import { chatKindOf, peerOf } from '../chatKind.ts'
+import { useIsGone } from '../group/useIsGone.ts'
 import { useOpenTodos } from '../group/useOpenTodos.ts'
 import styles from './ChatHeader.module.css'
 import { ChatTitle } from './ChatTitle.tsx'
@@ -37,6 +38,7 @@ function ChatActions() {
   const conv = useConv()
   const row = useConversation()
   const kind = chatKindOf(conv, row)
+  if (useIsGone()) return null
   return (
     <>
       <Face />

@@ -5,6 +5,8 @@ import { peerOf } from '../chatKind.ts'
 import { AgentBusyStrip } from '../colleagues/AgentBusyStrip.tsx'
 import { BackgroundWorkStrip } from '../colleagues/BackgroundWork.tsx'
 import { PrivateTaskReminders } from '../colleagues/PrivateTaskReminders.tsx'
+import { GoneNotice } from '../group/GoneNotice.tsx'
+import { useIsGone } from '../group/useIsGone.ts'
 import { FriendGate } from './FriendGate.tsx'
 import type { Gate } from './useGate.ts'
 
@@ -12,6 +14,7 @@ import type { Gate } from './useGate.ts'
 export const ChatStrips = ({ gate }: { gate: Gate }) => (
   <>
     {gate === 'friend' && <FriendGate />}
+    {useIsGone() && <GoneNotice />}
     {gate !== 'othersBot' && <OwnBots />}
     <BackgroundWorkStrip />
     <AgentBusyStrip />

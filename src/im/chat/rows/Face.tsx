@@ -21,15 +21,16 @@ export function Face({ message, isOwn }: { message: ImMessage; isOwn: boolean })
   const isGroup = kind === 'group'
   const press = useTapLongPress({
     tap() {
-      if (!agent) places.openPage({ kind: 'person', username: sender })
+      if (bot) visit.layers.show({ kind: 'todoHelper' })
+      else if (!agent) places.openPage({ kind: 'person', username: sender })
       else visit.layers.show({ kind: 'colleague', colleagueId: agentId ?? sender.replace(/^agent:/, '') })
     },
-    ...(isGroup && !isOwn && { long: () => mentionInDraft(visit, name) }),
+    ...(isGroup && !isOwn && !bot && { long: () => mentionInDraft(visit, name) }),
     afterLong: () => visit.field.current?.focus({ preventScroll: true }),
   })
   if (kind === 'fileTransfer')
     return isOwn ? <IconFace icon="folder" size={36} /> : <SenderFace message={message} />
-  if (bot || (agent && !isGroup)) return <SenderFace message={message} />
+  if (agent && !isGroup) return <SenderFace message={message} />
   return (
     <button type="button" className={styles.face} aria-label={tr('查看资料')} {...press}>
       <SenderFace message={message} />

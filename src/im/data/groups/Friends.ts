@@ -15,6 +15,8 @@ export interface FriendsView {
   handle: string
   /** What goes with the request. */
   note: string
+  /** Why they couldn't be asked. */
+  error: string
   isSending: boolean
   /** By what others find the user; empty where there is none. */
   handles: { username: string; phone: string; email: string }
@@ -38,7 +40,13 @@ export class Friends extends Store<FriendsView> {
     const kept = new KeptForm(parts.surroundings.keyValue, parts.signIn.me, 'friend')
     const { handle, note } = kept.read()
     const handles = { username: parts.signIn.me, phone: '', email: '' }
-    super({ handle: filledText(handle) ?? '', note: filledText(note) ?? '', isSending: false, handles })
+    super({
+      handle: filledText(handle) ?? '',
+      note: filledText(note) ?? '',
+      error: '',
+      isSending: false,
+      handles,
+    })
     this.#kept = kept
   }
 
@@ -47,7 +55,7 @@ export class Friends extends Store<FriendsView> {
   }
 
   edit = (changes: Partial<Pick<FriendsView, 'handle' | 'note'>>) => {
-    this.change(changes)
+    this.change({ ...changes, error: '' })
     const { handle, note } = this.snapshot()
     this.#kept.write({ handle, note })
   }
@@ -70,30 +78,31 @@ export class Friends extends Store<FriendsView> {
     const { handle: typed, isSending, note } = this.snapshot()
     const handle = typed.trim()
     if (isSending || !classifyAccountId(handle).value) return false
-    this.change({ isSending: true })
-    const isSent = await this.#sendTo(handle, note.trim())
-    // Somebody else may have been typed meanwhile.
-    const isSame = this.snapshot().handle === typed
+    this.change({ isSending: true, error: '' })
+    const outcome = await this.#sendTo(handle, note.trim())
     this.change({ isSending: false })
-    if (isSent && isSame) this.edit({ handle: '', note: '' })
-    return isSent && isSame
+    // Somebody else may have been typed meanwhile.
+    if (!outcome || this.snapshot().handle !== typed) return false
+    if ('error' in outcome) this.change({ error: outcome.error || tr('操作失败') })
+    else this.edit({ handle: '', note: '' })
+    return 'accepted' in outcome
   }
 
   async #sendTo(handle: string, note: string) {
     const query = new URLSearchParams({ q: handle, username: handle })
     const found = await this.parts.signIn.ask('GET', `/app/im/resolve?${query}`)
-    if (found?.ok && found.ok.exists !== true) {
-      this.parts.notice.show(tr('没有这个用户'))
-      return false
-    }
-    const outcome = await this.#request(profileAccountKey(found?.ok, handle), note)
-    return outcome !== undefined && 'accepted' in outcome
+    if (found?.ok && found.ok.exists !== true) return { error: tr('没有这个用户') }
+    return this.#request(profileAccountKey(found?.ok, handle), note)
   }
 
   /** Nothing while the same request is under way. */
   requestFriendship = async (username: string) => {
     const account = normalizeAccount(username)
-    return this.#once(account, () => this.#request(account, ''))
+    return this.#once(account, async () => {
+      const outcome = await this.#request(account, '')
+      if (outcome && 'error' in outcome) this.parts.notice.show(outcome.error)
+      return outcome
+    })
   }
 
   async #request(
@@ -103,10 +112,7 @@ export class Friends extends Store<FriendsView> {
     const { notice, signIn } = this.parts
     const reply = await signIn.ask('POST', '/app/im/friends/request', { to, message })
     if (!reply) return undefined
-    if (!reply.ok) {
-      notice.show(reply.error)
-      return { error: reply.error }
-    }
+    if (!reply.ok) return { error: reply.error }
     const accepted = reply.ok.status === 'accepted'
     notice.show(accepted ? tr('已互为好友') : tr('申请已发送'))
     void this.#contacts.refresh()

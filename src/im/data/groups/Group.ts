@@ -80,8 +80,8 @@ export class Group extends Store<GroupView> {
     const turn = ++this.#turn
     this.#cancelReload()
     this.change({ isLoading: true })
-    const { signIn, surroundings } = this.parts
-    const reply = await signIn.ask('GET', this.#path())
+    const { surroundings } = this.parts
+    const reply = await this.askForInfo()
     const info = readGroupInfo(reply?.ok, this.conv)
     const agents = reply?.ok?.agents
     if (Array.isArray(agents)) surroundings.ingestColleagueAvatars(agents)
@@ -216,6 +216,7 @@ export class Group extends Store<GroupView> {
   dissolve = (): Outcome => this.runGroupOperation(() => this.parts.signIn.ask('DELETE', this.#path()))
 
   /** The bare requests, for whoever sends several. */
+  askForInfo = () => this.parts.signIn.ask('GET', this.#path())
   askToKick = (username: string) => this.#post('/kick', { username })
   askToInvite = (username: string) => this.#post('/invite', { username })
   askToAddAgent = (colleagueId: string) => this.#post('/agents', { colleagueId })

@@ -52,6 +52,8 @@ const firstKind = { kind: 'personal', orgId: '', days: '7' } as const
 const toggled = (chosen: ReadonlySet<string>, one: string) =>
   new Set(chosen.has(one) ? [...chosen].filter((other) => other !== one) : [...chosen, one])
 
+const areDaysValid = (typed: string) => isValidDissolveDays(Number(typed.trim() || Number.NaN))
+
 /** Makes a new group. What was filled in outlives its sheets, until the group is there. */
 export class GroupCreation extends Store<GroupCreationView> {
   readonly #kept: KeptForm
@@ -85,14 +87,20 @@ export class GroupCreation extends Store<GroupCreationView> {
     else this.openGroupTypeSheet()
   }
 
-  openGroupTypeSheet = () => this.change({ ...firstKind, step: 'kind' })
+  openGroupTypeSheet = () => this.change({ ...firstKind, step: 'kind', error: '', isTitleMissing: false })
 
+  /** What is searched for leaves a complaint as it is. */
   edit = (changes: Partial<GroupForm>) =>
-    this.#fill({ ...changes, ...(changes.title !== undefined && { error: '', isTitleMissing: false }) })
+    this.#fill({ ...changes, ...(changes.search === undefined && { error: '', isTitleMissing: false }) })
 
-  toggleMember = (username: string) => this.#fill({ members: toggled(this.snapshot().members, username) })
+  toggleMember = (username: string) => this.#choose({ members: toggled(this.snapshot().members, username) })
 
-  toggleAgent = (id: string) => this.#fill({ agents: toggled(this.snapshot().agents, id) })
+  toggleAgent = (id: string) => this.#choose({ agents: toggled(this.snapshot().agents, id) })
+
+  /** Somebody is in it now, or somebody else than the relay refused; a missing name stays missing. */
+  #choose(changes: Pick<GroupCreationView, 'agents'> | Pick<GroupCreationView, 'members'>) {
+    this.#fill({ ...changes, ...(!this.snapshot().isTitleMissing && { error: '' }) })
+  }
 
   #fill(changes: Partial<GroupCreationView>) {
     this.change(changes)
@@ -100,7 +108,13 @@ export class GroupCreation extends Store<GroupCreationView> {
     this.#kept.write({ title, members: [...members], agents: [...agents] })
   }
 
-  next = () => this.change({ step: 'members', error: '', isTitleMissing: false })
+  /** Days that can't be are put right where they are typed. */
+  next = () => {
+    const { days, kind } = this.snapshot()
+    if (kind === 'temp' && !areDaysValid(days)) this.change({ error: dissolveDaysRefusal() })
+    else this.change({ step: 'members', error: '', isTitleMissing: false })
+  }
+
   close = () => this.change({ step: 'closed' })
   closeRealName = () => this.change({ realName: undefined })
 
@@ -112,9 +126,8 @@ export class GroupCreation extends Store<GroupCreationView> {
     if (isBusy) return undefined
     if (!title) this.change({ error: tr('请设置群名'), isTitleMissing: true })
     else if (isMissing) this.change({ error: tr('至少选一位成员或 AI 同事') })
-    else if (kind === 'temp' && !isValidDissolveDays(Number(days.trim() || Number.NaN)))
-      this.parts.notice.show(dissolveDaysRefusal())
-    else if (kind === 'org' && !orgId) this.parts.notice.show(tr('请选择这个群属于哪家企业'))
+    else if (kind === 'temp' && !areDaysValid(days)) this.change({ error: dissolveDaysRefusal() })
+    else if (kind === 'org' && !orgId) this.change({ error: tr('请选择这个群属于哪家企业') })
     else
       return this.#create({
         title,

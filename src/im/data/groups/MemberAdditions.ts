@@ -1,9 +1,10 @@
 import { tr } from '#i18n/locale.ts'
+import { sameAccount } from '#shared/account/names.ts'
 import { Store } from '#shared/Store.ts'
 import type { Asker } from '../SignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 import type { Group } from './Group.ts'
-import type { GroupAgent, GroupEvent, ImGroupInfo } from './groupRecord.ts'
+import { type GroupAgent, type GroupEvent, type ImGroupInfo, readGroupInfo } from './groupRecord.ts'
 import { type MemberChoice, type MemberFailure, memberKeyOf } from './memberKeys.ts'
 
 const doneShownForMs = 4500
@@ -78,9 +79,11 @@ export class MemberAdditions extends Store<{ batches: readonly MemberAddBatch[] 
 
   /** Somebody may have got in although the answer was lost, so the group is looked at first. */
   async #retry(batch: MemberAddBatch, targets: readonly MemberTarget[]) {
-    const info = await this.parts.groupOf(batch.conv).loadGroupInfo()
+    const reply = await this.parts.groupOf(batch.conv).askForInfo()
+    if (!reply) return
+    const info = readGroupInfo(reply.ok, batch.conv)
     if (info) return this.#run(batch, targets, info)
-    const error = tr('暂时无法确认群成员，请稍后重试')
+    const error = reply.error || tr('暂时无法确认群成员，请稍后重试')
     this.#edit(batch.id, { isPending: false, failed: targets.map(({ key, name }) => ({ key, name, error })) })
   }
 
@@ -115,5 +118,5 @@ function isIn({ agents, members }: ImGroupInfo, { key }: MemberTarget) {
   const { colleagueId, username } = memberKeyOf(key)
   return colleagueId
     ? agents.some((agent) => agent.colleagueId === colleagueId)
-    : members.some((member) => member.username === username)
+    : members.some((member) => sameAccount(member.username, username))
 }

@@ -12,16 +12,30 @@ test('whoever is typed is looked up and asked; what was typed stays until then',
   expect(notice.snapshot().text).toBe('')
   friends.edit({ handle: 'nobody-here' })
   expect(await friends.addFriendByHandle()).toBe(false)
-  expect(notice.snapshot().text).toBe('没有这个用户')
-  expect(friends.snapshot()).toMatchObject({ handle: 'nobody-here', note: '我是徒步群的', isSending: false })
+  expect(friends.snapshot()).toMatchObject({
+    handle: 'nobody-here',
+    note: '我是徒步群的',
+    error: '没有这个用户',
+    isSending: false,
+  })
 
   friends.edit({ handle: ' Zhou ' })
+  expect(friends.snapshot().error).toBe('')
   const twice = await Promise.all([friends.addFriendByHandle(), friends.addFriendByHandle()])
   expect(twice).toEqual([true, false])
   expect(notice.snapshot().text).toBe('申请已发送')
   expect(friends.snapshot()).toMatchObject({ handle: '', note: '' })
   const contacts = contactsFor(signIn.ctl)
   await vi.waitFor(() => expect(contacts.snapshot().outgoing).toMatchObject([{ username: 'zhou' }]))
+})
+
+test('whoever is typed while a request is under way isn’t lost with it', async () => {
+  const { friends } = await it.start()
+  friends.edit({ handle: 'zhou' })
+  const isDone = friends.addFriendByHandle()
+  friends.edit({ handle: 'ming' })
+  expect(await isDone).toBe(false)
+  expect(friends.snapshot()).toMatchObject({ handle: 'ming', isSending: false })
 })
 
 test('two who ask each other are friends, a request is answered once', async () => {

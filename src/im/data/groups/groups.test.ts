@@ -78,6 +78,26 @@ test.each([['0'], ['366'], ['7.5'], ['soon']])('a group does not end in "%s" day
   expect(notice.snapshot().text).toBe('解散天数只能填 1-365')
 })
 
+test('an answer that was under way doesn’t undo a change', async () => {
+  const { group, messaging } = await ownGroup()
+  const { ask } = messaging.signIn
+  let isTold = () => {}
+  const hold = new Promise<void>((resolve) => {
+    isTold = resolve
+  })
+  vi.spyOn(messaging.signIn, 'ask').mockImplementationOnce(async (...request) => {
+    const reply = await ask(...request)
+    await hold
+    return reply
+  })
+  const loading = group.loadGroupInfo()
+  await vi.waitFor(() => expect(messaging.signIn.ask).toHaveBeenCalled())
+  group.apply({ kind: 'kick', username: 'yuan' })
+  isTold()
+  await loading
+  expect(membersOf(group)).toEqual([`${it.username} owner`])
+})
+
 test('the roster is asked for once in five seconds', async () => {
   const { groups, signIn } = await it.start()
   const ask = vi.spyOn(signIn, 'ask')
@@ -116,24 +136,26 @@ test('members get in one after the other; who failed can be tried again', async 
 
 test('a new group needs a name, somebody in it, and days that can be', async () => {
   const phone = testPhone()
-  const { groups, notice } = await it.start(it.username, phone)
+  const { groups } = await it.start(it.username, phone)
   const { creation } = groups
   creation.openGroupTypeSheet()
   creation.edit({ kind: 'temp', days: '400' })
   creation.next()
+  expect(creation.snapshot()).toMatchObject({ step: 'kind', error: '解散天数只能填 1-365' })
+  creation.edit({ days: '365' })
+  creation.next()
+  expect(creation.snapshot()).toMatchObject({ step: 'members', error: '' })
   await creation.createGroupChat()
   expect(creation.snapshot()).toMatchObject({ error: '请设置群名', isTitleMissing: true })
   creation.edit({ title: '露营' })
   await creation.createGroupChat()
   expect(creation.snapshot()).toMatchObject({ error: '至少选一位成员或 AI 同事', isTitleMissing: false })
   creation.toggleMember('yuan')
-  expect(await creation.createGroupChat()).toBeUndefined()
-  expect(notice.snapshot().text).toBe('解散天数只能填 1-365')
+  expect(creation.snapshot().error).toBe('')
   creation.close()
   expect(creation.snapshot()).toMatchObject({ step: 'closed', title: '露营' })
   const afterRestart = (await it.start(it.username, phone)).groups.creation.snapshot()
   expect(afterRestart).toMatchObject({ title: '露营', members: new Set(['yuan']) })
-  creation.edit({ days: '365' })
   const [conv, twice] = await Promise.all([creation.createGroupChat(), creation.createGroupChat()])
   expect([conv, twice]).toEqual([expect.stringMatching(/^g:/), undefined])
   expect(creation.snapshot()).toMatchObject({ title: '', members: new Set() })
