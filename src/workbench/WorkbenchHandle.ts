@@ -6,19 +6,22 @@ import { type ActivityQuestion, liveActivity } from './api/liveActivity.ts'
 import { resultsApi } from './api/resultsApi.ts'
 import { workbenchApi } from './api/workbenchApi.ts'
 import { workbenchRequest } from './api/workbenchRequest.ts'
+import { boundTo } from './boundTo.ts'
 import { groupRosterLoader } from './roster/groupRosterLoader.ts'
 
 /** The workbench of an open group, for as long as the same person is signed in. */
 export function workbenchHandle(ctl: MultiNodeController, conv: string) {
-  const request = workbenchRequest(ctl)
+  const signIn = boundTo(ctl)
+  const request = workbenchRequest(signIn)
   const me = accountKeyOf(ctl)
   const { participants, ...results } = resultsApi(request, { conv })
   const workbench = workbenchApi(request, conv)
-  const get = (path: string) => imApi(ctl, 'GET', path)
-  const ask = ({ hostId, ...question }: ActivityQuestion, timeoutMs: number) =>
-    ctl
-      .command('colleagues.activity', { world: 'code', ...question, hostId }, timeoutMs, hostId)
-      .catch(() => undefined)
+  const get = (path: string) => imApi(signIn, 'GET', path)
+  const ask = async ({ hostId, ...question }: ActivityQuestion, timeoutMs: number) => {
+    if (!signIn.isSame()) return undefined
+    const params = { world: 'code', ...question, hostId }
+    return ctl.command('colleagues.activity', params, timeoutMs, hostId).catch(() => undefined)
+  }
   const colleagueOf = (id: string) =>
     rosterFor(ctl)
       .snapshot()

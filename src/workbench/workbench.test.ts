@@ -205,7 +205,7 @@ describe('who takes part', () => {
 
 it('a file is fetched only from its own address', async () => {
   const commentFile = vi.fn(async () => ({ url: '/app/im/file/f%2F1?ticket=1', name: 'a.txt' }))
-  const ctl = { httpAuth: () => ({ base: 'https://relay.test', token: 't' }) }
+  const ctl = { account: '', username: 'ann', httpAuth: () => ({ base: 'https://relay.test', token: 't' }) }
   const files = chatFileClient({ ctl, results: { commentFile }, showPreview: () => {} })
   expect(await files.comment('r', 'c', 'f/1')).toEqual({
     name: 'a.txt',

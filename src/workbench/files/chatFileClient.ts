@@ -2,10 +2,11 @@ import { openDownloadSink } from '#files/phone/downloadSink.ts'
 import { readStreamInChunks } from '#files/phone/readStream.ts'
 import { fetchImFileTicket, videoStreamUrl } from '#files/relay/chatFiles.ts'
 import { tr } from '#i18n/locale.ts'
-import type { HttpAuth } from '#relay/link.ts'
+import type { SignedIn } from '#relay/http/signIn.ts'
 import { canPreviewHostFile } from '#shared/files/filePreview.ts'
 import { filledText } from '#shared/records.ts'
 import type { ResultsApi } from '../api/resultsApi.ts'
+import { boundTo } from '../boundTo.ts'
 import { fileAttachment, pickAttachments } from './draftAttachment.ts'
 
 export interface CommentFile {
@@ -22,7 +23,7 @@ export interface Preview extends CommentFile {
 }
 
 interface Surroundings {
-  ctl: { httpAuth(): HttpAuth | null }
+  ctl: SignedIn
   results: Pick<ResultsApi, 'commentFile'>
   showPreview(preview: Preview): void
 }
@@ -53,7 +54,8 @@ async function saveFile(url: string, name: string) {
 }
 
 /** The files that results, tasks and comments carry. */
-export function chatFileClient({ ctl, results, showPreview }: Surroundings) {
+export function chatFileClient({ ctl: owner, results, showPreview }: Surroundings) {
+  const ctl = boundTo(owner)
   async function comment(resultId: string, commentId: string, fileId: string) {
     const auth = ctl.httpAuth()
     if (!auth) throw new Error(tr('请先登录'))

@@ -1,0 +1,193 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { rosterFor } from '#people/roster/Roster.ts'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { imApi } from '#relay/http/imApi.ts'
+import { MultiNodeController } from '#relay/multiNodeController.ts'
+import { type Sandbox, startSandbox } from '../../sandbox/server.ts'
+import type { Fields } from './api/workbenchRequest.ts'
+import { chatFileClient } from './files/chatFileClient.ts'
+import { workbenchHandle } from './WorkbenchHandle.ts'
+
+const address = 'wss://cn.relay.invalid:6868'
+const lin = { username: 'lin', password: 'sandbox-lin' }
+
+// There is no XMLHttpRequest here.
+vi.mock('#files/relay/imUploadTransport.ts', async () => ({
+  imUploadTransport: (await import('#im/data/send/files/testFiles.ts')).sendWithFetch,
+}))
+
+let sandbox: Sandbox
+const open: MultiNodeController[] = []
+
+beforeAll(async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  sandbox = await startSandbox({ speed: 20 })
+  vi.stubGlobal('document', new EventTarget())
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', (input: string, init: RequestInit) => fetch(inSandbox(input), init))
+})
+afterAll(() => sandbox.close())
+beforeEach(() => sandbox.world.faults.clear())
+afterEach(() => {
+  for (const ctl of open.splice(0)) ctl.close()
+  expect(sandbox.faults()).toEqual([])
+})
+
+/** The relay's regions are those of the sandbox. */
+const inSandbox = (address: string) =>
+  address.replace(
+    /^(ws|http)s?:\/\/(cn|intl)\.relay\.invalid(:\d+)?/,
+    (_, scheme, region) => `${sandbox.url.replace('http', scheme)}/${region}`,
+  )
+
+class SandboxSocket extends WebSocket {
+  constructor(address: string) {
+    super(inSandbox(address))
+  }
+}
+
+async function signIn({ username = '', password = '' }: Record<string, string>) {
+  const ctl = new MultiNodeController({ WebSocket: SandboxSocket }, memoryKeyValue())
+  open.push(ctl)
+  await enter(ctl, { username, password })
+  return ctl
+}
+
+async function enter(ctl: MultiNodeController, { username = '', password = '' }: Record<string, string>) {
+  const { token } = await ctl.login(address, username, password, false)
+  await ctl.connect(address, token!, username, password, 'm-workbench')
+  await vi.waitFor(() => expect(ctl.all().every(({ status }) => status === 'online')).toBe(true))
+}
+
+/** The owner of a group with their AI colleague in it, and Lin, who is a member. */
+async function group() {
+  const account = sandbox.control({ action: 'account' }) as Record<string, string>
+  const [owner, member] = await Promise.all([signIn(account), signIn(lin)])
+  const agents = ['col-mia']
+  const made = { title: '徒步', members: ['lin'], agents, groupKind: 'personal' }
+  const { ok } = await imApi(owner, 'POST', '/app/im/groups', made)
+  const conv = String(ok?.conv)
+  return { conv, owner, bench: workbenchHandle(owner, conv), member: workbenchHandle(member, conv) }
+}
+
+const requestId = () => crypto.randomUUID()
+const idOf = (value: unknown) => (value as { id: string }).id
+
+test('a result is written, changed, discussed and found again', async () => {
+  const { bench, member } = await group()
+  const order = { op: 'create', text: '周六八点出发', title: '计划', workbenchId: '', requestId: requestId() }
+  const { result } = await bench.write(order)
+  // An order whose answer was lost is sent again, and carried out once.
+  expect((await bench.write(order)).result).toEqual(result)
+  const id = idOf(result)
+  const edit = { op: 'edit', id, revision: 1, text: '周六九点出发', title: '计划' }
+  await member.write({ ...edit, requestId: requestId() })
+  await expect(bench.write({ ...edit, requestId: requestId() })).rejects.toMatchObject({ status: 409 })
+  expect(await bench.version(id, 1)).toMatchObject({ version: { text: '周六八点出发' } })
+  expect(await bench.versions(id, { limit: 1 })).toMatchObject({
+    versions: [{ revision: 2, editedName: 'lin' }],
+    nextCursor: '1',
+  })
+  expect(await bench.list({ q: '九点', withTags: true, verifyCount: 1, workbenchId: '' })).toMatchObject({
+    results: [{ id, revision: 2 }],
+    tags: [expect.any(String)],
+    prefix: { hasMore: false, blocks: [{ length: 1 }] },
+  })
+
+  const mention = { mentions: [{ kind: 'ai', id: 'col-mia' }], requestId: requestId() }
+  const asked = await member.postComment({ id, viewedRevision: 2, text: '@小满 列个清单', ...mention })
+  const { approvals } = asked.comment as { approvals: { taskId: string }[] }
+  const { taskId } = approvals[0]!
+  await expect(member.decide(id, taskId, true)).rejects.toMatchObject({ status: 403 })
+  expect(await bench.decide(id, taskId, true)).toEqual({})
+  expect(await bench.decide(id, taskId, true)).toEqual({ unavailable: true })
+  expect(await bench.comments(id, { sync: 1 })).toMatchObject({
+    comments: [{ text: '@小满 列个清单', approvals: [{ status: 'approved' }] }],
+    revision: 2,
+  })
+})
+
+test('tasks go to colleagues, whose computer tells what they are doing', async () => {
+  const { bench, member, owner } = await group()
+  const { workbench } = bench
+  const create = async (text: string, more: Fields = {}) =>
+    (await workbench.write({ op: 'create', text, ...more, requestId: requestId() })).task as { id: string }
+  const { id } = await create('订帐篷', { expectedDeliverable: 'result' })
+  const assignee = { kind: 'ai', id: 'col-mia' }
+  await workbench.write({ op: 'assign', id, revision: 1, assignee, requestId: requestId() })
+  expect(await workbench.get(id)).toMatchObject({ task: { revision: 2, work: { state: 'running' } } })
+
+  await rosterFor(owner).refresh()
+  const item = { kind: 'team', label: '订帐篷', groupTaskId: id }
+  expect(await workbench.activity()).toMatchObject({
+    workingIds: ['col-mia'],
+    summaries: [{ id: 'col-mia', background: true, bgItems: [item] }],
+  })
+  const alone = await workbench.activity('col-mia', '')
+  expect(alone).toMatchObject({ owner: true, body: { version: 1, inProgress: true } })
+  expect(alone).not.toHaveProperty('binding')
+
+  const tasks = [await create('买票'), await create('带水')].map((task) => ({ id: task.id, revision: 1 }))
+  await member.workbench.write({ op: 'batch_assign', tasks, assignee, requestId: requestId() })
+  const { task } = await workbench.get(tasks[0]!.id)
+  const { work } = task as { work: Fields }
+  expect(work).toMatchObject({ state: 'awaiting', canDecide: true, batch: { total: 2, awaitingCount: 2 } })
+  await workbench.decide(tasks[0]!.id, idOf(work), false, { batch: true })
+  expect(await workbench.list({ state: 'open' })).toMatchObject({
+    tasks: [{ work: { state: 'denied' } }, { work: { state: 'denied' } }, { work: { state: 'running' } }],
+  })
+  await workbench.write({ op: 'complete', id, revision: 2, text: '订好了', requestId: requestId() })
+  expect(await workbench.replies(id, {})).toMatchObject({ comments: [{ text: '订好了' }, {}] })
+  expect(await workbench.list({ state: 'done' })).toMatchObject({ tasks: [{ id }] })
+})
+
+test('a group has spaces, an assistant that knows them, and a roster', async () => {
+  const { bench, conv } = await group()
+  const { workbench } = bench
+  const { workbench: space } = await workbench.writeSpace({ op: 'create', name: '露营', icon: 'home' })
+  const workbenchId = idOf(space)
+  await workbench.write({ op: 'create', text: '带灯', workbenchId, requestId: requestId() })
+  expect(await workbench.spaces()).toMatchObject({
+    workbenches: [
+      { id: '', isDefault: true, openTaskCount: 0 },
+      { conv, name: '露营', openTaskCount: 1 },
+    ],
+  })
+  const question = { workbenchId, question: '还差什么？', history: [], locale: 'zh' }
+  expect(await workbench.askAssistant(question)).toMatchObject({ snapshot: { openTasks: 1 } })
+  await workbench.writeSpace({ op: 'delete', id: workbenchId })
+  expect(await workbench.list({})).toMatchObject({ tasks: [] })
+  expect((await bench.participants()).participants).toMatchObject([
+    { kind: 'human', self: true },
+    { kind: 'human', username: 'lin', name: '林夏' },
+    { kind: 'ai', id: 'col-mia', name: '小满' },
+  ])
+})
+
+test('a file goes to the relay, hangs on a comment and comes back', async () => {
+  const { bench, owner } = await group()
+  const files = chatFileClient({ ctl: owner, results: bench, showPreview: () => {} })
+  const draft = files.file(new File(['帐篷 2'], '清单.txt', { type: 'text/plain' }))
+  const percents: number[] = []
+  const fileId = await draft.upload(new AbortController().signal, (percent) => percents.push(percent))
+  expect(percents.at(-1)).toBe(100)
+  const { result } = await bench.write({ op: 'create', text: '清单', requestId: requestId() })
+  const id = idOf(result)
+  const about = { id, viewedRevision: 1, text: '', mentions: [], fileIds: [fileId], requestId: requestId() }
+  const { comment } = await bench.postComment(about)
+  const { name, url } = await files.comment(id, idOf(comment), fileId)
+  expect([name, await (await fetch(url)).text()]).toEqual(['清单.txt', '帐篷 2'])
+
+  const task = { op: 'create', text: '', fileIds: [fileId], requestId: requestId() }
+  const taskId = idOf((await bench.workbench.write(task)).task)
+  expect(await (await fetch((await files.comment(taskId, taskId, fileId)).url)).text()).toBe('帐篷 2')
+})
+
+test('whoever still holds a workbench after signing out reaches nobody with it', async () => {
+  const { bench, conv, owner } = await group()
+  owner.close()
+  await enter(owner, lin)
+  expect(await workbenchHandle(owner, conv).workbench.spaces()).toHaveProperty('workbenches')
+  await expect(bench.workbench.spaces()).rejects.toThrow()
+})
