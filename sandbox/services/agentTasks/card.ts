@@ -4,7 +4,7 @@ import { colleaguesOf } from '../colleagues/state.ts'
 import { botRuntimesOf } from '../messaging/botRuntimes.ts'
 import type { Chat } from '../messaging/Chats.ts'
 import { chatOf } from '../messaging/endpoints.ts'
-import { grantKey, grantsOf } from './state.ts'
+import { grantKey, grantsOf, homeOf } from './state.ts'
 
 const policies = oneOf('always', 'ask', 'quota', 'never')
 
@@ -57,8 +57,7 @@ type Visit = SignedInVisit<unknown, unknown>
 function colleague({ say, world }: Visit, chat: Chat, colleagueId: string) {
   const agent = chat.group?.agents.find((candidate) => candidate.colleagueId === colleagueId)
   if (!agent) throw new Decline(404, say('这位同事不在群里', 'This colleague is not in the group'))
-  const computers = world.accounts.get(agent.owner)?.computers ?? []
-  const home = computers.find((computer) => colleaguesOf(computer).some(({ id }) => id === colleagueId))
+  const home = homeOf(world, agent)
   const { persona = '', sessionId = '' } =
     (home && colleaguesOf(home).find(({ id }) => id === colleagueId)) ?? {}
   const { avatar, name, owner, title } = agent

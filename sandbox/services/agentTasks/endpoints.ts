@@ -2,7 +2,7 @@ import { Decline, type Endpoints, type SignedInVisit, signedIn } from '../../cor
 import { anyText, flag, listOf, object, oneOf, optional, ShapeError, text } from '../../core/shape.ts'
 import { chatsOf } from '../messaging/Chats.ts'
 import { chatOf } from '../messaging/endpoints.ts'
-import { isOver, type Task, tasksOf } from './state.ts'
+import { isOver, isReachable, type Task, tasksOf } from './state.ts'
 import { finish } from './work.ts'
 
 export const taskEndpoints: Endpoints = {
@@ -78,7 +78,7 @@ function view({ account, world }: SignedInVisit, task: Task) {
     ...shown,
     title: '',
     isBot: task.colleagueId.startsWith('bot:'),
-    hostOnline: true,
+    hostOnline: isReachable(world, task),
     ownerUsername: owner,
     canApprove: task.status === 'awaiting' && owner === account.name,
     canCancel: isLive && [owner, task.requester].includes(account.name),

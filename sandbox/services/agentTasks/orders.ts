@@ -6,29 +6,30 @@ import { chatNamed } from '../messaging/orders.ts'
 import { loseLast } from './private.ts'
 import { startTask, type Wish } from './work.ts'
 
+const aboutTable = {
+  kind: 'question',
+  question: '线上商城的退款要并进汇总表吗？',
+  options: ['并进去', '单独一张表'],
+  multi: false,
+} as const
+const aboutShops = {
+  kind: 'question',
+  question: '先看哪几家店？',
+  options: ['城西店', '湖滨店', '北站店'],
+  multi: true,
+} as const
+
 const kinds: Record<string, Partial<Wish>> = {
   work: {},
   approval: { needsApproval: true },
-  question: {
-    ask: {
-      kind: 'question',
-      question: '线上商城的退款要并进汇总表吗？',
-      options: ['并进去', '单独一张表'],
-      multi: false,
-    },
-  },
-  choices: {
-    ask: {
-      kind: 'question',
-      question: '先看哪几家店？',
-      options: ['城西店', '湖滨店', '北站店'],
-      multi: true,
-    },
-  },
+  question: { asks: [aboutTable] },
+  choices: { asks: [aboutShops] },
+  questions: { asks: [aboutTable, aboutShops] },
   permission: {
-    ask: { kind: 'permission', question: '要把汇总表发给财务吗？', options: [], multi: false },
+    asks: [{ kind: 'permission', question: '要把汇总表发给财务吗？', options: [], multi: false }],
   },
   background: { background: true },
+  failure: { fails: true },
 }
 
 export const taskOrders: Orders = {
@@ -39,7 +40,16 @@ export const taskOrders: Orders = {
       from: optional(text),
       conv: optional(text),
       colleagueId: optional(text),
-      kind: oneOf('work', 'approval', 'question', 'choices', 'permission', 'background'),
+      kind: oneOf(
+        'work',
+        'approval',
+        'question',
+        'choices',
+        'questions',
+        'permission',
+        'background',
+        'failure',
+      ),
     }),
     ({ account: name, colleagueId, conv, from = 'yuan', kind }, world) => {
       const account = accountOf(world, name)
@@ -62,19 +72,23 @@ export const taskOrders: Orders = {
       'A task that needs approval': { kind: 'approval' },
       'A task with a question': { kind: 'question' },
       'A task with choices': { kind: 'choices' },
+      'A task with two questions': { kind: 'questions' },
       'A task that wants a permission': { kind: 'permission' },
       'A task in the background': { kind: 'background' },
+      'A task that fails': { kind: 'failure' },
     },
   ),
 
   /** Brings an AI colleague of the account into a group. */
   groupAgent: order(object({ ...whose, conv: text, colleagueId: text }), (given, world) => {
     const account = accountOf(world, given.account)
-    const { group } = chatNamed(world, account, given.conv)
+    const chat = chatNamed(world, account, given.conv)
+    const { group } = chat
     const colleague = account.computers.flatMap(colleaguesOf).find(({ id }) => id === given.colleagueId)
     if (!group || !colleague) throw new ShapeError('there is no such group or colleague')
     const { avatar, id, name, title } = colleague
     group.agents.push({ colleagueId: id, name, title, avatar, owner: account.name })
+    chatsOf(world).tell(chat, 'group-agents')
   }),
 
   /** Lets the computer behind a private AI chat lose the last message. */

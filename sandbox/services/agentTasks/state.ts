@@ -1,11 +1,13 @@
 import { stateOf } from '../../core/stateOf.ts'
+import type { World } from '../../core/world.ts'
+import { colleaguesOf } from '../colleagues/state.ts'
 import type { Chat, GroupAgent } from '../messaging/Chats.ts'
 
 export interface Ask {
   kind: 'permission' | 'question'
   questionId: string
   question: string
-  options: string[]
+  options: readonly string[]
   multi: boolean
 }
 
@@ -44,6 +46,14 @@ export const tasksOf = stateOf((_: Chat): { rows: Task[] } => ({ rows: [] }))
 
 export const isOver = ({ endedAt }: Task) => endedAt !== undefined
 
+/** The computer on which a colleague lives. A bot has none that the sandbox plays. */
+export const homeOf = (world: World, { colleagueId, owner }: Pick<GroupAgent, 'colleagueId' | 'owner'>) =>
+  world.accounts
+    .get(owner)
+    ?.computers.find((computer) => colleaguesOf(computer).some(({ id }) => id === colleagueId))
+
+export const isReachable = (world: World, task: Task) => homeOf(world, task)?.online ?? true
+
 interface Grant {
   policy: 'always' | 'ask' | 'never' | 'quota'
   quota?: number
@@ -54,6 +64,17 @@ export const grantsOf = stateOf((_: Chat) => new Map<string, Grant>())
 
 export const grantKey = (colleagueId: string, member: string) => JSON.stringify([colleagueId, member])
 
-/** Whether somebody's wish has to wait for the owner of the colleague. */
-export const needsApproval = (chat: Chat, { colleagueId, owner }: GroupAgent, by: string) =>
-  by !== owner && grantsOf(chat).get(grantKey(colleagueId, by))?.policy !== 'always'
+/** What becomes of somebody's wish: "ask" waits for the owner of the colleague. Uses up one of their times. */
+export function admit(
+  chat: Chat,
+  { colleagueId, owner }: GroupAgent,
+  by: string,
+): 'always' | 'ask' | 'never' {
+  const grants = grantsOf(chat)
+  const key = grantKey(colleagueId, by)
+  const { policy, quota = 0 } = grants.get(key) ?? { policy: 'ask' }
+  if (by === owner) return 'always'
+  if (policy !== 'quota') return policy
+  grants.set(key, quota > 1 ? { policy, quota: quota - 1 } : { policy: 'ask' })
+  return 'always'
+}

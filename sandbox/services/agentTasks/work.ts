@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import type { World } from '../../core/world.ts'
 import { type Chat, chatsOf, type GroupAgent } from '../messaging/Chats.ts'
-import { type Ask, isOver, type Task, tasksOf } from './state.ts'
+import { type Ask, isOver, isReachable, type Task, tasksOf } from './state.ts'
 
 const stepMs = 1200
+/** For so long a task waits for a computer that is away. */
+const patienceMs = 600_000
 
 const steps = [
   { stage: 'thinking', type: 'think', detail: '先想想怎么做' },
@@ -16,6 +18,7 @@ const subTasks = [
   { id: 'west', label: '城西店', status: 'done' },
   { id: 'lake', label: '湖滨店', status: 'running', detail: '核对第 38 单' },
   { id: 'north', label: '北站店', status: 'queued' },
+  { id: 'online', label: '线上商城', status: 'failed' },
   { id: 'omitted:5:1', label: '', status: 'running' },
 ]
 
@@ -24,8 +27,12 @@ export interface Wish {
   triggerSeq?: number
   /** Its owner has to allow it first. */
   needsApproval?: boolean
-  /** What it asks on the way. */
-  ask?: Omit<Ask, 'questionId'>
+  /** Its owner wants nothing to be done for this person. */
+  isRefused?: boolean
+  /** What it asks on the way, one after the other. */
+  asks?: readonly Omit<Ask, 'questionId'>[]
+  /** It doesn't get to the end. */
+  fails?: boolean
   /** Goes on in the background until somebody stops it. */
   background?: boolean
   /** What it writes in the end. */
@@ -52,7 +59,8 @@ export function startTask(world: World, chat: Chat, agent: GroupAgent, wish: Wis
   }
   tasksOf(chat).rows.push(task)
   tell(world, chat)
-  if (wish.needsApproval) task.goOn = () => void work(world, chat, task, wish)
+  if (wish.isRefused) finish(world, chat, task, 'denied')
+  else if (wish.needsApproval) task.goOn = () => void work(world, chat, task, wish)
   else void work(world, chat, task, wish)
   return task
 }
@@ -64,16 +72,18 @@ async function work(world: World, chat: Chat, task: Task, wish: Wish) {
     tell(world, chat)
   }
   change({ status: 'queued' })
-  await world.clock.wait(stepMs)
+  if (!(await isTakenUp(world, task))) return finish(world, chat, task, 'cancelled')
   change({ status: 'running', startedAt: world.clock.now() })
   for (const step of steps) {
     const { detail, stage } = step
     change({ stage, detail, steps: [...task.steps, { ...step, t: world.clock.now() }] })
     await world.clock.wait(stepMs)
+    if (!isReachable(world, task) && !isOver(task)) return finish(world, chat, task, 'failed')
   }
-  if (wish.ask && !isOver(task)) {
+  for (const ask of wish.asks ?? []) {
+    if (isOver(task)) return
     const answer = await new Promise<string>((resolve) =>
-      change({ ask: { ...wish.ask!, questionId: randomUUID() }, goOn: resolve }),
+      change({ ask: { ...ask, questionId: randomUUID() }, goOn: resolve }),
     )
     change({ detail: answer })
     await world.clock.wait(stepMs)
@@ -81,15 +91,23 @@ async function work(world: World, chat: Chat, task: Task, wish: Wish) {
   if (wish.background)
     return change({ background: true, subTasks, backgroundWork: { backgroundTasks: 2, activeAgents: 1 } })
   if (isOver(task)) return
-  finish(world, chat, task, 'done')
+  finish(world, chat, task, wish.fails ? 'failed' : 'done')
   const { colleagueId } = task
-  if (wish.reply)
+  if (wish.reply && !wish.fails)
     chatsOf(world).post(chat, {
       sender: `agent:${colleagueId}`,
       agent: true,
       agentId: colleagueId,
       body: wish.reply,
     })
+}
+
+async function isTakenUp(world: World, task: Task) {
+  for (let waited = 0; waited < patienceMs; waited += stepMs) {
+    await world.clock.wait(stepMs)
+    if (isOver(task) || isReachable(world, task)) return true
+  }
+  return false
 }
 
 export function finish(world: World, chat: Chat, task: Task, status: Task['status']) {

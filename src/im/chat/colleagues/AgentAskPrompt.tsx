@@ -30,7 +30,9 @@ export function AgentAskPrompt({ ask, onAnswer, taskId }: Props) {
   const { kind, multi, options, questionId } = ask
   const key = `task:${taskId}:${questionId}`
   const draft = useStore(answerDrafts, ({ drafts }) => drafts.get(key)) ?? blank
-  const { selected, typed } = draft
+  const { typed } = draft
+  // The choices may be others by now.
+  const selected = draft.selected.filter((option) => options.includes(option))
   const text = typed.trim()
 
   const submit = async (answer: TaskAnswer) => {
@@ -57,7 +59,7 @@ export function AgentAskPrompt({ ask, onAnswer, taskId }: Props) {
     if (!multi) return void submit({ answer: option })
     const others = selected.filter((other) => other !== option)
     answerDrafts.keep(key, {
-      ...draft,
+      typed,
       selected: others.length < selected.length ? others : [...others, option],
     })
   }

@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { usePeopleNames } from '#people/contacts/useContacts.ts'
 import { AgentAvatar, useColleagueAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
+import { useController } from '#relay/useController.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Status } from '#ui/kit/Dot.tsx'
@@ -104,13 +105,16 @@ function KnownColleague({ card: { intro, members, mine }, isBot, store }: KnownP
   const tr = useTr()
   const { ctl } = useIm()
   const { displayNameOf } = usePeopleNames(ctl)
-  const { botRuntime, hostId, hostName, hostOnline, model, name, owner, persona, sessionId } = intro
+  const { botRuntime, hostId, hostName, model, name, owner, persona, sessionId } = intro
+  // Of the user's own computers the phone knows more than the card.
+  const own = useController(ctl, ({ hosts }) => hosts).find(({ device }) => mine && device === hostId)
+  const isOnline = own?.online ?? intro.hostOnline
   return (
     <>
       <Identity colleagueId={store.colleagueId} intro={intro} isBot={isBot}>
         <p>
-          <Status on={hostOnline}>
-            {[tr(hostOnline ? '在线' : '电脑不在线'), hostName].filter(Boolean).join(' · ')}
+          <Status on={isOnline}>
+            {[tr(isOnline ? '在线' : '电脑不在线'), hostName].filter(Boolean).join(' · ')}
           </Status>
         </p>
       </Identity>
@@ -137,9 +141,8 @@ function KnownColleague({ card: { intro, members, mine }, isBot, store }: KnownP
         />
       )}
       {mine && botRuntime && <BotModel known={botRuntime} onChanged={store.refresh} />}
-      {members ? (
-        <Members members={members} isBot={isBot} store={store} />
-      ) : (
+      {members && <Members members={members} isBot={isBot} store={store} />}
+      {!mine && (
         <p className={styles.note}>
           {tr(isBot ? '要不要让它帮忙，由它的主人决定。' : '要不要让她帮忙,由她的主人决定。')}
         </p>
@@ -150,7 +153,7 @@ function KnownColleague({ card: { intro, members, mine }, isBot, store }: KnownP
 
 function BotModel({ known, onChanged }: { known: BotRuntime; onChanged: () => Promise<void> }) {
   const tr = useTr()
-  const { botRuntimes, notice } = useIm().messaging
+  const { botRuntimes } = useIm().messaging
   const [isOpen, setIsOpen] = useState(false)
   const { runtimes } = useStore(botRuntimes)
   const runtime = runtimes.find(({ botId }) => botId === known.botId) ?? known
@@ -177,7 +180,7 @@ function BotModel({ known, onChanged }: { known: BotRuntime; onChanged: () => Pr
           onClick={() => setIsOpen(true)}
         />
       </Card>
-      {isOpen && isLive && <BotModelSheet runtime={runtime} onClose={close} onToast={notice.show} />}
+      {isOpen && isLive && <BotModelSheet runtime={runtime} onClose={close} />}
     </Section>
   )
 }

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { ModelBadges } from '#hosts/models/ModelBadges.tsx'
 import { ModelPickerSheet } from '#hosts/models/ModelPickerSheet.tsx'
 import { recentModelsKey } from '#hosts/models/recentModels.ts'
@@ -11,7 +11,7 @@ import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { Skeleton } from '#ui/kit/Skeleton.tsx'
 import { useStore } from '#ui/useStore.ts'
-import { ColleagueModels } from '../../data/live/cards/ColleagueModels.ts'
+import { colleagueModelsFor } from '../../data/live/cards/ColleagueModels.ts'
 import { useIm } from '../../Im.ts'
 import styles from './ColleagueGroupSheet.module.css'
 import { colleagueModelChoice, readModelKey } from './colleagueModel.ts'
@@ -19,7 +19,7 @@ import { colleagueModelChoice, readModelKey } from './colleagueModel.ts'
 interface Props {
   name: string
   host: string
-  sessionId: string | undefined
+  sessionId: string
   /** The group whose next message waits for a new choice. */
   conv: string
 }
@@ -30,17 +30,22 @@ const modelsOf = ({ balance, hostedModels, hostedWithheld }: MultiNodeController
   hostedWithheld,
 })
 
-/** What the owner of an AI colleague sets for its own conversation. */
-export function ColleagueSettings({ conv, host, name, sessionId }: Props) {
+/** What the owner of an AI colleague sets for its own conversation, once it has one. */
+export const ColleagueSettings = ({
+  sessionId,
+  ...props
+}: Omit<Props, 'sessionId'> & { sessionId?: string }) =>
+  sessionId && <OwnSettings sessionId={sessionId} {...props} />
+
+function OwnSettings({ conv, host, name, sessionId }: Props) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
   const [isPicking, setIsPicking] = useState(false)
-  const [models] = useState(() => new ColleagueModels(ctl, host, sessionId))
-  useEffect(() => void models.refresh(), [models])
+  const models = useController(ctl, colleagueModelsFor)(host, sessionId)
   const { error, globalModel, isLoaded, localModels } = useStore(models)
   const { balance, hostedModels, hostedWithheld } = useController(ctl, modelsOf)
-  const scope = { host, sessionId: sessionId ?? '' }
-  const own = useController(ctl, (ctl) => (sessionId ? ctl.getSessionModel(scope) : undefined))
+  const scope = { host, sessionId }
+  const own = useController(ctl, (ctl) => ctl.getSessionModel(scope))
   const recentScope = useController(ctl, (ctl) => recentModelsKey(ctl, host, 'code'))
   const { card, currentKey, ghost, items, label } = colleagueModelChoice(
     { current: own ?? globalModel, hosted: hostedModels, withheld: hostedWithheld, local: localModels },
@@ -69,7 +74,7 @@ export function ColleagueSettings({ conv, host, name, sessionId }: Props) {
         </p>
       )}
       {!error && !isLoaded && <Waiting />}
-      {isLoaded && sessionId && (
+      {isLoaded && (
         <Card>
           <Row
             title={tr('模型')}

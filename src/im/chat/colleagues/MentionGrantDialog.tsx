@@ -77,8 +77,9 @@ function QuotaField({ onChange, onClear, quota }: QuotaProps) {
   const tr = useTr()
   const [typed, setTyped] = useState(String(quota ?? firstQuota))
   const commit = ({ relatedTarget }: FocusEvent) => {
-    // Those buttons set something else.
-    if (relatedTarget instanceof Element && relatedTarget.closest('[data-grant]')) return
+    // Those buttons set something else, except for the one that is chosen.
+    if (relatedTarget instanceof Element && relatedTarget.closest('[data-grant]:not([aria-pressed="true"])'))
+      return
     const value = quotaOf(typed)
     setTyped(String(value))
     if (value !== quota) onChange(value)

@@ -129,12 +129,16 @@ function StateLine({ task, fetchedAt, now }: { task: AgentTask; fetchedAt: numbe
 function StopButton({ onStop }: { onStop: () => Promise<void> }) {
   const tr = useTr()
   const [isArmed, setIsArmed] = useState(false)
+  const [isBusy, setIsBusy] = useState(false)
   useEffect(() => {
     if (isArmed) return systemClock.after(armedMs, () => setIsArmed(false))
   }, [isArmed])
-  const press = () => {
+  const press = async () => {
     setIsArmed(!isArmed)
-    if (isArmed) void onStop()
+    if (!isArmed) return
+    setIsBusy(true)
+    await onStop()
+    setIsBusy(false)
   }
   return (
     <button
@@ -143,7 +147,8 @@ function StopButton({ onStop }: { onStop: () => Promise<void> }) {
       data-armed={isArmed || undefined}
       data-once
       aria-label={isArmed ? tr('确认停止') : tr('停止这一单')}
-      onClick={press}
+      disabled={isBusy}
+      onClick={() => void press()}
     >
       {tr(isArmed ? '确认停止' : '停止')}
     </button>

@@ -116,6 +116,17 @@ test('several choices go out in the order in which they were made; a failure kee
   answerDrafts.forget()
 })
 
+test('a choice that is no longer offered is not sent along', async () => {
+  const pendingAsk = { question: '？', canAnswer: true, multi: true, options: ['A', 'B'], questionId: 'q1' }
+  const { change, onAnswer } = await card({ pendingAsk })
+  await button('A').click()
+  await button('B').click()
+  await change({ pendingAsk: { ...pendingAsk, options: ['B', 'C'] } })
+  await button('提交（1）').click()
+  expect(onAnswer).toHaveBeenCalledWith('t1', 'q1', { answers: ['B'], answer: 'B' })
+  answerDrafts.forget()
+})
+
 test('whoever is busy is counted by name, and those who need somebody are not', async () => {
   const tasks = [taskOf({ tookMs: 1000 }), taskOf({ name: 'Leo', pendingAsk: {} })]
   const { container, rerender } = await render(<BusyLine tasks={tasks} fetchedAt={Date.now()} />)

@@ -1,13 +1,21 @@
 import { expect, test, vi } from 'vitest'
+import { systemClock } from '#platform/clock.ts'
 import { startSandbox } from '../../../../../sandbox/server.ts'
 import { testGroup } from '../../groups/testGroup.ts'
+import { testPhone } from '../../testSurroundings.ts'
 import { quotaOf } from './mentionGrants.ts'
 
 const it = testGroup(startSandbox)
 
+/** On it the pauses between two attempts are short. */
+const hastyPhone = () => ({
+  ...testPhone(),
+  clock: { ...systemClock, every: (ms: number, run: () => void) => systemClock.every(ms / 50, run) },
+})
+
 async function open() {
   it.order('groupAgent', { conv: it.conv, colleagueId: 'col-mia' })
-  const messaging = await it.start()
+  const messaging = await it.start(it.username, hastyPhone())
   const card = messaging.colleagueCards.of(it.conv, 'col-mia')
   const grantOf = (name: string) => card.snapshot().card?.members?.find(({ username }) => username === name)
   const stop = card.subscribe(() => {})
@@ -36,10 +44,11 @@ test('a refused choice says so and shows what holds', async () => {
   await card.setMemberGrant('lin', { policy: 'always' })
   expect(messaging.notice.snapshot().text).toBe('没有网络')
   expect(grantOf('lin')).toMatchObject({ policy: 'ask' })
+  expect(card.snapshot().error).toBe('')
+  await card.refresh()
   expect(card.snapshot().error).toBe('没有网络')
   ask.mockRestore()
-  await card.refresh()
-  expect(card.snapshot().error).toBe('')
+  await vi.waitFor(() => expect(card.snapshot().error).toBe(''))
 })
 
 test('a colleague that has left the group leaves no card behind', async () => {

@@ -5,9 +5,12 @@ import { Reload } from '#shared/sync/Reload.ts'
 import type { Notice } from '../../Notice.ts'
 import type { News } from '../../news/News.ts'
 import type { Asker } from '../../SignIn.ts'
+import type { Surroundings } from '../../surroundings.ts'
 import { PerChat } from '../PerChat.ts'
 import { type AgentGroupCard, memberRowKey, readAgentGroupCard } from './agentGroupCard.ts'
 import type { MentionGrant } from './mentionGrants.ts'
+
+const retryMs = 5000
 
 interface CardView {
   card: AgentGroupCard | undefined
@@ -19,11 +22,13 @@ interface Parts {
   news: Pick<News, 'on' | 'tell'>
   notice: Pick<Notice, 'show'>
   signIn: Asker
+  surroundings: Pick<Surroundings, 'clock'>
 }
 
 /** The card of one AI colleague or bot in one group. It follows the relay as long as somebody looks at it. */
 export class ColleagueCard extends Store<CardView> {
   readonly #reload = new Reload(() => this.#load())
+  #isCutOff = false
   /** As the relay told it. */
   #told: AgentGroupCard | undefined
   /** The newest choice for each member that the relay hasn't taken yet. */
@@ -39,11 +44,16 @@ export class ColleagueCard extends Store<CardView> {
   }
 
   protected override whileHeard() {
-    const { news } = this.parts
+    const { news, surroundings } = this.parts
     const isBot = this.colleagueId.startsWith('bot:')
     const reload = (conv?: string) => void (conv === this.conv && this.refresh())
     // The group is news when the face of one of its colleagues has changed.
-    const stops = [news.on('cards', reload), news.on('group', reload)]
+    const retry = () => void (this.#isCutOff && this.refresh())
+    const stops = [
+      news.on('cards', reload),
+      news.on('group', reload),
+      surroundings.clock.every(retryMs, retry),
+    ]
     if (isBot) stops.push(news.on('bots', () => void this.refresh()))
     void this.refresh()
     return () => {
@@ -58,6 +68,7 @@ export class ColleagueCard extends Store<CardView> {
     const query = new URLSearchParams({ conv, colleagueId, includeRecent: '0' })
     const reply = await this.parts.signIn.ask('GET', `/app/im/agent/card?${query}`)
     if (!reply) return
+    this.#isCutOff = reply.error !== undefined && reply.status === undefined
     const card = readAgentGroupCard(reply.ok)
     const isGone = reply.error !== undefined && [401, 403, 404].includes(reply.status ?? 0)
     if (card || isGone) this.#told = card
@@ -85,14 +96,16 @@ export class ColleagueCard extends Store<CardView> {
     const body = { conv, colleagueId, username: memberKey, ...grant }
     const reply = await signIn.ask('POST', '/app/im/agent/grant', body)
     if (!reply || this.#chosen.get(memberKey) !== grant) return
-    if (reply.ok) this.#told = withGrants(this.#told, new Map([[memberKey, grant]]))
+    const failure = reply.ok ? undefined : reply.error || tr('没能改')
+    if (failure === undefined) this.#told = withGrants(this.#told, new Map([[memberKey, grant]]))
     else {
-      notice.show(reply.error || tr('没能改'))
+      notice.show(failure)
       await this.refresh()
       if (this.#chosen.get(memberKey) !== grant) return
     }
     this.#chosen.delete(memberKey)
-    this.#show()
+    // The same trouble isn't told twice.
+    this.#show(this.snapshot().error === failure ? '' : undefined)
     // Voice messages wake a colleague for whoever may ask it.
     if (reply.ok) news.tell('cards', conv)
   }

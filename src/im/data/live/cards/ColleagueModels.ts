@@ -1,10 +1,12 @@
 import { errorMessage } from '#relay/errors.ts'
+import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { officialProviderId } from '#shared/models/hostedModels.ts'
 import { type LocalModel, readLocalModels } from '#shared/models/localModels.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { Reload } from '#shared/sync/Reload.ts'
+import { PerChat } from '../PerChat.ts'
 
 export interface ModelId {
   providerId: string
@@ -20,24 +22,50 @@ export interface ColleagueModelsView {
   localModels: readonly LocalModel[]
 }
 
-type ModelsController = Pick<MultiNodeController, 'command'>
+type ModelsController = Pick<
+  MultiNodeController,
+  'account' | 'changes' | 'command' | 'hosts' | 'username' | 'watchHost'
+>
 
 const readModelId = (providerId: unknown, model: unknown): ModelId | undefined => {
   const name = filledText(model)
   return name ? { providerId: filledText(providerId) ?? officialProviderId, model: name } : undefined
 }
 
-/** The models from which an AI colleague's own conversation can choose. */
+/** The models from which an AI colleague's own conversation can choose. It follows the computer while it is looked at. */
 export class ColleagueModels extends Store<ColleagueModelsView> {
   readonly #reload = new Reload(() => this.#load())
 
   constructor(
     private readonly ctl: ModelsController,
     readonly host: string,
-    readonly sessionId: string | undefined,
+    readonly sessionId: string,
   ) {
     super({ isLoaded: false, error: '', localModels: [] })
   }
+
+  protected override whileHeard() {
+    const { ctl, host, sessionId } = this
+    let wasOnline = this.#isOnline()
+    const stops = [
+      ctl.watchHost(host, {
+        config: () => void this.refresh(),
+        // The controller takes a model that is named.
+        sessions: (notice) => void (notice.sessionId === sessionId && !notice.model && this.refresh()),
+      }),
+      ctl.changes.subscribe(() => {
+        const isOnline = this.#isOnline()
+        if (isOnline && !wasOnline) void this.refresh()
+        wasOnline = isOnline
+      }),
+    ]
+    void this.refresh()
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  #isOnline = () => this.ctl.hosts.some(({ device, online }) => device === this.host && online)
 
   refresh = this.#reload.refresh
 
@@ -47,7 +75,7 @@ export class ColleagueModels extends Store<ColleagueModelsView> {
       const [config] = await Promise.all([
         ctl.command('config.get', {}, undefined, host),
         // The controller takes the conversation's model from the answer.
-        sessionId && ctl.command('sessions.get', { id: sessionId, tail: 1 }, undefined, host).catch(() => {}),
+        ctl.command('sessions.get', { id: sessionId, tail: 1 }, undefined, host).catch(() => {}),
       ])
       const settings = isRecord(config) ? config : {}
       const { defaultModel, defaultProviderId, hostedModel } = settings
@@ -62,3 +90,12 @@ export class ColleagueModels extends Store<ColleagueModelsView> {
     }
   }
 }
+
+/** The same for each computer and conversation, as last seen. */
+export const colleagueModelsFor = perSignIn((ctl: ModelsController) => {
+  const known = new PerChat((key) => {
+    const [host, sessionId] = JSON.parse(key) as [string, string]
+    return new ColleagueModels(ctl, host, sessionId)
+  })
+  return (host: string, sessionId: string) => known.of(JSON.stringify([host, sessionId]))
+})

@@ -41,6 +41,51 @@ test('a question is answered once; an answer that comes too late is no failure',
   await expect(tasks.answer(taskId, questionId, { answer: '并进去' })).rejects.toThrow('网络错误')
 })
 
+test('an answered question is gone before the new list is there, and an older list does not bring it back', async () => {
+  const { signIn, task, taskId, tasks } = await open('question')
+  await vi.waitFor(() => expect(task()?.pendingAsk).toBeDefined())
+  const { ask } = signIn
+  const lists: (() => void)[] = []
+  const spy = vi.spyOn(signIn, 'ask').mockImplementation(async (method, path, body) => {
+    const reply = await ask(method, path, body)
+    if (path.includes('/status')) await new Promise<void>((resolve) => lists.push(resolve))
+    return reply
+  })
+  void tasks.refresh()
+  await vi.waitFor(() => expect(lists).toHaveLength(1))
+  void tasks.answer(taskId, task()!.pendingAsk!.questionId, { answer: '并进去' })
+  await vi.waitFor(() => expect(task()?.pendingAsk).toBeUndefined())
+  lists[0]!()
+  await vi.waitFor(() => expect(lists).toHaveLength(2))
+  expect(task()?.pendingAsk).toBeUndefined()
+  spy.mockRestore()
+  lists[1]!()
+  await vi.waitFor(() => expect(task()?.status).toBe('done'))
+})
+
+test('the next question of a task is another one, even while the answer to the first is on its way', async () => {
+  const { signIn, taskId, tasks } = await open('work')
+  const ask = vi.spyOn(signIn, 'ask').mockResolvedValue({ error: '网络错误' })
+  const answers = ['q1', 'q2'].map((id) => tasks.answer(taskId, id, { answer: '好' }))
+  expect((await Promise.allSettled(answers)).map(({ status }) => status)).toEqual(['rejected', 'rejected'])
+  expect(ask.mock.calls.filter(([method]) => method === 'POST')).toHaveLength(2)
+  ask.mockRestore()
+})
+
+test('a failure is told at once, however long the list takes', async () => {
+  const { notice, signIn, task, taskId, tasks } = await open('approval')
+  await vi.waitFor(() => expect(task()?.canApprove).toBe(true))
+  const spy = vi
+    .spyOn(signIn, 'ask')
+    .mockImplementation((method) =>
+      method === 'POST' ? Promise.resolve({ error: '没有网络' }) : new Promise(() => {}),
+    )
+  await tasks.approve(taskId, true)
+  expect(notice.snapshot().text).toBe('没有网络')
+  expect(task()?.canApprove).toBe(true)
+  spy.mockRestore()
+})
+
 test('a task is stopped; what the relay refuses is told', async () => {
   const { notice, task, taskId, tasks } = await open('background')
   await vi.waitFor(() => expect(task()?.canCancel).toBe(true))

@@ -1,5 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import { cancelNotification } from '#platform/plugins/backgroundService.ts'
+import type { ImApiResult } from '#relay/http/imApi.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
@@ -27,6 +28,22 @@ export interface TasksView {
   fetchedAt: number
 }
 
+/** As the relay calls them. */
+type Decision = 'answer' | 'approval' | 'cancel'
+
+/** What a task no longer offers once somebody has decided. */
+const settled: Record<Decision, Partial<AgentTask>> = {
+  answer: { pendingAsk: undefined },
+  approval: { canApprove: false },
+  cancel: { canCancel: undefined },
+}
+
+interface DecisionBody {
+  taskId: string
+  questionId?: string
+  allow?: boolean
+}
+
 interface Parts {
   notice: Pick<Notice, 'show' | 'withdraw'>
   openChat: Pick<OpenChat, 'snapshot'>
@@ -46,7 +63,9 @@ function readKept(stored: unknown, now: number): TasksView {
 export class ChatTasks extends Store<TasksView> {
   readonly #reload = new Reload(() => this.#load())
   /** Decisions under way: a second tap adds nothing. */
-  readonly #deciding = new Set<string>()
+  readonly #deciding = new Map<string, Promise<ImApiResult | undefined>>()
+  /** How many the relay has taken: a list that was asked for before doesn't know of them. */
+  #decisions = 0
   #failure = ''
 
   constructor(
@@ -64,9 +83,10 @@ export class ChatTasks extends Store<TasksView> {
     const { openChat, signIn, surroundings } = this.parts
     const isOpen = () => openChat.snapshot().conv === this.conv
     if (!isOpen()) return
+    const decisions = this.#decisions
     const query = new URLSearchParams({ conv: this.conv, v: '3' })
     const reply = await signIn.ask('GET', `/app/im/agent/status?${query}`)
-    if (!reply?.ok || !isOpen()) return
+    if (!reply?.ok || !isOpen() || decisions !== this.#decisions) return
     const active = Array.isArray(reply.ok.active) ? reply.ok.active : []
     const at = surroundings.clock.now()
     writeImAux(signIn.me, keyOf(this.conv), { at, active }, surroundings.keyValue)
@@ -75,7 +95,7 @@ export class ChatTasks extends Store<TasksView> {
   }
 
   approve = async (taskId: string, allow: boolean) => {
-    const reply = await this.#decide(taskId, 'approval', { allow })
+    const reply = await this.#decide('approval', { taskId, allow })
     if (!reply) return
     this.#tell(reply.error)
     if (reply.error === undefined) void cancelNotification(`im-appr-${this.conv}`)
@@ -83,12 +103,12 @@ export class ChatTasks extends Store<TasksView> {
 
   /** Fails with the reason, for the form to tell. A question that is settled already counts as answered. */
   answer = async (taskId: string, questionId: string, answer: TaskAnswer) => {
-    const reply = await this.#decide(taskId, 'answer', { questionId, ...answer })
+    const reply = await this.#decide('answer', { taskId, questionId, ...answer })
     if (reply?.error !== undefined && reply.status !== 404) throw new Error(reply.error)
   }
 
   cancel = async (taskId: string) => {
-    const reply = await this.#decide(taskId, 'cancel')
+    const reply = await this.#decide('cancel', { taskId })
     const isSettled = reply?.error !== undefined && reply.status === 404
     if (reply) this.#tell(isSettled ? undefined : reply.error)
   }
@@ -101,15 +121,30 @@ export class ChatTasks extends Store<TasksView> {
     if (this.#failure) notice.show(this.#failure)
   }
 
-  async #decide(taskId: string, what: 'answer' | 'approval' | 'cancel', more: object = {}) {
-    const key = `${what} ${taskId}`
-    if (this.#deciding.has(key)) return undefined
-    this.#deciding.add(key)
-    const reply = await this.parts.signIn.ask('POST', `/app/im/agent/${what}`, { taskId, ...more })
-    // Until the new list is there, the card still offers the same decision.
-    await this.refresh()
-    this.#deciding.delete(key)
+  #decide(what: Decision, body: DecisionBody) {
+    const key = JSON.stringify([what, body.taskId, body.questionId])
+    const known = this.#deciding.get(key)
+    if (known) return known
+    const deciding = this.#send(what, body).finally(() => this.#deciding.delete(key))
+    this.#deciding.set(key, deciding)
+    return deciding
+  }
+
+  async #send(what: Decision, body: DecisionBody) {
+    const reply = await this.parts.signIn.ask('POST', `/app/im/agent/${what}`, body)
+    const isSettled = reply?.ok || (reply?.status === 404 && what !== 'approval')
+    if (isSettled) this.#settle(body.taskId, settled[what])
+    const refreshed = this.refresh()
+    // A failure is told at once: the next request may take just as long to fail.
+    if (isSettled) await refreshed
     return reply
+  }
+
+  /** Offers nobody the same decision again until the new list is there. */
+  #settle(taskId: string, changes: Partial<AgentTask>) {
+    this.#decisions++
+    const { tasks } = this.snapshot()
+    this.change({ tasks: tasks.map((task) => (task.taskId === taskId ? { ...task, ...changes } : task)) })
   }
 }
 
