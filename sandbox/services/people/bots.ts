@@ -1,8 +1,9 @@
-import type { Account } from '../../core/account.ts'
+import { Account } from '../../core/account.ts'
 import { bytes, Decline, type Endpoints, signedIn } from '../../core/endpoint.ts'
 import { object, text } from '../../core/shape.ts'
 import { stateOf } from '../../core/stateOf.ts'
 import type { World } from '../../core/world.ts'
+import { chatsOf } from '../messaging/Chats.ts'
 
 export interface Bot {
   id: string
@@ -12,6 +13,8 @@ export interface Bot {
   /** With which its program signs in. */
   token?: string
   picture?: Buffer
+  /** As which it takes part in chats. */
+  account?: Account
 }
 
 /** The programs that chat under an account's care. */
@@ -21,6 +24,24 @@ export const botsOf = stateOf(({ name }: Account): Bot[] =>
 
 export const botNamed = (world: World, username: string) =>
   [...world.accounts.values()].flatMap(botsOf).find(({ name }) => name.toLowerCase() === username)
+
+export const ownerOfBot = (world: World, username: string) =>
+  [...world.accounts.values()].find((account) =>
+    botsOf(account).some(({ name }) => name.toLowerCase() === username),
+  )
+
+export function accountOfBot(bot: Bot) {
+  const name = bot.name.toLowerCase()
+  if (bot.account?.name !== name) bot.account = new Account(name, '')
+  return bot.account
+}
+
+/** Whoever can be written to under a user name. */
+export function writerNamed(world: World, name: string): Account | undefined {
+  const username = name.trim().toLowerCase()
+  const bot = botNamed(world, username)
+  return world.accounts.get(username) ?? (bot && accountOfBot(bot))
+}
 
 /** Refuses a name that a bot can't have. */
 export function checkBotName(world: World, say: (chinese: string, english: string) => string, name: string) {
@@ -36,6 +57,7 @@ export const botEndpoints: Endpoints = {
     const bot = botsOf(account).find(({ id }) => id === path.id)
     if (!bot) throw new Decline(404, say('没有这个机器人', 'No such bot'), 'bot_unknown')
     checkBotName(world, say, body.name)
+    chatsOf(world).rename(bot.name.toLowerCase(), body.name.toLowerCase())
     bot.name = body.name
     world.relay.push(account, { t: 'im', event: 'bots' })
     return { ok: true }

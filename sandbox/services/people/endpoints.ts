@@ -4,6 +4,7 @@ import { anyText, flag, object, optional, text } from '../../core/shape.ts'
 import { chatsOf } from '../messaging/Chats.ts'
 import { organisationsOf, staff } from '../organisations/state.ts'
 import { letPeopleAccept } from './answers.ts'
+import { ownerOfBot, writerNamed } from './bots.ts'
 import { answerFriendship, askFriendship, contactsOf, nicknames, profileOf, tellFriends } from './state.ts'
 
 export const peopleEndpoints: Endpoints = {
@@ -79,9 +80,11 @@ export const peopleEndpoints: Endpoints = {
     const { account, query, world } = visit
     const other = accountNamed(visit, query.username)
     const { remarks, blocked } = contactsOf(account)
+    const owner = ownerOfBot(world, other.name)
     return {
       id: other.name,
       username: other.name,
+      ...(owner && { kind: 'bot', owner: owner.name }),
       self: other === account,
       friendship: friendship(account, other),
       blocked: blocked.has(other.name),
@@ -126,7 +129,7 @@ export const peopleEndpoints: Endpoints = {
 }
 
 export function accountNamed({ say, world }: SignedInVisit<unknown, unknown>, name: string): Account {
-  const account = world.accounts.get(name.trim().toLowerCase())
+  const account = writerNamed(world, name)
   if (!account) throw new Decline(404, say('没有这个用户', 'No such user'), 'user_unknown')
   return account
 }

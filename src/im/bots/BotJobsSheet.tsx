@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { showToast } from '#ui/layers/toast.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import type { BotJob, BotRuntime } from '../data/live/BotRuntimes.ts'
 import { useIm } from '../Im.ts'
@@ -13,7 +14,6 @@ import { elapsedText, jobStatusText, runningJobs } from './botTexts.ts'
 interface Props {
   runtime: BotRuntime
   onClose: () => void
-  onToast: (text: string) => void
 }
 
 /** The time, anew every second while `isTicking`. */
@@ -26,7 +26,7 @@ export function useSeconds(isTicking: boolean) {
 }
 
 /** What a bot has running in the background. */
-export function BotJobsSheet({ runtime, onClose, onToast }: Props) {
+export function BotJobsSheet({ runtime, onClose }: Props) {
   const tr = useTr()
   const { messaging } = useIm()
   const { backgroundCount, backgroundLabel, botId, botName, jobs } = runtime
@@ -34,11 +34,16 @@ export function BotJobsSheet({ runtime, onClose, onToast }: Props) {
   const now = useSeconds(running > 0)
   const [log, setLog] = useState<{ job: BotJob; text: string }>()
   const newestLog = useRef(0)
+  const box = useRef<HTMLElement>(null)
+  // It stands under all jobs.
+  useEffect(() => {
+    if (log) box.current?.scrollIntoView({ block: 'nearest' })
+  }, [log])
   const refresh = () => void messaging.botRuntimes.refreshBotRuntimes()
 
   const stop = async ({ id }: BotJob) => {
     const reply = await controlBot(messaging.signIn, botId, { op: 'killJob', jobId: id })
-    if (reply) onToast(reply.ok ? tr('已停止后台任务') : reply.error || tr('停止失败'))
+    if (reply) showToast(reply.ok ? tr('已停止后台任务') : reply.error || tr('停止失败'))
     refresh()
   }
   const read = async (job: BotJob) => {
@@ -89,7 +94,7 @@ export function BotJobsSheet({ runtime, onClose, onToast }: Props) {
         </div>
       ))}
       {log && (
-        <section className={styles.log} aria-label={tr('日志')}>
+        <section ref={box} className={styles.log} aria-label={tr('日志')}>
           <header>
             <b className={styles.logName}>
               {log.job.name} ({log.job.id})

@@ -16,7 +16,7 @@ import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../Im.ts'
 import styles from './bots.module.css'
-import { botEngineLabel, botModelLabel, botStateText } from './botTexts.ts'
+import { botEngineLabel, botStateText, createdText } from './botTexts.ts'
 import { AgentGuideSheet, BotConnectionGuideSheet } from './guides/GuideSheets.tsx'
 import { type OwnBot, OwnBots } from './OwnBots.ts'
 import { StateDot } from './StateDot.tsx'
@@ -34,7 +34,7 @@ export function BotManager({ initialMenuBot, onClose }: Props) {
   const tr = useTr()
   const { messaging } = useIm()
   const [own] = useState(() => new OwnBots(messaging.signIn))
-  const { bots, card, error, isBusy } = useStore(own)
+  const { bots, card, error, isBusy, loadError } = useStore(own)
   const [menu, setMenu] = useState<OwnBot>()
   const [opened, setOpened] = useState<'create' | 'guide'>()
   const [agent, setAgent] = useState<{ name: string; token?: string }>()
@@ -51,14 +51,24 @@ export function BotManager({ initialMenuBot, onClose }: Props) {
       title={tr('机器人')}
       close={onClose}
       actions={
-        <Button size="tall" onClick={() => setOpened('create')}>
+        <Button
+          size="tall"
+          onClick={() => {
+            own.dropError()
+            setOpened('create')
+          }}
+        >
           {tr('创建机器人')}
         </Button>
       }
     >
-      {error && <Notice tone="danger">{error}</Notice>}
+      {(error || loadError) && opened !== 'create' && (
+        <div ref={bringIntoView} className={styles.trouble}>
+          <Notice tone="danger">{error || loadError}</Notice>
+        </div>
+      )}
       {card && (
-        <section className={styles.token} aria-label={tr('复制 Token')}>
+        <section key={card.token} ref={bringIntoView} className={styles.token} aria-label={tr('复制 Token')}>
           <h3>
             <Icon name="robot" size={18} full />
             {card.name}
@@ -79,7 +89,7 @@ export function BotManager({ initialMenuBot, onClose }: Props) {
           </Button>
         </section>
       )}
-      {!bots && !error && <p className={styles.none}>{tr('加载中…')}</p>}
+      {!bots && !loadError && <p className={styles.none}>{tr('加载中…')}</p>}
       {bots?.length === 0 && (
         <p className={styles.none}>{tr('还没有机器人。创建一个,用它的 Token 接你的通知/脚本。')}</p>
       )}
@@ -90,6 +100,7 @@ export function BotManager({ initialMenuBot, onClose }: Props) {
         <BotMenu
           bot={menu}
           own={own}
+          isBusy={isBusy}
           onGuide={() => {
             setMenu(undefined)
             setOpened('guide')
@@ -98,7 +109,15 @@ export function BotManager({ initialMenuBot, onClose }: Props) {
         />
       )}
       {opened === 'create' && (
-        <BotCreateSheet own={own} isBusy={isBusy} error={error} onClose={() => setOpened(undefined)} />
+        <BotCreateSheet
+          own={own}
+          isBusy={isBusy}
+          error={error}
+          onClose={() => {
+            own.dropError()
+            setOpened((now) => (now === 'create' ? undefined : now))
+          }}
+        />
       )}
       {agent && <AgentGuideSheet bot={agent} onClose={() => setAgent(undefined)} />}
       {opened === 'guide' && <BotConnectionGuideSheet onClose={() => setOpened(undefined)} />}
@@ -106,15 +125,17 @@ export function BotManager({ initialMenuBot, onClose }: Props) {
   )
 }
 
+/** The list may have been scrolled far from what appears above it. */
+const bringIntoView = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' })
+
 function BotRow({ bot, onOpen }: { bot: OwnBot; onOpen: () => void }) {
   const tr = useTr()
   const { ctl } = useIm()
   const { createdAt, name, runtime } = bot
-  const model = runtime && botModelLabel(runtime.model, runtime.models, tr)
   const effort = runtime?.effort ? ` (${runtime.effort})` : ''
   const note = runtime
-    ? [runtime.hostName, `${tr('模型')}: ${model}${effort}`].filter(Boolean).join(' · ')
-    : `${new Date(createdAt).toLocaleDateString()} ${tr('创建')}`
+    ? [runtime.hostName, `${tr('模型')}: ${runtime.model || tr('默认')}${effort}`].filter(Boolean).join(' · ')
+    : createdAt > 0 && createdText(createdAt, tr)
   return (
     <PersonRow
       face={<ImAvatar ctl={ctl} username={name} name={name} size={40} bot />}
@@ -131,6 +152,7 @@ function BotRow({ bot, onOpen }: { bot: OwnBot; onOpen: () => void }) {
       }
       note={note}
       onClick={onOpen}
+      sign={<Icon name="more" size={24} />}
     />
   )
 }
@@ -138,11 +160,12 @@ function BotRow({ bot, onOpen }: { bot: OwnBot; onOpen: () => void }) {
 interface MenuProps {
   bot: OwnBot
   own: OwnBots
+  isBusy: boolean
   onGuide: () => void
   onClose: () => void
 }
 
-function BotMenu({ bot, own, onGuide, onClose }: MenuProps) {
+function BotMenu({ bot, own, isBusy, onGuide, onClose }: MenuProps) {
   const tr = useTr()
   const rotate = () => {
     onClose()
@@ -164,7 +187,13 @@ function BotMenu({ bot, own, onGuide, onClose }: MenuProps) {
       <div className={styles.cards}>
         <Card>
           <Row icon="book" title={tr('连接文档')} onClick={onGuide} />
-          <Row icon="refresh" title={tr('轮换 Token(旧的立即失效)')} leads="nowhere" onClick={rotate} />
+          <Row
+            icon="refresh"
+            title={tr('轮换 Token(旧的立即失效)')}
+            leads="nowhere"
+            disabled={isBusy}
+            onClick={rotate}
+          />
         </Card>
         <Card>
           <Row danger icon="trash" title={tr('删除机器人')} leads="nowhere" onClick={() => void remove()} />

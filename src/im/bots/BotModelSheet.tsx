@@ -1,18 +1,15 @@
 import { useEffect, useRef, useState } from 'react'
-import { useTr } from '#i18n/locale.ts'
+import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import { isRecord } from '#shared/records.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
+import { showToast } from '#ui/layers/toast.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
-import {
-  type BotRuntime,
-  type BotSubscription,
-  readBotRuntime,
-  readBotSubscription,
-} from '../data/live/BotRuntimes.ts'
+import { type BotRuntime, type BotSubscription, readBotSubscription } from '../data/live/BotRuntimes.ts'
 import { useIm } from '../Im.ts'
 import { controlBot } from './botControl.ts'
 import styles from './bots.module.css'
@@ -30,15 +27,25 @@ import { StateDot } from './StateDot.tsx'
 interface Props {
   runtime: BotRuntime
   onClose: () => void
-  onToast: (text: string) => void
+}
+
+/** A value that was chosen here, until the relay tells another one than before. */
+function useChosen<Value>(told: Value) {
+  const [choice, setChoice] = useState<{ instead: Value; value: Value }>()
+  const isOutdated = choice !== undefined && !sameJson(choice.instead, told)
+  if (isOutdated) setChoice(undefined)
+  const shown = choice && !isOutdated ? choice.value : told
+  return [shown, (value: Value) => setChoice({ instead: told, value })] as const
 }
 
 /** Which model a bot's coding agent works with, how hard it thinks, and what is left of its plan. */
-export function BotModelSheet({ runtime, onClose, onToast }: Props) {
+export function BotModelSheet({ runtime, onClose }: Props) {
   const tr = useTr()
   const { messaging } = useIm()
   const { botId, engine, hostName } = runtime
   const isOnline = isBotOnline(runtime)
+  const [model, setModel] = useChosen(runtime.model)
+  const [effort, setEffort] = useChosen(runtime.effort)
   const [isSwitching, setIsSwitching] = useState(false)
   const [error, setError] = useState('')
   const chosen = useRef<HTMLButtonElement>(null)
@@ -51,19 +58,20 @@ export function BotModelSheet({ runtime, onClose, onToast }: Props) {
     setIsSwitching(true)
     setError('')
     const reply = await controlBot(messaging.signIn, botId, operation)
-    if (reply?.ok) {
-      // Its choice shows once the relay tells of it.
-      await messaging.botRuntimes.refreshBotRuntimes()
-      onToast(tr(operation.op === 'setModel' ? '已切换模型（保留上下文）' : '已切换思考强度'))
-    } else if (reply) setError(reply.error || tr('切换失败，请确认宿主机在线'))
     setIsSwitching(false)
+    if (!reply) return
+    if (!reply.ok) return setError(reply.error || tr('切换失败，请确认宿主机在线'))
+    if (operation.op === 'setModel') setModel(operation.model)
+    else setEffort(operation.effort)
+    void messaging.botRuntimes.refreshBotRuntimes()
+    showToast(tr(operation.op === 'setModel' ? '已切换模型（保留上下文）' : '已切换思考强度'))
   }
   const isStill = isSwitching || !isOnline
-  const effort = (level: string, label: string) => (
+  const pill = (level: string, label: string) => (
     <button
       key={level}
       type="button"
-      aria-pressed={runtime.effort === level}
+      aria-pressed={effort === level}
       className={styles.effort}
       disabled={isStill}
       onClick={() => void change({ op: 'setEffort', effort: level })}
@@ -81,19 +89,19 @@ export function BotModelSheet({ runtime, onClose, onToast }: Props) {
       <SubscriptionCard runtime={runtime} onError={setError} />
       <h3 className={styles.head}>
         {tr('思考强度')}
-        <span>{runtime.effort || tr('默认')}</span>
+        <span>{effort || tr('默认')}</span>
       </h3>
       <div className={styles.efforts}>
-        {effort('', tr('默认'))}
-        {effortChoices(runtime, runtime.model).map((level) => effort(level, level))}
+        {pill('', tr('默认'))}
+        {effortChoices(runtime, model).map((level) => pill(level, level))}
       </div>
       <h3 className={styles.head}>
         {tr('选择模型')}
         <span>{tr('随时可切，保留上下文')}</span>
       </h3>
       <div>
-        {modelChoices(runtime, runtime.model, tr).map(({ description, id, isDefault, label }) => {
-          const isChosen = id === runtime.model
+        {modelChoices(runtime, model, tr).map(({ description, id, isDefault, label }) => {
+          const isChosen = id === model
           const shown = plainModelLabel(label)
           const note =
             description ?? (id === '' ? tr('使用宿主机当前默认模型') : id === shown ? undefined : id)
@@ -124,19 +132,19 @@ export function BotModelSheet({ runtime, onClose, onToast }: Props) {
 function SubscriptionCard({ runtime, onError }: { runtime: BotRuntime; onError: (text: string) => void }) {
   const tr = useTr()
   const { messaging } = useIm()
-  const [fresh, setFresh] = useState<BotSubscription>()
+  const [subscription, setSubscription] = useChosen(runtime.subscription)
   const [isRefreshing, setIsRefreshing] = useState(false)
   const isOnline = isBotOnline(runtime)
-  const subscription = fresh ?? runtime.subscription
   const refresh = async () => {
     if (isRefreshing || !isOnline) return
     setIsRefreshing(true)
+    onError('')
     const reply = await controlBot(messaging.signIn, runtime.botId, { op: 'refreshUsage' })
     const { result, runtime: told } = reply?.ok ?? {}
     const found =
-      readBotRuntime(told)?.subscription ??
-      readBotSubscription(isRecord(result) ? result.subscription : undefined)
-    if (found) setFresh(found)
+      readBotSubscription(isRecord(told) && told.subscription) ??
+      readBotSubscription(isRecord(result) && result.subscription)
+    if (found) setSubscription(found)
     if (reply?.ok) void messaging.botRuntimes.refreshBotRuntimes()
     else if (reply) onError(reply.error || tr('刷新订阅额度失败'))
     setIsRefreshing(false)
@@ -184,9 +192,7 @@ function Quotas({ windows }: Pick<BotSubscription, 'windows'>) {
             data-tone={left <= 10 ? 'danger' : left <= 25 ? 'warning' : undefined}
           >
             <span>{label}</span>
-            <b>
-              {tr('余')} {left}%
-            </b>
+            <b>{fillPlaceholders(tr('余 {n}%'), { n: left })}</b>
             <progress max={100} value={left} aria-label={label} />
             <small>{quotaResetText(resetsAt, systemClock.now(), tr)}</small>
           </div>

@@ -22,6 +22,9 @@ export interface BotTokenCard {
 export interface OwnBotsView {
   /** Nothing until they are loaded. */
   bots: readonly OwnBot[] | undefined
+  /** Why they can't be loaded now. */
+  loadError: string
+  /** Why the last thing that the user did failed; news of the bots doesn't take it away. */
   error: string
   card: BotTokenCard | undefined
   /** A bot is being created, or gets another token. */
@@ -39,11 +42,9 @@ function readBot(value: unknown): OwnBot | undefined {
 /** The user's bots, with everything that is done to their accounts. */
 export class OwnBots extends Store<OwnBotsView> {
   #turn = 0
-  /** A late token would be one that no longer counts. */
-  #tokenTurn = 0
 
   constructor(private readonly signIn: Asker) {
-    super({ bots: undefined, error: '', card: undefined, isBusy: false })
+    super({ bots: undefined, loadError: '', error: '', card: undefined, isBusy: false })
   }
 
   /** Follows what the relay tells; the answer ends that. */
@@ -56,28 +57,25 @@ export class OwnBots extends Store<OwnBotsView> {
     const turn = ++this.#turn
     const reply = await this.signIn.ask('GET', '/app/im/bots')
     if (!reply || turn !== this.#turn) return
-    if (reply.ok) this.change({ error: '', bots: readRows(reply.ok.bots, readBot) })
-    else this.change({ error: reply.error || tr('加载失败') })
+    if (reply.ok) this.change({ loadError: '', bots: readRows(reply.ok.bots, readBot) })
+    else this.change({ loadError: reply.error || tr('加载失败') })
   }
 
   /** True once it is there. */
   create = async (name: string): Promise<boolean> => {
     const wanted = name.trim()
-    if (!wanted || this.snapshot().isBusy) return false
-    return this.#withToken(wanted, '/app/im/bots', { name: wanted })
+    return wanted !== '' && this.#withToken(wanted, '/app/im/bots', { name: wanted })
   }
 
   /** The token that it has now stops counting at once. */
   rotateToken = ({ id, name }: OwnBot) =>
-    this.snapshot().isBusy
-      ? Promise.resolve(false)
-      : this.#withToken(name, `/app/im/bots/${encodeURIComponent(id)}/token`)
+    this.#withToken(name, `/app/im/bots/${encodeURIComponent(id)}/token`)
 
+  /** One at a time: the token that shows is always the one that counts. */
   async #withToken(name: string, path: string, body?: object) {
-    const turn = ++this.#tokenTurn
-    this.change({ isBusy: true })
+    if (this.snapshot().isBusy) return false
+    this.change({ isBusy: true, error: '' })
     const reply = await this.signIn.ask('POST', path, body)
-    if (turn !== this.#tokenTurn) return false
     this.change({ isBusy: false })
     const token = filledText(reply?.ok?.token)
     if (token === undefined) {
@@ -89,11 +87,16 @@ export class OwnBots extends Store<OwnBotsView> {
     return true
   }
 
-  remove = async ({ id }: OwnBot) => {
+  remove = async ({ id, name }: OwnBot) => {
+    this.dropError()
     const reply = await this.signIn.ask('DELETE', `/app/im/bots/${encodeURIComponent(id)}`)
-    if (reply?.ok) await this.load()
-    else if (reply) this.change({ error: reply.error || tr('操作失败') })
+    if (!reply) return
+    if (!reply.ok) return this.change({ error: reply.error || tr('操作失败') })
+    if (this.snapshot().card?.name === name) this.dropCard()
+    await this.load()
   }
+
+  dropError = () => this.change({ error: '' })
 
   dropCard = () => this.change({ card: undefined })
 }

@@ -6,7 +6,6 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
-import { showToast } from '#ui/layers/toast.ts'
 import { prefersReducedMotion } from '#ui/motion.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -77,12 +76,8 @@ function Strip({
       {isListOpen && !peer && (
         <BotsSheet entries={entries} actions={actions} onClose={() => setIsListOpen(false)} />
       )}
-      {shown && opened?.sheet === 'jobs' && (
-        <BotJobsSheet runtime={shown} onClose={close} onToast={showToast} />
-      )}
-      {shown && opened?.sheet === 'model' && (
-        <BotModelSheet runtime={shown} onClose={close} onToast={showToast} />
-      )}
+      {shown && opened?.sheet === 'jobs' && <BotJobsSheet runtime={shown} onClose={close} />}
+      {shown && opened?.sheet === 'model' && <BotModelSheet runtime={shown} onClose={close} />}
     </div>
   )
 }
@@ -165,7 +160,9 @@ function BotLine({ entry, actions }: { entry: BotRuntime; actions: Actions }) {
       <div className={styles.botWords}>
         <p className={styles.state}>
           <StateDot runtime={entry} />
-          {[botEngineLabel(engine), hostName].filter(Boolean).join(' · ')}
+          <span className={styles.doing}>
+            {[botEngineLabel(engine), hostName].filter(Boolean).join(' · ')}
+          </span>
         </p>
         <p className={styles.doing}>
           {isBotWorking(entry)
@@ -173,21 +170,23 @@ function BotLine({ entry, actions }: { entry: BotRuntime; actions: Actions }) {
             : `${botStateText(entry, tr)} · ${modelText(entry, tr)}`}
         </p>
       </div>
-      <JobsButton entry={entry} actions={actions} isWhole />
-      {isBotWorking(entry) && <StopButton entry={entry} actions={actions} />}
-      {actions.onOpenBotCard && (
-        <Button size="small" onClick={() => actions.onOpenBotCard!(botId, botName)}>
-          {tr('权限')}
+      <div className={styles.botActions}>
+        <JobsButton entry={entry} actions={actions} isWhole />
+        {isBotWorking(entry) && <StopButton entry={entry} actions={actions} />}
+        {actions.onOpenBotCard && (
+          <Button size="small" onClick={() => actions.onOpenBotCard!(botId, botName)}>
+            {tr('权限')}
+          </Button>
+        )}
+        <Button
+          size="small"
+          icon="sparkles"
+          disabled={!isBotOnline(entry)}
+          onClick={() => actions.onSheet({ sheet: 'model', botId })}
+        >
+          {tr('模型')}
         </Button>
-      )}
-      <Button
-        size="small"
-        icon="sparkles"
-        disabled={!isBotOnline(entry)}
-        onClick={() => actions.onSheet({ sheet: 'model', botId })}
-      >
-        {tr('模型')}
-      </Button>
+      </div>
     </div>
   )
 }
@@ -199,7 +198,7 @@ function StopButton({ entry, actions }: { entry: BotRuntime; actions: Actions })
   const tr = useTr()
   const { isStopping, stop } = actions.stopping
   return (
-    <Button size="small" disabled={isStopping(entry.botId)} onClick={() => void stop(entry)}>
+    <Button size="small" disabled={isStopping} onClick={() => void stop(entry)}>
       {tr('停止')}
     </Button>
   )
@@ -246,6 +245,7 @@ function BotsSheet({ entries, actions, onClose }: BotsSheetProps) {
           <Button
             kind="danger"
             busy={actions.stopping.isStoppingAll}
+            disabled={actions.stopping.isStopping}
             onClick={() => void actions.stopping.stopAll(working)}
           >
             {tr('全部停止')}

@@ -2,6 +2,9 @@ import type { Translate } from '#shared/text/translate.ts'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import type { BotJob, BotModelOption, BotRuntime } from '../data/live/BotRuntimes.ts'
 
+export const createdText = (at: number, tr: Translate) =>
+  fillPlaceholders(tr('{date} 创建'), { date: new Date(at).toLocaleDateString() })
+
 const engines: Readonly<Record<string, string>> = { claude: 'Claude Code', agy: 'Agy' }
 
 export const botEngineLabel = (engine: string) => engines[engine] ?? 'Codex'

@@ -132,6 +132,15 @@ test('a token is shown once, the newest one only, and a refusal keeps what there
   answers.push({ error: 'offline' })
   expect(await own.rotateToken(bot!)).toBe(false)
   expect(own.snapshot()).toMatchObject({ card: { token: 't1' }, error: 'offline', isBusy: false })
-  own.dropCard()
-  expect(own.snapshot().card).toBeUndefined()
+  answers.push(bots)
+  await own.load()
+  expect(own.snapshot().error).toBe('offline')
+
+  const another = { ok: { token: 't2' } }
+  answers.push(another, bots)
+  expect(await Promise.all([own.rotateToken(bot!), own.rotateToken(bot!)])).toEqual([true, false])
+  expect(own.snapshot()).toMatchObject({ card: { name: 'Wiki', token: 't2' }, error: '' })
+  answers.push({ ok: {} }, { ok: {} })
+  await own.remove(bot!)
+  expect(own.snapshot()).toMatchObject({ bots: [], card: undefined })
 })

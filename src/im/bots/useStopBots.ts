@@ -9,33 +9,28 @@ import { controlBot } from './botControl.ts'
 export function useStopBots(conv: string) {
   const tr = useTr()
   const { messaging } = useIm()
-  const [stopping, setStopping] = useState<string>()
+  const [stopping, setStopping] = useState<'one' | 'all'>()
   const isBusy = useRef(false)
-  const ask = ({ botId }: BotRuntime) => controlBot(messaging.signIn, botId, { op: 'stop', conv })
 
-  const once = async (what: string, run: () => Promise<string>) => {
+  const once = async (what: 'one' | 'all', runtimes: readonly BotRuntime[], done: string) => {
     if (isBusy.current) return
     isBusy.current = true
     setStopping(what)
-    showToast(await run())
+    const ask = ({ botId }: BotRuntime) => controlBot(messaging.signIn, botId, { op: 'stop', conv })
+    const replies = (await Promise.all(runtimes.map(ask))).filter((reply) => reply !== undefined)
+    const stopped = replies.filter(({ ok }) => ok).length
+    const [first] = replies
+    // Without a reply somebody else is signed in.
+    if (first && stopped === replies.length) showToast(tr(done))
+    else if (first) showToast(stopped ? tr('部分停止失败，请重试') : first.error || tr('停止失败'))
     await messaging.botRuntimes.refreshBotRuntimes()
     isBusy.current = false
     setStopping(undefined)
   }
   return {
+    isStopping: stopping !== undefined,
     isStoppingAll: stopping === 'all',
-    isStopping: (botId: string) => stopping === 'all' || stopping === botId,
-    stop: (runtime: BotRuntime) =>
-      once(runtime.botId, async () => {
-        const reply = await ask(runtime)
-        return reply?.ok ? tr('已发送停止指令') : reply?.error || tr('停止失败')
-      }),
-    stopAll: (runtimes: readonly BotRuntime[]) =>
-      once('all', async () => {
-        const replies = await Promise.all(runtimes.map(ask))
-        const done = replies.filter((reply) => reply?.ok).length
-        if (done === replies.length) return tr('已发送全部停止指令')
-        return done ? tr('部分停止失败，请重试') : replies[0]?.error || tr('停止失败')
-      }),
+    stop: (runtime: BotRuntime) => once('one', [runtime], '已发送停止指令'),
+    stopAll: (runtimes: readonly BotRuntime[]) => once('all', runtimes, '已发送全部停止指令'),
   }
 }

@@ -14,6 +14,7 @@ import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { BotManager } from '../bots/BotManager.tsx'
+import { createdText } from '../bots/botTexts.ts'
 import { useIm } from '../Im.ts'
 import { CommonGroupRows, GroupsInCommon } from './GroupsInCommon.tsx'
 import styles from './people.module.css'
@@ -58,7 +59,7 @@ export function BotProfile({ name, own, profile, onReload, onClose }: Props) {
     : profile?.owner
       ? `${tr('主人')}:@${profile.owner}`
       : `@${name}`
-  const created = own?.createdAt ? `${new Date(own.createdAt).toLocaleDateString()} ${tr('创建')}` : undefined
+  const created = own?.createdAt && createdText(own.createdAt, tr)
   const avatar = <ImAvatar ctl={ctl} username={name} name={shown} size={72} bot />
   return (
     <>

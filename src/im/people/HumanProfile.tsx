@@ -17,7 +17,7 @@ import { useIm } from '../Im.ts'
 import { PersonCover, PersonMoments } from '../moments/PersonMoments.tsx'
 import { GroupsInCommon } from './GroupsInCommon.tsx'
 import styles from './people.module.css'
-import { friendStateTexts, type ImProfile, type ProfileOrg } from './profile.ts'
+import { type Friendship, friendStateTexts, type ImProfile, type ProfileOrg } from './profile.ts'
 import { SafetyCard } from './SafetyCard.tsx'
 
 interface Props {
@@ -37,7 +37,7 @@ export function HumanProfile({ username, profile, error, onReload, onClose }: Pr
   const { orgs } = useOrgDirectory(ctl)
   const { displayNameOf } = usePeopleNames(ctl)
   const [sheet, setSheet] = useState<'remark' | 'share'>()
-  const [status, setStatus] = useState('')
+  const [asked, setAsked] = useState<{ accepted: boolean } | { error: string }>()
   const [isAdding, setIsAdding] = useState(false)
   const shown = displayNameOf(username)
   const name = shown === username ? profile?.remark || profile?.nickname || username : shown
@@ -45,11 +45,10 @@ export function HumanProfile({ username, profile, error, onReload, onClose }: Pr
   const isOther = profile !== undefined && !profile.self
   const add = async () => {
     setIsAdding(true)
-    setStatus('')
+    setAsked(undefined)
     const outcome = await messaging.friends.requestFriendship(username)
-    if (outcome && 'error' in outcome) setStatus(outcome.error || tr('操作失败'))
-    else if (outcome) setStatus(tr(outcome.accepted ? '已互为好友' : '申请已发送,等对方同意'))
     await onReload()
+    setAsked(outcome)
     setIsAdding(false)
   }
   return (
@@ -91,7 +90,7 @@ export function HumanProfile({ username, profile, error, onReload, onClose }: Pr
           <Button onClick={() => setSheet('share')}>{tr('分享名片')}</Button>
         </div>
       )}
-      {status && <Notice>{status}</Notice>}
+      {asked && <Outcome asked={asked} friendship={profile?.friendship} />}
       {profile && <Facts profile={profile} username={username} />}
       {isOther && (
         <>
@@ -118,6 +117,20 @@ export function HumanProfile({ username, profile, error, onReload, onClose }: Pr
       )}
     </>
   )
+}
+
+interface OutcomeProps {
+  asked: { accepted: boolean } | { error: string }
+  friendship: Friendship | undefined
+}
+
+/** What has become of a request for friendship, for as long as that is true. */
+function Outcome({ asked, friendship }: OutcomeProps) {
+  const tr = useTr()
+  if ('error' in asked)
+    return friendship === 'none' && <Notice tone="danger">{asked.error || tr('操作失败')}</Notice>
+  if (friendship === 'accepted') return <Notice>{tr('已互为好友')}</Notice>
+  return friendship === 'pending-out' && <Notice>{tr('申请已发送,等对方同意')}</Notice>
 }
 
 /** Where somebody works, else how they are called elsewhere. */

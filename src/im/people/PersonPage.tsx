@@ -15,13 +15,15 @@ import styles from './people.module.css'
 export function PersonPage({ page: { username }, wide, onClose }: PageProps<'person'>) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
-  const { bots, remarks } = useContacts(ctl)
+  const { bots, friends, incoming, outgoing, remarks } = useContacts(ctl)
   const { orgs } = useOrgDirectory(ctl)
   const [person] = useState(() => new PersonProfile(username, messaging.signIn))
   const { error, profile } = useStore(person)
   const remark = remarks.get(normalizeAccount(username))
-  // Others' names and places change what the relay shows of them.
-  useEffect(() => void person.load(), [person, orgs, remark])
+  const isHere = (list: typeof friends) => list.some((one) => sameAccount(one.username, username))
+  const friendship = [friends, incoming, outgoing].findIndex(isHere)
+  // Others' names, places and answers change what the relay shows of them.
+  useEffect(() => void person.load(), [person, orgs, remark, friendship])
 
   const own = bots.find(({ name }) => sameAccount(name, username))
   const isBot = own !== undefined || profile?.kind === 'bot'

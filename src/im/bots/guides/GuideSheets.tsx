@@ -31,9 +31,11 @@ function GuideSheet({ title, hint, notice, text, onClose, children }: SheetProps
         </Button>
       }
     >
-      <p className={styles.state}>{hint}</p>
-      {notice}
-      <pre className={styles.guide}>{children}</pre>
+      <div className={styles.cards}>
+        <p className={styles.state}>{hint}</p>
+        {notice}
+        <pre className={styles.guide}>{children}</pre>
+      </div>
     </Sheet>
   )
 }

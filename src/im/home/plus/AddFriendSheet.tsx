@@ -20,7 +20,7 @@ const hints: Record<AccountIdKind, string> = {
 export function AddFriendSheet({ close }: { close: () => void }) {
   const tr = useTr()
   const { friends } = useIm().messaging
-  const { handle, handles, isSending, note } = useStore(friends)
+  const { error, handle, handles, isSending, note } = useStore(friends)
   useEffect(() => void friends.loadHandles(), [friends])
   const submit = async () => {
     if (await friends.addFriendByHandle()) close()
@@ -34,6 +34,7 @@ export function AddFriendSheet({ close }: { close: () => void }) {
           placeholder={tr('用户名 / 手机号 / 邮箱')}
           value={handle}
           onChange={(handle) => friends.edit({ handle })}
+          error={error}
           hint={handle.trim() && tr(hints[classifyAccountId(handle).kind])}
           autoCapitalize="off"
           autoComplete="off"

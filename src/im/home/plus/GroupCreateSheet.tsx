@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react'
 import { Form } from '#account/login/Form.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
@@ -45,10 +46,10 @@ export function GroupCreateSheet() {
             placeholder={tr('群名')}
             value={title}
             onChange={(title) => creation.edit({ title })}
-            error={error}
-            aria-invalid={isTitleMissing || undefined}
+            error={isTitleMissing ? error : undefined}
             autoComplete="off"
           />
+          {error && !isTitleMissing && <Notice tone="danger">{error}</Notice>}
         </Form>
       </div>
       <SearchField

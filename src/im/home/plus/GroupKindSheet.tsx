@@ -17,7 +17,7 @@ export function GroupKindSheet() {
   const tr = useTr()
   const { ctl, messaging } = useIm()
   const { creation } = messaging.groups
-  const { days, kind, orgId } = useStore(creation)
+  const { days, error, kind, orgId } = useStore(creation)
   const { orgs } = useOrgDirectory(ctl)
   const hasOrg = orgs.length > 0
   const choices: readonly { kind: GroupForm['kind']; title: string; note: string; disabled?: boolean }[] = [
@@ -74,6 +74,7 @@ export function GroupKindSheet() {
             value={days}
             onChange={(days) => creation.edit({ days })}
             after={tr('天')}
+            error={error}
             hint={`${minGroupDissolveDays} – ${maxGroupDissolveDays}`}
           />
         </div>
