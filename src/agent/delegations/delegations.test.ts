@@ -234,6 +234,33 @@ test.each([
   expect([rows[0]!.status, notClosed.has('a'), left.size]).toEqual([status, hasFailed, 0])
 })
 
+test.each([
+  [
+    'somebody else has signed in',
+    ({ ctl }: ReturnType<typeof testStore>) => {
+      ctl.username = 'bert'
+    },
+  ],
+  [
+    'it has ended by itself',
+    async ({ clock, replies }: ReturnType<typeof testStore>) => {
+      replies[''] = { delegations: [row('a', { status: 'done' })] }
+      await clock.advance(30_000)
+    },
+  ],
+])('tracking isn’t ended when %s before the user agrees', async (_, happen) => {
+  const test = testStore()
+  const { asked, clock, replies, store } = test
+  replies[''] = { delegations: [row('a')] }
+  store.subscribe(() => {})
+  await clock.advance(0)
+  await store.closeTracking('a', async () => {
+    await happen(test)
+    return true
+  })
+  expect(asked()).not.toContain('POST a/close-tracking')
+})
+
 test('a list that was read before tracking ended brings nothing back', async () => {
   const { clock, replies, store } = testStore()
   Object.assign(replies, {

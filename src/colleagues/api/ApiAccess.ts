@@ -1,8 +1,10 @@
 import { tr } from '#i18n/locale.ts'
 import { type ImApiResult, imApi } from '#relay/http/imApi.ts'
-import type { HttpAuth } from '#relay/link.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { definedFields } from '#shared/definedFields.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
 import { type ApiProbe, probeColleagueApi } from './probeColleagueApi.ts'
 
 interface View {
@@ -11,7 +13,7 @@ interface View {
   error: string
   /** A key is being made or revoked. */
   busy: boolean
-  key?: { createdAt: number; lastUsedAt?: number }
+  key?: { createdAt?: number; lastUsedAt?: number }
   /** Empty where the relay didn't keep it. */
   secret: string
   model: string
@@ -21,6 +23,9 @@ interface View {
   probe?: ApiProbe | 'running'
 }
 
+export type ApiAccessCtl = Pick<MultiNodeController, 'httpAuth' | 'onLinkRestored'>
+
+const retryMs = 10_000
 const path = '/app/im/colleague-api-key'
 
 /** The key with which other programs talk to a colleague. Nothing of it is kept on the phone. */
@@ -28,8 +33,9 @@ export class ApiAccess extends Store<View> {
   #probing: AbortController | undefined
 
   constructor(
-    private readonly ctl: { httpAuth(): HttpAuth | null },
+    private readonly ctl: ApiAccessCtl,
     private readonly colleagueId: string,
+    private readonly surroundings?: ConstructorParameters<typeof VisiblePolling>[2],
   ) {
     super({
       loading: true,
@@ -41,6 +47,28 @@ export class ApiAccess extends Store<View> {
       name: '',
       uncertain: false,
     })
+  }
+
+  protected override whileHeard() {
+    const polling = new VisiblePolling(this.#recover, retryMs, this.surroundings)
+    const unfollow = this.ctl.onLinkRestored(polling.look)
+    polling.start()
+    return () => {
+      unfollow()
+      polling.stop()
+    }
+  }
+
+  /** What couldn't be read, or isn't certain, comes back by itself. */
+  #recover = async () => {
+    const isLacking = () => {
+      const { busy, loaded, loading, uncertain } = this.snapshot()
+      return !busy && !loading && (!loaded || uncertain)
+    }
+    const reply = isLacking() ? await this.#read() : undefined
+    if (!reply?.ok || !isLacking()) return
+    this.change({ error: '' })
+    this.#take(reply.ok)
   }
 
   load = async () => {
@@ -58,20 +86,12 @@ export class ApiAccess extends Store<View> {
     this.#act(
       () => imApi(this.ctl, 'POST', path, { colleagueId: this.colleagueId }),
       (body) => this.#take(body),
-      async () => {
-        const now = await this.#read()
-        if (now.ok) this.#takeKey(now.ok)
-        else this.change({ uncertain: true })
-      },
     )
 
   revoke = () =>
     this.#act(
       () => imApi(this.ctl, 'DELETE', this.#address()),
-      () => {
-        this.endProbe()
-        this.change({ key: undefined, secret: '', uncertain: false })
-      },
+      () => this.#takeKey({}),
     )
 
   /** Really asks the colleague something, as a program would. */
@@ -82,7 +102,12 @@ export class ApiAccess extends Store<View> {
     this.#probing = probing
     this.change({ probe: 'running' })
     const result = await probeColleagueApi(secret, model, probing)
-    if (this.#probing === probing) this.change({ probe: result })
+    if (this.#probing !== probing) return
+    const { key } = this.snapshot()
+    this.change({
+      probe: result,
+      ...(key && result?.kind === 'ok' && { key: { ...key, lastUsedAt: Date.now() } }),
+    })
   }
 
   endProbe = () => {
@@ -95,17 +120,21 @@ export class ApiAccess extends Store<View> {
 
   #read = () => imApi(this.ctl, 'GET', this.#address())
 
-  async #act(
-    send: () => Promise<ImApiResult>,
-    done: (body: Record<string, unknown>) => void,
-    failed: () => unknown = () => {},
-  ) {
+  async #act(send: () => Promise<ImApiResult>, done: (body: Record<string, unknown>) => void) {
     if (this.snapshot().busy) return
     this.change({ busy: true })
     const reply = await send()
-    this.change({ busy: false, error: reply.ok ? '' : reply.error || tr('操作失败') })
+    this.change({ error: reply.ok ? '' : reply.error || tr('操作失败') })
     if (reply.ok) done(reply.ok)
-    else await failed()
+    else await this.#makeSure()
+    this.change({ busy: false })
+  }
+
+  /** A change may have been made although it seems to have failed. */
+  async #makeSure() {
+    const now = await this.#read()
+    if (now.ok) this.#takeKey(now.ok)
+    else this.change({ uncertain: true })
   }
 
   #take(body: Record<string, unknown>) {
@@ -128,8 +157,9 @@ export class ApiAccess extends Store<View> {
 function readKey(value: unknown) {
   if (!isRecord(value)) return undefined
   const { createdAt, lastUsedAt } = value
-  return {
-    createdAt: typeof createdAt === 'number' ? createdAt : 0,
-    ...(typeof lastUsedAt === 'number' && { lastUsedAt }),
-  }
+  return definedFields({ createdAt: readTime(createdAt), lastUsedAt: readTime(lastUsedAt) })
 }
+
+/** A number that no calendar has is none. */
+const readTime = (value: unknown) =>
+  typeof value === 'number' && !Number.isNaN(new Date(value).getTime()) ? value : undefined

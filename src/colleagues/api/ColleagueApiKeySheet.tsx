@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react'
 import { fillPlaceholders, useLocale, useTr } from '#i18n/locale.ts'
-import type { HttpAuth } from '#relay/link.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
@@ -10,7 +9,7 @@ import { showToast } from '#ui/layers/toast.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { copyToClipboard } from '#ui/texts/copyToClipboard.ts'
 import { useStore } from '#ui/useStore.ts'
-import { ApiAccess } from './ApiAccess.ts'
+import { ApiAccess, type ApiAccessCtl } from './ApiAccess.ts'
 import { apiKeyCopyText, apiKeyFields, formatApiKeyTime } from './apiKeyText.ts'
 import styles from './ColleagueApiKeySheet.module.css'
 import { type ApiProbe, apiProbeErrorText } from './probeColleagueApi.ts'
@@ -23,7 +22,7 @@ async function copy(text: string, failed: string) {
 }
 
 interface Props {
-  ctl: { httpAuth(): HttpAuth | null }
+  ctl: ApiAccessCtl
   colleagueId: string
   onClose: () => void
 }
@@ -64,7 +63,7 @@ export function ColleagueApiKeySheet({ ctl, colleagueId, onClose }: Props) {
   }
 
   return (
-    <Sheet title={tr('API 调用')} close={onClose}>
+    <Sheet title={tr('API 调用')} close={onClose} foot={error && <Notice tone="danger">{error}</Notice>}>
       <div className={styles.content}>
         <p>{tr('支持 OpenAI 接口的软件填好下面四项，就能直接和她对话')}</p>
         <ul className={styles.facts}>
@@ -78,7 +77,6 @@ export function ColleagueApiKeySheet({ ctl, colleagueId, onClose }: Props) {
             ))}
           <li>{tr('拿到钥匙的人能问出她的人设')}</li>
         </ul>
-        {error && <Notice tone="danger">{error}</Notice>}
         {loading && (
           <p role="status" className={styles.loading}>
             <Spinner /> {tr('加载中…')}
@@ -141,18 +139,18 @@ export function ColleagueApiKeySheet({ ctl, colleagueId, onClose }: Props) {
             )}
             {key && (
               <p className={styles.hint}>
-                {`${tr('创建于')} ${formatApiKeyTime(key.createdAt, locale)} · `}
+                {key.createdAt ? `${tr('创建于')} ${formatApiKeyTime(key.createdAt, locale)} · ` : ''}
                 {key.lastUsedAt
                   ? `${tr('最近使用')} ${formatApiKeyTime(key.lastUsedAt, locale)}`
                   : tr('从未使用')}
               </p>
             )}
             <div className={styles.changes}>
-              <Button disabled={busy} onClick={create}>
+              <Button disabled={busy || loading} onClick={create}>
                 {tr(key ? '轮换 API Key' : '生成 API Key')}
               </Button>
               {key && (
-                <Button kind="danger" disabled={busy} onClick={revoke}>
+                <Button kind="danger" disabled={busy || loading} onClick={revoke}>
                   {tr('吊销')}
                 </Button>
               )}

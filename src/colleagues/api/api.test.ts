@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ManualClock } from '#platform/manualClock.ts'
+import { Listeners } from '#shared/Listeners.ts'
 import { ApiAccess } from './ApiAccess.ts'
 import { apiKeyCopyText } from './apiKeyText.ts'
 import { apiProbeErrorText, probeColleagueApi } from './probeColleagueApi.ts'
@@ -12,7 +14,11 @@ const answer = (body: unknown, status = 200) =>
 beforeEach(() => vi.stubGlobal('fetch', request))
 afterEach(() => vi.unstubAllGlobals())
 
-const ctl = { httpAuth: () => ({ base: 'https://relay.example.org', token: 'token' }) }
+const links = new Listeners()
+const ctl = {
+  httpAuth: () => ({ base: 'https://relay.example.org', token: 'token' }),
+  onLinkRestored: links.add,
+}
 const says = (content: unknown) => ({ choices: [{ message: { content } }] })
 const probe = () => probeColleagueApi('sk', 'mia', new AbortController())
 
@@ -59,6 +65,37 @@ test('a question that was broken off tells nothing, a link that fails says where
   )
 })
 
+/** Keeps the next request waiting until it is broken off. */
+const neverAnswer = () =>
+  request.mockImplementationOnce(
+    (_, init) =>
+      new Promise((_, reject) => {
+        init?.signal?.addEventListener('abort', () => reject(new DOMException('Aborted', 'AbortError')))
+      }),
+  )
+
+test('a colleague who says nothing for two minutes is waited for no longer', async () => {
+  vi.useFakeTimers()
+  neverAnswer()
+  const probing = probe()
+  await vi.advanceTimersByTimeAsync(120_000)
+  vi.useRealTimers()
+  expect(await probing).toEqual({ kind: 'timeout' })
+})
+
+test('a key that was replaced meanwhile says nothing of the new one, and two taps make one key', async () => {
+  const access = new ApiAccess(ctl, 'mia')
+  answer({ key: { createdAt: 5 }, secret: 'sk-1' })
+  await access.load()
+  neverAnswer()
+  const probing = access.probe()
+  request.mockClear()
+  answer({ key: { createdAt: 6 }, secret: 'sk-2' })
+  await Promise.all([access.create(), access.create(), probing])
+  expect(request).toHaveBeenCalledTimes(1)
+  expect(access.snapshot()).toMatchObject({ secret: 'sk-2', probe: undefined })
+})
+
 test('a key is made, shown and revoked', async () => {
   const access = new ApiAccess(ctl, 'mia')
   answer({ key: null })
@@ -82,6 +119,34 @@ test('after a change without an answer the state is read anew, and doubted when 
   answer({}, 500)
   await access.create()
   expect(access.snapshot()).toMatchObject({ secret: 'sk-2', uncertain: true })
+})
+
+test('whether a key was revoked is known again as soon as the relay is back', async () => {
+  const clock = new ManualClock()
+  const access = new ApiAccess(ctl, 'mia', { clock, isHidden: () => false })
+  access.subscribe(() => {})
+  request.mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  await access.load()
+  answer({ key: { createdAt: 5 }, secret: 'sk' })
+  links.tell()
+  await vi.waitFor(() => expect(access.snapshot()).toMatchObject({ loaded: true, secret: 'sk', error: '' }))
+  request.mockRejectedValue(new TypeError('Failed to fetch'))
+  await access.revoke()
+  expect(access.snapshot()).toMatchObject({ secret: 'sk', uncertain: true, busy: false })
+  answer({ key: null })
+  await clock.advance(10_000)
+  await vi.waitFor(() => expect(access.snapshot()).toMatchObject({ secret: '', uncertain: false, error: '' }))
+  expect(access.snapshot().key).toBeUndefined()
+})
+
+test('a key that was tried is no longer unused, and a time that no calendar has breaks nothing', async () => {
+  const access = new ApiAccess(ctl, 'mia')
+  answer({ key: { createdAt: 1e300 }, secret: 'sk' })
+  await access.load()
+  expect(access.snapshot().key).toEqual({})
+  answer(says('我是小满'))
+  await access.probe()
+  expect(access.snapshot().key?.lastUsedAt).toBeGreaterThan(0)
 })
 
 test('a relay that is too old says so', async () => {

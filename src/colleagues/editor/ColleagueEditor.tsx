@@ -1,14 +1,15 @@
-import { type ReactNode, useState } from 'react'
+import { useEffect, useLayoutEffect, useState } from 'react'
 import { FileBrowserPage } from '#hosts/folders/FileBrowserPage.tsx'
 import { ProjectFolderChip } from '#hosts/folders/projects/ProjectFolderChip.tsx'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { AgentAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
 import { isAvatarPicture } from '#people/faces/colleagues/avatarPicture.ts'
 import { useFaceCut } from '#people/faces/cropper/useFaceChange.tsx'
-import type { AiColleague } from '#people/roster/colleague.ts'
 import { hostDisplayName } from '#people/roster/hostPresence.ts'
+import { rosterFor } from '#people/roster/Roster.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
+import { useController } from '#relay/useController.ts'
 import {
   colleagueAvatarMaxChars,
   colleagueNameMaxChars,
@@ -19,13 +20,15 @@ import { blobToBase64 } from '#shared/text/base64.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
+import { Field } from '#ui/kit/Field.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
-import { Section } from '#ui/kit/Section.tsx'
 import { TextArea, TextField } from '#ui/kit/TextField.tsx'
+import { showToast } from '#ui/layers/toast.ts'
 import { SelectSheet } from '#ui/sheets/SelectSheet.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import styles from './ColleagueEditor.module.css'
+import { FormPart } from './FormPart.tsx'
 import { KnowledgeChoice } from './KnowledgeChoice.tsx'
 import { type EditorTarget, ProfileDraft } from './ProfileDraft.ts'
 import { SkillsOfColleague } from './SkillsOfColleague.tsx'
@@ -37,40 +40,47 @@ interface Props {
   target: EditorTarget
   /** Where colleagues can live. */
   hosts: readonly HostRow[]
-  onSaved: (colleague: AiColleague) => void
+  /** Also called when the sheet was closed before. */
+  onSaved: () => void
   onClose: () => void
 }
 
 /** Makes an AI colleague, or changes one. */
 export function ColleagueEditor({ ctl, target, hosts, onSaved, onClose }: Props) {
   const tr = useTr()
-  const [draft] = useState(() => new ProfileDraft(ctl, target, () => hosts))
-  const view = useStore(draft)
-  const { error, host, isDrafting, isSaving, name, persona, title } = view
+  const [draft] = useState(() => new ProfileDraft(ctl, target, rosterFor(ctl)))
+  const { colleague, error, host, isDrafting, isSaving, name, persona, title } = useStore(draft)
+  const isThere = useController(ctl, (ctl) => ctl.reachOf(host) === 'there')
+  useEffect(draft.open, [draft])
+  useLayoutEffect(() => draft.meetHosts(hosts), [draft, hosts])
   const face = useFaceCut(async (picture) => {
     const avatar = `data:${picture.type || 'image/jpeg'};base64,${await blobToBase64(picture)}`
-    const isTooLarge = avatar.length > colleagueAvatarMaxChars
-    if (isTooLarge) draft.fail(tr('头像图片太大，请换一张'))
+    if (avatar.length > colleagueAvatarMaxChars) draft.fail(tr('头像图片太大，请换一张'))
     else draft.edit({ avatar })
-    return !isTooLarge
+    return true
   })
-  const isEdit = target.kind === 'edit'
-  const isOffline = target.kind === 'create' && !hosts.some(({ device, online }) => online && device === host)
+  const isNew = target.kind === 'create' && !colleague
+  const isOffline = isNew && !hosts.some(({ device, online }) => online && device === host)
   const save = async () => {
-    const colleague = await draft.save()
-    if (!colleague) return
-    onSaved(colleague)
+    const stored = await draft.save()
+    if (stored) onSaved()
+    if (draft.isOpen) return stored === 'all' && onClose()
+    const { error } = draft.snapshot()
+    return error && showToast(error)
+  }
+  const cancel = () => {
+    draft.giveUp()
     onClose()
   }
-  const labels = { create: '创建同事', edit: '保存', promote: '添加为 AI 同事' }
+  const saveLabel = colleague ? '保存' : isNew ? '创建同事' : '添加为 AI 同事'
   return (
     <Sheet
-      title={tr(isEdit ? '编辑 AI 同事' : '添加为 AI 同事')}
+      title={tr(colleague ? '编辑 AI 同事' : '添加为 AI 同事')}
       close={onClose}
       tall
       actions={
         <>
-          <Button size="tall" onClick={onClose}>
+          <Button size="tall" onClick={cancel}>
             {tr('取消')}
           </Button>
           <Button
@@ -80,36 +90,32 @@ export function ColleagueEditor({ ctl, target, hosts, onSaved, onClose }: Props)
             disabled={face.isCutting || isOffline}
             onClick={() => void save()}
           >
-            {tr(isSaving ? '保存中…' : labels[target.kind])}
+            {tr(isSaving ? '保存中…' : saveLabel)}
           </Button>
         </>
       }
     >
-      <div className={styles.form}>
+      <div inert={isSaving}>
         <Face draft={draft} isBusy={isSaving || face.isCutting} onPick={face.pick} />
-        <Section title={tr('基本资料')}>
-          <div className={styles.fields}>
-            <Counted
-              label={tr('名字')}
-              placeholder={tr('例如：阿磊')}
-              max={colleagueNameMaxChars}
-              over="名字最多 {max} 个字，现在多了 {over}"
-              value={name}
-              onChange={(name) => draft.edit({ name })}
-            />
-            <Counted
-              label={tr('岗位')}
-              placeholder={tr('例如：前端工程师')}
-              max={colleagueTitleMaxChars}
-              over="岗位最多 {max} 个字，现在多了 {over}"
-              value={title}
-              onChange={(title) => draft.edit({ title })}
-            />
-          </div>
-        </Section>
-        <Section
-          title={tr('人设')}
-          note={
+        <FormPart title={tr('基本资料')}>
+          <Counted
+            label={tr('名字')}
+            placeholder={tr('例如：阿磊')}
+            max={colleagueNameMaxChars}
+            over="名字最多 {max} 个字，现在多了 {over}"
+            value={name}
+            onChange={(name) => draft.edit({ name })}
+          />
+          <Counted
+            label={tr('岗位')}
+            placeholder={tr('例如：前端工程师')}
+            max={colleagueTitleMaxChars}
+            over="岗位最多 {max} 个字，现在多了 {over}"
+            value={title}
+            onChange={(title) => draft.edit({ title })}
+          />
+          <div className={styles.persona}>
+            <span aria-hidden="true">{`${tr('人设')} · ${tr('可选')}`}</span>
             <Button
               size="small"
               kind="text"
@@ -119,8 +125,7 @@ export function ColleagueEditor({ ctl, target, hosts, onSaved, onClose }: Props)
             >
               {tr(isDrafting ? '正在生成…' : '提示词一键生成')}
             </Button>
-          }
-        >
+          </div>
           <TextArea
             label={tr('人设')}
             labelHidden
@@ -130,27 +135,33 @@ export function ColleagueEditor({ ctl, target, hosts, onSaved, onClose }: Props)
             value={persona}
             onChange={(persona) => draft.edit({ persona })}
           />
-        </Section>
-        {target.kind === 'create' && <Home ctl={ctl} draft={draft} hosts={hosts} />}
-        {isEdit && (
-          <Section title={tr('运行环境')}>
+        </FormPart>
+        {isNew && <Home ctl={ctl} draft={draft} hosts={hosts} />}
+        {colleague && (
+          <FormPart title={tr('运行环境')}>
             <p className={styles.place}>
               <Icon name="laptop" size={18} full />
               {hostDisplayName(hosts, host, tr)}
             </p>
             <ProjectFolderChip
               ctl={ctl}
-              host={target.colleague.hostId}
-              sessionId={target.colleague.sessionId}
+              host={colleague.hostId}
+              sessionId={colleague.sessionId}
               busy={isSaving}
               variant="summary"
             />
-          </Section>
+          </FormPart>
         )}
-        <KnowledgeChoice ctl={ctl} draft={draft} />
-        {isEdit && <SkillsOfColleague ctl={ctl} host={host} colleagueId={target.colleague.id} />}
-        {error && <Notice tone="danger">{error}</Notice>}
+        <KnowledgeChoice ctl={ctl} draft={draft} isThere={isThere} />
+        {colleague && (
+          <SkillsOfColleague ctl={ctl} host={host} colleagueId={colleague.id} isThere={isThere} />
+        )}
       </div>
+      {error && (
+        <div className={styles.error}>
+          <Notice tone="danger">{error}</Notice>
+        </div>
+      )}
       {face.cropper}
     </Sheet>
   )
@@ -245,31 +256,24 @@ function Home({
     disabled: !online,
   }))
   return (
-    <Section title={tr('运行环境')}>
-      <div className={styles.fields}>
-        <Labelled label={tr('在哪台电脑上')}>
-          <SelectSheet
-            value={host}
-            options={options}
-            title={tr('在哪台电脑上')}
-            onChange={draft.chooseHost}
-          />
-        </Labelled>
-        <TextField
-          label={tr('工作目录(同事干活的地方,留空 = 电脑的用户主目录)')}
-          placeholder={tr('例如 /Users/you/projects/xxx')}
-          autoCapitalize="off"
-          autoCorrect="off"
-          spellCheck={false}
-          value={cwd}
-          onChange={(cwd) => draft.edit({ cwd })}
-          after={
-            <Button size="small" onClick={() => setIsBrowsing(true)}>
-              {tr('选择目录')}
-            </Button>
-          }
-        />
-      </div>
+    <FormPart title={tr('运行环境')}>
+      <Field label={tr('在哪台电脑上')}>
+        <SelectSheet value={host} options={options} title={tr('在哪台电脑上')} onChange={draft.chooseHost} />
+      </Field>
+      <TextField
+        label={tr('工作目录(同事干活的地方,留空 = 电脑的用户主目录)')}
+        placeholder={tr('例如 /Users/you/projects/xxx')}
+        autoCapitalize="off"
+        autoCorrect="off"
+        spellCheck={false}
+        value={cwd}
+        onChange={(cwd) => draft.edit({ cwd })}
+        after={
+          <Button size="small" onClick={() => setIsBrowsing(true)}>
+            {tr('选择目录')}
+          </Button>
+        }
+      />
       {isBrowsing && (
         <FileBrowserPage
           ctl={ctl}
@@ -283,13 +287,6 @@ function Home({
           }}
         />
       )}
-    </Section>
+    </FormPart>
   )
 }
-
-const Labelled = ({ label, children }: { label: string; children: ReactNode }) => (
-  <div className={styles.labelled}>
-    <span>{label}</span>
-    {children}
-  </div>
-)

@@ -1,3 +1,4 @@
+import { whileThere } from '#hosts/whileThere.ts'
 import { tr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -31,16 +32,16 @@ export class ColleagueSkills extends Store<ColleagueSkillsView> {
     super({ own: undefined, inherited: [], error: '', armed: undefined })
   }
 
+  #ask(method: string, params?: object) {
+    const answer = this.ctl.command(method, { id: this.colleagueId, ...params }, undefined, this.host)
+    return whileThere(this.ctl, this.host, answer)
+  }
+
   load = async () => {
     const turn = ++this.#turn
     const none = { own: [], inherited: [] }
     try {
-      const reply = await this.ctl.command(
-        'colleagues.skills',
-        { id: this.colleagueId },
-        undefined,
-        this.host,
-      )
+      const reply = await this.#ask('colleagues.skills')
       if (turn !== this.#turn) return
       const { inherited, private: own } = isRecord(reply) ? reply : {}
       if (!Array.isArray(inherited) && !Array.isArray(own))
@@ -65,7 +66,7 @@ export class ColleagueSkills extends Store<ColleagueSkillsView> {
     if (this.snapshot().armed !== name) return this.change({ armed: name })
     this.change({ armed: undefined })
     try {
-      await this.ctl.command('colleagues.skillDelete', { id: this.colleagueId, name }, undefined, this.host)
+      await this.#ask('colleagues.skillDelete', { name })
       await this.load()
     } catch (error) {
       this.change({ error: tr(errorMessage(error)) })

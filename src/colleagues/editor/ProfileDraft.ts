@@ -1,7 +1,11 @@
+import { hostDraftId, hostDrafts } from '#hosts/hostDrafts.ts'
+import { whileThere } from '#hosts/whileThere.ts'
 import { tr } from '#i18n/locale.ts'
-import type { AiColleague } from '#people/roster/colleague.ts'
+import { type AiColleague, normalizeColleague } from '#people/roster/colleague.ts'
 import { hostTooOldMessage } from '#people/roster/hostPresence.ts'
-import { errorMessage, isUnknownMethodError } from '#relay/errors.ts'
+import type { Roster } from '#people/roster/Roster.ts'
+import { errorMessage, isHostReplyError, isUnknownMethodError } from '#relay/errors.ts'
+import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import {
@@ -11,9 +15,10 @@ import {
 } from '#shared/colleagues/profile.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { isVersionNewer } from '#shared/hosts/versions.ts'
-import { filledText, isRecord, readRows } from '#shared/records.ts'
+import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { truncateCodePoints } from '#shared/text/graphemes.ts'
+import { textsOf, type WrittenProfile, writtenIn } from './writtenProfile.ts'
 
 /** Whom the editor is about. */
 export type EditorTarget =
@@ -22,12 +27,9 @@ export type EditorTarget =
   /** A conversation that becomes a colleague. */
   | { kind: 'promote'; sessionId: string; host: string; suggestedTitle?: string }
 
-export interface ProfileDraftView extends ColleagueProfile {
-  /** Where a new colleague lives and works. */
-  host: string
-  cwd: string
-  usesKnowledge: boolean
-  kbIds: ReadonlySet<string>
+export interface ProfileDraftView extends WrittenProfile {
+  /** Nobody as long as they are being made. Who exists is changed from then on, whatever else went wrong. */
+  colleague?: AiColleague
   isSaving: boolean
   isDrafting: boolean
   error: string
@@ -37,29 +39,31 @@ export interface ProfileDraftView extends ColleagueProfile {
 const personaFallbackMinVersion = '1.7.4'
 const mostFallbacks = 3
 
-/** What somebody is writing about a colleague. One opening of the editor has one draft: nothing late ends up in the next. */
+/**
+ * What somebody is writing about a colleague. One opening of the editor has one draft, so that nothing late ends up in
+ * the next. What isn't saved yet outlives the sheet and the app.
+ */
 export class ProfileDraft extends Store<ProfileDraftView> {
-  /** A colleague who exists is changed from then on, whatever else went wrong with them. */
-  #colleague: AiColleague | undefined
+  #hosts: readonly HostRow[] = []
+  #written: Partial<WrittenProfile>
+  #isOpen = true
+  /** Tells a colleague whose making nobody confirmed; another try mustn't make them twice. */
+  #isUnconfirmed: ((colleague: AiColleague) => boolean) | undefined
 
   constructor(
     private readonly ctl: MultiNodeController,
-    readonly target: EditorTarget,
-    private readonly hosts: () => readonly HostRow[],
+    private readonly target: EditorTarget,
+    private readonly roster: Pick<Roster, 'refresh' | 'snapshot'>,
   ) {
     const colleague = target.kind === 'edit' ? target.colleague : undefined
     const suggested = target.kind === 'promote' ? (target.suggestedTitle ?? '') : ''
-    const online = hosts().filter((host) => host.online)
     super({
+      colleague,
       name: colleague?.name ?? '',
       title: colleague?.title ?? truncateCodePoints(suggested, colleagueTitleMaxChars),
       avatar: colleague?.avatar ?? '',
       persona: colleague?.persona ?? '',
-      host:
-        colleague?.hostId ??
-        (target.kind === 'promote'
-          ? target.host
-          : ((online.find(({ device }) => device === ctl.host) ?? online[0])?.device ?? '')),
+      host: colleague?.hostId ?? (target.kind === 'promote' ? target.host : ''),
       cwd: '',
       usesKnowledge: Boolean(colleague?.kbIds?.length),
       kbIds: new Set(colleague?.kbIds),
@@ -67,73 +71,128 @@ export class ProfileDraft extends Store<ProfileDraftView> {
       isDrafting: false,
       error: '',
     })
-    this.#colleague = colleague
+    this.#written = writtenIn(hostDrafts.get(this.#place) ?? {})
+    this.change(this.#written)
   }
 
-  get colleague() {
-    return this.#colleague
+  /** Where the phone keeps it. */
+  get #place() {
+    const { colleague } = this.snapshot()
+    const about = colleague ? colleague.id : this.target.kind === 'promote' ? this.target.sessionId : 'new'
+    return hostDraftId(accountKeyOf(this.ctl), 'colleague', about)
   }
 
-  edit = (changes: Partial<ColleagueProfile & Pick<ProfileDraftView, 'cwd' | 'usesKnowledge'>>) =>
-    this.change(changes)
+  get isOpen() {
+    return this.#isOpen
+  }
+
+  /** For the sheet, which closes it with the answer. */
+  open = () => {
+    this.#isOpen = true
+    return () => {
+      this.#isOpen = false
+    }
+  }
+
+  /** Computers come and go while somebody writes. Unless they choose, a new colleague lives on the one in use. */
+  meetHosts = (hosts: readonly HostRow[]) => {
+    this.#hosts = hosts
+    if (this.snapshot().host) return
+    const online = hosts.filter((host) => host.online)
+    const home = online.find(({ device }) => device === this.ctl.host) ?? online[0]
+    if (home) this.change({ host: home.device })
+  }
+
+  edit = (changes: Partial<WrittenProfile>) => {
+    this.change({ ...changes, error: '' })
+    // A folder and knowledge bases say nothing without their computer.
+    const home = this.target.kind === 'create' && { host: this.snapshot().host }
+    this.#written = { ...this.#written, ...home, ...changes }
+    hostDrafts.keep(this.#place, textsOf(this.#written))
+  }
 
   fail = (error: string) => this.change({ error })
 
   /** What was chosen there means nothing on another computer. */
-  chooseHost = (host: string) => this.change({ host, cwd: '', kbIds: new Set() })
+  chooseHost = (host: string) => {
+    if (host !== this.snapshot().host) this.edit({ host, cwd: '', kbIds: new Set() })
+  }
 
   toggleKnowledge = (id: string) => {
     const kbIds = new Set(this.snapshot().kbIds)
     if (!kbIds.delete(id)) kbIds.add(id)
-    this.change({ kbIds })
+    this.edit({ kbIds })
   }
 
-  isHostOnline = () => {
-    const { host } = this.snapshot()
-    return this.hosts().some(({ device, online }) => online && device === host)
-  }
+  giveUp = () => hostDrafts.drop(this.#place)
 
-  /** The colleague as their computer has them now; nothing while something has to be mended first. */
-  save = async (): Promise<AiColleague | undefined> => {
+  /** Whether all of it is stored, or only some; nothing when none is. */
+  save = async (): Promise<'all' | 'some' | undefined> => {
     const view = this.snapshot()
-    if (view.isSaving || (this.target.kind === 'create' && !this.isHostOnline())) return undefined
+    const isHomeless = this.target.kind === 'create' && !view.colleague && !this.#isOnline(view.host)
+    if (view.isSaving || isHomeless) return undefined
     const profile = validateColleagueProfile(view)
     if (!profile.value) {
-      this.change({ error: tr(profile.error) })
+      this.fail(tr(profile.error))
       return undefined
     }
     const kbIds = view.usesKnowledge ? [...view.kbIds] : []
+    const kept = hostDrafts.get(this.#place)
+    // Whoever opens the editor meanwhile starts anew.
+    this.giveUp()
     this.change({ isSaving: true, error: '' })
+    const known = new Set(this.roster.snapshot().rows.map(({ id }) => id))
     try {
-      const [method, params] = this.#request(profile.value, kbIds)
-      const reply = await this.ctl.command(method, params, undefined, view.host || this.ctl.host)
-      const saved = isRecord(reply) && isRecord(reply.colleague) ? reply.colleague : undefined
-      if (saved && !this.#colleague)
-        this.#colleague = { ...emptyColleague, ...profile.value, ...saved, hostId: view.host }
-      const stored = new Set(readRows(saved?.kbIds, filledText))
-      const isWhole = stored.size === kbIds.length && kbIds.every((id) => stored.has(id))
-      if (isWhole) return this.#colleague
-      this.change({ error: tr('知识库挂载没有存上——中继或那台电脑版本过旧，更新后再保存一次') })
+      await this.#findUnconfirmed()
+      const { host } = this.snapshot()
+      const reply = await this.#ask(host, ...this.#request(profile.value, kbIds))
+      const saved = isRecord(reply) && isRecord(reply.colleague) ? reply.colleague : {}
+      const stored = normalizeColleague({ ...profile.value, ...saved, hostId: host })
+      if (stored.id) this.change({ colleague: stored })
+      this.#written = {}
+      const attached = new Set(stored.kbIds)
+      if (attached.size === kbIds.length && kbIds.every((id) => attached.has(id))) return 'all'
+      this.fail(tr('知识库挂载没有存上——中继或那台电脑版本过旧，更新后再保存一次'))
+      return 'some'
     } catch (error) {
-      this.change({ error: this.#explain(error, view.host) })
+      if (kept && !hostDrafts.has(this.#place)) hostDrafts.keep(this.#place, kept)
+      if (!isHostReplyError(error))
+        this.#isUnconfirmed ??= ({ hostId, id, name }) =>
+          !known.has(id) && hostId === view.host && name === profile.value.name
+      this.fail(this.#explain(error, view.host))
+      return undefined
     } finally {
       this.change({ isSaving: false })
     }
-    return undefined
   }
+
+  async #findUnconfirmed() {
+    if (this.snapshot().colleague || !this.#isUnconfirmed) return
+    await this.roster.refresh()
+    const { errored, rows } = this.roster.snapshot()
+    if (errored) throw new Error('暂时读不到名册')
+    const colleague = rows.find(this.#isUnconfirmed)
+    if (colleague) this.change({ colleague, host: colleague.hostId })
+    this.#isUnconfirmed = undefined
+  }
+
+  #isOnline = (host: string) => this.#hosts.some(({ device, online }) => online && device === host)
+
+  #ask = (host: string, method: string, params: object) =>
+    whileThere(this.ctl, host, this.ctl.command(method, params, undefined, host))
 
   #request(profile: ColleagueProfile, kbIds: readonly string[]): [method: string, params: object] {
     const { target } = this
+    const { colleague, cwd } = this.snapshot()
+    if (colleague) return ['colleagues.update', { id: colleague.id, ...profile, kbIds }]
     const attached = kbIds.length > 0 && { kbIds }
-    if (this.#colleague) return ['colleagues.update', { id: this.#colleague.id, ...profile, kbIds }]
     if (target.kind === 'promote')
       return ['colleagues.promote', { sessionId: target.sessionId, ...profile, ...attached }]
-    const cwd = this.snapshot().cwd.trim()
-    return ['colleagues.create', { ...profile, ...(cwd && { cwd }), ...attached }]
+    return ['colleagues.create', { ...profile, ...(cwd.trim() && { cwd: cwd.trim() }), ...attached }]
   }
 
   #explain(error: unknown, host: string) {
-    if (isUnknownMethodError(error)) return hostTooOldMessage(this.hosts(), host, tr)
+    if (isUnknownMethodError(error)) return hostTooOldMessage(this.#hosts, host, tr)
     return tr(errorMessage(error))
   }
 
@@ -142,51 +201,44 @@ export class ProfileDraft extends Store<ProfileDraftView> {
     const { host, isDrafting, name, persona: before, title } = this.snapshot()
     if (isDrafting) return
     const profile = validateColleagueProfile({ name, title })
-    if (!profile.value) return this.change({ error: tr(profile.error) })
+    if (!profile.value) return this.fail(tr(profile.error))
     this.change({ isDrafting: true, error: '' })
-    const error = await this.#askForPersona(
-      host,
-      { name: profile.value.name, title: profile.value.title },
-      before,
-    )
-    this.change({ isDrafting: false, ...(error && { error }) })
+    const { persona, error } = await this.#askForPersona(host, {
+      name: profile.value.name,
+      title: profile.value.title,
+    })
+    this.change({ isDrafting: false })
+    if (!this.#isOpen) return
+    if (error) this.fail(error)
+    // What was written meanwhile is worth more.
+    else if (this.snapshot().persona === before) this.edit({ persona })
   }
 
-  async #askForPersona(own: string, params: { name: string; title: string }, before: string) {
+  async #askForPersona(
+    own: string,
+    params: { name: string; title: string },
+  ): Promise<{ persona?: string; error?: string }> {
     let tooOld = ''
     for (const host of [own, ...this.#fallbacks(own)]) {
       try {
-        const reply = await this.ctl.command('colleagues.draftPersona', params, undefined, host)
+        const reply = await this.#ask(host, 'colleagues.draftPersona', params)
         const persona = isRecord(reply) ? filledText(reply.persona) : undefined
-        if (!persona) return tr('没能生成，稍后再试或自己写几句')
-        // What was written meanwhile is worth more.
-        if (this.snapshot().persona === before) this.change({ persona })
-        return ''
+        return persona ? { persona } : { error: tr('没能生成，稍后再试或自己写几句') }
       } catch (error) {
-        if (!isUnknownMethodError(error)) return tr(errorMessage(error))
-        tooOld ||= hostTooOldMessage(this.hosts(), host, tr)
+        if (!isUnknownMethodError(error)) return { error: tr(errorMessage(error)) }
+        tooOld ||= this.#explain(error, host)
       }
     }
-    return tooOld + tr('（也没有别的在线电脑能替它生成）')
+    return { error: tooOld + tr('（也没有别的在线电脑能替它生成）') }
   }
 
   #fallbacks(own: string): string[] {
     if (isCloudHostId(own)) return []
-    const others = this.hosts().filter(
+    const others = this.#hosts.filter(
       ({ device, online }) => online && device !== own && !isCloudHostId(device),
     )
     const able = others.filter(({ version }) => version && isVersionNewer(version, personaFallbackMinVersion))
     const silent = others.filter(({ version }) => !version)
     return [...able, ...silent].slice(0, mostFallbacks).map(({ device }) => device)
   }
-}
-
-const emptyColleague: AiColleague = {
-  id: '',
-  name: '',
-  title: '',
-  hostId: '',
-  sessionId: '',
-  createdAt: 0,
-  updatedAt: 0,
 }

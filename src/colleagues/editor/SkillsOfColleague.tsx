@@ -5,33 +5,37 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Row } from '#ui/kit/Row.tsx'
-import { Section } from '#ui/kit/Section.tsx'
 import { useStore } from '#ui/useStore.ts'
 import styles from './ColleagueEditor.module.css'
 import { ColleagueSkills } from './ColleagueSkills.ts'
+import { FormPart } from './FormPart.tsx'
 
 interface Props {
   ctl: MultiNodeController
   host: string
   colleagueId: string
+  /** That computer answers. */
+  isThere: boolean
 }
 
 /** What a colleague can do by themselves, and what everybody there can. */
-export function SkillsOfColleague({ ctl, host, colleagueId }: Props) {
+export function SkillsOfColleague({ ctl, host, colleagueId, isThere }: Props) {
   const tr = useTr()
   const [skills] = useState(() => new ColleagueSkills(ctl, host, colleagueId))
   const { armed, error, inherited, own } = useStore(skills)
-  useEffect(() => void skills.load(), [skills])
+  useEffect(() => {
+    if (isThere || !skills.snapshot().own) void skills.load()
+  }, [skills, isThere])
   return (
-    <Section title={tr('技能')}>
+    <FormPart title={tr('技能')}>
       <p className={styles.hint}>{tr('私有技能只属于这位同事;在对话里装,默认私有,不会进代码世界')}</p>
       {!own && <p className={styles.hint}>{tr('正在读取技能…')}</p>}
       {error && <p className={styles.hint}>{error}</p>}
       {own && own.length > 0 && (
         <>
-          <h3 className={styles.sub}>
+          <h4 className={styles.sub}>
             {tr('私有技能')}（{own.length}）
-          </h3>
+          </h4>
           <Card>
             {own.map(({ description, name }) => (
               <Row
@@ -40,9 +44,11 @@ export function SkillsOfColleague({ ctl, host, colleagueId }: Props) {
                 note={description}
                 action={
                   armed === name ? (
-                    <Button size="small" kind="danger" onClick={() => void skills.press(name)}>
-                      {tr('确认')}
-                    </Button>
+                    <span className={styles.confirm}>
+                      <Button size="small" kind="danger" onClick={() => void skills.press(name)}>
+                        {tr('确认')}
+                      </Button>
+                    </span>
                   ) : (
                     <IconButton
                       icon="trash"
@@ -67,12 +73,12 @@ export function SkillsOfColleague({ ctl, host, colleagueId }: Props) {
       )}
       {own && (
         <>
-          <h3 className={styles.sub}>
+          <h4 className={styles.sub}>
             {tr('继承 · 代码世界')}（{inherited.length}）
-          </h3>
+          </h4>
           <p className={styles.hint}>{inherited.join('、') || tr('(代码世界暂无启用的技能)')}</p>
         </>
       )}
-    </Section>
+    </FormPart>
   )
 }

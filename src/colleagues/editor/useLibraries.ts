@@ -17,27 +17,33 @@ const readLibrary = (value: unknown) => {
   return id ? { id, name: filledText(value.name) ?? id } : undefined
 }
 
-/** The knowledge bases of a computer, read when they are wanted. */
-export function useLibraries(ctl: MultiNodeController, host: string, isWanted: boolean) {
+/** The knowledge bases of a computer, read when they are wanted and again when it is back. */
+export function useLibraries(ctl: MultiNodeController, host: string, isWanted: boolean, isThere: boolean) {
   const tr = useTr()
   const [found, setFound] = useState<Libraries>({ host })
   useEffect(() => {
     if (!isWanted || !host) return
     let isOver = false
     const show = (libraries: Omit<Libraries, 'host'>) => void (isOver || setFound({ host, ...libraries }))
-    show({})
+    /** What was read before is worth more than a wait or a failure. */
+    const showUnlessKnown = (libraries: Omit<Libraries, 'host'>) =>
+      void (
+        isOver ||
+        setFound((last) => (last.host === host && last.rows?.length ? last : { host, ...libraries }))
+      )
+    showUnlessKnown({})
     const read = async () => {
       try {
         const reply = await knowledgeBaseScope(ctl, host)('kb.list')
         show({ rows: readRows(isRecord(reply) ? reply.libraries : undefined, readLibrary) })
       } catch (error) {
-        show({ rows: [], error: tr(errorMessage(error)) })
+        showUnlessKnown({ rows: [], error: tr(errorMessage(error)) })
       }
     }
     void read()
     return () => {
       isOver = true
     }
-  }, [ctl, host, isWanted])
+  }, [ctl, host, isWanted, isThere])
   return found.host === host ? found : { host }
 }

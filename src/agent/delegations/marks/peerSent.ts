@@ -1,6 +1,7 @@
 import { fillPlaceholders } from '#i18n/locale.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import type { Translate } from '#shared/text/translate.ts'
+import { usualHopLimit } from '#shared/transcript/envelopes/envelopes.ts'
 
 /** A message that the assistant has sent to a colleague, as the computer tells it beside the call's result. */
 export interface PeerSent {
@@ -35,7 +36,7 @@ export const readPeerSent = (details: Readonly<Record<string, unknown>>): PeerSe
   toTitle: filledText(details.toTitle),
   text: filledText(details.text) ?? '',
   hop: finiteNumber(details.hop) ?? 0,
-  hopMax: finiteNumber(details.hopMax) ?? 0,
+  hopMax: finiteNumber(details.hopMax) ?? usualHopLimit,
   files: readRows(details.files, readFile),
   delivery: filledText(details.delivery) ?? '',
   heldForOwner: details.heldForOwner === true,

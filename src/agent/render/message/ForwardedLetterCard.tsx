@@ -41,7 +41,9 @@ function forwardOriginLabel({ originKind, originName: name, origin }: Forward, t
 function RecordLines({ record: { title, count, items } }: { record: NonNullable<Forward['record']> }) {
   const tr = useTr()
   const [isOpen, setIsOpen] = useState(false)
-  const isLong = items.length > forwardedPreviewLines || items.some(({ text }) => text.includes('\n'))
+  const isLong =
+    items.length > forwardedPreviewLines ||
+    items.some(({ text }) => text.includes('\n') || text.length > longestBody)
   const shown = isOpen ? items : items.slice(0, forwardedPreviewLines)
   const total = `${tr('聊天记录')} · ${count} ${tr('条')}`
   return (
@@ -49,7 +51,7 @@ function RecordLines({ record: { title, count, items } }: { record: NonNullable<
       <h3>{title}</h3>
       {shown.map(({ who, text }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the messages of a record stay as they are
-        <p key={index} className={isOpen ? styles.raw : styles.line}>
+        <p key={index} className={isLong && !isOpen ? styles.line : styles.raw}>
           {who && `${who}: `}
           {text}
         </p>

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useTr } from '#i18n/locale.ts'
+import { type Locale, useLocale, useTr } from '#i18n/locale.ts'
 import type { ChatRecord, ChatRecordItem } from '#shared/transcript/forwards/chatRecords.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import styles from './record.module.css'
@@ -44,6 +44,7 @@ export function PrivateImRecordCard({ record, raw }: Props) {
 }
 
 function Item({ item: { sender, at, body, record }, isOpen }: { item: ChatRecordItem; isOpen: boolean }) {
+  const locale = useLocale()
   if (!isOpen) {
     return (
       <p className={styles.line}>
@@ -54,15 +55,15 @@ function Item({ item: { sender, at, body, record }, isOpen }: { item: ChatRecord
   }
   return (
     <div className={styles.item}>
-      <p className={styles.sender}>{[sender, timeOf(at)].filter(Boolean).join(' · ')}</p>
+      <p className={styles.sender}>{[sender, timeOf(at, locale)].filter(Boolean).join(' · ')}</p>
       {record ? <PrivateImRecordCard record={record} raw={body} /> : <p className={styles.raw}>{body}</p>}
     </div>
   )
 }
 
-function timeOf(at: number | undefined) {
+function timeOf(at: number | undefined, locale: Locale) {
   const date = new Date(at ?? Number.NaN)
   return Number.isNaN(date.getTime())
     ? ''
-    : date.toLocaleString(undefined, { dateStyle: 'short', timeStyle: 'short' })
+    : date.toLocaleString(locale, { dateStyle: 'short', timeStyle: 'short' })
 }

@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { formatAttachmentBlocks } from '#shared/transcript/attachments/attachments.ts'
 import { privateImPrefix } from '#shared/transcript/envelopes/privateSession.ts'
+import { formatImForward } from '#shared/transcript/forwards/forwards.ts'
 import { readMessage } from '#shared/transcript/readMessage.ts'
 import { LiveRunView } from '../LiveRunView.tsx'
 import { TranscriptMessage, type TranscriptMessageProps } from '../TranscriptMessage.tsx'
@@ -172,4 +173,21 @@ test('all of a message grows with the size that its reader chose', async () => {
   document.documentElement.style.setProperty('--im-font-scale', '2')
   expect(sizes()).toEqual(usual.map((size) => size * 2))
   document.documentElement.style.removeProperty('--im-font-scale')
+})
+
+test('of a forwarded record every word can be read', async () => {
+  const long = `${'很长的一句'.repeat(50)}完`
+  const forward = (body: string) =>
+    formatImForward({
+      from: '我',
+      origin: '群「徒步」',
+      sender: '阿远',
+      body: `【记录】(1 条)\n阿远: ${body}`,
+    })
+  await show(user(forward('一句比卡片宽的话'.repeat(5))))
+  const line = page.getByText(/一句比卡片宽的话/).element()
+  expect(line.scrollWidth).toBeLessThanOrEqual(line.clientWidth)
+  await show(user(forward(long)))
+  await button(/展开/).click()
+  await expect.element(page.getByText(/完$/)).toBeVisible()
 })

@@ -1,0 +1,25 @@
+import type { ColleagueProfile } from '#shared/colleagues/profile.ts'
+
+/** What somebody can write about a colleague. */
+export interface WrittenProfile extends ColleagueProfile {
+  /** Where a new colleague lives and works. */
+  host: string
+  cwd: string
+  usesKnowledge: boolean
+  kbIds: ReadonlySet<string>
+}
+
+/** The form in which the phone keeps what isn't saved yet. */
+type Texts = Readonly<Record<string, string>>
+
+export const textsOf = ({ kbIds, usesKnowledge, ...texts }: Partial<WrittenProfile>): Texts => ({
+  ...texts,
+  ...(kbIds && { kbIds: [...kbIds].join('\n') }),
+  ...(usesKnowledge !== undefined && { usesKnowledge: usesKnowledge ? 'yes' : '' }),
+})
+
+export const writtenIn = ({ kbIds, usesKnowledge, ...texts }: Texts): Partial<WrittenProfile> => ({
+  ...texts,
+  ...(kbIds !== undefined && { kbIds: new Set(kbIds.split('\n').filter(Boolean)) }),
+  ...(usesKnowledge !== undefined && { usesKnowledge: usesKnowledge === 'yes' }),
+})
