@@ -83,6 +83,11 @@ export class Handover {
     return account === this.offer.recipient ? 'recipient' : undefined
   }
 
+  /** The colleague leaves this computer or comes to it. */
+  isPartOf(computer: Computer) {
+    return computer === this.offer.source || computer === this.#place?.computer
+  }
+
   get isOpen() {
     return open.includes(this.state)
   }

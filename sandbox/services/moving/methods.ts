@@ -90,7 +90,10 @@ const actions: Record<string, (call: Call) => unknown> = {
 
   'handover.run'(call) {
     const { id } = read(call, { id: text })
-    void handoverOf(call, id).run()
+    const handover = handoverOf(call, id)
+    if (!handover.isPartOf(call.computer))
+      throw new ShapeError('only the two computers go on with a hand-over')
+    void handover.run()
     return { ok: true }
   },
 }

@@ -43,7 +43,7 @@ export function HandoverDetails({ children, hosts, isCopy, record, role }: Props
         </span>
       </div>
       <StateOfThings
-        title={tr(handoverStateLabel(state))}
+        title={tr(handoverStateLabel(state, role))}
         percent={isOver ? undefined : handoverPercent(record, role)}
         progress={tr('转交进度')}
       >

@@ -20,15 +20,21 @@ interface Props {
 
 /** Every hand-over that the user has offered or was offered. */
 export function HandoverHistory({ ctl, onClose }: Props) {
+  const [list] = useState(() => new HandoverList(ctl))
   const [open, setOpen] = useState<string>()
   if (open !== undefined)
     return <HandoverSheet key={open} ctl={ctl} id={open} onClose={() => setOpen(undefined)} />
-  return <HistorySheet ctl={ctl} onOpen={setOpen} onClose={onClose} />
+  return <HistorySheet list={list} onOpen={setOpen} onClose={onClose} />
 }
 
-function HistorySheet({ ctl, onClose, onOpen }: Props & { onOpen: (id: string) => void }) {
+interface SheetProps {
+  list: HandoverList
+  onOpen: (id: string) => void
+  onClose: () => void
+}
+
+function HistorySheet({ list, onClose, onOpen }: SheetProps) {
   const tr = useTr()
-  const [list] = useState(() => new HandoverList(ctl))
   const { readError, value } = useStore(list)
   const { accountId, handovers } = value
   useFollowing(list, true, pollMs)
@@ -52,7 +58,7 @@ function HistorySheet({ ctl, onClose, onOpen }: Props & { onOpen: (id: string) =
                   note={
                     <>
                       {tr(isSent ? '接收人' : '发送人')} <bdi>{isSent ? recipientName : senderName}</bdi>
-                      {` · ${tr(handoverStateLabel(state))}`}
+                      {` · ${tr(handoverStateLabel(state, isSent ? 'sender' : 'recipient'))}`}
                     </>
                   }
                   onClick={() => onOpen(id)}

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { RecipientList } from '#forward/picker/RecipientList.tsx'
 import { type RecipientTarget, searchRecipients } from '#forward/picker/recipients.ts'
 import { useRecipients } from '#forward/picker/useRecipients.ts'
@@ -33,28 +33,43 @@ export function HandoverRecipientPicker({ ctl, onClose, onPick }: Props) {
   const [picked, setPicked] = useState<RecipientTarget>()
   const [isBusy, setIsBusy] = useState(false)
   const [error, setError] = useState('')
+  /** Whose profile is being looked into. */
+  const checked = useRef<RecipientTarget>(undefined)
   const sections = recipients.sections.filter(({ key }) => key === 'friends' || key.startsWith('org:'))
   const found = searchRecipients(sections, search.applied, recipients)
 
-  const confirm = async ({ name, to = '' }: RecipientTarget) => {
+  const leaveCheck = () => {
+    checked.current = undefined
+    setIsBusy(false)
+    setError('')
+  }
+  const close = () => {
+    leaveCheck()
+    onClose()
+  }
+  const pick = (target: RecipientTarget) => {
+    leaveCheck()
+    setPicked(target.key === picked?.key ? undefined : target)
+  }
+  const confirm = async (target: RecipientTarget) => {
+    const { name, to = '' } = target
+    checked.current = target
     setIsBusy(true)
     setError('')
-    try {
-      await checkPerson(ctl, to)
-      onPick({ name, username: to })
-    } catch (cause) {
-      setError(errorMessage(cause))
-      setIsBusy(false)
-    }
+    const problem = await checkPerson(ctl, to).catch(errorMessage)
+    if (checked.current !== target) return
+    setIsBusy(false)
+    if (problem !== undefined) setError(problem)
+    else onPick({ name, username: to })
   }
   return (
     <Sheet
       title={tr('选择接收人')}
-      close={onClose}
+      close={close}
       tall
       actions={
         <>
-          <Button size="tall" onClick={onClose}>
+          <Button size="tall" onClick={close}>
             {tr('取消')}
           </Button>
           <Button
@@ -81,7 +96,7 @@ export function HandoverRecipientPicker({ ctl, onClose, onPick }: Props) {
             sections={found}
             query={search.applied}
             pickedKeys={new Set(picked && [picked.key])}
-            onToggle={(target) => setPicked(target.key === picked?.key ? undefined : target)}
+            onToggle={pick}
           />
         </div>
         {found.length === 0 && !people.error && (

@@ -21,6 +21,8 @@ import { Hint, ReadProblem, useFollowing } from './Parts.tsx'
 import { TargetFolder } from './TargetFolder.ts'
 
 const longestName = 80
+/** Relays may say the same as the reason why it has stopped. */
+const awayText = '所属电脑不在线，请等它上线后再操作。'
 
 interface Props {
   ctl: MultiNodeController
@@ -44,6 +46,7 @@ export function HandoverSheet({ ctl, id, initial, onClose, origin }: Props) {
   const { actionError, isBusy, readError, value } = useStore(handover)
   const { isRead, record, role } = value
   const [isAccepting, setIsAccepting] = useState(false)
+  const [isEnding, setIsEnding] = useState(false)
   const typed = useChoice(choices, 'name')
   const { hostId, ready } = useStore(target)
   const acting = record && role && record.state !== 'offered' ? actingHost(record, role) : hostId
@@ -74,11 +77,24 @@ export function HandoverSheet({ ctl, id, initial, onClose, origin }: Props) {
     if (await handover.accept(target.snapshot(), name)) choices.forget()
   }
   const isLocked = isBusy || readError !== ''
-  const end = role === 'sender' ? handover.cancel : handover.decline
+  const isGoingOn = isBusy && !isEnding
+  const end = async () => {
+    setIsEnding(true)
+    await (role === 'sender' ? handover.cancel() : handover.decline())
+    setIsEnding(false)
+  }
+  // The way out stands elsewhere once the offer is taken; with another key it takes no tap that was under way.
   const buttons = isRead && role && !isFinished(record) && !isCopy && (
     <div className={styles.buttons}>
       {isOpen(record) && (
-        <Button ref={ignoreEarlyTaps} size="tall" disabled={isLocked} onClick={() => void end()}>
+        <Button
+          key={isOffered ? 'end' : 'stop'}
+          ref={ignoreEarlyTaps}
+          size="tall"
+          busy={isEnding}
+          disabled={isGoingOn || readError !== ''}
+          onClick={() => void end()}
+        >
           {tr(role === 'sender' ? '撤销转交' : '拒绝接收')}
         </Button>
       )}
@@ -90,7 +106,7 @@ export function HandoverSheet({ ctl, id, initial, onClose, origin }: Props) {
           disabled={isLocked || reach !== 'there'}
           onClick={() => void handover.run()}
         >
-          {tr(isBusy ? '正在重试…' : '继续或重试转交')}
+          {tr(isGoingOn ? '正在重试…' : '继续或重试转交')}
         </Button>
       )}
       {isOffered && role === 'recipient' && !isFormOpen && (
@@ -110,11 +126,11 @@ export function HandoverSheet({ ctl, id, initial, onClose, origin }: Props) {
           ref={ignoreEarlyTaps}
           size="tall"
           kind="primary"
-          busy={isBusy}
-          disabled={readError !== '' || !name.trim() || !ready || reach !== 'there'}
+          busy={isGoingOn}
+          disabled={isEnding || readError !== '' || !name.trim() || !ready || reach !== 'there'}
           onClick={() => void accept()}
         >
-          {tr(isBusy ? '正在接收…' : '确认接收')}
+          {tr(isGoingOn ? '正在接收…' : '确认接收')}
         </Button>
       )}
     </div>
@@ -145,8 +161,8 @@ export function HandoverSheet({ ctl, id, initial, onClose, origin }: Props) {
             </div>
           )}
         </HandoverDetails>
-        {!isOffered && !isFinished(record) && reach === 'away' && (
-          <Notice>{tr('所属电脑不在线，请等它上线后再操作。')}</Notice>
+        {!isOffered && !isFinished(record) && reach === 'away' && record.error !== awayText && (
+          <Notice>{tr(awayText)}</Notice>
         )}
         {actionError && <Notice tone="danger">{explain(actionError, hosts, acting, tr)}</Notice>}
         {readError && (

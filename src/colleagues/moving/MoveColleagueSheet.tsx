@@ -47,7 +47,7 @@ export function MoveColleagueSheet({ colleague, ctl, hosts, onClose }: Props) {
 
   const isUnderWay = stage === 'moving' || stage === 'cancelling'
   const hasLibraries = Boolean(colleague.kbIds?.length)
-  const others = hosts.filter(({ device }) => device !== colleague.hostId)
+  const others = hosts.filter(({ device }) => device !== acting)
   const isTargetSet = ready && targetReach === 'there' && others.some(({ device }) => device === hostId)
   const canStart = status && !readError && isTargetSet && (!hasLibraries || acknowledgeKbDetach)
   const close = () => void (isBusy || onClose())

@@ -34,6 +34,7 @@ export class TargetFolder extends Store<View> {
   }
 
   chooseHost = (hostId: string) => {
+    if (hostId === this.snapshot().hostId) return
     this.#newest++
     this.choices.set({ hostId, cwd: '' })
     this.change({ hostId, cwd: '', ready: false, isChecking: false, error: '' })

@@ -90,12 +90,22 @@ export function readColleagueHandover(value: unknown): ColleagueHandover | undef
     conv: text('conv'),
     messageId: text('messageId'),
     error: text('error'),
-    warnings: readRows(value.warnings, filledText),
+    warnings: readWarnings(value.warnings),
   }
 }
 
+/** Each of them once. */
+export const readWarnings = (warnings: unknown) => [...new Set(readRows(warnings, filledText))]
+
+/** What the recipient reads where it is themselves who is waited for, or who said no. */
+const recipientLabels: Partial<Record<HandoverState, string>> = {
+  offered: '等待你接收',
+  declined: '你已拒绝',
+}
+
 /** Translated by the caller. */
-export const handoverStateLabel = (state: HandoverState) => stateLabels[state]
+export const handoverStateLabel = (state: HandoverState, role?: HandoverRole) =>
+  (role === 'recipient' && recipientLabels[state]) || stateLabels[state]
 
 export const isFinished = ({ state }: ColleagueHandover) => isFinishedStatus(state)
 

@@ -1,5 +1,5 @@
-import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
-import { percentOf } from './handoverRecord.ts'
+import { filledText, finiteNumber, isRecord } from '#shared/records.ts'
+import { percentOf, readWarnings } from './handoverRecord.ts'
 
 /** Where a colleague is to live, and what the user has agreed to. */
 export interface MoveOrder {
@@ -57,7 +57,7 @@ function readResult(result: unknown): MoveResult | undefined {
   return {
     targetHostId: filledText(targetHostId) ?? '',
     sessionId: filledText(sessionId) ?? '',
-    warnings: readRows(warnings, filledText),
+    warnings: readWarnings(warnings),
   }
 }
 
