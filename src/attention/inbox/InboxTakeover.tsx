@@ -21,6 +21,7 @@ export function InboxTakeover({ store, opened }: Props) {
     <BrowserTakeoverCard
       host={host}
       hostLabel={hostLabel(host, hosts, tr)}
+      isOnline={hosts.some(({ id, online }) => id === host && online)}
       request={question.browserTakeover}
       command={(method, params) => store.takeover(host, method, params)}
       instructions={

@@ -37,7 +37,8 @@ function browser(claims = new Map<string, BrowserTakeover>()) {
     return reply
   }
   const request = { id: 't1', url: 'https://example.org/', tabId: 'b-1' }
-  const card = () => new BrowserTakeover({ host: 'pc', request, command, clock, claims })
+  const owed = new Map<string, string>()
+  const card = () => new BrowserTakeover({ host: 'pc', request, command, clock, claims, owed })
   const takeover = card()
   const sent = (name: string) => calls.filter(([called]) => called === name).map(([, params]) => params)
   const failure = () => takeover.snapshot().failure?.code
@@ -149,6 +150,61 @@ test('leaving while the computer is away lets another card try', async () => {
   next.release = [new Promise(() => {})]
   takeover.leave()
   expect(claims.size).toBe(0)
+})
+
+test('what the computer never heard of is given back by the next card, so that it isn’t taken for another device', async () => {
+  const { takeover, card, next, calls } = browser()
+  await takeover.connect()
+  next.release = [cut]
+  takeover.leave()
+  const later = card()
+  await later.connect()
+  expect(calls.slice(2).map(([name, { leaseId }]) => [name, leaseId])).toEqual([
+    ['release', 'lease 1'],
+    ['release', 'lease 1'],
+    ['claim', undefined],
+    ['frame', 'lease 2'],
+  ])
+})
+
+test.each<[string, (takeover: BrowserTakeover) => void]>([
+  ['leaves', (takeover) => takeover.leave()],
+  ['puts the phone away', (takeover) => void takeover.release()],
+])('whoever %s while it connects anew takes nothing over', async (_, go) => {
+  const { takeover, next, sent } = browser()
+  await takeover.connect()
+  let confirm = (_: Reply) => {}
+  next.release = [new Promise((resolve) => (confirm = resolve))]
+  const reconnected = takeover.reconnect()
+  await vi.waitFor(() => expect(sent('release')).toHaveLength(1))
+  go(takeover)
+  confirm({ ok: true })
+  await reconnected
+  expect(sent('claim')).toHaveLength(1)
+})
+
+test('a computer that is back is told again what it missed', async () => {
+  const { takeover, next, failure, now, sent } = browser()
+  await takeover.connect()
+  next.release = [new Promise(() => {})]
+  void takeover.release()
+  await vi.waitFor(() => expect(sent('release')).toHaveLength(1))
+  await takeover.resume()
+  expect(now()).toMatchObject({ isOwed: false, isReleasing: false })
+
+  next.claim = [cut]
+  await takeover.connect()
+  expect(failure()).toBe('transport_error')
+  await takeover.resume()
+  expect(failure()).toBeUndefined()
+
+  await takeover.connect()
+  next.frame = [cut, new Promise(() => {})]
+  await takeover.refresh()
+  void takeover.connect()
+  await vi.waitFor(() => expect(sent('frame')).toHaveLength(4))
+  await takeover.resume()
+  expect(now()).toMatchObject({ isFresh: true, failure: undefined })
 })
 
 test('a lease that comes after the user left goes back at once', async () => {

@@ -42,12 +42,16 @@ interface Options {
   command: (method: string, params: object) => Promise<unknown>
   clock: Clock
   claims?: Map<string, BrowserTakeover>
+  owed?: Map<string, string>
 }
 
 type Reply = Record<string, unknown>
 
 /** Who on this phone has which browser. */
 export const localTakeoverClaims = new Map<string, BrowserTakeover>()
+
+/** Leases that a computer hasn't taken back yet: until then it takes this phone for another device. */
+const owedLeases = new Map<string, string>()
 
 /** The host knows them as released. */
 const releasedCodes = new Set(['lease_expired', 'request_closed', 'ended'])
@@ -69,8 +73,6 @@ const directVersion = 3
 
 /** A browser on a computer that the user takes from the assistant, and gives back. */
 export class BrowserTakeover extends Store<View> implements BrowserPage {
-  /** A lease that the computer hasn't taken back yet. */
-  #unreleased: string | undefined
   /** Every release makes void what was under way. */
   #epoch = 0
   #seq = 0
@@ -79,7 +81,10 @@ export class BrowserTakeover extends Store<View> implements BrowserPage {
   #screenshot: Promise<BrowserFrame | undefined> | undefined
   #release: Promise<boolean> | undefined
   #stopLooking = () => {}
+  /** What waits for an answer and can be asked anew. */
+  readonly #repeatable = new Set<() => void>()
   readonly #claims: Map<string, BrowserTakeover>
+  readonly #owed: Map<string, string>
 
   constructor(private readonly options: Options) {
     super({
@@ -91,6 +96,7 @@ export class BrowserTakeover extends Store<View> implements BrowserPage {
       isClosed: false,
     })
     this.#claims = options.claims ?? localTakeoverClaims
+    this.#owed = options.owed ?? owedLeases
   }
 
   get #claimKey() {
@@ -124,6 +130,17 @@ export class BrowserTakeover extends Store<View> implements BrowserPage {
     return reply
   }
 
+  /** The same, for what does no harm when it is told twice: `resume` does that. */
+  async #mustOrAgain(command: string, leaseId = this.snapshot().leaseId) {
+    let ask = () => {}
+    const reply = new Promise<Reply>((resolve, reject) => {
+      ask = () => void this.#must(command, leaseId).then(resolve, reject)
+    })
+    this.#repeatable.add(ask)
+    ask()
+    return reply.finally(() => this.#repeatable.delete(ask))
+  }
+
   #epochNow() {
     const epoch = this.#epoch
     return () => epoch === this.#epoch
@@ -135,13 +152,13 @@ export class BrowserTakeover extends Store<View> implements BrowserPage {
   connect = async () => {
     const { isBusy, isClosed, leaseId } = this.snapshot()
     if (isBusy || isClosed || this.#release) return
-    if (this.#unreleased && !(await this.release())) return
     if (leaseId) return void (await this.#lookAnew())
     const holder = this.#claims.get(this.#claimKey)
     if (holder && holder !== this) {
       const message = '这条请求已在当前设备的另一张卡中打开，请先结束那边的接管。'
       return this.change({ failure: { code: 'local_claimed', message } })
     }
+    if (this.#owed.has(this.#claimKey) && !(await this.#releaseFirst())) return
     this.#claims.set(this.#claimKey, this)
     this.change({ isBusy: true, isConnecting: true, failure: undefined })
     this.#claim = this.#take(this.#claim)
@@ -197,7 +214,7 @@ export class BrowserTakeover extends Store<View> implements BrowserPage {
     const isCurrent = this.#epochNow()
     for (let attempt = 0; isCurrent(); attempt++) {
       try {
-        const frame = readTakeoverFrame((await this.#must('frame')).frame)
+        const frame = readTakeoverFrame((await this.#mustOrAgain('frame')).frame)
         if (!isCurrent()) return undefined
         if (!frame) throw takeoverError('capture_failed', '电脑没有返回画面，请刷新后重试')
         this.change({ frame, isFresh: true, failure: undefined })
@@ -290,6 +307,7 @@ export class BrowserTakeover extends Store<View> implements BrowserPage {
 
   /** Lets the browser go; false when the computer hasn't heard of it. */
   release = () => {
+    this.#epoch++
     this.#release ??= this.#giveBack().finally(() => {
       this.#release = undefined
       this.change({ isReleasing: false })
@@ -298,11 +316,10 @@ export class BrowserTakeover extends Store<View> implements BrowserPage {
   }
 
   async #giveBack() {
-    this.#epoch++
     this.#stopLooking()
     this.#screenshot = undefined
-    const leaseId = this.snapshot().leaseId ?? this.#unreleased
-    this.#unreleased = leaseId
+    const leaseId = this.snapshot().leaseId ?? this.#owed.get(this.#claimKey)
+    if (leaseId) this.#owed.set(this.#claimKey, leaseId)
     this.change({
       leaseId: undefined,
       frame: undefined,
@@ -313,7 +330,7 @@ export class BrowserTakeover extends Store<View> implements BrowserPage {
       isOwed: leaseId !== undefined,
     })
     try {
-      if (leaseId) await this.#must('release', leaseId)
+      if (leaseId) await this.#mustOrAgain('release', leaseId)
     } catch (error) {
       const failure = takeoverFailure(error)
       if (!releasedCodes.has(failure.code)) {
@@ -321,14 +338,32 @@ export class BrowserTakeover extends Store<View> implements BrowserPage {
         return false
       }
     }
-    this.#unreleased = undefined
+    // Another card may owe one of its own by now.
+    if (this.#owed.get(this.#claimKey) === leaseId) this.#owed.delete(this.#claimKey)
     this.change({ isOwed: false })
     this.#dropClaim()
     return true
   }
 
+  /** The same; also false when the user left meanwhile, or put the phone away. */
+  async #releaseFirst() {
+    const released = this.release()
+    const isCurrent = this.#epochNow()
+    return (await released) && isCurrent()
+  }
+
   reconnect = async () => {
-    if (await this.release()) await this.connect()
+    if (await this.#releaseFirst()) await this.connect()
+  }
+
+  /** The computer is there again: what it may have missed is repeated, and the notice of the cut goes. */
+  resume = async () => {
+    for (const ask of this.#repeatable) ask()
+    if (this.snapshot().isOwed && !(await (this.#release ?? this.release()))) return
+    const { failure, leaseId } = this.snapshot()
+    if (failure?.code !== 'transport_error') return
+    if (leaseId) await this.#look()
+    else this.change({ failure: undefined })
   }
 }
 

@@ -19,6 +19,7 @@ import { unknownRestriction } from './takeoverFailure.ts'
 interface Props {
   host: string
   hostLabel: string
+  isOnline: boolean
   request: BrowserTakeoverRequest
   /** Sends one command to that computer. */
   command: (method: string, params: object) => Promise<unknown>
@@ -35,8 +36,8 @@ interface Props {
 
 /** The page on which the assistant is stuck, in the user's hands. */
 export function BrowserTakeoverCard(props: Props) {
-  const { host, hostLabel, request, command, instructions, submitting, onCompleted, onHandled, onBack } =
-    props
+  const { host, hostLabel, isOnline, request, command, instructions, submitting } = props
+  const { onCompleted, onHandled, onBack } = props
   const tr = useTr()
   const [takeover] = useState(() => new BrowserTakeover({ host, request, command, clock: systemClock }))
   const [isTouched, setIsTouched] = useState(false)
@@ -57,6 +58,9 @@ export function BrowserTakeoverCard(props: Props) {
       takeover.leave()
     }
   }, [takeover])
+  useEffect(() => {
+    if (isOnline) void takeover.resume()
+  }, [isOnline, takeover])
 
   const handBack = async () => {
     if (!leaseId) onHandled()
@@ -72,9 +76,11 @@ export function BrowserTakeoverCard(props: Props) {
         <FailurePanel failure={failure}>
           {leaseId && !isClosed && (
             <>
-              <Button disabled={isBusy} onClick={() => void takeover.connect()}>
-                {tr('刷新画面')}
-              </Button>
+              {frame && (
+                <Button disabled={isBusy} onClick={() => void takeover.connect()}>
+                  {tr('刷新画面')}
+                </Button>
+              )}
               <Button disabled={isBusy} onClick={() => void takeover.reconnect()}>
                 {tr('重新连接')}
               </Button>

@@ -30,7 +30,7 @@ async function openCard() {
   })
   const told = { onCompleted: vi.fn(), onHandled: vi.fn(), onBack: vi.fn() }
   const request = { id: crypto.randomUUID(), url: 'https://example.org/', tabId: 'b-1' }
-  const card = { host: 'pc', hostLabel: 'Studio', request, command, instructions: '请登录' }
+  const card = { host: 'pc', hostLabel: 'Studio', isOnline: true, request, command, instructions: '请登录' }
   const screen = await render(<BrowserTakeoverCard {...card} {...told} />)
   return { screen, command, inputs, ...told }
 }

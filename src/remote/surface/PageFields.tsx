@@ -72,7 +72,8 @@ export function PageFields({ targets, fields, onEdit }: Props) {
         width: `${width * 100}%`,
         height: `${height * 100}%`,
       }}
-      onKeyDown={(event) => press(id, event)}
+      // Before a dialog around it takes Escape and Tab for itself.
+      onKeyDownCapture={(event) => press(id, event)}
       onInput={(event) => type(id, event)}
       onCompositionEnd={(event) => compose(id, event)}
       onBlur={({ currentTarget }) => {
