@@ -140,7 +140,7 @@ test('photos and words leave in their order', async ({ signedIn: page, sandbox, 
   await expect(chats.field).toHaveValue('还有')
 })
 
-test('a new bot shows its token once', async ({ signedIn: page }) => {
+test('a new bot shows its token once, and another one ends it', async ({ signedIn: page, sandbox }) => {
   const chats = new Messenger(page)
   await chats.tab('聊天').click()
   await page.getByRole('button', { name: '添加', exact: true }).click()
@@ -148,7 +148,13 @@ test('a new bot shows its token once', async ({ signedIn: page }) => {
   await page.getByRole('button', { name: '创建机器人' }).click()
   await page.getByPlaceholder(/给机器人起个名字/).fill('订单通知')
   await page.getByRole('button', { name: '创建', exact: true }).click()
-  await expect(page.getByText(/只显示这一次/)).toBeVisible()
+  const shown = page.getByRole('dialog', { name: '机器人' }).getByText(/^pbt_/)
+  const first = await shown.innerText()
+  await page.getByRole('button', { name: /^订单通知/ }).click()
+  await page.getByRole('button', { name: /^轮换 Token/ }).click()
+  await expect(shown).not.toHaveText(first)
+  expect(sandbox.world.tokens.check(first)).toMatchObject({ refused: 'auth' })
+  expect(sandbox.world.tokens.check(await shown.innerText())).toHaveProperty('account')
   await page.getByRole('button', { name: '我已保存' }).click()
   await expect(page.getByText(/只显示这一次/)).toHaveCount(0)
   await expect(page.getByRole('button', { name: /订单通知/ })).toBeVisible()
@@ -203,4 +209,47 @@ test('whoever signs in next sees nothing of the one before', async ({ signedIn: 
   await expect(page.getByText(/秘密/)).toHaveCount(0)
   const kept = await page.evaluate(() => JSON.stringify(Object.entries(localStorage)))
   expect(kept).not.toContain('这是秘密')
+})
+
+test('a stranger is asked, accepts and gets a name that shows everywhere', async ({
+  signedIn: page,
+  browser,
+  sandbox,
+  account,
+}) => {
+  const other = sandbox.control({ action: 'account' }) as { username: string; password: string }
+  const theirs = await browser.newPage()
+  await theirs.addInitScript(() => localStorage.setItem('tovra.a2hs.v1', '1'))
+  await theirs.goto(sandbox.url)
+  await signIn(theirs, other)
+  await new Messenger(theirs).show('通讯录')
+
+  const mine = new Messenger(page)
+  await mine.show('通讯录')
+  await page.getByRole('button', { name: '添加', exact: true }).click()
+  await page.getByRole('menuitem', { name: '添加好友' }).click()
+  const sheet = page.getByRole('dialog', { name: '添加好友' })
+  const ask = async (handle: string) => {
+    await sheet.getByPlaceholder('用户名 / 手机号 / 邮箱').fill(handle)
+    await sheet.getByRole('button', { name: '添加好友', exact: true }).click()
+  }
+  await ask('nobody-here')
+  await expect(sheet.getByText('没有这个用户')).toBeVisible()
+  await ask(other.username)
+  await expect(sheet).toHaveCount(0)
+  await theirs.getByRole('button', { name: '接受' }).click()
+  await expect(theirs.getByRole('button', { name: new RegExp(account.username, 'i') })).toBeVisible()
+  await theirs.close()
+
+  await page
+    .getByRole('button', { name: new RegExp(other.username, 'i') })
+    .first()
+    .click()
+  await expect(page.getByText('已是好友')).toBeVisible()
+  await page.getByRole('button', { name: '备注', exact: true }).click()
+  await page.getByLabel('备注名').fill('小书虫')
+  await page.getByRole('button', { name: '保存' }).click()
+  await expect(page.getByRole('heading', { name: '小书虫' })).toBeVisible()
+  await mine.back()
+  await expect(page.getByRole('button', { name: /^小书虫/ })).toBeVisible()
 })
