@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import type { HostedModel } from '#shared/models/hostedModels.ts'
+import { readAgentTask } from '../../data/live/tasks/agentTask.ts'
 import { colleagueModelChoice } from './colleagueModel.ts'
 import { mentionInDraft } from './mentionInDraft.ts'
+import { groupWork } from './useGroupWork.ts'
 
 test.each([
   ['', '@小满 '],
@@ -36,4 +38,16 @@ test.each([
   const choice = colleagueModelChoice({ current, hosted, withheld, local }, (text) => text)
   expect([choice.label, choice.ghost?.note]).toEqual([label, note])
   expect(choice.currentKey === undefined).toBe(note !== undefined || current === undefined)
+})
+
+test('a group that hides the work of its colleagues still shows what somebody has to decide', () => {
+  const tasks = [{ taskId: 'busy' }, { taskId: 'asks', pendingAsk: {} }, { taskId: 'done', status: 'done' }]
+  const shown = (isHidden: boolean) =>
+    groupWork(
+      [],
+      tasks.map((task) => readAgentTask({ name: '小满', status: 'running', ...task })!),
+      isHidden,
+    ).bottom.map(({ taskId }) => taskId)
+  expect(shown(true)).toEqual(['asks'])
+  expect(shown(false)).toEqual(['busy', 'asks', 'done'])
 })

@@ -25,14 +25,23 @@ async function open() {
 
 test('two quick choices for one member end with the second, at the relay too', async () => {
   const { card, grantOf, messaging } = await open()
-  const ask = vi.spyOn(messaging.signIn, 'ask')
-  const saves = [
-    card.setMemberGrant('lin', { policy: 'quota', quota: 3 }),
-    card.setMemberGrant('lin', { policy: 'never' }),
-  ]
+  const { ask } = messaging.signIn
+  const sent: object[] = []
+  let answerFirst = () => {}
+  vi.spyOn(messaging.signIn, 'ask').mockImplementation(async (method, path, body) => {
+    if (method === 'POST' && sent.push(body!) === 1)
+      await new Promise<void>((resolve) => {
+        answerFirst = resolve
+      })
+    return ask(method, path, body)
+  })
+  const first = card.setMemberGrant('lin', { policy: 'quota', quota: 3 })
+  const second = card.setMemberGrant('lin', { policy: 'never' })
+  await vi.waitFor(() => expect(sent).toHaveLength(1))
+  answerFirst()
+  await first
   expect(grantOf('lin')).toMatchObject({ policy: 'never', explicit: true })
-  await Promise.all(saves)
-  const sent = ask.mock.calls.filter(([method]) => method === 'POST').map(([, , body]) => body)
+  await second
   expect(sent).toMatchObject([{ policy: 'quota', quota: 3 }, { policy: 'never' }])
   await card.refresh()
   expect(grantOf('lin')).toMatchObject({ policy: 'never' })
