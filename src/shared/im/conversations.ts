@@ -1,4 +1,4 @@
-import { isRecord } from '../records.ts'
+import { filledText, isRecord } from '../records.ts'
 import { type ImMessage, readMessage } from './messages.ts'
 
 export type ImConversationKind = 'direct' | 'group' | 'self' | 'colleague-private' | 'assistant-private'
@@ -110,4 +110,10 @@ export function conversationLabel(row: Pick<ImConversation, 'kind' | 'peer' | 's
   if (isFileTransferChat(row)) return '文件传输助手'
   if (row.kind === 'group') return row.title || '群聊'
   return row.kind === 'colleague-private' || row.kind === 'assistant-private' ? row.title : row.peer
+}
+
+/** What a row calls one of those whose faces it shows. An AI's account says nothing to people. */
+export function nameOfFace({ faceProfiles }: Pick<ImConversation, 'faceProfiles'>, account: string) {
+  const profile = faceProfiles[account]
+  return isRecord(profile) ? filledText(profile.name) : undefined
 }

@@ -1,8 +1,8 @@
 import { useTr } from '#i18n/locale.ts'
 import { usePeopleNames } from '#people/contacts/useContacts.ts'
 import { colleagueOfAccount, isGroupChat } from '#shared/im/conversationIds.ts'
+import { nameOfFace } from '#shared/im/conversations.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
-import { filledText, isRecord } from '#shared/records.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { useConv, useGroupInfo } from '../ChatContext.ts'
@@ -20,8 +20,7 @@ export function useWriterName({ agentId, sender }: Pick<ImMessage, 'agentId' | '
   const inList = useStore(messaging.chats, () => {
     const row = id === undefined ? undefined : messaging.chats.find(conv)
     if (!isGroupChat(conv)) return row?.title
-    const profile = row?.faceProfiles[sender]
-    return isRecord(profile) ? filledText(profile.name) : undefined
+    return row && nameOfFace(row, sender)
   })
   return id === undefined ? displayNameOf(sender) : inGroup || inList || tr('AI同事')
 }

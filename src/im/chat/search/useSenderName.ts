@@ -1,7 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { usePeopleNames } from '#people/contacts/useContacts.ts'
 import { colleagueOfAccount, isGroupChat } from '#shared/im/conversationIds.ts'
-import { filledText, isRecord } from '#shared/records.ts'
+import { nameOfFace } from '#shared/im/conversations.ts'
 import { useIm } from '../../Im.ts'
 import { useChatTitle } from '../../useChatTitle.ts'
 import { useConv, useConversation, useGroupInfo } from '../ChatContext.ts'
@@ -20,7 +20,6 @@ export function useSenderName() {
     if (!isGroupChat(conv)) return title
     const agent = agents?.find(({ colleagueId }) => colleagueId === id)
     if (agent?.name) return agent.name
-    const profile = row?.faceProfiles[sender]
-    return (isRecord(profile) && filledText(profile.name)) || tr('AI同事')
+    return (row && nameOfFace(row, sender)) || tr('AI同事')
   }
 }

@@ -2,12 +2,11 @@ import type { ContactsView } from '#people/contacts/Contacts.ts'
 import type { PeopleNames } from '#people/contacts/names.ts'
 import { directoryIndex } from '#people/organisations/directoryIndex.ts'
 import { colleagueOfAccount } from '#shared/im/conversationIds.ts'
-import type { ImConversation } from '#shared/im/conversations.ts'
+import { type ImConversation, nameOfFace } from '#shared/im/conversations.ts'
 import { messagePreviewText } from '#shared/im/previews.ts'
 import type { ContactFields } from '#shared/names/matchContact.ts'
 import { buildSearchContacts, searchContacts } from '#shared/names/searchContacts.ts'
 import type { OrgEntry } from '#shared/office/orgDirectory.ts'
-import { filledText, isRecord } from '#shared/records.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import type { ChatHit, ImSearchView } from './ImSearch.ts'
 
@@ -60,9 +59,8 @@ export function imSearchSections({ search, chats, contacts, names, orgs, tr, ...
 export const chatHitPreview = ({ latest: { agent, body } }: Pick<ChatHit, 'latest'>, tr: Translate) =>
   messagePreviewText(body, agent, tr, snippetLength)
 
-function faceFields({ faceProfiles }: ImConversation, face: string, names: PeopleNames): ContactFields {
+function faceFields(row: ImConversation, face: string, names: PeopleNames): ContactFields {
   if (colleagueOfAccount(face) === undefined) return names.fieldsOf(face)
-  const profile = faceProfiles[face]
-  const nickname = isRecord(profile) ? filledText(profile.name) : undefined
+  const nickname = nameOfFace(row, face)
   return { account: face, ...(nickname && { nickname }) }
 }

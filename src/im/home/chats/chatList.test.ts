@@ -42,6 +42,16 @@ test.each<[string, object, object]>([
     { group: true, sender: 'Mia', agent: true },
     { sender: 'Mia', text: 'hi' },
   ],
+  [
+    'an AI colleague by name',
+    { group: true, sender: 'agent:1', agent: true },
+    { sender: '小满', text: 'hi' },
+  ],
+  [
+    'one whose name isn’t known by what it is',
+    { group: true, sender: 'agent:2', agent: true },
+    { sender: 'AI同事', text: 'hi' },
+  ],
   ['a bot has its mark', { group: true, sender: 'wiki' }, { sender: 'WIKI', isBot: true, text: 'hi' }],
   ['blocked people are not heard', { group: true, sender: 'zed' }, { text: '已屏蔽的消息' }],
   [
@@ -54,9 +64,16 @@ test.each<[string, object, object]>([
   ['files end', { type: 'file', body: '{}', mediaExpired: true }, { text: '文件已过期' }],
   ['something unknown and empty', { type: 'poll', body: '' }, { text: '[消息]' }],
 ])('%s', (_, { group = false, ...message }: { group?: boolean }, preview) =>
-  expect(chatPreview(row('c', { kind: group ? 'group' : 'direct', last: last(message) }), around)).toEqual(
-    preview,
-  ),
+  expect(
+    chatPreview(
+      row('c', {
+        kind: group ? 'group' : 'direct',
+        last: last(message),
+        faceProfiles: { 'agent:1': { name: '小满' } },
+      }),
+      around,
+    ),
+  ).toEqual(preview),
 )
 
 test('without messages each chat says what it is for, and a chat with an AI nothing', () => {

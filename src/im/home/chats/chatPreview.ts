@@ -1,5 +1,6 @@
 import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
-import { type ImConversation, isFileTransferChat } from '#shared/im/conversations.ts'
+import { colleagueOfAccount } from '#shared/im/conversationIds.ts'
+import { type ImConversation, isFileTransferChat, nameOfFace } from '#shared/im/conversations.ts'
 import { renderGroupNotice } from '#shared/im/groupNotices.ts'
 import { hasExpiredMedia } from '#shared/im/mediaExpiry.ts'
 import { parseRecord } from '#shared/im/messageBodies.ts'
@@ -39,7 +40,10 @@ export function chatPreview(row: ImConversation, around: Around): ChatPreview {
   if (kind !== 'group' || !last.sender || isNotice) return { text }
   if (blocked.has(normalizeAccount(last.sender))) return { text: tr('已屏蔽的消息') }
   if (sameAccount(last.sender, me)) return { sender: tr('我'), text }
-  if (last.agent) return { sender: last.sender, text }
+  if (last.agent) {
+    const sender = colleagueOfAccount(last.sender) === undefined ? last.sender : tr('AI同事')
+    return { sender: nameOfFace(row, last.sender) ?? sender, text }
+  }
   return { sender: displayNameOf(last.sender), isBot: !last.senderBot && isBot(last.sender), text }
 }
 
