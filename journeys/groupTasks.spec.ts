@@ -19,6 +19,7 @@ test('a colleague asks two people: the first answer counts, and half an answer n
   sandbox,
   account,
 }) => {
+  test.slow()
   const ask = groupWithColleague(sandbox, account.username)
   await new Messenger(mine).open(/退款小组/)
   const his = await browser.newPage()

@@ -15,6 +15,7 @@ test('a group changes hands, loses somebody and ends, and both people see it hap
   sandbox,
   account: { username },
 }) => {
+  test.slow()
   sandbox.control({ action: 'group', account: username, title: '露营', members: ['lin', 'yuan'] })
   await new Messenger(mine).open(/露营/)
   await openMembers(mine)

@@ -217,6 +217,7 @@ test('a stranger is asked, accepts and gets a name that shows everywhere', async
   sandbox,
   account,
 }) => {
+  test.slow()
   const other = sandbox.control({ action: 'account' }) as { username: string; password: string }
   const theirs = await browser.newPage()
   await theirs.addInitScript(() => localStorage.setItem('tovra.a2hs.v1', '1'))

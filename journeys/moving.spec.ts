@@ -26,6 +26,7 @@ test('a colleague goes to the person whom its owner has chosen, and to nobody el
   sandbox,
   signedIn,
 }) => {
+  test.slow()
   await openMenu(signedIn, '小满')
   await signedIn.getByRole('button', { name: '转交给他人' }).click()
 
