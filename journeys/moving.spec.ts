@@ -27,6 +27,11 @@ test('a colleague goes to the person whom its owner has chosen, and to nobody el
   signedIn,
 }) => {
   test.slow()
+  const context = await browser.newContext({ locale: 'zh-CN' })
+  const other = await context.newPage()
+  await other.goto(sandbox.url)
+  await signIn(other, lin)
+
   await openMenu(signedIn, '小满')
   await signedIn.getByRole('button', { name: '转交给他人' }).click()
 
@@ -54,10 +59,6 @@ test('a colleague goes to the person whom its owner has chosen, and to nobody el
   await signedIn.getByRole('button', { name: '发送转交卡' }).dblclick()
   await expect(signedIn.getByText('等待对方接收')).toBeVisible()
 
-  const context = await browser.newContext({ locale: 'zh-CN' })
-  const other = await context.newPage()
-  await other.goto(sandbox.url)
-  await signIn(other, lin)
   await new Messenger(other).open(/AI 同事转交：小满/)
   await other.getByRole('button', { name: /点击查看转交详情/ }).click()
   await expect(other.getByText('等待你接收')).toBeVisible()
