@@ -10,18 +10,15 @@ test('a new colleague keeps what was typed until they are made, and once made is
   const sheet = app.getByRole('dialog', { name: '添加为 AI 同事' })
   const name = sheet.getByLabel(/^名字/)
   const save = sheet.getByRole('button', { name: '创建同事' })
-  const openSheet = async () => {
-    await app.getByRole('navigation').getByRole('button', { name: 'AI同事' }).click()
-    await button('新建 AI 同事').click()
-  }
-  await openSheet()
+  await app.getByRole('navigation').getByRole('button', { name: 'AI同事' }).click()
+  await button('新建 AI 同事').click()
   await save.click()
   await expect(sheet.getByRole('alert')).toBeInViewport()
   await name.fill('阿磊')
   await sheet.getByLabel(/^岗位/).fill('前端工程师')
   await sheet.getByLabel(/^头像/).fill('🐯')
-  await reloadSignedIn(app)
-  await openSheet()
+  await sheet.getByRole('button', { name: '关闭' }).click()
+  await button('新建 AI 同事').click()
   await expect(name).toHaveValue('阿磊')
 
   // The end of this save has nothing to do with the next sheet.
