@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { signInTo } from '#im/data/testSignIn.ts'
+import { AiConsentDeclinedError } from '#shared/account/AiConsentStore.ts'
 import { parseRecord } from '#shared/im/messageBodies.ts'
 import { readMessage } from '#shared/im/messages.ts'
 import { type Sandbox, startSandbox } from '../../sandbox/server.ts'
@@ -71,6 +72,15 @@ test('messages arrive in their order with a person and an AI; whoever failed get
   close()
 })
 
+test('a person whom the first try brought among the recent chats gets it once', async () => {
+  const { close, conv, run, sentTo } = await start()
+  const source: ForwardSource = { kind: 'messages', conv, seqs: [1] }
+  const chat: RecipientTarget = { ...lin, key: 'c:d:lin', kind: 'direct' }
+  await forwardToTargets({ ...run, source }, [lin, chat], '看看')
+  expect(bodies(await sentTo('lin'))).toEqual(['一', '看看'])
+  close()
+})
+
 test('merged they are one record; a contact card is a text', async () => {
   const { close, conv, run, sentTo } = await start()
   const record: ForwardSource = { kind: 'record', conv, seqs: [1, 3], title: '设计组的聊天记录' }
@@ -86,14 +96,14 @@ test('merged they are one record; a contact card is a text', async () => {
   close()
 })
 
-test('an AI that is gone, and a user who wants no AI, fail with their reason', async () => {
+test('an AI that is gone fails with its reason; that the user wants no AI has been told', async () => {
   const { close, conv, run, sentTo } = await start()
   const source: ForwardSource = { kind: 'messages', conv, seqs: [1] }
   const gone = await forwardToTargets({ ...run, source, isListed: () => false }, [studio], '')
   expect(gone.reasons).toEqual(['助理不可用'])
-  consent.ensure.mockRejectedValueOnce(new Error('未同意'))
+  consent.ensure.mockRejectedValueOnce(new AiConsentDeclinedError('未同意'))
   const declined = await forwardToTargets({ ...run, source }, [studio, lin], '')
-  expect(declined).toEqual({ done: [lin.key], failed: 1, reasons: ['未同意'] })
+  expect(declined).toEqual({ done: [lin.key], failed: 1, reasons: [] })
   expect(await sentTo('a:')).toEqual([])
   close()
 })
@@ -121,7 +131,7 @@ test('an AI gets the words of a message, or its file with all that is known of i
 
 test('files of the computer are named to people and given to AIs; the first failure ends it', async () => {
   const { close, forwarding, run, sentTo } = await start()
-  const text = '做好了\nMEDIA:/home/demo/a.pdf\nMEDIA:/home/demo/b.pdf'
+  const text = '做好了\n**MEDIA: /home/demo/a.pdf** (2 KB)\nMEDIA:/home/demo/b.pdf'
   const fromComputer = vi.fn(async (_: string) => 'f-91ab02')
   const files = { attached: async () => [], fromComputer }
   const content = { ...run, files, host: 'pc-studio', payload: { origin: '助理', text } }

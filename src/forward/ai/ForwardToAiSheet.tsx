@@ -3,6 +3,7 @@ import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { messagingFor } from '#im/data/Messaging.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { isAiConsentDeclined } from '#shared/account/AiConsentStore.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
@@ -54,8 +55,8 @@ export function ForwardToAiSheet({ conv, ctl, message, onClose }: Props) {
       if (isOpen()) onClose()
     } catch (failure) {
       const text = errorMessage(failure) || tr('转发失败')
-      if (isOpen()) setError(text)
-      else showToast(text)
+      // Whoever wants no AI is told so by those who asked.
+      if (!isAiConsentDeclined(failure)) (isOpen() ? setError : showToast)(text)
     }
     setBusy('')
   }

@@ -1,14 +1,11 @@
 import { messagingFor } from '#im/data/Messaging.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { showToast } from '#ui/layers/toast.ts'
 import { RecipientPickerSheet } from '../picker/RecipientPickerSheet.tsx'
 import { noteForwardedTo } from '../picker/recents.ts'
 import type { RecipientTarget } from '../picker/recipients.ts'
 import { useForwardRun } from '../picker/useForwardRun.ts'
 import type { Recipients } from '../picker/useRecipients.ts'
 import { type ForwardSource, forwardToTargets, outcomeText } from './forwardToTargets.ts'
-
-const outcomeMs = 3500
 
 interface Props {
   ctl: MultiNodeController
@@ -26,19 +23,20 @@ interface Props {
 /** Chooses who gets something of the chats, and sends it. Whoever didn't get it stays chosen for another try. */
 export function ChatForwardSheet(props: Props) {
   const { ctl, isHeld, onClose, onForwarded, recipients, searchHint, sourceNow, title } = props
-  const { busy, forwarding, isListed, isOpen, recents, setBusy } = useForwardRun(ctl, recipients)
+  const sending = useForwardRun(ctl, recipients)
+  const { busy, forwarding, isListed, isOpen, setBusy } = sending
 
   const send = async (targets: readonly RecipientTarget[], note: string) => {
     const source = sourceNow()
     if (!source) return
-    forwarding.begin()
+    sending.begin()
     const run = { ctl, forwarding, source, isListed, onBusy: setBusy }
     const outcome = await forwardToTargets(run, targets, note)
     setBusy('')
     noteForwardedTo(recipients.me, outcome.done)
-    showToast(outcomeText(outcome), outcomeMs)
     if (outcome.done.length > 0) void messagingFor(ctl).chats.refresh()
-    if (outcome.failed > 0) return
+    if (outcome.failed > 0) return sending.tellTrouble(outcomeText(outcome))
+    sending.tellSuccess(outcomeText(outcome))
     forwarding.finish()
     if (!isOpen()) return
     onForwarded?.()
@@ -51,8 +49,9 @@ export function ChatForwardSheet(props: Props) {
       title={title}
       searchHint={searchHint}
       recipients={recipients}
-      recents={recents}
+      recents={sending.recents}
       busy={busy}
+      trouble={sending.trouble}
       onCancel={() => void (isHeld && busy ? undefined : onClose())}
       onSend={(targets, note) => void send(targets, note)}
     />

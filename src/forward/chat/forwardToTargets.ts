@@ -2,9 +2,15 @@ import { tr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { imApi } from '#relay/http/imApi.ts'
 import type { HttpAuth } from '#relay/link.ts'
+import { isAiConsentDeclined } from '#shared/account/AiConsentStore.ts'
 import { contactCardText } from '#shared/im/contactCards.ts'
 import type { Forwarding } from '../ledger/Forwarding.ts'
-import { type AiAddress, forwardDestination, type RecipientTarget } from '../picker/recipients.ts'
+import {
+  type AiAddress,
+  forwardDestination,
+  lastingNameOf,
+  type RecipientTarget,
+} from '../picker/recipients.ts'
 
 /** What goes to each target. */
 export type ForwardSource =
@@ -43,7 +49,8 @@ export async function forwardToTargets(
       await forwardTo(run, target, note)
       done.push(target.key)
     } catch (error) {
-      reasons.add(errorMessage(error))
+      // Whoever wants no AI is told so by those who asked.
+      if (!isAiConsentDeclined(error)) reasons.add(errorMessage(error))
     }
   }
   return { done, failed: targets.length - done.length, reasons: [...reasons] }
@@ -54,7 +61,7 @@ async function forwardTo(run: Run, target: RecipientTarget, note: string) {
   forwarding.checkSignIn()
   const privateChat = target.ai && (await openPrivateChat(run, target, target.ai))
   const destination = privateChat ? { conv: privateChat } : forwardDestination(target)
-  const whom = privateChat ?? target.key
+  const whom = privateChat ?? lastingNameOf(target)
   const about = source.kind === 'contact' ? [source.username] : [source.conv, seqsOf(source)]
   await sendSource(forwarding, source, destination, whom)
   if (!note) return

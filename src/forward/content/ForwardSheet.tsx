@@ -3,7 +3,7 @@ import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { messagingFor } from '#im/data/Messaging.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { showToast } from '#ui/layers/toast.ts'
+import { isAiConsentDeclined } from '#shared/account/AiConsentStore.ts'
 import { RecipientPickerSheet } from '../picker/RecipientPickerSheet.tsx'
 import { noteForwardedTo } from '../picker/recents.ts'
 import type { RecipientTarget } from '../picker/recipients.ts'
@@ -12,8 +12,6 @@ import { useRecipients } from '../picker/useRecipients.ts'
 import { ContentFiles } from './ContentFiles.ts'
 import type { ForwardPayload } from './payload.ts'
 import { sendContent, UploadError } from './sendContent.ts'
-
-const outcomeMs = 3500
 
 interface Props {
   ctl: MultiNodeController
@@ -27,11 +25,12 @@ interface Props {
 export function ForwardSheet({ ctl, host, onClose, payload }: Props) {
   const tr = useTr()
   const recipients = useRecipients(ctl)
-  const { busy, forwarding, isListed, isOpen, recents, setBusy } = useForwardRun(ctl, recipients)
+  const sending = useForwardRun(ctl, recipients)
+  const { busy, forwarding, isListed, isOpen, setBusy } = sending
   const [files] = useState(() => new ContentFiles(ctl, host, payload))
 
   const send = async (targets: readonly RecipientTarget[], note: string) => {
-    forwarding.begin()
+    sending.begin()
     const run = { files, forwarding, host, isListed, onBusy: setBusy, payload }
     try {
       const named = await sendContent(run, targets, note)
@@ -39,11 +38,13 @@ export function ForwardSheet({ ctl, host, onClose, payload }: Props) {
       const keys = targets.map(({ key }) => key)
       noteForwardedTo(recipients.me, keys)
       const missing = fillPlaceholders(tr('({n} 个附件发不成文件,只写了文件名)'), { n: named })
-      showToast(`${tr('已转发')}(${targets.length})${named > 0 ? missing : ''}`, outcomeMs)
+      sending.tellSuccess(`${tr('已转发')}(${targets.length})${named > 0 ? missing : ''}`)
       if (isOpen()) onClose()
     } catch (error) {
       const text = errorMessage(error)
-      showToast(error instanceof UploadError ? text : `${tr('转发失败')}：${text}`, outcomeMs)
+      // Whoever wants no AI is told so by those who asked.
+      if (!isAiConsentDeclined(error))
+        sending.tellTrouble(error instanceof UploadError ? text : `${tr('转发失败')}：${text}`)
     }
     setBusy('')
     void messagingFor(ctl).chats.refresh()
@@ -55,8 +56,9 @@ export function ForwardSheet({ ctl, host, onClose, payload }: Props) {
       title={tr('转发给')}
       searchHint={tr('搜索会话、联系人、AI 同事…')}
       recipients={recipients}
-      recents={recents}
+      recents={sending.recents}
       busy={busy}
+      trouble={sending.trouble}
       onCancel={onClose}
       onSend={(targets, note) => void send(targets, note)}
     />

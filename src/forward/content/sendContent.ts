@@ -1,11 +1,17 @@
 import { tr } from '#i18n/locale.ts'
 import { mediaKindLabel } from '#shared/im/previews.ts'
 import { imRefOf } from '#shared/transcript/attachments/attachments.ts'
+import { mediaLines } from '#shared/transcript/attachments/mediaLines.ts'
 import { missingAttachmentLines } from '#shared/transcript/attachments/missingAttachments.ts'
 import { readableMessageText } from '#shared/transcript/readableText.ts'
 import { privateSendPath } from '../chat/forwardToTargets.ts'
 import type { Forwarding } from '../ledger/Forwarding.ts'
-import { type AiAddress, forwardDestination, type RecipientTarget } from '../picker/recipients.ts'
+import {
+  type AiAddress,
+  forwardDestination,
+  lastingNameOf,
+  type RecipientTarget,
+} from '../picker/recipients.ts'
 import type { ContentFiles } from './ContentFiles.ts'
 import type { ForwardPayload } from './payload.ts'
 
@@ -48,7 +54,9 @@ export async function sendContent(
 
 async function prepare({ files, onBusy, payload }: Run): Promise<Content> {
   const { plain, text } = payload
-  const content = plain ? { text: text.trim(), files: [], quote: undefined } : readableMessageText(text)
+  const content = plain
+    ? { text: text.trim(), files: [], quote: undefined }
+    : readableMessageText(withPlainMedia(text))
   const attached = await files.attached(onBusy).catch((error: Error) => {
     throw new UploadError(error.message)
   })
@@ -59,6 +67,12 @@ async function prepare({ files, onBusy, payload }: Run): Promise<Content> {
     paths: content.files.filter((ref) => !imRefOf(ref)),
   }
 }
+
+/** Some models present a file in bold; without its marks the line is read like any other of its kind. */
+const withPlainMedia = (text: string) =>
+  mediaLines(text)
+    .map((part) => (part.media?.formatted ? `MEDIA:${part.media.path}\n` : part.text))
+    .join('')
 
 async function sendToAi(run: Run, target: RecipientTarget, ai: AiAddress, content: Content, note: string) {
   const { files, forwarding, host, isListed, payload } = run
@@ -86,7 +100,7 @@ async function sendToPerson(run: Run, target: RecipientTarget, content: Content,
     ...(named ? [{ body: named }] : []),
   ]
   const [path, destination] = ['/app/im/send', forwardDestination(target)]
-  const key = [host, payload.origin, target.key]
+  const key = [host, payload.origin, lastingNameOf(target)]
   for (const [at, message] of messages.entries())
     await forwarding.send({ path, body: { ...destination, ...message }, key: [...key, 'human', at] })
   // The user may word it anew before another try.

@@ -28,6 +28,8 @@ interface Props {
   recents: readonly string[]
   /** What is going on; nothing can be sent meanwhile. */
   busy: string
+  /** Why the last try has failed. */
+  trouble?: string
   onCancel: () => void
   /** Gets the targets in the order in which they were chosen. */
   onSend: (targets: readonly RecipientTarget[], note: string) => void
@@ -35,7 +37,7 @@ interface Props {
 
 /** Where something goes: any number of chats, people and AIs, and a few words for them. */
 export function RecipientPickerSheet(props: Props) {
-  const { busy, ctl, onCancel, onSend, recents, recipients, searchHint, title } = props
+  const { busy, ctl, onCancel, onSend, recents, recipients, searchHint, title, trouble } = props
   const tr = useTr()
   const search = useSearchBox()
   const room = useSearchRoom()
@@ -70,6 +72,11 @@ export function RecipientPickerSheet(props: Props) {
           {busy && (
             <p className={styles.busy} role="status">
               {busy}
+            </p>
+          )}
+          {trouble && (
+            <p className={styles.trouble} role="alert">
+              {trouble}
             </p>
           )}
           <div className={styles.actions}>

@@ -187,5 +187,11 @@ export const isSectionOpen = (section: RecipientSection, openKeys: readonly stri
 export const forwardDestination = ({ conv, to }: RecipientTarget): { conv: string } | { to: string } =>
   conv ? { conv } : { to: String(to) }
 
+/**
+ * Names a target among all that was ever forwarded. A person has one name, whichever of their rows was chosen: the first
+ * message to them brings them among the recent chats.
+ */
+export const lastingNameOf = ({ key, to }: RecipientTarget) => (to ? `u:${normalizeAccount(to)}` : key)
+
 export const targetsByKey = (sections: readonly RecipientSection[]): ReadonlyMap<string, RecipientTarget> =>
   new Map(sections.flatMap(({ items }) => items.map((target) => [target.key, target] as const)))

@@ -1,17 +1,21 @@
 import { useEffect, useRef, useState } from 'react'
 import { messagingFor } from '#im/data/Messaging.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { showToast } from '#ui/layers/toast.ts'
 import { Forwarding } from '../ledger/Forwarding.ts'
 import { useIsOpen } from '../useIsOpen.ts'
 import { readForwardRecents } from './recents.ts'
 import { type RecipientTarget, targetsByKey } from './recipients.ts'
 import type { Recipients } from './useRecipients.ts'
 
+const outcomeMs = 3500
+
 /** What a sheet that sends to chosen recipients has from when it is opened. */
 export function useForwardRun(ctl: MultiNodeController, { me, sections }: Recipients) {
   const [forwarding] = useState(() => new Forwarding(messagingFor(ctl).signIn))
   const [recents] = useState(() => readForwardRecents(me))
   const [busy, setBusy] = useState('')
+  const [trouble, setTrouble] = useState('')
   const isOpen = useIsOpen()
   const listed = useRef(targetsByKey(sections))
   useEffect(() => {
@@ -22,7 +26,15 @@ export function useForwardRun(ctl: MultiNodeController, { me, sections }: Recipi
     recents,
     busy,
     setBusy,
+    trouble,
     isOpen,
+    begin() {
+      setTrouble('')
+      forwarding.begin()
+    },
+    tellSuccess: (text: string) => void showToast(text, outcomeMs),
+    /** Stays in the sheet, where all of it can be read, until the next try. */
+    tellTrouble: (text: string) => void (isOpen() ? setTrouble(text) : showToast(text, outcomeMs)),
     /** Also in the middle of a run, during which a computer may go. */
     isListed: ({ key }: RecipientTarget) => listed.current.has(key),
   }
