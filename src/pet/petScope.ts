@@ -74,5 +74,7 @@ interface Surroundings {
 /** So that the pet is there before the relay is, the next time. */
 export function rememberPetIdentity(ctl: SignedIn, store: KeyValueStore = keyValue) {
   const identity = tokenIdentity(ctl.httpAuth()?.token ?? '')
-  if (identity && identity.sub === ctl.account) store.set(petIdentityKey, JSON.stringify(identity))
+  if (!identity || identity.sub !== ctl.account) return
+  const text = JSON.stringify(identity)
+  if (store.get(petIdentityKey) !== text) store.set(petIdentityKey, text)
 }

@@ -14,7 +14,7 @@ import { BrowserTakeover } from './BrowserTakeover.ts'
 import styles from './BrowserTakeoverCard.module.css'
 import { browserName } from './browserName.ts'
 import { FailurePanel } from './FailurePanel.tsx'
-import { unknownRestriction } from './takeoverFailure.ts'
+import { type TakeoverFailure, unknownRestriction } from './takeoverFailure.ts'
 
 interface Props {
   host: string
@@ -34,6 +34,9 @@ interface Props {
   onBack: () => void
 }
 
+/** Known before any command has failed. */
+const computerIsAway: TakeoverFailure = { code: 'transport_error', message: '' }
+
 /** The page on which the assistant is stuck, in the user's hands. */
 export function BrowserTakeoverCard(props: Props) {
   const { host, hostLabel, isOnline, request, command, instructions, submitting } = props
@@ -42,7 +45,8 @@ export function BrowserTakeoverCard(props: Props) {
   const [takeover] = useState(() => new BrowserTakeover({ host, request, command, clock: systemClock }))
   const [isTouched, setIsTouched] = useState(false)
   const view = useStore(takeover)
-  const { frame, leaseId, isFresh, isBusy, isConnecting, isReleasing, isOwed, isClosed, failure } = view
+  const { frame, leaseId, isFresh, isBusy, isConnecting, isReleasing, isOwed, isClosed } = view
+  const failure = view.failure ?? (isOnline || isClosed ? undefined : computerIsAway)
 
   useBackHandler(() => {
     onBack()
@@ -68,7 +72,7 @@ export function BrowserTakeoverCard(props: Props) {
   }
   const title = `${hostLabel} · ${browserName(request, tr)}`
   const site = hostOf(frame?.url || request.url) ?? tr('原浏览器')
-  const canTouch = isFresh && !isBusy && !submitting && !frame?.inputBlocked
+  const canTouch = isOnline && isFresh && !isBusy && !submitting && !frame?.inputBlocked
   const failures = (
     <>
       {frame?.inputBlocked && <FailurePanel failure={frame.inputBlocked} fallback={unknownRestriction} />}
@@ -152,7 +156,7 @@ export function BrowserTakeoverCard(props: Props) {
                     ? '正在连接…'
                     : leaseId
                       ? '刷新画面'
-                      : failure
+                      : view.failure
                         ? '重新连接'
                         : '接管电脑端浏览器',
                 )}

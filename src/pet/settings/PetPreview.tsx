@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { useController } from '#relay/useController.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { fetchPetAtlas, petAtlasKey } from '../images/atlas.ts'
 import { scaledPetImage } from '../images/scaledPetImage.ts'
+import { usePetImage } from '../images/usePetImage.ts'
 import type { PetResource } from '../preferences.ts'
 import styles from './settings.module.css'
 
@@ -27,36 +27,19 @@ function LoadedPreview({ ctl, scope, pet, attempt }: Props) {
   const tr = useTr()
   const place = useRef<HTMLSpanElement>(null)
   const isNear = useNear(place)
-  const relay = useController(ctl, () => ctl.httpAuth()?.base)
-  const [image, setImage] = useState<{ url?: string; failed?: true }>({})
-  useEffect(() => {
-    if (!isNear) return
-    const wanted = new AbortController()
-    const { signal } = wanted
+  const image = usePetImage(ctl, isNear ? String(attempt) : undefined, async (signal) => {
     const load = () => fetchPetAtlas(scope, pet, ctl.httpAuth(), signal)
-    let url: string | undefined
-    scaledPetImage(petAtlasKey(scope, pet), 'preview', load, signal).then(
-      (blob) => {
-        if (signal.aborted) return
-        url = URL.createObjectURL(blob)
-        setImage({ url })
-      },
-      () => signal.aborted || setImage({ failed: true }),
-    )
-    return () => {
-      wanted.abort()
-      if (url) URL.revokeObjectURL(url)
-      setImage({})
-    }
-  }, [isNear, ctl, scope, pet, attempt, relay])
-  const label = image.url ? pet.name : tr(image.failed ? '桌宠加载失败' : '正在加载桌宠…')
+    const url = URL.createObjectURL(await scaledPetImage(petAtlasKey(scope, pet), 'preview', load, signal))
+    return { url, free: () => URL.revokeObjectURL(url) }
+  })
+  const label = image?.url ? pet.name : tr(image?.failed ? '桌宠加载失败' : '正在加载桌宠…')
   return (
     <span ref={place} className={styles.picture}>
-      {image.url ? (
+      {image?.url ? (
         <img src={image.url} alt={label} />
       ) : (
         <span role="img" aria-label={label}>
-          <Icon name={image.failed ? 'warn' : 'image'} size={24} full />
+          <Icon name={image?.failed ? 'warn' : 'image'} size={24} full />
         </span>
       )}
     </span>

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
@@ -29,7 +30,9 @@ export function PetSettingsPage({ ctl, store, onBack }: Props) {
   const { preferences, refreshFailed, refreshing, resources } = useStore(store)
   const [attempt, setAttempt] = useState(0)
   const { enabled, selectedId, size } = preferences
-  useEffect(() => void store.refresh(ctl.httpAuth()), [ctl, store])
+  const isReached = useController(ctl, ({ status }) => status === 'online')
+  // What couldn't be synced without the relay is synced when that is back.
+  useEffect(() => void store.refresh(ctl.httpAuth()), [ctl, store, isReached])
   const choose = (selectedId: string) => store.configure({ selectedId, enabled: true })
   const resize = (size: PetSize) => store.configure({ size: size === 'standard' ? undefined : size })
   const refresh = () => {
@@ -80,7 +83,11 @@ export function PetSettingsPage({ ctl, store, onBack }: Props) {
           <p className={styles.note}>
             {tr('电脑制作的桌宠会同步到此账号。首次使用需下载，缓存后电脑离线也可播放。')}
           </p>
-          {refreshFailed && <Notice>{tr('暂时无法同步，已缓存的桌宠仍可使用。')}</Notice>}
+          {refreshFailed && (
+            <div className={styles.failure}>
+              <Notice>{tr('暂时无法同步，已缓存的桌宠仍可使用。')}</Notice>
+            </div>
+          )}
           {resources.length > 0 ? (
             <div className={styles.grid}>
               {resources.map((pet) => (

@@ -10,6 +10,7 @@ import { BackgroundPermissionPrompt } from '../prompts/BackgroundPermissionPromp
 import { NotificationPermissionPrompt } from '../prompts/NotificationPermissionPrompt.tsx'
 import { MainTabShell } from '../tabs/MainTabShell.tsx'
 import { logout } from './logout.ts'
+import styles from './SignedInApp.module.css'
 
 interface Props {
   ctl: MultiNodeController
@@ -24,12 +25,14 @@ export function SignedInApp({ ctl, account, connected, loginConfig }: Props) {
   return (
     <>
       <MainTabShell key={account} ctl={ctl} />
-      <BackgroundPermissionPrompt />
-      <NotificationPermissionPrompt />
-      <IdentityGate ctl={ctl} onSignOut={() => logout(ctl)} />
-      <QuickLoginPrompt ctl={ctl} />
-      <PrivacyGuide ctl={ctl} connected={connected} config={loginConfig} />
-      <AiConsentHost ctl={ctl} connected={connected} />
+      <div className={styles.questions}>
+        <BackgroundPermissionPrompt />
+        <NotificationPermissionPrompt />
+        <IdentityGate ctl={ctl} onSignOut={() => logout(ctl)} />
+        <QuickLoginPrompt ctl={ctl} />
+        <PrivacyGuide ctl={ctl} connected={connected} config={loginConfig} />
+        <AiConsentHost ctl={ctl} connected={connected} />
+      </div>
       <AppUpdateModal ctl={ctl} />
     </>
   )
