@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { testRelay } from '#people/testRelay.ts'
+import { heldReply, testRelay } from '#people/testRelay.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { HandoverSheet } from './HandoverSheet.tsx'
 import { testComputers } from './testComputers.ts'
@@ -31,7 +31,7 @@ function setUp() {
   })
   const hosts = [{ device: 'b', name: 'Studio', online: true }]
   const ctl = { ...relay.ctl, ...computers.ctl, hosts } as unknown as MultiNodeController
-  return { ...computers, ctl }
+  return { ...computers, ctl, relay }
 }
 
 test('a colleague is accepted into an empty folder; what was filled in outlives the sheet', async () => {
@@ -57,6 +57,27 @@ test('a colleague is accepted into an empty folder; what was filled in outlives 
   const params = { action: 'handover.accept', id: 'h', cwd: '/e', targetName: '麦子' }
   expect(acceptances).toEqual([['b', params]])
 })
+
+test.each([
+  ['sender', '撤销转交', 'cancel', 'cancelled', '转交已取消'],
+  ['recipient', '拒绝接收', 'decline', 'declined', '你已拒绝'],
+])(
+  'the %s ends it in their own way, and nothing else seems to happen',
+  async (viewerRole, name, way, state, outcome) => {
+    const { ctl, relay } = setUp()
+    const late = heldReply<object>()
+    const ended = { handover: { ...accepted, state }, viewerRole }
+    relay.replies['GET /app/colleague-handovers/h'] = { handover: accepted, viewerRole }
+    relay.replies[`POST /app/colleague-handovers/h/${way}`] = () => late.reply
+    const page = await render(<HandoverSheet ctl={ctl} id="h" origin={origin} onClose={() => {}} />)
+    await page.getByRole('button', { name }).click()
+    await expect.element(page.getByRole('button', { name })).toHaveAttribute('aria-busy')
+    await expect.element(page.getByRole('button', { name: '继续或重试转交' })).toBeDisabled()
+    relay.replies['GET /app/colleague-handovers/h'] = ended
+    late.give(ended)
+    await expect.element(page.getByText(outcome)).toBeVisible()
+  },
+)
 
 test('a copy of the card only tells', async () => {
   const { ctl } = setUp()

@@ -64,6 +64,52 @@ test.each([
   await vi.waitFor(async () => expect(await set.stage()).toBe(stage))
 })
 
+test('what has stopped half-way goes on to where it was going, and back no more once the new computer takes over', async () => {
+  const stopped = { ...moving, running: false, error: '磁盘空间不足' }
+  const { answers, asked, move, stage } = setUpMove({ id: 'c', hostId: 'a' }, stopped)
+  await stage()
+  answers.splice(0, 1, { ok: true }, { ...moving, progress: { phase: 'committing' } })
+  await move.start({ ...order, targetHostId: 'elsewhere', cwd: '/other' })
+  expect(asked.at(-2)).toEqual(['a', { action: 'migration.start', id: 'c', ...order }])
+  await stage()
+  expect(await move.cancel()).toBe(false)
+  expect(asked.some(([, { action }]) => action === 'migration.cancel')).toBe(false)
+})
+
+test('an answer from before a start changes nothing any more, and a start is made once', async () => {
+  const { answers, asked, move, stage } = setUpMove({ id: 'c', hostId: 'a' }, idle)
+  await stage()
+  const [early, confirmed] = [heldReply<object>(), heldReply<object>()]
+  answers.splice(
+    0,
+    1,
+    () => early.reply,
+    () => confirmed.reply,
+    moving,
+  )
+  void move.refresh()
+  await settled()
+  const starts = [move.start(order), move.start(order)]
+  confirmed.give({ ok: true })
+  expect(await Promise.all(starts)).toEqual([true, false])
+  early.give(idle)
+  await settled()
+  expect(move.snapshot().value.stage).toBe('moving')
+  expect(asked.filter(([, { action }]) => action === 'migration.start')).toHaveLength(1)
+})
+
+test.each(['read', 'start'])('whoever signs in next sees nothing of a late %s', async (what) => {
+  const late = heldReply<object>()
+  const { answers, ctl, move, stage } = setUpMove({ id: 'c', hostId: 'a' }, idle)
+  await stage()
+  answers.splice(0, 9, () => late.reply)
+  const done = what === 'read' ? move.refresh() : move.start(order)
+  ctl.account = ctl.username = 'somebody else'
+  late.give({ ...moving, ok: true })
+  await done
+  expect(move.snapshot()).toMatchObject({ isBusy: false, value: { stage: 'idle' } })
+})
+
 test('what came of an earlier move says nothing about the next one', async () => {
   const { stage } = setUpMove({ id: 'c', hostId: 'a' }, { ...idle, result })
   expect(await stage()).toBe('idle')
@@ -120,6 +166,14 @@ test.each([
   expect(target.snapshot()).toMatchObject({ hostId: 'b', isChecking: false, ...view })
 })
 
+test('the computer that was chosen already keeps its folder', async () => {
+  const target = new TargetFolder(testComputers({ path: '/e', entries: [] }).ctl, notedChoices())
+  target.chooseHost('b')
+  await target.pick('/e')
+  target.chooseHost('b')
+  expect(target.snapshot()).toMatchObject({ hostId: 'b', cwd: '/e', ready: true })
+})
+
 test('a folder that is told late makes nothing ready on another computer', async () => {
   const late = heldReply<object>()
   const choices = notedChoices({ hostId: 'b', cwd: '/e' })
@@ -149,7 +203,9 @@ test('the same offer is made again until it is confirmed, and another one for so
   const offer = new HandoverOffer({ ctl, colleague, choices, randomId: () => `offer-${++ids}` })
   offer.choose({ name: '林夏', username: 'lin' })
   expect([await offer.send(), await offer.send()]).toEqual([false, false])
+  choices.set({ agreed: 'yes' })
   offer.choose({ name: '陈', username: 'chen' })
+  expect(choices.get('agreed')).toBe('')
   expect(choices.forget).not.toHaveBeenCalled()
   expect(await offer.send()).toBe(true)
   expect(asked.map(([, { id }]) => id)).toEqual(['offer-1', 'offer-1', 'offer-2'])
@@ -176,6 +232,19 @@ test('a refused acceptance is explained, and the truth read again', async () => 
     await handover.refresh()
     expect(onRosterChange).toHaveBeenCalledOnce()
   })
+})
+
+test.each([
+  ['sender', 'a'],
+  ['recipient', 'b'],
+])('the %s has their own computer go on', async (viewerRole, host) => {
+  const handover = { ...record, state: 'uploading', targetHostId: 'b' }
+  vi.stubGlobal('fetch', async () => new Response(JSON.stringify({ handover, viewerRole })))
+  const { asked, ctl } = testComputers({ ok: true })
+  const steering = new HandoverSteering(ctl, 'h', () => {})
+  await steering.refresh()
+  expect(await steering.run()).toBe(true)
+  expect(asked).toEqual([[host, { action: 'handover.run', id: 'h' }]])
 })
 
 test('a record of another hand-over is not taken', async () => {
