@@ -5,7 +5,6 @@ import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
-import type { ImConversation } from '#shared/im/conversations.ts'
 import { Store } from '#shared/Store.ts'
 
 interface Arrived {
@@ -19,8 +18,7 @@ const newForMs = 6000
 
 /** Whether a message that deserves a word of the pet has just come. */
 export class NewMessages extends Store<{ isNew: boolean }> {
-  #arrived: Arrived | undefined
-  #forget = () => {}
+  #arrived: readonly Arrived[] = []
 
   constructor(
     private readonly messaging: Messaging,
@@ -34,34 +32,28 @@ export class NewMessages extends Store<{ isNew: boolean }> {
     const stops = [signIn.ctl.onIm(this.#take), chats.subscribe(this.#look)]
     return () => {
       for (const stop of stops) stop()
-      this.#end()
+      this.#keep([])
     }
   }
 
   #take = ({ event, blocked, conv, from, mentioned = false, privateMessage, seq, sys }: ImEvent) => {
     if (event !== 'message' || !conv || !seq || blocked || (sys && !privateMessage)) return
     if (from && this.#isUnwanted(from)) return
-    this.#forget()
-    this.#arrived = { conv, seq, from, mentioned }
-    this.#forget = this.clock.after(newForMs, this.#end)
+    const message = { conv, seq, from, mentioned }
+    this.#keep([...this.#arrived, message])
+    this.clock.after(newForMs, () => this.#keep(this.#arrived.filter((other) => other !== message)))
+  }
+
+  #keep(arrived: readonly Arrived[]) {
+    this.#arrived = arrived
     this.#look()
   }
 
-  #end = () => {
-    this.#forget()
-    this.#arrived = undefined
-    this.change({ isNew: false })
-  }
+  #look = () => this.change({ isNew: this.#arrived.some(this.#counts) })
 
-  #look = () => {
-    const row = this.#arrived && this.messaging.chats.find(this.#arrived.conv)
-    this.change({
-      isNew: this.#arrived !== undefined && row !== undefined && this.#counts(this.#arrived, row),
-    })
-  }
-
-  #counts({ from, mentioned, seq }: Arrived, row: ImConversation) {
-    if (row.unread === 0 || row.lastSeq < seq) return false
+  #counts = ({ conv, from, mentioned, seq }: Arrived) => {
+    const row = this.messaging.chats.find(conv)
+    if (!row || row.unread === 0 || row.lastSeq < seq) return false
     if (row.muted && !mentioned && !row.atMe) return false
     if (from) return true
     const { sender } = row.last ?? {}

@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest'
+import { afterEach, describe, expect, it, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { PetGesture } from './floating/PetGesture.ts'
 import {
@@ -9,6 +9,7 @@ import {
   positionToPoint,
 } from './floating/petBounds.ts'
 import { atlasEvictionKeys } from './images/atlasEvictionKeys.ts'
+import { PetStore } from './PetStore.ts'
 import { petIdentityKey, petScopeOf, rememberPetIdentity, tokenIdentity } from './petScope.ts'
 import { petPreferencesKey, readPetPreferences, validPetResources } from './preferences.ts'
 
@@ -56,6 +57,30 @@ describe('the preferences', () => {
     expect(validPetResources([null, ...broken.map((fault) => ({ ...pet, ...fault })), pet])).toEqual([pet])
     expect(validPetResources(Array.from({ length: 70 }, () => pet))).toHaveLength(64)
     expect(validPetResources({ pets: [pet] })).toEqual([])
+  })
+})
+
+describe('pets made on a computer', () => {
+  afterEach(() => vi.unstubAllGlobals())
+
+  it('stay known when the relay can’t tell them, and are asked for once at a time', async () => {
+    const pet = { id: 'a', name: 'A', revision: 'f'.repeat(64), layout: 'tovra-8x11-v1', bytes: 9 }
+    const pets = [{ ...pet, mimeType: 'image/png' }]
+    const fetch = vi.fn(async () => Response.json({ pets }))
+    vi.stubGlobal('fetch', fetch)
+    const kept = memoryKeyValue()
+    const store = new PetStore('account:1', kept)
+    const auth = { base: 'https://relay.test', token: 'token' }
+    await Promise.all([store.refresh(auth), store.refresh(auth)])
+    expect(fetch).toHaveBeenCalledOnce()
+
+    const failures = [Response.json({ pets: 'none' }), new Response('', { status: 502 })]
+    for (const failure of failures) {
+      fetch.mockResolvedValueOnce(failure)
+      await store.refresh(auth)
+      expect(store.snapshot()).toMatchObject({ resources: pets, refreshFailed: true, refreshing: false })
+    }
+    expect(new PetStore('account:1', kept).snapshot().resources).toEqual(pets)
   })
 })
 

@@ -124,6 +124,28 @@ test.each<[string, Reply | Error, string, string | undefined, boolean]>([
   expect(sent('input')).toHaveLength(1)
 })
 
+test('a page that takes no input is shown, and nothing is sent to it', async () => {
+  const { takeover, next, now, sent } = browser()
+  next.frame = [{ ok: true, frame: { ...frame, inputBlocked: { code: 'busy', message: 'busy' } } }]
+  await takeover.connect()
+  expect(now()).toMatchObject({ isFresh: true, frame: { inputBlocked: { code: 'busy' } } })
+  expect(await takeover.send(tap, 'f1')).toBe('not_sent')
+  expect(sent('input')).toEqual([])
+})
+
+test('the page is given back only after the last input has arrived', async () => {
+  const { takeover, next, calls } = browser()
+  await takeover.connect()
+  let apply = (_: Reply) => {}
+  next.input = [new Promise((resolve) => (apply = resolve))]
+  void takeover.send(tap, 'f1')
+  const completed = takeover.complete()
+  await Promise.resolve()
+  expect(calls.at(-1)?.[0]).toBe('input')
+  apply({ ok: true, applied: true })
+  expect(await completed).toBe(true)
+})
+
 test('a lease that could not be given back is given back before the next one is taken', async () => {
   const { takeover, next, failure, calls } = browser()
   await takeover.connect()

@@ -1,9 +1,13 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { Changes } from '#relay/changes.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { sha256Hex } from '#shared/sha256.ts'
 import type { PetResource } from '../preferences.ts'
 import { fetchPetAtlas, petAtlasKey } from './atlas.ts'
 import { petAtlasCache } from './PetAtlasCache.ts'
 import { scaledPetImage } from './scaledPetImage.ts'
+import { type LoadedImage, usePetImage } from './usePetImage.ts'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -66,4 +70,24 @@ test('a sheet comes from the relay once, and only when it is the one that was to
   expect((await fetchPetAtlas('account:u1', pet, null, signal)).size).toBe(blob.size)
   const [url] = fetch.mock.lastCall as unknown as [string]
   expect(url).toBe(`https://relay.test/app/pets/${encodeURIComponent(pet.id)}/atlas?revision=${pet.revision}`)
+})
+
+function Picture({ ctl, load }: { ctl: MultiNodeController; load: () => Promise<LoadedImage> }) {
+  const image = usePetImage(ctl, 'a', load)
+  return <p>{image?.url ?? (image?.failed ? 'failed' : 'loading')}</p>
+}
+
+test('a picture that failed without the relay comes by itself when that is back', async () => {
+  const changes = new Changes()
+  const relay = { status: 'offline', changes }
+  const load = vi.fn(async () => {
+    if (relay.status !== 'online') throw new Error('pet_offline_uncached')
+    return { url: 'there', free: () => {} }
+  })
+  const screen = await render(<Picture ctl={relay as unknown as MultiNodeController} load={load} />)
+  await expect.element(screen.getByText('failed')).toBeVisible()
+  relay.status = 'online'
+  changes.tell()
+  await expect.element(screen.getByText('there')).toBeVisible()
+  expect(load).toHaveBeenCalledTimes(2)
 })
