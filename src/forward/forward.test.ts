@@ -54,7 +54,7 @@ async function start() {
   }
   const forwarding = new Forwarding(messaging.signIn, async () => true)
   const run = { ctl, forwarding, isListed: () => true, onBusy: () => {} }
-  return { close, conv, forwarding, run, sentTo }
+  return { close, conv, forwarding, run, sentTo, signIn: messaging.signIn }
 }
 
 const bodies = (messages: readonly { body: string }[]) => messages.map(({ body }) => body)
@@ -78,6 +78,35 @@ test('a person whom the first try brought among the recent chats gets it once', 
   const chat: RecipientTarget = { ...lin, key: 'c:d:lin', kind: 'direct' }
   await forwardToTargets({ ...run, source }, [lin, chat], '看看')
   expect(bodies(await sentTo('lin'))).toEqual(['一', '看看'])
+  close()
+})
+
+test('after another sign-in nothing more goes out', async () => {
+  const { close, conv, run, sentTo, signIn } = await start()
+  let isCurrent = true
+  const forwarding = new Forwarding({ ctl: signIn.ctl, me: signIn.me, isCurrent: () => isCurrent })
+  const source: ForwardSource = { kind: 'messages', conv, seqs: [1] }
+  const onBusy = (text: string) => {
+    isCurrent = text.includes(lin.name)
+  }
+  const outcome = await forwardToTargets({ ...run, forwarding, source, onBusy }, [lin, studio], '')
+  expect(outcome).toEqual({ done: [lin.key], failed: 1, reasons: ['登录账号已切换，消息未发送'] })
+  expect(await sentTo('a:')).toEqual([])
+  close()
+})
+
+test('what an earlier forward has left is asked about once, and only its own account', async () => {
+  const { close, conv, run, sentTo, signIn } = await start()
+  const source: ForwardSource = { kind: 'messages', conv, seqs: [1, 2, 3] }
+  await forwardToTargets({ ...run, source }, [lin], '')
+  const recover = vi.fn(async () => true)
+  await forwardToTargets({ ...run, source, forwarding: new Forwarding(signIn, recover) }, [lin], '')
+  expect(recover).toHaveBeenCalledTimes(1)
+  expect(bodies(await sentTo('lin'))).toEqual(['一', '二', '三'])
+  const { ctl, isCurrent } = signIn
+  const forwarding = new Forwarding({ ctl, isCurrent, me: 'somebody else' }, recover)
+  await forwardToTargets({ ...run, source, forwarding }, [lin], '')
+  expect(recover).toHaveBeenCalledTimes(1)
   close()
 })
 

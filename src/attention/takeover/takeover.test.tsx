@@ -36,11 +36,11 @@ async function openCard() {
 }
 
 test('what is typed goes to the page once, and none of it stays on the phone', async () => {
-  const { inputs, onCompleted } = await openCard()
+  const { inputs, onBack, onCompleted } = await openCard()
   await button('接管电脑端浏览器').click()
   const field = page.getByRole('textbox', { name: '网页输入' })
   await field.click()
-  await userEvent.keyboard('a{Backspace}')
+  await userEvent.keyboard('a{Backspace}{Escape}')
   const element = field.element() as HTMLInputElement
   const say = (type: string, more: InputEventInit = {}) =>
     element.dispatchEvent(
@@ -53,7 +53,8 @@ test('what is typed goes to the page once, and none of it stays on the phone', a
   say('compositionend', { data: '你' })
   say('input', { data: '你' })
   const typed = () => inputs.flatMap(({ type, text, key }) => (type === 'edit' ? [text ?? key] : []))
-  await vi.waitFor(() => expect(typed()).toEqual(['a', 'Backspace', '你']))
+  await vi.waitFor(() => expect(typed()).toEqual(['a', 'Backspace', 'Escape', '你']))
+  expect(onBack).not.toHaveBeenCalled()
   expect(element.value).toBe('')
   const phases = inputs.flatMap(({ type, phase }) => (type === 'direct' && phase !== 'move' ? [phase] : []))
   expect(phases).toEqual(['start', 'end'])
