@@ -1,16 +1,20 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { signInTo } from '#im/data/testSignIn.ts'
+import { memoryKeyValue } from '#platform/keyValue.ts'
 import { AiConsentDeclinedError } from '#shared/account/AiConsentStore.ts'
 import { parseRecord } from '#shared/im/messageBodies.ts'
 import { readMessage } from '#shared/im/messages.ts'
 import { type Sandbox, startSandbox } from '../../sandbox/server.ts'
 import { forwardToAi } from './ai/forwardToAi.ts'
+import { canForward } from './canForward.ts'
 import { type ForwardSource, forwardToTargets, outcomeText } from './chat/forwardToTargets.ts'
 import { sendContent } from './content/sendContent.ts'
 import { Forwarding } from './ledger/Forwarding.ts'
 import type { RecipientTarget } from './picker/recipients.ts'
 
 vi.stubGlobal('window', new EventTarget())
+const { get, remove, set } = memoryKeyValue()
+vi.stubGlobal('localStorage', { getItem: get, removeItem: remove, setItem: set })
 const consent = vi.hoisted(() => ({ ensure: vi.fn(async () => {}) }))
 vi.mock('#shared/account/aiConsent.ts', () => ({ aiConsentStore: consent }))
 
@@ -154,6 +158,9 @@ test('an AI gets the words of a message, or its file with all that is known of i
   await expect(forwardToAi(forwarding, { conv, message: place }, ai, '')).rejects.toThrow(
     '此消息类型暂不支持转发给助理',
   )
+  const expired = { ...file, mediaExpiresAt: 1 }
+  expect([canForward(file), canForward(expired)]).toEqual([true, false])
+  await expect(forwardToAi(forwarding, { conv, message: expired }, ai, '')).rejects.toThrow('文件已过期')
   expect(sandbox.faults(account.username)).toEqual([])
   close()
 })
