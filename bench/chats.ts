@@ -39,7 +39,7 @@ try {
     await button(new RegExp(title)).first().waitFor()
     await page.waitForTimeout(800)
     await slow(slowdown)
-    await page.evaluate('void (globalThis.shown = chatShown())')
+    await page.evaluate("void (globalThis.shown = opening('.im-thread-page [data-seq]'))")
     await button(new RegExp(title)).first().tap()
     openings.push((await page.evaluate('shown')) as number)
     await slow(1)
@@ -80,7 +80,8 @@ async function slowestKey(conv: string) {
 async function signIn() {
   const { username, password } = sandbox.demo
   await page.addInitScript(() => localStorage.setItem('tovra.a2hs.v1', '1'))
-  await page.addInitScript({ path: join(import.meta.dirname, 'chats/watch.js') })
+  for (const file of ['measure/watchOpening.js', 'chats/watchKeys.js'])
+    await page.addInitScript({ path: join(import.meta.dirname, file) })
   await page.goto(sandbox.url)
   await page.getByRole('radio', { name: '账号密码' }).click()
   await page.getByLabel('账号', { exact: true }).fill(username)

@@ -63,7 +63,7 @@ function writePast() {
 async function signIn() {
   const { username, password } = sandbox.demo
   await page.addInitScript(() => localStorage.setItem('tovra.a2hs.v1', '1'))
-  await page.addInitScript({ path: join(import.meta.dirname, 'conversation/watchOpening.js') })
+  await page.addInitScript({ path: join(import.meta.dirname, 'measure/watchOpening.js') })
   await page.goto(sandbox.url)
   await page.getByRole('radio', { name: '账号密码' }).click()
   await page.getByLabel('账号', { exact: true }).fill(username)
@@ -80,7 +80,9 @@ async function openFromCopy() {
   await tabs.waitFor()
   await page.waitForTimeout(2500)
   await devTools.send('Emulation.setCPUThrottlingRate', { rate: slowdown })
-  const opening = page.evaluate(`opening(${JSON.stringify(newest)})`) as Promise<number>
+  const opening = page.evaluate(
+    `opening('.agent-chat article', ${JSON.stringify(newest)})`,
+  ) as Promise<number>
   await tabs.getByRole('button', { name: '助理' }).tap()
   const ms = await opening
   await devTools.send('Emulation.setCPUThrottlingRate', { rate: 1 })

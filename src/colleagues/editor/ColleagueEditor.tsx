@@ -22,13 +22,13 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Field } from '#ui/kit/Field.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
+import { Section } from '#ui/kit/Section.tsx'
 import { TextArea, TextField } from '#ui/kit/TextField.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { SelectSheet } from '#ui/sheets/SelectSheet.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import styles from './ColleagueEditor.module.css'
-import { FormPart } from './FormPart.tsx'
 import { KnowledgeChoice } from './KnowledgeChoice.tsx'
 import { type EditorTarget, ProfileDraft } from './ProfileDraft.ts'
 import { SkillsOfColleague } from './SkillsOfColleague.tsx'
@@ -97,7 +97,7 @@ export function ColleagueEditor({ ctl, target, hosts, onSaved, onClose }: Props)
     >
       <div inert={isSaving}>
         <Face draft={draft} isBusy={isSaving || face.isCutting} onPick={face.pick} />
-        <FormPart title={tr('基本资料')}>
+        <Section title={tr('基本资料')}>
           <Counted
             label={tr('名字')}
             placeholder={tr('例如：阿磊')}
@@ -135,10 +135,10 @@ export function ColleagueEditor({ ctl, target, hosts, onSaved, onClose }: Props)
             value={persona}
             onChange={(persona) => draft.edit({ persona })}
           />
-        </FormPart>
+        </Section>
         {isNew && <Home ctl={ctl} draft={draft} hosts={hosts} />}
         {colleague && (
-          <FormPart title={tr('运行环境')}>
+          <Section title={tr('运行环境')}>
             <p className={styles.place}>
               <Icon name="laptop" size={18} full />
               {hostDisplayName(hosts, host, tr)}
@@ -150,7 +150,7 @@ export function ColleagueEditor({ ctl, target, hosts, onSaved, onClose }: Props)
               busy={isSaving}
               variant="summary"
             />
-          </FormPart>
+          </Section>
         )}
         <KnowledgeChoice ctl={ctl} draft={draft} isThere={isThere} />
         {colleague && (
@@ -256,7 +256,7 @@ function Home({
     disabled: !online,
   }))
   return (
-    <FormPart title={tr('运行环境')}>
+    <Section title={tr('运行环境')}>
       <Field label={tr('在哪台电脑上')}>
         <SelectSheet value={host} options={options} title={tr('在哪台电脑上')} onChange={draft.chooseHost} />
       </Field>
@@ -287,6 +287,6 @@ function Home({
           }}
         />
       )}
-    </FormPart>
+    </Section>
   )
 }

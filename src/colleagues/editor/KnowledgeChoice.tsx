@@ -3,10 +3,10 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
 import { Row } from '#ui/kit/Row.tsx'
+import { Section } from '#ui/kit/Section.tsx'
 import { Switch } from '#ui/kit/Switch.tsx'
 import { useStore } from '#ui/useStore.ts'
 import styles from './ColleagueEditor.module.css'
-import { FormPart } from './FormPart.tsx'
 import type { ProfileDraft } from './ProfileDraft.ts'
 import { useLibraries } from './useLibraries.ts'
 
@@ -24,7 +24,7 @@ export function KnowledgeChoice({ ctl, draft, isThere }: Props) {
   const { error, rows } = useLibraries(ctl, host, usesKnowledge, isThere)
   const gone = rows && !error ? [...kbIds].filter((id) => !rows.some((library) => library.id === id)) : []
   return (
-    <FormPart title={tr('能力与资源')}>
+    <Section title={tr('能力与资源')}>
       <Card>
         <Row
           title={tr('挂载知识库')}
@@ -51,6 +51,6 @@ export function KnowledgeChoice({ ctl, draft, isThere }: Props) {
           ))}
         </div>
       )}
-    </FormPart>
+    </Section>
   )
 }

@@ -5,10 +5,10 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Row } from '#ui/kit/Row.tsx'
+import { Section } from '#ui/kit/Section.tsx'
 import { useStore } from '#ui/useStore.ts'
 import styles from './ColleagueEditor.module.css'
 import { ColleagueSkills } from './ColleagueSkills.ts'
-import { FormPart } from './FormPart.tsx'
 
 interface Props {
   ctl: MultiNodeController
@@ -27,15 +27,15 @@ export function SkillsOfColleague({ ctl, host, colleagueId, isThere }: Props) {
     if (isThere || !skills.snapshot().own) void skills.load()
   }, [skills, isThere])
   return (
-    <FormPart title={tr('技能')}>
+    <Section title={tr('技能')}>
       <p className={styles.hint}>{tr('私有技能只属于这位同事;在对话里装,默认私有,不会进代码世界')}</p>
       {!own && <p className={styles.hint}>{tr('正在读取技能…')}</p>}
       {error && <p className={styles.hint}>{error}</p>}
       {own && own.length > 0 && (
         <>
-          <h4 className={styles.sub}>
+          <h3 className={styles.sub}>
             {tr('私有技能')}（{own.length}）
-          </h4>
+          </h3>
           <Card>
             {own.map(({ description, name }) => (
               <Row
@@ -73,12 +73,12 @@ export function SkillsOfColleague({ ctl, host, colleagueId, isThere }: Props) {
       )}
       {own && (
         <>
-          <h4 className={styles.sub}>
+          <h3 className={styles.sub}>
             {tr('继承 · 代码世界')}（{inherited.length}）
-          </h4>
+          </h3>
           <p className={styles.hint}>{inherited.join('、') || tr('(代码世界暂无启用的技能)')}</p>
         </>
       )}
-    </FormPart>
+    </Section>
   )
 }

@@ -22,18 +22,13 @@ export function followOpenChat({ news, openChat, signIn, threads }: Parts) {
     for (const topic of topics) news.tell(topic, conv)
   }
   const newestOwn = (rows: readonly { sender: string; seq: number }[]) =>
-    rows.findLast(({ sender }) => sameAccount(sender, signIn.me))?.seq ?? 0
+    rows.findLast(({ sender, seq }) => seq > 0 && sameAccount(sender, signIn.me))?.seq ?? 0
   openChat.subscribe(() => {
     const { conv } = openChat.snapshot()
     if (conv === open) return
     open = conv
     if (conv === undefined) return
-    ownSeq = newestOwn(
-      threads
-        .known(conv)
-        ?.snapshot()
-        .rows.filter(({ local }) => !local) ?? [],
-    )
+    ownSeq = newestOwn(threads.known(conv)?.snapshot().rows ?? [])
     tell(atOpening, conv)
   })
   threads.pulled.add((conv, rows) => {

@@ -1,10 +1,10 @@
-// Runs in the page: tells how long after the next tap the frame was done that shows the newest message.
-globalThis.opening = (newest) =>
+// Runs in the page: tells how long after the next tap the frame was done that shows the last such element, with a text.
+globalThis.opening = (selector, text = '') =>
   new Promise((resolve) => {
     const isShown = () => {
-      const last = [...document.querySelectorAll('.agent-chat article')].at(-1)
+      const last = [...document.querySelectorAll(selector)].at(-1)
       const { top = innerHeight, bottom = 0 } = last?.getBoundingClientRect() ?? {}
-      return top < innerHeight && bottom > 0 && last.textContent.includes(newest)
+      return top < innerHeight && bottom > 0 && last.textContent.includes(text)
     }
     const tapped = ({ timeStamp }) => {
       const frameDone = new MessageChannel()
