@@ -15,6 +15,14 @@ interface Fixtures {
   app: Page
   /** The same, signed in with the password. */
   signedIn: Page
+  /** Signs somebody in on a phone of their own. */
+  onAnotherPhone: (account: Account) => Promise<Page>
+}
+
+/** Opens the app as on a phone that has turned down to put it on the home screen. */
+async function openApp(page: Page, { url }: Sandbox) {
+  await page.addInitScript(() => localStorage.setItem('tovra.a2hs.v1', '1'))
+  await page.goto(url)
 }
 
 export const test = base.extend<Fixtures, { sandbox: Sandbox }>({
@@ -40,18 +48,28 @@ export const test = base.extend<Fixtures, { sandbox: Sandbox }>({
     await use(sandbox.control({ action: 'account' }) as Account)
   },
   app: async ({ page, sandbox }, use) => {
-    await page.addInitScript(() => localStorage.setItem('tovra.a2hs.v1', '1'))
     const refused: string[] = []
     page.on('console', (message) => {
       if (message.text().includes('Content Security Policy')) refused.push(message.text())
     })
-    await page.goto(sandbox.url)
+    await openApp(page, sandbox)
     await use(page)
     expect(refused).toEqual([])
   },
   signedIn: async ({ app, account }, use) => {
     await signIn(app, account)
     await use(app)
+  },
+  onAnotherPhone: async ({ browser, sandbox }, use) => {
+    const pages: Page[] = []
+    await use(async (account) => {
+      const page = await browser.newPage()
+      pages.push(page)
+      await openApp(page, sandbox)
+      await signIn(page, account)
+      return page
+    })
+    for (const page of pages) await page.close()
   },
 })
 

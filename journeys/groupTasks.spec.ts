@@ -1,5 +1,5 @@
 import type { Sandbox } from '../sandbox/server.ts'
-import { expect, signIn, test } from './fixture.ts'
+import { expect, test } from './fixture.ts'
 import { Messenger } from './Messenger.ts'
 
 const lin = { username: 'lin', password: 'sandbox-lin' }
@@ -15,17 +15,14 @@ function groupWithColleague(sandbox: Sandbox, account: string) {
 
 test('a colleague asks two people: the first answer counts, and half an answer never goes to the next question', async ({
   signedIn: mine,
-  browser,
+  onAnotherPhone,
   sandbox,
   account,
 }) => {
   test.slow()
   const ask = groupWithColleague(sandbox, account.username)
   await new Messenger(mine).open(/退款小组/)
-  const his = await browser.newPage()
-  await his.addInitScript(() => localStorage.setItem('tovra.a2hs.v1', '1'))
-  await his.goto(sandbox.url)
-  await signIn(his, lin)
+  const his = await onAnotherPhone(lin)
   await new Messenger(his).open(/退款小组/)
 
   ask('approval')
@@ -45,7 +42,6 @@ test('a colleague asks two people: the first answer counts, and half an answer n
   await expect(mine.getByText('三家店的退款都对完了。')).toHaveCount(2)
   await expect(mine.getByRole('alert')).toHaveCount(0)
   await expect(his.getByRole('alert')).toHaveCount(0)
-  await his.close()
 })
 
 test('an answer outlives a cut line, and work in the background is stopped', async ({

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, signIn, test } from './fixture.ts'
+import { expect, test } from './fixture.ts'
 import { Messenger } from './Messenger.ts'
 
 const members = (page: Page) => page.getByRole('dialog', { name: /群成员/ })
@@ -11,7 +11,7 @@ async function openMembers(page: Page) {
 
 test('a group changes hands, loses somebody and ends, and both people see it happen', async ({
   signedIn: mine,
-  browser,
+  onAnotherPhone,
   sandbox,
   account: { username },
 }) => {
@@ -19,10 +19,7 @@ test('a group changes hands, loses somebody and ends, and both people see it hap
   sandbox.control({ action: 'group', account: username, title: '露营', members: ['lin', 'yuan'] })
   await new Messenger(mine).open(/露营/)
   await openMembers(mine)
-  const his = await browser.newPage()
-  await his.addInitScript(() => localStorage.setItem('tovra.a2hs.v1', '1'))
-  await his.goto(sandbox.url)
-  await signIn(his, { username: 'lin', password: 'sandbox-lin' })
+  const his = await onAnotherPhone({ username: 'lin', password: 'sandbox-lin' })
   await new Messenger(his).open(/露营/)
   await openMembers(his)
   await expect(members(mine).getByRole('button', { name: '移出' })).toHaveCount(0)
@@ -35,7 +32,6 @@ test('a group changes hands, loses somebody and ends, and both people see it hap
   await members(mine).getByRole('button', { name: '移出' }).first().click()
   await expect(his.getByText('你已不在这个群')).toBeVisible()
   await expect(members(mine).getByText('林夏')).toHaveCount(0)
-  await his.close()
 
   await members(mine).getByRole('button', { name: '返回' }).click()
   await mine.getByRole('button', { name: '解散群聊' }).click()

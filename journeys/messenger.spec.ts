@@ -13,7 +13,12 @@ function groupOf(sandbox: Sandbox, account: string, title: string) {
   return (sandbox.control(group) as { conv: string }).conv
 }
 
-test('two friends write, quote, react and take back', async ({ signedIn, browser, sandbox, account }) => {
+test('two friends write, quote, react and take back', async ({
+  signedIn,
+  onAnotherPhone,
+  sandbox,
+  account,
+}) => {
   sandbox.control({ action: 'message', account: account.username, from: 'lin', text: '晚上吃什么' })
   const mine = new Messenger(signedIn)
   await mine.open(/林夏/)
@@ -21,10 +26,7 @@ test('two friends write, quote, react and take back', async ({ signedIn, browser
   await mine.say('火锅')
   await expect(mine.message('火锅')).toContainText('晚上吃什么')
 
-  const page = await browser.newPage()
-  await page.addInitScript(() => localStorage.setItem('tovra.a2hs.v1', '1'))
-  await page.goto(sandbox.url)
-  await signIn(page, lin)
+  const page = await onAnotherPhone(lin)
   const his = new Messenger(page)
   await his.open(new RegExp(account.username, 'i'))
   await his.say('太辣了')
@@ -37,7 +39,6 @@ test('two friends write, quote, react and take back', async ({ signedIn, browser
   await expect(his.field).toHaveValue('太辣了')
   await his.say('少放辣')
   await expect(mine.message('少放辣')).toBeVisible()
-  await page.close()
 })
 
 test('several messages are chosen and deleted, and a search leads back to an old one', async ({
@@ -213,16 +214,13 @@ test('whoever signs in next sees nothing of the one before', async ({ signedIn: 
 
 test('a stranger is asked, accepts and gets a name that shows everywhere', async ({
   signedIn: page,
-  browser,
+  onAnotherPhone,
   sandbox,
   account,
 }) => {
   test.slow()
   const other = sandbox.control({ action: 'account' }) as { username: string; password: string }
-  const theirs = await browser.newPage()
-  await theirs.addInitScript(() => localStorage.setItem('tovra.a2hs.v1', '1'))
-  await theirs.goto(sandbox.url)
-  await signIn(theirs, other)
+  const theirs = await onAnotherPhone(other)
   await new Messenger(theirs).show('通讯录')
 
   const mine = new Messenger(page)
@@ -240,7 +238,6 @@ test('a stranger is asked, accepts and gets a name that shows everywhere', async
   await expect(sheet).toHaveCount(0)
   await theirs.getByRole('button', { name: '接受' }).click()
   await expect(theirs.getByRole('button', { name: new RegExp(account.username, 'i') })).toBeVisible()
-  await theirs.close()
 
   await page
     .getByRole('button', { name: new RegExp(other.username, 'i') })

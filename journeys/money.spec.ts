@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, signIn, test } from './fixture.ts'
+import { expect, test } from './fixture.ts'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true })
@@ -36,8 +36,7 @@ test('a package is paid for in a tab of its own, once, and the balance counts up
 test('a new member’s password is shown once, and opens the member’s account', async ({
   signedIn,
   account,
-  browser,
-  sandbox,
+  onAnotherPhone,
 }) => {
   await openMe(signedIn)
   await button(signedIn, /^企业子账号/).click()
@@ -54,12 +53,8 @@ test('a new member’s password is shown once, and opens the member’s account'
   const kept = await signedIn.evaluate(() => document.body.innerHTML + JSON.stringify(localStorage))
   expect(kept).not.toContain('heron-42-Maple')
 
-  const member = await browser.newPage({ locale: 'zh-CN' })
-  await member.addInitScript(() => localStorage.setItem('tovra.a2hs.v1', '1'))
-  await member.goto(sandbox.url)
-  await signIn(member, { username, password: 'heron-42-Maple' })
+  const member = await onAnotherPhone({ username, password: 'heron-42-Maple' })
   await openMe(member)
   await button(member, /^企业子账号/).click()
   await expect(member.getByText(/的子账号,消费共用主账号积分。/)).toContainText(account.username)
-  await member.close()
 })

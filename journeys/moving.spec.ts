@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, signIn, test } from './fixture.ts'
+import { expect, test } from './fixture.ts'
 import { Messenger } from './Messenger.ts'
 
 const lin = { username: 'lin', password: 'sandbox-lin' }
@@ -22,15 +22,11 @@ async function chooseNewFolder(page: Page, computer: string, folder: string) {
 }
 
 test('a colleague goes to the person whom its owner has chosen, and to nobody else', async ({
-  browser,
-  sandbox,
+  onAnotherPhone,
   signedIn,
 }) => {
   test.slow()
-  const context = await browser.newContext({ locale: 'zh-CN' })
-  const other = await context.newPage()
-  await other.goto(sandbox.url)
-  await signIn(other, lin)
+  const other = await onAnotherPhone(lin)
 
   await openMenu(signedIn, '小满')
   await signedIn.getByRole('button', { name: '转交给他人' }).click()
@@ -70,7 +66,6 @@ test('a colleague goes to the person whom its owner has chosen, and to nobody el
   await signedIn.getByRole('button', { name: '关闭' }).click()
   await expect(signedIn.getByRole('button', { name: 'Leo' }).first()).toBeVisible()
   await expect(signedIn.getByRole('button', { name: '小满' })).toHaveCount(0)
-  await context.close()
 })
 
 test('a colleague moves to another computer, unless the move is cancelled', async ({ signedIn }) => {
