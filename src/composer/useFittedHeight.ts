@@ -1,12 +1,19 @@
-import { type RefObject, useEffect, useEffectEvent, useLayoutEffect } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { type ComposerField, getComposerSelection, getComposerText } from './composerText.ts'
 
 /** Keeps a field as high as its text, within the least and the greatest height of its style. */
 export function useFittedHeight(fieldRef: RefObject<ComposerField | null>, value: string) {
+  const fitted = useRef('')
   const adjust = useEffectEvent(() => {
     if (fieldRef.current) fitToText(fieldRef.current)
   })
-  useLayoutEffect(() => adjust(), [value])
+  const textChanged = useEffectEvent(() => {
+    const before = fitted.current
+    fitted.current = value
+    const hasGrown = value.length > before.length && value.startsWith(before)
+    if (!hasGrown || !fits(fieldRef.current)) adjust()
+  })
+  useLayoutEffect(() => textChanged(), [value])
   useEffect(() => {
     const field = fieldRef.current
     if (!field || !globalThis.ResizeObserver) return
@@ -20,6 +27,9 @@ export function useFittedHeight(fieldRef: RefObject<ComposerField | null>, value
     return () => sizes.disconnect()
   }, [fieldRef])
 }
+
+/** Most keys add a letter for which there is room: fitting the field anew lays out the page several times. */
+const fits = (field: ComposerField | null) => field !== null && field.scrollHeight <= field.clientHeight
 
 /** At the end of the text the last line stays in view; anywhere else the field stays scrolled as it is. */
 function fitToText(field: ComposerField) {

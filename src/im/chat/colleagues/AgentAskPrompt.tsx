@@ -10,11 +10,14 @@ import { TextField } from '#ui/kit/TextField.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { TaskAnswer } from '../../data/live/tasks/AgentTasks.ts'
 import type { TaskAsk } from '../../data/live/tasks/agentTask.ts'
+import { taskDraftKey } from './lateAnswers.ts'
 import styles from './TaskCard.module.css'
 
 interface Props {
   taskId: string
-  ask: TaskAsk
+  ask: Pick<TaskAsk, 'kind' | 'multi' | 'options' | 'questionId'>
+  /** Somebody else was faster: what was typed can still be taken elsewhere, but not be sent. */
+  isOver?: boolean
   /** Fails with a text for the user. */
   onAnswer: (taskId: string, questionId: string, answer: TaskAnswer) => Promise<void>
 }
@@ -22,30 +25,29 @@ interface Props {
 const blank: AnswerDraft = { selected: [], typed: '' }
 
 /** Answers what a colleague wants to know. What is half written outlives the card and the page. */
-export function AgentAskPrompt({ ask, onAnswer, taskId }: Props) {
+export function AgentAskPrompt({ ask, isOver, onAnswer, taskId }: Props) {
   const tr = useTr()
   const composition = useComposition()
-  const [isSending, setIsSending] = useState(false)
   const [error, setError] = useState('')
   const { kind, multi, options, questionId } = ask
-  const key = `task:${taskId}:${questionId}`
+  const key = taskDraftKey(taskId, questionId)
   const draft = useStore(answerDrafts, ({ drafts }) => drafts.get(key)) ?? blank
-  const { typed } = draft
+  const { isOnItsWay: isSending, typed } = draft
   // The choices may be others by now.
   const selected = draft.selected.filter((option) => options.includes(option))
   const text = typed.trim()
 
   const submit = async (answer: TaskAnswer) => {
     if (isSending) return
-    setIsSending(true)
+    answerDrafts.keep(key, { ...draft, isOnItsWay: true })
     setError('')
     try {
       await onAnswer(taskId, questionId, answer)
       answerDrafts.drop(key)
     } catch (failure) {
+      answerDrafts.keep(key, draft)
       setError((failure instanceof Error && failure.message) || tr('提交失败，请重试'))
     }
-    setIsSending(false)
   }
   if (kind === 'permission')
     return (
@@ -63,7 +65,7 @@ export function AgentAskPrompt({ ask, onAnswer, taskId }: Props) {
       selected: others.length < selected.length ? others : [...others, option],
     })
   }
-  const canSend = text !== '' || (multi && selected.length > 0)
+  const canSend = !isOver && (text !== '' || (multi && selected.length > 0))
   const send = () => {
     if (canSend) void submit(multi ? choicesAnswer(selected, text) : { answer: text })
   }
@@ -87,7 +89,7 @@ export function AgentAskPrompt({ ask, onAnswer, taskId }: Props) {
         <TextField
           label={tr('回复')}
           labelHidden
-          placeholder={tr(multi ? '还可以补一句…' : '或者直接回她一句…')}
+          placeholder={isOver ? undefined : tr(multi ? '还可以补一句…' : '或者直接回她一句…')}
           value={typed}
           disabled={isSending}
           enterKeyHint="send"
@@ -99,9 +101,11 @@ export function AgentAskPrompt({ ask, onAnswer, taskId }: Props) {
           }}
           {...composition.handlers}
         />
-        <Button disabled={isSending || !canSend} onClick={send}>
-          {isSending ? tr('提交中…') : sendLabel(multi, selected.length, tr)}
-        </Button>
+        {!isOver && (
+          <Button disabled={isSending || !canSend} onClick={send}>
+            {isSending ? tr('提交中…') : sendLabel(multi, selected.length, tr)}
+          </Button>
+        )}
       </div>
       <Failure text={error} />
     </div>
@@ -125,7 +129,7 @@ const Failure = ({ text }: { text: string }) =>
   )
 
 interface DecisionProps {
-  disabled: boolean
+  disabled?: boolean
   onDecide: (allow: boolean) => void
 }
 

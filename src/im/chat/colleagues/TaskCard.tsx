@@ -1,4 +1,5 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { Fragment, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { answerDrafts } from '#attention/answer/answerDrafts.ts'
 import { useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import { sameAccount } from '#shared/account/names.ts'
@@ -7,6 +8,7 @@ import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useNow } from '#ui/useNow.ts'
+import { useStore } from '#ui/useStore.ts'
 import type { TaskAnswer } from '../../data/live/tasks/AgentTasks.ts'
 import {
   type AgentTask,
@@ -16,6 +18,7 @@ import {
   type TaskStep,
 } from '../../data/live/tasks/agentTask.ts'
 import { AgentAskPrompt, Decision } from './AgentAskPrompt.tsx'
+import { lateAnswers } from './lateAnswers.ts'
 import styles from './TaskCard.module.css'
 import {
   isMonoActivityKind,
@@ -49,7 +52,7 @@ export function TaskCard({ fetchedAt, me, nameOf, onAnswer, onApproval, onCancel
   const tr = useTr()
   const isLive = !isActivityFinished(task.status)
   const now = useNow(1000, isLive)
-  const { canApprove, canCancel, detail, ownerUsername = '', pendingAsk, status, steps, taskId } = task
+  const { canApprove, canCancel, detail, ownerUsername = '', status, steps, taskId } = task
   const isOwner = ownerUsername !== '' && sameAccount(ownerUsername, me)
   const mayApprove = status === 'awaiting' && (canApprove ?? isOwner)
   const text = nowText(task, tr)
@@ -65,27 +68,7 @@ export function TaskCard({ fetchedAt, me, nameOf, onAnswer, onApproval, onCancel
       {mayApprove && taskId && onApproval && <Approval onDecide={(allow) => onApproval(taskId, allow)} />}
       {isOwner && status === 'done' && <Outcome task={task} />}
       {status === 'denied' && detail && <p>{detail}</p>}
-      {isLive && pendingAsk && taskId && (
-        <>
-          <p className={styles.asking}>
-            <Icon name="hourglass" size={16} full />
-            {tr(pendingAsk.kind === 'permission' ? '等待权限确认' : '她想确认一下')}
-          </p>
-          <p className={styles.question}>{pendingAsk.question}</p>
-          {pendingAsk.canAnswer && onAnswer ? (
-            <AgentAskPrompt
-              key={`${taskId} ${pendingAsk.questionId}`}
-              taskId={taskId}
-              ask={pendingAsk}
-              onAnswer={onAnswer}
-            />
-          ) : (
-            <p className={styles.dim}>
-              {tr('等')} {whoAnswers(task, nameOf, tr)} {tr('回答')}
-            </p>
-          )}
-        </>
-      )}
+      {taskId && <Questions task={task} taskId={taskId} nameOf={nameOf} onAnswer={onAnswer} />}
       {text && (
         <p className={styles.now}>
           <Spinner size={14} />
@@ -99,6 +82,43 @@ export function TaskCard({ fetchedAt, me, nameOf, onAnswer, onApproval, onCancel
       <SubTasks rows={task.subTasks} />
     </div>
   )
+}
+
+interface QuestionsProps extends Pick<Props, 'nameOf' | 'onAnswer' | 'task'> {
+  taskId: string
+}
+
+/** What the colleague wants to know, below answers that the user hadn't finished when somebody else gave theirs. */
+function Questions({ nameOf, onAnswer, task, taskId }: QuestionsProps) {
+  const tr = useTr()
+  const late = useStore(answerDrafts, ({ drafts }) => lateAnswers(task, drafts).join(' '))
+  const ask = isActivityFinished(task.status) ? undefined : task.pendingAsk
+  const over = late.split(' ').filter(Boolean)
+  return [...over, ...(ask ? [ask.questionId] : [])].map((questionId) => {
+    const open = ask?.questionId === questionId ? ask : undefined
+    const title = !open ? '已处理' : open.kind === 'permission' ? '等待权限确认' : '她想确认一下'
+    return (
+      <Fragment key={questionId}>
+        <p className={styles.asking}>
+          <Icon name={open ? 'hourglass' : 'check'} size={16} full />
+          {tr(title)}
+        </p>
+        {open && <p className={styles.question}>{open.question}</p>}
+        {onAnswer && (!open || open.canAnswer) ? (
+          <AgentAskPrompt
+            taskId={taskId}
+            ask={open ?? { kind: '', multi: false, options: [], questionId }}
+            isOver={!open}
+            onAnswer={onAnswer}
+          />
+        ) : (
+          <p className={styles.dim}>
+            {tr('等')} {whoAnswers(task, nameOf, tr)} {tr('回答')}
+          </p>
+        )}
+      </Fragment>
+    )
+  })
 }
 
 function whoAnswers(

@@ -42,12 +42,14 @@ test.each([
 
 test('a group that hides the work of its colleagues still shows what somebody has to decide', () => {
   const tasks = [{ taskId: 'busy' }, { taskId: 'asks', pendingAsk: {} }, { taskId: 'done', status: 'done' }]
-  const shown = (isHidden: boolean) =>
+  const shown = (isHidden: boolean, late?: readonly string[]) =>
     groupWork(
       [],
       tasks.map((task) => readAgentTask({ name: '小满', status: 'running', ...task })!),
       isHidden,
+      late,
     ).bottom.map(({ taskId }) => taskId)
   expect(shown(true)).toEqual(['asks'])
+  expect(shown(true, ['done'])).toEqual(['asks', 'done'])
   expect(shown(false)).toEqual(['busy', 'asks', 'done'])
 })

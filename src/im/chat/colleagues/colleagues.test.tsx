@@ -112,8 +112,26 @@ test('several choices go out in the order in which they were made; a failure kee
   await expect.element(page.getByRole('textbox')).toHaveValue('')
   await page.getByRole('textbox').fill('旧的')
   await change({ pendingAsk: { ...pendingAsk, questionId: 'q2' } })
-  await expect.element(page.getByRole('textbox')).toHaveValue('')
+  await expect.element(page.getByPlaceholder('还可以补一句…')).toHaveValue('')
   answerDrafts.forget()
+})
+
+test('what was typed stays when somebody else answers first, until it is emptied, and can no longer be sent', async () => {
+  const pendingAsk = { question: '哪家店？', canAnswer: true, options: ['城西'], questionId: 'q1' }
+  const { change, container, onAnswer } = await card({ pendingAsk })
+  const field = page.getByRole('textbox')
+  await userEvent.type(field, '城东')
+  await change({ pendingAsk: undefined })
+  await userEvent.keyboard('店{Enter}')
+  await expect.element(field).toHaveValue('城东店')
+  expect(container.textContent).toContain('已处理')
+  expect(container.querySelector('button')).toBeNull()
+  await change({ pendingAsk: { ...pendingAsk, questionId: 'q2' } })
+  await expect.element(field.last()).toHaveValue('')
+  await change({ pendingAsk, status: 'done' })
+  await field.fill('')
+  await expect.element(field).not.toBeInTheDocument()
+  expect(onAnswer).not.toHaveBeenCalled()
 })
 
 test('a choice that is no longer offered is not sent along', async () => {

@@ -1,3 +1,4 @@
+import { answerDrafts } from '#attention/answer/answerDrafts.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -6,6 +7,7 @@ import { type BackgroundWorkGroup, buildBackgroundWorkGroups } from '../../data/
 import { placeAgentCards } from '../../data/live/tasks/placeAgentCards.ts'
 import { useIm } from '../../Im.ts'
 import { useConv } from '../ChatContext.ts'
+import { lateAnswers } from './lateAnswers.ts'
 
 export interface GroupWork {
   /** The cards behind each message. */
@@ -26,15 +28,22 @@ export function useGroupWork(rows: readonly ImMessage[]): GroupWork {
   const { taskCards, tasks: all } = useIm().messaging
   const { tasks } = useStore(all.of(conv))
   const isHidden = useStore(taskCards, () => taskCards.isHidden(conv))
-  return isGroupChat(conv) && tasks.length > 0 ? groupWork(rows, tasks, isHidden) : noWork
+  const late = useStore(answerDrafts, ({ drafts }) =>
+    tasks.flatMap((task) => (lateAnswers(task, drafts).length > 0 ? task.taskId : [])).join(' '),
+  )
+  return isGroupChat(conv) && tasks.length > 0 ? groupWork(rows, tasks, isHidden, late.split(' ')) : noWork
 }
 
+/** Of hidden cards those stay on which there is something to do, or an answer that came too late. */
 export function groupWork(
   rows: readonly ImMessage[],
   tasks: readonly AgentTask[],
   isHidden: boolean,
+  late: readonly string[] = [],
 ): GroupWork {
-  const { above, bottom, bySeq } = placeAgentCards(rows, isHidden ? tasks.filter(needsUserAction) : tasks)
+  const isCard = (task: AgentTask) =>
+    !isHidden || needsUserAction(task) || (task.taskId && late.includes(task.taskId))
+  const { above, bottom, bySeq } = placeAgentCards(rows, tasks.filter(isCard))
   return { after: bySeq, bottom, earlier: above.length, badges: latestMessages(rows, tasks) }
 }
 

@@ -1,6 +1,6 @@
 import { useStore } from '#ui/useStore.ts'
 import { useAutoRead } from '../aloud/useAutoRead.ts'
-import { ChatContext, useVisit } from '../ChatContext.ts'
+import { ChatContext, ConvContext, useVisit } from '../ChatContext.ts'
 import type { ChatVisit } from '../ChatVisit.ts'
 import { ChatDock } from '../composer/ChatDock.tsx'
 import { chatBackgroundStyle } from '../info/chatBackground.ts'
@@ -25,11 +25,16 @@ interface Props {
 }
 
 /** One open conversation. It is mounted anew for each visit, so nothing of another chat is left over. */
-export const ChatPage = ({ visit, wide }: Props) => (
-  <ChatContext value={visit}>
-    <OpenChat wide={wide} />
-  </ChatContext>
-)
+export function ChatPage({ visit, wide }: Props) {
+  const conv = useStore(visit, (view) => view.conv)
+  return (
+    <ChatContext value={visit}>
+      <ConvContext value={conv}>
+        <OpenChat wide={wide} />
+      </ConvContext>
+    </ChatContext>
+  )
+}
 
 function OpenChat({ wide }: { wide: boolean }) {
   useAutoRead()

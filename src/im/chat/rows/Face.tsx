@@ -3,20 +3,24 @@ import type { ImMessage } from '#shared/im/messages.ts'
 import { useTapLongPress } from '#ui/gestures/useLongPress.ts'
 import { IconFace } from '#ui/kit/Avatar.tsx'
 import { useIm } from '../../Im.ts'
-import { useConv, useConversation, useVisit } from '../ChatContext.ts'
-import { chatKindOf } from '../chatKind.ts'
+import { useChatKind, useVisit } from '../ChatContext.ts'
 import { mentionInDraft } from './appendToDraft.ts'
 import styles from './MessageRow.module.css'
 import { SenderFace } from './SenderFace.tsx'
-import { useWriterName } from './useWriterName.ts'
+
+interface Props {
+  message: ImMessage
+  /** How the writer is called here. */
+  name: string
+  isOwn: boolean
+}
 
 /** The writer beside a message: a tap leads to them, in a group a long press mentions them. */
-export function Face({ message, isOwn }: { message: ImMessage; isOwn: boolean }) {
+export function Face({ message, name, isOwn }: Props) {
   const tr = useTr()
   const { places } = useIm()
   const visit = useVisit()
-  const kind = chatKindOf(useConv(), useConversation())
-  const name = useWriterName(message)
+  const kind = useChatKind()
   const { agent, agentId, bot, sender } = message
   const isGroup = kind === 'group'
   const press = useTapLongPress({
@@ -29,11 +33,11 @@ export function Face({ message, isOwn }: { message: ImMessage; isOwn: boolean })
     afterLong: () => visit.field.current?.focus({ preventScroll: true }),
   })
   if (kind === 'fileTransfer')
-    return isOwn ? <IconFace icon="folder" size={36} /> : <SenderFace message={message} />
-  if (agent && !isGroup) return <SenderFace message={message} />
+    return isOwn ? <IconFace icon="folder" size={36} /> : <SenderFace message={message} name={name} />
+  if (agent && !isGroup) return <SenderFace message={message} name={name} />
   return (
     <button type="button" className={styles.face} aria-label={tr('查看资料')} {...press}>
-      <SenderFace message={message} />
+      <SenderFace message={message} name={name} />
     </button>
   )
 }

@@ -8,8 +8,7 @@ import { readReceiptCount } from '#shared/im/readReceipts.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
-import { useConv, useConversation, useThread, useVisit } from '../ChatContext.ts'
-import { chatKindOf } from '../chatKind.ts'
+import { useChatKind, useConv, useConversation, useThread, useVisit } from '../ChatContext.ts'
 import { SelectionRangeMark } from '../selection/SelectionMarks.tsx'
 import styles from './MessageRow.module.css'
 import { ownEndOf } from './OwnEnd.ts'
@@ -18,10 +17,11 @@ import { useFileState } from './useFileState.ts'
 interface Props {
   message: ImMessage
   isOwn: boolean
+  isSelecting: boolean
 }
 
 /** The line under a message: how far it has got, who has read it, and when it came. */
-export function MetaLine({ message, isOwn }: Props) {
+export function MetaLine({ message, isOwn, isSelecting }: Props) {
   const tr = useTr()
   const { at, local, seq, type } = message
   const file = type === 'file' && !local ? parseFileBody(message.body, tr) : undefined
@@ -32,7 +32,7 @@ export function MetaLine({ message, isOwn }: Props) {
       {!local && isOwn && <Receipt message={message} />}
       {!local && <time>{formatChatTime(at, !isOwn)}</time>}
       {file && fileKindOf(file) === 'file' && <FilePlace message={message} file={file} />}
-      {!local && <SelectionRangeMark seq={seq} />}
+      {!local && isSelecting && <SelectionRangeMark seq={seq} />}
     </div>
   )
 }
@@ -74,12 +74,12 @@ function Failed({ message }: { message: ImMessage }) {
 
 function Receipt({ message }: { message: ImMessage }) {
   const { me } = useIm().messaging.signIn
-  const row = useConversation()
-  const kind = chatKindOf(useConv(), row)
+  const kind = useChatKind()
+  const readSeq = useConversation((row) => row?.peerReadSeq)
   const isNewest = useStore(ownEndOf(useThread(), me), ({ seq }) => seq === message.seq)
   if (kind === 'group') return <Readers message={message} />
-  return isNewest && row && kind !== 'fileTransfer' ? (
-    <Delivery isRead={row.peerReadSeq >= message.seq} />
+  return isNewest && readSeq !== undefined && kind !== 'fileTransfer' ? (
+    <Delivery isRead={readSeq >= message.seq} />
   ) : null
 }
 

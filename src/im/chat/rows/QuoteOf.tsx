@@ -1,10 +1,11 @@
 import { QuotePreview } from '#composer/quotes/QuotePreview.tsx'
 import type { ImQuote } from '#shared/im/quotes.ts'
 import { useIm } from '../../Im.ts'
-import { useSenderName } from '../search/useSenderName.ts'
+import { useWriterName } from './useWriterName.ts'
 
 /** What a message answers, with its writer as the open chat calls them. */
 export function QuoteOf({ quote }: { quote: ImQuote }) {
   const { ctl } = useIm()
-  return <QuotePreview ctl={ctl} quote={quote} nameOf={useSenderName()} />
+  const name = useWriterName(quote)
+  return <QuotePreview ctl={ctl} quote={quote} nameOf={() => name} />
 }

@@ -15,10 +15,14 @@ function byEmoji(reactions: readonly Reaction[]) {
 
 /** With what a message was answered. A tap tells by whom. */
 export function Reactions({ seq }: { seq: number }) {
+  const { messaging } = useIm()
+  const reactions = useStore(messaging.reactions.of(useConv()), ({ bySeq }) => bySeq.get(seq))
+  return reactions?.length ? <Given reactions={reactions} /> : null
+}
+
+function Given({ reactions }: { reactions: readonly Reaction[] }) {
   const { ctl, messaging } = useIm()
   const { displayNameOf } = usePeopleNames(ctl)
-  const reactions = useStore(messaging.reactions.of(useConv()), ({ bySeq }) => bySeq.get(seq))
-  if (!reactions?.length) return null
   const { me } = messaging.signIn
   return (
     <div className={styles.reactions}>

@@ -6,15 +6,17 @@ import styles from './MessageRow.module.css'
 import { QuoteOf } from './QuoteOf.tsx'
 import { SenderFace } from './SenderFace.tsx'
 import { SenderLine } from './SenderLine.tsx'
+import { useWriterName } from './useWriterName.ts'
 
 /** One message in a forwarded record. */
 export function RecordItemRow({ item }: { item: ImMessage }) {
+  const name = useWriterName(item)
   const quote = readQuote(item.quote)
   return (
     <div className={styles.row}>
-      <SenderFace message={item} />
+      <SenderFace message={item} name={name} />
       <div className={styles.body}>
-        <SenderLine message={item} />
+        <SenderLine message={item} name={name} />
         <MessageBody message={item} />
         {quote && (
           <div className={styles.quote}>

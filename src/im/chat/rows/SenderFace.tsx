@@ -3,14 +3,12 @@ import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { IconFace } from '#ui/kit/Avatar.tsx'
 import { useIm } from '../../Im.ts'
-import { useWriterName } from './useWriterName.ts'
 
 const size = 36
 
 /** Who wrote a message: a person, an AI colleague, or the group's own helper. */
-export function SenderFace({ message }: { message: ImMessage }) {
+export function SenderFace({ message, name }: { message: ImMessage; name: string }) {
   const { ctl } = useIm()
-  const name = useWriterName(message)
   const { agent, agentId, bot, sender, senderBot } = message
   const avatar = useColleagueAvatar(agentId)
   if (bot) return <IconFace icon="todo" size={size} />

@@ -4,20 +4,21 @@ import type { ImMessage } from '#shared/im/messages.ts'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { AgentBadge } from '../AgentBadge.tsx'
 import styles from './MessageRow.module.css'
-import { useWriterName } from './useWriterName.ts'
+import { useModelOf } from './useModelOf.ts'
 
 interface Props {
   message: ImMessage
-  /** The model of the AI that wrote it. */
-  model?: string
+  /** How the writer is called here. */
+  name: string
+  /** Says with which model an AI works now. */
+  withModel?: boolean
   children?: ReactNode
 }
 
 /** The writer's name and what they are. Nobody can give themselves the mark of another kind. */
-export function SenderLine({ message, model, children }: Props) {
+export function SenderLine({ message, name, withModel, children }: Props) {
   const tr = useTr()
-  const { agent, agentId, bot, senderBot } = message
-  const name = useWriterName(message)
+  const { agent, bot, senderBot } = message
   return (
     <div className={styles.who}>
       <bdi className={styles.name} title={name}>
@@ -26,7 +27,7 @@ export function SenderLine({ message, model, children }: Props) {
       {bot ? (
         <Tag>{tr('群助手')}</Tag>
       ) : agent ? (
-        <AgentBadge assistant={agentId?.startsWith('assistant:')} model={model} />
+        <WriterBadge message={message} withModel={withModel} />
       ) : senderBot ? (
         <Tag>{tr('机器人')}</Tag>
       ) : (
@@ -34,5 +35,12 @@ export function SenderLine({ message, model, children }: Props) {
       )}
       {children}
     </div>
+  )
+}
+
+function WriterBadge({ message, withModel }: Pick<Props, 'message' | 'withModel'>) {
+  const model = useModelOf(message)
+  return (
+    <AgentBadge assistant={message.agentId?.startsWith('assistant:')} model={withModel ? model : undefined} />
   )
 }

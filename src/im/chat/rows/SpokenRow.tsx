@@ -18,7 +18,7 @@ import { QuoteOf } from './QuoteOf.tsx'
 import { Reactions } from './Reactions.tsx'
 import { isOwnMessage } from './rowKind.ts'
 import { SenderLine } from './SenderLine.tsx'
-import { useModelOf } from './useModelOf.ts'
+import { useWriterName } from './useWriterName.ts'
 import { VoiceHint } from './VoiceHint.tsx'
 
 /** A message that somebody wrote, with all that belongs to it. */
@@ -29,11 +29,12 @@ export function SpokenRow({ message, stack, work }: RowProps) {
   const isGroup = isGroupChat(useConv())
   const { local, seq } = message
   const isOwn = isOwnMessage(message, messaging.signIn.me)
-  const isChosen = useStore(visit.selection, ({ seqs }) => seqs?.has(seq) ?? false)
-  const model = useModelOf(message)
+  /** Nothing while no messages are being chosen. */
+  const isChosen = useStore(visit.selection, ({ seqs }) => seqs?.has(seq))
+  const name = useWriterName(message)
   const quote = readQuote(message.quote)
   const hasOwnStamp = message.type === 'file' && message.body.includes('"voice":')
-  const meta = <MetaLine message={message} isOwn={isOwn} />
+  const meta = <MetaLine message={message} isOwn={isOwn} isSelecting={isChosen !== undefined} />
   return (
     <div
       className={styles.row}
@@ -42,11 +43,11 @@ export function SpokenRow({ message, stack, work }: RowProps) {
       data-seq={seq || undefined}
       data-selectable={isSelectable(message) || undefined}
     >
-      <SelectionCircle message={message} />
-      <Face message={message} isOwn={isOwn} />
+      {isChosen !== undefined && <SelectionCircle message={message} isOn={isChosen} />}
+      <Face message={message} name={name} isOwn={isOwn} />
       <div className={styles.body}>
         {!isOwn && (isGroup || message.agent) && (
-          <SenderLine message={message} model={model}>
+          <SenderLine message={message} name={name} withModel>
             <BackgroundWorkBadge group={work} />
           </SenderLine>
         )}

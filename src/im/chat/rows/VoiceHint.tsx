@@ -1,6 +1,7 @@
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { usePeopleNames } from '#people/contacts/useContacts.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
+import type { VoiceWakeHint } from '#shared/im/voiceWakeHints.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { useConv, useVisit } from '../ChatContext.ts'
@@ -8,13 +9,16 @@ import styles from './MessageRow.module.css'
 
 /** Says under a voice message why it woke none of the user's AI colleagues. */
 export function VoiceHint({ message: { sender, seq } }: { message: ImMessage }) {
+  const { messaging } = useIm()
+  const hint = useStore(messaging.voiceHints.of(useConv()), ({ hints }) => hints.get(seq))
+  return hint ? <Hint hint={hint} sender={sender} /> : null
+}
+
+function Hint({ hint: { singleAgent }, sender }: { hint: VoiceWakeHint; sender: string }) {
   const tr = useTr()
-  const { ctl, messaging } = useIm()
+  const { ctl } = useIm()
   const { layers } = useVisit()
   const { displayNameOf } = usePeopleNames(ctl)
-  const hint = useStore(messaging.voiceHints.of(useConv()), ({ hints }) => hints.get(seq))
-  if (!hint) return null
-  const { singleAgent } = hint
   const text = singleAgent
     ? '{name} 暂未获「{agent}」免审批权限，本次语音未自动唤醒'
     : '{name} 暂未获群内 AI 免审批权限，本次语音未自动唤醒'

@@ -9,12 +9,10 @@ import styles from './SelectionBars.module.css'
 import { SelectToHereButton } from './SelectToHereButton.tsx'
 
 /** The circle before a message while some are chosen. A tap on the message itself is heard by the thread. */
-export function SelectionCircle({ message }: { message: ImMessage }) {
+export function SelectionCircle({ message, isOn }: { message: ImMessage; isOn: boolean }) {
   const tr = useTr()
   const { selection } = useVisit()
-  const isOn = useStore(selection, ({ seqs }) => seqs?.has(message.seq))
   const isBusy = useStore(selection, ({ deleted }) => deleted !== undefined)
-  if (isOn === undefined) return null
   return (
     // biome-ignore lint/a11y/useSemanticElements: the whole message is its target
     <button

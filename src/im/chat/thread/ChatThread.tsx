@@ -1,11 +1,11 @@
-import { useDeferredValue, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import type { ImMessage } from '#shared/im/messages.ts'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { useThread, useVisit } from '../ChatContext.ts'
 import { AgentTaskCards, EarlierTasksButton } from '../colleagues/AgentTaskCard.tsx'
 import { useGroupWork } from '../colleagues/useGroupWork.ts'
 import { openStacksOf } from '../rows/OpenStacks.ts'
+import { useRowsAtEase } from './atEase.ts'
 import styles from './ChatThread.module.css'
 import { EarlierMessages } from './EarlierMessages.tsx'
 import { followArrivals } from './followArrivals.ts'
@@ -37,19 +37,10 @@ export function ChatThread() {
   )
 }
 
-/** Nothing but messages of others has come to the end since. */
-function hasOnlyHeard(before: readonly ImMessage[], rows: readonly ImMessage[]) {
-  const last = before.at(-1)
-  const isLonger = last !== undefined && rows.length > before.length
-  return isLonger && rows[before.length - 1] === last && rows[0] === before[0] && !rows.at(-1)!.local
-}
-
 function Messages() {
   const visit = useVisit()
   const { isKnown, rows: known } = useStore(useThread())
-  const drawn = useDeferredValue(known)
-  // However much others write, whoever types is served first.
-  const rows = hasOnlyHeard(drawn, known) ? drawn : known
+  const rows = useRowsAtEase(known)
   const start = useStore(visit.window, () => visit.window.startIn(rows))
   const jumps = useStore(visit, (view) => view.jumps)
   const work = useGroupWork(rows)

@@ -3,8 +3,9 @@ import { Store } from '#shared/Store.ts'
 
 /** So many more messages are drawn at a time. */
 const step = 50
-/** With more than these the oldest are left out again, once nobody looks at them. */
-const most = 300
+/** With more than these the oldest few are left out again, once nobody looks at them. */
+const most = 120
+const few = 10
 
 type Rows = readonly Pick<ImMessage, 'seq'>[]
 
@@ -37,7 +38,8 @@ export class ThreadWindow extends Store<{ from: number | undefined }> {
 
   /** The reader is at the end: a busy chat doesn't grow for ever. */
   trim = (rows: Rows) => {
-    if (rows.length - this.startIn(rows) > most) this.#startAt(rows, rows.length - 2 * step)
+    const start = this.startIn(rows)
+    if (rows.length - start > most) this.#startAt(rows, start + few)
   }
 
   #startAt(rows: Rows, index: number) {

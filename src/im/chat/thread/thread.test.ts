@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
+import { nextRows } from './atEase.ts'
 import { MediaClock } from './MediaClock.ts'
 import { ThreadWindow } from './ThreadWindow.ts'
 import { threadItems } from './threadItems.ts'
@@ -84,13 +85,30 @@ test('older messages that are loaded are drawn, once everything is', () => {
   expect(drawn.startIn(messages(1, 100))).toBe(0)
 })
 
-test('a busy chat leaves out its oldest messages again', () => {
+test('a busy chat leaves out its oldest messages again, a few at a time', () => {
   const drawn = new ThreadWindow(14)
-  drawn.widen(messages(1, 60))
-  drawn.trim(messages(1, 300))
-  expect(drawn.startIn(messages(1, 300))).toBe(0)
-  drawn.trim(messages(1, 301))
-  expect(drawn.startIn(messages(1, 301))).toBe(201)
+  const starts = [60, 120, 121, 122, 131, 132].map((last) => {
+    if (last === 60) drawn.widen(messages(1, last))
+    else drawn.trim(messages(1, last))
+    return drawn.startIn(messages(1, last))
+  })
+  expect(starts).toEqual([0, 0, 10, 10, 20, 20])
+})
+
+test.each([
+  ['two that others have written come at once', 10, 12, 12],
+  ['many come a few at a time', 10, 15, 12],
+  ['after an outage they come faster', 10, 130, 20],
+])('%s', (_, drawn, known, next) => {
+  const rows = messages(1, known)
+  expect(nextRows(rows.slice(0, drawn), rows)).toHaveLength(next)
+})
+
+test('what the user sends shows at once, and so does everything before it', () => {
+  const rows = messages(1, 30)
+  const own = [...rows, { ...message(0), local: 'sending' as const }]
+  expect(nextRows(rows.slice(0, 10), own)).toBe(own)
+  expect(nextRows([], rows)).toBe(rows)
 })
 
 test('the clock tells when media expire, and only then, also after more days than a timer can wait', async () => {

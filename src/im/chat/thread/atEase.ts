@@ -1,0 +1,43 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import type { ImMessage } from '#shared/im/messages.ts'
+
+type Rows = readonly ImMessage[]
+
+/** So many messages are drawn between two keys without holding them up. */
+const fewRows = 2
+/** However many there are, so many steps bring them all. */
+const mostSteps = 12
+
+/** Nothing but messages of others has come to the end since. */
+function hasOnlyHeard(before: Rows, rows: Rows) {
+  const last = before.at(-1)
+  const isLonger = last !== undefined && rows.length > before.length
+  return isLonger && rows[before.length - 1] === last && rows[0] === before[0] && !rows.at(-1)!.local
+}
+
+/** What is drawn next: of what others have written only the first few. */
+export function nextRows(drawn: Rows, known: Rows): Rows {
+  const missing = known.length - drawn.length
+  const step = Math.max(fewRows, Math.ceil(missing / mostSteps))
+  return hasOnlyHeard(drawn, known) && step < missing ? known.slice(0, drawn.length + step) : known
+}
+
+/** The messages of a chat, a few at a time: however much others write, whoever types is served first. */
+export function useRowsAtEase(known: Rows): Rows {
+  const [drawn, setDrawn] = useState(known)
+  const isBehind = hasOnlyHeard(drawn, known)
+  if (!isBehind && drawn !== known) setDrawn(known)
+  const drawMore = useEffectEvent(() => setDrawn(nextRows(drawn, known)))
+  useEffect(() => {
+    if (!isBehind) return
+    let timer: ReturnType<typeof setTimeout>
+    const frame = requestAnimationFrame(() => {
+      timer = setTimeout(drawMore)
+    })
+    return () => {
+      cancelAnimationFrame(frame)
+      clearTimeout(timer)
+    }
+  }, [drawn, isBehind])
+  return isBehind ? drawn : known
+}
