@@ -4,6 +4,7 @@ import { startSandbox } from '../sandbox/server.ts'
 import { chromiumPath } from '../scripts/chromium.ts'
 import { lateFrames } from './measure/lateFrames.ts'
 import { median } from './measure/median.ts'
+import { press } from './measure/press.ts'
 import { report } from './measure/report.ts'
 import { swipe } from './measure/swipe.ts'
 
@@ -50,14 +51,18 @@ try {
   report('from the tap on a chat to its newest messages, ms', median(openings.slice(1)), 300)
 
   for (let round = 0; round < 8; round++) order('show', { conv, from: 'lin' })
-  await page.waitForTimeout(2000)
-  await slow(slowdown)
-  const scroll = () => swipe(devTools, 5, 150, 'down')
+  await page.reload()
   const late: number[] = []
-  for (let round = 0; round < 3; round++) late.push(await lateFrames(browser, page, scroll))
+  await press(page, title)
+  await page.waitForTimeout(3000)
+  await slow(slowdown)
+  for (let round = 0; round < 3; round++) {
+    late.push(await lateFrames(browser, page, () => swipe(devTools, 5, 150, 'down')))
+    await press(page, '回到底部')
+    await page.waitForTimeout(1000)
+  }
   report('frames of 100 that come late while a thumb scrolls up', median(late), 5)
 
-  await button('回到底部').first().tap()
   report('from a key to its letter while 20 messages a second arrive, ms', await slowestKey(conv), 50)
 } finally {
   await browser.close()

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { colleaguesOf } from '../sandbox/services/colleagues/state.ts'
 import { expect, reloadSignedIn, signIn, test } from './fixture.ts'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
@@ -90,4 +91,25 @@ test('a long press opens what can be done with a colleague, and lifting the fing
   await signIn(signedIn, next)
   await tab(signedIn, 'AI同事').click()
   await expect(colleague(signedIn, 'Leo')).toBeVisible()
+})
+
+test('of a thousand colleagues those in sight are drawn, and the last one can be reached', async ({
+  app,
+  account,
+  sandbox,
+}) => {
+  const { computers } = sandbox.world.accounts.get(account.username.toLowerCase())!
+  const all = colleaguesOf(computers[0]!)
+  const [first] = all
+  for (let n = 1; n <= 1000; n++)
+    all.push({ ...first!, id: `many-${n}`, name: `同事 ${n}`, sessionId: `many-${n}` })
+  await signIn(app, account)
+  await tab(app, 'AI同事').click()
+  await expect(button(app, /^未分组 1002$/)).toBeVisible()
+  const drawn = button(app, '同事操作')
+  expect(await drawn.count()).toBeLessThan(60)
+  await colleague(app, '小满').hover()
+  await app.mouse.wheel(0, 100_000)
+  await expect(colleague(app, '同事 1000')).toBeInViewport()
+  expect(await drawn.count()).toBeLessThan(60)
 })

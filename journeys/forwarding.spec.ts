@@ -98,6 +98,33 @@ test('a forward that was under way when the app ended is confirmed, not repeated
   expect(toLin()).toEqual(['周五见', '周五见'])
 })
 
+test('a chat that begins while somebody chooses moves nobody under their finger', async ({
+  signedIn: page,
+  sandbox,
+  account: { username: account },
+}) => {
+  groupOf(sandbox, account)
+  const chats = new Messenger(page)
+  await chats.open(/读书会/)
+  await chats.act('周五见', '转发')
+  const sheet = page.getByRole('dialog', { name: '转发给' })
+  const faces = sheet.getByRole('checkbox')
+  await expect(sheet.getByRole('checkbox', { name: '林夏' })).toBeVisible()
+  await page.waitForLoadState('networkidle')
+  const places = () =>
+    faces.evaluateAll((all) => all.map((one) => [one.ariaLabel, one.getBoundingClientRect().y]))
+  const before = await places()
+  const told = page.waitForResponse(async (reply) => (await reply.text().catch(() => '')).includes('爬山'))
+  sandbox.control({ action: 'message', account, from: 'lin', text: '在吗' })
+  sandbox.control({ action: 'group', account, title: '爬山', members: ['lin'] })
+  await told
+  await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))))
+  expect(await places()).toEqual(before)
+  await sheet.getByRole('button', { name: '取消' }).click()
+  await chats.act('周五见', '转发')
+  await expect(sheet.getByRole('checkbox', { name: '爬山' })).toBeVisible()
+})
+
 test('an AI is given a message only after the user has agreed to the use of AI', async ({
   signedIn: page,
   sandbox,

@@ -9,6 +9,8 @@ export interface AnswerDraft {
   typed: string
   /** They last as long as the page. */
   images?: readonly ImagePart[]
+  /** It is being sent. */
+  isOnItsWay?: boolean
 }
 
 /** Half-written answers by the id of their question: whatever takes the form away, they are there when it is back. */

@@ -3,14 +3,10 @@ import { knownAccount } from '#account/knownAccount.ts'
 import type { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { AiColleague } from '#people/roster/colleague.ts'
-import { keyValue } from '#platform/keyValue.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { useController } from '#relay/useController.ts'
-import { parseJson } from '#shared/json.ts'
 import { matchesNameQuery } from '#shared/names/matchRank.ts'
-import { isRecord } from '#shared/records.ts'
-import { Icon } from '#ui/icons/Icon.tsx'
 import { Status } from '#ui/kit/Dot.tsx'
 import { EmptyState, ErrorState } from '#ui/kit/EmptyState.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
@@ -27,9 +23,11 @@ import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import { ColleagueEditor, type EditorTarget } from '../editor/ColleagueEditor.tsx'
 import styles from './ColleagueDirectory.module.css'
 import { ColleagueRow } from './ColleagueRow.tsx'
+import { ColleagueSections } from './ColleagueSections.tsx'
 import { ColleagueSheet } from './ColleagueSheet.tsx'
-import { type DirectoryRow, type DirectorySection, directorySections } from './sections.ts'
+import { type DirectoryRow, directorySections } from './sections.ts'
 import { useDirectory } from './useDirectory.ts'
+import { useStandings } from './useStandings.ts'
 
 /** What leads a colleague elsewhere is loaded when it is first needed. */
 const ways = {
@@ -38,7 +36,6 @@ const ways = {
 }
 const HandoverHistory = onDemand(async () => (await import('../moving/HandoverHistory.tsx')).HandoverHistory)
 
-const closedKey = 'tovra:colleague-groups-closed'
 const reloadMs = 30_000
 
 interface Props {
@@ -57,6 +54,7 @@ export function ColleagueDirectory({ ctl, clouds, current, active, onOpen }: Pro
   const cloudHosts = cloud.isKnown ? cloud.hosts.map(({ device }) => device) : undefined
   const { errored, groups, hosts, loading, reload, rows, signedOut } = useDirectory(ctl, cloudHosts)
   const account = useController(ctl, knownAccount)
+  const standingOf = useStandings(rows, active, account)
   const name = useController(ctl, (ctl) => ctl.username || ctl.account)
   const search = useSearchBox()
   const [menu, setMenu] = useState<string>()
@@ -144,7 +142,7 @@ export function ColleagueDirectory({ ctl, clouds, current, active, onOpen }: Pro
           <p>{tr('这里搜的是同事：名字、岗位、在哪台电脑上。换个词试试。')}</p>
         </div>
       )}
-      <Sections sections={directorySections(found, groups, tr)}>
+      <ColleagueSections sections={directorySections(found, groups, standingOf, tr)} scroller={scroller}>
         {(row) => (
           <ColleagueRow
             key={row.colleague.id}
@@ -158,7 +156,7 @@ export function ColleagueDirectory({ ctl, clouds, current, active, onOpen }: Pro
             }}
           />
         )}
-      </Sections>
+      </ColleagueSections>
       {chosen && (
         <ColleagueSheet
           ctl={ctl}
@@ -219,33 +217,4 @@ function Nobody({ signedOut, errored, onRetry }: NobodyProps) {
       }
     />
   )
-}
-
-interface SectionsProps {
-  sections: readonly DirectorySection[]
-  children: (row: DirectoryRow) => React.ReactNode
-}
-
-/** Which of them are folded stays so on this phone. */
-function Sections({ sections, children }: SectionsProps) {
-  const [closed, setClosed] = useState<Record<string, unknown>>(() => {
-    const kept = parseJson(keyValue.get(closedKey) ?? '')
-    return isRecord(kept) ? kept : {}
-  })
-  const toggle = (key: string) => {
-    const { [key]: wasClosed, ...others } = closed
-    const next = wasClosed ? others : { ...others, [key]: true }
-    setClosed(next)
-    keyValue.set(closedKey, JSON.stringify(next))
-  }
-  return sections.map(({ key, label, rows }) => (
-    <section key={key}>
-      <button type="button" className={styles.head} aria-expanded={!closed[key]} onClick={() => toggle(key)}>
-        <Icon name={closed[key] ? 'chevronRight' : 'chevronDown'} size={14} />
-        <bdi>{label}</bdi>
-        <span>{rows.length}</span>
-      </button>
-      {!closed[key] && rows.map(children)}
-    </section>
-  ))
 }

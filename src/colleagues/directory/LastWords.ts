@@ -26,7 +26,12 @@ type Rows = readonly AiColleague[]
 
 const byHost = (rows: Rows) => {
   const hosts = new Map<string, AiColleague[]>()
-  for (const row of rows) if (row.sessionId) hosts.set(row.hostId, [...(hosts.get(row.hostId) ?? []), row])
+  for (const row of rows) {
+    if (!row.sessionId) continue
+    const others = hosts.get(row.hostId)
+    if (others) others.push(row)
+    else hosts.set(row.hostId, [row])
+  }
   return hosts
 }
 
@@ -103,6 +108,7 @@ export class LastWords extends Store<LastWordsView> {
       hosts.map(async ([host, rows]) => {
         const mirror = SessionMirror.forScope(this.#scopeOf(host, account))
         const list = await mirror.readList().catch(() => undefined)
+        const listed = new Map((list ?? []).filter(isRecord).map((one) => [one.id, one]))
         const missing: AiColleague[] = []
         for (const row of rows) {
           if (!isWanted()) return
@@ -110,8 +116,7 @@ export class LastWords extends Store<LastWordsView> {
             mirror.readSession(row.sessionId).catch(() => undefined),
             mirror.readLive(row.sessionId).catch(() => undefined),
           ])
-          const listed = list?.find((one) => isRecord(one) && one.id === row.sessionId)
-          const at = Math.max(timeOf(listed), timeOf(session), timeOf(live))
+          const at = Math.max(timeOf(listed.get(row.sessionId)), timeOf(session), timeOf(live))
           kept.set(this.keyOf(row), { text: session ? lastMessagePreview(session) : '', at })
           if (!session) missing.push(row)
         }

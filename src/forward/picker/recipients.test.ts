@@ -8,6 +8,8 @@ import {
   isSectionOpen,
   organisationSections,
   type RecipientInput,
+  type RecipientSection,
+  type RecipientTarget,
   searchRecipients,
   targetsByKey,
 } from './recipients.ts'
@@ -55,7 +57,7 @@ const input: RecipientInput = {
   },
 }
 const sections = buildRecipientSections(input)
-const keysOf = (list: typeof sections) =>
+const keysOf = (list: readonly RecipientSection[]) =>
   Object.fromEntries(list.map(({ items, key }) => [key, items.map((item) => item.key)]))
 
 test('everybody is listed where they belong, but for the user, the source and bots with a chat', () => {
@@ -88,11 +90,20 @@ test.each([
   expect(hits.every((section) => isSectionOpen(section, [], query))).toBe(true)
 })
 
-test('a message that comes meanwhile moves nobody under the finger', () => {
+test('a message or a new name that comes meanwhile moves nobody under the finger', () => {
   const inPlace = steadyOrder()
-  const rows = (...ids: string[]) => ids.map((id) => ({ id }))
-  expect(inPlace(rows('a', 'b', 'c'))).toEqual(rows('a', 'b', 'c'))
-  expect(inPlace(rows('new', 'c', 'a'))).toEqual(rows('a', 'c', 'new'))
+  const section = (key: string, ...keys: string[]) => {
+    const items = keys.map((key): RecipientTarget => ({ key, kind: 'contact', name: key }))
+    return { key, title: key, collapsible: false, items }
+  }
+  expect(keysOf(inPlace([section('org', 'b', 'a'), section('friends', 'a', 'b')]))).toEqual({
+    org: ['b', 'a'],
+    friends: ['a', 'b'],
+  })
+  expect(keysOf(inPlace([section('friends', 'new', 'b', 'a'), section('org', 'a', 'b')]))).toEqual({
+    friends: ['a', 'b', 'new'],
+    org: ['b', 'a'],
+  })
 })
 
 test('the last ones are remembered, newest first; whoever is gone is passed over', () => {

@@ -9,7 +9,6 @@ import { useColleagues } from '#people/roster/useColleagues.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
-import type { ImConversation } from '#shared/im/conversations.ts'
 import type { ContactFields } from '#shared/names/matchContact.ts'
 import { useStore } from '#ui/useStore.ts'
 import { buildRecipientSections, organisationSections, type RecipientSection } from './recipients.ts'
@@ -37,8 +36,12 @@ export function useRecipients(ctl: MultiNodeController, srcConv?: string): Recip
   const colleagues = useColleagues(ctl)
   const hosts = useAssistantHosts(ctl)
   const [isRetrying, setIsRetrying] = useState(false)
-  const [inPlace] = useState(() => steadyOrder<ImConversation>())
-  useEffect(() => void chats.refresh(), [chats])
+  const [inPlace] = useState(steadyOrder)
+  /** Chats that begin after the list has come would move all that is below them: they are there at the next opening. */
+  const [listed, setListed] = useState<ReadonlySet<string>>()
+  useEffect(() => {
+    void chats.refresh().then((fresh) => fresh && setListed(new Set(fresh.map(({ id }) => id))))
+  }, [chats])
 
   const orgs = organisationSections(
     directory.orgs.map(({ id, members = [], name }) => ({
@@ -50,7 +53,7 @@ export function useRecipients(ctl: MultiNodeController, srcConv?: string): Recip
   )
   const avatars = new Map(rows.map((row) => [row.assistantHostId, row.assistantAvatar]))
   const sections = buildRecipientSections({
-    convs: inPlace(rows),
+    convs: listed ? rows.filter(({ id }) => listed.has(id)) : rows,
     srcConv,
     me,
     friends: friends.map(({ username }) => username),
@@ -92,5 +95,5 @@ export function useRecipients(ctl: MultiNodeController, srcConv?: string): Recip
     const isPartMissing = (hasFailed && rows.length === 0) || (directory.error !== '' && !hasMembers)
     return isPartMissing ? { kind: 'failed', reason: directory.error, retry } : undefined
   }
-  return { me, sections, contactFieldsOf: fieldsOf, status: status() }
+  return { me, sections: inPlace(sections), contactFieldsOf: fieldsOf, status: status() }
 }

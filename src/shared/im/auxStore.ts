@@ -11,6 +11,7 @@ export type ImAuxKey =
   | 'nicknames'
   | 'orgDir'
   | 'colleagues'
+  | 'colleagueStandings'
   | 'assistantProfiles'
   | 'contact-cover-previews'
   | 'me'

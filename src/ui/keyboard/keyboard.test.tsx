@@ -2,6 +2,7 @@ import { afterEach, expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { ManualClock } from '#platform/manualClock.ts'
 import { getKeyboardState } from '../keyboard.ts'
+import { betweenKeys } from './betweenKeys.ts'
 import { keepFocusedFieldVisible } from './focusedField.ts'
 import { watchFrameFocus } from './nativeKeyboard.ts'
 import { trackKeyboardViewport } from './trackViewport.ts'
@@ -25,6 +26,26 @@ const undo: (() => void)[] = []
 afterEach(() => {
   for (const stop of undo.splice(0)) stop()
   root.classList.remove('ios-native')
+})
+
+test('whoever types is served first: what can wait follows a letter, or the last one', async () => {
+  const done: string[] = []
+  const press = () => document.body.dispatchEvent(new Event('input', { bubbles: true }))
+  const frames = async (count: number) => {
+    for (let at = 0; at < count; at++) await new Promise(requestAnimationFrame)
+  }
+  press()
+  betweenKeys(() => done.push('after the first letter'))
+  expect(done).toEqual([])
+  await expect.poll(() => done).toEqual(['after the first letter'])
+  betweenKeys(() => done.push('after the second'))
+  betweenKeys(() => done.push('called off'))()
+  await frames(2)
+  expect(done).toHaveLength(1)
+  press()
+  await expect.poll(() => done.slice(1)).toEqual(['after the second'])
+  betweenKeys(() => done.push('after the last'))
+  await expect.poll(() => done.slice(2)).toEqual(['after the last'])
 })
 
 test('the root element and the state follow the keyboard, and a field left behind loses its focus', async () => {

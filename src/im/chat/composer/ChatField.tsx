@@ -13,6 +13,7 @@ import { type PastedTable, pastedTable } from '#composer/tables/pastedTable.ts'
 import { useComposition } from '#composer/useComposition.ts'
 import { useLineBreak } from '#composer/useLineBreak.ts'
 import { useTr } from '#i18n/locale.ts'
+import { betweenKeys } from '#ui/keyboard/betweenKeys.ts'
 import { useStore } from '#ui/useStore.ts'
 import { splitPastedItems } from '../../data/send/composer/splitPastedItems.ts'
 import { useIm } from '../../Im.ts'
@@ -48,7 +49,7 @@ export function ChatField({ skills, onEdit, onFocus, onSend, onTable }: Props) {
     const text = getComposerText(field)
     composer.write(text)
     skills.syncSelection(field)
-    messaging.typing.tell(visit.conv)
+    betweenKeys(() => messaging.typing.tell(visit.conv))
     onEdit(before, text, field)
   }
   const pressed = (event: KeyboardEvent) => {

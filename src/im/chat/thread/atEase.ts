@@ -1,10 +1,11 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import type { ImMessage } from '#shared/im/messages.ts'
+import { betweenKeys } from '#ui/keyboard/betweenKeys.ts'
 
 type Rows = readonly ImMessage[]
 
 /** So many messages are drawn between two keys without holding them up. */
-const fewRows = 2
+const fewRows = 3
 /** However many there are, so many steps bring them all. */
 const mostSteps = 12
 
@@ -30,14 +31,7 @@ export function useRowsAtEase(known: Rows): Rows {
   const drawMore = useEffectEvent(() => setDrawn(nextRows(drawn, known)))
   useEffect(() => {
     if (!isBehind) return
-    let timer: ReturnType<typeof setTimeout>
-    const frame = requestAnimationFrame(() => {
-      timer = setTimeout(drawMore)
-    })
-    return () => {
-      cancelAnimationFrame(frame)
-      clearTimeout(timer)
-    }
+    return betweenKeys(drawMore)
   }, [drawn, isBehind])
   return isBehind ? drawn : known
 }

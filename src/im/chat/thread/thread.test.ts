@@ -97,7 +97,7 @@ test('a busy chat leaves out its oldest messages again, a few at a time', () => 
 
 test.each([
   ['two that others have written come at once', 10, 12, 12],
-  ['many come a few at a time', 10, 15, 12],
+  ['many come a few at a time', 10, 15, 13],
   ['after an outage they come faster', 10, 130, 20],
 ])('%s', (_, drawn, known, next) => {
   const rows = messages(1, known)

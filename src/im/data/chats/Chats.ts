@@ -133,7 +133,8 @@ export class Chats extends Store<ChatsView> {
     if (!reply?.ok) return false
     if (seq === mark.seq && this.#marks.get(conv) === mark) {
       this.#marks.set(conv, { seq: mark.seq, acknowledged: true })
-      this.#outdate()
+      this.#changes++
+      this.refreshSoon()
     }
     return true
   }

@@ -1,10 +1,12 @@
 import { fetchRealNameRequirement } from '#account/security/realName.ts'
 import { tr } from '#i18n/locale.ts'
+import type { ImApiResult } from '#relay/http/imApi.ts'
 import { realNameRequiredCode } from '#shared/account/realName.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { isValidDissolveDays } from '#shared/im/groups.ts'
 import { filledText, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import type { Chats } from '../chats/Chats.ts'
 import { KeptForm } from '../KeptForm.ts'
 import type { Notice } from '../Notice.ts'
@@ -12,6 +14,7 @@ import type { SignIn } from '../SignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 import type { Threads } from '../threads/Threads.ts'
 import { dissolveDaysRefusal } from './Group.ts'
+import { groupRoleOf, readGroupInfo } from './groupRecord.ts'
 
 /** What the user has filled in for a new group. */
 export interface GroupForm {
@@ -39,7 +42,7 @@ export interface GroupCreationView extends GroupForm {
 }
 
 interface Parts {
-  chats: Pick<Chats, 'refresh'>
+  chats: Pick<Chats, 'refresh' | 'snapshot'>
   notice: Pick<Notice, 'show'>
   signIn: Pick<SignIn, 'ask' | 'ctl' | 'isCurrent' | 'me'>
   surroundings: Pick<Surroundings, 'keyValue'>
@@ -54,9 +57,26 @@ const toggled = (chosen: ReadonlySet<string>, one: string) =>
 
 const areDaysValid = (typed: string) => isValidDissolveDays(Number(typed.trim() || Number.NaN))
 
+interface GroupRequest {
+  title: string
+  members: readonly string[]
+  agents: readonly string[]
+  groupKind: GroupForm['kind']
+  orgId: string | undefined
+  dissolveDays: number | undefined
+}
+
+/** A request whose answer never came: the relay may have made the group. */
+interface UnansweredRequest {
+  group: GroupRequest
+  chatsBefore: ReadonlySet<string>
+  error: string
+}
+
 /** Makes a new group. What was filled in outlives its sheets, until the group is there. */
 export class GroupCreation extends Store<GroupCreationView> {
   readonly #kept: KeptForm
+  #unanswered: UnansweredRequest | undefined
 
   constructor(private readonly parts: Parts) {
     const kept = new KeptForm(parts.surroundings.keyValue, parts.signIn.me, 'group')
@@ -140,10 +160,10 @@ export class GroupCreation extends Store<GroupCreationView> {
     return undefined
   }
 
-  async #create(group: object) {
-    const { chats, signIn, threads } = this.parts
+  async #create(group: GroupRequest) {
+    const { chats, threads } = this.parts
     this.change({ isBusy: true, error: '' })
-    const reply = await signIn.ask('POST', '/app/im/groups', definedFields(group))
+    const reply = (await this.#answerToLast(group)) ?? (await this.#ask(group))
     this.change({ isBusy: false })
     if (!reply) return undefined
     if (!reply.ok) {
@@ -157,6 +177,32 @@ export class GroupCreation extends Store<GroupCreationView> {
     const conv = filledText(reply.ok.conv)
     if (conv) void threads.catchUp(conv)
     return conv
+  }
+
+  async #ask(group: GroupRequest) {
+    const { chats, signIn } = this.parts
+    const chatsBefore = new Set(chats.snapshot().rows.map(({ id }) => id))
+    const reply = await signIn.ask('POST', '/app/im/groups', definedFields(group))
+    const isUnanswered = reply?.error !== undefined && reply.status === undefined
+    this.#unanswered = isUnanswered ? { group, chatsBefore, error: reply.error } : undefined
+    return reply
+  }
+
+  /** Another try mustn't make the same group twice: it is looked for first. */
+  async #answerToLast(group: GroupRequest): Promise<ImApiResult | undefined> {
+    const { chats, signIn } = this.parts
+    const last = this.#unanswered
+    if (!last || !sameJson(last.group, group)) return undefined
+    const rows = await chats.refresh()
+    if (!rows) return { error: last.error }
+    for (const { id, kind, title } of rows) {
+      if (kind !== 'group' || title !== group.title || last.chatsBefore.has(id)) continue
+      const reply = await signIn.ask('GET', `/app/im/groups/${encodeURIComponent(id)}`)
+      if (!reply?.ok) return { error: last.error }
+      const info = readGroupInfo(reply.ok, id)
+      if (info && groupRoleOf(info, signIn.me) === 'owner') return { ok: { conv: id } }
+    }
+    return undefined
   }
 
   /** Goes on where the user was stopped; the answer is the new group, when it came to that. */

@@ -13,7 +13,7 @@ import { MemberAdditions } from './MemberAdditions.ts'
 import { type MemberChoice, type MemberFailure, memberKeyOf, namesWithErrors } from './memberKeys.ts'
 
 type Parts = Omit<GroupParts, 'chats' | 'threads'> & {
-  chats: Pick<Chats, 'fetched' | 'find' | 'refresh'>
+  chats: Pick<Chats, 'fetched' | 'find' | 'refresh' | 'snapshot'>
   news: Pick<News, 'on'>
   openChat: Pick<OpenChat, 'snapshot'>
   signIn: SignIn

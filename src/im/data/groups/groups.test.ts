@@ -181,3 +181,29 @@ test('whoever has to prove their name first goes on where they were stopped', as
   it.order('real-name', { required: false })
   expect(await creation.realNameVerified()).toMatch(/^g:/)
 })
+
+test('a group whose making got no answer is found by the next try, not made twice', async () => {
+  const { chats, groups } = await it.start()
+  const { creation } = groups
+  creation.openGroupTypeSheet()
+  creation.edit({ title: '徒步' })
+  creation.toggleMember('yuan')
+  const network = globalThis.fetch
+  let isDown = false
+  vi.stubGlobal('fetch', async (...[url, init]: Parameters<typeof fetch>) => {
+    const reply = !isDown && (await network(url, init))
+    if (init?.method === 'POST' && String(url).endsWith('/app/im/groups')) isDown = true
+    if (!reply || isDown) throw new TypeError('offline')
+    return reply
+  })
+  expect(await creation.createGroupChat()).toBeUndefined()
+  expect(await creation.createGroupChat()).toBeUndefined()
+  expect(creation.snapshot()).toMatchObject({ title: '徒步', error: expect.stringContaining('offline') })
+  vi.stubGlobal('fetch', network)
+  const conv = await creation.createGroupChat()
+  expect((await groups.of(conv!).loadGroupInfo())?.members).toMatchObject([
+    { role: 'owner' },
+    { username: 'yuan' },
+  ])
+  expect(chats.snapshot().rows.filter(({ title }) => title === '徒步')).toHaveLength(2)
+})

@@ -177,10 +177,10 @@ export class AgentAvatarStore {
 
   async #keepRecords(changed: readonly [id: string, avatar: string | undefined][]) {
     const { now, records } = this.parts
-    for (const [id, avatar] of changed) {
-      if (avatar) await records.set(id, { avatar, at: now() })
-      else await records.delete(id)
-    }
+    const known = new Set(await records.keys())
+    for (const [id, avatar] of changed) if (!avatar && known.has(id)) await records.delete(id)
+    const told = changed.flatMap(([id, avatar]) => (avatar ? { id, avatar } : []))
+    for (const { id, avatar } of told.slice(-mostRecords)) await records.set(id, { avatar, at: now() })
     const ids = await records.keys()
     if (ids.length <= mostRecords) return
     const kept = await records.getAll(ids)
