@@ -72,6 +72,8 @@ try {
 /** Types for half a minute while others write. */
 async function slowestKey(conv: string) {
   await page.getByRole('textbox', { name: '发消息' }).tap()
+  // The keyboard takes as long to come.
+  await page.waitForTimeout(500)
   await page.evaluate('void (globalThis.keys = keysDrawn())')
   const others = setInterval(() => order('message', { conv, from: 'lin', text: '又来了一条消息' }), 50)
   for (const end = Date.now() + 30_000; Date.now() < end; ) {

@@ -1,6 +1,7 @@
 import { useContext, useLayoutEffect, useRef } from 'react'
 import { PaneActiveContext } from '../layers/back.ts'
 import { trackBottomChrome } from '../pageChrome.ts'
+import './composerUnderlay.css'
 
 const heightOf = (element: Element | null) => element?.getBoundingClientRect().height ?? 0
 
