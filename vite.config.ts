@@ -17,10 +17,25 @@ export default defineConfig({
         entryFileNames: 'assets/[name]-[hash].js',
         chunkFileNames: 'assets/[name]-[hash].js',
         assetFileNames: 'assets/[name]-[hash][extname]',
-        // The entry's own file is watched by the boot page; all that it needs comes in one more.
+        // The entry's own file is watched by the boot page; all that it needs comes in one more. Each step of a
+        // start comes in one file too, for a slow phone takes a while over each of a hundred small ones.
         codeSplitting: {
           groups: [
-            { name: 'first', tags: ['$initial'], test: (id) => !/(index\.html|entry\.tsx)$/.test(id) },
+            {
+              name: 'first',
+              tags: ['$initial'],
+              test: (id) => !/(index\.html|entry\.tsx)$/.test(id),
+              priority: 4,
+            },
+            // What a visitor may need doesn't come with the app behind the sign-in.
+            {
+              name: 'account',
+              test: /\/(consent\/LaunchConsentGate\.tsx|providers\/(apple|google)\.ts)$/,
+              priority: 3,
+            },
+            { name: 'session', test: /\/SessionShell\.tsx$/, priority: 2 },
+            { name: 'tabs', test: /\/SignedInApp\.tsx$/, priority: 1 },
+            { name: 'chats', test: /\/MobileIM\.tsx$/ },
           ],
         },
       },

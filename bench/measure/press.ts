@@ -6,10 +6,10 @@ import type { Page } from '@playwright/test'
  */
 export const press = (page: Page, words: string) =>
   page.evaluate(async (words) => {
-    const isNamed = (button: Element) =>
-      button.textContent?.includes(words) || button.ariaLabel?.includes(words)
     for (;;) {
-      const button = [...document.querySelectorAll('button')].find(isNamed)
+      const button = [...document.querySelectorAll('button')].find(
+        ({ ariaLabel, textContent }) => textContent.includes(words) || ariaLabel?.includes(words),
+      )
       if (button) return button.click()
       await new Promise(requestAnimationFrame)
     }

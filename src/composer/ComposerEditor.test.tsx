@@ -72,23 +72,28 @@ test.each(editors)('%s: a text that is put in is written on at its end', async (
   expect(getComposerText(field.element() as HTMLElement)).toBe('你好吗')
 })
 
-test.each(editors)('%s: it grows to 140 px, then scrolls with its end in view', async (_, Editor) => {
-  const screen = await render(<Composer Editor={Editor} />)
-  const field = screen.getByRole('textbox').element() as HTMLElement
-  expect(field.offsetHeight).toBe(44)
-  field.focus()
-  await userEvent.keyboard('a{Enter}b')
-  expect(field.offsetHeight).toBe(68)
-  await userEvent.keyboard('{Enter}c{Enter}d{Enter}e{Enter}f{Enter}g')
-  expect(field.offsetHeight).toBe(140)
-  expect(field.scrollHeight - field.clientHeight - field.scrollTop).toBeLessThan(1)
+test.each(editors)(
+  '%s: it grows and shrinks with its text, up to 140 px, then scrolls with its end in view',
+  async (_, Editor) => {
+    const screen = await render(<Composer Editor={Editor} />)
+    const field = screen.getByRole('textbox').element() as HTMLElement
+    expect(field.offsetHeight).toBe(44)
+    field.focus()
+    await userEvent.keyboard('a{Enter}b')
+    expect(field.offsetHeight).toBe(68)
+    await userEvent.keyboard('{Backspace}{Backspace}')
+    expect(field.offsetHeight).toBe(44)
+    await userEvent.keyboard('{Enter}b{Enter}c{Enter}d{Enter}e{Enter}f{Enter}g')
+    expect(field.offsetHeight).toBe(140)
+    expect(field.scrollHeight - field.clientHeight - field.scrollTop).toBeLessThan(1)
 
-  field.scrollTop = 10
-  await userEvent.keyboard('{ArrowUp}{ArrowUp}{ArrowUp}')
-  const { scrollTop } = field
-  await userEvent.keyboard('x')
-  expect(field.scrollTop).toBe(scrollTop)
-})
+    field.scrollTop = 10
+    await userEvent.keyboard('{ArrowUp}{ArrowUp}{ArrowUp}')
+    const { scrollTop } = field
+    await userEvent.keyboard('x')
+    expect(field.scrollTop).toBe(scrollTop)
+  },
+)
 
 test.each([
   ['', '"发消息"'],

@@ -1,20 +1,25 @@
-import { lazy, Suspense, startTransition, useEffect, useState } from 'react'
+import { lazy, Suspense, useEffect, useState } from 'react'
 import { defaultRelayUrl } from '#account/defaultRelayUrl.ts'
 import { storedSession } from '#account/storedSession.ts'
-import { textsReady } from '#i18n/locale.ts'
 import { deviceHints } from '#relay/http/DeviceHints.ts'
+import { Fetched, FetchedScreen } from '#ui/panes/Fetched.tsx'
 import { watchLegacyTheme } from '#ui/theme/themes.ts'
 import { needsLaunchConsent } from './boot/launchConsent.ts'
 import { CenterNotice } from './session/CenterNotice.tsx'
 import { FirstSignIn } from './session/FirstSignIn.tsx'
+import { signedInApp } from './session/fetchedApp.ts'
 import { signOutNotes } from './session/forgetAccount.ts'
+import { prepareLastTab } from './tabs/screens.ts'
 import { usePageMachinery } from './usePageMachinery.ts'
 
-const loadShell = () => import('./session/SessionShell.tsx')
+const sessionShell = new FetchedScreen(async () => (await import('./session/SessionShell.tsx')).SessionShell)
 const remembered = storedSession.rememberedSignInExists
-if (remembered) void Promise.all([loadShell(), textsReady()]).catch(() => {})
+if (remembered) {
+  void sessionShell.prepare()
+  void signedInApp.prepare()
+  void prepareLastTab()
+}
 
-const SessionShell = lazy(async () => ({ default: (await loadShell()).SessionShell }))
 const LaunchConsentGate = lazy(async () => ({
   default: (await import('#account/consent/LaunchConsentGate.tsx')).LaunchConsentGate,
 }))
@@ -47,13 +52,6 @@ export function AppRoot() {
       </div>
     )
   }
-  return (
-    <Suspense fallback={<CenterNotice text="" busy />}>
-      {signedIn ? (
-        <SessionShell />
-      ) : (
-        <FirstSignIn onConnecting={() => startTransition(() => setSignedIn(true))} />
-      )}
-    </Suspense>
-  )
+  if (signedIn) return <Fetched screen={sessionShell} waiting={<CenterNotice text="" busy />} />
+  return <FirstSignIn onConnecting={() => void sessionShell.prepare().then(() => setSignedIn(true))} />
 }

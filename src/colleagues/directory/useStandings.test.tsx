@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { normalizeColleague } from '#people/roster/colleague.ts'
 import type { HostPresence } from '#people/roster/hostPresence.ts'
@@ -33,10 +33,19 @@ test('nobody changes places while the list is in sight, nor during a start that 
   await page.rerender(<List rows={later} isInSight={false} />)
   await page.rerender(<List rows={later} />)
   await expect.element(names).toHaveTextContent('new mia kai leo')
+  await page.rerender(<List rows={[row('kai', 99), ...later.slice(0, 3)]} />)
+  await expect.element(names).toHaveTextContent('new mia kai leo')
+  const sight = vi.spyOn(document, 'visibilityState', 'get')
+  for (const state of ['hidden', 'visible'] as const) {
+    sight.mockReturnValue(state)
+    document.dispatchEvent(new Event('visibilitychange'))
+    await expect.element(names).toHaveTextContent(state === 'hidden' ? 'new mia kai leo' : 'kai new mia leo')
+  }
+  sight.mockRestore()
   await page.unmount()
 
   const atStart = ['kai', 'leo', 'mia', 'new'].map((id) => row(id, 0, 'unknown'))
   const next = await render(<List rows={[]} />)
   await next.rerender(<List rows={atStart} />)
-  await expect.element(next.getByRole('paragraph')).toHaveTextContent('new mia kai leo')
+  await expect.element(next.getByRole('paragraph')).toHaveTextContent('kai new mia leo')
 })

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { type DirectoryRow, isAway, type Standing } from './sections.ts'
@@ -34,11 +34,19 @@ function readKept(account: string): Standings {
   return new Map(readRows(readImAux(account, 'colleagueStandings'), read).map((row) => [row.id, row]))
 }
 
+const isPageInSight = () => document.visibilityState === 'visible'
+function followPageSight(listener: () => void) {
+  document.addEventListener('visibilitychange', listener)
+  return () => document.removeEventListener('visibilitychange', listener)
+}
+
 /**
  * Keeps everybody in their place for as long as the list is in sight, so that no row slips under a finger. What has
- * changed meanwhile counts from the next visit on, and after a start too.
+ * changed meanwhile counts from the next visit on, and after a start too. Beside a conversation the list may be there
+ * all day: a visit also ends when the page is left.
  */
-export function useStandings(rows: readonly DirectoryRow[], isInSight: boolean, account: string) {
+export function useStandings(rows: readonly DirectoryRow[], isShown: boolean, account: string) {
+  const isInSight = useSyncExternalStore(followPageSight, isPageInSight) && isShown
   const [visit, setVisit] = useState(() => ({
     isInSight: false,
     standings: readKept(account),

@@ -2,26 +2,22 @@ import { useEffect } from 'react'
 import { knownAccount } from '#account/knownAccount.ts'
 import { LoginScreen } from '#account/login/LoginScreen.tsx'
 import { storedSession } from '#account/storedSession.ts'
-import { textsReady, useTr } from '#i18n/locale.ts'
+import { useTr } from '#i18n/locale.ts'
 import { credentialStore } from '#platform/credentialStore.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { Button } from '#ui/kit/Button.tsx'
-import { Fetched, FetchedScreen } from '#ui/panes/Fetched.tsx'
+import { Fetched } from '#ui/panes/Fetched.tsx'
 import { AddToHomeScreenPrompt } from '../prompts/AddToHomeScreenPrompt.tsx'
 import { appSession } from './appSession.ts'
 import { CenterNotice } from './CenterNotice.tsx'
+import { signedInApp } from './fetchedApp.ts'
 import { signOutNotes } from './forgetAccount.ts'
 import { OutageBanner } from './OutageBanner.tsx'
 import { sessionView } from './sessionView.ts'
 import { useAppMachinery } from './useAppMachinery.ts'
 import { useLoginConfigs } from './useLoginConfigs.ts'
 import { useSessionFacts } from './useSessionFacts.ts'
-
-const signedInApp = new FetchedScreen(async () => {
-  const [app] = await Promise.all([import('./SignedInApp.tsx'), textsReady()])
-  return app.SignedInApp
-})
 
 const noticeTexts = {
   restoring: '正在恢复登录…',

@@ -8,6 +8,7 @@ import { rememberHosts } from '#hosts/list/rememberHosts.ts'
 import { useHosts } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
 import { useNewerRelease } from '#me/update/appUpdateFor.ts'
+import { systemClock } from '#platform/clock.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { listen } from '#shared/events.ts'
 import { requestImOpen } from '#shared/pendingRoutes.ts'
@@ -42,6 +43,9 @@ import { TabFade } from './TabFade.tsx'
 import { TabNavigator } from './TabNavigator.ts'
 import { useNativeTabs } from './useNativeTabs.ts'
 
+/** Other screens are fetched ahead once the first one is there. */
+const firstTabFirstMs = 1000
+
 /** The signed-in app: its tabs, each kept as it was left. */
 export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   const tr = useTr()
@@ -67,7 +71,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   useEffect(() => rememberHosts(ctl), [ctl])
   useEffect(() => startStoreKitListener(ctl), [ctl])
   useEffect(() => registerIosPush(ctl), [ctl])
-  useEffect(() => void prepareScreens(), [])
+  useEffect(() => systemClock.after(firstTabFirstMs, () => void prepareScreens()), [])
   useBackHandler(() => navigator.returnToLastAssistant())
   useSubscreenOpen(isSubscreenOpen(nav))
 
@@ -80,7 +84,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   const newerApp = useNewerRelease(ctl)
   const hasGreeting = useAssistantOnboardingUnread(ctl, greeterOn(nav, device))
   useEffect(() => {
-    if (device) void prepareAssistant(ctl, device)
+    if (device) return systemClock.after(firstTabFirstMs, () => void prepareAssistant(ctl, device))
   }, [ctl, device])
   const badges: Partial<Record<MainTabId, number>> = { workspace: Number(hasGreeting), im: news.count }
   const native = useNativeTabs({

@@ -5,7 +5,7 @@ import type { Changes } from '#relay/changes.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { defaultAssistantKey, pickDefaultAssistant } from './assistants.ts'
-import { type MainTabId, parseStoredTab } from './mainTabs.ts'
+import { lastTabKey, type MainTabId, parseStoredTab } from './mainTabs.ts'
 import {
   firstNavigation,
   isReturnVisible,
@@ -14,8 +14,6 @@ import {
   type Step,
   selectedHost,
 } from './navigation.ts'
-
-const lastTabKey = 'tovra.lastTab'
 
 /** What moving about needs of the controller. */
 export interface Computers {

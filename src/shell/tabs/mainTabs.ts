@@ -41,6 +41,8 @@ export const mainTabs: readonly MainTab[] = [
 
 export const hasTab = (id: MainTabId) => mainTabs.some((tab) => tab.id === id)
 
+export const lastTabKey = 'tovra.lastTab'
+
 /** The tab that was shown last; whatever else is stored gives the computers. */
 export const parseStoredTab = (stored: string | undefined): MainTabId =>
   mainTabs.find(({ id }) => id === stored)?.id ?? 'code'

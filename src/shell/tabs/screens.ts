@@ -1,5 +1,7 @@
+import { keyValue } from '#platform/keyValue.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { FetchedScreen } from '#ui/panes/Fetched.tsx'
+import { lastTabKey, type MainTabId, parseStoredTab } from './mainTabs.ts'
 
 export const assistantMainChat = new FetchedScreen(
   async () => (await import('#agent/main/AssistantMainChat.tsx')).AssistantMainChat,
@@ -24,6 +26,16 @@ export const colleagueChat = new FetchedScreen(
 export const mobileIm = new FetchedScreen(async () => (await import('#im/MobileIM.tsx')).MobileIM)
 
 export const meTab = new FetchedScreen(async () => (await import('#me/MeTab.tsx')).MeTab)
+
+/** What a tab begins with. The computers come with the shell, and an assistant has to be found first. */
+const firstScreens: Partial<Record<MainTabId, { prepare(): Promise<void> }>> = {
+  colleagues: colleagueDirectory,
+  im: mobileIm,
+  me: meTab,
+}
+
+/** Fetches what the tab that was shown last begins with. */
+export const prepareLastTab = () => firstScreens[parseStoredTab(keyValue.get(lastTabKey))]?.prepare()
 
 /** Fetches them ahead, one after the other: the tab that somebody taps meanwhile doesn't wait for all. */
 export async function prepareScreens() {

@@ -14,6 +14,9 @@ function Chat({ height = 320, drawer = 260 }) {
   const dock = useComposerUnderlay(true)
   return (
     <div className="agent-chat">
+      <div>
+        <div className="chat-scale" style={{ paddingBottom: 'var(--chat-underlay)' }} />
+      </div>
       <div className="agent-chat-dock" style={{ height, marginBottom: 10 }}>
         <div ref={dock} />
         <div className="im-sticker-drawer" style={{ height: drawer }} />
@@ -25,8 +28,7 @@ function Chat({ height = 320, drawer = 260 }) {
 
 test('the thread reaches under the dock, a sticker drawer left out', async () => {
   const screen = await render(<Chat />)
-  const { style } = screen.container.querySelector<HTMLElement>('.agent-chat')!
-  const underlay = () => style.getPropertyValue('--chat-underlay')
+  const underlay = () => getComputedStyle(screen.container.querySelector('.chat-scale')!).paddingBottom
   expect(underlay()).toBe('70px')
   expect(root.style.getPropertyValue('--nav-footer-height')).toBe('24px')
   await screen.rerender(<Chat height={400} />)

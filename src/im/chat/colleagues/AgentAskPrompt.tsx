@@ -6,6 +6,7 @@ import type { Translate } from '#shared/text/translate.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { TaskAnswer } from '../../data/live/tasks/AgentTasks.ts'
@@ -14,6 +15,7 @@ import { taskDraftKey } from './lateAnswers.ts'
 import styles from './TaskCard.module.css'
 
 interface Props {
+  me: string
   taskId: string
   ask: Pick<TaskAsk, 'kind' | 'multi' | 'options' | 'questionId'>
   /** Somebody else was faster: what was typed can still be taken elsewhere, but not be sent. */
@@ -25,12 +27,12 @@ interface Props {
 const blank: AnswerDraft = { selected: [], typed: '' }
 
 /** Answers what a colleague wants to know. What is half written outlives the card and the page. */
-export function AgentAskPrompt({ ask, isOver, onAnswer, taskId }: Props) {
+export function AgentAskPrompt({ ask, isOver, me, onAnswer, taskId }: Props) {
   const tr = useTr()
   const composition = useComposition()
   const [error, setError] = useState('')
   const { kind, multi, options, questionId } = ask
-  const key = taskDraftKey(taskId, questionId)
+  const key = taskDraftKey(me, taskId, questionId)
   const draft = useStore(answerDrafts, ({ drafts }) => drafts.get(key)) ?? blank
   const { isOnItsWay: isSending, typed } = draft
   // The choices may be others by now.
@@ -92,6 +94,7 @@ export function AgentAskPrompt({ ask, isOver, onAnswer, taskId }: Props) {
           placeholder={isOver ? undefined : tr(multi ? '还可以补一句…' : '或者直接回她一句…')}
           value={typed}
           disabled={isSending}
+          after={isOver && <ClearButton onClear={() => answerDrafts.drop(key)} />}
           enterKeyHint="send"
           onChange={(typed) => answerDrafts.keep(key, { ...draft, typed })}
           onKeyDown={(event) => {
@@ -107,9 +110,15 @@ export function AgentAskPrompt({ ask, isOver, onAnswer, taskId }: Props) {
           </Button>
         )}
       </div>
-      <Failure text={error} />
+      {!isOver && <Failure text={error} />}
     </div>
   )
+}
+
+/** It comes to lie where an answer is sent. */
+function ClearButton({ onClear }: { onClear: () => void }) {
+  const tr = useTr()
+  return <IconButton ref={ignoreEarlyTaps} icon="close" size={16} label={tr('清除')} onClick={onClear} />
 }
 
 const sendLabel = (multi: boolean, count: number, tr: Translate) =>

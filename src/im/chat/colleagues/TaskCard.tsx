@@ -68,7 +68,7 @@ export function TaskCard({ fetchedAt, me, nameOf, onAnswer, onApproval, onCancel
       {mayApprove && taskId && onApproval && <Approval onDecide={(allow) => onApproval(taskId, allow)} />}
       {isOwner && status === 'done' && <Outcome task={task} />}
       {status === 'denied' && detail && <p>{detail}</p>}
-      {taskId && <Questions task={task} taskId={taskId} nameOf={nameOf} onAnswer={onAnswer} />}
+      {taskId && <Questions {...{ me, nameOf, onAnswer, task, taskId }} />}
       {text && (
         <p className={styles.now}>
           <Spinner size={14} />
@@ -84,17 +84,16 @@ export function TaskCard({ fetchedAt, me, nameOf, onAnswer, onApproval, onCancel
   )
 }
 
-interface QuestionsProps extends Pick<Props, 'nameOf' | 'onAnswer' | 'task'> {
+interface QuestionsProps extends Pick<Props, 'me' | 'nameOf' | 'onAnswer' | 'task'> {
   taskId: string
 }
 
 /** What the colleague wants to know, below answers that the user hadn't finished when somebody else gave theirs. */
-function Questions({ nameOf, onAnswer, task, taskId }: QuestionsProps) {
+function Questions({ me, nameOf, onAnswer, task, taskId }: QuestionsProps) {
   const tr = useTr()
-  const late = useStore(answerDrafts, ({ drafts }) => lateAnswers(task, drafts).join(' '))
+  const { drafts } = useStore(answerDrafts)
   const ask = isActivityFinished(task.status) ? undefined : task.pendingAsk
-  const over = late.split(' ').filter(Boolean)
-  return [...over, ...(ask ? [ask.questionId] : [])].map((questionId) => {
+  return [...lateAnswers(task, drafts, me), ...(ask ? [ask.questionId] : [])].map((questionId) => {
     const open = ask?.questionId === questionId ? ask : undefined
     const title = !open ? '已处理' : open.kind === 'permission' ? '等待权限确认' : '她想确认一下'
     return (
@@ -106,6 +105,7 @@ function Questions({ nameOf, onAnswer, task, taskId }: QuestionsProps) {
         {open && <p className={styles.question}>{open.question}</p>}
         {onAnswer && (!open || open.canAnswer) ? (
           <AgentAskPrompt
+            me={me}
             taskId={taskId}
             ask={open ?? { kind: '', multi: false, options: [], questionId }}
             isOver={!open}

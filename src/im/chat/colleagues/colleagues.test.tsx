@@ -22,17 +22,23 @@ async function card(fields: object) {
     vi.fn(async () => {}),
     vi.fn(async () => {}),
   ]
-  const draw = (more: object = {}) => (
+  const draw = ({ me = 'lin', ...more }: { me?: string; [field: string]: unknown } = {}) => (
     <TaskCard
       task={taskOf({ ...fields, ...more })}
       fetchedAt={Date.now()}
-      me="lin"
+      me={me}
       nameOf={(name) => (name === 'yuan' ? '阿远' : name)}
       {...{ onAnswer, onApproval, onCancel }}
     />
   )
   const { container, rerender } = await render(draw())
-  return { container, change: (more: object) => rerender(draw(more)), onAnswer, onApproval, onCancel }
+  return {
+    container,
+    change: (more: Parameters<typeof draw>[0]) => rerender(draw(more)),
+    onAnswer,
+    onApproval,
+    onCancel,
+  }
 }
 
 const steps = ['一', '二', '三'].map((detail) => ({ detail, stage: 'working' }))
@@ -116,7 +122,7 @@ test('several choices go out in the order in which they were made; a failure kee
   answerDrafts.forget()
 })
 
-test('what was typed stays when somebody else answers first, until it is emptied, and can no longer be sent', async () => {
+test('what was typed stays when somebody else answers first, until it is cleared, and can no longer be sent', async () => {
   const pendingAsk = { question: '哪家店？', canAnswer: true, options: ['城西'], questionId: 'q1' }
   const { change, container, onAnswer } = await card({ pendingAsk })
   const field = page.getByRole('textbox')
@@ -125,13 +131,30 @@ test('what was typed stays when somebody else answers first, until it is emptied
   await userEvent.keyboard('店{Enter}')
   await expect.element(field).toHaveValue('城东店')
   expect(container.textContent).toContain('已处理')
-  expect(container.querySelector('button')).toBeNull()
+  expect(Array.from(container.querySelectorAll('button'), ({ ariaLabel }) => ariaLabel)).toEqual(['清除'])
+  // It lies where the answer would have been sent.
+  container.querySelector('button')!.click()
+  await expect.element(field).toHaveValue('城东店')
   await change({ pendingAsk: { ...pendingAsk, questionId: 'q2' } })
   await expect.element(field.last()).toHaveValue('')
+  await change({ pendingAsk, status: 'done', me: 'yuan' })
+  await expect.element(field).not.toBeInTheDocument()
   await change({ pendingAsk, status: 'done' })
-  await field.fill('')
+  await expect.element(button('清除')).not.toHaveAttribute('aria-disabled')
+  await button('清除').click()
   await expect.element(field).not.toBeInTheDocument()
   expect(onAnswer).not.toHaveBeenCalled()
+})
+
+test('an answer that is on its way is never shown as one that came too late', async () => {
+  const pendingAsk = { question: '哪家店？', canAnswer: true, options: [], questionId: 'q1' }
+  const { change, container, onAnswer } = await card({ pendingAsk })
+  onAnswer.mockReturnValueOnce(new Promise(() => {}))
+  await userEvent.type(page.getByRole('textbox'), '城东{Enter}')
+  await change({ pendingAsk: undefined })
+  expect(onAnswer).toHaveBeenCalledOnce()
+  expect(container.textContent).not.toContain('已处理')
+  answerDrafts.forget()
 })
 
 test('a choice that is no longer offered is not sent along', async () => {

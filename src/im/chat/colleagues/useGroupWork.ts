@@ -25,11 +25,11 @@ const noWork: GroupWork = { after: new Map(), bottom: [], earlier: 0, badges: ne
 /** Where the work of a group's AI colleagues shows among its messages. */
 export function useGroupWork(rows: readonly ImMessage[]): GroupWork {
   const conv = useConv()
-  const { taskCards, tasks: all } = useIm().messaging
+  const { signIn, taskCards, tasks: all } = useIm().messaging
   const { tasks } = useStore(all.of(conv))
   const isHidden = useStore(taskCards, () => taskCards.isHidden(conv))
   const late = useStore(answerDrafts, ({ drafts }) =>
-    tasks.flatMap((task) => (lateAnswers(task, drafts).length > 0 ? task.taskId : [])).join(' '),
+    tasks.flatMap((task) => (lateAnswers(task, drafts, signIn.me).length > 0 ? task.taskId : [])).join(' '),
   )
   return isGroupChat(conv) && tasks.length > 0 ? groupWork(rows, tasks, isHidden, late.split(' ')) : noWork
 }

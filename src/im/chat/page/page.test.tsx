@@ -158,6 +158,24 @@ test('reading aloud is one wish of this phone, wherever it is switched', async (
   await expect.element(toggle).toHaveAttribute('aria-pressed', 'false')
 })
 
+test('what others write is drawn down to its end, and at once where somebody is led to it', async () => {
+  const pulled = { messages: Array.from({ length: 20 }, (_, at) => message(at + 1)), latest: 20 }
+  const { messaging, page, places } = await openChat(relayWith({ 'GET /app/im/pull': () => pulled }))
+  const visit = places.snapshot().visit!
+  await vi.waitFor(() => expect(visit.window.hasOpened).toBe(true))
+  const write = async (last: number) => {
+    pulled.messages = Array.from({ length: 29 }, (_, at) => message(last - 28 + at))
+    pulled.latest = last
+    await messaging.threads.catchUp(visit.conv, last)
+    expect(page.getByText(`第 ${last} 条`).query()).toBeNull()
+  }
+  await write(49)
+  await expect.element(page.getByText('第 49 条')).toBeInViewport()
+  await write(78)
+  void visit.jumpToMessage(65)
+  await expect.element(page.getByText('第 65 条')).toBeInViewport()
+})
+
 test('a hit leads to its message, with nothing left over the thread', async () => {
   const results = [{ seq: 3, sender: 'ming', at: 3, body: '第 3 条' }]
   const { page, places } = await openChat(relayWith({ 'GET /app/im/search': { results, more: false } }))

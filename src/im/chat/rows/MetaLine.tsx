@@ -29,7 +29,7 @@ export function MetaLine({ message, isOwn, isSelecting }: Props) {
     <div className={styles.stamp}>
       {local === 'sending' && tr('发送中…')}
       {local === 'failed' && <Failed message={message} />}
-      {!local && isOwn && <Receipt message={message} />}
+      {!local && isOwn && <Receipt message={message} isSelecting={isSelecting} />}
       {!local && <time>{formatChatTime(at, !isOwn)}</time>}
       {file && fileKindOf(file) === 'file' && <FilePlace message={message} file={file} />}
       {!local && isSelecting && <SelectionRangeMark seq={seq} />}
@@ -72,12 +72,12 @@ function Failed({ message }: { message: ImMessage }) {
   )
 }
 
-function Receipt({ message }: { message: ImMessage }) {
+function Receipt({ message, isSelecting }: Omit<Props, 'isOwn'>) {
   const { me } = useIm().messaging.signIn
   const kind = useChatKind()
   const readSeq = useConversation((row) => row?.peerReadSeq)
   const isNewest = useStore(ownEndOf(useThread(), me), ({ seq }) => seq === message.seq)
-  if (kind === 'group') return <Readers message={message} />
+  if (kind === 'group') return isSelecting ? null : <Readers message={message} />
   return isNewest && readSeq !== undefined && kind !== 'fileTransfer' ? (
     <Delivery isRead={readSeq >= message.seq} />
   ) : null

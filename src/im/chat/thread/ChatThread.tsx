@@ -40,9 +40,10 @@ export function ChatThread() {
 function Messages() {
   const visit = useVisit()
   const { isKnown, rows: known } = useStore(useThread())
-  const rows = useRowsAtEase(known)
+  const { highlighted, jumps } = useStore(visit)
+  const isOpening = useStore(visit.window, () => !visit.window.hasOpened)
+  const rows = useRowsAtEase(known, isOpening || highlighted !== undefined)
   const start = useStore(visit.window, () => visit.window.startIn(rows))
-  const jumps = useStore(visit, (view) => view.jumps)
   const work = useGroupWork(rows)
   const { open } = useStore(openStacksOf(visit.messaging.signIn.me))
   const isSelecting = useStore(visit.selection, ({ seqs }) => seqs !== undefined)
@@ -56,10 +57,10 @@ function Messages() {
   useLayoutEffect(() => arrivals.arrived(rows), [arrivals, rows])
   useEffect(() => visit.mediaClock.watch(rows), [visit, rows])
   useEffect(() => {
-    if (!isKnown) return
+    if (!isKnown || !isOpening) return
     const timer = setTimeout(() => visit.window.widen(visit.thread.snapshot().rows), openedMs)
     return () => clearTimeout(timer)
-  }, [isKnown, visit])
+  }, [isKnown, isOpening, visit])
   useLayoutEffect(() => {
     const { highlighted } = visit.snapshot()
     if (jumps && highlighted) visit.position.showRow(highlighted)

@@ -6,6 +6,8 @@ const step = 50
 /** With more than these the oldest few are left out again, once nobody looks at them. */
 const most = 120
 const few = 10
+/** When more than these come at once, only the newest are drawn. */
+const mostAtOnce = 30
 
 type Rows = readonly Pick<ImMessage, 'seq'>[]
 
@@ -15,7 +17,7 @@ export class ThreadWindow extends Store<{ from: number | undefined }> {
     super({ from: undefined })
   }
 
-  /** While a chat opens, only what fits on the screen is drawn, so that it shows at once. */
+  /** While a chat opens, or opens anew, only what fits on the screen is drawn, so that it shows at once. */
   get hasOpened() {
     return this.snapshot().from !== undefined
   }
@@ -40,6 +42,11 @@ export class ThreadWindow extends Store<{ from: number | undefined }> {
   trim = (rows: Rows) => {
     const start = this.startIn(rows)
     if (rows.length - start > most) this.#startAt(rows, start + few)
+  }
+
+  /** The reader is at the end, and something has come in: after an outage that is a lot. */
+  grown = (before: Rows, rows: Rows) => {
+    if (rows[0] === before[0] && rows.length - before.length > mostAtOnce) this.change({ from: undefined })
   }
 
   #startAt(rows: Rows, index: number) {

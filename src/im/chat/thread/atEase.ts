@@ -6,8 +6,8 @@ type Rows = readonly ImMessage[]
 
 /** So many messages are drawn between two keys without holding them up. */
 const fewRows = 3
-/** However many there are, so many steps bring them all. */
-const mostSteps = 12
+/** Of very many that part is drawn at a time, so that the thread never stays far behind. */
+const part = 12
 
 /** Nothing but messages of others has come to the end since. */
 function hasOnlyHeard(before: Rows, rows: Rows) {
@@ -19,14 +19,17 @@ function hasOnlyHeard(before: Rows, rows: Rows) {
 /** What is drawn next: of what others have written only the first few. */
 export function nextRows(drawn: Rows, known: Rows): Rows {
   const missing = known.length - drawn.length
-  const step = Math.max(fewRows, Math.ceil(missing / mostSteps))
+  const step = Math.max(fewRows, Math.ceil(missing / part))
   return hasOnlyHeard(drawn, known) && step < missing ? known.slice(0, drawn.length + step) : known
 }
 
-/** The messages of a chat, a few at a time: however much others write, whoever types is served first. */
-export function useRowsAtEase(known: Rows): Rows {
+/**
+ * The messages of a chat, a few at a time: however much others write, whoever types is served first. With `atOnce`
+ * nothing is put off.
+ */
+export function useRowsAtEase(known: Rows, atOnce: boolean): Rows {
   const [drawn, setDrawn] = useState(known)
-  const isBehind = hasOnlyHeard(drawn, known)
+  const isBehind = !atOnce && hasOnlyHeard(drawn, known)
   if (!isBehind && drawn !== known) setDrawn(known)
   const drawMore = useEffectEvent(() => setDrawn(nextRows(drawn, known)))
   useEffect(() => {

@@ -8,9 +8,11 @@ const pauseMs = 500
 const settledMs = 320
 
 /** Shows what has come in at the end of an open chat; the answer ends it. */
-export function followArrivals({ isOpen, messaging, position, scroller, thread, window: drawn }: ChatVisit) {
+export function followArrivals(visit: ChatVisit) {
+  const { isOpen, messaging, position, scroller, window: drawn } = visit
   const { me } = messaging.signIn
-  let known = thread.snapshot().rows.at(-1)
+  const all = () => visit.thread.snapshot().rows
+  let known = all().at(-1)
   let movedAt = performance.now()
   let settling = 0
 
@@ -20,7 +22,11 @@ export function followArrivals({ isOpen, messaging, position, scroller, thread, 
     row?.animate([from, {}], { duration: 160, easing: 'ease-out' })
     position.glideToEnd()
     clearTimeout(settling)
-    settling = window.setTimeout(() => position.isFollowing && position.scrollToBottom(), settledMs)
+    settling = window.setTimeout(() => {
+      if (!position.isFollowing) return
+      drawn.trim(all())
+      position.scrollToBottom()
+    }, settledMs)
   }
 
   /** After the rows were drawn. */
@@ -31,13 +37,14 @@ export function followArrivals({ isOpen, messaging, position, scroller, thread, 
     if (!last || !isOpen() || last.id === before?.id) return
     if (last.local === 'sending' && !position.isFrozen) return position.scrollToBottom()
     if (!position.isFollowing) return
-    drawn.trim(rows)
     const now = performance.now()
     const isCalm = now - movedAt > pauseMs
     movedAt = now
-    const isLive = before !== undefined && last.seq > before.seq && last.seq - before.seq <= mostShown
+    const isLive =
+      before !== undefined && last.seq > before.seq && all().at(-1)!.seq - before.seq <= mostShown
     const isStill = document.hidden || matchMedia('(prefers-reduced-motion: reduce)').matches
     if (isLive && isCalm && !isStill && !sameAccount(last.sender, me)) slideIn(last)
+    else drawn.trim(rows)
   }
   return { arrived, end: () => clearTimeout(settling) }
 }

@@ -25,6 +25,14 @@ export function followReader(visit: ChatVisit, content: HTMLElement) {
   }
   scroller.addEventListener('scroll', looked, { passive: true })
 
+  const { thread } = visit
+  let { rows: known } = thread.snapshot()
+  const unhear = thread.subscribe(() => {
+    const before = known
+    known = thread.snapshot().rows
+    if (position.isFollowing) visit.window.grown(before, known)
+  })
+
   let { anchor } = selection.snapshot()
   const unselect = selection.subscribe(() => {
     const { anchor: next, seqs } = selection.snapshot()
@@ -34,6 +42,7 @@ export function followReader(visit: ChatVisit, content: HTMLElement) {
   })
   return () => {
     scroller.removeEventListener('scroll', looked)
+    unhear()
     unselect()
     unfollow()
   }

@@ -95,6 +95,19 @@ test('a busy chat leaves out its oldest messages again, a few at a time', () => 
   expect(starts).toEqual([0, 0, 10, 10, 20, 20])
 })
 
+test('when a lot has come in at the end, only the newest messages are drawn, as in a chat that opens', () => {
+  const drawn = new ThreadWindow(14)
+  const rows = messages(1, 200)
+  const before = rows.slice(0, 100)
+  drawn.widen(before)
+  drawn.grown(before, rows.slice(0, 130))
+  expect(drawn.startIn(rows)).toBe(36)
+  drawn.grown(before, [...messages(-99, 0), ...before])
+  expect(drawn.startIn(rows)).toBe(36)
+  drawn.grown(before, rows)
+  expect(drawn.startIn(rows)).toBe(186)
+})
+
 test.each([
   ['two that others have written come at once', 10, 12, 12],
   ['many come a few at a time', 10, 15, 13],

@@ -72,14 +72,17 @@ export class Chats extends Store<ChatsView> {
 
   async #load() {
     const { clock } = this.surroundings
-    const [changes, askedAt] = [this.#changes, clock.now()]
+    const [changes, askedAt, marks] = [this.#changes, clock.now(), new Map(this.#marks)]
     const reply = await this.signIn.ask('GET', '/app/im/conversations?private=1&activityVersion=3')
     const now = clock.now()
     this.#nextAt = now + Math.max(shortestPauseMs, restPerLoad * (now - askedAt))
     if (!reply || changes !== this.#changes) return
     const rows = this.#reader.read(reply.ok?.conversations)
     if (!rows) return this.change({ hasFailed: true })
-    this.#show(this.#withKnown(applyPendingReads(rows, this.#marks)), { isLoaded: true, hasFailed: false })
+    this.#show(this.#withKnown(applyPendingReads(rows, this.#marks, marks)), {
+      isLoaded: true,
+      hasFailed: false,
+    })
     this.fetched.tell(this.snapshot().rows, askedAt)
   }
 
@@ -133,7 +136,6 @@ export class Chats extends Store<ChatsView> {
     if (!reply?.ok) return false
     if (seq === mark.seq && this.#marks.get(conv) === mark) {
       this.#marks.set(conv, { seq: mark.seq, acknowledged: true })
-      this.#changes++
       this.refreshSoon()
     }
     return true

@@ -94,6 +94,21 @@ test('what was read stays read, whatever older lists say', async () => {
   expect(unreadOf(chats)).toEqual([1, 2])
 })
 
+test('a list that comes while the relay hears of a reading counts, and shows it as read', async () => {
+  const chats = openChats()
+  await chats.refresh()
+  rows = [row({ id: 'd:1', unreadMark: true, lastSeq: 12 }), row({ id: 'g:new', lastSeq: 1 })]
+  let answer = () => {}
+  held = new Promise<void>((resolve) => {
+    answer = resolve
+  })
+  const refreshed = chats.refresh()
+  held = Promise.resolve()
+  expect(await chats.markConversationRead('d:1', 12)).toBe(true)
+  answer()
+  expect(await refreshed).toMatchObject([{ id: 'd:1', unreadMark: false }, { id: 'g:new' }])
+})
+
 test('the relay hears of the last place, one request at a time', async () => {
   const chats = openChats()
   await Promise.all([8, 10, 7, 10].map((seq) => chats.markConversationRead('d:1', seq)))

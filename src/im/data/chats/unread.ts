@@ -31,11 +31,18 @@ export function readUpTo(row: ImConversation, seq = Number.POSITIVE_INFINITY, ke
   return { ...row, unread: 0, atMe: false, unreadMark: unreadMark && keepsMark }
 }
 
-/** The relay's list with what was read here since. A mark that was set after the relay had heard of it stays. */
-export function applyPendingReads(rows: readonly ImConversation[], marks: ReadonlyMap<string, ReadMark>) {
+/**
+ * The relay's list with what was read here since. A mark that was set after the relay had heard of it stays; `before` is
+ * what it had heard when the list was asked for.
+ */
+export function applyPendingReads(
+  rows: readonly ImConversation[],
+  marks: ReadonlyMap<string, ReadMark>,
+  before: ReadonlyMap<string, ReadMark>,
+) {
   if (marks.size === 0) return rows
   return rows.map((row) => {
     const mark = marks.get(row.id)
-    return mark ? readUpTo(row, mark.seq, mark.acknowledged) : row
+    return mark ? readUpTo(row, mark.seq, mark.acknowledged && mark === before.get(row.id)) : row
   })
 }

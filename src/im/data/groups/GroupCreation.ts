@@ -1,6 +1,7 @@
 import { fetchRealNameRequirement } from '#account/security/realName.ts'
 import { tr } from '#i18n/locale.ts'
 import type { ImApiResult } from '#relay/http/imApi.ts'
+import { sameAccount } from '#shared/account/names.ts'
 import { realNameRequiredCode } from '#shared/account/realName.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { isValidDissolveDays } from '#shared/im/groups.ts'
@@ -14,7 +15,7 @@ import type { SignIn } from '../SignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 import type { Threads } from '../threads/Threads.ts'
 import { dissolveDaysRefusal } from './Group.ts'
-import { groupRoleOf, readGroupInfo } from './groupRecord.ts'
+import { type ImGroupInfo, readGroupInfo } from './groupRecord.ts'
 
 /** What the user has filled in for a new group. */
 export interface GroupForm {
@@ -45,7 +46,7 @@ interface Parts {
   chats: Pick<Chats, 'refresh' | 'snapshot'>
   notice: Pick<Notice, 'show'>
   signIn: Pick<SignIn, 'ask' | 'ctl' | 'isCurrent' | 'me'>
-  surroundings: Pick<Surroundings, 'keyValue'>
+  surroundings: Pick<Surroundings, 'clock' | 'keyValue'>
   threads: Pick<Threads, 'catchUp'>
 }
 
@@ -66,11 +67,27 @@ interface GroupRequest {
   dissolveDays: number | undefined
 }
 
-/** A request whose answer never came: the relay may have made the group. */
+/** A request that nobody knows the end of: the relay may have made the group. */
 interface UnansweredRequest {
   group: GroupRequest
+  askedAt: number
+  /** The newest of them: the phone may not know all yet. */
   chatsBefore: ReadonlySet<string>
   error: string
+}
+
+/** By so much the clocks of the relay and the phone may differ. */
+const clockErrorMs = 3_600_000
+
+/** Whether a group of that name can be the one that was asked for: the user's own, new, and with nobody else in it. */
+function isAskedFor({ members }: ImGroupInfo, { askedAt, group }: UnansweredRequest, me: string) {
+  const owner = members.find(({ role }) => role === 'owner')
+  return (
+    owner !== undefined &&
+    sameAccount(owner.username, me) &&
+    owner.joinedAt > askedAt - clockErrorMs &&
+    members.every((one) => one === owner || group.members.some((name) => sameAccount(name, one.username)))
+  )
 }
 
 /** Makes a new group. What was filled in outlives its sheets, until the group is there. */
@@ -161,7 +178,7 @@ export class GroupCreation extends Store<GroupCreationView> {
   }
 
   async #create(group: GroupRequest) {
-    const { chats, threads } = this.parts
+    const { chats, notice, threads } = this.parts
     this.change({ isBusy: true, error: '' })
     const reply = (await this.#answerToLast(group)) ?? (await this.#ask(group))
     this.change({ isBusy: false })
@@ -169,6 +186,7 @@ export class GroupCreation extends Store<GroupCreationView> {
     if (!reply.ok) {
       const { code, error: reason } = reply
       if (code === realNameRequiredCode) this.change({ realName: { reason, next: 'retry-create' } })
+      else if (this.snapshot().step === 'closed') notice.show(reason)
       else this.change({ error: reason })
       return undefined
     }
@@ -180,11 +198,12 @@ export class GroupCreation extends Store<GroupCreationView> {
   }
 
   async #ask(group: GroupRequest) {
-    const { chats, signIn } = this.parts
+    const { chats, signIn, surroundings } = this.parts
+    const askedAt = surroundings.clock.now()
     const chatsBefore = new Set(chats.snapshot().rows.map(({ id }) => id))
     const reply = await signIn.ask('POST', '/app/im/groups', definedFields(group))
-    const isUnanswered = reply?.error !== undefined && reply.status === undefined
-    this.#unanswered = isUnanswered ? { group, chatsBefore, error: reply.error } : undefined
+    const isUnanswered = reply?.error !== undefined && (reply.status ?? 500) >= 500
+    this.#unanswered = isUnanswered ? { group, askedAt, chatsBefore, error: reply.error } : undefined
     return reply
   }
 
@@ -198,9 +217,9 @@ export class GroupCreation extends Store<GroupCreationView> {
     for (const { id, kind, title } of rows) {
       if (kind !== 'group' || title !== group.title || last.chatsBefore.has(id)) continue
       const reply = await signIn.ask('GET', `/app/im/groups/${encodeURIComponent(id)}`)
-      if (!reply?.ok) return { error: last.error }
+      if (!reply || (reply.error !== undefined && reply.status === undefined)) return { error: last.error }
       const info = readGroupInfo(reply.ok, id)
-      if (info && groupRoleOf(info, signIn.me) === 'owner') return { ok: { conv: id } }
+      if (info && isAskedFor(info, last, signIn.me)) return { ok: { conv: id } }
     }
     return undefined
   }

@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { ManualClock } from '#platform/manualClock.ts'
+import type { ImApiResult } from '#relay/http/imApi.ts'
+import { type ImConversation, readConversation } from '#shared/im/conversations.ts'
+import { GroupCreation } from './GroupCreation.ts'
+
+const hour = 3_600_000
+const now = 1000 * hour
+const noAnswer: ImApiResult = { error: '网络错误' }
+const chat = (id: string) => readConversation({ id, kind: 'group', title: '周会' })!
+const owner = { username: 'ann', role: 'owner', joinedAt: now }
+const yuan = { username: 'yuan', role: 'member' }
+
+interface Relay {
+  /** What the phone knows of before. */
+  known: readonly ImConversation[]
+  list: readonly ImConversation[] | undefined
+  /** Its answer to the question who is in the group that was found. */
+  group: ImApiResult
+}
+
+/** Asks for a group, gets no answer, and tries again. */
+async function tryAgain({ known, list, group }: Relay, change = (_: GroupCreation) => {}) {
+  const asked: string[] = []
+  const creation = new GroupCreation({
+    chats: { refresh: async () => list, snapshot: () => ({ rows: known, isLoaded: true, hasFailed: false }) },
+    notice: { show: () => {} },
+    signIn: {
+      me: 'ann',
+      isCurrent: () => true,
+      ctl: {} as never,
+      ask: async (method) => {
+        asked.push(method)
+        if (method === 'GET') return group
+        return asked.length > 1 ? { ok: { conv: 'g:made' } } : noAnswer
+      },
+    },
+    surroundings: { clock: new ManualClock(now), keyValue: memoryKeyValue() },
+    threads: { catchUp: async () => {} },
+  })
+  creation.openGroupTypeSheet()
+  creation.edit({ title: '周会' })
+  creation.toggleMember('yuan')
+  expect(await creation.createGroupChat()).toBeUndefined()
+  change(creation)
+  const conv = await creation.createGroupChat()
+  return conv ?? creation.snapshot()
+}
+
+const found: Relay = { known: [], list: [chat('g:found')], group: { ok: { members: [owner, yuan] } } }
+const withMembers = (...members: object[]) => ({ ...found, group: { ok: { members } } })
+
+test.each<[string, Relay, string]>([
+  ['made by the first try', found, 'g:found'],
+  ['not made', { ...found, list: [] }, 'g:made'],
+  ['known before', { ...found, known: found.list! }, 'g:made'],
+  ['older than the phone knows', withMembers({ ...owner, joinedAt: now - 2 * hour }, yuan), 'g:made'],
+  ['with somebody else in it', withMembers(owner, yuan, { ...yuan, username: 'lin' }), 'g:made'],
+  ['somebody else’s', withMembers({ ...owner, username: 'yuan' }, { ...yuan, username: 'ann' }), 'g:made'],
+  ['closed to the user', { ...found, group: { error: 'no', status: 403 } }, 'g:made'],
+])('after a request without an answer: a group of that name that is %s', async (_, relay, conv) => {
+  expect(await tryAgain(relay)).toBe(conv)
+})
+
+test.each<[string, Relay]>([
+  ['which chats there are', { ...found, list: undefined }],
+  ['who is in the group', { ...found, group: noAnswer }],
+])('nothing is made twice while nobody knows %s, and what was filled in stays', async (_, relay) => {
+  expect(await tryAgain(relay)).toMatchObject({
+    title: '周会',
+    members: new Set(['yuan']),
+    error: '网络错误',
+  })
+})
+
+test('another group than the one without an answer is made at once', async () => {
+  expect(await tryAgain(found, (creation) => creation.toggleMember('lin'))).toBe('g:made')
+})
