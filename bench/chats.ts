@@ -93,6 +93,7 @@ async function signIn() {
   await page.getByRole('radio', { name: '账号密码' }).click()
   await page.getByLabel('账号', { exact: true }).fill(username)
   await page.getByLabel('密码', { exact: true }).fill(password)
+  await page.getByRole('checkbox', { name: /记住密码/ }).check()
   await page.getByRole('checkbox', { name: /我已阅读并同意/ }).check()
   await button('登录并连接').click()
 }

@@ -6,11 +6,12 @@ import type { Page } from '@playwright/test'
  */
 export const press = (page: Page, words: string) =>
   page.evaluate(async (words) => {
-    for (;;) {
+    for (const end = performance.now() + 10_000; performance.now() < end; ) {
       const button = [...document.querySelectorAll('button')].find(
         ({ ariaLabel, textContent }) => textContent.includes(words) || ariaLabel?.includes(words),
       )
       if (button) return button.click()
       await new Promise(requestAnimationFrame)
     }
+    throw new Error(`There is no button "${words}".`)
   }, words)
