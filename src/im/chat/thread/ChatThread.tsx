@@ -28,8 +28,10 @@ export function ChatThread() {
     <>
       <div ref={visit.scroller} className={styles.scroller}>
         <div ref={content} className={`chat-scale ${styles.content}`}>
-          <Messages />
-          <TypingLine />
+          <div className={styles.messages}>
+            <Messages />
+            <TypingLine />
+          </div>
         </div>
       </div>
       <WayToEnd />

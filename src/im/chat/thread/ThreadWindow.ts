@@ -4,7 +4,7 @@ import { Store } from '#shared/Store.ts'
 /** So many more messages are drawn at a time. */
 const step = 50
 /** With more than these the oldest few are left out again, once nobody looks at them. */
-const most = 120
+const most = 80
 const few = 10
 /** When more than these come at once, only the newest are drawn. */
 const mostAtOnce = 30

@@ -87,7 +87,7 @@ test('older messages that are loaded are drawn, once everything is', () => {
 
 test('a busy chat leaves out its oldest messages again, a few at a time', () => {
   const drawn = new ThreadWindow(14)
-  const starts = [60, 120, 121, 122, 131, 132].map((last) => {
+  const starts = [60, 80, 81, 82, 91, 92].map((last) => {
     if (last === 60) drawn.widen(messages(1, last))
     else drawn.trim(messages(1, last))
     return drawn.startIn(messages(1, last))
