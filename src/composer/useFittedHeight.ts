@@ -51,6 +51,7 @@ function fitToText(field: ComposerField) {
   style.minHeight = style.height = '0'
   const content = field.scrollHeight
   style.overflowY = style.minHeight = ''
-  style.height = content ? `${Math.min(Math.max(least, Math.ceil(content + borders)), most)}px` : ''
-  field.scrollTop = isAtEnd ? field.scrollHeight : scrollTop
+  const height = Math.max(least, Math.ceil(content + borders))
+  style.height = content ? `${Math.min(height, most)}px` : ''
+  if (height > most) field.scrollTop = isAtEnd ? field.scrollHeight : scrollTop
 }
