@@ -11,7 +11,9 @@ export class Conversation {
   }
 
   async open() {
-    await this.page.getByRole('navigation').getByRole('button', { name: '助理' }).click()
+    const tab = this.page.getByRole('navigation').getByRole('button', { name: '助理' })
+    // While the app starts, the conversation brings a tab bar of its own in place of the first one.
+    await expect(() => tab.click({ timeout: 2000 })).toPass()
     await expect(this.text('我做事的时候你也可以接着发消息')).toBeVisible()
     return this
   }

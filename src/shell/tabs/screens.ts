@@ -27,8 +27,9 @@ export const mobileIm = new FetchedScreen(async () => (await import('#im/MobileI
 
 export const meTab = new FetchedScreen(async () => (await import('#me/MeTab.tsx')).MeTab)
 
-/** What a tab begins with. The computers come with the shell, and an assistant has to be found first. */
+/** What a tab begins with. The computers come with the shell. */
 const firstScreens: Partial<Record<MainTabId, { prepare(): Promise<void> }>> = {
+  workspace: assistantMainChat,
   colleagues: colleagueDirectory,
   im: mobileIm,
   me: meTab,
