@@ -7,7 +7,7 @@ type Rows = readonly ImMessage[]
 /** So many messages are drawn between two keys without holding them up. */
 const fewRows = 3
 /** Of very many that part is drawn at a time, so that the thread never stays far behind. */
-const part = 12
+const part = 4
 
 /** Nothing but messages of others has come to the end since. */
 function hasOnlyHeard(before: Rows, rows: Rows) {

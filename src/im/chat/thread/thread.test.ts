@@ -111,7 +111,7 @@ test('when a lot has come in at the end, only the newest messages are drawn, as 
 test.each([
   ['two that others have written come at once', 10, 12, 12],
   ['many come a few at a time', 10, 15, 13],
-  ['after an outage they come faster', 10, 130, 20],
+  ['the further the thread is behind, the more come', 10, 50, 20],
 ])('%s', (_, drawn, known, next) => {
   const rows = messages(1, known)
   expect(nextRows(rows.slice(0, drawn), rows)).toHaveLength(next)
