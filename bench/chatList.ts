@@ -1,27 +1,13 @@
-import { join } from 'node:path'
-import { chromium } from '@playwright/test'
-import { startSandbox } from '../sandbox/server.ts'
-import { chromiumPath } from '../scripts/chromium.ts'
 import { median } from './measure/median.ts'
+import { openPhone } from './measure/openPhone.ts'
 import { report } from './measure/report.ts'
 
 /** 300 chats with 100,000 messages in the built app, on a phone whose processor is four times as slow as this one. */
 
-const slowdown = 4
 const chats = 300
 const missed = { chats: 50, messages: 60 }
 
-const sandbox = await startSandbox({ app: 'dist' })
-const browser = await chromium.launch({ executablePath: chromiumPath() })
-const context = await browser.newContext({
-  viewport: { width: 390, height: 844 },
-  deviceScaleFactor: 2,
-  locale: 'zh-CN',
-  hasTouch: true,
-})
-const page = await context.newPage()
-const devTools = await context.newCDPSession(page)
-const slow = (rate: number) => devTools.send('Emulation.setCPUThrottlingRate', { rate })
+const { close, page, sandbox, signIn, slow } = await openPhone('chatList/watch.js')
 const order = (action: string, more: object) =>
   sandbox.control({ action, account: sandbox.demo.username, ...more })
 const rowOf = (chat: number) => page.getByRole('button', { name: new RegExp(`^群 ${chat}(?!\\d)`) }).first()
@@ -36,10 +22,10 @@ try {
 
   const waits: number[] = []
   for (let round = 0; round < 5; round++) {
-    await slow(slowdown)
+    await slow()
     await page.reload()
     waits.push((await page.evaluate('listShown')) as number)
-    await slow(1)
+    await slow(false)
     await page.waitForTimeout(2000)
   }
   report('from the first sight of the app to its list of chats, ms', median(waits), 200)
@@ -51,7 +37,7 @@ try {
     const { pathname, searchParams } = new URL(request.url())
     if (pathname.endsWith('/im/pull')) asked.push(searchParams.get('conv')!)
   })
-  await slow(slowdown)
+  await slow()
   await page.evaluate('blocked.length = 0')
   order('cut', { ms: 3000 })
   for (const conv of convs.slice(-missed.chats)) order('messages', { conv, count: missed.messages })
@@ -60,8 +46,7 @@ try {
   report('chats that were asked again', asked.length - new Set(asked).size, 0)
   report('the page blocked meanwhile, ms', (await page.evaluate('Math.max(0, ...blocked)')) as number, 50)
 } finally {
-  await browser.close()
-  await sandbox.close()
+  await close()
 }
 
 /** Opens a chat, so that the phone has its messages. */
@@ -74,17 +59,4 @@ async function visit(chat: number) {
   await rowOf(chat).click()
   await page.locator('[data-seq]').first().waitFor()
   await page.getByRole('button', { name: '返回' }).first().click()
-}
-
-async function signIn() {
-  const { username, password } = sandbox.demo
-  await page.addInitScript(() => localStorage.setItem('tovra.a2hs.v1', '1'))
-  await page.addInitScript({ path: join(import.meta.dirname, 'chatList/watch.js') })
-  await page.goto(sandbox.url)
-  await page.getByRole('radio', { name: '账号密码' }).click()
-  await page.getByLabel('账号', { exact: true }).fill(username)
-  await page.getByLabel('密码', { exact: true }).fill(password)
-  await page.getByRole('checkbox', { name: /记住密码/ }).check()
-  await page.getByRole('checkbox', { name: /我已阅读并同意/ }).check()
-  await page.getByRole('button', { name: '登录并连接' }).click()
 }

@@ -1,31 +1,20 @@
-import { join } from 'node:path'
-import { chromium } from '@playwright/test'
-import { startSandbox } from '../sandbox/server.ts'
-import { chromiumPath } from '../scripts/chromium.ts'
 import { lateFrames } from './measure/lateFrames.ts'
 import { median } from './measure/median.ts'
+import { openPhone } from './measure/openPhone.ts'
 import { press } from './measure/press.ts'
 import { report } from './measure/report.ts'
 import { swipe } from './measure/swipe.ts'
 
 /** A group with 5,000 messages in the built app, on a phone whose processor is four times as slow as this one. */
 
-const slowdown = 4
 const messages = 5000
 const title = '很忙的群'
 
-const sandbox = await startSandbox({ app: 'dist' })
-const browser = await chromium.launch({ executablePath: chromiumPath() })
-const context = await browser.newContext({
-  viewport: { width: 390, height: 844 },
-  deviceScaleFactor: 2,
-  locale: 'zh-CN',
-  hasTouch: true,
-})
-const page = await context.newPage()
-const devTools = await context.newCDPSession(page)
+const { browser, close, devTools, page, sandbox, signIn, slow } = await openPhone(
+  'measure/watchOpening.js',
+  'chats/watchKeys.js',
+)
 const button = (name: string | RegExp) => page.getByRole('button', { name })
-const slow = (rate: number) => devTools.send('Emulation.setCPUThrottlingRate', { rate })
 const order = (action: string, more: object) =>
   sandbox.control({ action, account: sandbox.demo.username, ...more }) as { conv: string }
 
@@ -39,11 +28,11 @@ try {
   for (let round = 0; round < 6; round++) {
     await button(new RegExp(title)).first().waitFor()
     await page.waitForTimeout(800)
-    await slow(slowdown)
+    await slow()
     await page.evaluate("void (globalThis.shown = opening('.im-thread-page [data-seq]'))")
     await button(new RegExp(title)).first().tap()
     openings.push((await page.evaluate('shown')) as number)
-    await slow(1)
+    await slow(false)
     await page.waitForTimeout(1000)
     if (round < 5) await button('返回').first().tap()
   }
@@ -55,7 +44,7 @@ try {
   const late: number[] = []
   await press(page, title)
   await page.waitForTimeout(3000)
-  await slow(slowdown)
+  await slow()
   for (let round = 0; round < 3; round++) {
     late.push(await lateFrames(browser, page, () => swipe(devTools, 5, 150, 'down')))
     await press(page, '回到底部')
@@ -65,8 +54,7 @@ try {
 
   report('from a key to its letter while 20 messages a second arrive, ms', await slowestKey(conv), 50)
 } finally {
-  await browser.close()
-  await sandbox.close()
+  await close()
 }
 
 /** Types for half a minute while others write. */
@@ -82,18 +70,4 @@ async function slowestKey(conv: string) {
   }
   clearInterval(others)
   return (await page.evaluate('Math.max(...keys)')) as number
-}
-
-async function signIn() {
-  const { username, password } = sandbox.demo
-  await page.addInitScript(() => localStorage.setItem('tovra.a2hs.v1', '1'))
-  for (const file of ['measure/watchOpening.js', 'chats/watchKeys.js'])
-    await page.addInitScript({ path: join(import.meta.dirname, file) })
-  await page.goto(sandbox.url)
-  await page.getByRole('radio', { name: '账号密码' }).click()
-  await page.getByLabel('账号', { exact: true }).fill(username)
-  await page.getByLabel('密码', { exact: true }).fill(password)
-  await page.getByRole('checkbox', { name: /记住密码/ }).check()
-  await page.getByRole('checkbox', { name: /我已阅读并同意/ }).check()
-  await button('登录并连接').click()
 }

@@ -1,37 +1,24 @@
-import { join } from 'node:path'
-import { chromium } from '@playwright/test'
 import { assistantOf } from '../sandbox/assistant/assistantOf.ts'
 import { Past } from '../sandbox/assistant/history/past.ts'
 import { filesOf } from '../sandbox/computer/files.ts'
-import { startSandbox } from '../sandbox/server.ts'
-import { chromiumPath } from '../scripts/chromium.ts'
 import { lateFrames } from './measure/lateFrames.ts'
 import { median } from './measure/median.ts'
+import { openPhone } from './measure/openPhone.ts'
 import { report } from './measure/report.ts'
 import { swipe } from './measure/swipe.ts'
 
 /** 2,000 sessions of a computer in the built app, on a phone whose processor is four times as slow as this one. */
 
-const slowdown = 4
 const sessions = 2000
 const folders = 40
 
-const sandbox = await startSandbox({ app: 'dist' })
-const browser = await chromium.launch({ executablePath: chromiumPath() })
-const context = await browser.newContext({
-  viewport: { width: 390, height: 844 },
-  deviceScaleFactor: 2,
-  locale: 'zh-CN',
-  hasTouch: true,
-})
-const page = await context.newPage()
-const devTools = await context.newCDPSession(page)
+const { browser, close, devTools, page, sandbox, signIn, slow } = await openPhone('sessions/watchRows.js')
 const computer = sandbox.world.accounts.get(sandbox.demo.username)!.computers[0]!
 const button = (name: string | RegExp) => page.getByRole('button', { name })
-const slow = (rate: number) => devTools.send('Emulation.setCPUThrottlingRate', { rate })
 
 try {
   writeSessions()
+  await unfoldAll()
   await signIn()
   await button(/^Studio Mac/).tap()
   await loadAll()
@@ -40,14 +27,14 @@ try {
   for (let round = 0; round < 7; round++) {
     await button('切换电脑').tap()
     await page.waitForTimeout(600)
-    await slow(slowdown)
+    await slow()
     openings.push(await msUntilShown('click', '第', () => button(/^Studio Mac/).tap()))
-    await slow(1)
+    await slow(false)
     await page.waitForTimeout(600)
   }
   report('from the tap on a computer to its sessions, ms', median(openings), 150)
 
-  await slow(slowdown)
+  await slow()
   const lateWhile = async (times: number, ms: number) => {
     const rounds: number[] = []
     for (let round = 0; round < 3; round++) {
@@ -70,8 +57,7 @@ try {
   }
   report('from a letter to the sessions that it leaves, ms', median(letters), 100)
 } finally {
-  await browser.close()
-  await sandbox.close()
+  await close()
 }
 
 function title(place: number | string) {
@@ -89,24 +75,6 @@ function writeSessions() {
     const cwd = folder(place % folders)
     assistant.open({ id: `many-${place}`, world: 'code', title: `${title(place)}对话`, cwd, messages })
   }
-}
-
-async function signIn() {
-  const { username, password } = sandbox.demo
-  await page.addInitScript(() => localStorage.setItem('tovra.a2hs.v1', '1'))
-  // All folders but the first are open.
-  const open = Array.from({ length: folders - 1 }, (_, at) => folder(at + 1).toLowerCase())
-  await page.addInitScript(
-    ([key, keys]) => localStorage.setItem(key!, keys!),
-    [`tovra.code.projectGroups.v1:${computer.account.name}|${computer.device}`, JSON.stringify(open)],
-  )
-  await page.addInitScript({ path: join(import.meta.dirname, 'sessions/watchRows.js') })
-  await page.goto(sandbox.url)
-  await page.getByRole('radio', { name: '账号密码' }).click()
-  await page.getByLabel('账号', { exact: true }).fill(username)
-  await page.getByLabel('密码', { exact: true }).fill(password)
-  await page.getByRole('checkbox', { name: /我已阅读并同意/ }).check()
-  await button('登录并连接').click()
 }
 
 async function loadAll() {
@@ -131,4 +99,13 @@ async function msUntilShown(event: string, text: string, action: () => Promise<v
   await page.evaluate(`void (globalThis.shown = ${watch})`)
   await action()
   return (await page.evaluate('shown')) as number
+}
+
+/** All folders but the first are open. */
+async function unfoldAll() {
+  const open = Array.from({ length: folders - 1 }, (_, at) => folder(at + 1).toLowerCase())
+  await page.addInitScript(
+    ([key, keys]) => localStorage.setItem(key!, keys!),
+    [`tovra.code.projectGroups.v1:${computer.account.name}|${computer.device}`, JSON.stringify(open)],
+  )
 }

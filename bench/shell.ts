@@ -1,28 +1,18 @@
-import { join } from 'node:path'
-import { chromium, type Locator } from '@playwright/test'
-import { startSandbox } from '../sandbox/server.ts'
-import { chromiumPath } from '../scripts/chromium.ts'
+import type { Locator } from '@playwright/test'
+import { median } from './measure/median.ts'
+import { openPhone } from './measure/openPhone.ts'
+import { report } from './measure/report.ts'
 
 /** Moving about in the built app on a slow phone: tabs, panes, sheets, and an answer that nobody looks at. */
 
-const slowdown = 4
 const tabs = ['助理', '我的', '代码']
 
-const sandbox = await startSandbox({ app: 'dist' })
-const browser = await chromium.launch({ executablePath: chromiumPath() })
-const context = await browser.newContext({
-  viewport: { width: 390, height: 844 },
-  deviceScaleFactor: 2,
-  locale: 'zh-CN',
-  hasTouch: true,
-})
-const page = await context.newPage()
+const { browser, close, devTools, page, signIn, slow } = await openPhone('shell/watchTaps.js')
 
 try {
   await signIn()
   for (const name of tabs) await visit(name)
-  const devTools = await context.newCDPSession(page)
-  await devTools.send('Emulation.setCPUThrottlingRate', { rate: slowdown })
+  await slow()
   await devTools.send('Performance.enable')
   const workMs = async () => {
     const { metrics } = await devTools.send('Performance.getMetrics')
@@ -46,21 +36,7 @@ try {
   await page.waitForTimeout(5000)
   report('work each second for an answer that nobody looks at, ms', ((await workMs()) - before) / 5, 200)
 } finally {
-  await browser.close()
-  await sandbox.close()
-}
-
-async function signIn() {
-  const { username, password } = sandbox.demo
-  await page.addInitScript(() => localStorage.setItem('tovra.a2hs.v1', '1'))
-  await page.addInitScript({ path: join(import.meta.dirname, 'shell/watchTaps.js') })
-  await page.goto(sandbox.url)
-  await page.getByRole('radio', { name: '账号密码' }).click()
-  await page.getByLabel('账号', { exact: true }).fill(username)
-  await page.getByLabel('密码', { exact: true }).fill(password)
-  await page.getByRole('checkbox', { name: /我已阅读并同意/ }).check()
-  await button('登录并连接').click()
-  await page.getByRole('navigation').waitFor()
+  await close()
 }
 
 function button(name: string | RegExp) {
@@ -111,15 +87,4 @@ interface FrameCounts {
 interface TraceEvent {
   name: string
   args: { name?: string; args?: { data: FrameCounts } }
-}
-
-function median(values: readonly number[]) {
-  const sorted = values.toSorted((a, b) => a - b)
-  return sorted[sorted.length >> 1]!
-}
-
-function report(what: string, value: number, allowed: number) {
-  const verdict = value <= allowed ? 'ok' : 'MISSED'
-  if (value > allowed) process.exitCode = 1
-  console.log(`${what}: ${value.toFixed(1)} (at most ${allowed}) ${verdict}`)
 }
