@@ -27,11 +27,9 @@ try {
   for (let round = 0; round < 7; round++) openings.push(await openFromCopy())
   report('from the tap to the newest messages, ms', median(openings), 300)
 
-  await switchTo('Old ThinkPad')
-  const before = await memory()
-  await switchTo('Studio Mac')
-  await loadEverything()
-  const open = await memory()
+  // The test tool's own taps make every list scroll on the main thread, until the page starts anew.
+  await page.reload()
+  await page.waitForTimeout(4000)
   await slow()
   report(
     'frames of 100 that come late while a finger scrolls up',
@@ -39,6 +37,12 @@ try {
     5,
   )
   await slow(false)
+
+  await switchTo('Old ThinkPad')
+  const before = await memory()
+  await switchTo('Studio Mac')
+  await loadEverything()
+  const open = await memory()
   await switchTo('Old ThinkPad')
   const closed = await memory()
   report('memory that 500 messages take, MB', open - before, 100)

@@ -62,7 +62,7 @@ async function droppedFrames() {
     await tap(button('全部助理与电脑'))
     await tap(button('返回'))
     await visit('我的')
-    await tap(button(/^AI 服务提供方/))
+    await tap(button(/^企业子账号/))
     await tap(button('返回'))
     await visit('助理')
   }
