@@ -78,6 +78,20 @@ test('what others write is there, counts as read when it is seen, and as new bel
   expect(chats.find(conv)).toMatchObject({ unread: 0, lastSeq: 2 })
 })
 
+test('however much others write, the relay is asked now and then, and nothing is missing', async () => {
+  const { messaging } = await start()
+  messaging.openChat.open(conv)
+  write('1')
+  await vi.waitFor(() => expect(bodies(messaging)).toEqual(['1']))
+  const ask = vi.spyOn(messaging.signIn, 'ask')
+  for (let number = 2; number <= 40; number++) {
+    write(`${number}`)
+    await new Promise((resolve) => setTimeout(resolve, 20))
+  }
+  await vi.waitFor(() => expect(bodies(messaging)).toEqual(numbers(40)))
+  expect(ask.mock.calls.filter(([, path]) => path.includes('/pull?')).length).toBeLessThan(6)
+})
+
 test('after a cut with much news everything is there, in its order, once', async () => {
   const { messaging } = await start()
   order('messages', { conv, count: 30 })

@@ -12,7 +12,7 @@ import { ReadPositionSubmitter } from './ReadPositionSubmitter.ts'
 import { RowReader } from './RowReader.ts'
 import { applyPendingReads, type ReadMark, readUpTo } from './unread.ts'
 
-const shortestPauseMs = 400
+const shortestPauseMs = 1000
 /** Thousands of conversations are long in coming: they aren't asked for all the time. */
 const restPerLoad = 4
 

@@ -3,9 +3,9 @@ import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
-import { PerChat } from '../live/PerChat.ts'
 import type { Notice } from '../Notice.ts'
 import type { News } from '../news/News.ts'
+import { PerChat } from '../PerChat.ts'
 import type { Asker } from '../SignIn.ts'
 
 /** To be translated. */

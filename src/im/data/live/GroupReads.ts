@@ -4,13 +4,13 @@ import { type ReceiptMember, readReceiptMembers } from '#shared/im/readReceipts.
 import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import { calmly } from '../calmly.ts'
 import type { Group } from '../groups/Group.ts'
 import type { News } from '../news/News.ts'
+import { PerChat } from '../PerChat.ts'
 import type { Asker } from '../SignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 import type { Threads } from '../threads/Threads.ts'
-import { calmly } from './calmly.ts'
-import { PerChat } from './PerChat.ts'
 
 /** The phone has little room for what the first drawing needs. */
 const mostKeptMembers = 200

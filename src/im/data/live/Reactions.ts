@@ -4,12 +4,12 @@ import { isSeq } from '#shared/im/quotes.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import { calmly } from '../calmly.ts'
 import type { Notice } from '../Notice.ts'
 import type { News } from '../news/News.ts'
+import { PerChat } from '../PerChat.ts'
 import type { Asker } from '../SignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
-import { calmly } from './calmly.ts'
-import { PerChat } from './PerChat.ts'
 
 /** What a message is answered with at a tap. */
 export const quickReactions = ['👍', '❤️', '😂', '😮', '😢', '🙏'] as const

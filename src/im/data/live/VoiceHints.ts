@@ -14,10 +14,10 @@ import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import type { Group } from '../groups/Group.ts'
 import type { News } from '../news/News.ts'
+import { PerChat } from '../PerChat.ts'
 import type { SignIn } from '../SignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 import type { Thread } from '../threads/Thread.ts'
-import { PerChat } from './PerChat.ts'
 
 /** A busy group changes many times a second. */
 const pauseMs = 300

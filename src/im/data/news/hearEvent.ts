@@ -62,6 +62,6 @@ export function hearEvent({ chats, news, openChat, threads }: Hearers, event: Im
   chats.refreshSoon()
   if (!isOpen || isModelOnly) return
   if (name === 'conv') news.tell('systemCards', conv)
-  else void threads.catchUp(conv, event.seq)
+  else threads.catchUpSoon(conv, event.seq)
   news.tell('reads', conv)
 }

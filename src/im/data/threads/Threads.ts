@@ -1,6 +1,8 @@
 import { newChatPeer } from '#shared/im/conversationIds.ts'
 import { type ImMessage, readMessage } from '#shared/im/messages.ts'
 import { Listeners } from '#shared/Listeners.ts'
+import { calmly } from '../calmly.ts'
+import { PerChat } from '../PerChat.ts'
 import type { Asker } from '../SignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 import { CatchUpScheduler } from './CatchUpScheduler.ts'
@@ -16,6 +18,12 @@ export class Threads {
   /** What became of new chats that the relay has given an id. */
   readonly #newIds = new Map<string, string>()
   readonly #scheduler: CatchUpScheduler
+  /** How far the news of each conversation goes. */
+  readonly #news = new PerChat((conv) => {
+    const load = async (): Promise<void> => this.catchUp(conv, news.seq)
+    const news = { seq: 0, tell: calmly(this.surroundings.clock, load) }
+    return news
+  })
 
   constructor(
     private readonly signIn: Asker,
@@ -61,6 +69,13 @@ export class Threads {
 
   /** Asks for what is missing up to a place, or up to the end; many calls lead to one request. */
   catchUp = (conv: string, seq?: number) => this.#scheduler.request(conv, seq)
+
+  /** The same for news, of which a busy group has many a second. */
+  catchUpSoon(conv: string, seq = 0) {
+    const news = this.#news.of(conv)
+    news.seq = Math.max(news.seq, seq)
+    news.tell()
+  }
 
   /** Changes what the phone has of a conversation, also when nobody has looked at it yet. */
   async editLater(conv: string, edit: (thread: Thread) => void) {

@@ -6,7 +6,7 @@ import { type LocalModel, readLocalModels } from '#shared/models/localModels.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { Reload } from '#shared/sync/Reload.ts'
-import { PerChat } from '../PerChat.ts'
+import { PerChat } from '../../PerChat.ts'
 
 export interface ModelId {
   providerId: string

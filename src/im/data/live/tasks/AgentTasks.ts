@@ -10,9 +10,9 @@ import { Reload } from '#shared/sync/Reload.ts'
 import type { Notice } from '../../Notice.ts'
 import type { News } from '../../news/News.ts'
 import type { OpenChat } from '../../OpenChat.ts'
+import { PerChat } from '../../PerChat.ts'
 import type { Asker } from '../../SignIn.ts'
 import type { Surroundings } from '../../surroundings.ts'
-import { PerChat } from '../PerChat.ts'
 import { type AgentTask, inMinutes, readAgentTask } from './agentTask.ts'
 
 const keptMs = 7 * 86_400_000

@@ -1,6 +1,6 @@
 import type { Clock } from '#platform/clock.ts'
 
-const pauseMs = 300
+const pauseMs = 500
 
 /** For news that comes in bursts: loads at once, and once more after a pause when there was more of it meanwhile. */
 export function calmly(clock: Clock, load: () => Promise<unknown>) {
