@@ -52,14 +52,18 @@ try {
   }
   report('frames of 100 that come late while a thumb scrolls up', median(late), 5)
 
-  report('from a key to its letter while 20 messages a second arrive, ms', await slowestKey(conv), 50)
+  const keys: number[] = []
+  for (let round = 0; round < 3; round++) keys.push(await slowestKey(conv))
+  report('from a key to its letter while 20 messages a second arrive, ms', median(keys), 50)
 } finally {
   await close()
 }
 
 /** Types for half a minute while others write. */
 async function slowestKey(conv: string) {
-  await page.getByRole('textbox', { name: '发消息' }).tap()
+  const field = page.getByRole('textbox', { name: '发消息' })
+  await field.fill('')
+  await field.tap()
   // The keyboard takes as long to come.
   await page.waitForTimeout(500)
   await page.evaluate('void (globalThis.keys = keysDrawn())')

@@ -4,14 +4,19 @@ import { type ComposerField, getComposerSelection, getComposerText } from './com
 /** Keeps a field as high as its text, within the least and the greatest height of its style. */
 export function useFittedHeight(fieldRef: RefObject<ComposerField | null>, value: string) {
   const fitted = useRef('')
-  const adjust = useEffectEvent(() => {
-    if (fieldRef.current) fitToText(fieldRef.current)
+  /** In a window of this height it can't grow any more. */
+  const fullIn = useRef(0)
+  const adjust = useEffectEvent((hasGrown = false) => {
+    if (fieldRef.current) fullIn.current = fitToText(fieldRef.current, hasGrown) ? innerHeight : 0
   })
   const textChanged = useEffectEvent(() => {
     const before = fitted.current
     fitted.current = value
     const hasGrown = value.length > before.length && value.startsWith(before)
-    if (!hasGrown || !fits(fieldRef.current)) adjust()
+    const field = fieldRef.current
+    if (!field || !hasGrown) return adjust()
+    if (fullIn.current === innerHeight) return showEnd(field, value.length)
+    if (!fits(field)) adjust(true)
   })
   useLayoutEffect(() => textChanged(), [value])
   useEffect(() => {
@@ -29,16 +34,24 @@ export function useFittedHeight(fieldRef: RefObject<ComposerField | null>, value
 }
 
 /** Most keys add a letter for which there is room: fitting the field anew lays out the page several times. */
-const fits = (field: ComposerField | null) => field !== null && field.scrollHeight <= field.clientHeight
+const fits = (field: ComposerField) => field.scrollHeight <= field.clientHeight
 
-/** At the end of the text the last line stays in view; anywhere else the field stays scrolled as it is. */
-function fitToText(field: ComposerField) {
+/** Whoever writes at the end sees it. */
+function showEnd(field: ComposerField, length: number) {
+  if (getComposerSelection(field).end >= length) field.scrollTop = field.scrollHeight
+}
+
+/**
+ * At the end of the text the last line stays in view; anywhere else the field stays scrolled as it is. The answer is
+ * whether the field has its greatest height.
+ */
+function fitToText(field: ComposerField, hasGrown: boolean) {
   const { style } = field
   const { length } = getComposerText(field)
   // Measuring lays the page out, and an empty field has its least height anyway.
   if (length === 0) {
     style.height = ''
-    return
+    return false
   }
   const { scrollTop } = field
   const isAtEnd = getComposerSelection(field).end >= length
@@ -48,10 +61,12 @@ function fitToText(field: ComposerField) {
   const borders = Number.parseFloat(borderTopWidth) + Number.parseFloat(borderBottomWidth)
 
   style.overflowY = 'hidden'
-  style.minHeight = style.height = '0'
+  // A text that doesn't fit tells its height as it is.
+  if (!hasGrown) style.minHeight = style.height = '0'
   const content = field.scrollHeight
   style.overflowY = style.minHeight = ''
   const height = Math.max(least, Math.ceil(content + borders))
   style.height = content ? `${Math.min(height, most)}px` : ''
   if (height > most) field.scrollTop = isAtEnd ? field.scrollHeight : scrollTop
+  return height > most
 }

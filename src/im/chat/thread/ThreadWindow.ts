@@ -3,9 +3,9 @@ import { Store } from '#shared/Store.ts'
 
 /** So many more messages are drawn at a time. */
 const step = 50
-/** With more than these the oldest few are left out again, once nobody looks at them. */
-const most = 80
-const few = 10
+/** With more than these the oldest are left out again, once nobody looks at them: many at once, for each time moves all. */
+const most = 60
+const oldest = 30
 /** When more than these come at once, only the newest are drawn. */
 const mostAtOnce = 30
 
@@ -41,7 +41,7 @@ export class ThreadWindow extends Store<{ from: number | undefined }> {
   /** The reader is at the end: a busy chat doesn't grow for ever. */
   trim = (rows: Rows) => {
     const start = this.startIn(rows)
-    if (rows.length - start > most) this.#startAt(rows, start + few)
+    if (rows.length - start > most) this.#startAt(rows, start + oldest)
   }
 
   /** The reader is at the end, and something has come in: after an outage that is a lot. */

@@ -85,14 +85,14 @@ test('older messages that are loaded are drawn, once everything is', () => {
   expect(drawn.startIn(messages(1, 100))).toBe(0)
 })
 
-test('a busy chat leaves out its oldest messages again, a few at a time', () => {
+test('a busy chat leaves out its oldest messages again, many at a time', () => {
   const drawn = new ThreadWindow(14)
-  const starts = [60, 80, 81, 82, 91, 92].map((last) => {
-    if (last === 60) drawn.widen(messages(1, last))
+  const starts = [50, 60, 61, 62, 90, 91].map((last) => {
+    if (last === 50) drawn.widen(messages(1, last))
     else drawn.trim(messages(1, last))
     return drawn.startIn(messages(1, last))
   })
-  expect(starts).toEqual([0, 0, 10, 10, 20, 20])
+  expect(starts).toEqual([0, 0, 30, 30, 30, 60])
 })
 
 test('when a lot has come in at the end, only the newest messages are drawn, as in a chat that opens', () => {
