@@ -4,10 +4,10 @@ import { type ComposerField, getComposerSelection, getComposerText } from './com
 /** Keeps a field as high as its text, within the least and the greatest height of its style. */
 export function useFittedHeight(fieldRef: RefObject<ComposerField | null>, value: string) {
   const fitted = useRef('')
-  /** In a window of this height it can't grow any more. */
-  const fullIn = useRef(0)
+  /** It can't grow any more. */
+  const isFull = useRef(false)
   const adjust = useEffectEvent((hasGrown = false) => {
-    if (fieldRef.current) fullIn.current = fitToText(fieldRef.current, hasGrown) ? innerHeight : 0
+    if (fieldRef.current) isFull.current = fitToText(fieldRef.current, hasGrown)
   })
   const textChanged = useEffectEvent(() => {
     const before = fitted.current
@@ -15,7 +15,7 @@ export function useFittedHeight(fieldRef: RefObject<ComposerField | null>, value
     const hasGrown = value.length > before.length && value.startsWith(before)
     const field = fieldRef.current
     if (!field || !hasGrown) return adjust()
-    if (fullIn.current === innerHeight) return showEnd(field, value.length)
+    if (isFull.current) return showEnd(field, value.length)
     if (!fits(field)) adjust(true)
   })
   useLayoutEffect(() => textChanged(), [value])
@@ -24,7 +24,8 @@ export function useFittedHeight(fieldRef: RefObject<ComposerField | null>, value
     if (!field || !globalThis.ResizeObserver) return
     let { clientWidth } = field
     const sizes = new ResizeObserver(() => {
-      if (field.clientWidth === clientWidth) return
+      // A full field has another height when its greatest one changes, such as with the keyboard.
+      if (field.clientWidth === clientWidth && !isFull.current) return
       clientWidth = field.clientWidth
       adjust()
     })
@@ -66,7 +67,7 @@ function fitToText(field: ComposerField, hasGrown: boolean) {
   const content = field.scrollHeight
   style.overflowY = style.minHeight = ''
   const height = Math.max(least, Math.ceil(content + borders))
-  style.height = content ? `${Math.min(height, most)}px` : ''
+  style.height = content ? `${height}px` : ''
   if (height > most) field.scrollTop = isAtEnd ? field.scrollHeight : scrollTop
   return height > most
 }

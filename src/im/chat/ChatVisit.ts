@@ -1,4 +1,5 @@
 import type { ComposerField } from '#composer/composerText.ts'
+import { tr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import { parseFileBody } from '#shared/im/fileBodies.ts'
 import { Store } from '#shared/Store.ts'
@@ -85,20 +86,23 @@ export class ChatVisit extends Store<ChatVisitView> {
   /** The one question after a wait: whether the user still looks at this chat. */
   isOpen = () => !this.#isOver && this.messaging.signIn.isCurrent()
 
-  /** Leads the user to a message, however far back it is. */
+  /** Leads the user to a message, however far back it is; false when that comes to nothing. */
   jumpToMessage = async (seq: number) => {
     const way = ++this.#way
     const { thread } = this
-    const isThere = await thread.jumpToMessage(seq)
-    if (!isThere || !this.isOpen() || way !== this.#way) return
+    const place = await thread.jumpToMessage(seq)
+    if (!this.isOpen() || way !== this.#way) return false
+    this.#tellWhether(place !== undefined)
+    if (place === undefined) return false
     const { isInPast, rows } = thread.snapshot()
     if (isInPast) this.selection.end()
-    this.#unfoldStackOf(seq)
+    this.#unfoldStackOf(place)
     this.#cancelHighlight()
     this.position.leaveEnd()
-    this.window.reveal(rows, seq)
-    this.change({ highlighted: seq, jumps: this.snapshot().jumps + 1 })
+    this.window.reveal(rows, place)
+    this.change({ highlighted: place, jumps: this.snapshot().jumps + 1 })
     this.#cancelHighlight = systemClock.after(highlightedMs, () => this.change({ highlighted: undefined }))
+    return true
   }
 
   /** A picture in a pile couldn't be seen. It stays unfolded, so that nothing moves away from under the reader. */
@@ -121,7 +125,15 @@ export class ChatVisit extends Store<ChatVisitView> {
   /** Brings older messages in above what the user looks at. */
   loadOlder = async () => {
     this.position.keepPlace()
-    await this.thread.loadOlderMessages()
+    const isThere = await this.thread.loadOlderMessages()
+    if (this.isOpen()) this.#tellWhether(isThere)
+  }
+
+  /** Messages that the user has asked for have come, or not. */
+  #tellWhether(isThere: boolean) {
+    const { notice } = this.messaging
+    if (isThere) notice.withdraw(tr('加载失败'))
+    else notice.show(tr('加载失败'))
   }
 
   end() {

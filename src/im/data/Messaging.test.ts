@@ -92,6 +92,43 @@ test('however much others write, the relay is asked now and then, and nothing is
   expect(ask.mock.calls.filter(([, path]) => path.includes('/pull?')).length).toBeLessThan(6)
 })
 
+/** Loses the answers to everything that is asked of a kind; the answer ends that. */
+function loseAnswers({ signIn }: Messaging, path: string) {
+  const { ask } = signIn
+  signIn.ask = (...request) => (request[1].includes(path) ? new Promise(() => {}) : ask(...request))
+  return () => {
+    signIn.ask = ask
+  }
+}
+
+test('an answer that is lost with the line holds up no later news', async () => {
+  const { messaging } = await start()
+  messaging.openChat.open(conv)
+  write('1')
+  await vi.waitFor(() => expect(bodies(messaging)).toEqual(['1']))
+  const findAnswers = loseAnswers(messaging, '/pull?')
+  await new Promise((resolve) => setTimeout(resolve, 600))
+  write('2')
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  findAnswers()
+  order('cut', {})
+  await vi.waitFor(() => expect(bodies(messaging)).toEqual(['1', '2']), 5000)
+  write('3')
+  await vi.waitFor(() => expect(bodies(messaging)).toEqual(['1', '2', '3']), 2000)
+})
+
+test('what comes in at the end that is in sight never counts as unread, unless it wasn’t shown in time', async () => {
+  const { messaging } = await start()
+  const { chats, openChat } = messaging
+  openChat.attend({ isVisible: true })
+  openChat.open(conv)
+  loseAnswers(messaging, '/pull?')
+  write('1')
+  await vi.waitFor(() => expect(chats.find(conv)).toMatchObject({ lastSeq: 1, unread: 0 }), 3000)
+  openChat.close()
+  await vi.waitFor(() => expect(chats.find(conv)).toMatchObject({ lastSeq: 1, unread: 1 }), 3000)
+})
+
 test('after a cut with much news everything is there, in its order, once', async () => {
   const { messaging } = await start()
   order('messages', { conv, count: 30 })

@@ -2,7 +2,7 @@ import { sameAccount } from '#shared/account/names.ts'
 import { Store } from '#shared/Store.ts'
 import type { Chats } from './chats/Chats.ts'
 import type { Surroundings } from './surroundings.ts'
-import type { ThreadCatchUp } from './threads/Thread.ts'
+import type { Thread, ThreadCatchUp } from './threads/Thread.ts'
 import type { Threads } from './threads/Threads.ts'
 
 const typingMs = 4000
@@ -42,10 +42,20 @@ export class OpenChat extends Store<OpenChatView> {
   ) {
     super({ conv: undefined, newBelow: 0, typing: undefined })
     threads.caughtUp.add(this.#caughtUp)
+    chats.inSight = () => this.#inSight?.conv
   }
 
   get #isSeen() {
     return this.#attention.isVisible && !this.surroundings.isHidden()
+  }
+
+  /** What is open, while its newest messages are in sight. */
+  get #inSight() {
+    const { conv } = this.snapshot()
+    const { isAtEnd, isSelecting } = this.#attention
+    if (conv === undefined || !this.#isSeen || !isAtEnd || isSelecting) return undefined
+    const thread = this.threads.known(conv)
+    return thread?.snapshot().isInPast ? undefined : thread
   }
 
   /** Somebody may be about to open another chat. */
@@ -67,18 +77,17 @@ export class OpenChat extends Store<OpenChatView> {
 
   /** The screen tells what has changed of it. */
   attend = (changes: Partial<Attention>) => {
+    const before = this.#inSight
     this.#attention = { ...this.#attention, ...changes }
     if (this.#attention.isAtEnd) this.change({ newBelow: 0 })
+    if (!this.#inSight) this.#lostSight(before)
     this.markSeen()
   }
 
   /** Counts as read what is in sight. */
   markSeen = () => {
-    const { conv } = this.snapshot()
-    const thread = conv === undefined ? undefined : this.threads.known(conv)
-    const { isAtEnd, isSelecting } = this.#attention
-    if (!thread || !this.#isSeen || !isAtEnd || isSelecting || thread.snapshot().isInPast) return
-    if (thread.through <= this.#seenThrough) return
+    const thread = this.#inSight
+    if (!thread || thread.through <= this.#seenThrough) return
     this.#seenThrough = thread.through
     void this.chats.markConversationRead(thread.conv, thread.through)
   }
@@ -96,10 +105,16 @@ export class OpenChat extends Store<OpenChatView> {
 
   #leave(next: string | undefined) {
     const { conv } = this.snapshot()
+    this.#lostSight(this.#inSight)
     if (conv !== undefined) this.threads.known(conv)?.leavePast()
     this.#cancelTyping()
     this.#seenThrough = 0
     this.change({ conv: next, newBelow: 0, typing: undefined })
+  }
+
+  /** What has come in but wasn't shown in time counts as unread after all. */
+  #lostSight(thread?: Thread) {
+    if (thread && (this.chats.find(thread.conv)?.lastSeq ?? 0) > thread.through) this.chats.refreshSoon()
   }
 
   /** Whoever wrote one of the newest messages has finished. */

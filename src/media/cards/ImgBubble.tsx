@@ -1,4 +1,4 @@
-import { type ReactNode, useRef } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { emit } from '#shared/events.ts'
 import { imageMimeOf } from '#shared/files/mediaTypes.ts'
@@ -28,6 +28,7 @@ export function ImgBubble({ picture, name, dims, ghost, onOpen, fallback }: Prop
   const tr = useTr()
   const place = useRef<HTMLDivElement>(null)
   const { url, failed, broken } = useLoadedPicture(picture, useSeenOnce(place))
+  const [drawn, setDrawn] = useState<string>()
   if (failed && fallback) return fallback
   const box = fitMediaBox(dims, imageBubbleMax.w, imageBubbleMax.h)
   const style = box && { width: box.width, aspectRatio: `${box.width} / ${box.height}` }
@@ -37,12 +38,21 @@ export function ImgBubble({ picture, name, dims, ghost, onOpen, fallback }: Prop
       alt={name}
       draggable={false}
       decoding="async"
-      onLoad={() => emit('tovra:im-media-loaded')}
+      onLoad={() => {
+        setDrawn(url)
+        emit('tovra:im-media-loaded')
+      }}
       onError={broken}
     />
   )
   return (
-    <div ref={place} className={styles.bubble} style={style} data-sized={box && true}>
+    <div
+      ref={place}
+      className={styles.bubble}
+      style={style}
+      data-sized={box && true}
+      data-waiting={(url && url !== drawn) || undefined}
+    >
       {failed ? (
         <span className={styles.failed} role="img" aria-label={name}>
           <Icon name="imageBroken" size={22} />

@@ -1,5 +1,6 @@
 import { rememberImageUrl } from '#files/relay/chatMedia.ts'
 import type { UploadTransport } from '#files/relay/imUploadTransport.ts'
+import { thumbnailFor } from '#files/relay/thumbnails.ts'
 import { tr } from '#i18n/locale.ts'
 import { uploadAttachment } from '#im/data/send/files/uploadAttachment.ts'
 import type { HttpAuth } from '#relay/link.ts'
@@ -31,7 +32,11 @@ export async function uploadPick({ pick, ...upload }: PickUpload): Promise<Uploa
   })
   if (!sent.ok) return { error: sent.error || tr('读不到文件内容,换一张试试') }
   const { fileId, video } = sent.body
-  // Once the post is out, it needn't be fetched from the relay to be shown.
-  if (photo && kind === 'image') rememberImageUrl(fileId, Promise.resolve(URL.createObjectURL(photo)))
+  // Once the post is out, its photos show at once: neither fetched from the relay nor made small only then.
+  if (photo && kind === 'image') {
+    const url = URL.createObjectURL(photo)
+    rememberImageUrl(fileId, Promise.resolve(url))
+    void thumbnailFor(url, fileId)
+  }
   return kind === 'video' ? { fileId, video: { durationMs: 0, width: 0, height: 0, ...video } } : { fileId }
 }

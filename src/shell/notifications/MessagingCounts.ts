@@ -163,15 +163,19 @@ export class MessagingCounts extends Store<MessagingNews> {
   #notifyFriendRequest(username: string) {
     if (this.#notifiedRequests.has(username)) return
     this.#notifiedRequests.add(username)
-    if (this.services.isHidden()) this.services.notify(friendRequestNotice(username, this.services.tr))
+    const { isHidden, notify, tr } = this.services
+    if (isHidden()) notify(friendRequestNotice(username, this.#nameOf(username), tr))
   }
+
+  #nameOf = (username: string) => this.services.names()[normalizeAccount(username)] ?? username
 
   #surroundings(): ImSurroundings {
     const { services } = this
     const rowOf = (conv: string) => this.#chats.find(({ id }) => id === conv)
     const labelOf = (conv: string) => {
       const row = rowOf(conv)
-      return row ? services.tr(conversationLabel(row)) : ''
+      const label = row ? conversationLabel(row) : ''
+      return label === row?.peer ? this.#nameOf(label) : services.tr(label)
     }
     return {
       hidden: services.isHidden(),
@@ -179,6 +183,7 @@ export class MessagingCounts extends Store<MessagingNews> {
       isMuted: (conv) => rowOf(conv)?.muted === true,
       isBlocked: (username) => this.#blocked.has(normalizeAccount(username)),
       labelOf,
+      nameOf: this.#nameOf,
       isRecent: (conv) => services.clock.now() - (this.#notifiedAt.get(conv) ?? -Infinity) < noticePauseMs,
       tr: services.tr,
     }

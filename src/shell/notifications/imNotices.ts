@@ -20,6 +20,8 @@ export interface ImSurroundings {
   isMuted(conv: string): boolean
   isBlocked(username: string): boolean
   labelOf(conv: string): string
+  /** How the user calls somebody. */
+  nameOf(username: string): string
   /** The conversation had its notification a moment ago. */
   isRecent(conv: string): boolean
   tr: Translate
@@ -72,13 +74,14 @@ function deservesNotice(event: ImEvent, around: ImSurroundings) {
 
 function messageNotice(
   { conv = '', from, privateMessage, mentioned }: ImEvent,
-  { labelOf, tr }: ImSurroundings,
+  { labelOf, nameOf, tr }: ImSurroundings,
 ): Notice {
   const label = labelOf(conv)
+  const writer = from && nameOf(from)
   const place = { tag: messageTag(conv), route: `im:${conv}` }
   if (mentioned)
     return { title: joined(tr('有人@你'), label), body: tr('在群里@了你,点开查看').trim(), ...place }
-  const title = from ? joined(from, label === from ? '' : label) : joined(tr('AI同事'), label)
+  const title = writer ? joined(writer, label === writer ? '' : label) : joined(tr('AI同事'), label)
   return {
     title,
     body: tr(from || privateMessage ? '发来新消息,点开查看' : '在群里回帖了,点开查看'),
@@ -101,8 +104,8 @@ export function unreadNotice(
     : { title: labelOf(id) || 'Pemberlo', body: tr('发来新消息,点开查看'), ...place }
 }
 
-export const friendRequestNotice = (username: string, tr: Translate): Notice => ({
-  title: username,
+export const friendRequestNotice = (username: string, name: string, tr: Translate): Notice => ({
+  title: name,
   body: tr('对方申请加你为好友 —— 去通讯录处理'),
   tag: friendRequestTag(username),
   route: 'im:contacts',

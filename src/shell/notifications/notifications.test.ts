@@ -15,6 +15,7 @@ const around: ImSurroundings = {
   isMuted: (conv) => conv === 'muted',
   isBlocked: (username) => username === 'spam',
   labelOf: (conv) => ({ 'g:1': '周会', 'd:bob': 'bob' })[conv] ?? '',
+  nameOf: (username) => username,
   isRecent: (conv) => conv === 'recent',
   tr,
 }
@@ -65,13 +66,16 @@ beforeEach(() => {
 
 function setUp() {
   const it = { hidden: true }
-  const told = { notify: vi.fn(), withdraw: vi.fn(), badge: vi.fn(), background: vi.fn() }
+  const told = { notify: vi.fn(), title: vi.fn(), withdraw: vi.fn(), badge: vi.fn(), background: vi.fn() }
   const counts = new MessagingCounts({
     clock,
     tr,
     username: () => 'ann',
     isHidden: () => it.hidden,
-    notify: ({ tag }) => told.notify(tag),
+    notify({ tag, title }) {
+      told.notify(tag)
+      told.title(title)
+    },
     withdraw: told.withdraw,
     withdrawFriendRequest: (username) => told.withdraw(friendRequestTag(username)),
     setAppBadge: told.badge,
@@ -114,6 +118,17 @@ test('news since the last look is notified once, and withdrawn when read', () =>
   asked()
   fetched(chat('a', 0))
   expect(told.withdraw.mock.calls.flat()).toEqual(['im-friend-request-bob', 'im-friend-request', 'im-a'])
+})
+
+test('notifications call people as the user does', async () => {
+  const { told, counts, fetched, asked } = setUp()
+  asked()
+  fetched(chat('bob', 0), chat('g:1', 0, { kind: 'group', title: '周会' }))
+  for (const conv of ['bob', 'g:1']) counts.handle({ event: 'message', conv, from: 'Bob' })
+  asked({ username: 'bob', at: 5 })
+  await clock.advance(4000)
+  fetched(chat('bob', 1))
+  expect(told.title.mock.calls.flat()).toEqual(['小波', '小波 · 周会', '小波', '小波'])
 })
 
 test('events notify at once, the next one of the same chat after a pause', async () => {

@@ -96,6 +96,41 @@ test('what appears by itself takes no press of its first half second, nor one be
   expect(allow).toHaveBeenCalledTimes(1)
 })
 
+test('what slides to where something else lay takes neither the press that was meant for that, nor the next one', async () => {
+  const allow = vi.fn()
+  const requests = (ids: number[]) => (
+    <div>
+      {ids.map((id) => (
+        <div key={id} ref={ignoreEarlyTaps}>
+          <button type="button" style={{ display: 'block', height: 80 }} onClick={() => allow(id)}>
+            {id}
+          </button>
+        </div>
+      ))}
+    </div>
+  )
+  const screen = await render(requests([1, 2]))
+  await pass(600)
+  const second = screen.getByRole('button', { name: '2' })
+  const pointer = (type: string, at: Element) =>
+    at.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerId: 7 }))
+  const click = () => second.element().dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
+  pointer('pointerdown', screen.getByRole('button', { name: '1' }).element())
+  await screen.rerender(requests([2]))
+  await pass(550)
+  pointer('pointerup', second.element())
+  click()
+  await pass(450)
+  await screen.rerender(requests([3, 2]))
+  await pass(50)
+  pointer('pointerdown', second.element())
+  pointer('pointerup', second.element())
+  click()
+  expect(allow).not.toHaveBeenCalled()
+  await second.click()
+  expect(allow.mock.calls).toEqual([[2]])
+})
+
 test('a tap on the words beside a box ticks it', async () => {
   const screen = await render(
     <label>

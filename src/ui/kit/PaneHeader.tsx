@@ -17,11 +17,17 @@ export function PaneHeader({ className = '', children }: { className?: string; c
     const element = header.current
     const page = element?.parentElement
     if (!element || !page) return
-    const publish = () => page.style.setProperty(heightVariable, `${element.offsetHeight}px`)
+    let isMounted = true
+    const publish = () => {
+      const height = `${element.offsetHeight}px`
+      // What else measures itself at first does so before the whole page is styled anew.
+      queueMicrotask(() => isMounted && page.style.setProperty(heightVariable, height))
+    }
     const sizes = new ResizeObserver(publish)
     sizes.observe(element)
     publish()
     return () => {
+      isMounted = false
       sizes.disconnect()
       page.style.removeProperty(heightVariable)
     }

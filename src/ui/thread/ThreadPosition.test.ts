@@ -24,6 +24,20 @@ function thread() {
   return { it, box, position, scrollTo, grow, toEnd }
 }
 
+test('a field in the thread stays where somebody writes in it', () => {
+  const { box, grow, position, toEnd } = thread()
+  let isWriting = true
+  position.attach(box as unknown as Scroller, undefined, () => isWriting)
+  grow(20)
+  grow(300)
+  position.glideToEnd()
+  expect(toEnd()).toBe(320)
+  isWriting = false
+  grow(10)
+  expect(toEnd()).toBe(330)
+  expect(position.snapshot()).toEqual({ away: true, canJump: true })
+})
+
 test('at its end the thread follows what comes in', () => {
   const { grow, toEnd } = thread()
   grow(300)

@@ -49,6 +49,7 @@ export interface PositionView {
 export class ThreadPosition extends Store<PositionView> {
   #scroller: Scroller | undefined
   #rows: ThreadRows | undefined
+  #isWriting = () => false
   /** What the reader looks at while away from the end. */
   #place: RowPlace | undefined
   /** Nothing follows while this holds, wherever the reader is. */
@@ -69,9 +70,11 @@ export class ThreadPosition extends Store<PositionView> {
     super({ away: false, canJump: false })
   }
 
-  attach(scroller: Scroller, rows?: ThreadRows) {
+  /** `isWriting` tells whether the reader writes in a field of the thread. */
+  attach(scroller: Scroller, rows?: ThreadRows, isWriting = () => false) {
     this.#scroller = scroller
     this.#rows = rows
+    this.#isWriting = isWriting
   }
 
   get isFrozen() {
@@ -80,6 +83,11 @@ export class ThreadPosition extends Store<PositionView> {
 
   get isFollowing() {
     return !this.snapshot().away
+  }
+
+  /** A finger lies on the thread, or somebody writes in it: what is there mustn't move away. */
+  get isHeld() {
+    return this.#touch !== undefined || this.#isWriting()
   }
 
   scrollToBottom(behavior: 'auto' | 'smooth' = 'auto') {
@@ -96,7 +104,7 @@ export class ThreadPosition extends Store<PositionView> {
   /** Lets what came in slide into sight, unless there is more of it than fits. */
   glideToEnd() {
     const scroller = this.#scroller
-    if (!scroller || !this.isFollowing || this.#touch || this.#isUnfolding) return
+    if (!scroller || !this.isFollowing || this.isHeld || this.#isUnfolding) return
     if (scrollMetrics(scroller).distance >= scroller.clientHeight) return this.scrollToBottom()
     this.scrollToBottom('smooth')
     this.#glidingUntil = this.now() + glideMs
@@ -143,7 +151,7 @@ export class ThreadPosition extends Store<PositionView> {
     const { away: wasAway } = this.snapshot()
     this.#show(followStateAfterScroll({ lastTop: last.top, top, distance, away: wasAway, byHand }).away)
     const isCarriedOff = isRearranging && !byHand && this.isFollowing && distance >= snapPx
-    if (isCarriedOff && !this.#touch && !this.#isUnfolding) this.scrollToBottom()
+    if (isCarriedOff && !this.isHeld && !this.#isUnfolding) this.scrollToBottom()
     this.#place = this.isFollowing ? undefined : this.#rows?.placeOf()
   }
 
@@ -161,7 +169,9 @@ export class ThreadPosition extends Store<PositionView> {
     if (held !== undefined) scroller.scrollTo({ top: scroller.scrollHeight - held })
     else if (this.#isUnfolding) return this.#show(scrollMetrics(scroller).distance >= tailFollowZonePx)
     else if (!this.isFollowing) this.#restorePlace(scroller)
-    else if (!this.#touch && this.now() >= this.#glidingUntil) this.scrollToBottom()
+    else if (this.#isWriting()) {
+      if (scrollMetrics(scroller).distance >= tailFollowZonePx) this.keepPlace()
+    } else if (!this.#touch && this.now() >= this.#glidingUntil) this.scrollToBottom()
     this.#show()
   }
 
@@ -223,7 +233,7 @@ export class ThreadPosition extends Store<PositionView> {
     if (!touch || !scroller) return
     if (touch.hasMoved) this.#lastGesture = this.now()
     const hasGrown = Math.abs(scroller.scrollHeight - touch.content) >= snapPx
-    if (!hasGrown || !touch.wasFollowing || !this.isFollowing || this.#isUnfolding) return
+    if (!hasGrown || !touch.wasFollowing || !this.isFollowing || this.#isUnfolding || this.isHeld) return
     if (scrollMetrics(scroller).distance >= snapPx) this.scrollToBottom()
   }
 

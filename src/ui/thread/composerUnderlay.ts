@@ -56,6 +56,12 @@ class DockMeasure {
     const drawer = heightOf(dock.querySelector('.im-sticker-drawer'))
     const margin = Number.parseFloat(getComputedStyle(dock).marginBottom) || 0
     const underlay = Math.max(0, heightOf(dock) - drawer + margin)
+    // What else measures itself at first does so before the whole page is styled anew.
+    queueMicrotask(() => this.#write(underlay, footerHeight))
+  }
+
+  #write(underlay: number, footerHeight: number) {
+    if (this.#ended.signal.aborted) return
     const root = document.documentElement
     if (footerHeight > 0 && !root.classList.contains('kb-up')) {
       root.style.setProperty('--nav-footer-height', `${footerHeight}px`)

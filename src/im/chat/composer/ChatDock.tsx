@@ -83,9 +83,9 @@ export function ChatDock({ above, children }: Props) {
   useEffect(() => voice.start(), [voice])
   useEffect(() => {
     const page = dock.current?.closest<HTMLElement>('.im-thread-page')
-    return page
-      ? placeDrawer({ drawer, page, above: () => [dock.current, visit.scroller.current] })
-      : undefined
+    if (!page) return
+    const above = () => [dock.current, visit.scroller.current]
+    return placeDrawer({ drawer, page, above, onResize: () => visit.position.rearranged() })
   }, [drawer, visit])
   useEffect(() => {
     if (isReplaced) drawer.close()

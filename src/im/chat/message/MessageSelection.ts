@@ -9,6 +9,8 @@ export interface MessageSelectionView {
   anchor: number | undefined
   /** The chosen messages are being deleted; this many are done. */
   deleted: number | undefined
+  /** Of so many. */
+  toDelete: number
 }
 
 /** The places of all messages between two, in whichever order these are. */
@@ -23,7 +25,7 @@ export function selectSeqRange(messages: readonly ImMessage[], anchor: number, t
 /** The messages of a chat that the user has chosen, to forward or delete them together. */
 export class MessageSelection extends Store<MessageSelectionView> {
   constructor() {
-    super({ seqs: undefined, anchor: undefined, deleted: undefined })
+    super({ seqs: undefined, anchor: undefined, deleted: undefined, toDelete: 0 })
   }
 
   get isBusy() {
@@ -60,6 +62,9 @@ export class MessageSelection extends Store<MessageSelectionView> {
 
   /** Only these stay chosen: they are still to be done. */
   leave = (seqs: readonly number[]) => this.#choose(new Set(seqs), this.snapshot().anchor)
+
+  /** Begins to delete so many of them. */
+  beginDeletion = (toDelete: number) => this.change({ deleted: 0, toDelete })
 
   progress = (deleted: number | undefined) => this.change({ deleted })
 

@@ -32,9 +32,9 @@ export function UnreadPills() {
           {count > mostInSight && (
             <Chip
               icon="chevronUp"
-              onClick={() => {
+              onClick={async () => {
                 setHasJumped(true)
-                void jumpToMessage(seq)
+                setHasJumped(await jumpToMessage(seq))
               }}
             >
               {count} {tr('条新消息')}

@@ -68,15 +68,18 @@ export class SelectToHere extends Store<SelectToHereView> {
   }
 }
 
-/** The message that came into sight last. */
+/** The message that came into sight last. The bars cover both ends of the thread. */
 function candidateIn(thread: HTMLElement, direction: number) {
   const box = thread.getBoundingClientRect()
+  const { scrollPaddingBottom, scrollPaddingTop } = getComputedStyle(thread)
+  const start = box.top + (Number.parseFloat(scrollPaddingTop) || 0)
+  const end = box.bottom - (Number.parseFloat(scrollPaddingBottom) || 0)
   const rows = [...thread.querySelectorAll<HTMLElement>('[data-selectable="true"]')].map((row) => {
     const { bottom, top } = row.getBoundingClientRect()
     return { row, bottom, top }
   })
-  const whole = rows.filter(({ bottom, top }) => top >= box.top + 4 && bottom <= box.bottom - 8)
-  const partly = rows.filter(({ bottom, top }) => bottom > box.top + 8 && top < box.bottom - 8)
+  const whole = rows.filter(({ bottom, top }) => top >= start + 4 && bottom <= end - 8)
+  const partly = rows.filter(({ bottom, top }) => bottom > start + 8 && top < end - 8)
   const { row } = (whole.length ? whole : partly).at(direction < 0 ? 0 : -1) ?? {}
   return { row, floating: whole.length === 0 }
 }

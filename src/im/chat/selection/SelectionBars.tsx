@@ -52,7 +52,7 @@ export function SelectionActionBar() {
   const tr = useTr()
   const visit = useVisit()
   const { rows } = useStore(useThread())
-  const { deleted, seqs } = useStore(visit.selection)
+  const { deleted, seqs, toDelete } = useStore(visit.selection)
   const { floating, seq } = useStore(visit.selectToHere)
   const chosen = rows.filter((row) => seqs?.has(row.seq))
   const isBusy = deleted !== undefined
@@ -81,7 +81,7 @@ export function SelectionActionBar() {
       )}
       {isBusy && (
         <p role="status" className={styles.progress}>
-          {tr('正在删除')} {deleted} / {chosen.length}
+          {tr('正在删除')} {deleted} / {toDelete}
         </p>
       )}
       {button('trash', tr('删除'), isIdle, () => void deleteChosen(visit))}

@@ -54,7 +54,7 @@ export async function deleteChosen(visit: ChatVisit) {
   })
   const isWanted = () => visit.isOpen() && selection.snapshot().seqs !== undefined
   if (!isSure || !isWanted() || selection.isBusy) return
-  selection.progress(0)
+  selection.beginDeletion(count)
   const bySeq = new Map(chosen.map((message) => [message.seq, message]))
   const remove = (seq: number) => hideMessage(messaging, conv, bySeq.get(seq)!, { silent: true })
   const { deleted, errors, failed } = await deleteMessagesForMe(

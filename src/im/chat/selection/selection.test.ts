@@ -40,7 +40,7 @@ test('what is withdrawn or gone is no longer chosen, and the range begins at wha
 test('nothing is chosen anew while messages are being deleted', () => {
   const selection = new MessageSelection()
   selection.begin(10)
-  selection.progress(0)
+  selection.beginDeletion(1)
   selection.toggle(12)
   expect(chosen(selection)).toEqual([10])
 })

@@ -61,12 +61,20 @@ export class Stickers extends Store<StickersView> {
   }
 
   protected override whileHeard = () => {
+    this.#catchUp()
+    return this.parts.follow((event) => {
+      if (event === 'stickers') void this.loadPacks()
+      else if (event === 'favs') void this.loadFavourites()
+      else this.#catchUp()
+    })
+  }
+
+  #catchUp() {
+    // Whoever looks at a pack that couldn't be fetched asks for it once more.
+    for (const [id, { hasFailed }] of this.snapshot().pages)
+      if (hasFailed) this.#setPages(id, { hasFailed: false })
     void this.loadPacks()
     void this.loadFavourites()
-    return this.parts.follow((event) => {
-      if (event !== 'favs') void this.loadPacks()
-      if (event !== 'stickers') void this.loadFavourites()
-    })
   }
 
   loadPacks = async () => {

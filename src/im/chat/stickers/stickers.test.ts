@@ -21,7 +21,13 @@ function stickersWith(answers: Record<string, Reply | (() => Promise<Reply>)>, s
       return typeof answer === 'function' ? answer() : answer
     },
   }
-  return { asked, answers, stickers: new Stickers({ signIn, store, follow: () => () => {} }) }
+  let hear = (_?: string) => {}
+  const follow = (listener: typeof hear) => {
+    hear = listener
+    return () => {}
+  }
+  const stickers = new Stickers({ signIn, store, follow })
+  return { asked, answers, stickers, reconnect: () => hear() }
 }
 
 test('a pack grows page by page, and ends with a page that brings nothing new', async () => {
@@ -65,6 +71,17 @@ test('a page of an older catalogue is dropped, and one that failed can be asked 
   answers['/app/im/stickers?pack=p'] = { ok: { stickers: [sticker('new')] } }
   await stickers.loadMore('p')
   expect(stickers.snapshot().pages.get('p')).toMatchObject({ items: [sticker('new')], hasFailed: false })
+})
+
+test('after an outage a pack that couldn’t be fetched is to be had again', async () => {
+  const { reconnect, stickers } = stickersWith({ '/app/im/stickers?v=': { ok: { version: 1, packs: [pack] } } })
+  stickers.subscribe(() => {})
+  await stickers.loadPacks()
+  await stickers.loadMore('p')
+  const hasFailed = () => stickers.snapshot().pages.get('p')?.hasFailed
+  expect(hasFailed()).toBe(true)
+  reconnect()
+  expect(hasFailed()).toBe(false)
 })
 
 test('of two favourites that are deleted at once only the one that the relay keeps comes back', async () => {

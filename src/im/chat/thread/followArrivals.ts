@@ -23,7 +23,7 @@ export function followArrivals(visit: ChatVisit) {
     position.glideToEnd()
     clearTimeout(settling)
     settling = window.setTimeout(() => {
-      if (!position.isFollowing) return
+      if (!position.isFollowing || position.isHeld) return
       drawn.trim(all())
       position.scrollToBottom()
     }, settledMs)
@@ -36,7 +36,7 @@ export function followArrivals(visit: ChatVisit) {
     known = last
     if (!last || !isOpen() || last.id === before?.id) return
     if (last.local === 'sending' && !position.isFrozen) return position.scrollToBottom()
-    if (!position.isFollowing) return
+    if (!position.isFollowing || position.isHeld) return
     const now = performance.now()
     const isCalm = now - movedAt > pauseMs
     movedAt = now

@@ -30,7 +30,7 @@ export function followReader(visit: ChatVisit, content: HTMLElement) {
   const unhear = thread.subscribe(() => {
     const before = known
     known = thread.snapshot().rows
-    if (position.isFollowing) visit.window.grown(before, known)
+    if (position.isFollowing && !position.isHeld) visit.window.grown(before, known)
   })
 
   let { anchor } = selection.snapshot()

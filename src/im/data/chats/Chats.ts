@@ -29,6 +29,8 @@ export interface ChatsView {
 export class Chats extends Store<ChatsView> {
   /** Hears of each list that the relay sends, with the time at which it was asked. */
   readonly fetched = new Listeners<[rows: readonly ImConversation[], askedAt: number]>()
+  /** The chat whose end the user looks at: what comes in there doesn't count as unread until it is shown. */
+  inSight: () => string | undefined = () => undefined
   readonly #kept: KeptChats
   readonly #reader = new RowReader()
   readonly #reload = new Reload(() => this.#load())
@@ -79,10 +81,11 @@ export class Chats extends Store<ChatsView> {
     if (!reply || changes !== this.#changes) return
     const rows = this.#reader.read(reply.ok?.conversations)
     if (!rows) return this.change({ hasFailed: true })
-    this.#show(this.#withKnown(applyPendingReads(rows, this.#marks, marks)), {
-      isLoaded: true,
-      hasFailed: false,
-    })
+    const inSight = this.inSight()
+    const counted = applyPendingReads(rows, this.#marks, marks).map((row) =>
+      row.id === inSight ? readUpTo(row, undefined, true) : row,
+    )
+    this.#show(this.#withKnown(counted), { isLoaded: true, hasFailed: false })
     this.fetched.tell(this.snapshot().rows, askedAt)
   }
 

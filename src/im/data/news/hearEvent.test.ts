@@ -32,7 +32,7 @@ async function outcome(event: ImEvent) {
   const news = new News(() => 'g:1')
   for (const topic of topics) news.on(topic, () => asked.push(topic))
   const { chats, openChat, threads } = messaging
-  hearEvent({ chats, news, openChat, threads }, event)
+  hearEvent({ chats, news, openChat, signIn, threads }, event)
   await clock.advance(500)
   return asked.sort().join(' ')
 }

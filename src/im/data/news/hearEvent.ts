@@ -1,7 +1,9 @@
 import type { ImEvent } from '#relay/socket/frames.ts'
+import { sameAccount } from '#shared/account/names.ts'
 import { isGroupChat, isPrivateAiChat } from '#shared/im/conversationIds.ts'
 import type { Chats } from '../chats/Chats.ts'
 import type { OpenChat } from '../OpenChat.ts'
+import type { Asker } from '../SignIn.ts'
 import type { Threads } from '../threads/Threads.ts'
 import type { News } from './News.ts'
 
@@ -14,11 +16,12 @@ interface Hearers {
   chats: Chats
   news: News
   openChat: OpenChat
+  signIn: Pick<Asker, 'me'>
   threads: Threads
 }
 
 /** Does what an event of the relay calls for. It only says that something changed: what, is asked for. */
-export function hearEvent({ chats, news, openChat, threads }: Hearers, event: ImEvent) {
+export function hearEvent({ chats, news, openChat, signIn, threads }: Hearers, event: ImEvent) {
   const { event: name = '', conv = '', from, op, username = '' } = event
   const open = openChat.snapshot().conv
   const isOpen = conv !== '' && conv === open
@@ -62,6 +65,7 @@ export function hearEvent({ chats, news, openChat, threads }: Hearers, event: Im
   chats.refreshSoon()
   if (!isOpen || isModelOnly) return
   if (name === 'conv') news.tell('systemCards', conv)
-  else threads.catchUpSoon(conv, event.seq)
+  else if (event.seq && !sameAccount(from, signIn.me)) threads.catchUpSoon(conv, event.seq)
+  else void threads.catchUp(conv, event.seq)
   news.tell('reads', conv)
 }

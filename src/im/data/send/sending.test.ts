@@ -83,6 +83,38 @@ test('photos arrive in their order and before the text, and what is typed meanwh
   expect(await messaging.surroundings.keptFiles.keys()).toEqual([])
 })
 
+test('whoever writes on at once writes the next message, and gets back what the phone couldn’t keep', async () => {
+  const conv = group()
+  const { messaging, phone } = await start()
+  const composer = messaging.sending.composers.of(conv)
+  const write = (text: string) => {
+    composer.write(composer.snapshot().text + text)
+    return submitComposer(messaging, conv)
+  }
+  let choose = (_: string) => {}
+  const choice = new Promise<string>((resolve) => {
+    choose = resolve
+  })
+  messaging.sending.trackGroupModelSave(conv, choice)
+  const first = write('八点走')
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['八点走 sending']))
+  expect(composer.snapshot().text).toBe('')
+  const second = write('带伞')
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['八点走 sending', '带伞 sending']))
+  expect(JSON.stringify(phone.keyValue.keys().map(phone.keyValue.get))).toMatch(/八点走.*带伞/)
+  choose('model')
+  await Promise.all([first, second])
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['八点走', '带伞']))
+
+  const full = () => new Promise<void>((_, refuse) => setTimeout(refuse, 200))
+  vi.spyOn(phone.outbox, 'change').mockImplementationOnce(full)
+  const refused = write('还有雨衣')
+  await vi.waitFor(() => expect(composer.snapshot().text).toBe(''))
+  composer.write('和帽子')
+  await refused
+  expect(composer.snapshot().text).toBe('还有雨衣\n和帽子')
+})
+
 test('photos that a cut line has stopped go on once it is back, and before the text', async () => {
   const conv = group()
   const { messaging } = await start()

@@ -10,7 +10,7 @@ import { longTextFileName, longTextThreshold } from '#shared/im/longText.ts'
 import { mentionedAccounts, mentionsAgent, type Person } from '#shared/im/mentions.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
 import type { Messaging } from '../Messaging.ts'
-import type { ChatComposer, TrayItem } from './composer/ChatComposer.ts'
+import type { ChatComposer, TrayItem, Written } from './composer/ChatComposer.ts'
 import { localFileId } from './files/OutgoingFiles.ts'
 import type { OutgoingPart } from './outgoing.ts'
 
@@ -22,41 +22,61 @@ const underWay = new WeakSet<ChatComposer>()
 
 /**
  * Sends what is written in a conversation. `people` are those who can be mentioned in a group, or will be once they are
- * loaded. Nothing leaves the composer before the phone has it safe in the outbox.
+ * loaded. The composer is free for the next message as soon as this one shows in the conversation.
  */
 export async function submitComposer(
   messaging: Messaging,
   conv: string,
   people: readonly Person[] | Promise<readonly Person[]> = [],
 ) {
-  const { notice, sending, signIn, surroundings } = messaging
+  const { notice, sending, signIn } = messaging
   const composer = sending.composers.of(conv)
   if (underWay.has(composer)) return
   underWay.add(composer)
+  let taken: Written | undefined
   try {
-    if (composer.isLoading) await composer.ready
-    const { files, quote, text: written, textId } = composer.take()
-    const text = written.trim()
-    if (!text && !files.length) return
-    const mayMention = isGroupChat(conv) && text.includes('@')
-    const mentionable = mayMention
-      ? await inTime(surroundings.clock, peopleWithinMs, Promise.resolve(people), [])
-      : []
-    if (!aiConsentAccepted() && mentionsAgent(text, mentionable) && !(await ensureAiConsent())) return
-    const items = [...files]
-    const isLong = countCodePoints(text) > longTextThreshold
-    if (isLong) items.push(await fileOf(messaging, textId, text))
-    if (isPrivateAiChat(conv) && items.length > mostPrivateFiles)
-      return notice.show(`${tr('文件一次最多')} ${mostPrivateFiles}`)
-    const mentions = mentionedMembers(text, mentionable, signIn.me)
-    const words: OutgoingPart[] = text && !isLong ? [{ id: textId, body: text, mentions }] : []
-    const parts = isPrivateAiChat(conv) ? [...words, ...fileParts(items)] : [...fileParts(items), ...words]
-    await sending.send(conv, parts, quote)
+    const outgoing = await partsOf(messaging, conv, people).finally(() => underWay.delete(composer))
+    if (!outgoing) return
+    taken = outgoing.written
+    composer.take(taken)
+    await sending.send(conv, outgoing.parts, taken.quote)
   } catch (error) {
     notice.show(errorMessage(error))
   } finally {
-    underWay.delete(composer)
+    // What the outbox has got doesn't come back.
+    if (taken && signIn.isCurrent()) composer.putBack(taken)
   }
+}
+
+/** What the composer's content travels as, if it may be sent. */
+async function partsOf(
+  messaging: Messaging,
+  conv: string,
+  people: readonly Person[] | Promise<readonly Person[]>,
+): Promise<{ parts: OutgoingPart[]; written: Written } | undefined> {
+  const { notice, sending, signIn, surroundings } = messaging
+  const composer = sending.composers.of(conv)
+  if (composer.isLoading) await composer.ready
+  const written = composer.written()
+  const { files, textId } = written
+  const text = written.text.trim()
+  if (!text && !files.length) return
+  const mayMention = isGroupChat(conv) && text.includes('@')
+  const mentionable = mayMention
+    ? await inTime(surroundings.clock, peopleWithinMs, Promise.resolve(people), [])
+    : []
+  if (!aiConsentAccepted() && mentionsAgent(text, mentionable) && !(await ensureAiConsent())) return
+  const items = [...files]
+  const isLong = countCodePoints(text) > longTextThreshold
+  if (isLong) items.push(await fileOf(messaging, textId, text))
+  if (isPrivateAiChat(conv) && items.length > mostPrivateFiles) {
+    notice.show(`${tr('文件一次最多')} ${mostPrivateFiles}`)
+    return
+  }
+  const mentions = mentionedMembers(text, mentionable, signIn.me)
+  const words: OutgoingPart[] = text && !isLong ? [{ id: textId, body: text, mentions }] : []
+  const parts = isPrivateAiChat(conv) ? [...words, ...fileParts(items)] : [...fileParts(items), ...words]
+  return { parts, written }
 }
 
 /** The people whom the relay tells that they are mentioned. */

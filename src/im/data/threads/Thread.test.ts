@@ -113,13 +113,36 @@ test.each([
   chat.postMany(1250)
   const thread = openThread()
   await thread.catchUp()
-  expect(await thread.jumpToMessage(seq)).toBe(true)
+  expect(await thread.jumpToMessage(seq)).toBe(seq)
   expect(seqs(thread)).toEqual(shown)
   expect(thread.snapshot().isInPast).toBe(isInPast)
   thread.backToLatest()
   await thread.catchUp()
   expect(thread.snapshot()).toMatchObject({ isInPast: false, rows: { length: isInPast ? 50 : shown.length } })
   expect(seqs(thread).at(-1)).toBe(1250)
+})
+
+test('a chat that opens at an old message doesn’t take those around it for the latest', async () => {
+  chat.postMany(400)
+  const thread = openThread()
+  const opening = thread.catchUp()
+  await thread.jumpToMessage(100)
+  await opening
+  expect(thread.snapshot()).toMatchObject({ isInPast: true, rows: { length: 50 } })
+  thread.backToLatest()
+  await thread.catchUp()
+  expect(seqs(thread).at(-1)).toBe(400)
+})
+
+test('whoever looks for a message that has gone is led to the next one', async () => {
+  chat.postMany(500)
+  for (const seq of [100, 470]) chat.hide(seq)
+  const thread = openThread()
+  await thread.catchUp()
+  expect(await thread.jumpToMessage(470)).toBe(471)
+  expect(await thread.jumpToMessage(100)).toBe(101)
+  chat.network = async () => ({ status: 503 })
+  expect(await thread.jumpToMessage(300)).toBeUndefined()
 })
 
 test('old messages on screen never get into the copy', async () => {

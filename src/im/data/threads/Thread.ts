@@ -152,37 +152,47 @@ export class Thread extends Store<ThreadView> {
   #isFromOthers = ({ sender, type }: ImMessage) =>
     !sameAccount(sender, this.parts.signIn.me) && type !== 'revoke' && type !== 'revoked'
 
-  /** Messages before the first one. */
+  /** Messages before the first one; false when they can't be had. */
   loadOlderMessages = async () => {
     const known = this.#known
-    if (!known || known.from <= 1 || this.snapshot().isLoadingEarlier) return
+    if (!known || known.from <= 1 || this.snapshot().isLoadingEarlier) return true
     this.change({ isLoadingEarlier: true })
     const isWanted = this.#begin()
     const page = await this.#pull({ before: known.from, limit: windowSize })
     this.change({ isLoadingEarlier: false })
-    if (!page || !isWanted() || this.#known?.from !== known.from) return
+    if (!page) return false
     const rows = inOrder(page.messages)
     const from = page.count < windowSize ? 1 : rows[0]?.seq
-    if (from) this.#take({ from, through: known.from - 1, rows })
+    const isStillFirst = isWanted() && this.#known?.from === known.from
+    if (from && isStillFirst) this.#take({ from, through: known.from - 1, rows })
+    return true
   }
 
-  /** Shows a message from long ago among its neighbours; false when it can't be had. */
-  jumpToMessage = async (seq: number) => {
+  /** Shows a message from long ago among its neighbours; the answer is the place to look at, if it can be had. */
+  jumpToMessage = async (seq: number): Promise<number | undefined> => {
     await this.ready
-    if (this.find(seq)) return true
+    if (this.#known && seq >= this.#known.from && seq <= this.through) return this.#placeNear(seq)
     this.giveUp()
     const isWanted = this.#begin()
     const start = Math.max(0, seq - windowSize / 2)
     const page = await this.#pull({ since: start, limit: windowSize })
     const rows = inOrder(page?.messages ?? [])
     const last = rows.at(-1)
-    if (!isWanted() || !page || !last) return false
+    if (!isWanted() || !page || !last) return undefined
     const found: Stretch = { from: start + 1, through: last.seq, rows }
-    const isApart = this.#known !== undefined && !doTouch(this.#known, found)
+    const isApart = this.#known === undefined || !doTouch(this.#known, found)
     if (isApart) this.giveUp()
     this.change({ isInPast: (this.snapshot().isInPast || isApart) && page.latest > last.seq })
     this.#take(found, isApart)
-    return this.find(seq) !== undefined
+    // What was on its way was given up.
+    if (!this.snapshot().isInPast && this.through < page.latest) this.parts.requestCatchUp(this.conv)
+    return this.#placeNear(seq)
+  }
+
+  /** Where a message has gone, the next one is there. */
+  #placeNear(seq: number) {
+    const { rows = [] } = this.#known ?? {}
+    return (rows[indexOfSeq(rows, seq)] ?? rows.at(-1))?.seq
   }
 
   /** Leaves the past for the newest messages. */

@@ -20,7 +20,8 @@ export class Threads {
   readonly #scheduler: CatchUpScheduler
   /** How far the news of each conversation goes. */
   readonly #news = new PerChat((conv) => {
-    const load = async (): Promise<void> => this.catchUp(conv, news.seq)
+    // Nobody waits for the answer: one that is lost with the network would hold up all later news.
+    const load = async () => void this.catchUp(conv, news.seq)
     const news = { seq: 0, tell: calmly(this.surroundings.clock, load) }
     return news
   })
@@ -71,7 +72,7 @@ export class Threads {
   catchUp = (conv: string, seq?: number) => this.#scheduler.request(conv, seq)
 
   /** The same for news, of which a busy group has many a second. */
-  catchUpSoon(conv: string, seq = 0) {
+  catchUpSoon(conv: string, seq: number) {
     const news = this.#news.of(conv)
     news.seq = Math.max(news.seq, seq)
     news.tell()

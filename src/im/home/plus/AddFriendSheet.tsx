@@ -35,7 +35,8 @@ export function AddFriendSheet({ close }: { close: () => void }) {
           value={handle}
           onChange={(handle) => friends.edit({ handle })}
           error={error}
-          hint={handle.trim() && tr(hints[classifyAccountId(handle).kind])}
+          // A blank keeps the line, so that nothing moves under the first letter.
+          hint={handle.trim() ? tr(hints[classifyAccountId(handle).kind]) : '\u00a0'}
           autoCapitalize="off"
           autoComplete="off"
           autoCorrect="off"

@@ -10,22 +10,25 @@ interface Parts {
   page: HTMLElement
   /** What stands on the drawer and moves with it. */
   above: () => readonly (HTMLElement | null)[]
+  /** A browser scrolls the thread by itself when its window grows. */
+  onResize: () => void
 }
 
 /**
  * Gives the drawer the room of the keyboard: for the page one is as good as the other, so nothing moves when they change
  * places. The answer ends it.
  */
-export function placeDrawer({ above, drawer, page }: Parts) {
+export function placeDrawer({ above, drawer, onResize, page }: Parts) {
   const root = document.documentElement
   let lift = 0
 
-  function place() {
+  function place(isMoved = false) {
     const { state } = drawer.snapshot()
     const { liveHeight, open, rememberedHeight } = getKeyboardState()
     const cover = Number.parseFloat(root.style.getPropertyValue('--kb')) || 0
+    const { height: seen = window.innerHeight, offsetTop = 0 } = window.visualViewport ?? {}
     // Some phones make the window smaller for the keyboard, others lay it over the window.
-    const taken = liveHeight - Math.min(cover, liveHeight)
+    const taken = Math.max(0, liveHeight - Math.max(cover, window.innerHeight - seen - offsetTop))
     const height = drawerHeight({
       width: window.innerWidth,
       height: window.innerHeight + taken,
@@ -34,10 +37,10 @@ export function placeDrawer({ above, drawer, page }: Parts) {
     page.style.setProperty('--drawer-height', `${height}px`)
     page.style.setProperty('--drawer-bottom', `${-taken}px`)
     const isThere = state === 'open' || state === 'returning'
-    const next = isThere ? cover + Math.max(0, height - liveHeight) : cover
+    const next = isThere ? Math.max(height, liveHeight) - taken : cover
     if (isThere) page.style.setProperty('--kb', `${next}px`)
     else page.style.removeProperty('--kb')
-    const slides = (state === 'open' || state === 'closing') && !open
+    const slides = isMoved && (state === 'open' || state === 'closing') && !open
     if (slides && next !== lift) slide(lift, next)
     lift = next
   }
@@ -50,16 +53,20 @@ export function placeDrawer({ above, drawer, page }: Parts) {
 
   place()
   const stops = [
-    drawer.subscribe(place),
+    drawer.subscribe(() => place(true)),
     subscribeKeyboardState((keyboard) => {
       drawer.keyboardChanged(keyboard)
       place()
     }),
   ]
-  window.addEventListener('resize', place)
+  const resized = () => {
+    onResize()
+    place()
+  }
+  window.addEventListener('resize', resized)
   return () => {
     for (const stop of stops) stop()
-    window.removeEventListener('resize', place)
+    window.removeEventListener('resize', resized)
     page.style.removeProperty('--kb')
   }
 }

@@ -7,6 +7,7 @@ import { ChatGallery } from '../../../data/threads/ChatGallery.ts'
 import { useIm } from '../../../Im.ts'
 import { useVisit } from '../../ChatContext.ts'
 import { openStacksOf } from '../OpenStacks.ts'
+import styles from './bodies.module.css'
 
 interface Props {
   stack: readonly ImMessage[]
@@ -30,16 +31,18 @@ export function StackBody({ stack, isOwn }: Props) {
   const count = (state: ImMessage['local']) => stack.filter(({ local }) => local === state).length
   const batch = pictures[0]?.file.batch?.id
   return (
-    <ImageStack
-      items={pictures.map(({ file: { fileId, name } }) => ({
-        picture: chatPicture(ctl, fileId, name),
-        name,
-      }))}
-      mine={isOwn}
-      sendingCount={count('sending')}
-      failedCount={count('failed')}
-      onOpen={open}
-      onExpand={() => batch && openStacksOf(messaging.signIn.me).set(batch, true)}
-    />
+    <div className={styles.stack} data-own={isOwn}>
+      <ImageStack
+        items={pictures.map(({ file: { fileId, name } }) => ({
+          picture: chatPicture(ctl, fileId, name),
+          name,
+        }))}
+        mine={isOwn}
+        sendingCount={count('sending')}
+        failedCount={count('failed')}
+        onOpen={open}
+        onExpand={() => batch && openStacksOf(messaging.signIn.me).set(batch, true)}
+      />
+    </div>
   )
 }

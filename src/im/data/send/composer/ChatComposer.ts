@@ -40,6 +40,11 @@ export interface ChatComposerView {
   files: readonly TrayItem[]
 }
 
+/** What was in the composer when somebody sent it. */
+export interface Written extends ChatComposerView {
+  textId: string
+}
+
 interface Parts {
   store: KeyValueStore
   files: OutgoingFiles
@@ -52,6 +57,8 @@ export class ChatComposer extends Store<ChatComposerView> {
   /** The id of the message that the text becomes, so that it is the same one however often somebody sends it. */
   #textId: string
   #clearings = 0
+  /** What shows in the conversation already, but isn't safe in the outbox yet. */
+  #leaving: readonly Written[] = []
   /** Settles when the files that were chosen in an earlier run are here. */
   readonly ready: Promise<void>
   #missing: readonly string[]
@@ -82,7 +89,7 @@ export class ChatComposer extends Store<ChatComposerView> {
 
   get isEmpty() {
     const { files, quote, text } = this.snapshot()
-    return !text && !quote && !files.length && !this.isLoading
+    return !text && !quote && !files.length && !this.isLoading && !this.#leaving.length
   }
 
   write = (text: string) => {
@@ -134,13 +141,47 @@ export class ChatComposer extends Store<ChatComposerView> {
   }
 
   /** What is to be sent. */
-  take = () => ({ ...this.snapshot(), textId: this.#textId })
+  written = (): Written => ({ ...this.snapshot(), textId: this.#textId })
+
+  /** Makes room for the next message. The phone keeps this one until it is `sent` or put back. */
+  take(written: Written) {
+    const { files, quote, text } = this.snapshot()
+    this.#leaving = [...this.#leaving, written]
+    this.#textId = randomId()
+    this.#set({
+      text: text.startsWith(written.text) ? text.slice(written.text.length) : text,
+      quote: quote === written.quote ? undefined : quote,
+      files: files.filter((item) => !written.files.includes(item)),
+    })
+  }
+
+  /** It can't be sent now. What was written since stands behind it. */
+  putBack(written: Written) {
+    if (!this.#leaving.includes(written)) return
+    const { files, quote, text } = this.snapshot()
+    this.#leaving = this.#leaving.filter((one) => one !== written)
+    if (!text) this.#textId = written.textId
+    this.#set({
+      text: joined([written.text, text]),
+      quote: quote ?? written.quote,
+      files: [...written.files, ...files],
+    })
+  }
 
   /**
    * These messages are on their way. What the user has written since stays; where they are those of another window, that
    * one keeps what is left.
    */
   sent(ids: readonly string[], quote: ImQuote | undefined, isOwn: boolean) {
+    const left = this.#leaving.find(({ files, textId }) =>
+      [textId, ...files.map(({ key }) => key)].some((id) => ids.includes(id)),
+    )
+    if (left) {
+      this.#leaving = this.#leaving.filter((one) => one !== left)
+      revokeThumbs(left.files)
+      if (isOwn) this.#keep()
+      return
+    }
     const before = this.snapshot()
     const isText = ids.includes(this.#textId)
     const gone = before.files.filter(({ key }) => ids.includes(key))
@@ -177,7 +218,7 @@ export class ChatComposer extends Store<ChatComposerView> {
     const texts = [loadComposerDraft(store, scope).text, this.snapshot().text]
     saveComposerDraft(store, this.#scope, emptyComposerDraft)
     this.#scope = scope
-    this.#set({ text: texts.filter(Boolean).join('\n') })
+    this.#set({ text: joined(texts) })
   }
 
   #letGo(gone: readonly TrayItem[]) {
@@ -203,12 +244,20 @@ export class ChatComposer extends Store<ChatComposerView> {
 
   #keep() {
     const { store } = this.parts
-    const { files, quote, text } = this.snapshot()
+    const all = [...this.#leaving, this.written()]
+    const texts = all.filter(({ text }) => text)
     const others = loadComposerDraft(store, this.#scope).files.filter((key) => !this.#known.has(key))
-    const keys = [...others, ...this.#missing, ...files.map(({ key }) => key)]
-    saveComposerDraft(store, this.#scope, definedFields({ text, quote, files: keys, id: this.#textId }))
+    const draft = {
+      text: joined(texts.map(({ text }) => text)),
+      quote: all.findLast(({ quote }) => quote)?.quote,
+      files: [...others, ...this.#missing, ...all.flatMap(({ files }) => files.map(({ key }) => key))],
+      id: texts.length === 1 ? texts[0]!.textId : this.#textId,
+    }
+    saveComposerDraft(store, this.#scope, definedFields(draft))
   }
 }
+
+const joined = (texts: readonly string[]) => texts.filter(Boolean).join('\n')
 
 function refusalOf(file: Attachment, files: readonly TrayItem[]): string | undefined {
   if (attachmentSize(file) > largestFile) return `${file.name}: ${tr('文件超过 3GB —— 先压缩或分卷')}`

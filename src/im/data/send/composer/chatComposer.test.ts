@@ -91,7 +91,7 @@ test('two windows write one draft, and neither loses the files of the other', as
   other.write('给你')
   one.follow()
   expect(textOf(one)).toBe('给你')
-  const { textId } = one.take()
+  const { textId } = one.written()
   other.sent([textId], undefined, false)
   one.sent([textId], undefined, true)
   expect([textOf(one), textOf(other)]).toEqual(['', ''])
