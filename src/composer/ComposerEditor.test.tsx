@@ -10,6 +10,7 @@ import {
   composerTextModel,
   getComposerSelection,
   getComposerText,
+  setComposerCaret,
 } from './composerText.ts'
 import { keepFieldFocus } from './keepFieldFocus.ts'
 
@@ -94,6 +95,18 @@ test.each(editors)(
     expect(field.scrollTop).toBe(scrollTop)
   },
 )
+
+test.each(editors)('%s: full, it takes the room that a keyboard leaves it', async (_, Editor) => {
+  const screen = await render(<Composer Editor={Editor} text={'一\n'.repeat(9)} />)
+  const field = screen.getByRole('textbox').element() as HTMLElement
+  const { style } = document.documentElement
+  field.focus()
+  setComposerCaret(field, getComposerText(field).length)
+  style.setProperty('--field-room', '80px')
+  await expect.poll(() => [field.offsetHeight, field.scrollTop + 80]).toEqual([80, field.scrollHeight])
+  style.removeProperty('--field-room')
+  await expect.poll(() => field.offsetHeight).toBe(140)
+})
 
 test.each([
   ['', '"发消息"'],

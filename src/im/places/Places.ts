@@ -28,6 +28,8 @@ export interface PlacesView {
 export class Places extends Store<PlacesView> {
   /** Grows with each place that the user opens: what is found later for an earlier wish isn't shown any more. */
   #moves = 0
+  /** The private chat that is being looked for. */
+  #sought: { partner: PrivatePartner; move: number } | undefined
 
   constructor(private readonly messaging: Messaging) {
     super({ view: 'chats', visit: undefined, pages: [] })
@@ -78,8 +80,12 @@ export class Places extends Store<PlacesView> {
   openAssistantChat = (host: string) => void this.#openPrivateChat({ host })
 
   async #openPrivateChat(partner: PrivatePartner) {
+    // Whoever taps again on a slow network still gets the first answer.
+    if (sameJson(this.#sought, { partner, move: this.#moves })) return
     const move = ++this.#moves
+    this.#sought = { partner, move }
     const found = await findPrivateChat(this.messaging, partner)
+    if (this.#sought.move === move) this.#sought = undefined
     if (move !== this.#moves || !this.messaging.signIn.isCurrent()) return
     if (found.conv === undefined) this.messaging.notice.show(found.error)
     else this.openChat(found.conv)

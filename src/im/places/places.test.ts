@@ -85,9 +85,11 @@ const desk = { device: 'desk', name: 'Desk', version: '3.2.0', platform: 'linux'
 
 test('the first opening begins the chat with an assistant, unless the user has gone on meanwhile', async () => {
   sandbox.control({ action: 'computer', account: username, ...desk })
+  const ask = vi.spyOn(messaging.signIn, 'ask')
   places.openAssistantChat('desk')
   places.openAssistantChat('desk')
   await vi.waitFor(() => expect(open()).toMatch(/^a:/))
+  expect(ask.mock.calls.filter(([, path]) => path.includes('open=1'))).toHaveLength(1)
   const [conv, visit] = [open(), places.snapshot().visit]
   expect(messaging.chats.find(conv!)).toMatchObject({ assistantHostId: 'desk' })
   places.openAssistantChat('desk')

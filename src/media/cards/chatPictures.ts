@@ -10,19 +10,28 @@ import { makeVideoPoster } from '../capture/makeVideoPoster.ts'
 import type { PictureLoader } from './PictureLoader.ts'
 import type { PosterMaker } from './useVideoPoster.ts'
 
-function onNetwork(retry: () => void) {
+/** The app's controller also tells when the line to the relay is back. */
+interface Account extends SignedIn {
+  onImStatus?: (listener: (status: string) => void) => () => void
+}
+
+function onLine(ctl: Account, retry: () => void) {
   window.addEventListener('online', retry)
-  return () => window.removeEventListener('online', retry)
+  const stop = ctl.onImStatus?.((status) => status === 'online' && retry())
+  return () => {
+    window.removeEventListener('online', retry)
+    stop?.()
+  }
 }
 
 /** A picture of the relay's chat files. */
-export const chatPicture = (ctl: SignedIn, fileId: string, name: string): PictureLoader => ({
+export const chatPicture = (ctl: Account, fileId: string, name: string): PictureLoader => ({
   key: fileId,
   known: () => resolvedImageUrl(fileId),
   load: async () => (await imageUrlFor(ctl, fileId, name)) ?? undefined,
   // One that is still being sent lies nowhere else.
   ...(!isLocalFileId(fileId) && { forget: () => forgetImageUrl(fileId) }),
-  onChance: onNetwork,
+  onChance: (retry) => onLine(ctl, retry),
 })
 
 /** Takes a picture out of a video of the relay's chat files; with `stream` only so much comes as that needs. */

@@ -1,4 +1,4 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import { Chip } from '#ui/kit/Chip.tsx'
@@ -27,8 +27,12 @@ interface Props {
   onExpand: () => void
   /** Whether a tap only ends a long press. */
   ghost?: () => boolean
-  /** The long press on a picture; leafing ends it. */
-  press?: { start: (index: number, event: PointerEvent) => void; cancel: () => void }
+  /** The long press on a picture; leafing ends it. The mouse asks for its menu instead. */
+  press?: {
+    start: (index: number, event: PointerEvent<HTMLElement>) => void
+    cancel: () => void
+    menu?: (index: number, event: MouseEvent<HTMLElement>) => void
+  }
 }
 
 const slots = ['top', 'b1', 'b2']
@@ -50,7 +54,7 @@ export function ImageStack(props: Props) {
     if (index === view.entering) return 'entering'
     return slots[wrapIndex(index - top, count)] ?? 'hid'
   }
-  const pressed = (event: PointerEvent) => {
+  const pressed = (event: PointerEvent<HTMLElement>) => {
     event.stopPropagation()
     deck.press(event, count, mine)
     press?.start(top, event)
@@ -71,7 +75,12 @@ export function ImageStack(props: Props) {
         onPointerMove={moved}
         onPointerUp={(event) => deck.release(event)}
         onPointerCancel={(event) => deck.cancel(event)}
-        onContextMenu={(event) => event.preventDefault()}
+        onContextMenu={(event) => {
+          event.preventDefault()
+          if (!press?.menu) return
+          event.stopPropagation()
+          press.menu(top, event)
+        }}
       >
         {deck.shown(view, count).map((index) => (
           <DeckCard

@@ -169,3 +169,9 @@ test('a draft that cannot be read tells why, over the small picture there is', a
   await expect.element(viewer.getByText('有 1 张照片已经不在相册里了')).toBeVisible()
   expect(shownAddress()).toBe(addresses[0])
 })
+
+test('a picture that can’t be fetched says so', async () => {
+  await render(<Message src="" srcAt={() => undefined} failed />)
+  await button.click()
+  await expect.element(viewer.getByText('读取图片失败')).toBeVisible()
+})

@@ -17,6 +17,8 @@ import { type DraftSource, useDraftPicture } from './picture/useDraftPicture.ts'
 export interface ImageViewerProps {
   /** Empty while the picture is still being fetched. */
   src: string
+  /** It can't be fetched. */
+  failed?: boolean
   mediaType: string
   /** A picture that isn't sent yet, read in full. */
   draft?: { source: DraftSource }
@@ -83,6 +85,7 @@ function ImageViewer(props: ImageViewerProps) {
             {...shown}
             src={shown?.src}
             current
+            failed={props.failed}
             whole={!!draft}
             onBroken={picture && broken}
           />

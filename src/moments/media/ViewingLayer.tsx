@@ -30,10 +30,11 @@ export function ViewingLayer({ viewing, ctl }: Props) {
 function Images({ ctl, index, list, viewing }: Props & { list: readonly MomentImage[]; index: number }) {
   const image = list[index]!
   const name = imageNameOf(image)
-  const { url = '' } = useLoadedPicture(chatPicture(ctl, image.file, name), true)
+  const { failed, url = '' } = useLoadedPicture(chatPicture(ctl, image.file, name), true)
   return (
     <ImageViewerPortal
       src={url}
+      failed={failed}
       mediaType={imageMimeOf(name)}
       page={{ index, count: list.length }}
       onPage={viewing.turn}

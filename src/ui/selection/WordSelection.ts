@@ -112,7 +112,7 @@ export class WordSelection extends Store<View> {
   /** Draws it where the text is now. */
   update = () => {
     if (!this.isValid()) return this.close()
-    const thread = this.thread.getBoundingClientRect()
+    const thread = this.#sight()
     const lines = linesOf(this.#range)
     const seen = lines.filter(({ bottom, top }) => bottom > thread.top && top < thread.bottom)
     const [first] = seen
@@ -129,6 +129,12 @@ export class WordSelection extends Store<View> {
         isAbove,
       },
     })
+  }
+
+  /** The part of the thread with the message. A folded text goes on below it, out of sight. */
+  #sight() {
+    const [thread, body] = [this.thread, this.source.body].map((element) => element.getBoundingClientRect())
+    return { top: Math.max(thread!.top, body!.top), bottom: Math.min(thread!.bottom, body!.bottom) }
   }
 
   #handles(lines: readonly Line[]): Handle[] {

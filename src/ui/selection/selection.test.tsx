@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import { selectionTextWithLinks } from './messageLinks.ts'
 import { isQuotableRange, pointInSelection, quoteSelectionIn, rangeBetween } from './quotable.ts'
+import { WordSelection, wordSelectionSource } from './WordSelection.ts'
 import { nearestWordRange, selectWordAt, wordRangeAt } from './wordRanges.ts'
 
 afterEach(() => {
@@ -101,4 +102,16 @@ test('in a text of 20,000 characters the nearest word is found within a frame or
   const began = performance.now()
   expect(String(nearestWordRange(body, right, bottom - 60))).toMatch(/weeks|of|words/)
   expect(performance.now() - began).toBeLessThan(100)
+})
+
+test('what is picked in a folded text is marked no further than the message goes', () => {
+  const { body, thread } = message(`<div style="height: 80px; overflow: hidden">${'long '.repeat(200)}</div>`)
+  thread.style.height = '600px'
+  thread.dataset.seq = '7'
+  const range = document.createRange()
+  range.selectNodeContents(body.firstElementChild!.firstChild!)
+  const words = new WordSelection(wordSelectionSource(body, range, 7, ''), thread, false, () => {})
+  words.update()
+  const { boxes } = words.snapshot()
+  expect(boxes).toHaveLength(2)
 })

@@ -15,7 +15,8 @@ const unfolding = '[aria-expanded="false"], details:not([open]) > summary'
 
 /** Tells the position what the reader's hand and the sizes around the thread do; the answer ends it. */
 export function followThread({ scroller, content, composer, rows }: Elements, position: ThreadPosition) {
-  const isWriting = () => isEditableElement(document.activeElement) && scroller.contains(document.activeElement)
+  const isWriting = () =>
+    isEditableElement(document.activeElement) && scroller.contains(document.activeElement)
   position.attach(scroller, rows, isWriting)
   const ended = new AbortController()
   const quiet = { passive: true, signal: ended.signal }

@@ -22,8 +22,10 @@ interface Props extends MentionGrant {
 
 /** How often one member of a group may ask a colleague for help. */
 export function MentionGrantDialog({ name, onChange, onClose, policy, quota }: Props) {
+  const [typed, setTyped] = useState<string>()
   const choose = (chosen: (typeof mentionPolicies)[number]) => {
-    const times = Math.max(1, quota ?? firstQuota)
+    const times = typed === undefined ? Math.max(1, quota ?? firstQuota) : quotaOf(typed)
+    setTyped(undefined)
     if (chosen !== policy)
       onChange(chosen === 'quota' ? { policy: chosen, quota: times } : { policy: chosen })
     if (chosen !== 'quota') onClose()
@@ -52,10 +54,12 @@ export function MentionGrantDialog({ name, onChange, onClose, policy, quota }: P
           </button>
         ))}
       </div>
-      {policy === 'quota' && (
+      {/* The member may use up the last time while the owner writes. */}
+      {(policy === 'quota' || typed !== undefined) && (
         <QuotaField
-          key={quota}
           quota={quota}
+          typed={typed}
+          onType={setTyped}
           onChange={(quota) => onChange({ policy: 'quota', quota })}
           onClear={() => {
             onChange({ policy: 'ask' })
@@ -69,27 +73,30 @@ export function MentionGrantDialog({ name, onChange, onClose, policy, quota }: P
 
 interface QuotaProps {
   quota: number | undefined
+  /** Nothing until somebody writes. */
+  typed: string | undefined
+  onType: (typed: string | undefined) => void
   onChange: (quota: number) => void
   onClear: () => void
 }
 
-function QuotaField({ onChange, onClear, quota }: QuotaProps) {
+function QuotaField({ onChange, onClear, onType, quota, typed }: QuotaProps) {
   const tr = useTr()
-  const [typed, setTyped] = useState(String(quota ?? firstQuota))
+  const shown = typed ?? String(quota ?? firstQuota)
   const commit = ({ relatedTarget }: FocusEvent) => {
     // Those buttons set something else, except for the one that is chosen.
     if (relatedTarget instanceof Element && relatedTarget.closest('[data-grant]:not([aria-pressed="true"])'))
       return
-    const value = quotaOf(typed)
-    setTyped(String(value))
+    const value = quotaOf(shown)
+    onType(undefined)
     if (value !== quota) onChange(value)
   }
   return (
     <TextField
       label={tr('剩余次数')}
       inputMode="numeric"
-      value={typed}
-      onChange={setTyped}
+      value={shown}
+      onChange={onType}
       onBlur={commit}
       onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
       after={<IconButton icon="close" size={16} label={tr('清空次数')} data-grant onClick={onClear} />}

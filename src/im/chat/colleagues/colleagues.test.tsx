@@ -196,6 +196,22 @@ test('a number of times is given at once and can be changed; what stands in the 
   expect(onChange).not.toHaveBeenCalled()
 })
 
+test('a number that is being written stays while the member uses up what was left', async () => {
+  const onChange = vi.fn()
+  const dialog = (policy: string, quota?: number) => (
+    <MentionGrantDialog name="阿远" policy={policy} quota={quota} onChange={onChange} onClose={() => {}} />
+  )
+  const { rerender } = await render(dialog('quota', 2))
+  const field = page.getByRole('textbox')
+  await field.fill('1')
+  await rerender(dialog('quota', 1))
+  await userEvent.type(field, '0')
+  await rerender(dialog('ask'))
+  await expect.element(field).toHaveValue('10')
+  await userEvent.keyboard('{Enter}')
+  expect(onChange.mock.calls).toEqual([[{ policy: 'quota', quota: 10 }]])
+})
+
 test('a long roster shows five, all of them on demand and whoever is searched', async () => {
   const rows = Array.from({ length: 120 }, (_, at) => `成员${at + 1}`)
   const roster = (rows: string[]) => (

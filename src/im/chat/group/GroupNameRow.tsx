@@ -1,7 +1,9 @@
 import { useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { keyValue } from '#platform/keyValue.ts'
 import { Row } from '#ui/kit/Row.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import { KeptForm } from '../../data/KeptForm.ts'
 import styles from './group.module.css'
 import { useGroup } from './useGroup.ts'
 import { useRefusal } from './useRefusal.ts'
@@ -9,25 +11,36 @@ import { useRefusal } from './useRefusal.ts'
 /** The group's name, which its owner changes in place. What was typed outlives a refusal. */
 export function GroupNameRow({ title }: { title: string }) {
   const tr = useTr()
-  const { group, isOwner } = useGroup()
+  const { group, isOwner, me } = useGroup()
+  const [draft] = useState(() => new KeptForm(keyValue, me, `title ${group.conv}`))
   const [typed, setTyped] = useState<string>()
+  /** What stood there when the editor opened. */
+  const first = useRef('')
   const { error, tell } = useRefusal()
   const isSaving = useRef(false)
   const commit = async () => {
     if (typed === undefined || isSaving.current) return
     const name = typed.trim()
-    if (!name || name === title) return setTyped(undefined)
+    if (!name || name === title) return cancel()
     isSaving.current = true
     const problem = await group.renameGroupChat(name)
     isSaving.current = false
     tell(problem)
+    if (problem !== undefined) return
     // Somebody may have typed on meanwhile.
-    if (problem === undefined) setTyped((now) => (now === typed ? undefined : now))
+    if (draft.read().text === typed) draft.write({})
+    setTyped((now) => (now === typed ? undefined : now))
+  }
+  const cancel = () => {
+    draft.write({})
+    setTyped(undefined)
   }
   if (typed === undefined) {
     const begin = () => {
       tell()
-      setTyped(title)
+      const { base, text } = draft.read()
+      first.current = text && base === title ? String(text) : title
+      setTyped(first.current)
     }
     const look = { title: tr('群聊名称'), value: title || tr('群聊'), short: true }
     return isOwner ? <Row {...look} onClick={begin} /> : <Row {...look} />
@@ -43,14 +56,16 @@ export function GroupNameRow({ title }: { title: string }) {
         onChange={(text) => {
           tell()
           setTyped(text)
+          draft.write({ text, base: title })
         }}
-        onBlur={() => void commit()}
+        // A name that was left half typed isn't saved by a look at it.
+        onBlur={() => (typed === first.current && !isSaving.current ? setTyped(undefined) : void commit())}
         onKeyDown={(event) => {
           if (event.nativeEvent.isComposing) return
           if (event.key === 'Enter') void commit()
           if (event.key !== 'Escape') return
           event.preventDefault()
-          setTyped(undefined)
+          cancel()
         }}
       />
     </div>

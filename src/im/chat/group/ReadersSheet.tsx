@@ -11,9 +11,10 @@ import { Segments } from '#ui/kit/Segments.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
-import { useConv } from '../ChatContext.ts'
 import type { LayerProps } from '../layers/ChatLayersHost.tsx'
 import styles from './group.module.css'
+import { useGroup } from './useGroup.ts'
+import { useInsisting } from './useInsisting.ts'
 
 const receiptPageSize = 35
 const searchedFrom = 15
@@ -26,15 +27,22 @@ export function ReadersSheet({ layer: { message }, onClose }: LayerProps<'reader
   const locale = useLocale()
   const { ctl, messaging } = useIm()
   const { displayNameOf } = usePeopleNames(ctl)
-  const { receipts } = useStore(messaging.reads.of(useConv()))
-  const list = useRef<HTMLDivElement>(null)
+  const { group } = useGroup()
+  const reads = messaging.reads.of(group.conv)
+  const { receipts } = useStore(reads)
+  const isPending = !receipts || message.seq > receipts.through
+  useInsisting(isPending, () => {
+    void group.loadRoster()
+    void reads.refreshGroupReads()
+  })
+  const top = useRef<HTMLDivElement>(null)
   const [shown, setShown] = useState({ tab: 'unread' as Tab, query: '', count: receiptPageSize })
   useOpenHaptic()
   const show = (changes: Partial<typeof shown>) => {
     setShown({ ...shown, count: receiptPageSize, ...changes })
-    if (!changes.count) list.current?.scrollTo({ top: 0 })
+    if (!changes.count) top.current?.scrollIntoView({ block: 'nearest' })
   }
-  if (!receipts || message.seq > receipts.through) {
+  if (isPending) {
     return (
       <Sheet title={tr('阅读情况')} close={onClose}>
         <p className={styles.waiting}>{tr('加载中…')}</p>
@@ -55,6 +63,7 @@ export function ReadersSheet({ layer: { message }, onClose }: LayerProps<'reader
   const nobody = sought ? '没有匹配的成员' : tab === 'unread' ? '全部已读' : '暂无已读成员'
   return (
     <Sheet title={tr('阅读情况')} close={onClose} tall>
+      <div ref={top} />
       <div className={styles.tools}>
         <Segments
           label={tr('阅读情况')}
@@ -73,7 +82,7 @@ export function ReadersSheet({ layer: { message }, onClose }: LayerProps<'reader
           />
         )}
       </div>
-      <div ref={list}>
+      <div>
         {rows.length === 0 && <p className={styles.none}>{tr(nobody)}</p>}
         {rows.slice(0, count).map(({ label, username }) => (
           <PersonRow

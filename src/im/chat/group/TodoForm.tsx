@@ -72,7 +72,9 @@ export function TodoForm({ todos }: { todos: GroupTodos }) {
               aria-expanded={opened === 'remind'}
               onClick={() => setOpened(opened === 'remind' ? undefined : 'remind')}
             >
-              {remind.length ? remind.map((key) => `@${nameOf(key)}`).join(' ') : tr('到点 @ 谁(可以不选)')}
+              <span className={styles.names}>
+                {remind.length ? remind.map((key) => `@${nameOf(key)}`).join(' ') : tr('到点 @ 谁(可以不选)')}
+              </span>
             </Chip>
           </>
         )}

@@ -11,9 +11,11 @@ import { formatDueTime, type GroupTodo, isTodoLate, repeatLabels } from '../../d
 import { useIm } from '../../Im.ts'
 import { useConv } from '../ChatContext.ts'
 import type { LayerProps } from '../layers/ChatLayersHost.tsx'
+import { GoneNotice } from './GoneNotice.tsx'
 import { TodoForm } from './TodoForm.tsx'
 import styles from './TodoSheet.module.css'
 import { useGroup } from './useGroup.ts'
+import { useInsisting } from './useInsisting.ts'
 import { useReminded } from './useReminded.ts'
 
 const tickMs = 30_000
@@ -22,25 +24,27 @@ const tickMs = 30_000
 export function TodoSheet({ onClose }: LayerProps<'todos'>) {
   const tr = useTr()
   const { messaging } = useIm()
-  const { group, info } = useGroup()
+  const { group, info, isGone } = useGroup()
   const todos = messaging.todos.of(useConv())
   const { isLoaded, rows } = useStore(todos)
   const [showsDone, setShowsDone] = useState(false)
   const [now, setNow] = useState(systemClock.now)
   useEffect(() => systemClock.every(tickMs, () => setNow(systemClock.now())), [])
-  useEffect(() => {
-    if (!info) void group.loadGroupInfo()
-  }, [group, info])
+  useInsisting(!info && !isGone, group.loadRoster)
+  useInsisting(!isLoaded && !isGone, todos.loadGroupTodos)
   const open = rows.filter(({ done }) => !done)
   const done = rows.filter((todo) => todo.done)
   return (
     <Sheet
       title={tr('群待办')}
-      note={`· ${open.length} ${tr('项未完成')}`}
+      note={isLoaded && `· ${open.length} ${tr('项未完成')}`}
       close={onClose}
       foot={<TodoForm todos={todos} />}
     >
-      {isLoaded && open.length === 0 && <p className={styles.none}>{tr('还没有待办 —— 群里谁都能加')}</p>}
+      {isGone && <GoneNotice />}
+      {!isGone && open.length === 0 && (
+        <p className={styles.none}>{tr(isLoaded ? '还没有待办 —— 群里谁都能加' : '加载中…')}</p>
+      )}
       {open.map((todo, place) => (
         <TodoRow key={todo.id} todo={todo} now={now} place={place} />
       ))}

@@ -2,10 +2,12 @@ import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { heldReply, testRelay } from '#people/testRelay.ts'
+import { keyValue } from '#platform/keyValue.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { clearImAux } from '#shared/im/auxStore.ts'
 import { useStore } from '#ui/useStore.ts'
+import { KeptForm } from '../../data/KeptForm.ts'
 import { messagingFor } from '../../data/Messaging.ts'
 import { ImContext } from '../../Im.ts'
 import { Places } from '../../places/Places.ts'
@@ -100,6 +102,28 @@ test('a refused name stays as it was typed, with the reason beside it', async ()
   await expect.element(field).toHaveValue('去爬山')
 })
 
+test('a name that was left half typed is there again, and a look at it saves nothing', async () => {
+  const rename = vi.fn(() => ({ ok: true }))
+  const { layers, page } = await openGroup(groupWith('owner'), {
+    'POST /app/im/groups/g%3Ahike/title': rename,
+  })
+  new KeptForm(keyValue, 'demo', `title ${conv}`).write({ text: '去爬', base: '徒步' })
+  layers.show({ kind: 'groupSettings' })
+  const row = page.getByRole('button', { name: /群聊名称/ })
+  const field = page.getByRole('textbox', { name: '群聊名称' })
+  await row.click()
+  await expect.element(field).toHaveValue('去爬')
+  ;(field.element() as HTMLElement).blur()
+  await row.click()
+  await expect.element(field).toHaveValue('去爬')
+  expect(rename).not.toHaveBeenCalled()
+  await field.fill('去爬山')
+  await userEvent.keyboard('{Enter}')
+  await vi.waitFor(() => expect(rename).toHaveBeenCalledWith({ title: '去爬山' }))
+  await row.click()
+  await expect.element(field).not.toHaveValue('去爬')
+})
+
 test('an announcement that was begun is there again after its page was left', async () => {
   const { layers, page } = await openGroup(groupWith('owner'))
   const write = async () => {
@@ -146,6 +170,17 @@ test('a name that is refused after its page was left is told all the same', asyn
   await page.getByRole('textbox', { name: '群聊名称' }).fill('去爬山')
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByRole('status').getByText(/./).first()).toBeVisible()
+})
+
+test('to-dos that could not be had are asked for until they are there', async () => {
+  const replies: unknown[] = [502, 502]
+  const { layers, page } = await openGroup(groupWith('member'), {
+    'GET /app/im/todos': () => replies.shift() ?? { todos: [{ id: 't', text: '订营地', byName: 'demo' }] },
+  })
+  layers.show({ kind: 'todos' })
+  await expect.element(page.getByText('加载中…')).toBeVisible()
+  expect(page.getByText(/项未完成/).query()).toBeNull()
+  await expect.element(page.getByText('订营地'), { timeout: 12_000 }).toBeVisible()
 })
 
 test('what is typed while a to-do is on its way is the next one', async () => {

@@ -54,7 +54,8 @@ export function MessageActionSheet({ context, reactions, primary, secondary, chi
       >
         <div className={styles.grip} {...grip} />
         {isMore ? (
-          <div className={styles.list}>
+          // Each page begins at its top.
+          <div key="more" className={styles.list}>
             <button ref={turn} type="button" className={styles.back} onClick={() => show(false)}>
               <Icon name="chevronLeft" size={16} />
               {tr('返回')}

@@ -11,9 +11,10 @@ import { quoteMediaOf } from '#shared/im/quoteMedia.ts'
 import { mediaPreviewShape } from '#shared/media/mediaPreviewShape.ts'
 import { attachmentSizeText } from '#shared/text/sizes.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { useStore } from '#ui/useStore.ts'
 import { quickReactions } from '../../data/live/Reactions.ts'
 import { useIm } from '../../Im.ts'
-import { useVisit } from '../ChatContext.ts'
+import { useThread, useVisit } from '../ChatContext.ts'
 import type { LayerProps } from '../layers/ChatLayersHost.tsx'
 import { useWriterName } from '../rows/useWriterName.ts'
 import styles from './MessageActionSheet.module.css'
@@ -46,6 +47,10 @@ export function MessageActions({ layer: { message, words }, onClose }: LayerProp
     if (expiry !== undefined)
       return systemClock.after(Math.min(longestTimer, expiry - systemClock.now()), onClose)
   }, [message])
+  const isWithdrawn = useStore(useThread(), () => visit.thread.find(message.seq)?.type === 'revoked')
+  useEffect(() => {
+    if (isWithdrawn) onClose()
+  }, [isWithdrawn])
 
   const run = (action: OfferedAction) => {
     onClose()

@@ -2,11 +2,10 @@ import { tr } from '#i18n/locale.ts'
 import { imApi } from '#relay/http/imApi.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { parseFileBody } from '#shared/im/fileBodies.ts'
-import { parseCodeBody } from '#shared/im/messageBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { selectableMessageText } from '#shared/im/previews.ts'
 import { noteTags } from '#shared/notebook/saveText.ts'
-import { showToast } from '#ui/layers/toast.ts'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import type { WordSelectionSource } from '#ui/selection/WordSelection.ts'
 import { copyToClipboard } from '#ui/texts/copyToClipboard.ts'
 import { saveToNotebookWithToast } from '#ui/texts/saveToNotebook.ts'
@@ -95,7 +94,6 @@ export class MessageActs {
     })
 
   remove = async () => {
-    const { confirmDialog } = await import('#ui/layers/confirmDialog.tsx')
     const isSure = await confirmDialog({
       message: tr('删除这条消息?只有你看不到它,群里其他人和对方照常可见。'),
       confirmText: tr('删除'),
@@ -111,10 +109,3 @@ export class MessageActs {
     if (text) use(text)
   }
 }
-
-export const copyChips = async (text: string) => {
-  if (await copyToClipboard(text)) showToast(tr('已复制'))
-}
-
-/** Whether it is code, for a text that is shown as such. */
-export const isCode = ({ body, type }: ImMessage) => type === 'code' && parseCodeBody(body) !== undefined

@@ -4,6 +4,7 @@ import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { useConv, useThread } from '../ChatContext.ts'
+import { useIsGone } from '../group/useIsGone.ts'
 import { AdditionNotice } from './AdditionNotice.tsx'
 import styles from './ChatNotices.module.css'
 
@@ -41,7 +42,8 @@ function PullFailure() {
   const hasFailed = useStore(thread, (view) => view.hasFailed && !view.isInPast)
   // Without a link the app says so already, and tries again by itself.
   const isLinked = useController(ctl, ({ imStatus }) => imStatus === 'online')
-  if (!hasFailed || !isLinked) return null
+  const isGone = useIsGone()
+  if (!hasFailed || !isLinked || isGone) return null
   return (
     <button
       ref={ignoreEarlyTaps}

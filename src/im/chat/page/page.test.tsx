@@ -191,6 +191,26 @@ test('a hit leads to its message, with nothing left over the thread', async () =
   expect(visit!.layers.snapshot().open).toEqual([])
 })
 
+test('a search that fails says so, and can be tried again', async () => {
+  const results = [{ seq: 3, sender: 'ming', at: 3, body: '第 3 条' }]
+  const replies: unknown[] = [500, { results, more: true }, 500, { results: [], more: false }]
+  const { page } = await openChat(relayWith({ 'GET /app/im/search': () => replies.shift() }))
+  await page.getByRole('button', { name: '聊天信息' }).click()
+  await page.getByRole('button', { name: '查找聊天记录' }).click()
+  await page.getByRole('searchbox').fill('3')
+  const failure = page.getByText('聊天记录暂时搜不到')
+  const retry = page.getByRole('button', { name: '重试' })
+  const hit = page.getByRole('search').getByRole('button', { name: /第 3 条/ })
+  await retry.click()
+  await expect.element(hit).toBeVisible()
+  expect(failure.query()).toBeNull()
+  await page.getByRole('button', { name: '加载更多结果' }).click()
+  await expect.element(failure).toBeVisible()
+  await retry.click()
+  await expect.element(failure).not.toBeInTheDocument()
+  await expect.element(hit).toBeVisible()
+})
+
 test('name and background stay when the first message gives the chat its id', async () => {
   const { messaging, page } = await openChat(relayWith(), 'new:emma')
   await page.getByRole('button', { name: '聊天信息' }).click()

@@ -16,19 +16,21 @@ import { useFileState } from './useFileState.ts'
 
 interface Props {
   message: ImMessage
+  /** All pictures of a folded stack, which are sent again together. */
+  stack: readonly ImMessage[] | undefined
   isOwn: boolean
   isSelecting: boolean
 }
 
 /** The line under a message: how far it has got, who has read it, and when it came. */
-export function MetaLine({ message, isOwn, isSelecting }: Props) {
+export function MetaLine({ message, stack = [message], isOwn, isSelecting }: Props) {
   const tr = useTr()
   const { at, local, seq, type } = message
   const file = type === 'file' && !local ? parseFileBody(message.body, tr) : undefined
   return (
     <div className={styles.stamp}>
       {local === 'sending' && tr('发送中…')}
-      {local === 'failed' && <Failed message={message} />}
+      {local === 'failed' && <Failed message={message} stack={stack} />}
       {!local && isOwn && <Receipt message={message} isSelecting={isSelecting} />}
       {!local && <time>{formatChatTime(at, !isOwn)}</time>}
       {file && fileKindOf(file) === 'file' && <FilePlace message={message} file={file} />}
@@ -43,7 +45,7 @@ function FilePlace({ message, file }: { message: ImMessage; file: ImFileBody }) 
   return isMediaExpired(message, now) ? null : <FileStateLine state={state} pct={pct} />
 }
 
-function Failed({ message }: { message: ImMessage }) {
+function Failed({ message, stack }: { message: ImMessage; stack: readonly ImMessage[] }) {
   const tr = useTr()
   const { sending } = useIm().messaging
   const conv = useConv()
@@ -55,7 +57,9 @@ function Failed({ message }: { message: ImMessage }) {
         className={styles.failed}
         data-once
         aria-label={tr('发送失败,点击重发')}
-        onClick={() => void sending.retryFailedMessage(message)}
+        onClick={() => {
+          for (const failed of stack) void sending.retryFailedMessage(failed)
+        }}
       >
         {tr('失败·点击重发')}
       </button>
@@ -72,7 +76,7 @@ function Failed({ message }: { message: ImMessage }) {
   )
 }
 
-function Receipt({ message, isSelecting }: Omit<Props, 'isOwn'>) {
+function Receipt({ message, isSelecting }: Pick<Props, 'isSelecting' | 'message'>) {
   const { me } = useIm().messaging.signIn
   const kind = useChatKind()
   const readSeq = useConversation((row) => row?.peerReadSeq)

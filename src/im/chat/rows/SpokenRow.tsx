@@ -34,7 +34,7 @@ export function SpokenRow({ message, stack, work }: RowProps) {
   const name = useWriterName(message)
   const quote = readQuote(message.quote)
   const hasOwnStamp = message.type === 'file' && message.body.includes('"voice":')
-  const meta = <MetaLine message={message} isOwn={isOwn} isSelecting={isChosen !== undefined} />
+  const meta = <MetaLine message={message} stack={stack} isOwn={isOwn} isSelecting={isChosen !== undefined} />
   return (
     <div
       className={styles.row}

@@ -40,19 +40,20 @@ const fields = 'input, textarea, select, [contenteditable]'
 export function bubblePress(visit: ChatVisit, message: ImMessage) {
   const isFree = () => isSelectable(message) && visit.selection.snapshot().seqs === undefined
   return {
+    /** The answer ends the press without a word. */
     onPointerDown(event: PointerEvent<HTMLElement>) {
       const { clientX, clientY, pointerType, target } = event
       const on = target instanceof Element ? target : undefined
-      if (!isFree() || event.button !== 0 || on?.closest(fields)) return
+      if (!isFree() || event.button !== 0 || on?.closest(fields)) return undefined
       const body = quoteBodyOf(target)
       // The mouse selects text there.
-      if (body && (pointerType === 'mouse' || on?.closest('button'))) return
+      if (body && (pointerType === 'mouse' || on?.closest('button'))) return undefined
       if (body) {
         body.dataset.imTouchMenu = ''
         window.getSelection()?.removeAllRanges()
       }
       let isLong = false
-      armBubblePress(event.currentTarget, event.nativeEvent, {
+      return armBubblePress(event.currentTarget, event.nativeEvent, {
         onLong() {
           isLong = true
           showActions(visit, message, body, { clientX, clientY, target })

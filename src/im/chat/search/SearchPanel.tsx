@@ -20,7 +20,7 @@ export function SearchPanel({ onClose }: { onClose: () => void }) {
   const panel = useRef<HTMLElement>(null)
   const [search] = useState(() => new ChatSearch(messaging, conv))
   const [typed, setTyped] = useState('')
-  const { hits, isLoading, more } = useStore(search)
+  const { hasFailed, hits, isLoading, more } = useStore(search)
   const nameOf = useSenderName()
   useLeave(true, onClose)
   useLayoutEffect(() => {
@@ -46,12 +46,20 @@ export function SearchPanel({ onClose }: { onClose: () => void }) {
         />
         <IconButton icon="close" label={tr('关闭')} onClick={onClose} />
       </div>
+      {hasFailed && (
+        <div role="status" className={styles.failed}>
+          {tr('聊天记录暂时搜不到')}
+          <Button kind="text" onClick={() => void (more ? search.loadMore() : search.start(typed))}>
+            {tr('重试')}
+          </Button>
+        </div>
+      )}
       {hits && (
         <div className={styles.hits}>
           {hits.map((hit) => (
             <HitRow key={hit.seq} hit={hit} name={nameOf(hit.sender)} onOpen={() => open(hit.seq)} />
           ))}
-          {hits.length === 0 && <p className={styles.none}>{tr('没有找到相关消息')}</p>}
+          {hits.length === 0 && !hasFailed && <p className={styles.none}>{tr('没有找到相关消息')}</p>}
           {more && (
             <Button kind="text" wide busy={isLoading} onClick={() => void search.loadMore()}>
               {tr('加载更多结果')}

@@ -74,7 +74,9 @@ test('a page of an older catalogue is dropped, and one that failed can be asked 
 })
 
 test('after an outage a pack that couldn’t be fetched is to be had again', async () => {
-  const { reconnect, stickers } = stickersWith({ '/app/im/stickers?v=': { ok: { version: 1, packs: [pack] } } })
+  const { reconnect, stickers } = stickersWith({
+    '/app/im/stickers?v=': { ok: { version: 1, packs: [pack] } },
+  })
   stickers.subscribe(() => {})
   await stickers.loadPacks()
   await stickers.loadMore('p')

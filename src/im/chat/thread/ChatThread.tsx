@@ -1,4 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { newChatPeer } from '#shared/im/conversationIds.ts'
+import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { useThread, useVisit } from '../ChatContext.ts'
@@ -29,6 +31,7 @@ export function ChatThread() {
       <div ref={visit.scroller} className={styles.scroller}>
         <div ref={content} className={`chat-scale ${styles.content}`}>
           <div className={styles.messages}>
+            <FirstMessages />
             <Messages />
             <TypingLine />
           </div>
@@ -36,6 +39,18 @@ export function ChatThread() {
       </div>
       <WayToEnd />
     </>
+  )
+}
+
+/** Stands in for the messages of a chat that this phone has never shown, should they take their time. */
+function FirstMessages() {
+  const thread = useThread()
+  const isWaiting = useStore(thread, ({ hasFailed, isKnown, rows }) => !isKnown && !hasFailed && !rows.length)
+  if (!isWaiting || newChatPeer(thread.conv) !== undefined) return null
+  return (
+    <div className={styles.first}>
+      <ConversationSkeleton transcript />
+    </div>
   )
 }
 
@@ -75,7 +90,7 @@ function Messages() {
         <ThreadItemRow
           key={item.message.id}
           {...item}
-          tasks={work.after.get(item.message.seq)}
+          tasks={(item.stack ?? [item.message]).map(({ seq }) => work.after.get(seq)).find(Boolean)}
           work={work.badges.get(item.message.seq)}
         />
       ))}

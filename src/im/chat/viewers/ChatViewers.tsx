@@ -20,7 +20,7 @@ export function ImageLayer({ layer: { gallery, isInChat }, onClose }: LayerProps
   const { layers } = useVisit()
   const { error, hasOlder, images, index, isLoadingOlder } = useStore(gallery)
   const { file, message } = images[index]!
-  const { url = '' } = useLoadedPicture(chatPicture(ctl, file.fileId, file.name), true)
+  const { failed, url = '' } = useLoadedPicture(chatPicture(ctl, file.fileId, file.name), true)
   const close = () => {
     gallery.close()
     onClose()
@@ -32,6 +32,7 @@ export function ImageLayer({ layer: { gallery, isInChat }, onClose }: LayerProps
   return (
     <ImageViewerPortal
       src={url}
+      failed={failed}
       mediaType={imageMimeOf(file.name)}
       imageKey={`${message.seq}:${file.fileId}`}
       page={{ index, count: images.length }}

@@ -9,28 +9,31 @@ import type { ImMessage } from '#shared/im/messages.ts'
 import { Store } from '#shared/Store.ts'
 import type { ChatVisit } from '../ChatVisit.ts'
 
-/** Fetches the video that was tapped, one at a time. */
+/** Fetches the video that was tapped last, and shows it unless the user has gone on to something else. */
 class VideoOpening extends Store<{ fileId: string | undefined }> {
   constructor(private readonly visit: ChatVisit) {
     super({ fileId: undefined })
   }
 
   open = async (message: ImMessage, { fileId, name, size }: ImFileBody) => {
-    const { layers, isOpen, messaging } = this.visit
+    const { layers, messaging } = this.visit
     const { notice, signIn } = messaging
-    if (this.snapshot().fileId !== undefined) return
+    if (this.snapshot().fileId === fileId) return
     if (isLocalFileId(fileId)) return notice.show(tr('还在发送中'))
     this.change({ fileId })
+    const above = layers.snapshot().open.at(-1)
+    const isLast = () => this.snapshot().fileId === fileId
+    const isWanted = () => this.visit.isOpen() && isLast() && layers.snapshot().open.at(-1) === above
     try {
       const load = size > videoStreamThreshold ? videoStreamUrl : videoObjectUrl
       const url = await load(signIn.ctl, fileId, name)
-      if (!isOpen()) return
+      if (!isWanted()) return
       if (isMediaExpired(message, systemClock.now())) notice.show(tr('文件已过期'))
       else if (url) layers.show({ kind: 'video', message, name, url })
     } catch (error) {
-      if (isOpen()) notice.show(errorMessage(error))
+      if (isWanted()) notice.show(errorMessage(error))
     } finally {
-      this.change({ fileId: undefined })
+      if (isLast()) this.change({ fileId: undefined })
     }
   }
 }

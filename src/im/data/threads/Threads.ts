@@ -18,13 +18,7 @@ export class Threads {
   /** What became of new chats that the relay has given an id. */
   readonly #newIds = new Map<string, string>()
   readonly #scheduler: CatchUpScheduler
-  /** How far the news of each conversation goes. */
-  readonly #news = new PerChat((conv) => {
-    // Nobody waits for the answer: one that is lost with the network would hold up all later news.
-    const load = async () => void this.catchUp(conv, news.seq)
-    const news = { seq: 0, tell: calmly(this.surroundings.clock, load) }
-    return news
-  })
+  #news = this.#newsOfChats()
 
   constructor(
     private readonly signIn: Asker,
@@ -42,6 +36,15 @@ export class Threads {
         if (result) this.caughtUp.tell(conv, result)
         return result
       },
+    })
+  }
+
+  /** How far the news of each conversation goes. */
+  #newsOfChats() {
+    return new PerChat((conv) => {
+      const load = async (): Promise<void> => this.catchUp(conv, news.seq)
+      const news = { seq: 0, tell: calmly(this.surroundings.clock, load) }
+      return news
     })
   }
 
@@ -96,6 +99,8 @@ export class Threads {
   /** After an outage nothing that was known is sure. */
   doubt() {
     this.#scheduler.invalidateAll()
+    // An answer that was lost with the line holds up no later news.
+    this.#news = this.#newsOfChats()
     for (const thread of this.#threads.values()) thread.doubt()
   }
 

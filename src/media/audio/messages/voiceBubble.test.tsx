@@ -58,6 +58,29 @@ test('its words are written down once, and folded away and back', async () => {
   request.mockRestore()
 })
 
+test('a message that is left and seen again waits for the words that are being written down', async () => {
+  vi.spyOn(aiConsentStore, 'ensure').mockResolvedValue(undefined as never)
+  let write = (_: Response) => {}
+  const words = new Promise<Response>((resolve) => {
+    write = resolve
+  })
+  const request = vi
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation(async (url) => (String(url).endsWith('/stt') ? words : new Response(sound())))
+  const asked = () => request.mock.calls.filter(([url]) => String(url).endsWith('/stt')).length
+  const message = <VoiceBubble ctl={ctl} fileId="f5" name="a.mp3" durationMs={2000} />
+  const { unmount } = await render(message)
+  await page.getByRole('button', { name: '转文字' }).click()
+  await expect.poll(asked).toBe(1)
+  await unmount()
+  await render(message)
+  await expect.element(page.getByRole('button', { name: '…' })).toBeDisabled()
+  write(Response.json({ text: '八点见' }))
+  await expect.element(page.getByText('八点见')).toBeVisible()
+  expect(asked()).toBe(1)
+  request.mockRestore()
+})
+
 test('a file that can’t be played gives way to its card', async () => {
   expect([canPlayAudioName('a.mp3'), canPlayAudioName('a.wma'), canPlayAudioName('a.txt')]).toEqual([
     true,

@@ -17,14 +17,17 @@ interface Props {
   src: string | undefined
   mediaType: string
   current: boolean
+  /** It can't be had. */
+  failed?: boolean
   /** Shows even a long picture as a whole. */
   whole?: boolean
   onBroken?: () => void
 }
 
-export function Picture({ src: wanted, ...props }: Props) {
+export function Picture({ src: wanted, failed, ...props }: Props) {
   const src = useSteadySource(wanted)
-  return src ? <LoadedPicture src={src} {...props} /> : <Waiting />
+  if (src) return <LoadedPicture src={src} {...props} />
+  return failed ? <Broken /> : <Waiting />
 }
 
 const Waiting = () => (
@@ -32,6 +35,16 @@ const Waiting = () => (
     <Spinner size={28} />
   </div>
 )
+
+function Broken() {
+  const tr = useTr()
+  return (
+    <div className={styles.waiting} role="img" aria-label={tr('读取图片失败')}>
+      <Icon name="imageBroken" size={36} full />
+      <span>{tr('读取图片失败')}</span>
+    </div>
+  )
+}
 
 type State = { src: string; size?: Size; broken?: boolean }
 
@@ -56,14 +69,7 @@ function LoadedPicture({ src, mediaType, current, whole = false, onBroken }: Pro
     onBroken?.()
   }
 
-  if (broken) {
-    return (
-      <div className={styles.waiting} role="img" aria-label={tr('读取图片失败')}>
-        <Icon name="imageBroken" size={36} full />
-        <span>{tr('读取图片失败')}</span>
-      </div>
-    )
-  }
+  if (broken) return <Broken />
   return (
     <>
       {!natural && <Waiting />}

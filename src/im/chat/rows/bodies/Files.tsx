@@ -3,7 +3,7 @@ import { isLocalFileId } from '#files/relay/chatFiles.ts'
 import { useTr } from '#i18n/locale.ts'
 import { AudioFileBubble, canPlayAudioName } from '#media/audio/messages/AudioFileBubble.tsx'
 import { VoiceBubble } from '#media/audio/messages/VoiceBubble.tsx'
-import { chatPicture } from '#media/cards/chatPictures.ts'
+import { chatPicture, chatVideoPoster } from '#media/cards/chatPictures.ts'
 import { FileCard } from '#media/cards/FileCard.tsx'
 import { ImgBubble } from '#media/cards/ImgBubble.tsx'
 import { UploadProgressRing } from '#media/cards/UploadProgressRing.tsx'
@@ -101,6 +101,7 @@ export function VideoMessage({ content: { file }, message }: BodyProps<'video'>)
         size={file.size}
         video={file.video}
         poster={thumb ? chatPicture(ctl, thumb, 'poster.jpg') : undefined}
+        makePoster={message.local ? undefined : chatVideoPoster(ctl, file.fileId, true)}
         loading={isLoading}
         onOpen={() => void opening.open(message, file)}
       />

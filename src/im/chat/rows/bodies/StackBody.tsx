@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { chatPicture } from '#media/cards/chatPictures.ts'
 import { ImageStack } from '#media/deck/ImageStack.tsx'
@@ -6,6 +7,7 @@ import type { ImMessage } from '#shared/im/messages.ts'
 import { ChatGallery } from '../../../data/threads/ChatGallery.ts'
 import { useIm } from '../../../Im.ts'
 import { useVisit } from '../../ChatContext.ts'
+import { bubblePress } from '../bubblePress.ts'
 import { openStacksOf } from '../OpenStacks.ts'
 import styles from './bodies.module.css'
 
@@ -28,6 +30,8 @@ export function StackBody({ stack, isOwn }: Props) {
     const gallery = ChatGallery.around(ctl, visit.conv, visit.thread.snapshot().rows, message)
     if (gallery) visit.layers.show({ kind: 'images', gallery, isInChat: true })
   }
+  const pressOn = (index: number) => bubblePress(visit, pictures[index]!.message)
+  const endPress = useRef<() => void>(undefined)
   const count = (state: ImMessage['local']) => stack.filter(({ local }) => local === state).length
   const batch = pictures[0]?.file.batch?.id
   return (
@@ -40,6 +44,13 @@ export function StackBody({ stack, isOwn }: Props) {
         mine={isOwn}
         sendingCount={count('sending')}
         failedCount={count('failed')}
+        press={{
+          start: (index, event) => {
+            endPress.current = pressOn(index).onPointerDown(event)
+          },
+          cancel: () => endPress.current?.(),
+          menu: (index, event) => pressOn(index).onContextMenu(event),
+        }}
         onOpen={open}
         onExpand={() => batch && openStacksOf(messaging.signIn.me).set(batch, true)}
       />

@@ -17,6 +17,9 @@ import { MiniAppCard, ResultCard } from './SharedCards.tsx'
 
 /** So long a text is folded with all that belongs to it: nobody can fill the thread with it, or stop the app. */
 const foldFrom = 8000
+const foldFromLines = 200
+const isHuge = (text: string) => text.length > foldFrom || text.split('\n').length > foldFromLines
+
 /** The same for what an AI reports. */
 const foldReportFrom = 40_000
 
@@ -25,9 +28,18 @@ export function ExpiredMessage() {
   return <span className={styles.dim}>{tr('文件已过期')}</span>
 }
 
-export const CodeMessage = ({ content: { code, lang } }: BodyProps<'code'>) => (
-  <CodeBlockOrDiagram lang={lang} code={code} />
-)
+export function CodeMessage({ content: { code, lang } }: BodyProps<'code'>) {
+  const tr = useTr()
+  const block = <CodeBlockOrDiagram lang={lang} code={code} />
+  if (!isHuge(code)) return block
+  return (
+    <div className={styles.bubble}>
+      <LongText text={code} tr={tr}>
+        {block}
+      </LongText>
+    </div>
+  )
+}
 
 /** What an AI wrote, or a person as Markdown. */
 export function MarkdownMessage({ content: { text } }: BodyProps<'markdown'>) {
@@ -54,7 +66,7 @@ function Markdown({ text }: { text: string }) {
 
 export function PersonText({ content: { text }, mine }: BodyProps<'text'>) {
   const tr = useTr()
-  if (text.length <= foldFrom) return <Words text={text} folds={mine} />
+  if (!isHuge(text)) return <Words text={text} folds={mine} />
   return (
     <LongText text={text} tr={tr}>
       <Words text={text} />
