@@ -192,15 +192,15 @@ test('a hit leads to its message, with nothing left over the thread', async () =
 })
 
 test('a search that fails says so, and can be tried again', async () => {
-  const results = [{ seq: 3, sender: 'ming', at: 3, body: '第 3 条' }]
-  const replies: unknown[] = [500, { results, more: true }, 500, { results: [], more: false }]
-  const { page } = await openChat(relayWith({ 'GET /app/im/search': () => replies.shift() }))
+  const results = [{ seq: 3, sender: 'ming', at: 3, body: '要找的那条' }]
+  const replies: (object | number)[] = [500, { results, more: true }, 500, { results: [], more: false }]
+  const { page } = await openChat(relayWith({ 'GET /app/im/search': () => replies.shift()! }))
   await page.getByRole('button', { name: '聊天信息' }).click()
   await page.getByRole('button', { name: '查找聊天记录' }).click()
   await page.getByRole('searchbox').fill('3')
   const failure = page.getByText('聊天记录暂时搜不到')
   const retry = page.getByRole('button', { name: '重试' })
-  const hit = page.getByRole('search').getByRole('button', { name: /第 3 条/ })
+  const hit = page.getByText('要找的那条')
   await retry.click()
   await expect.element(hit).toBeVisible()
   expect(failure.query()).toBeNull()
@@ -218,6 +218,8 @@ test('name and background stay when the first message gives the chat its id', as
   await page.getByRole('button', { name: '竹青' }).click()
   const thread = () => document.querySelector<HTMLElement>('.im-thread-page')!
   expect(thread().dataset.background).toBe('preset')
+  // Whoever signs in next calls a new chat with the same person so, too.
+  expect(localStorage.getItem('im-chat-bg:new:emma')).toBeNull()
   dispatchBack()
   messaging.rename('new:emma', 'd:demo+emma')
   await expect.element(page.getByRole('heading', { name: 'emma' })).toBeVisible()

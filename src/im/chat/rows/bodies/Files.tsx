@@ -86,7 +86,13 @@ function FoldButton({ batch }: { batch: string }) {
   const tr = useTr()
   const stacks = openStacksOf(useIm().messaging.signIn.me)
   const isOpen = useStore(stacks, ({ open }) => open.has(batch))
-  return isOpen && <Chip onClick={() => stacks.set(batch, false)}>{tr('收起')}</Chip>
+  return (
+    isOpen && (
+      <div>
+        <Chip onClick={() => stacks.set(batch, false)}>{tr('收起')}</Chip>
+      </div>
+    )
+  )
 }
 
 export function VideoMessage({ content: { file }, message }: BodyProps<'video'>) {

@@ -18,10 +18,10 @@ import { MiniAppCard, ResultCard } from './SharedCards.tsx'
 /** So long a text is folded with all that belongs to it: nobody can fill the thread with it, or stop the app. */
 const foldFrom = 8000
 const foldFromLines = 200
-const isHuge = (text: string) => text.length > foldFrom || text.split('\n').length > foldFromLines
-
 /** The same for what an AI reports. */
 const foldReportFrom = 40_000
+
+const isHuge = (text: string) => text.length > foldFrom || text.split('\n').length > foldFromLines
 
 export function ExpiredMessage() {
   const tr = useTr()

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { ManualClock } from '#platform/manualClock.ts'
 import type { HostWatchHandlers } from '#relay/socket/HostNotices.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { ColleagueModels } from './ColleagueModels.ts'
@@ -43,4 +44,24 @@ test('what can be chosen comes back with the computer, and follows what is set t
   expect(command).toHaveBeenCalledWith('sessions.get', { id: 'session-1', tail: 1 }, undefined, 'pc')
   stop()
   expect(watchers).toEqual([])
+})
+
+test('after a cut in the line the models come back by themselves, and what was known stays meanwhile', async () => {
+  const clock = new ManualClock()
+  const command = vi.fn(async (method: string) => (method === 'config.get' ? { hostedModel: 'large' } : {}))
+  const ctl = {
+    hosts: [{ device: 'pc', online: true }],
+    changes: { subscribe: new Listeners().add },
+    command,
+    watchHost: () => () => {},
+  }
+  const models = new ColleagueModels(ctl as never, 'pc', 'session-1', clock)
+  const stop = models.subscribe(() => {})
+  await vi.waitFor(() => expect(models.snapshot().isLoaded).toBe(true))
+  command.mockRejectedValueOnce(new Error('连接已断开'))
+  await models.refresh()
+  expect(models.snapshot()).toMatchObject({ isLoaded: true, error: '连接已断开' })
+  await clock.advance(5000)
+  await vi.waitFor(() => expect(models.snapshot().error).toBe(''))
+  stop()
 })

@@ -1,3 +1,4 @@
+import { type Clock, systemClock } from '#platform/clock.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -7,6 +8,8 @@ import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { Reload } from '#shared/sync/Reload.ts'
 import { PerChat } from '../../PerChat.ts'
+
+const retryMs = 5000
 
 export interface ModelId {
   providerId: string
@@ -40,6 +43,7 @@ export class ColleagueModels extends Store<ColleagueModelsView> {
     private readonly ctl: ModelsController,
     readonly host: string,
     readonly sessionId: string,
+    private readonly clock: Clock = systemClock,
   ) {
     super({ isLoaded: false, error: '', localModels: [] })
   }
@@ -58,6 +62,7 @@ export class ColleagueModels extends Store<ColleagueModelsView> {
         if (isOnline && !wasOnline) void this.refresh()
         wasOnline = isOnline
       }),
+      this.clock.every(retryMs, () => void (this.snapshot().error && this.refresh())),
     ]
     void this.refresh()
     return () => {
@@ -86,7 +91,7 @@ export class ColleagueModels extends Store<ColleagueModelsView> {
         localModels: readLocalModels(settings.providers),
       })
     } catch (error) {
-      this.change({ isLoaded: false, error: errorMessage(error) })
+      this.change({ error: errorMessage(error) })
     }
   }
 }
