@@ -87,10 +87,10 @@ export function GroupResultRow({ row, match }: { row: ImConversation; match: Gro
 /** What a conversation is called among the hits, also when the list hasn't got it. */
 export function useResultLabel() {
   const tr = useTr()
-  const { chats } = useIm().messaging
+  const { rows } = useStore(useIm().messaging.chats)
   const titleOf = useConversationTitles()
   return (conv: string) => {
-    const row = chats.find(conv)
+    const row = rows.find(({ id }) => id === conv)
     return row ? titleOf(row) : tr('聊天记录')
   }
 }
