@@ -116,6 +116,20 @@ test('what is typed finds people by pinyin, and Back ends the search', async () 
   await expect.element(page.getByRole('button', { name: /^群 1 / })).toBeVisible()
 })
 
+test('a message that was found before the list of chats is there opens in its chat all the same', async () => {
+  let isThere = false
+  const page = await start({
+    'GET /app/im/conversations': () => (isThere ? { conversations: [chat(1)] } : 500),
+    'GET /app/im/search': { convs: [{ conv: 'g:1', count: 1, latest: { seq: 1, at: 1, body: '周五见' } }] },
+  })
+  await page.getByRole('searchbox', { name: '搜索联系人、群聊、聊天记录' }).fill('周五')
+  const hit = page.getByRole('button', { name: /周五见/ })
+  await expect.element(hit).toHaveTextContent('聊天记录')
+  isThere = true
+  await hit.click()
+  await expect.element(page.getByRole('heading', { name: /^群 1/ })).toBeVisible()
+})
+
 test('contacts begin with who asks for friendship; a letter leads to its people', async () => {
   const page = await start()
   await page.getByRole('button', { name: '通讯录 1' }).click()

@@ -134,11 +134,12 @@ export function MessageResultRow({ hit, ranges, onMany }: MessageProps) {
   )
 }
 
-/** Opens a chat at a message; one that was deleted from the list only has that looked at again. */
+/** Opens a chat at a message; one that isn't in the list is looked for first, unless the user goes elsewhere meanwhile. */
 export function useOpenAt() {
   const { messaging, places } = useIm()
-  return (conv: string, seq: number) => {
-    if (messaging.chats.find(conv)) places.openChat(conv, seq)
-    else void messaging.chats.refresh()
+  return async (conv: string, seq: number) => {
+    const place = places.snapshot()
+    if (!messaging.chats.find(conv)) await messaging.chats.refresh()
+    if (messaging.chats.find(conv) && places.snapshot() === place) places.openChat(conv, seq)
   }
 }
