@@ -111,8 +111,15 @@ test('a chat that begins while somebody chooses moves nobody under their finger'
   const faces = sheet.getByRole('checkbox')
   await expect(sheet.getByRole('checkbox', { name: '林夏' })).toBeVisible()
   await page.waitForLoadState('networkidle')
+  // The sheet may still be sliding in.
   const places = () =>
-    faces.evaluateAll((all) => all.map((one) => [one.ariaLabel, one.getBoundingClientRect().y]))
+    faces.evaluateAll((all) => {
+      const top = (element: Element) => element.getBoundingClientRect().y
+      return all.map((one) => [
+        one.ariaLabel,
+        Math.round(top(one) - top(one.closest('[role=dialog], dialog')!)),
+      ])
+    })
   const before = await places()
   const told = page.waitForResponse(async (reply) => (await reply.text().catch(() => '')).includes('爬山'))
   sandbox.control({ action: 'message', account, from: 'lin', text: '在吗' })
