@@ -10,13 +10,15 @@ import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import { useIm } from '../../Im.ts'
 import type { LayerProps } from '../layers/ChatLayersHost.tsx'
 import styles from './group.module.css'
 import { useGroup } from './useGroup.ts'
-import { useInsisting } from './useInsisting.ts'
 
 const receiptPageSize = 35
+/** Nothing else tells that the relay answers again. */
+const retryMs = 4000
 const searchedFrom = 15
 
 type Tab = 'read' | 'unread'
@@ -31,10 +33,8 @@ export function ReadersSheet({ layer: { message }, onClose }: LayerProps<'reader
   const reads = messaging.reads.of(group.conv)
   const { receipts } = useStore(reads)
   const isPending = !receipts || message.seq > receipts.through
-  useInsisting(isPending, () => {
-    void group.loadRoster()
-    void reads.refreshGroupReads()
-  })
+  const ask = () => Promise.all([group.loadRoster(), reads.refreshGroupReads()])
+  useVisiblePolling(ask, retryMs, isPending)
   const top = useRef<HTMLDivElement>(null)
   const [shown, setShown] = useState({ tab: 'unread' as Tab, query: '', count: receiptPageSize })
   useOpenHaptic()

@@ -7,6 +7,7 @@ import { Checkbox } from '#ui/kit/Checkbox.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import { formatDueTime, type GroupTodo, isTodoLate, repeatLabels } from '../../data/groups/GroupTodos.ts'
 import { useIm } from '../../Im.ts'
 import { useConv } from '../ChatContext.ts'
@@ -15,10 +16,11 @@ import { GoneNotice } from './GoneNotice.tsx'
 import { TodoForm } from './TodoForm.tsx'
 import styles from './TodoSheet.module.css'
 import { useGroup } from './useGroup.ts'
-import { useInsisting } from './useInsisting.ts'
 import { useReminded } from './useReminded.ts'
 
 const tickMs = 30_000
+/** Nothing else tells that the relay answers again. */
+const retryMs = 4000
 
 /** What the group has to do. */
 export function TodoSheet({ onClose }: LayerProps<'todos'>) {
@@ -30,8 +32,8 @@ export function TodoSheet({ onClose }: LayerProps<'todos'>) {
   const [showsDone, setShowsDone] = useState(false)
   const [now, setNow] = useState(systemClock.now)
   useEffect(() => systemClock.every(tickMs, () => setNow(systemClock.now())), [])
-  useInsisting(!info && !isGone, group.loadRoster)
-  useInsisting(!isLoaded && !isGone, todos.loadGroupTodos)
+  useVisiblePolling(group.loadRoster, retryMs, !info && !isGone)
+  useVisiblePolling(todos.loadGroupTodos, retryMs, !isLoaded && !isGone)
   const open = rows.filter(({ done }) => !done)
   const done = rows.filter((todo) => todo.done)
   return (
