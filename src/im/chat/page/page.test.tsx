@@ -199,7 +199,7 @@ test('a search that fails says so, and can be tried again', async () => {
   await page.getByRole('button', { name: '查找聊天记录' }).click()
   await page.getByRole('searchbox').fill('3')
   const failure = page.getByText('聊天记录暂时搜不到')
-  const retry = page.getByRole('button', { name: '重试' })
+  const retry = page.getByRole('button', { name: '重试', exact: true })
   const hit = page.getByText('要找的那条')
   await retry.click()
   await expect.element(hit).toBeVisible()
