@@ -49,7 +49,9 @@ export class ChatVisit extends Store<ChatVisitView> {
   /** What the user hadn't read when it was opened. */
   readonly firstUnread: { seq: number; count: number } | undefined
   readonly #stops: readonly (() => void)[]
-  #isOver = false
+  readonly #ending = new AbortController()
+  /** Aborted when the chat is left: questions about it close with it. */
+  readonly over = this.#ending.signal
   #cancelHighlight = () => {}
   /** The last place that the user asked for counts. */
   #way = 0
@@ -84,7 +86,7 @@ export class ChatVisit extends Store<ChatVisitView> {
   }
 
   /** The one question after a wait: whether the user still looks at this chat. */
-  isOpen = () => !this.#isOver && this.messaging.signIn.isCurrent()
+  isOpen = () => !this.over.aborted && this.messaging.signIn.isCurrent()
 
   /** Leads the user to a message, however far back it is; false when that comes to nothing. */
   jumpToMessage = async (seq: number) => {
@@ -137,7 +139,7 @@ export class ChatVisit extends Store<ChatVisitView> {
   }
 
   end() {
-    this.#isOver = true
+    this.#ending.abort()
     for (const stop of this.#stops) stop()
     this.#cancelHighlight()
     this.mediaClock.end()

@@ -71,3 +71,12 @@ test('a notice has one button, and dismissing it still counts as no', async () =
   await userEvent.keyboard('{Escape}')
   await expect(told).resolves.toBe(false)
 })
+
+test('a question closes with what it asks about, and isn’t asked once that is over', async () => {
+  const chat = new AbortController()
+  const asked = confirmDialog({ message: '退出群聊？', until: chat.signal })
+  await expect.element(dialog).toBeVisible()
+  chat.abort()
+  await expect(asked).resolves.toBe(false)
+  await expect(confirmDialog({ message: '退出群聊？', until: chat.signal })).resolves.toBe(false)
+})

@@ -18,6 +18,8 @@ export interface ConfirmOptions {
   hideCancel?: boolean
   /** The action destroys something. */
   danger?: boolean
+  /** Ends with what the question is about, such as a chat: the question then closes by itself, with a no. */
+  until?: AbortSignal
 }
 
 /** Whether the app's one confirm dialog is showing; other sheets then leave Escape and Tab to it. */
@@ -25,16 +27,19 @@ export let confirmDialogOpen = false
 
 /** Asks the user; false also when another such question is still open. */
 export function confirmDialog(options: ConfirmOptions): Promise<boolean> {
-  if (confirmDialogOpen) return Promise.resolve(false)
+  const { until } = options
+  if (confirmDialogOpen || until?.aborted) return Promise.resolve(false)
   confirmDialogOpen = true
   const container = document.createElement('div')
   document.body.append(container)
   const root = createRoot(container)
   return new Promise((resolve) => {
     let settled = false
+    const refuse = () => settle(false)
     const settle = (confirmed: boolean) => {
       if (settled) return
       settled = true
+      until?.removeEventListener('abort', refuse)
       confirmDialogOpen = false
       resolve(confirmed)
       setTimeout(() => {
@@ -42,6 +47,7 @@ export function confirmDialog(options: ConfirmOptions): Promise<boolean> {
         container.remove()
       })
     }
+    until?.addEventListener('abort', refuse)
     root.render(<ConfirmCard options={options} settle={settle} />)
   })
 }
