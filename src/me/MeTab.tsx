@@ -11,15 +11,16 @@ import { useTr } from '#i18n/locale.ts'
 import { BlockedUsersPage } from '#people/contacts/BlockedUsersPage.tsx'
 import { MyPetPage } from '#pet/settings/MyPetPage.tsx'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { PageStack } from '#ui/panes/PageStack.tsx'
+import { Pages } from '#ui/panes/Pages.ts'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
+import { useStore } from '#ui/useStore.ts'
 import { AccountDeletionSheet } from './account/AccountDeletionSheet.tsx'
 import { AccountPage } from './account/AccountPage.tsx'
 import { MediaCachePage } from './cache/MediaCachePage.tsx'
 import { ChatSettingsPage } from './chat/ChatSettingsPage.tsx'
 import { ProductGuidePage } from './guide/ProductGuidePage.tsx'
 import { MeHome } from './home/MeHome.tsx'
-import { PageLayers } from './layers/PageLayers.tsx'
-import { closePage, openPage, type PagePath } from './layers/pagePath.ts'
 import type { MePage, MePageProps } from './pages.ts'
 import { ProfileEditor } from './profile/ProfileEditor.tsx'
 import { ProfileFieldEditor } from './profile/ProfileFieldEditor.tsx'
@@ -54,15 +55,15 @@ const answering: ReadonlySet<MePage> = new Set([
 /** The user's account, with everything that can be set. */
 export function MeTab({ ctl, onSignOut, onDeleted }: Props) {
   const tr = useTr()
-  const [path, setPath] = useState<PagePath<MePage>>([])
+  const [layers] = useState(() => new Pages<MePage>((page) => page))
+  const { open } = useStore(layers)
   const [isDeleting, setIsDeleting] = useState(false)
   const openDeletion = () => setIsDeleting(true)
-  const close = (page: MePage) => setPath((path) => closePage(path, page))
 
   const propsOf = (page: MePage | undefined, onBack: () => void): MePageProps => ({
     ctl,
-    onOpen: (next) => setPath((path) => openPage(path, next, page)),
-    over: page ? path[path.indexOf(page) + 1] : path[0],
+    onOpen: (next) => layers.openFrom(page, next),
+    over: page ? open[open.indexOf(page) + 1] : open[0],
     onBack,
   })
   const pages: Record<MePage, (props: MePageProps) => ReactNode> = {
@@ -81,7 +82,7 @@ export function MeTab({ ctl, onSignOut, onDeleted }: Props) {
       <AccountSecurityPage
         {...props}
         onDeleteAccount={() => {
-          close('security')
+          layers.close('security')
           openDeletion()
         }}
       />
@@ -98,12 +99,11 @@ export function MeTab({ ctl, onSignOut, onDeleted }: Props) {
   }
   return (
     <>
-      <PageLayers
+      <PageStack
         list={<MeHome {...propsOf(undefined, () => {})} />}
-        path={path}
+        pages={layers}
         render={(page, back) => pages[page](propsOf(page, back))}
-        onClose={close}
-        canSwipe={(page) => (lists.has(page) ? path.length === 1 : !answering.has(page))}
+        canSwipe={(page) => (lists.has(page) ? open.length === 1 : !answering.has(page))}
         empty={<SplitEmptyPane scene="profile" title={tr('从左侧选择一项服务')} />}
       />
       {isDeleting && (

@@ -1,13 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { onDemand } from '../onDemand.tsx'
 import { Fetched, FetchedScreen } from './Fetched.tsx'
 
 const Hello = ({ name }: { name: string }) => <p>Hello {name}</p>
 
 test('a screen that does not arrive says so in its own place, and comes with another try', async () => {
   const load = vi.fn(async () => Hello).mockRejectedValueOnce(new TypeError('Failed to fetch'))
-  const reload = vi.fn()
-  const screen = new FetchedScreen(load, reload)
+  const screen = new FetchedScreen(load)
   const page = await render(
     <>
       <input aria-label="beside" />
@@ -18,7 +18,6 @@ test('a screen that does not arrive says so in its own place, and comes with ano
   await page.getByRole('button', { name: '重试' }).click()
   await expect.element(page.getByText('Hello Mia')).toBeVisible()
   await expect.element(page.getByRole('textbox')).toHaveValue('typed')
-  expect(reload).not.toHaveBeenCalled()
 })
 
 test('it comes by itself with the network', async () => {
@@ -30,12 +29,19 @@ test('it comes by itself with the network', async () => {
   await expect.element(page.getByText('Hello Mia')).toBeVisible()
 })
 
-test('a browser that never asks for it again gets a new page', async () => {
-  const reload = vi.fn()
-  const screen = new FetchedScreen<object>(() => Promise.reject(new TypeError('Failed to fetch')), reload)
-  const page = await render(<Fetched screen={screen} />)
-  await page.getByRole('button', { name: '重试' }).click()
-  await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce())
+test('what would lie over the page says in a sheet that it did not arrive, and comes with another try', async () => {
+  const Menu = onDemand(
+    vi
+      .fn(async () => ({ onClose }: { onClose: () => void }) => <button onClick={onClose}>menu</button>)
+      .mockRejectedValueOnce(new TypeError('Failed to fetch')),
+  )
+  const close = vi.fn()
+  const page = await render(<Menu onClose={close} />)
+  const sheet = page.getByRole('dialog')
+  await sheet.getByRole('button', { name: '关闭' }).click()
+  expect(close).toHaveBeenCalledOnce()
+  await sheet.getByRole('button', { name: '重试' }).click()
+  await expect.element(page.getByRole('button', { name: 'menu' })).toBeVisible()
 })
 
 test('what was fetched ahead is there at once', async () => {

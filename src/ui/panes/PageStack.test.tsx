@@ -2,26 +2,24 @@ import { useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { dispatchBack } from '#ui/layers/back.ts'
-import { PageLayers } from './PageLayers.tsx'
-import { closePage, openPage, type PagePath } from './pagePath.ts'
+import { dispatchBack } from '../layers/back.ts'
+import { PageStack, useLeaveQuestion } from './PageStack.tsx'
+import { Pages } from './Pages.ts'
 
 type Page = 'services' | 'cache'
 
 function Tab() {
-  const [path, setPath] = useState<PagePath<Page>>([])
-  const open = (next: Page, from?: Page) => () => setPath((path) => openPage(path, next, from))
+  const [pages] = useState(() => new Pages<Page>((page) => page))
+  const open = (next: Page, from?: Page) => () => pages.openFrom(from, next)
   return (
     <div style={{ display: 'flex', height: '100vh' }}>
-      <PageLayers<Page>
+      <PageStack
         list={
           <button type="button" onClick={open('services')}>
             services
           </button>
         }
-        path={path}
-        onClose={(page) => setPath((path) => closePage(path, page))}
-        canSwipe={() => true}
+        pages={pages}
         empty={<p>nothing open</p>}
         render={(shown, back) => (
           <section aria-label={shown}>
@@ -76,4 +74,35 @@ test('with room for two, the deepest stand side by side; what is typed outlives 
   await button('back from services').click()
   await expect.element(page.getByRole('region', { name: 'services' })).toBeVisible()
   expect(page.getByRole('region', { name: 'cache' }).query()).toBeNull()
+})
+
+function Letter({ mayLeave, back }: { mayLeave: () => boolean; back: () => void }) {
+  useLeaveQuestion(true, mayLeave)
+  return (
+    <button type="button" onClick={back}>
+      back
+    </button>
+  )
+}
+
+test('a page may ask before it is left, by Back as by its own button', async () => {
+  let isSure = false
+  const pages = new Pages<string>((page) => page)
+  pages.open('letter')
+  await render(
+    <div style={{ display: 'flex', height: '100vh' }}>
+      <PageStack
+        list={<p>mails</p>}
+        pages={pages}
+        render={(_, back) => <Letter mayLeave={() => isSure} back={back} />}
+      />
+    </div>,
+  )
+  await button('back').click()
+  expect(dispatchBack()).toBe(true)
+  expect(pages.snapshot().open).toEqual(['letter'])
+  isSure = true
+  await button('back').click()
+  await expect.element(page.getByText('mails')).toBeVisible()
+  expect(dispatchBack()).toBe(false)
 })

@@ -1,48 +1,61 @@
-import { type CSSProperties, type ReactNode, useContext, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type CSSProperties,
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { isIos } from '#platform/native.ts'
-import { slideClosePage, useEdgeSwipePage } from '#ui/gestures/swipePages.ts'
+import { slideClosePage, useEdgeSwipePage } from '../gestures/swipePages.ts'
 import {
   dispatchBack,
   PaneActiveContext,
   useBackHandlerWhen,
   useOverlayOpen,
   useSubscreenOpen,
-} from '#ui/layers/back.ts'
-import { animateWideDetail, type DetailView, detailEntry } from '#ui/panes/detailMotion.ts'
-import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
-import type { PaneMotion } from '#ui/panes/paneEntry.ts'
-import { SplitHandle } from '#ui/panes/SplitHome.tsx'
-import { useSplitLeftWidth } from '#ui/panes/splitWidth.ts'
-import { useWideLayout } from '#ui/panes/wideLayout.ts'
-import styles from './PageLayers.module.css'
-import type { PagePath } from './pagePath.ts'
+} from '../layers/back.ts'
+import { useStore } from '../useStore.ts'
+import { animateWideDetail, type DetailView, detailEntry } from './detailMotion.ts'
+import { KeepAlivePane } from './KeepAlivePane.tsx'
+import styles from './PageStack.module.css'
+import type { LeaveQuestion, Pages } from './Pages.ts'
+import type { PaneMotion } from './paneEntry.ts'
+import { SplitHandle } from './SplitHome.tsx'
+import { useSplitLeftWidth } from './splitWidth.ts'
+import { useWideLayout } from './wideLayout.ts'
 
-interface Props<Page extends string> {
+interface Props<Page> {
   list: ReactNode
-  path: PagePath<Page>
+  pages: Pages<Page>
   /** Draws a page, whose way back is handed in. */
   render: (page: Page, back: () => void) => ReactNode
-  onClose: (page: Page) => void
   /** Whether iOS may swipe the page away; else the swipe is a Back like any other. */
-  canSwipe: (page: Page) => boolean
-  /** Stands beside the list while no page is open. */
-  empty: ReactNode
+  canSwipe?: (page: Page) => boolean
+  /** Stands beside the list while no page is open. Without it pages cover the list, however much room there is. */
+  empty?: ReactNode
 }
+
+const always = () => true
 
 /**
  * A list with the pages that were opened from it, one over the other. There is room for the deepest, or for the deepest
- * two side by side; the others stay as they were left.
+ * two side by side; the others stay as they were left. It alone answers Back and the swipe: a page that has something
+ * to say to that uses `useLeaveQuestion`.
  */
-export function PageLayers<Page extends string>(props: Props<Page>) {
-  const { list, path, render, onClose, canSwipe, empty } = props
-  const wide = useWideLayout()
+export function PageStack<Page>({ list, pages, render, canSwipe = always, empty }: Props<Page>) {
+  const { open } = useStore(pages)
+  const wide = useWideLayout() && empty !== undefined
   const split = useSplitLeftWidth()
   const visible = useContext(PaneActiveContext)
   const container = useRef<HTMLDivElement>(null)
   const [peeking, setPeeking] = useState(false)
   const [last, setLast] = useState<{ depth: number; motion: PaneMotion }>({ depth: 0, motion: 'none' })
-  const depth = path.length
-  const top = path.at(-1)
+  const depth = open.length
+  const top = open.at(-1)
   const isSliding = isIos && !wide
 
   if (last.depth !== depth) {
@@ -51,10 +64,11 @@ export function PageLayers<Page extends string>(props: Props<Page>) {
   useOverlayOpen(depth > (wide ? 1 : 0))
   useSubscreenOpen(visible && depth > 0)
   useBackHandlerWhen(top !== undefined, () => {
-    if (top !== undefined) onClose(top)
+    if (top !== undefined) pages.leave(top)
     return true
   })
-  useDetailMotion(container, { selection: top, depth, visible: visible && wide, nested: false })
+  const selection = top === undefined ? undefined : pages.nameOf(top)
+  useDetailMotion(container, { selection, depth, visible: visible && wide, nested: false })
 
   const sideOf = (level: number): Side => {
     if (level === depth) return wide && depth === 0 ? 'left' : 'right'
@@ -72,17 +86,22 @@ export function PageLayers<Page extends string>(props: Props<Page>) {
       <Layer {...shared} side={sideOf(0)} isPeeked={peeking && depth === 1}>
         {() => list}
       </Layer>
-      {path.map((page, at) => (
+      {open.map((page, at) => (
         <Layer
-          key={page}
+          key={pages.nameOf(page)}
           {...shared}
-          name={page}
+          name={pages.nameOf(page)}
           side={sideOf(at + 1)}
           isPeeked={peeking && depth === at + 2}
-          canSwipe={canSwipe(page)}
-          onClose={() => onClose(page)}
+          canSwipe={() => canSwipe(page) && !pages.asksFirst(page)}
+          onLeave={(go) => pages.leave(page, go)}
+          onClose={() => pages.close(page)}
         >
-          {(back) => render(page, back)}
+          {(back) => (
+            <AskingContext value={(question) => pages.ask(pages.nameOf(page), question)}>
+              {render(page, back)}
+            </AskingContext>
+          )}
         </Layer>
       ))}
       {wide && depth === 0 && (
@@ -93,6 +112,15 @@ export function PageLayers<Page extends string>(props: Props<Page>) {
       {wide && <SplitHandle split={split} />}
     </div>
   )
+}
+
+const AskingContext = createContext<(question: LeaveQuestion) => () => void>(() => () => {})
+
+/** While `enabled`, whoever wants to leave the page around the caller gets this question first. */
+export function useLeaveQuestion(enabled: boolean, question: LeaveQuestion) {
+  const ask = useEffectEvent(useContext(AskingContext))
+  const latest = useEffectEvent(question)
+  useEffect(() => (enabled ? ask(() => latest()) : undefined), [enabled])
 }
 
 /** "right" is the deepest layer, and on a phone the one in sight. */
@@ -107,13 +135,14 @@ interface LayerProps {
   isPeeked: boolean
   onPeek: (on: boolean) => void
   name?: string
-  canSwipe?: boolean
+  canSwipe?: () => boolean
+  onLeave?: (go: () => void) => void
   onClose?: () => void
   children: (back: () => void) => ReactNode
 }
 
 function Layer(props: LayerProps) {
-  const { side, motion, isSliding, isPeeked, onPeek, name, canSwipe = false, onClose, children } = props
+  const { side, motion, isSliding, isPeeked, onPeek, name, canSwipe, onLeave, onClose, children } = props
   const element = useRef<HTMLDivElement>(null)
   const isTop = side === 'right' && onClose !== undefined
   const page = useEdgeSwipePage(
@@ -121,7 +150,7 @@ function Layer(props: LayerProps) {
     {
       el: () => element.current,
       under: () => [element.current?.previousElementSibling as HTMLElement | null],
-      canSwipe: () => canSwipe,
+      canSwipe: () => canSwipe?.() ?? false,
       peek: onPeek,
       close: () => onClose?.(),
     },
@@ -129,9 +158,8 @@ function Layer(props: LayerProps) {
   )
   // What lies over a page closes before it, and may have something to say to that.
   const back = () => {
-    if (!isTop) dispatchBack()
-    else if (isSliding) slideClosePage(page)
-    else onClose()
+    if (isTop) onLeave?.(() => (isSliding ? slideClosePage(page) : onClose()))
+    else dispatchBack()
   }
   return (
     <div ref={element} className={styles.layer} data-side={side}>
