@@ -8,8 +8,8 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { AttentionEntry } from '#ui/attention/AttentionEntry.tsx'
 import { AttentionInboxContext } from '#ui/attention/attentionInbox.ts'
-import { useDoors } from '#ui/doors.ts'
 import { Badge, BadgeDot } from '#ui/kit/Badge.tsx'
+import { hasRoom, openRoom } from '#ui/rooms.ts'
 import type { MePageProps } from '../pages.ts'
 import type { MeEntry, MeGroup } from '../sections/meEntries.ts'
 import { useSkillCount } from './useSkillCount.ts'
@@ -22,7 +22,6 @@ const rows = (...entries: (MeEntry | false | undefined)[]) => entries.filter((en
 export function useWorkGroup({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>): MeGroup {
   const tr = useTr()
   const locale = useLocale()
-  const { notebook, office } = useDoors()
   const isMember = useController(ctl, (ctl) => isSubAccountName(accountKeyOf(ctl)))
   const members = useMemberCount(ctl, over === 'subs')
   const hasInbox = useContext(AttentionInboxContext) !== undefined
@@ -34,25 +33,25 @@ export function useWorkGroup({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>)
         label: tr('待处理'),
         content: <AttentionEntry variant="settings" />,
       },
-      notebook && {
+      hasRoom('notebook') && {
         key: 'notebook',
         icon: 'book',
         label: locale === 'zh' ? '个人笔记' : 'Personal notebook',
-        onClick: notebook,
+        onClick: () => openRoom({ room: 'notebook' }),
       },
-      office && {
+      hasRoom('office') && {
         key: 'organization',
         icon: 'building',
         label: tr('组织'),
         value: tr('企业 · 团队'),
-        onClick: () => office(),
+        onClick: () => openRoom({ room: 'office' }),
       },
-      office && {
+      hasRoom('office') && {
         key: 'approval',
         icon: 'check',
         label: tr('组织审批'),
         value: <Approvals ctl={ctl} />,
-        onClick: () => office('inbox'),
+        onClick: () => openRoom({ room: 'office', view: 'inbox' }),
       },
       {
         key: 'subs',

@@ -11,6 +11,7 @@ import { PaneActiveContext } from '#ui/layers/back.ts'
 import { Fetched } from '#ui/panes/Fetched.tsx'
 import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import { ListColumns } from '#ui/panes/ListColumns.tsx'
+import { AskingContext } from '#ui/panes/PageStack.tsx'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
 import { SplitParallelContext } from '#ui/panes/SplitParallelContext.ts'
 import type { SplitLeft } from '#ui/panes/splitWidth.ts'
@@ -69,34 +70,36 @@ export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom 
     >
       {assistant ? (
         <SplitParallelContext value={wide}>
-          <KeepAlivePane key={device} active motion={wide ? 'none' : motion}>
-            {scope ? (
-              <Fetched
-                screen={assistantMainChat}
-                key={scope.number}
-                waiting={<ConversationSkeleton transcript />}
-                below={bottom}
-                ctl={scope.ctl}
-                host={hosts.find((host) => host.device === device) ?? assistant}
-                sessionId={session}
-                assistantHosts={hosts}
-                paused={!shown}
-                bottom={bottom}
-                onBack={() => navigator.goBack()}
-                onBackToMain={() => navigator.showMainConversation()}
-                onSwitchHost={(host) => navigator.openAssistant(host)}
-              />
-            ) : (
-              <>
-                {isCloudHostId(device) ? (
-                  <CloudAway ctl={ctl} clouds={clouds} onBack={() => navigator.goBack()} />
-                ) : (
-                  <ConversationSkeleton transcript />
-                )}
-                {bottom}
-              </>
-            )}
-          </KeepAlivePane>
+          <AskingContext value={navigator.askFirst}>
+            <KeepAlivePane key={device} active motion={wide ? 'none' : motion}>
+              {scope ? (
+                <Fetched
+                  screen={assistantMainChat}
+                  key={scope.number}
+                  waiting={<ConversationSkeleton transcript />}
+                  below={bottom}
+                  ctl={scope.ctl}
+                  host={hosts.find((host) => host.device === device) ?? assistant}
+                  sessionId={session}
+                  assistantHosts={hosts}
+                  paused={!shown}
+                  bottom={bottom}
+                  onBack={() => navigator.goBack()}
+                  onBackToMain={() => navigator.showMainConversation()}
+                  onSwitchHost={(host) => navigator.openAssistant(host)}
+                />
+              ) : (
+                <>
+                  {isCloudHostId(device) ? (
+                    <CloudAway ctl={ctl} clouds={clouds} onBack={() => navigator.goBack()} />
+                  ) : (
+                    <ConversationSkeleton transcript />
+                  )}
+                  {bottom}
+                </>
+              )}
+            </KeepAlivePane>
+          </AskingContext>
         </SplitParallelContext>
       ) : (
         wide && <NothingOpen isOpening={isOpening} />

@@ -67,6 +67,7 @@ export function CodeTab({ ctl, clouds, navigator, nav, wide, split }: Props) {
             host={host}
             panel={panel}
             onPanel={(panel) => navigator.showPanel(panel)}
+            onPromoted={(session) => navigator.openColleague(host, session)}
             onBack={() => navigator.showComputers()}
             wide={wide}
             split={split}

@@ -24,8 +24,10 @@ import { useDuoRailSide } from '#ui/screen/duoDisplay.ts'
 import { AiNoteProbe } from '#ui/thread/ComposerFooter.tsx'
 import { registerIosPush } from '../notifications/push/registerIosPush.ts'
 import { useMessagingNews } from '../notifications/useMessagingNews.ts'
+import { Rooms } from '../rooms/Rooms.tsx'
 import { useRoutes } from '../routes/useRoutes.ts'
-import { leaveDeletedAccount, logout } from '../session/logout.ts'
+import { askToSignOut } from '../session/askToSignOut.ts'
+import { leaveDeletedAccount } from '../session/logout.ts'
 import { AssistantTab } from './AssistantTab.tsx'
 import { AttentionProvider } from './AttentionProvider.tsx'
 import { pickDefaultAssistant } from './assistants.ts'
@@ -126,87 +128,96 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
 
   return (
     <AttentionProvider ctl={ctl} clouds={clouds} navigator={navigator}>
-      <div
-        className={styles.shell}
-        data-wide={wide || undefined}
-        data-rail={rail}
-        style={{ '--im-left-w': `${split.width}px` } as CSSProperties}
-      >
-        {!rail && (
-          <AiNoteProbe>
-            <AiContentNote />
-          </AiNoteProbe>
-        )}
-        <div className={styles.panes}>
-          {visited('code') && (
-            <KeepAlivePane active={nav.tab === 'code'} motion={motion}>
-              <CodeTab ctl={ctl} clouds={clouds} navigator={navigator} nav={nav} wide={wide} split={split} />
-            </KeepAlivePane>
+      <Rooms ctl={ctl}>
+        <div
+          className={styles.shell}
+          data-wide={wide || undefined}
+          data-rail={rail}
+          style={{ '--im-left-w': `${split.width}px` } as CSSProperties}
+        >
+          {!rail && (
+            <AiNoteProbe>
+              <AiContentNote />
+            </AiNoteProbe>
           )}
-          {visited('workspace') && (
-            <KeepAlivePane active={nav.tab === 'workspace'} motion={motion}>
-              <AssistantTab
-                ctl={ctl}
-                clouds={clouds}
-                navigator={navigator}
-                nav={nav}
-                wide={wide}
-                split={split}
-                bottom={isBarUnderComposer && barOf('workspace')}
-              />
-            </KeepAlivePane>
-          )}
-          {visited('colleagues') && (
-            <KeepAlivePane active={nav.tab === 'colleagues'} motion={motion}>
-              <ColleaguesTab
-                ctl={ctl}
-                clouds={clouds}
-                navigator={navigator}
-                nav={nav}
-                wide={wide}
-                split={split}
-              />
-            </KeepAlivePane>
-          )}
-          {visited('im') && (
-            <KeepAlivePane active={nav.tab === 'im'} motion={motion} onShowEventName="tovra:im-shown">
-              <Fetched
-                screen={mobileIm}
-                waiting={
-                  <>
-                    <PageHeader large title={tr('聊天')} />
-                    <ConversationSkeleton />
-                  </>
-                }
-                ctl={ctl}
-                wide={wide}
-                split={split}
-              />
-            </KeepAlivePane>
-          )}
-          {visited('me') && (
-            <KeepAlivePane active={nav.tab === 'me'} motion={motion} onShowEventName="tovra:me-shown">
-              <Fetched
-                screen={meTab}
-                waiting={<PageHeader large title={tr('我的')} />}
-                ctl={ctl}
-                onSignOut={() => logout(ctl)}
-                onDeleted={() => leaveDeletedAccount(ctl)}
-              />
-            </KeepAlivePane>
-          )}
-          <div className={styles.floating}>
-            <TabFade hidden={!isBarOverList} />
-            {!rail && barOf(nav.tab, isBarOverList)}
+          <div className={styles.panes}>
+            {visited('code') && (
+              <KeepAlivePane active={nav.tab === 'code'} motion={motion}>
+                <CodeTab
+                  ctl={ctl}
+                  clouds={clouds}
+                  navigator={navigator}
+                  nav={nav}
+                  wide={wide}
+                  split={split}
+                />
+              </KeepAlivePane>
+            )}
+            {visited('workspace') && (
+              <KeepAlivePane active={nav.tab === 'workspace'} motion={motion}>
+                <AssistantTab
+                  ctl={ctl}
+                  clouds={clouds}
+                  navigator={navigator}
+                  nav={nav}
+                  wide={wide}
+                  split={split}
+                  bottom={isBarUnderComposer && barOf('workspace')}
+                />
+              </KeepAlivePane>
+            )}
+            {visited('colleagues') && (
+              <KeepAlivePane active={nav.tab === 'colleagues'} motion={motion}>
+                <ColleaguesTab
+                  ctl={ctl}
+                  clouds={clouds}
+                  navigator={navigator}
+                  nav={nav}
+                  wide={wide}
+                  split={split}
+                />
+              </KeepAlivePane>
+            )}
+            {visited('im') && (
+              <KeepAlivePane active={nav.tab === 'im'} motion={motion} onShowEventName="tovra:im-shown">
+                <Fetched
+                  screen={mobileIm}
+                  waiting={
+                    <>
+                      <PageHeader large title={tr('聊天')} />
+                      <ConversationSkeleton />
+                    </>
+                  }
+                  ctl={ctl}
+                  wide={wide}
+                  split={split}
+                />
+              </KeepAlivePane>
+            )}
+            {visited('me') && (
+              <KeepAlivePane active={nav.tab === 'me'} motion={motion} onShowEventName="tovra:me-shown">
+                <Fetched
+                  screen={meTab}
+                  waiting={<PageHeader large title={tr('我的')} />}
+                  ctl={ctl}
+                  onSignOut={() => void askToSignOut(ctl)}
+                  onDeleted={(deleted) => leaveDeletedAccount(ctl, deleted)}
+                />
+              </KeepAlivePane>
+            )}
+            <div className={styles.floating}>
+              <TabFade hidden={!isBarOverList} />
+              {!rail && barOf(nav.tab, isBarOverList)}
+            </div>
           </div>
+          {rail && !native && (
+            <DuoRail side={rail} onBack={() => navigator.goBack()}>
+              {buttons(nav.tab)}
+            </DuoRail>
+          )}
+          <ShellPet ctl={ctl} navigator={navigator} tab={nav.tab} />
         </div>
-        {rail && !native && (
-          <DuoRail side={rail} onBack={() => navigator.goBack()}>
-            {buttons(nav.tab)}
-          </DuoRail>
-        )}
-        <ShellPet ctl={ctl} navigator={navigator} tab={nav.tab} />
-      </div>
+      </Rooms>
     </AttentionProvider>
   )
 }

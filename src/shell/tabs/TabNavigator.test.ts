@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
+import { settled } from '#platform/manualClock.ts'
 import { Changes } from '#relay/changes.ts'
 import type { CloudHostRow } from '#relay/cloud/discovery.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
@@ -87,6 +88,26 @@ test('back and forth between the conversation and the list', () => {
   expect(navigator.returnToLastAssistant()).toBe(true)
   expect([open(), ctl.host]).toEqual(['pc', 'pc'])
   expect(navigator.returnToLastAssistant()).toBe(false)
+})
+
+test('a conversation that asks first is left once the user agrees, whoever leads away', async () => {
+  const { navigator, open } = setUp([row('mac'), row('pc')])
+  navigator.openAssistant(row('mac'))
+  const answers = [false, true]
+  const ask = vi.fn(async () => answers.shift()!)
+  const withdraw = navigator.askFirst(ask)
+  navigator.selectTab('me')
+  navigator.selectTab('workspace')
+  expect([ask.mock.calls.length, open()]).toEqual([0, 'mac'])
+  for (const left of ['mac', 'pc']) {
+    navigator.openAssistant(row('pc'))
+    expect(open()).toBe('mac')
+    await settled()
+    expect(open()).toBe(left)
+  }
+  withdraw()
+  navigator.goBack()
+  expect(open()).toBeUndefined()
 })
 
 test.each(['workspace', 'me'] as const)(

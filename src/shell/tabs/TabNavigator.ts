@@ -4,6 +4,8 @@ import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import type { Changes } from '#relay/changes.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
+import type { LeaveQuestion } from '#ui/panes/Pages.ts'
+import { openRooms } from '#ui/rooms.ts'
 import { defaultAssistantKey, pickDefaultAssistant } from './assistants.ts'
 import { lastTabKey, type MainTabId, parseStoredTab } from './mainTabs.ts'
 import {
@@ -27,6 +29,7 @@ export interface Computers {
 export class TabNavigator {
   #now: Navigation
   readonly #listeners = new Set<() => void>()
+  #question: LeaveQuestion | undefined
 
   constructor(
     private readonly ctl: Computers,
@@ -55,19 +58,19 @@ export class TabNavigator {
   }
 
   selectTab(tab: MainTabId) {
-    if (tab !== 'workspace') return this.#go({ type: 'tab', tab })
+    if (tab !== 'workspace') return this.#show({ type: 'tab', tab })
     const open = this.#now.assistant
     const assistant = isCloudHostId(open?.device) ? open : this.#defaultAssistant()
-    this.#go({ type: 'tab', tab, ...(assistant && { assistant }) })
+    this.#show({ type: 'tab', tab, ...(assistant && { assistant }) })
   }
 
   /** Opens the conversation with a computer's assistant, the main one unless a session is named. */
   openAssistant(host: HostRow, session?: string) {
-    this.#go({ type: 'assistant', host, ...(session && { session }) })
+    this.#show({ type: 'assistant', host, ...(session && { session }) })
   }
 
   showAssistants() {
-    this.#go({ type: 'assistants' })
+    this.#show({ type: 'assistants' })
   }
 
   showMainConversation() {
@@ -76,7 +79,7 @@ export class TabNavigator {
 
   /** Opens the sessions of a computer, and one of them if it is named. */
   openComputer(host: HostRow, session?: string) {
-    this.#go({ type: 'computer', host, ...(session && { session }) })
+    this.#show({ type: 'computer', host, ...(session && { session }) })
   }
 
   showComputers() {
@@ -90,7 +93,7 @@ export class TabNavigator {
 
   /** Opens the conversation with an AI colleague. */
   openColleague(host: HostRow, session: string) {
-    this.#go({ type: 'colleague', host, session })
+    this.#show({ type: 'colleague', host, session })
   }
 
   goBack() {
@@ -104,9 +107,30 @@ export class TabNavigator {
     return true
   }
 
-  #go(step: Step) {
+  /** Leads to a place in the tabs, whichever room lies over them. */
+  #show(step: Step) {
+    openRooms.closeAll()
+    this.#go(step)
+  }
+
+  /** Whoever wants to leave the open conversation with an assistant gets this question first; the answer ends that. */
+  askFirst = (question: LeaveQuestion) => {
+    this.#question = question
+    return () => {
+      if (this.#question === question) this.#question = undefined
+    }
+  }
+
+  async #askAbout(step: Step, question: LeaveQuestion) {
+    const seen = this.#now
+    if ((await question()) && this.#now === seen) this.#go(step, true)
+  }
+
+  #go(step: Step, mayLeave = step.type === 'lost') {
     const before = this.#now
     const next = navigate(before, step)
+    const leaves = next.assistant?.device !== before.assistant?.device || next.session !== before.session
+    if (leaves && this.#question && !mayLeave) return void this.#askAbout(step, this.#question)
     this.#now = next
     if (next.tab !== before.tab) this.store.set(lastTabKey, next.tab)
     if (next.last && next.last !== before.last) this.store.set(defaultAssistantKey, next.last)

@@ -4,7 +4,7 @@ import { usePeopleNames } from '#people/contacts/useContacts.ts'
 import { renderGroupNotice } from '#shared/im/groupNotices.ts'
 import { systemCardOf } from '#shared/im/messageBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
-import { useDoors } from '#ui/doors.ts'
+import { hasRoom, openRoom } from '#ui/rooms.ts'
 import { useIm } from '../../Im.ts'
 import { useVisit } from '../ChatContext.ts'
 import { appendToDraft } from './appendToDraft.ts'
@@ -23,7 +23,6 @@ const approvalStates: Readonly<Record<string, string>> = {
 export function SystemLine({ message }: RowProps) {
   const tr = useTr()
   const { ctl } = useIm()
-  const { office } = useDoors()
   const { displayNameOf } = usePeopleNames(ctl)
   const card = systemCardOf(message.quote)
   if (card?.kind === 'handover') return <HandoverLine id={card.id} name={card.name} message={message} />
@@ -34,8 +33,12 @@ export function SystemLine({ message }: RowProps) {
     <div className={styles.line} data-seq={message.seq || undefined}>
       <span dir="auto">{renderGroupNotice(message.body, displayNameOf)}</span>
       {state && ` · ${tr(state)}`}
-      {approval && office && (
-        <button type="button" className={styles.act} onClick={() => office('inbox')}>
+      {approval && hasRoom('office') && (
+        <button
+          type="button"
+          className={styles.act}
+          onClick={() => openRoom({ room: 'office', view: 'inbox' })}
+        >
           {tr(isToRead ? '查看' : '去审批')}
         </button>
       )}

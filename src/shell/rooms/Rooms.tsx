@@ -1,0 +1,26 @@
+import { type ReactNode, useEffect } from 'react'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { Fetched, type FetchedScreen } from '#ui/panes/Fetched.tsx'
+import { PageStack } from '#ui/panes/PageStack.tsx'
+import { openRooms, type RoomPlace } from '#ui/rooms.ts'
+import { type RoomProps, roomScreens } from './screens.ts'
+
+/** The tabs, under whatever room was opened from them. Rooms close with the sign-in. */
+export function Rooms({ ctl, children }: { ctl: MultiNodeController; children: ReactNode }) {
+  useEffect(() => openRooms.closeAll, [])
+  return (
+    <PageStack
+      list={children}
+      pages={openRooms}
+      render={(place, onBack) => <Room ctl={ctl} place={place} onBack={onBack} />}
+    />
+  )
+}
+
+function Room(props: { ctl: MultiNodeController; place: RoomPlace; onBack: () => void }) {
+  const screen = roomScreens[props.place.room] as FetchedScreen<RoomProps> | undefined
+  return (
+    screen && <Fetched screen={screen} waiting={<PageHeader title="" onBack={props.onBack} />} {...props} />
+  )
+}

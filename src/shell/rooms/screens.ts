@@ -1,0 +1,15 @@
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { FetchedScreen } from '#ui/panes/Fetched.tsx'
+import { furnish, type RoomName, type RoomPlace } from '#ui/rooms.ts'
+
+export interface RoomProps<Name extends RoomName = RoomName> {
+  ctl: MultiNodeController
+  /** Another object each time somebody opens the room, also while it is open. */
+  place: Extract<RoomPlace, { room: Name }>
+  onBack: () => void
+}
+
+/** The rooms over the tabs. Each one's code is fetched when it is first opened. */
+export const roomScreens: { [Name in RoomName]?: FetchedScreen<RoomProps<Name>> } = {}
+
+furnish(Object.keys(roomScreens) as RoomName[])

@@ -1,0 +1,34 @@
+import { Pages } from './panes/Pages.ts'
+
+/** A room over the app's tabs, with what it shows first. */
+export type RoomPlace =
+  /** The organisations, or what waits there for the user's approval. */
+  | { room: 'office'; view?: 'inbox' }
+  | { room: 'notebook' }
+  | { room: 'drive' }
+  /** The small apps. */
+  | { room: 'miniapps' }
+  /** The workbenches of all groups. */
+  | { room: 'workbenches' }
+  | { room: 'workbench'; conv: string; title: string; space?: string }
+
+export type RoomName = RoomPlace['room']
+
+/** There can be one workbench over the other, but not two of the same group. */
+const nameOf = (place: RoomPlace) => (place.room === 'workbench' ? `workbench ${place.conv}` : place.room)
+
+/** What is open over the tabs, whichever of them is shown. */
+export const openRooms = new Pages<RoomPlace>(nameOf)
+
+/** The one way into a room, from anywhere. */
+export const openRoom = openRooms.open
+
+const furnished = new Set<RoomName>()
+
+/** The shell tells which rooms there are before it draws anything. */
+export function furnish(rooms: readonly RoomName[]) {
+  for (const room of rooms) furnished.add(room)
+}
+
+/** What would open a room that the app doesn't have isn't drawn. */
+export const hasRoom = (room: RoomName) => furnished.has(room)
