@@ -33,7 +33,8 @@ test('the system bars follow what stands at the edges of the screen', async () =
   undo.push(trackTopChrome(find('header')), trackBottomChrome(find('nav')))
   await expect.poll(bars).toEqual([[true, true]])
 
-  const sheet = Object.assign(document.createElement('div'), { className: 'model-backdrop' })
+  const sheet = document.createElement('div')
+  sheet.dataset.preservePageChrome = ''
   sheet.style.cssText = 'position:fixed;inset:0'
   document.body.append(sheet)
   find('header').style.top = '8px'
@@ -41,6 +42,7 @@ test('the system bars follow what stands at the edges of the screen', async () =
     [true, true],
     [false, true],
   ])
+  delete sheet.dataset.preservePageChrome
   sheet.className = 'page'
   await expect.poll(() => bars().at(-1)).toEqual([false, false])
   sheet.remove()
@@ -61,25 +63,4 @@ test('a question over the page changes nothing', async () => {
   dispatchBack()
   await asked
   expect(bars()).toEqual([])
-})
-
-test('a modal dialog in the middle leaves them as they are', async () => {
-  const screen = await render(
-    <>
-      <button type="button" style={{ position: 'fixed', inset: 'auto 0 0', height: 44 }}>
-        新建对话
-      </button>
-      <dialog className="wb-space-dialog" style={{ height: 300 }} />
-    </>,
-  )
-  const button = screen.getByRole('button').element() as HTMLElement
-  const dialog = screen.container.querySelector('dialog')!
-  undo.push(trackBottomChrome(button))
-  await expect.poll(() => bars().at(-1)).toEqual([false, true])
-  dialog.showModal()
-  button.hidden = true
-  await new Promise((resolve) => setTimeout(resolve, 60))
-  expect(bars().at(-1)).toEqual([false, true])
-  dialog.close()
-  await expect.poll(() => bars().at(-1)).toEqual([false, false])
 })

@@ -1,9 +1,9 @@
 import { isAndroid } from '#platform/native.ts'
-import { modalOverlaySelector } from './screen/overlays.ts'
 import { setStatusBarChrome } from './theme/statusBar.ts'
 import { pageBackgroundColor } from './theme/themes.ts'
 
-const lookThrough = `${modalOverlaySelector}, [data-preserve-page-chrome]`
+/** On what dims the page; on a page that covers it all the bars follow that. */
+const lookThrough = '[data-preserve-page-chrome]'
 const modalFlag = 'data-duo-navigation-modal'
 const barBody = '.composer-card, .im-composer-shell, .im-select-shell'
 
@@ -37,13 +37,10 @@ function isBarShown(bar: Element) {
   return isChromeVisibleAt(bar, box.left + box.width / 2, box.top + box.height / 2)
 }
 
-/** While something modal stands in the middle of the screen, the bars keep the look they have. */
+/** While the small apps' own screen stands in the middle, the bars keep the look they have. */
 function isFrozen() {
   const floating = document.querySelector('.miniapp-floors[data-active] [data-center]')
-  if (floating && !document.documentElement.hasAttribute(modalFlag)) return true
-  const centre = document.elementFromPoint(window.innerWidth / 2, window.innerHeight / 2)
-  const dialog = centre?.closest('dialog[open]')
-  return dialog?.matches(modalOverlaySelector) === true && dialog.matches(':modal')
+  return floating !== null && !document.documentElement.hasAttribute(modalFlag)
 }
 
 function updatePageChrome() {

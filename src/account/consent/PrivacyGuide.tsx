@@ -4,7 +4,7 @@ import { isNativeApp } from '#platform/native.ts'
 import type { LoginConfigResult } from '#relay/http/loginConfig.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
-import { useBackHandler, useOverlayOpen } from '#ui/layers/back.ts'
+import { useBackHandler } from '#ui/layers/back.ts'
 import { legalPageUrl } from '../legalPages.ts'
 import { GuideAnswer } from './GuideAnswer.ts'
 import styles from './PrivacyGuide.module.css'
@@ -40,7 +40,6 @@ function Guide({ ctl, consent, answer }: GuideProps) {
   const { busy, error } = useSyncExternalStore(answer.subscribe, answer.snapshot)
   const locale = useLocale()
   const base = ctl.httpAuth()?.base ?? ctl.relayUrl
-  useOverlayOpen()
   useBackHandler(() => true)
   return (
     <div className={styles.backdrop}>

@@ -3,7 +3,7 @@ import { useLocale, useTr } from '#i18n/locale.ts'
 import { exitApp } from '#platform/appLifecycle.ts'
 import { isIos } from '#platform/native.ts'
 import { Button } from '#ui/kit/Button.tsx'
-import { useModalFocus } from '#ui/layers/modalFocus.ts'
+import { useDialog } from '#ui/layers/useDialog.ts'
 import type { LegalPage } from '../legalPages.ts'
 import styles from './PrivacyGuideCard.module.css'
 
@@ -54,7 +54,7 @@ export function PrivacyGuideCard(props: Props) {
   const { view, busy = false, error, pageUrl, onAgree, onDisagree, onReview } = props
   const tr = useTr()
   const card = useRef<HTMLDivElement>(null)
-  useModalFocus(card, () => {})
+  useDialog(card, () => {}, { leavesBack: true })
   const declined = view === 'declined'
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles may be modal.

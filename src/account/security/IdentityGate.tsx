@@ -3,11 +3,10 @@ import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useIosKeyboardScroll } from '#ui/keyboard/focusedField.ts'
 import { Button } from '#ui/kit/Button.tsx'
-import { useBackHandler, useOverlayOpen } from '#ui/layers/back.ts'
 import { confirmDialogOpen } from '#ui/layers/confirmDialog.tsx'
-import { useModalFocus } from '#ui/layers/modalFocus.ts'
+import { useDialog } from '#ui/layers/useDialog.ts'
 import { AccountDeletionForm } from './AccountDeletionForm.tsx'
-import { AccountDeletion } from './accountDeletion.ts'
+import { AccountDeletion, type DeletedAccount } from './accountDeletion.ts'
 import styles from './IdentityGate.module.css'
 import { PhoneBindingForm, usePhoneBinding } from './PhoneBindingForm.tsx'
 import { useIdentityGate } from './useIdentityGate.ts'
@@ -15,28 +14,24 @@ import { useIdentityGate } from './useIdentityGate.ts'
 interface Props {
   ctl: MultiNodeController
   onSignOut: () => void
+  onDeleted: (deleted: DeletedAccount) => void
 }
 
 /** Covers the app while the account must bind a phone number. Nothing but that, or leaving, opens it. */
-export function IdentityGate({ ctl, onSignOut }: Props) {
+export function IdentityGate({ ctl, ...ways }: Props) {
   const gate = useIdentityGate(ctl)
-  return gate.open && <Gate ctl={ctl} gate={gate} onSignOut={onSignOut} />
+  return gate.open && <Gate ctl={ctl} gate={gate} {...ways} />
 }
 
-function Gate({ ctl, gate, onSignOut }: Props & { gate: ReturnType<typeof useIdentityGate> }) {
+function Gate({ ctl, gate, onSignOut, onDeleted }: Props & { gate: ReturnType<typeof useIdentityGate> }) {
   const tr = useTr()
   const dialog = useRef<HTMLDivElement>(null)
   const [view, setView] = useState<'bind' | 'delete'>('bind')
-  const [deletion] = useState(() => new AccountDeletion(ctl, onSignOut))
+  const [deletion] = useState(() => new AccountDeletion(ctl, onDeleted))
   const { reason, subAccount, bound } = gate
   const binding = usePhoneBinding(ctl, 'bind', (result) => void bound(result.identity))
-  useOverlayOpen()
-  useModalFocus(dialog, () => {})
+  useDialog(dialog, () => setView('bind'), { onEscape: () => {} })
   useIosKeyboardScroll(`.${styles.gate}`)
-  useBackHandler(() => {
-    setView('bind')
-    return true
-  })
   useEffect(() => {
     dialog.current?.scrollTo(0, 0)
     dialog.current?.focus()

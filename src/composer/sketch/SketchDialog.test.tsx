@@ -81,6 +81,16 @@ test('a drawing outlives the page until it is handed over or thrown away', async
   await expect.element(button('确定')).toBeDisabled()
 })
 
+test('once a drawing was handed over, the next paper is empty', async () => {
+  const first = await open()
+  draw([0.25, 0.5], [0.75, 0.5])
+  await button('确定').click()
+  await expect.poll(() => onConfirm.mock.calls.length).toBe(1)
+  await first.unmount()
+  await open()
+  await expect.element(button('确定')).toBeDisabled()
+})
+
 test('Back leaves the text first, then asks', async () => {
   await open()
   await button('Aa 文字').click()

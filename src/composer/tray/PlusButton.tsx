@@ -1,11 +1,9 @@
-import type { Ref } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { keepFieldFocus } from '../keepFieldFocus.ts'
 import styles from './PlusButton.module.css'
 
 interface Props {
-  buttonRef?: Ref<HTMLButtonElement>
   /** Whether its tray is. */
   open: boolean
   /** Several models answer together. */
@@ -16,11 +14,10 @@ interface Props {
 }
 
 /** Opens the tray with everything that a message can carry besides its text. */
-export function PlusButton({ buttonRef, open, fusion, title, disabled, onToggle }: Props) {
+export function PlusButton({ open, fusion, title, disabled, onToggle }: Props) {
   const tr = useTr()
   return (
     <button
-      ref={buttonRef}
       type="button"
       className={styles.plus}
       data-fusion={fusion || undefined}
@@ -31,7 +28,11 @@ export function PlusButton({ buttonRef, open, fusion, title, disabled, onToggle 
       title={title}
       disabled={disabled}
       onMouseDown={keepFieldFocus}
-      onClick={onToggle}
+      onClick={(event) => {
+        // Whoever leaves the tray by key comes back here.
+        if (!open) event.currentTarget.focus({ preventScroll: true })
+        onToggle()
+      }}
     >
       <Icon name="plus" size={22} full />
     </button>

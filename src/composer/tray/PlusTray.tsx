@@ -10,9 +10,8 @@ import {
 import { isEditableElement } from '#ui/editable.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
-import { useBackHandlerWhen } from '#ui/layers/back.ts'
-import { useModalFocus } from '#ui/layers/modalFocus.ts'
 import { useTapBeside } from '#ui/layers/tapBeside.ts'
+import { useDialog } from '#ui/layers/useDialog.ts'
 import styles from './PlusTray.module.css'
 
 /** Labels come translated. */
@@ -80,16 +79,12 @@ function moveFocus(event: KeyboardEvent<HTMLElement>) {
 
 function Tray({ open, onClose, items, label, above }: Props) {
   const tray = useRef<HTMLDivElement>(null)
-  useBackHandlerWhen(open, () => {
-    onClose()
-    return true
-  })
   useLayoutEffect(() => {
     // The tray takes the place of the on-screen keyboard.
     const { activeElement } = document
     if (isEditableElement(activeElement)) activeElement.blur()
   }, [])
-  useModalFocus(tray, onClose)
+  useDialog(tray, onClose, { kind: 'menu', leavesBack: !open })
   const tapBeside = useTapBeside(onClose)
   return (
     <>

@@ -54,6 +54,13 @@ test('the tray takes the place of the keyboard; Back and a tap beside it close i
   await expect.element(menu).not.toBeInTheDocument()
 })
 
+test('Escape leads back to the button that has opened the tray', async () => {
+  const { screen, menu } = await opened()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(menu).not.toBeInTheDocument()
+  await expect.element(screen.getByRole('button', { name: '更多' })).toHaveFocus()
+})
+
 test('a dim tile takes a tap, a disabled one doesn’t', async () => {
   const { screen, menu } = await opened()
   ;(screen.getByRole('menuitem', { name: '电话' }).element() as HTMLElement).click()

@@ -1,12 +1,11 @@
 import { type ReactNode, type SyntheticEvent, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { isHtmlName } from '#shared/files/filePreview.ts'
+import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
-import { useBackHandler, useOverlayOpen } from '#ui/layers/back.ts'
-import { useModalFocus } from '#ui/layers/modalFocus.ts'
 import { OverPage } from '#ui/layers/OverPage.tsx'
-import { useDuoNavigationModal } from '#ui/screen/modalCount.ts'
+import { useDialog } from '#ui/layers/useDialog.ts'
 import { DocumentPreviewer } from './document/DocumentPreviewer.tsx'
 import type { LoadFile } from './document/PreviewDocument.ts'
 import styles from './FilePreviewScreen.module.css'
@@ -37,13 +36,7 @@ const stop = (event: SyntheticEvent) => event.stopPropagation()
 function PreviewPage(props: FilePreviewScreenProps) {
   const { name, size, load, documentKey = name, onClose, onSave, onShare } = props
   const page = useRef<HTMLDivElement>(null)
-  useModalFocus(page, onClose)
-  useOverlayOpen()
-  useDuoNavigationModal()
-  useBackHandler(() => {
-    onClose()
-    return true
-  })
+  useDialog(page, onClose)
   const head = (rows?: ReactNode) => <Head {...props}>{rows}</Head>
   return (
     <div
@@ -111,7 +104,8 @@ function Head({ name, onClose, onSave, onShare, children }: HeadProps) {
 const endingLength = 2
 
 /** Where there is no room for the whole name its middle is left out, for the ending says what the file is. */
-function FileName({ name }: { name: string }) {
+function FileName({ name: given }: { name: string }) {
+  const name = withoutDirectionMarks(given)
   const dot = name.lastIndexOf('.')
   const cut = dot > endingLength ? dot - endingLength : name.length
   return (

@@ -6,10 +6,9 @@ import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
-import { useBackHandler, useOverlayOpen } from '#ui/layers/back.ts'
-import { useModalFocus } from '#ui/layers/modalFocus.ts'
 import { OverPage } from '#ui/layers/OverPage.tsx'
 import { useTapBeside } from '#ui/layers/tapBeside.ts'
+import { useDialog } from '#ui/layers/useDialog.ts'
 import styles from './AvatarButton.module.css'
 import { useMyProfile } from './useMyProfile.ts'
 
@@ -52,12 +51,7 @@ export function AvatarButton({ ctl }: { ctl: MultiNodeController }) {
 function Viewer({ close, children }: { close: () => void; children: ReactNode }) {
   const tr = useTr()
   const dialog = useRef<HTMLDivElement>(null)
-  useOverlayOpen()
-  useModalFocus(dialog, close)
-  useBackHandler(() => {
-    close()
-    return true
-  })
+  useDialog(dialog, close)
   return (
     <div
       ref={dialog}

@@ -3,7 +3,6 @@ import { useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import { OverPage } from '#ui/layers/OverPage.tsx'
 import { useDuoDisplayMode } from '#ui/screen/duoDisplay.ts'
-import { useDuoNavigationModal } from '#ui/screen/modalCount.ts'
 import { useStore } from '#ui/useStore.ts'
 import controls from './controls/controls.module.css'
 import { ImageFoot } from './controls/ImageFoot.tsx'
@@ -56,7 +55,6 @@ function ImageViewer(props: ImageViewerProps) {
   const { saving, sharing, note } = useStore(outcomes)
   const { picture, error, broken } = useDraftPicture(draft?.source, mediaType)
   const unfolded = useDuoDisplayMode() !== undefined && duoImFullscreen
-  useDuoNavigationModal(unfolded)
   useEffect(() => outcomes.close, [outcomes])
 
   const { index, count } = page ?? noPage

@@ -1,16 +1,12 @@
 import { useEffect, useState } from 'react'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
-import { isOverlayVisible, watchOverlays } from '#ui/screen/overlays.ts'
+import { useAnyLayerOpen } from '#ui/layers/openLayers.ts'
 
-/** What the pet makes room for. It would lie over a menu too, and take the taps that are meant for that. */
-const covering = '[aria-modal="true"], [data-hide-mobile-pet="true"], [role="menu"]'
-
-/** Whether the pet shows: not over a dialog, and not while nobody looks. */
+/** Whether the pet shows: not over a dialog or menu, whose taps it would take, and not while nobody looks. */
 export function usePetVisible() {
-  const [isCovered, setIsCovered] = useState(false)
+  const isCovered = useAnyLayerOpen()
   const [isPageSeen, setIsPageSeen] = useState(() => document.visibilityState === 'visible')
   const [isAppActive, setIsAppActive] = useState(true)
-  useEffect(() => watchOverlays(covering, (overlays) => setIsCovered(overlays.some(isOverlayVisible))), [])
   useEffect(() => onAppActiveChange(setIsAppActive), [])
   useEffect(() => {
     const look = () => setIsPageSeen(document.visibilityState === 'visible')

@@ -6,7 +6,6 @@ import { Card } from '#ui/kit/Card.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
-import { useDuoNavigationModal } from '#ui/screen/modalCount.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './PetPanel.module.css'
 
@@ -31,7 +30,6 @@ interface Props {
 export function PetPanel({ running, chats, chatsState, onOpenRun, onOpenChat, onSettings, close }: Props) {
   const tr = useTr()
   const { loading, runs, unavailable } = running
-  useDuoNavigationModal()
   return (
     <Sheet
       title={tr('桌宠')}

@@ -10,6 +10,7 @@ import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { Switch } from '#ui/kit/Switch.tsx'
+import { useOpenLayer } from '#ui/layers/openLayers.ts'
 import { CardsPage } from '#ui/panes/CardsPage.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { PetStore } from '../PetStore.ts'
@@ -27,6 +28,8 @@ interface Props {
 /** Which pet, how large, and whether at all. */
 export function PetSettingsPage({ ctl, store, onBack }: Props) {
   const tr = useTr()
+  // The pet that is being chosen stands on the page already.
+  useOpenLayer('menu')
   const { preferences, refreshFailed, refreshing, resources } = useStore(store)
   const [attempt, setAttempt] = useState(0)
   const { enabled, selectedId, size } = preferences
@@ -41,72 +44,70 @@ export function PetSettingsPage({ ctl, store, onBack }: Props) {
   }
   return (
     <CardsPage title={tr('桌宠')} onBack={onBack}>
-      <div data-hide-mobile-pet="true">
-        <CurrentPet ctl={ctl} store={store} attempt={attempt} />
-        <Section>
-          <Card>
-            <Row
-              title={tr('在 App 内显示桌宠')}
-              control={<Switch checked={enabled} onChange={(enabled) => store.configure({ enabled })} />}
-            />
-          </Card>
-        </Section>
-        <Section title={tr('桌宠大小')}>
-          <Segments<PetSize>
-            label={tr('桌宠大小')}
-            options={[
-              { value: 'small', label: tr('小') },
-              { value: 'standard', label: tr('标准') },
-              { value: 'large', label: tr('大') },
-            ]}
-            value={size ?? 'standard'}
-            onChange={resize}
+      <CurrentPet ctl={ctl} store={store} attempt={attempt} />
+      <Section>
+        <Card>
+          <Row
+            title={tr('在 App 内显示桌宠')}
+            control={<Switch checked={enabled} onChange={(enabled) => store.configure({ enabled })} />}
           />
-        </Section>
-        <Section title={tr('预制桌宠')}>
+        </Card>
+      </Section>
+      <Section title={tr('桌宠大小')}>
+        <Segments<PetSize>
+          label={tr('桌宠大小')}
+          options={[
+            { value: 'small', label: tr('小') },
+            { value: 'standard', label: tr('标准') },
+            { value: 'large', label: tr('大') },
+          ]}
+          value={size ?? 'standard'}
+          onChange={resize}
+        />
+      </Section>
+      <Section title={tr('预制桌宠')}>
+        <div className={styles.grid}>
+          {builtinPetChoices.map(({ id, key, name }) => (
+            <PetChoice key={id} name={name} chosen={id === selectedId} onChoose={() => choose(id)}>
+              <img className={styles.picture} src={builtinPetImages(key).preview} alt="" />
+            </PetChoice>
+          ))}
+        </div>
+      </Section>
+      <Section
+        title={tr('我的桌宠')}
+        note={
+          <Button kind="text" size="pill" disabled={refreshing} onClick={refresh}>
+            {tr(refreshing ? '同步中…' : '刷新')}
+          </Button>
+        }
+      >
+        <p className={styles.note}>
+          {tr('电脑制作的桌宠会同步到此账号。首次使用需下载，缓存后电脑离线也可播放。')}
+        </p>
+        {refreshFailed && (
+          <div className={styles.failure}>
+            <Notice>{tr('暂时无法同步，已缓存的桌宠仍可使用。')}</Notice>
+          </div>
+        )}
+        {resources.length > 0 ? (
           <div className={styles.grid}>
-            {builtinPetChoices.map(({ id, key, name }) => (
-              <PetChoice key={id} name={name} chosen={id === selectedId} onChoose={() => choose(id)}>
-                <img className={styles.picture} src={builtinPetImages(key).preview} alt="" />
+            {resources.map((pet) => (
+              <PetChoice
+                key={pet.id}
+                name={pet.name}
+                note={pet.sourceDeviceName || tr('电脑制作')}
+                chosen={pet.id === selectedId}
+                onChoose={() => choose(pet.id)}
+              >
+                <PetPreview ctl={ctl} scope={store.scope} pet={pet} attempt={attempt} />
               </PetChoice>
             ))}
           </div>
-        </Section>
-        <Section
-          title={tr('我的桌宠')}
-          note={
-            <Button kind="text" size="pill" disabled={refreshing} onClick={refresh}>
-              {tr(refreshing ? '同步中…' : '刷新')}
-            </Button>
-          }
-        >
-          <p className={styles.note}>
-            {tr('电脑制作的桌宠会同步到此账号。首次使用需下载，缓存后电脑离线也可播放。')}
-          </p>
-          {refreshFailed && (
-            <div className={styles.failure}>
-              <Notice>{tr('暂时无法同步，已缓存的桌宠仍可使用。')}</Notice>
-            </div>
-          )}
-          {resources.length > 0 ? (
-            <div className={styles.grid}>
-              {resources.map((pet) => (
-                <PetChoice
-                  key={pet.id}
-                  name={pet.name}
-                  note={pet.sourceDeviceName || tr('电脑制作')}
-                  chosen={pet.id === selectedId}
-                  onChoose={() => choose(pet.id)}
-                >
-                  <PetPreview ctl={ctl} scope={store.scope} pet={pet} attempt={attempt} />
-                </PetChoice>
-              ))}
-            </div>
-          ) : (
-            <p className={styles.none}>{tr(refreshing ? '加载中…' : '还没有同步的自制桌宠')}</p>
-          )}
-        </Section>
-      </div>
+        ) : (
+          <p className={styles.none}>{tr(refreshing ? '加载中…' : '还没有同步的自制桌宠')}</p>
+        )}
+      </Section>
     </CardsPage>
   )
 }

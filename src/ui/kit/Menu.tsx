@@ -4,8 +4,8 @@ import { Icon } from '../icons/Icon.tsx'
 import type { IconName } from '../icons/iconPaths.ts'
 import { useBackHandler } from '../layers/back.ts'
 import { layerAt } from '../layers/layer.ts'
-import { useModalFocus } from '../layers/modalFocus.ts'
 import { useTapBeside } from '../layers/tapBeside.ts'
+import { useDialog } from '../layers/useDialog.ts'
 import { readSafeAreaInsets } from '../theme/safeArea.ts'
 import { Badge } from './Badge.tsx'
 import { IconButton } from './IconButton.tsx'
@@ -24,12 +24,18 @@ export interface MenuItem {
   onSelect: () => void
 }
 
+/** In the window. */
+export interface Point {
+  x: number
+  y: number
+}
+
 interface MenuProps {
   /** Names the menu for assistive technology. */
   label: string
   items: readonly MenuItem[]
-  /** What was pressed; the menu opens beside it. */
-  anchor: Element
+  /** What was pressed, or the place where the mouse was; the menu opens beside it. */
+  anchor: Element | Point
   close: () => void
 }
 
@@ -43,10 +49,12 @@ export function Menu({ label, items, anchor, close }: MenuProps) {
   })
   useLayoutEffect(() => {
     const box = menu.current!
-    box.parentElement!.style.zIndex = String(Math.max(20, layerAt(anchor)))
+    const isPoint = !(anchor instanceof Element)
+    const pressed = isPoint ? document.elementFromPoint(anchor.x, anchor.y) : anchor
+    box.parentElement!.style.zIndex = String(Math.max(20, layerAt(pressed)))
     const place = () => {
       const { left, top } = placeMenu(
-        anchor.getBoundingClientRect(),
+        isPoint ? belowRightOf(anchor, box.offsetWidth) : anchor.getBoundingClientRect(),
         { width: box.offsetWidth, height: box.offsetHeight },
         currentView(),
       )
@@ -61,7 +69,7 @@ export function Menu({ label, items, anchor, close }: MenuProps) {
     window.visualViewport?.addEventListener('scroll', place, { signal })
     return () => moved.abort()
   }, [anchor, items.length])
-  useModalFocus(menu, close, first)
+  useDialog(menu, close, { kind: 'menu', first })
   const tapBeside = useTapBeside(close)
 
   const move = (event: KeyboardEvent<HTMLDivElement>) => {
@@ -104,7 +112,10 @@ export function Menu({ label, items, anchor, close }: MenuProps) {
   )
 }
 
-function currentView(): View {
+const belowRightOf = ({ x, y }: Point, width: number) => ({ left: x, right: x + width, top: y, bottom: y })
+
+/** What the user sees of the page now. */
+export function currentView(): View {
   const { offsetLeft = 0, offsetTop = 0, width = innerWidth, height = innerHeight } = visualViewport ?? {}
   return { left: offsetLeft, top: offsetTop, width, height, insets: readSafeAreaInsets() }
 }

@@ -1,9 +1,7 @@
 import { type ReactNode, useRef } from 'react'
-import { useDuoNavigationModal } from '../screen/modalCount.ts'
-import { useOverlayOpen } from './back.ts'
-import { useModalFocus } from './modalFocus.ts'
 import styles from './OverDialog.module.css'
 import { OverPage } from './OverPage.tsx'
+import { useDialog } from './useDialog.ts'
 
 interface Props {
   /** Names the page for assistive technology. */
@@ -21,9 +19,7 @@ export const OverDialog = (props: Props) => (
 
 function Dialog({ label, close, children }: Props) {
   const page = useRef<HTMLDivElement>(null)
-  useModalFocus(page, close)
-  useOverlayOpen()
-  useDuoNavigationModal()
+  useDialog(page, close)
   return (
     <div ref={page} role="dialog" aria-modal="true" aria-label={label} tabIndex={-1} className={styles.page}>
       {children}

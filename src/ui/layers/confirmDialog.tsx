@@ -2,10 +2,9 @@ import { type ReactNode, useRef } from 'react'
 import { createRoot } from 'react-dom/client'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '../kit/Button.tsx'
-import { useBackHandler, useOverlayOpen } from './back.ts'
 import styles from './confirmDialog.module.css'
-import { useModalFocus } from './modalFocus.ts'
 import { useTapBeside } from './tapBeside.ts'
+import { useDialog } from './useDialog.ts'
 
 /** All texts come translated. */
 export interface ConfirmOptions {
@@ -62,17 +61,12 @@ export function ConfirmCard({ options, settle }: CardProps) {
   const card = useRef<HTMLDivElement>(null)
   const first = useRef<HTMLButtonElement>(null)
   const refuse = () => settle(false)
-  useOverlayOpen()
-  useBackHandler(() => {
-    refuse()
-    return true
-  })
-  useModalFocus(card, refuse, first)
+  useDialog(card, refuse, { kind: 'sheet', first })
 
   const { title, message, confirmText, cancelText, hideCancel, danger } = options
   const cancelFirst = danger && !hideCancel
   return (
-    <div className={`model-backdrop ${styles.backdrop}`} {...useTapBeside(refuse)}>
+    <div className={styles.backdrop} data-preserve-page-chrome {...useTapBeside(refuse)}>
       <div
         ref={card}
         role="alertdialog"

@@ -1,5 +1,6 @@
 import { type ReactNode, type Ref, type RefObject, useImperativeHandle, useLayoutEffect, useRef } from 'react'
 import { keepTabInside } from '../layers/modalFocus.ts'
+import { useOpenLayer } from '../layers/openLayers.ts'
 import styles from './ChatDetailPage.module.css'
 import { pushPage } from './pushMotion.ts'
 
@@ -45,6 +46,8 @@ export function ChatDetailPage({ ref, className = '', title, returnFocus, page =
     container.addEventListener('keydown', pressed)
     return () => container.removeEventListener('keydown', pressed)
   }, [page])
+
+  useOpenLayer('column', { open: !page })
 
   useImperativeHandle(ref, () => ({
     pop(done) {

@@ -1,8 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import { isIos } from '#platform/native.ts'
 import { type DuoNavigationState, duoNavigationPlugin } from '#platform/plugins/duoNavigation.ts'
+import { useAnyModalOpen } from '../layers/openLayers.ts'
 import type { RailSide } from './duoDisplay.ts'
-import { useModalOverlayCount, useModalOverlayWatch } from './modalCount.ts'
 
 interface Navigation extends Omit<DuoNavigationState, 'visible' | 'side'> {
   side: RailSide | undefined
@@ -15,8 +14,7 @@ interface Navigation extends Omit<DuoNavigationState, 'visible' | 'side'> {
 export function useDuoNavigation({ side, visible = true, onTab, onBack, ...shown }: Navigation) {
   const plugin = duoNavigationPlugin()
   const [failed, setFailed] = useState(false)
-  useModalOverlayWatch(isIos && side !== undefined)
-  const modals = useModalOverlayCount()
+  const isCovered = useAnyModalOpen()
 
   const act = useEffectEvent(({ back, tab }: { back?: true; tab?: string }) => {
     if (back) onBack()
@@ -32,7 +30,7 @@ export function useDuoNavigation({ side, visible = true, onTab, onBack, ...shown
   }, [plugin])
 
   const state = JSON.stringify({
-    visible: side !== undefined && visible && modals === 0,
+    visible: side !== undefined && visible && !isCovered,
     side: side ?? 'right',
     selected: shown.selected,
     backVisible: shown.backVisible,

@@ -2,9 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import type { DuoNavigationPlugin } from '#platform/plugins/duoNavigation.ts'
 import type { MiniAppScreenPlugin, ScreenLeaseState } from '#platform/plugins/miniAppScreen.ts'
-import { newOverlays } from '../haptics.ts'
 import { PaneActiveContext } from '../layers/back.ts'
-import { KeepAlivePane } from '../panes/KeepAlivePane.tsx'
+import { useDuoNavigationModal } from '../layers/openLayers.ts'
 import {
   duoDisplayOf,
   duoRailSide,
@@ -13,7 +12,6 @@ import {
   useDuoRailSide,
 } from './duoDisplay.ts'
 import { useDuoNavigation } from './duoNavigation.ts'
-import { useDuoNavigationModal, useModalOverlayWatch } from './modalCount.ts'
 import { createMiniAppScreenAdapter } from './screenLease.ts'
 
 const native = vi.hoisted(() => ({
@@ -104,66 +102,6 @@ test('the page is covered until the last modal in sight has closed', async () =>
   expect(modalFlag()).toBe('1')
   await screen.rerender(modals(false, false))
   expect(modalFlag()).toBeUndefined()
-})
-
-const Watcher = () => {
-  useModalOverlayWatch(true)
-  return <dialog className="wb-space-dialog" />
-}
-
-test('an overlay counts from when it opens until it closes, is hidden or goes', async () => {
-  const screen = await render(<Watcher />)
-  const dialog = screen.container.querySelector('dialog')!
-  const after = async (change: () => void) => {
-    change()
-    await Promise.resolve()
-    await Promise.resolve()
-    return modalFlag()
-  }
-  expect(modalFlag()).toBeUndefined()
-  expect(await after(() => dialog.show())).toBe('1')
-  expect(await after(() => screen.container.setAttribute('aria-hidden', 'true'))).toBeUndefined()
-  expect(await after(() => screen.container.removeAttribute('aria-hidden'))).toBe('1')
-  expect(await after(() => dialog.close())).toBeUndefined()
-
-  const sheet = Object.assign(document.createElement('div'), { className: 'model-backdrop' })
-  expect(await after(() => screen.container.append(sheet))).toBe('1')
-  expect(await after(() => sheet.remove())).toBeUndefined()
-})
-
-const SidePanel = ({ shown }: { shown: boolean }) => {
-  useModalOverlayWatch(true)
-  return (
-    <KeepAlivePane active={shown}>
-      <div className="gr-list wb-drawer-panel" data-open="true" />
-    </KeepAlivePane>
-  )
-}
-
-test('an overlay in a pane out of sight covers nothing', async () => {
-  const screen = await render(<SidePanel shown={false} />)
-  expect(modalFlag()).toBeUndefined()
-  await screen.rerender(<SidePanel shown />)
-  await expect.poll(modalFlag).toBe('1')
-  await screen.rerender(<SidePanel shown={false} />)
-  await expect.poll(modalFlag).toBeUndefined()
-})
-
-test('an overlay is new each time it opens', async () => {
-  const screen = await render(
-    <>
-      <div className="model-backdrop" />
-      <div className="aic-backdrop" />
-    </>,
-  )
-  const overlays = [...screen.container.children] as HTMLElement[]
-  const appeared = newOverlays()
-  expect(appeared(overlays)).toBe(overlays[1])
-  expect(appeared(overlays)).toBeUndefined()
-  overlays[0]!.hidden = true
-  appeared(overlays)
-  overlays[0]!.hidden = false
-  expect(appeared(overlays)).toBe(overlays[0])
 })
 
 function Shell({ selected, heard }: { selected: string; heard: string[] }) {

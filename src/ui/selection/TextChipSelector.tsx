@@ -4,8 +4,7 @@ import { capturePointer } from '../gestures/capturePointer.ts'
 import { edgeScrollStep } from '../gestures/edgeScrollStep.ts'
 import { Button } from '../kit/Button.tsx'
 import { IconButton } from '../kit/IconButton.tsx'
-import { useBackHandler } from '../layers/back.ts'
-import { useModalFocus } from '../layers/modalFocus.ts'
+import { useDialog } from '../layers/useDialog.ts'
 import { useStore } from '../useStore.ts'
 import { ChipSelection } from './ChipSelection.ts'
 import styles from './TextChipSelector.module.css'
@@ -30,11 +29,7 @@ export function TextChipSelector({ text, onCopy, onClose }: Props) {
   const frame = useRef(0)
   const [chips] = useState(() => new ChipSelection(text))
   const { selected } = useStore(chips)
-  useModalFocus(page, onClose)
-  useBackHandler(() => {
-    onClose()
-    return true
-  })
+  useDialog(page, onClose)
   useEffect(() => () => cancelAnimationFrame(frame.current), [])
 
   const reach = () => {

@@ -1,7 +1,6 @@
 import { type ReactNode, useId } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { IconButton } from '../kit/IconButton.tsx'
-import { useBackHandlerWhen } from '../layers/back.ts'
 import styles from './Sheet.module.css'
 import { SheetBackdrop } from './SheetBackdrop.tsx'
 
@@ -39,12 +38,14 @@ export function Sheet(props: Props) {
   const { back = close } = props
   const tr = useTr()
   const id = useId()
-  useBackHandlerWhen(title !== undefined, () => {
-    back()
-    return true
-  })
   return (
-    <SheetBackdrop close={close} onEscape={back} zIndex={zIndex} unasked={unasked}>
+    <SheetBackdrop
+      close={close}
+      back={back}
+      leavesBack={title === undefined}
+      zIndex={zIndex}
+      unasked={unasked}
+    >
       <div
         role="dialog"
         aria-modal="true"

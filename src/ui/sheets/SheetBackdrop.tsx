@@ -1,17 +1,19 @@
 import { type ReactNode, useContext, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { ignoreEarlyTaps } from '../gestures/earlyTaps.ts'
-import { PaneActiveContext, useOverlayOpen } from '../layers/back.ts'
+import { PaneActiveContext } from '../layers/back.ts'
 import { layerAt } from '../layers/layer.ts'
-import { useModalFocus } from '../layers/modalFocus.ts'
 import { useTapBeside } from '../layers/tapBeside.ts'
+import { useDialog } from '../layers/useDialog.ts'
 import styles from './SheetBackdrop.module.css'
 
 interface Props {
-  /** Called for a tap beside the sheet, and for Escape. */
+  /** Called for a tap beside the sheet, for Back and for Escape. */
   close: () => void
-  /** Called for Escape in its place. */
-  onEscape?: () => void
+  /** Called for Back and Escape in its place. */
+  back?: () => void
+  /** Back goes to the screen that opened it. */
+  leavesBack?: boolean
   /** Without it the sheet lies above whatever opened it. */
   zIndex?: number
   /** It comes by itself, so taps that were under way aren't meant for it. */
@@ -20,18 +22,17 @@ interface Props {
 }
 
 /** Dims the screen and holds a sheet at its bottom edge. */
-export function SheetBackdrop({ close, onEscape = close, zIndex, unasked, children }: Props) {
+export function SheetBackdrop({ close, back = close, leavesBack, zIndex, unasked, children }: Props) {
   const place = useRef<HTMLSpanElement>(null)
   const backdrop = useRef<HTMLDivElement>(null)
   const tapBeside = useTapBeside(close)
   const shown = useContext(PaneActiveContext)
-  useOverlayOpen()
   useLayoutEffect(() => {
     if (backdrop.current)
       backdrop.current.style.zIndex = String(zIndex ?? Math.max(20, layerAt(place.current)))
   }, [zIndex])
   useLayoutEffect(() => (unasked ? ignoreEarlyTaps(backdrop.current) : undefined), [unasked])
-  useModalFocus(backdrop, onEscape)
+  useDialog(backdrop, back, { kind: 'sheet', leavesBack })
 
   return (
     <>
@@ -39,7 +40,8 @@ export function SheetBackdrop({ close, onEscape = close, zIndex, unasked, childr
       {createPortal(
         <div
           ref={backdrop}
-          className={`model-backdrop ${styles.backdrop}`}
+          className={styles.backdrop}
+          data-preserve-page-chrome
           hidden={!shown}
           tabIndex={-1}
           {...tapBeside}

@@ -4,9 +4,8 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
-import { useBackHandler, useOverlayOpen } from '#ui/layers/back.ts'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
-import { useModalFocus } from '#ui/layers/modalFocus.ts'
+import { useDialog } from '#ui/layers/useDialog.ts'
 import { useStore } from '#ui/useStore.ts'
 import { keepFieldFocus } from '../../keepFieldFocus.ts'
 import { formatOf, sketchCanvasPresets } from '../document/sketchDocument.ts'
@@ -54,12 +53,7 @@ export function SketchScreen({ pad, onConfirm, onDiscard }: Props) {
     else if (!typing && selected !== undefined) pad.deselect()
     else goBack()
   }
-  useOverlayOpen()
-  useBackHandler(() => {
-    goBack()
-    return true
-  })
-  useModalFocus(screen, stepOut)
+  useDialog(screen, goBack, { onEscape: stepOut })
   usePadKeys(pad, stepOut)
 
   return (

@@ -1,9 +1,9 @@
-import { type PointerEvent, type ReactNode, useRef, useState } from 'react'
+import { type PointerEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { capturePointer } from '#ui/gestures/capturePointer.ts'
-import { useOpenHaptic } from '#ui/haptics.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
-import { useBackHandler } from '#ui/layers/back.ts'
+import { currentView } from '#ui/kit/Menu.tsx'
+import { placeMenu } from '#ui/kit/placeMenu.ts'
 import { SheetBackdrop } from '#ui/sheets/SheetBackdrop.tsx'
 import styles from './MessageActionSheet.module.css'
 
@@ -15,6 +15,8 @@ interface Props {
   secondary: ReactNode
   /** What stands on the second page. */
   children: ReactNode
+  /** Where the mouse or the keys have asked for it; for a finger it lies at the bottom. */
+  beside?: { x: number; y: number } | undefined
   onClose: () => void
 }
 
@@ -22,37 +24,43 @@ const furthestPull = 180
 const enoughPull = 56
 
 /** What can be done with a message. It is pulled down to close it. */
-export function MessageActionSheet({ context, reactions, primary, secondary, children, onClose }: Props) {
+export function MessageActionSheet(props: Props) {
+  const { beside, context, reactions, primary, secondary, children, onClose } = props
   const tr = useTr()
   const [isMore, setIsMore] = useState(false)
   const turn = useRef<HTMLButtonElement>(null)
+  const sheet = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    if (!beside || !sheet.current) return
+    const { offsetHeight: height, offsetWidth: width, style } = sheet.current
+    const { x, y } = beside
+    const { left, top } = placeMenu(
+      // Where there is no room below, it moves up only as far as it must.
+      { left: x, right: x + width, top: Number.POSITIVE_INFINITY, bottom: y },
+      { height, width },
+      currentView(),
+    )
+    style.left = `${left}px`
+    style.top = `${top}px`
+  }, [beside, isMore])
   const { pull, ...grip } = usePullDown(onClose)
-  useOpenHaptic()
-  useBackHandler(() => {
-    if (isMore) show(false)
-    else onClose()
-    return true
-  })
   const show = (more: boolean) => {
     setIsMore(more)
     requestAnimationFrame(() => turn.current?.focus({ preventScroll: true }))
   }
   return (
-    <SheetBackdrop close={onClose}>
+    <SheetBackdrop close={onClose} back={() => (isMore ? show(false) : onClose())}>
       <div
+        ref={sheet}
         role="dialog"
         aria-modal="true"
         aria-label={tr('消息操作')}
         tabIndex={-1}
         className={styles.sheet}
+        data-beside={beside !== undefined || undefined}
         style={pull ? { transform: `translateY(${pull}px)` } : undefined}
-        onKeyDown={(event) => {
-          if (event.key !== 'Escape' || !isMore || event.nativeEvent.isComposing) return
-          event.preventDefault()
-          show(false)
-        }}
       >
-        <div className={styles.grip} {...grip} />
+        {!beside && <div className={styles.grip} {...grip} />}
         {isMore ? (
           // Each page begins at its top.
           <div key="more" className={styles.list}>

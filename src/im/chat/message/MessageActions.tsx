@@ -7,6 +7,7 @@ import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { parseFileBody } from '#shared/im/fileBodies.ts'
 import { hasExpiredMedia, nextMediaExpiry } from '#shared/im/mediaExpiry.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
+import { recordItemPreview } from '#shared/im/previews.ts'
 import { quoteMediaOf } from '#shared/im/quoteMedia.ts'
 import { mediaPreviewShape } from '#shared/media/mediaPreviewShape.ts'
 import { attachmentSizeText } from '#shared/text/sizes.ts'
@@ -26,7 +27,7 @@ import { wordsOf } from './messageWords.ts'
 const longestTimer = 2 ** 31 - 1
 
 /** The sheet that a long press on a message opens. */
-export function MessageActions({ layer: { message, words }, onClose }: LayerProps<'actions'>) {
+export function MessageActions({ layer: { beside, message, words }, onClose }: LayerProps<'actions'>) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
   const visit = useVisit()
@@ -71,6 +72,7 @@ export function MessageActions({ layer: { message, words }, onClose }: LayerProp
   )
   return (
     <MessageActionSheet
+      beside={beside}
       onClose={onClose}
       context={<PressedMessage message={message} />}
       reactions={
@@ -114,6 +116,7 @@ function PressedMessage({ message }: { message: ImMessage }) {
   const isExpired = hasExpiredMedia(message)
   const file = type === 'file' && !isExpired ? parseFileBody(body, tr) : undefined
   const card = file && mediaPreviewShape(quoteMediaOf(file))
+  const words = type === 'code' ? wordsOf(message) : recordItemPreview(message, tr)
   return (
     <div className={styles.context}>
       <span className={styles.meta}>
@@ -121,7 +124,7 @@ function PressedMessage({ message }: { message: ImMessage }) {
         {formatChatTime(at)}
       </span>
       {card && <QuoteThumb ctl={ctl} card={card} />}
-      <span className={styles.words}>{isExpired ? tr('文件已过期') : (file?.name ?? wordsOf(message))}</span>
+      <span className={styles.words}>{isExpired ? tr('文件已过期') : (file?.name ?? words)}</span>
       {file && <span className={styles.size}>{attachmentSizeText(file.size)}</span>}
     </div>
   )

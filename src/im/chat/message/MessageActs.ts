@@ -78,7 +78,9 @@ export class MessageActs {
   keepAsSticker = async () => {
     const { notice, signIn } = this.visit.messaging
     const reply = await signIn.ask('POST', '/app/im/favs', {
-      fileId: parseFileBody(this.message.body)?.fileId,
+      body: {
+        fileId: parseFileBody(this.message.body)?.fileId,
+      },
     })
     if (!reply) return
     if (!reply.ok) return notice.show(reply.error || tr('收藏失败'))
@@ -98,6 +100,7 @@ export class MessageActs {
       message: tr('删除这条消息?只有你看不到它,群里其他人和对方照常可见。'),
       confirmText: tr('删除'),
       danger: true,
+      until: this.visit.over,
     })
     if (isSure) await hideMessage(this.visit.messaging, this.#conv, this.message)
   }

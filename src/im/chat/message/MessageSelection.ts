@@ -24,15 +24,26 @@ export function selectSeqRange(messages: readonly ImMessage[], anchor: number, t
 
 /** The messages of a chat that the user has chosen, to forward or delete them together. */
 export class MessageSelection extends Store<MessageSelectionView> {
+  #choosing = new AbortController()
+
   constructor() {
     super({ seqs: undefined, anchor: undefined, deleted: undefined, toDelete: 0 })
+  }
+
+  /** Aborted when the present selecting ends: what was begun for it ends too. */
+  get over() {
+    return this.#choosing.signal
   }
 
   get isBusy() {
     return this.snapshot().deleted !== undefined
   }
 
-  begin = (seq: number) => this.change({ seqs: new Set([seq]), anchor: seq, deleted: undefined })
+  begin = (seq: number) => {
+    this.end()
+    this.#choosing = new AbortController()
+    this.change({ seqs: new Set([seq]), anchor: seq })
+  }
 
   toggle = (seq: number) => {
     const { seqs: before, anchor } = this.snapshot()
@@ -68,7 +79,10 @@ export class MessageSelection extends Store<MessageSelectionView> {
 
   progress = (deleted: number | undefined) => this.change({ deleted })
 
-  end = () => this.change({ seqs: undefined, anchor: undefined, deleted: undefined })
+  end = () => {
+    this.#choosing.abort()
+    this.change({ seqs: undefined, anchor: undefined, deleted: undefined })
+  }
 
   #choose(seqs: ReadonlySet<number>, anchor: number | undefined) {
     const isKept = anchor !== undefined && seqs.has(anchor)

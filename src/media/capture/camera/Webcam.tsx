@@ -1,8 +1,7 @@
 import { useLayoutEffect, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
-import { useBackHandler, useOverlayOpen } from '#ui/layers/back.ts'
-import { useModalFocus } from '#ui/layers/modalFocus.ts'
+import { useDialog } from '#ui/layers/useDialog.ts'
 import bars from '../../viewer/controls/controls.module.css'
 import { OverButton } from '../../viewer/controls/OverButton.tsx'
 import { drawPicture } from '../drawPicture.ts'
@@ -22,12 +21,7 @@ export function Webcam({ stream, quality, onDone }: Props) {
   const shutter = useRef<HTMLButtonElement>(null)
   const video = useRef<HTMLVideoElement>(null)
   const leave = () => onDone()
-  useOverlayOpen()
-  useModalFocus(screen, leave, shutter)
-  useBackHandler(() => {
-    leave()
-    return true
-  })
+  useDialog(screen, leave, { first: shutter })
   useLayoutEffect(() => {
     video.current!.srcObject = stream
     const [track] = stream.getVideoTracks()

@@ -1,8 +1,6 @@
 import { type ReactNode, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { useBackHandlerWhen, useOverlayOpen } from '#ui/layers/back.ts'
-import { useModalFocus } from '#ui/layers/modalFocus.ts'
-import { useDuoNavigationModal } from '#ui/screen/modalCount.ts'
+import { useDialog } from '#ui/layers/useDialog.ts'
 import styles from './PickerFrame.module.css'
 
 interface Props {
@@ -17,13 +15,7 @@ interface Props {
 export function PickerFrame({ onBack, leaving = false, children }: Props) {
   const tr = useTr()
   const frame = useRef<HTMLDivElement>(null)
-  useOverlayOpen()
-  useDuoNavigationModal()
-  useModalFocus(frame, onBack)
-  useBackHandlerWhen(!leaving, () => {
-    onBack()
-    return true
-  })
+  useDialog(frame, onBack, { leavesBack: leaving })
   return (
     <div
       ref={frame}

@@ -9,8 +9,7 @@ import {
   useState,
 } from 'react'
 import { flushSync } from 'react-dom'
-import { useBackHandler, useOverlayOpen } from '#ui/layers/back.ts'
-import { useModalFocus } from '#ui/layers/modalFocus.ts'
+import { useDialog } from '#ui/layers/useDialog.ts'
 import { useHiddenStatusBar } from '#ui/theme/useHiddenStatusBar.ts'
 import type { Pages } from '../gestures/PageStrip.ts'
 import type { Presses } from '../gestures/ViewerGestures.ts'
@@ -68,14 +67,9 @@ export function ViewerFrame(props: Props) {
   const size = useStageSize(area)
   const place = usePlace(page)
 
-  useOverlayOpen()
+  useDialog(root, onClose, { kind: wide ? 'page' : 'column' })
   useHiddenStatusBar()
-  useModalFocus(root, onClose)
   useOpenAnimation(root, stage)
-  useBackHandler(() => {
-    onClose()
-    return true
-  })
 
   useEffect(() => watchFingers(area.current!, motion.gestures), [motion])
   useLayoutEffect(() => {

@@ -3,7 +3,6 @@ import { useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import { OverPage } from '#ui/layers/OverPage.tsx'
 import { useDuoDisplayMode } from '#ui/screen/duoDisplay.ts'
-import { useDuoNavigationModal } from '#ui/screen/modalCount.ts'
 import { useStore } from '#ui/useStore.ts'
 import controls from '../controls/controls.module.css'
 import { Outcomes } from '../controls/Outcomes.ts'
@@ -36,7 +35,6 @@ export function FullscreenVideoViewer(props: VideoViewerProps) {
   const [outcomes] = useState(() => new Outcomes(systemClock))
   const { saving, note } = useStore(outcomes)
   const unfolded = useDuoDisplayMode() !== undefined && duoImFullscreen
-  useDuoNavigationModal(unfolded)
   useEffect(() => outcomes.close, [outcomes])
 
   const save = () => {

@@ -2,9 +2,8 @@ import { type PointerEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, 
 import { useTr } from '#i18n/locale.ts'
 import { capturePointer } from '#ui/gestures/capturePointer.ts'
 import { Button } from '#ui/kit/Button.tsx'
-import { useBackHandler } from '#ui/layers/back.ts'
-import { useModalFocus } from '#ui/layers/modalFocus.ts'
 import { OverPage } from '#ui/layers/OverPage.tsx'
+import { useDialog } from '#ui/layers/useDialog.ts'
 import { usableWidth, useWindowSize } from '#ui/theme/safeArea.ts'
 import { useStore } from '#ui/useStore.ts'
 import styles from './AvatarCropper.module.css'
@@ -45,11 +44,7 @@ function Page({ file, onDone, onCancel, aspect = 1, outWidth = 256 }: Props) {
   const [error, setError] = useState('')
   const [busy, setBusy] = useState(false)
   const [url, setUrl] = useState<string>()
-  useModalFocus(page, onCancel)
-  useBackHandler(() => {
-    onCancel()
-    return true
-  })
+  useDialog(page, onCancel)
   useEffect(() => {
     const made = URL.createObjectURL(file)
     setUrl(made)

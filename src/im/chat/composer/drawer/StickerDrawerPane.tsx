@@ -1,6 +1,7 @@
-import { useBackHandlerWhen } from '#ui/layers/back.ts'
+import { useOpenLayer } from '#ui/layers/openLayers.ts'
 import { onDemand } from '#ui/onDemand.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { useLeave } from '../../page/useLeave.ts'
 import type { StickerItem } from '../../stickers/stickerRecords.ts'
 import type { StickerDrawer } from './StickerDrawer.ts'
 import styles from './StickerDrawerPane.module.css'
@@ -17,14 +18,12 @@ interface Props {
 export function StickerDrawerPane({ drawer, ...actions }: Props) {
   const { state } = useStore(drawer)
   const isOpen = state === 'open'
-  useBackHandlerWhen(isOpen, () => {
-    drawer.close()
-    return true
-  })
+  useLeave(isOpen, drawer.close)
+  useOpenLayer('menu', { open: isOpen })
   if (state === 'closed') return null
   return (
     <>
-      {isOpen && <div className={styles.beside} data-hide-mobile-pet="true" onPointerUp={drawer.close} />}
+      {isOpen && <div className={styles.beside} onPointerUp={drawer.close} />}
       <div className={styles.drawer} data-state={state} inert={!isOpen}>
         <StickerPanel {...actions} />
       </div>

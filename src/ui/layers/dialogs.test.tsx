@@ -1,0 +1,83 @@
+import { useRef } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { lightImpact } from '#platform/plugins/haptics.ts'
+import { useOverlayHaptics } from '../haptics.ts'
+import { Sheet } from '../sheets/Sheet.tsx'
+import { dispatchBack, PaneActiveContext } from './back.ts'
+import { OverDialog } from './OverDialog.tsx'
+import { useAnyLayerOpen } from './openLayers.ts'
+import { useDialog } from './useDialog.ts'
+
+vi.mock('#platform/native.ts', async (original) => ({
+  ...(await original<typeof import('#platform/native.ts')>()),
+  isNativeApp: true,
+}))
+vi.mock('#platform/plugins/haptics.ts', () => ({ lightImpact: vi.fn() }))
+beforeEach(() => vi.mocked(lightImpact).mockClear())
+afterEach(() => vi.restoreAllMocks())
+
+function App({ open, shown = true }: { open?: 'dialog' | 'menu' | 'sheet'; shown?: boolean }) {
+  useOverlayHaptics()
+  return (
+    <PaneActiveContext value={shown}>
+      {open === 'dialog' && (
+        <OverDialog label="设置" close={close}>
+          …
+        </OverDialog>
+      )}
+      {open === 'sheet' && (
+        <Sheet title="设置" close={close}>
+          …
+        </Sheet>
+      )}
+      {open === 'menu' && <Menu />}
+      <PaneActiveContext value>
+        <Pet />
+      </PaneActiveContext>
+    </PaneActiveContext>
+  )
+}
+
+const close = vi.fn()
+
+function Menu() {
+  const menu = useRef<HTMLDivElement>(null)
+  useDialog(menu, close, { kind: 'menu' })
+  return (
+    <div ref={menu} role="menu" tabIndex={-1}>
+      …
+    </div>
+  )
+}
+
+const Pet = () => <p>{useAnyLayerOpen() ? 'hides' : 'sits'}</p>
+
+const isNavigationCovered = () => document.documentElement.dataset.duoNavigationModal === '1'
+
+test.each([
+  ['dialog', true, 0],
+  ['sheet', true, 1],
+  ['menu', false, 0],
+] as const)('a %s answers Back and Escape, and the app makes room for it', async (open, covers, taps) => {
+  close.mockClear()
+  const screen = await render(<App />)
+  expect(dispatchBack()).toBe(false)
+  await screen.rerender(<App open={open} />)
+  await expect.element(page.getByText('hides')).toBeVisible()
+  expect([isNavigationCovered(), vi.mocked(lightImpact).mock.calls.length]).toEqual([covers, taps])
+  expect(dispatchBack()).toBe(true)
+  await userEvent.keyboard('{Escape}')
+  expect(close).toHaveBeenCalledTimes(2)
+  await screen.rerender(<App />)
+  await expect.element(page.getByText('sits')).toBeVisible()
+  expect([isNavigationCovered(), dispatchBack()]).toEqual([false, false])
+})
+
+test('what lies in a pane out of sight covers nothing', async () => {
+  const screen = await render(<App open="sheet" shown={false} />)
+  await expect.element(page.getByText('sits')).toBeVisible()
+  await screen.rerender(<App open="sheet" />)
+  await expect.element(page.getByText('hides')).toBeVisible()
+})
