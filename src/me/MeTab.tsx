@@ -5,14 +5,15 @@ import { RechargePage } from '#account/credits/topUp/RechargePage.tsx'
 import { UsageStatsPage } from '#account/credits/usage/UsageStatsPage.tsx'
 import { SubAccountsPage } from '#account/members/SubAccountsPage.tsx'
 import { AccountSecurityPage } from '#account/security/AccountSecurityPage.tsx'
+import type { DeletedAccount } from '#account/security/accountDeletion.ts'
 import { KnowledgeBasePage } from '#hosts/knowledge/KnowledgeBasePage.tsx'
 import { SkillsManager } from '#hosts/skills/SkillsManager.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { BlockedUsersPage } from '#people/contacts/BlockedUsersPage.tsx'
 import { MyPetPage } from '#pet/settings/MyPetPage.tsx'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { OpenPages } from '#ui/panes/OpenPages.ts'
 import { PageStack } from '#ui/panes/PageStack.tsx'
-import { Pages } from '#ui/panes/Pages.ts'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { AccountDeletionSheet } from './account/AccountDeletionSheet.tsx'
@@ -32,7 +33,7 @@ interface Props {
   ctl: MultiNodeController
   onSignOut: () => void
   /** The account is gone for good. */
-  onDeleted: () => void
+  onDeleted: (deleted: DeletedAccount) => void
 }
 
 /** The page of blocked people is moved by the layers, not by itself. */
@@ -55,7 +56,7 @@ const answering: ReadonlySet<MePage> = new Set([
 /** The user's account, with everything that can be set. */
 export function MeTab({ ctl, onSignOut, onDeleted }: Props) {
   const tr = useTr()
-  const [layers] = useState(() => new Pages<MePage>((page) => page))
+  const [layers] = useState(() => new OpenPages<MePage>((page) => page))
   const { open } = useStore(layers)
   const [isDeleting, setIsDeleting] = useState(false)
   const openDeletion = () => setIsDeleting(true)

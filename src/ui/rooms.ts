@@ -1,4 +1,4 @@
-import { Pages } from './panes/Pages.ts'
+import { OpenPages } from './panes/OpenPages.ts'
 
 /** A room over the app's tabs, with what it shows first. */
 export type RoomPlace =
@@ -18,7 +18,7 @@ export type RoomName = RoomPlace['room']
 const nameOf = (place: RoomPlace) => (place.room === 'workbench' ? `workbench ${place.conv}` : place.room)
 
 /** What is open over the tabs, whichever of them is shown. */
-export const openRooms = new Pages<RoomPlace>(nameOf)
+export const openRooms = new OpenPages<RoomPlace>(nameOf)
 
 /** The one way into a room, from anywhere. */
 export const openRoom = openRooms.open

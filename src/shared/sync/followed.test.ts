@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
 import { FollowedRecords, type RecordRead } from './FollowedRecords.ts'
-import { type Page, PagedList } from './PagedList.ts'
 import { VisiblePolling } from './VisiblePolling.ts'
 
 test('polling rests while the page is hidden and goes on when it is seen again', async () => {
@@ -83,38 +82,4 @@ test('records that nobody looks at make room', () => {
     undefined,
     'new',
   ])
-})
-
-test('a paged list grows, and an overtaken load changes nothing', async () => {
-  const pages: Record<string, Page<number>> = {
-    first: { rows: [1, 2], nextCursor: 'second' },
-    second: { rows: [3] },
-  }
-  const waits: (() => void)[] = []
-  let isSlow = false
-  let isBroken = false
-  const list = new PagedList<number>(async (cursor = 'first') => {
-    if (isSlow) await new Promise<void>((resolve) => waits.push(resolve))
-    if (isBroken) throw new Error('no')
-    return pages[cursor]!
-  })
-  await list.load()
-  expect(list.snapshot()).toEqual({ rows: [1, 2], more: true, loading: false, error: '' })
-  await list.morePages()
-  expect(list.snapshot()).toEqual({ rows: [1, 2, 3], more: false, loading: false, error: '' })
-
-  isSlow = true
-  const overtaken = list.load()
-  isSlow = false
-  pages.first = { rows: [9] }
-  await list.load({ reset: true })
-  for (const go of waits) go()
-  await overtaken
-  expect(list.snapshot().rows).toEqual([9])
-
-  isBroken = true
-  await list.silentRefresh()
-  expect(list.snapshot()).toMatchObject({ rows: [9], error: '' })
-  await list.retry()
-  expect(list.snapshot()).toEqual({ rows: [], more: false, loading: false, error: 'Error: no' })
 })

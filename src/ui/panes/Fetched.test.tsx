@@ -32,7 +32,11 @@ test('it comes by itself with the network', async () => {
 test('what would lie over the page says in a sheet that it did not arrive, and comes with another try', async () => {
   const Menu = onDemand(
     vi
-      .fn(async () => ({ onClose }: { onClose: () => void }) => <button onClick={onClose}>menu</button>)
+      .fn(async () => ({ onClose }: { onClose: () => void }) => (
+        <button type="button" onClick={onClose}>
+          menu
+        </button>
+      ))
       .mockRejectedValueOnce(new TypeError('Failed to fetch')),
   )
   const close = vi.fn()

@@ -3,13 +3,13 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { dispatchBack } from '../layers/back.ts'
+import { OpenPages } from './OpenPages.ts'
 import { PageStack, useLeaveQuestion } from './PageStack.tsx'
-import { Pages } from './Pages.ts'
 
 type Page = 'services' | 'cache'
 
 function Tab() {
-  const [pages] = useState(() => new Pages<Page>((page) => page))
+  const [pages] = useState(() => new OpenPages<Page>((page) => page))
   const open = (next: Page, from?: Page) => () => pages.openFrom(from, next)
   return (
     <div style={{ display: 'flex', height: '100vh' }}>
@@ -87,7 +87,7 @@ function Letter({ mayLeave, back }: { mayLeave: () => boolean; back: () => void 
 
 test('a page may ask before it is left, by Back as by its own button', async () => {
   let isSure = false
-  const pages = new Pages<string>((page) => page)
+  const pages = new OpenPages<string>((page) => page)
   pages.open('letter')
   await render(
     <div style={{ display: 'flex', height: '100vh' }}>

@@ -21,8 +21,8 @@ import {
 import { useStore } from '../useStore.ts'
 import { animateWideDetail, type DetailView, detailEntry } from './detailMotion.ts'
 import { KeepAlivePane } from './KeepAlivePane.tsx'
+import type { LeaveQuestion, OpenPages } from './OpenPages.ts'
 import styles from './PageStack.module.css'
-import type { LeaveQuestion, Pages } from './Pages.ts'
 import type { PaneMotion } from './paneEntry.ts'
 import { SplitHandle } from './SplitHome.tsx'
 import { useSplitLeftWidth } from './splitWidth.ts'
@@ -30,7 +30,7 @@ import { useWideLayout } from './wideLayout.ts'
 
 interface Props<Page> {
   list: ReactNode
-  pages: Pages<Page>
+  pages: OpenPages<Page>
   /** Draws a page, whose way back is handed in. */
   render: (page: Page, back: () => void) => ReactNode
   /** Whether iOS may swipe the page away; else the swipe is a Back like any other. */
@@ -114,7 +114,8 @@ export function PageStack<Page>({ list, pages, render, canSwipe = always, empty 
   )
 }
 
-const AskingContext = createContext<(question: LeaveQuestion) => () => void>(() => () => {})
+/** Takes the question of what is open, for whoever wants to leave it; the answer withdraws it. */
+export const AskingContext = createContext<(question: LeaveQuestion) => () => void>(() => () => {})
 
 /** While `enabled`, whoever wants to leave the page around the caller gets this question first. */
 export function useLeaveQuestion(enabled: boolean, question: LeaveQuestion) {
@@ -129,7 +130,7 @@ type Side = 'left' | 'right' | 'hidden'
 interface LayerProps {
   side: Side
   motion: PaneMotion
-  /** Pages slide in and out, as those of iOS do. */
+  /** OpenPages slide in and out, as those of iOS do. */
   isSliding: boolean
   /** It shows under the page that is being swiped away. */
   isPeeked: boolean

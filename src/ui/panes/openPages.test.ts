@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest'
-import { Pages } from './Pages.ts'
+import { OpenPages } from './OpenPages.ts'
 
 const pagesWith = (...open: string[]) => {
-  const pages = new Pages<string>((page) => page.split(' ')[0]!)
+  const pages = new OpenPages<string>((page) => page.split(' ')[0]!)
   for (const page of open) pages.open(page)
   return pages
 }
-const openIn = (pages: Pages<string>) => pages.snapshot().open
+const openIn = (pages: OpenPages<string>) => pages.snapshot().open
 
 test.each([
   ['from the list', ['account', 'profile'], 'guide', undefined, ['guide']],

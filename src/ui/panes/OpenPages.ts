@@ -4,7 +4,7 @@ import { Store } from '#shared/Store.ts'
 export type LeaveQuestion = () => boolean | Promise<boolean>
 
 /** The pages that lie over a list, the deepest last. Only they know what is open; `PageStack` draws them. */
-export class Pages<Page> extends Store<{ open: readonly Page[] }> {
+export class OpenPages<Page> extends Store<{ open: readonly Page[] }> {
   readonly #questions = new Map<string, LeaveQuestion>()
 
   constructor(

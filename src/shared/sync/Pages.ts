@@ -1,0 +1,108 @@
+import { Store } from '../Store.ts'
+
+export interface Page<Row, Cursor> {
+  rows: readonly Row[]
+  /** Where the next page begins; none after the last one. */
+  next?: Cursor
+}
+
+export interface PagesView<Row> {
+  rows: readonly Row[]
+  /** The server has older ones. */
+  more: boolean
+  isLoading: boolean
+  /** There was an answer, be it an empty list. */
+  isLoaded: boolean
+  /** Why the last load failed; what was there before stays. */
+  error: string
+}
+
+interface Parts<Row, Cursor> {
+  idOf: (row: Row) => string | number
+  /** Nothing once the sign-in has ended; fails with a text for the user. */
+  fetch: (cursor?: Cursor) => Promise<Page<Row, Cursor> | undefined>
+  /** What was there at the last visit, shown until the first answer. */
+  kept?: readonly Row[]
+  keep?: (firstRows: readonly Row[]) => void
+}
+
+const keptRows = 50
+
+/**
+ * A list that grows page by page, newest rows first. Rows are joined by their ids, so that none is missing or twice
+ * when some have come or gone between two pages; a failed load takes nothing away.
+ */
+export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
+  #next: Cursor | undefined
+  /** A load that was started later overtakes the ones before. */
+  #newest = 0
+  readonly #parts: Parts<Row, Cursor>
+
+  constructor(parts: Parts<Row, Cursor>) {
+    super({ rows: parts.kept ?? [], more: false, isLoading: false, isLoaded: false, error: '' })
+    this.#parts = parts
+  }
+
+  /** Asks for the newest rows; older ones that are here already stay. */
+  refresh = () => this.#load((page) => this.#takeFirst(page))
+
+  /** The same for another question, such as a search: what is here doesn't belong to its answer. */
+  restart = () => {
+    this.#next = undefined
+    this.change({ rows: [], more: false, isLoaded: false })
+    return this.refresh()
+  }
+
+  loadMore = async () => {
+    const { isLoading, more } = this.snapshot()
+    if (more && !isLoading) await this.#load((page) => this.#takeNext(page), this.#next)
+  }
+
+  /** Asks again for what didn't come. */
+  retry = () => (this.snapshot().isLoaded && this.snapshot().more ? this.loadMore() : this.refresh())
+
+  /** Changes rows here, before the server tells of it. */
+  edit(change: (rows: readonly Row[]) => readonly Row[]) {
+    this.#show(change(this.snapshot().rows))
+  }
+
+  async #load(take: (page: Page<Row, Cursor>) => void, cursor?: Cursor) {
+    const number = ++this.#newest
+    this.change({ isLoading: true })
+    try {
+      const page = await this.#parts.fetch(cursor)
+      if (number !== this.#newest) return
+      if (page) take(page)
+      this.change({ isLoading: false, ...(page && { isLoaded: true, error: '' }) })
+    } catch (error) {
+      if (number !== this.#newest) return
+      this.change({ isLoading: false, error: error instanceof Error ? error.message : String(error) })
+    }
+  }
+
+  #takeFirst({ rows, next }: Page<Row, Cursor>) {
+    const { rows: known, isLoaded } = this.snapshot()
+    const ids = this.#idsOf(rows)
+    const lastShared = known.findLastIndex((row) => ids.has(this.#parts.idOf(row)))
+    // Between the first page and rows that it doesn't reach there may be others that never came.
+    const older = next !== undefined && lastShared >= 0 ? known.slice(lastShared + 1) : []
+    if (older.length === 0 || !isLoaded) this.#next = next
+    this.#show([...rows, ...older])
+    this.change({ more: this.#next !== undefined })
+  }
+
+  #takeNext({ rows, next }: Page<Row, Cursor>) {
+    const ids = this.#idsOf(rows)
+    const known = this.snapshot().rows.filter((row) => !ids.has(this.#parts.idOf(row)))
+    this.#next = next
+    this.#show([...known, ...rows])
+    this.change({ more: next !== undefined })
+  }
+
+  #idsOf = (rows: readonly Row[]) => new Set(rows.map(this.#parts.idOf))
+
+  #show(rows: readonly Row[]) {
+    this.change({ rows })
+    this.#parts.keep?.(rows.slice(0, keptRows))
+  }
+}

@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest'
+import { Pages } from './Pages.ts'
+
+/** A server with numbered rows, newest first, three a page. */
+function served(...numbers: number[]) {
+  const server = { rows: numbers, trouble: '' }
+  const kept: (readonly number[])[] = []
+  const pages = new Pages<number, number>({
+    idOf: (row) => row,
+    fetch: async (below = Number.POSITIVE_INFINITY) => {
+      if (server.trouble) throw new Error(server.trouble)
+      const rest = server.rows.filter((row) => row < below)
+      return { rows: rest.slice(0, 3), ...(rest.length > 3 && { next: rest[2]! }) }
+    },
+    keep: (rows) => kept.push(rows),
+  })
+  return { server, pages, kept, rows: () => pages.snapshot().rows }
+}
+
+test('it grows page by page; news comes on top, what was deleted goes, and nothing is twice', async () => {
+  const { server, pages, kept, rows } = served(9, 8, 7, 6, 5, 4, 3)
+  await pages.refresh()
+  await pages.loadMore()
+  expect([rows(), pages.snapshot().more]).toEqual([[9, 8, 7, 6, 5, 4], true])
+  server.rows = [10, 9, 7, 6, 5, 4, 3]
+  await pages.refresh()
+  expect(rows()).toEqual([10, 9, 7, 6, 5, 4])
+  await pages.loadMore()
+  expect([rows(), pages.snapshot().more]).toEqual([[10, 9, 7, 6, 5, 4, 3], false])
+  expect(kept.at(-1)).toEqual(rows())
+})
+
+test('rows that the first page no longer reaches make room, for between them others may be missing', async () => {
+  const { server, pages, rows } = served(3, 2, 1)
+  await pages.refresh()
+  server.rows = [9, 8, 7, 6, 5, 4, 3, 2, 1]
+  await pages.refresh()
+  expect(rows()).toEqual([9, 8, 7])
+  await pages.loadMore()
+  await pages.loadMore()
+  expect(rows()).toEqual(server.rows)
+})
+
+test('an error takes nothing away, and "again" asks for what didn’t come', async () => {
+  const { server, pages, rows } = served(5, 4, 3, 2, 1)
+  server.trouble = '连不上服务器'
+  await pages.refresh()
+  expect(pages.snapshot()).toMatchObject({ isLoaded: false, isLoading: false, error: '连不上服务器' })
+  server.trouble = ''
+  await pages.retry()
+  server.trouble = '请求超时'
+  await pages.loadMore()
+  expect([rows(), pages.snapshot().error]).toEqual([[5, 4, 3], '请求超时'])
+  server.trouble = ''
+  await pages.retry()
+  expect([rows(), pages.snapshot().error]).toEqual([[5, 4, 3, 2, 1], ''])
+})
+
+test('a late answer to an earlier question changes nothing', async () => {
+  const answers: ((rows: string[]) => void)[] = []
+  const pages = new Pages<string>({
+    idOf: (row) => row,
+    fetch: () => new Promise((resolve) => answers.push((rows) => resolve({ rows }))),
+  })
+  const first = pages.refresh()
+  const second = pages.restart()
+  answers[1]!(['new'])
+  answers[0]!(['old'])
+  await Promise.all([first, second])
+  expect(pages.snapshot().rows).toEqual(['new'])
+})

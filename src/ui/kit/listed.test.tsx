@@ -1,0 +1,31 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { Listed } from './Listed.tsx'
+
+setLocale('zh')
+
+const list = { rows: [] as string[], isLoaded: false, isLoading: false, error: '' }
+const retry = vi.fn()
+const draw = (more: Partial<typeof list>) => (
+  <Listed list={{ ...list, ...more }} scene="message" empty="还没有文件" waiting="等一下" onRetry={retry}>
+    <p>报告.pdf</p>
+  </Listed>
+)
+
+test.each([
+  ['waiting', {}, '等一下', false],
+  ['nothing there', { isLoaded: true }, '还没有文件', false],
+  ['a failure', { error: '连不上服务器' }, '连不上服务器', true],
+  ['rows', { rows: ['a'], isLoaded: true }, '报告.pdf', false],
+  ['rows beside a failure', { rows: ['a'], error: '连不上服务器' }, '报告.pdf', true],
+])('%s', async (_, state, text, offersRetry) => {
+  retry.mockClear()
+  await render(draw(state))
+  await expect.element(page.getByText(text)).toBeVisible()
+  const again = page.getByRole('button', { name: '重试' })
+  expect(again.query() !== null).toBe(offersRetry)
+  if (offersRetry) await again.click()
+  expect(retry).toHaveBeenCalledTimes(offersRetry ? 1 : 0)
+})
