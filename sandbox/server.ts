@@ -36,7 +36,7 @@ export async function startSandbox({ port = 0, app = 'none', speed = 1, shell }:
   services.start(world)
 
   const server = createServer()
-  const sockets = acceptPhones(server, world, (request) =>
+  const sockets = acceptPhones(server, world, services.sockets, (request) =>
     (request.headers['sec-websocket-protocol'] ?? '').startsWith('vite-'),
   )
   const vite = app === 'dev' ? await watchSources(server) : undefined

@@ -1,5 +1,6 @@
 import type { Methods } from '../computer/method.ts'
 import type { Frames } from '../relay/frames.ts'
+import type { Sockets } from '../relay/sockets.ts'
 import type { Endpoints } from './endpoint.ts'
 import type { Orders } from './order.ts'
 import type { World } from './world.ts'
@@ -14,6 +15,8 @@ export interface Tables {
   methods: Methods
   /** What tests and the page at /sandbox can make happen: "rename". */
   orders: Orders
+  /** Sockets beside the relay's own, by their address: "/v1/voice/call". */
+  sockets: Sockets
 }
 
 /** All that the sandbox knows of one subject. */
@@ -45,6 +48,10 @@ export function gather(subjects: Record<string, Subject>): Services {
     orders: joined(
       'order',
       all.flatMap(({ orders = [] }) => orders),
+    ),
+    sockets: joined(
+      'socket',
+      all.flatMap(({ sockets = [] }) => sockets),
     ),
     start(world) {
       for (const { start } of all) start?.(world)

@@ -9,19 +9,42 @@ import { hostsFrame, type RegionId, regions } from './relay.ts'
 /** How long the relay needs to look a token up. Phones don't wait for it before they send. */
 const lookUpMs = 15
 
-/** Takes the phones' sockets at /cn and /intl. `leave` says which upgrades belong to somebody else. */
-export function acceptPhones(server: Server, world: World, leave: (request: IncomingMessage) => boolean) {
+/** What a socket of a subject's own was opened with. Who may use it is the subject's to find out. */
+export interface SocketOpening {
+  query: URLSearchParams
+  region: RegionId
+  world: World
+}
+
+export type Sockets = Record<string, (socket: WebSocket, opening: SocketOpening) => void>
+
+/**
+ * Takes the phones' sockets at /cn and /intl, and those of the subjects below them. `leave` says which upgrades belong
+ * to somebody else.
+ */
+export function acceptPhones(
+  server: Server,
+  world: World,
+  own: Sockets,
+  leave: (request: IncomingMessage) => boolean,
+) {
   const sockets = new WebSocketServer({ noServer: true, maxPayload: 64 << 20 })
   server.on('upgrade', (request: IncomingMessage, stream: Duplex, head: Buffer) => {
     if (leave(request)) return
     const url = new URL(request.url ?? '', 'http://relay')
-    const region = regions.find((id) => url.pathname === `/${id}/`)
-    if (!region) {
+    const region = regions.find((id) => url.pathname.startsWith(`/${id}/`))
+    const address = url.pathname.slice(`/${region}`.length)
+    const take = own[address]
+    if (!region || (address !== '/' && !take)) {
       world.faults.note(`socket ${url.pathname}`, 'unknown address', ownerOf(url.searchParams, world))
       stream.end('HTTP/1.1 404 Not Found\r\n\r\n')
       return
     }
     sockets.handleUpgrade(request, stream, head, (socket) => {
+      if (take) {
+        socket.on('error', () => socket.terminate())
+        return take(socket, { query: url.searchParams, region, world })
+      }
       greet(socket, region, url.searchParams, world).catch((error) => {
         world.faults.note('socket', String(error))
         socket.terminate()
