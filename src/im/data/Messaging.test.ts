@@ -189,7 +189,7 @@ test('a broken message costs only itself, a deleted one goes from all phones', a
     messaging.openChat.open(conv)
     await vi.waitFor(() => expect(bodies(messaging)).toEqual(['1', '3']))
   }
-  await one.messaging.signIn.ask('POST', '/app/im/hide', { conv, seq: 1 })
+  await one.messaging.signIn.ask('POST', '/app/im/hide', { body: { conv, seq: 1 } })
   await vi.waitFor(() => expect(bodies(other.messaging)).toEqual(['3']))
 })
 
@@ -209,7 +209,9 @@ test('a new chat takes its messages along when the relay names it', async () => 
   const { openChat, threads } = messaging
   openChat.open('new:lin')
   threads.of('new:lin').local.add({ id: 'message-1', sender: 'me', body: 'hi', at: 1, local: 'sending' })
-  const reply = await messaging.signIn.ask('POST', '/app/im/send', { id: 'message-1', to: 'lin', body: 'hi' })
+  const reply = await messaging.signIn.ask('POST', '/app/im/send', {
+    body: { id: 'message-1', to: 'lin', body: 'hi' },
+  })
   const direct = String(reply?.ok?.conv)
   messaging.rename('new:lin', direct)
   expect(openChat.snapshot().conv).toBe(direct)
@@ -242,7 +244,7 @@ test('pictures go back to the first one of the conversation', async () => {
   })
   const { id: fileId } = await upload.json()
   const send = (id: number) => ({ id: `picture-${id}`, conv, type: 'file', fileId })
-  for (let id = 1; id <= 60; id++) await signIn.ask('POST', '/app/im/send', send(id))
+  for (let id = 1; id <= 60; id++) await signIn.ask('POST', '/app/im/send', { body: send(id) })
   await threads.catchUp(conv)
   const { rows } = threads.of(conv).snapshot()
   const gallery = ChatGallery.around(signIn.ctl, conv, rows, rows[20]!)!

@@ -1,6 +1,5 @@
-import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { perSignIn } from '#relay/http/perSignIn.ts'
 import { newChatPeer, newChatWith } from '#shared/im/conversationIds.ts'
-import type { ImConversation } from '#shared/im/conversations.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { Chats } from './chats/Chats.ts'
 import { Friends } from './groups/Friends.ts'
@@ -16,11 +15,11 @@ import { Typing } from './live/Typing.ts'
 import { AgentTasks } from './live/tasks/AgentTasks.ts'
 import { PrivateRuns } from './live/tasks/PrivateRun.ts'
 import { VoiceHints } from './live/VoiceHints.ts'
+import type { MessagingController, MessagingSignIn } from './MessagingSignIn.ts'
 import { Notice } from './Notice.ts'
 import { News } from './news/News.ts'
 import { OpenChat } from './OpenChat.ts'
 import { Outbox } from './outbox/Outbox.ts'
-import { type MessagingController, SignIn } from './SignIn.ts'
 import { ImSearch } from './search/ImSearch.ts'
 import { MessageFiles } from './send/files/MessageFiles.ts'
 import { OutgoingFiles } from './send/files/OutgoingFiles.ts'
@@ -57,7 +56,7 @@ export class Messaging {
   readonly renamed = new Listeners<[from: string, to: string]>()
 
   constructor(
-    readonly signIn: SignIn,
+    readonly signIn: MessagingSignIn,
     readonly surroundings: Surroundings = surroundingsOfPage,
   ) {
     this.chats = new Chats(signIn, surroundings)
@@ -90,20 +89,22 @@ export class Messaging {
     this.chats.fetched.add(this.privateRuns.live.noteList)
     this.search = new ImSearch(this)
     followOpenChat(this)
+    this.threads.pulled.add(this.chats.noteWords)
     this.chats.fetched.add((rows) => this.taskCards.migrate(rows.map(({ id }) => id)))
     this.chats.fetched.add(this.#nameNewChats)
+    this.outbox.queue.subscribe(this.#nameNewChats)
   }
 
   /** A chat that is new here may have an id already: the other one wrote first, or the user did elsewhere. */
-  #nameNewChats = (rows: readonly ImConversation[]) => {
-    const inUse = new Set([
-      this.openChat.snapshot().conv,
-      ...this.outbox.queue.items().map(({ convKey }) => convKey),
-    ])
-    for (const { id, kind, peer } of rows) {
-      const from = newChatWith(peer)
-      const isNew = kind === 'direct' && this.threads.currentId(from) === from
-      if (isNew && inUse.has(from)) this.rename(from, id)
+  #nameNewChats = () => {
+    const { chats, openChat, outbox, threads } = this
+    const inUse = [openChat.snapshot().conv ?? '', ...outbox.queue.items().map(({ convKey }) => convKey)]
+    for (const from of new Set(inUse.map(threads.currentId))) {
+      if (newChatPeer(from) === undefined) continue
+      const row = chats
+        .snapshot()
+        .rows.find(({ kind, peer }) => kind === 'direct' && newChatWith(peer) === from)
+      if (row) this.rename(from, row.id)
     }
   }
 
@@ -112,22 +113,12 @@ export class Messaging {
     this.chats.begin(to, newChatPeer(from) ?? '')
     this.threads.rename(from, to)
     this.openChat.renamed(from, to)
-    this.sending.composers.rename(from, to)
-    void this.outbox.queue.rename(from, to)
+    this.sending.composers.renamed(from, to)
     this.renamed.tell(from, to)
     void this.chats.refresh()
     void this.threads.catchUp(to)
   }
 }
 
-const made = new WeakMap<object, Messaging>()
-
 /** The messaging of whoever is signed in. Components read it with `useController`, and so go over to the next one. */
-export function messagingFor(ctl: MessagingController & { skillDirectory?: object }): Messaging {
-  const whole = (ctl.skillDirectory ?? ctl) as MultiNodeController
-  const known = made.get(whole)
-  if (known?.signIn.isCurrent()) return known
-  const messaging = new Messaging(new SignIn(whole))
-  made.set(whole, messaging)
-  return messaging
-}
+export const messagingFor = perSignIn((_ctl: MessagingController, _account, signIn) => new Messaging(signIn))

@@ -24,13 +24,11 @@ export interface Attention {
   isAtEnd: boolean
   /** Messages are being selected. */
   isSelecting: boolean
-  /** The list of chats is on screen too, or alone. */
-  showsList: boolean
 }
 
 /** The conversation that the user looks at, and what follows from it: what counts as read, and what is new below. */
 export class OpenChat extends Store<OpenChatView> {
-  #attention: Attention = { isVisible: false, isAtEnd: true, isSelecting: false, showsList: true }
+  #attention: Attention = { isVisible: false, isAtEnd: true, isSelecting: false }
   /** How far it was read by being looked at; a chat that is marked unread while open stays so. */
   #seenThrough = 0
   #cancelTyping = () => {}
@@ -56,11 +54,6 @@ export class OpenChat extends Store<OpenChatView> {
     if (conv === undefined || !this.#isSeen || !isAtEnd || isSelecting) return undefined
     const thread = this.threads.known(conv)
     return thread?.snapshot().isInPast ? undefined : thread
-  }
-
-  /** Somebody may be about to open another chat. */
-  get isListSeen() {
-    return this.#isSeen && this.#attention.showsList
   }
 
   open = (conv: string) => {

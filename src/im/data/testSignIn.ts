@@ -1,31 +1,55 @@
 import { WebSocket } from 'ws'
 import { systemClock } from '#platform/clock.ts'
 import { Controller } from '#relay/controller.ts'
+import { signedInTo } from '#relay/http/SignedIn.ts'
+import type { RelayStatus } from '#relay/socket/RelayConnection.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { Messaging } from './Messaging.ts'
+import type { MessagingController } from './MessagingSignIn.ts'
 import { TestWindow } from './outbox/testWindow.ts'
-import { type MessagingController, SignIn } from './SignIn.ts'
 import { testPhone, testSurroundings } from './testSurroundings.ts'
 
-/** The messaging of somebody who is signed in to the sandbox. */
+/** In Node an error that nobody hears ends the process. */
+class BrowserSocket extends WebSocket {
+  constructor(url: string) {
+    super(url)
+    this.on('error', () => {})
+  }
+}
+
+/** The messaging of somebody who is signed in to the sandbox; its relay may take a while to be found. */
 export async function signInTo(
   sandbox: { url: string },
   account: Record<string, string>,
   phone = testPhone(),
+  { findsRelayAfterMs = 0 } = {},
 ) {
   const url = `${sandbox.url}/cn`
-  const controller = new Controller({ WebSocket })
+  const controller = new Controller({ WebSocket: BrowserSocket })
   const { username = '', password = '' } = account
   const { token } = await controller.login(url, username, password, false)
   const online = new Promise<void>((resolve) => controller.onLinkRestored(resolve))
   await controller.connect(url, token!, username, password, 'm-test')
   await online
+  const relayFound = new Listeners()
+  let isRelayKnown = findsRelayAfterMs === 0
+  if (!isRelayKnown)
+    setTimeout(() => {
+      isRelayKnown = true
+      relayFound.tell()
+    }, findsRelayAfterMs)
   const ctl: MessagingController = Object.assign(Object.create(controller), {
-    onImStatus: controller.onStatus,
+    httpAuth: () => (isRelayKnown ? controller.httpAuth() : null),
+    onImStatus(listener: (status: RelayStatus) => void) {
+      const stops = [controller.onStatus(listener), relayFound.add(() => listener(controller.status))]
+      return () => {
+        for (const stop of stops) stop()
+      }
+    },
   })
   let isClosed = false
   Object.defineProperties(ctl, {
-    imStatus: { get: () => controller.status },
+    imStatus: { get: () => (isRelayKnown ? controller.status : 'disconnected') },
     // Nothing goes on in a window that was closed.
     username: { get: () => (isClosed ? '' : username) },
   })
@@ -38,7 +62,7 @@ export async function signInTo(
     isHidden: () => page.isHidden,
     onSeen: seen.add,
   })
-  const messaging = new Messaging(new SignIn(ctl), surroundings)
+  const messaging = new Messaging(signedInTo(ctl), surroundings)
   return {
     messaging,
     phone,

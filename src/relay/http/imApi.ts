@@ -34,13 +34,8 @@ export async function imApi(
   const auth = ctl.httpAuth()
   if (!auth) return { error: tr('请先登录') }
   if (abortSignal?.aborted) return { error: tr('已取消') }
-  const cancellation = new AbortController()
-  const cancel = () => cancellation.abort()
-  abortSignal?.addEventListener('abort', cancel, { once: true })
   try {
-    return await timedRequest(systemClock, timeoutMs, async (signal) => {
-      const giveUp = () => cancellation.abort(signal.reason)
-      signal.addEventListener('abort', giveUp, { once: true })
+    const ask = async (signal: AbortSignal) => {
       const reply = await fetch(auth.base + path, {
         method,
         headers: {
@@ -48,16 +43,15 @@ export async function imApi(
           ...(body !== undefined && { 'content-type': 'application/json' }),
         },
         ...(body !== undefined && { body: JSON.stringify(body) }),
-        signal: cancellation.signal,
+        signal,
       })
       const json = parseJson(await reply.text())
       return readReply(reply, isRecord(json) ? json : {})
-    })
+    }
+    return await timedRequest(systemClock, timeoutMs, ask, abortSignal)
   } catch (error) {
     if (abortSignal?.aborted) return { error: tr('已取消') }
     return { error: `${tr('网络错误')}: ${isTimeout(error) ? tr('请求超时') : errorMessage(error)}` }
-  } finally {
-    abortSignal?.removeEventListener('abort', cancel)
   }
 }
 

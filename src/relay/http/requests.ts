@@ -34,7 +34,8 @@ export interface AccountRequestOptions {
   /** Tells the relay about this device. */
   hints?: boolean
   lang?: string
-  timeoutMs?: number
+  timeoutMs?: number | undefined
+  signal?: AbortSignal | undefined
   fetchImpl?: typeof fetch
   /** Leaves out who is asking. */
   anonymous?: boolean
@@ -54,7 +55,7 @@ export async function accountRequest(
   const auth = ctl.httpAuth()
   if (!auth) return { ok: false, code: 'not_signed_in', error: tr('请先登录') }
   const { hints, lang = locale(), timeoutMs = accountRequestTimeoutMs, anonymous } = options
-  const { fetchImpl = fetch } = options
+  const { fetchImpl = fetch, signal: cancelled } = options
   if (hints) await deviceHints.loadBundleId()
   const request: RequestInit = {
     method,
@@ -69,10 +70,11 @@ export async function accountRequest(
   }
   const causeOf = (error: unknown) => (isTimeout(error) ? tr('请求超时') : nameOf(error))
   try {
-    return await timedRequest(systemClock, timeoutMs, async (signal) => {
+    const ask = async (signal: AbortSignal) => {
       const reply = await fetchImpl(trimSlashes(auth.base) + path, { ...request, signal })
       return await readReply(reply, (error) => causeOf(signal.aborted ? signal.reason : error))
-    })
+    }
+    return await timedRequest(systemClock, timeoutMs, ask, cancelled)
   } catch (error) {
     return { ok: false, code: 'network', error: withCause(tr('连不上服务器：{cause}'), causeOf(error)) }
   }
@@ -122,7 +124,9 @@ export async function oaRequest<Reply = unknown>(
   method: string,
   path: string,
   body?: object,
+  options: Pick<AccountRequestOptions, 'signal' | 'timeoutMs'> = {},
 ): Promise<OaResult<Reply>> {
+  const { signal: cancelled, timeoutMs = accountRequestTimeoutMs } = options
   const { tr } = requestLanguage()
   const auth = ctl.httpAuth()
   if (!auth) return { error: tr('请先登录') }
@@ -131,7 +135,7 @@ export async function oaRequest<Reply = unknown>(
     ...(body && { 'content-type': 'application/json' }),
   }
   try {
-    return await timedRequest(systemClock, accountRequestTimeoutMs, async (signal) => {
+    const ask = async (signal: AbortSignal): Promise<OaResult<Reply>> => {
       const content = body && { body: JSON.stringify(body) }
       const reply = await fetch(auth.base + path, { method, headers, ...content, signal })
       const { status } = reply
@@ -145,7 +149,8 @@ export async function oaRequest<Reply = unknown>(
       const { error } = isRecord(json) ? json : {}
       const required = reportIdentityRequired(status, json, 'oa')
       return { error: required?.message ?? (typeof error === 'string' ? error : `HTTP ${status}`), status }
-    })
+    }
+    return await timedRequest(systemClock, timeoutMs, ask, cancelled)
   } catch (error) {
     return { error: `${tr('网络错误')}: ${errorMessage(error)}` }
   }

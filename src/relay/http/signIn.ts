@@ -1,7 +1,8 @@
 import type { HttpAuth } from '../link.ts'
-import { accountRelayKey } from './requests.ts'
+import { relayServiceOf } from './relayService.ts'
+import { accountKeyOf } from './requests.ts'
 
-export interface SignedIn {
+export interface AccountController {
   account: string
   username: string
   httpAuth(): HttpAuth | null
@@ -16,11 +17,18 @@ export function endGeneration() {
   signOuts++
 }
 
-/** Equal for two moments of one sign-in. The token has no part in it: that is renewed every hour. */
-export const signInKey = (ctl: SignedIn) => JSON.stringify([signOuts, accountRelayKey(ctl)])
+/** The relay in use, the same for all its regions; nothing while none is known. */
+export function serviceOf(ctl: Pick<AccountController, 'httpAuth'>) {
+  const base = ctl.httpAuth()?.base
+  return base && (relayServiceOf(base) ?? base)
+}
+
+/** Equal for two moments of one sign-in. The token has no part in it, which is renewed every hour, nor has the region. */
+export const signInKey = (ctl: AccountController) =>
+  JSON.stringify([signOuts, accountKeyOf(ctl), serviceOf(ctl) ?? ''])
 
 /** Taken before a wait; its answer tells afterwards whether the same person is still signed in to the same relay. */
-export function sameSignIn(ctl: SignedIn): () => boolean {
+export function sameSignIn(ctl: AccountController): () => boolean {
   const before = signInKey(ctl)
   return () => ctl.httpAuth() !== null && signInKey(ctl) === before
 }

@@ -1,15 +1,21 @@
 import type { Clock } from '#platform/clock.ts'
 
-/** Runs a request that is given up when its time is over; it then fails with the platform's "TimeoutError". */
+/**
+ * Runs a request that is given up when its time is over, or when nobody wants it any more. In time's name it fails with
+ * the platform's "TimeoutError".
+ */
 export async function timedRequest<T>(
   clock: Clock,
   limitMs: number,
   request: (signal: AbortSignal) => Promise<T>,
+  cancelled?: AbortSignal,
 ): Promise<T> {
-  const timeout = new AbortController()
-  const { signal } = timeout
+  const ending = new AbortController()
+  const { signal } = ending
+  const cancel = () => ending.abort(cancelled?.reason)
+  cancelled?.addEventListener('abort', cancel)
   const disarm = clock.after(limitMs, () =>
-    timeout.abort(new DOMException('The operation timed out.', 'TimeoutError')),
+    ending.abort(new DOMException('The operation timed out.', 'TimeoutError')),
   )
   try {
     return await request(signal)
@@ -17,6 +23,7 @@ export async function timedRequest<T>(
     throw signal.aborted ? signal.reason : error
   } finally {
     disarm()
+    cancelled?.removeEventListener('abort', cancel)
   }
 }
 

@@ -1,20 +1,30 @@
 import { tr } from '#i18n/locale.ts'
+import type { Asker } from '#relay/http/SignedIn.ts'
+import type { ImEvent } from '#relay/socket/frames.ts'
+import { sameAccount } from '#shared/account/names.ts'
 import { type ImConversation, readConversation } from '#shared/im/conversations.ts'
+import type { ImMessage } from '#shared/im/messages.ts'
 import { isSeq } from '#shared/im/quotes.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { Reload } from '#shared/sync/Reload.ts'
-import type { Asker } from '../SignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 import { KeptChats } from './KeptChats.ts'
 import { ReadPositionSubmitter } from './ReadPositionSubmitter.ts'
 import { RowReader } from './RowReader.ts'
-import { applyPendingReads, type ReadMark, readUpTo } from './unread.ts'
+import { applyPendingReads, type ReadMark, readUpTo, withArrival } from './unread.ts'
 
-const shortestPauseMs = 1000
-/** Thousands of conversations are long in coming: they aren't asked for all the time. */
+const shortestRestMs = 1000
+/** Thousands of conversations are long in coming, and cost the user's data: they aren't asked for all the time. */
 const restPerLoad = 4
+const restPerRowMs = {
+  news: 10,
+  /** For what is hardly ever news to the user. */
+  routine: 100,
+  /** For a look whether the events have told everything. */
+  check: 400,
+}
 
 export interface ChatsView {
   /** As the relay orders them. */
@@ -37,10 +47,16 @@ export class Chats extends Store<ChatsView> {
   readonly #marks = new Map<string, ReadMark>()
   readonly #positions = new ReadPositionSubmitter((conv, seq) => this.#sendPosition(conv, seq))
   #index: { rows: readonly ImConversation[]; byId: ReadonlyMap<string, ImConversation> } | undefined
+  /** How far chats go whose newest message came while the list was on its way. */
+  readonly #arrived = new Map<string, number>()
   /** Grows with each change of which an older answer knows nothing. */
   #changes = 0
-  #nextAt = Number.NEGATIVE_INFINITY
-  #cancelSoon: (() => void) | undefined
+  #loadedAt = Number.NEGATIVE_INFINITY
+  #loadTookMs = 0
+  #isLoading = false
+  /** When the list is wanted again, after the last one. */
+  #wantedAfterMs = Number.POSITIVE_INFINITY
+  #cancelSoon = () => {}
 
   constructor(
     private readonly signIn: Asker,
@@ -60,31 +76,62 @@ export class Chats extends Store<ChatsView> {
 
   /** Loads them; nothing when that fails. */
   refresh = async (): Promise<readonly ImConversation[] | undefined> => {
-    this.#cancelSoon?.()
-    this.#cancelSoon = undefined
     await this.#reload.refresh()
     return this.snapshot().hasFailed || !this.signIn.isCurrent() ? undefined : this.snapshot().rows
   }
 
-  /** The same for news that come in bursts. */
-  refreshSoon() {
+  /** The same for news that come in bursts, if wanted about one chat; what is routine has time. */
+  refreshSoon({ conv = '', isRoutine = false } = {}) {
+    const row = this.find(conv)
+    // Out of sight only notifications are to be true: those of chats that were read elsewhere go.
+    if (row && !row.unread && !row.unreadMark && this.surroundings.isHidden()) return
+    this.#wantedAfterMs = Math.min(this.#wantedAfterMs, this.#restMs(isRoutine ? 'routine' : 'news'))
+    this.#schedule()
+  }
+
+  #restMs = (reason: keyof typeof restPerRowMs) =>
+    Math.max(
+      shortestRestMs,
+      restPerLoad * this.#loadTookMs,
+      restPerRowMs[reason] * this.snapshot().rows.length,
+    )
+
+  #schedule() {
+    this.#cancelSoon()
+    if (this.#isLoading || this.#wantedAfterMs === Number.POSITIVE_INFINITY) return
     const { clock } = this.surroundings
-    this.#cancelSoon ??= clock.after(this.#nextAt - clock.now(), () => void this.refresh())
+    const inMs = this.#loadedAt + this.#wantedAfterMs - clock.now()
+    this.#cancelSoon = clock.after(inMs, () => void this.refresh())
+  }
+
+  /** In case an event got lost: loads them if that is long ago. */
+  check() {
+    const { clock } = this.surroundings
+    const isOld = clock.now() - this.#loadedAt >= this.#restMs('check')
+    if (isOld || this.snapshot().hasFailed) void this.refresh()
   }
 
   async #load() {
     const { clock } = this.surroundings
     const [changes, askedAt, marks] = [this.#changes, clock.now(), new Map(this.#marks)]
+    this.#isLoading = true
+    this.#wantedAfterMs = Number.POSITIVE_INFINITY
+    this.#arrived.clear()
+    this.#cancelSoon()
     const reply = await this.signIn.ask('GET', '/app/im/conversations?private=1&activityVersion=3')
+    const rows = this.#reader.read(reply?.ok?.conversations)
     const now = clock.now()
-    this.#nextAt = now + Math.max(shortestPauseMs, restPerLoad * (now - askedAt))
+    this.#isLoading = false
+    this.#loadedAt = now
+    this.#loadTookMs = rows ? now - askedAt : 0
+    this.#schedule()
     if (!reply || changes !== this.#changes) return
-    const rows = this.#reader.read(reply.ok?.conversations)
     if (!rows) return this.change({ hasFailed: true })
     const inSight = this.inSight()
-    const counted = applyPendingReads(rows, this.#marks, marks).map((row) =>
-      row.id === inSight ? readUpTo(row, undefined, true) : row,
-    )
+    const counted = applyPendingReads(rows, this.#marks, marks).map((row) => {
+      if ((this.#arrived.get(row.id) ?? 0) > row.lastSeq) return this.find(row.id) ?? row
+      return row.id === inSight ? readUpTo(row, undefined, true) : row
+    })
     this.#show(this.#withKnown(counted), { isLoaded: true, hasFailed: false })
     this.fetched.tell(this.snapshot().rows, askedAt)
   }
@@ -117,6 +164,27 @@ export class Chats extends Store<ChatsView> {
     if (row && !this.find(conv)) this.#show([row, ...this.snapshot().rows])
   }
 
+  /** A message has come: what its event tells shows at once. False where only a new list can tell the rest. */
+  noteArrival({ conv = '', from, mentioned = false, privateMessage, seq = 0, sys }: ImEvent): boolean {
+    const row = this.find(conv)
+    if (!row) return false
+    if (seq <= row.lastSeq) return true
+    this.#arrived.set(conv, seq)
+    const isOwn = sameAccount(from, this.signIn.me)
+    const isUnread = this.inSight() !== conv && (!sys || privateMessage === true)
+    this.#edit(conv, (row) => withArrival(row, { seq, isOwn, isUnread, mentioned }))
+    return this.surroundings.isHidden() || (seq === row.lastSeq + 1 && !sys && !privateMessage)
+  }
+
+  /** The words of a conversation's newest message. */
+  noteWords = (conv: string, rows: readonly ImMessage[]) => {
+    const known = this.find(conv)?.last?.seq ?? 0
+    const newest = rows.findLast(({ seq }) => seq > known)
+    // What was withdrawn may have been the last message.
+    if (newest?.type === 'revoke') this.refreshSoon()
+    else if (newest) this.#edit(conv, (row) => ({ ...row, last: newest }))
+  }
+
   /** Everything up to this place was read: that shows at once, and the relay hears of it. */
   markConversationRead(conv: string, seq: number): Promise<boolean> {
     if (!conv || !isSeq(seq) || !this.signIn.isCurrent()) return Promise.resolve(false)
@@ -133,13 +201,12 @@ export class Chats extends Store<ChatsView> {
   async #sendPosition(conv: string, seq: number) {
     const mark = this.#marks.get(conv)
     if (!mark || seq > mark.seq) return false
-    const reply = await this.signIn.ask('POST', '/app/im/read', { conv, seq })
+    const reply = await this.signIn.ask('POST', '/app/im/read', { body: { conv, seq } })
     // Somebody who has left the conversation has nothing to read there.
     if (reply?.error !== undefined && [403, 404].includes(reply.status ?? 0)) this.#marks.delete(conv)
     if (!reply?.ok) return false
     if (seq === mark.seq && this.#marks.get(conv) === mark) {
       this.#marks.set(conv, { seq: mark.seq, acknowledged: true })
-      this.refreshSoon()
     }
     return true
   }
@@ -163,7 +230,9 @@ export class Chats extends Store<ChatsView> {
     this.#edit(conv, (row) => ({ ...row, unreadMark: marked }))
     let error: string | undefined
     await this.#positions.runExclusive(conv, async () => {
-      const reply = await this.signIn.ask('POST', '/app/im/conversations/mark-unread', { conv, marked })
+      const reply = await this.signIn.ask('POST', '/app/im/conversations/mark-unread', {
+        body: { conv, marked },
+      })
       if (reply?.error !== undefined) error = reply.error || tr('操作失败')
       return reply?.ok !== undefined
     })
@@ -179,7 +248,9 @@ export class Chats extends Store<ChatsView> {
   async #set(conv: string, path: 'mute' | 'pin', setting: { muted: boolean } | { pinned: boolean }) {
     const before = this.find(conv)
     this.#edit(conv, (row) => ({ ...row, ...setting }))
-    const reply = await this.signIn.ask('POST', `/app/im/conversations/${path}`, { conv, ...setting })
+    const reply = await this.signIn.ask('POST', `/app/im/conversations/${path}`, {
+      body: { conv, ...setting },
+    })
     if (reply?.error !== undefined && before)
       this.#edit(conv, (row) => ({ ...row, muted: before.muted, pinned: before.pinned }))
     if (reply) this.#outdate()
@@ -187,7 +258,8 @@ export class Chats extends Store<ChatsView> {
   }
 
   end() {
-    this.#cancelSoon?.()
+    this.#wantedAfterMs = Number.POSITIVE_INFINITY
+    this.#cancelSoon()
     this.#reload.stop()
   }
 }

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
+import type { ImMessage } from '#shared/im/messages.ts'
 import { testSurroundings } from '../testSurroundings.ts'
 import { Chats } from './Chats.ts'
 import { firstUnreadSeqOf, totalUnread } from './unread.ts'
@@ -27,7 +28,7 @@ beforeEach(() => {
 
 const row = (fields: Row) => ({ kind: 'direct', peer: 'lin', ...fields })
 
-async function ask(_: string, path: string, body?: object) {
+async function ask(_: string, path: string, { body }: { body?: object | undefined } = {}) {
   const name = path.split('?')[0]!.split('/').at(-1)!
   asked.push(body ? `${name} ${Object.values(body).join(' ')}` : name)
   const answer = structuredClone(rows)
@@ -73,6 +74,72 @@ test('a burst of news leads to a few requests', async () => {
   }
   await clock.advance(1000)
   expect(asked.length).toBeLessThanOrEqual(4)
+})
+
+const words = (seq: number, body: string): ImMessage => ({
+  seq,
+  id: `m${seq}`,
+  sender: 'lin',
+  type: 'text',
+  body,
+  at: seq,
+})
+
+test('a message shows by itself, also over a list that was on its way; no new one is needed', async () => {
+  const chats = openChats()
+  await chats.refresh()
+  asked = []
+  let answer = () => {}
+  held = new Promise<void>((resolve) => {
+    answer = resolve
+  })
+  const older = chats.refresh()
+  await settled()
+  expect(chats.noteArrival({ conv: 'd:1', seq: 13, from: 'lin', mentioned: true })).toBe(true)
+  chats.noteWords('d:1', [words(13, '到了')])
+  chats.noteWords('d:1', [words(12, '快到了')])
+  answer()
+  await older
+  expect(chats.find('d:1')).toMatchObject({ unread: 4, atMe: true, lastSeq: 13, last: { body: '到了' } })
+  chats.noteArrival({ conv: 'd:1', seq: 14, from: 'Ann' })
+  expect(chats.find('d:1')).toMatchObject({ unread: 0, atMe: false, lastSeq: 14 })
+  await clock.advance(60_000)
+  expect(asked).toEqual(['conversations'])
+})
+
+test.each([
+  ['the first of a chat', { conv: 'd:new', seq: 1 }],
+  ['one after others that nobody told of', { conv: 'd:1', seq: 15 }],
+  ['what a group says of itself', { conv: 'd:1', seq: 13, sys: true }],
+])('for %s the list has to be asked', async (_, event) => {
+  const chats = openChats()
+  await chats.refresh()
+  expect(chats.noteArrival(event)).toBe(false)
+})
+
+test('the longer the list, the longer it rests; out of sight it serves notifications only', async () => {
+  let isHidden = false
+  rows = Array.from({ length: 300 }, (_, at) => row({ id: `g:${at}`, unread: Number(at === 0) }))
+  const surroundings = testSurroundings(clock, { keyValue, isHidden: () => isHidden })
+  const chats = new Chats({ me: 'ann', isCurrent: () => true, ask }, surroundings)
+  await chats.refresh()
+  const loadsAfter = async (ms: number, news: () => void) => {
+    asked = []
+    news()
+    await clock.advance(ms)
+    return asked.length
+  }
+  expect(await loadsAfter(2900, () => chats.refreshSoon())).toBe(0)
+  expect(await loadsAfter(100, () => {})).toBe(1)
+  expect(await loadsAfter(29_000, () => chats.refreshSoon({ isRoutine: true }))).toBe(0)
+  expect(await loadsAfter(3000, () => chats.refreshSoon())).toBe(1)
+  expect(await loadsAfter(100_000, chats.check.bind(chats))).toBe(0)
+  expect(await loadsAfter(0, chats.check.bind(chats))).toBe(0)
+  await clock.advance(20_000)
+  expect(await loadsAfter(0, chats.check.bind(chats))).toBe(1)
+  isHidden = true
+  expect(await loadsAfter(60_000, () => chats.refreshSoon({ conv: 'g:1' }))).toBe(0)
+  expect(await loadsAfter(60_000, () => chats.refreshSoon({ conv: 'g:0' }))).toBe(1)
 })
 
 test('what was read stays read, whatever older lists say', async () => {

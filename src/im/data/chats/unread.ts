@@ -31,6 +31,24 @@ export function readUpTo(row: ImConversation, seq = Number.POSITIVE_INFINITY, ke
   return { ...row, unread: 0, atMe: false, unreadMark: unreadMark && keepsMark }
 }
 
+/** A message that has come, as far as its event tells it. */
+interface Arrival {
+  seq: number
+  isOwn: boolean
+  /** The user hasn't read it by its coming. */
+  isUnread: boolean
+  mentioned: boolean
+}
+
+/** The conversation as it is with a new message. Whoever writes has read what was there. */
+export function withArrival(row: ImConversation, { isOwn, isUnread, mentioned, seq }: Arrival) {
+  const next = { ...row, lastSeq: seq }
+  if (isOwn) return { ...next, unread: 0, atMe: false }
+  if (!isUnread) return next
+  const { atMe, unread } = row
+  return { ...next, unread: unread + 1, atMe: atMe || mentioned, ...(!unread && { firstUnreadSeq: seq }) }
+}
+
 /**
  * The relay's list with what was read here since. A mark that was set after the relay had heard of it stays; `before` is
  * what it had heard when the list was asked for.

@@ -6,8 +6,8 @@ import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import type { Chats } from '../chats/Chats.ts'
 import { KeptForm } from '../KeptForm.ts'
+import type { MessagingSignIn } from '../MessagingSignIn.ts'
 import type { Notice } from '../Notice.ts'
-import type { SignIn } from '../SignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 
 export interface FriendsView {
@@ -25,7 +25,7 @@ export interface FriendsView {
 interface Parts {
   chats: Pick<Chats, 'refresh'>
   notice: Pick<Notice, 'show'>
-  signIn: Pick<SignIn, 'ask' | 'ctl' | 'me'>
+  signIn: Pick<MessagingSignIn, 'ask' | 'ctl' | 'me'>
   surroundings: Pick<Surroundings, 'keyValue'>
 }
 
@@ -110,7 +110,7 @@ export class Friends extends Store<FriendsView> {
     message: string,
   ): Promise<{ accepted: boolean } | { error: string } | undefined> {
     const { notice, signIn } = this.parts
-    const reply = await signIn.ask('POST', '/app/im/friends/request', { to, message })
+    const reply = await signIn.ask('POST', '/app/im/friends/request', { body: { to, message } })
     if (!reply) return undefined
     if (!reply.ok) return { error: reply.error }
     const accepted = reply.ok.status === 'accepted'

@@ -1,5 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import type { ImApiResult } from '#relay/http/imApi.ts'
+import type { Asker } from '#relay/http/SignedIn.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
 import { isValidDissolveDays, maxGroupDissolveDays, minGroupDissolveDays } from '#shared/im/groups.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
@@ -7,7 +8,6 @@ import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import type { Chats } from '../chats/Chats.ts'
 import type { Notice } from '../Notice.ts'
-import type { Asker } from '../SignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 import type { Threads } from '../threads/Threads.ts'
 import {
@@ -98,7 +98,7 @@ export class Group extends Store<GroupView> {
 
   #path = (rest = '') => `/app/im/groups/${encodeURIComponent(this.conv)}${rest}`
 
-  #post = (rest: string, body: object = {}) => this.parts.signIn.ask('POST', this.#path(rest), body)
+  #post = (rest: string, body: object = {}) => this.parts.signIn.ask('POST', this.#path(rest), { body })
 
   /** Shows a change that the relay has taken. An answer that was under way doesn't undo it. */
   apply(event: GroupEvent) {

@@ -9,9 +9,10 @@ import { filledText, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import type { Chats } from '../chats/Chats.ts'
+import { isUnanswered } from '../isUnanswered.ts'
 import { KeptForm } from '../KeptForm.ts'
+import type { MessagingSignIn } from '../MessagingSignIn.ts'
 import type { Notice } from '../Notice.ts'
-import type { SignIn } from '../SignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 import type { Threads } from '../threads/Threads.ts'
 import { dissolveDaysRefusal } from './Group.ts'
@@ -45,7 +46,7 @@ export interface GroupCreationView extends GroupForm {
 interface Parts {
   chats: Pick<Chats, 'refresh' | 'snapshot'>
   notice: Pick<Notice, 'show'>
-  signIn: Pick<SignIn, 'ask' | 'ctl' | 'isCurrent' | 'me'>
+  signIn: Pick<MessagingSignIn, 'ask' | 'ctl' | 'isCurrent' | 'me'>
   surroundings: Pick<Surroundings, 'clock' | 'keyValue'>
   threads: Pick<Threads, 'catchUp'>
 }
@@ -155,7 +156,7 @@ export class GroupCreation extends Store<GroupCreationView> {
   close = () => this.change({ step: 'closed' })
   closeRealName = () => this.change({ realName: undefined })
 
-  /** The answer is the new group. */
+  /** The answer is the new group, unless the user has closed the sheet meanwhile. */
   createGroupChat = async (): Promise<string | undefined> => {
     const { agents, days, isBusy, kind, members, orgId } = this.snapshot()
     const title = this.snapshot().title.trim()
@@ -179,6 +180,7 @@ export class GroupCreation extends Store<GroupCreationView> {
 
   async #create(group: GroupRequest) {
     const { chats, notice, threads } = this.parts
+    const { step } = this.snapshot()
     this.change({ isBusy: true, error: '' })
     const reply = (await this.#answerToLast(group)) ?? (await this.#ask(group))
     this.change({ isBusy: false })
@@ -190,20 +192,23 @@ export class GroupCreation extends Store<GroupCreationView> {
       else this.change({ error: reason })
       return undefined
     }
+    const isAwaited = this.snapshot().step === step
     this.#fill({ ...blankForm, step: 'closed' })
     await chats.refresh()
     const conv = filledText(reply.ok.conv)
     if (conv) void threads.catchUp(conv)
-    return conv
+    return isAwaited ? conv : undefined
   }
 
   async #ask(group: GroupRequest) {
     const { chats, signIn, surroundings } = this.parts
     const askedAt = surroundings.clock.now()
     const chatsBefore = new Set(chats.snapshot().rows.map(({ id }) => id))
-    const reply = await signIn.ask('POST', '/app/im/groups', definedFields(group))
-    const isUnanswered = reply?.error !== undefined && (reply.status ?? 500) >= 500
-    this.#unanswered = isUnanswered ? { group, askedAt, chatsBefore, error: reply.error } : undefined
+    const reply = await signIn.ask('POST', '/app/im/groups', { body: definedFields(group) })
+    this.#unanswered =
+      reply?.error !== undefined && isUnanswered(reply)
+        ? { group, askedAt, chatsBefore, error: reply.error }
+        : undefined
     return reply
   }
 

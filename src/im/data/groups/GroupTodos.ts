@@ -1,12 +1,14 @@
 import { tr } from '#i18n/locale.ts'
+import type { ImApiResult } from '#relay/http/imApi.ts'
+import type { Asker } from '#relay/http/SignedIn.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import { isUnanswered } from '../isUnanswered.ts'
 import type { Notice } from '../Notice.ts'
 import type { News } from '../news/News.ts'
 import { PerChat } from '../PerChat.ts'
-import type { Asker } from '../SignIn.ts'
 
 /** To be translated. */
 export const repeatLabels = { '': '', daily: '每天', weekly: '每周', monthly: '每月' } as const
@@ -64,6 +66,9 @@ export function formatDueTime(at: number, now: number) {
   return isToday ? time : `${date.getMonth() + 1}/${date.getDate()} ${time}`
 }
 
+const isAskedFor = ({ dueAt, remind, repeat, text }: GroupTodo, todo: NewTodo) =>
+  text === todo.text && dueAt === todo.dueAt && repeat === todo.repeat && sameJson(remind, todo.remind)
+
 interface Parts {
   notice: Pick<Notice, 'show'>
   signIn: Asker
@@ -74,6 +79,8 @@ export class GroupTodos extends Store<TodosView> {
   #asked = 0
   /** Which request the list is from: an earlier one doesn't change it any more. */
   #shown = 0
+  /** What was to be added when no answer came, and what the list had before. */
+  #unanswered: { todo: NewTodo; before: ReadonlySet<string> } | undefined
 
   constructor(
     readonly conv: string,
@@ -82,17 +89,36 @@ export class GroupTodos extends Store<TodosView> {
     super({ rows: [], isLoaded: false })
   }
 
-  loadGroupTodos = async () => {
-    await this.#ask('GET', `/app/im/todos?${new URLSearchParams({ conv: this.conv })}`)
+  loadGroupTodos = () => this.#ask('GET', `/app/im/todos?${new URLSearchParams({ conv: this.conv })}`)
+
+  /** Another try after silence mustn't add the same twice: it is looked for first. */
+  add = async (todo: NewTodo): Promise<string | undefined> => {
+    const last = this.#unanswered
+    const isRepeated = last !== undefined && sameJson(last.todo, todo)
+    if (isRepeated) {
+      const reply = await this.loadGroupTodos()
+      if (!reply?.ok) return this.#tell(reply)
+      const isThere = this.snapshot().rows.some((row) => !last.before.has(row.id) && isAskedFor(row, todo))
+      if (isThere) {
+        this.#unanswered = undefined
+        return undefined
+      }
+    }
+    const before = isRepeated ? last.before : new Set(this.snapshot().rows.map(({ id }) => id))
+    const { remind, ...fields } = todo
+    const reply = await this.#post('', { ...fields, remind: remind.join(',') })
+    this.#unanswered = reply && isUnanswered(reply) ? { todo, before } : undefined
+    return this.#tell(reply)
   }
 
-  add = ({ remind, ...todo }: NewTodo) => this.#change('', { ...todo, remind: remind.join(',') })
-  setDone = (id: string, done: boolean) => this.#change('/done', { id, done })
-  remove = (id: string) => this.#change('/delete', { id })
+  setDone = async (id: string, done: boolean) => this.#tell(await this.#post('/done', { id, done }))
+  remove = async (id: string) => this.#tell(await this.#post('/delete', { id }))
+
+  #post = (path: string, body: object) =>
+    this.#ask('POST', `/app/im/todos${path}`, { conv: this.conv, ...body })
 
   /** The answer is why it failed. */
-  async #change(path: string, body: object): Promise<string | undefined> {
-    const reply = await this.#ask('POST', `/app/im/todos${path}`, { conv: this.conv, ...body })
+  #tell(reply: ImApiResult | undefined): string | undefined {
     if (!reply || reply.ok) return undefined
     const error = reply.error || tr('操作失败')
     this.parts.notice.show(error)
@@ -101,7 +127,7 @@ export class GroupTodos extends Store<TodosView> {
 
   async #ask(method: string, path: string, body?: object) {
     const turn = ++this.#asked
-    const reply = await this.parts.signIn.ask(method, path, body)
+    const reply = await this.parts.signIn.ask(method, path, { body })
     const todos = reply?.ok?.todos
     if (turn < this.#shown || !Array.isArray(todos)) return reply
     this.#shown = turn

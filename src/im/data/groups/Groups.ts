@@ -1,10 +1,10 @@
 import { tr } from '#i18n/locale.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import type { Chats } from '../chats/Chats.ts'
+import type { MessagingSignIn } from '../MessagingSignIn.ts'
 import type { News } from '../news/News.ts'
 import type { OpenChat } from '../OpenChat.ts'
 import { PerChat } from '../PerChat.ts'
-import type { SignIn } from '../SignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 import type { Threads } from '../threads/Threads.ts'
 import { Group, type GroupParts } from './Group.ts'
@@ -16,7 +16,7 @@ type Parts = Omit<GroupParts, 'chats' | 'threads'> & {
   chats: Pick<Chats, 'fetched' | 'find' | 'refresh' | 'snapshot'>
   news: Pick<News, 'on'>
   openChat: Pick<OpenChat, 'snapshot'>
-  signIn: SignIn
+  signIn: MessagingSignIn
   surroundings: Pick<Surroundings, 'keyValue'>
   threads: Pick<Threads, 'catchUp' | 'pulled'>
 }

@@ -1,7 +1,7 @@
 import { tr } from '#i18n/locale.ts'
+import type { Asker } from '#relay/http/SignedIn.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { Store } from '#shared/Store.ts'
-import type { Asker } from '../SignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 import type { Group } from './Group.ts'
 import { type GroupAgent, type GroupEvent, type ImGroupInfo, readGroupInfo } from './groupRecord.ts'

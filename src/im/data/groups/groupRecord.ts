@@ -1,6 +1,7 @@
 import { sameAccount } from '#shared/account/names.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 
 const roles = ['owner', 'admin', 'member'] as const
 export type GroupRole = (typeof roles)[number]
@@ -54,7 +55,7 @@ function readAgent(value: unknown): GroupAgent | undefined {
   if (!colleagueId) return undefined
   return definedFields({
     colleagueId,
-    name: filledText(value.name) ?? '',
+    name: givenName(value.name) ?? '',
     title: filledText(value.title) ?? '',
     avatar: filledText(value.avatar) ?? '',
     owner: filledText(value.owner) ?? '',
@@ -67,7 +68,7 @@ export function readGroupInfo(reply: unknown, conv: string): ImGroupInfo | undef
   if (!isRecord(reply) || !Array.isArray(reply.members) || (reply.conv ?? conv) !== conv) return undefined
   return {
     conv,
-    title: filledText(reply.title) ?? '',
+    title: givenName(reply.title) ?? '',
     members: readRows(reply.members, readMember),
     agents: readRows(reply.agents, readAgent),
     announcement: filledText(reply.announcement) ?? '',

@@ -23,6 +23,24 @@ test('everybody in the group adds, does and deletes its to-dos', async () => {
   expect(shown()).toEqual(['订车 ✓'])
 })
 
+test('a to-do whose answer was lost is there once after the next try', async () => {
+  const { signIn, todos } = await it.start()
+  const list = todos.of(it.conv)
+  const water = { text: '带水', dueAt: 0, repeat: '', remind: [] } as const
+  const texts = () => list.snapshot().rows.map(({ text }) => text)
+  expect(await list.add(water)).toBeUndefined()
+  const { ask } = signIn
+  vi.spyOn(signIn, 'ask').mockImplementationOnce(async (...question) => {
+    await ask(...question)
+    return { error: 'Bad gateway', status: 502 }
+  })
+  expect(await list.add(water)).toBe('Bad gateway')
+  expect(await list.add(water)).toBeUndefined()
+  expect(texts()).toEqual(['带水', '带水'])
+  expect(await list.add(water)).toBeUndefined()
+  expect(texts()).toHaveLength(3)
+})
+
 test('a refused to-do is told, and leaves the list as it was', async () => {
   const { notice, todos } = await it.start()
   expect(await todos.of('g:elsewhere').add({ text: '?', dueAt: 0, repeat: '', remind: [] })).toBe(

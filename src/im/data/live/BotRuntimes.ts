@@ -1,10 +1,10 @@
+import type { Asker } from '#relay/http/SignedIn.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { calmly } from '../calmly.ts'
 import type { News } from '../news/News.ts'
-import type { Asker } from '../SignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 
 export interface BotModelOption {

@@ -1,3 +1,4 @@
+import type { Asker } from '#relay/http/SignedIn.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { type ReceiptMember, readReceiptMembers } from '#shared/im/readReceipts.ts'
@@ -5,10 +6,10 @@ import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { calmly } from '../calmly.ts'
+import type { Chats } from '../chats/Chats.ts'
 import type { Group } from '../groups/Group.ts'
 import type { News } from '../news/News.ts'
 import { PerChat } from '../PerChat.ts'
-import type { Asker } from '../SignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 import type { Threads } from '../threads/Threads.ts'
 
@@ -55,6 +56,7 @@ function readKeptReceipts(stored: unknown): GroupReceipts | undefined {
 }
 
 interface Parts {
+  chats: Pick<Chats, 'refreshSoon'>
   groupOf: (conv: string) => Pick<Group, 'snapshot' | 'subscribe'>
   signIn: Asker
   surroundings: Pick<Surroundings, 'clock' | 'keyValue'>
@@ -85,6 +87,8 @@ export class ChatReads extends Store<{ receipts: GroupReceipts | undefined }> {
     const turn = ++this.#asked
     const through = threads.known(this.conv)?.through ?? 0
     const reply = await signIn.ask('GET', `/app/im/groups/${encodeURIComponent(this.conv)}/reads`)
+    // It may be dissolved: the list of chats knows.
+    if (reply?.status === 403 || reply?.status === 404) this.parts.chats.refreshSoon()
     const reads = readPositions(reply?.ok?.reads)
     if (!reads || turn < this.#shown) return
     this.#shown = turn

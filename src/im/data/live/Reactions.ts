@@ -1,3 +1,4 @@
+import type { Asker } from '#relay/http/SignedIn.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { newChatPeer } from '#shared/im/conversationIds.ts'
 import { isSeq } from '#shared/im/quotes.ts'
@@ -8,7 +9,6 @@ import { calmly } from '../calmly.ts'
 import type { Notice } from '../Notice.ts'
 import type { News } from '../news/News.ts'
 import { PerChat } from '../PerChat.ts'
-import type { Asker } from '../SignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 
 /** What a message is answered with at a tap. */
@@ -40,11 +40,22 @@ interface Parts {
   surroundings: Pick<Surroundings, 'clock'>
 }
 
+/** A reaction of the user's own that is on its way, or on its way back. */
+interface Wish {
+  seq: number
+  emoji: string
+  isOn: boolean
+}
+
+/** The browser itself may have asked twice when the line broke. */
+const mostTries = 3
+
 /** The reactions to the messages of one chat. */
 export class ChatReactions extends Store<{ bySeq: BySeq }> {
+  /** As the relay told them last. */
+  #told: BySeq = new Map()
   #newest = 0
-  /** The user's own reactions on their way: no answer knows of them. */
-  #underWay = 0
+  readonly #wishes = new Map<string, Wish>()
   /** For news. */
   readonly refreshSoon: () => void
 
@@ -56,40 +67,63 @@ export class ChatReactions extends Store<{ bySeq: BySeq }> {
     this.refreshSoon = calmly(parts.surroundings.clock, this.loadReactions)
   }
 
-  loadReactions = async () => {
+  /** The answer is what the relay told, also when there is newer by now. */
+  loadReactions = async (): Promise<BySeq | undefined> => {
     const turn = ++this.#newest
-    const reply = await this.parts.signIn.ask(
-      'GET',
-      `/app/im/reactions?${new URLSearchParams({ conv: this.conv })}`,
-    )
-    const { ok } = reply ?? {}
-    if (!ok || turn !== this.#newest || this.#underWay > 0) return
-    this.#show(readReactions(Array.isArray(ok.reactions) ? ok.reactions : []))
+    const query = new URLSearchParams({ conv: this.conv })
+    const reply = await this.parts.signIn.ask('GET', `/app/im/reactions?${query}`)
+    if (!reply?.ok) return undefined
+    const told = readReactions(Array.isArray(reply.ok.reactions) ? reply.ok.reactions : [])
+    if (turn === this.#newest) {
+      this.#told = told
+      this.#show()
+    }
+    return told
   }
 
   /** Shows at once; the same reaction again takes it back. */
   react = async (seq: number, emoji: string) => {
-    const { notice, signIn } = this.parts
-    const { bySeq } = this.snapshot()
-    const before = bySeq.get(seq) ?? []
-    const isMine = (reaction: Reaction) =>
-      reaction.emoji === emoji && sameAccount(reaction.username, signIn.me)
-    const others = before.filter((reaction) => !isMine(reaction))
-    const after = others.length < before.length ? others : [...before, { emoji, username: signIn.me }]
-    this.#newest++
-    this.#underWay++
-    this.#show(new Map(bySeq).set(seq, after))
-    const reply = await signIn.ask('POST', '/app/im/react', { conv: this.conv, seq, emoji })
-    this.#underWay--
-    if (reply?.error !== undefined) {
-      notice.show(reply.error)
-      this.#show(new Map(this.snapshot().bySeq).set(seq, before))
-    }
-    await this.loadReactions()
+    const key = `${seq} ${emoji}`
+    const isUnderWay = this.#wishes.has(key)
+    this.#wishes.set(key, { seq, emoji, isOn: !this.#isIn(this.snapshot().bySeq, seq, emoji) })
+    this.#show()
+    if (isUnderWay) return
+    const error = await this.#fulfil(key)
+    this.#wishes.delete(key)
+    this.#show()
+    if (error !== undefined) this.parts.notice.show(error)
   }
 
-  /** What hasn't changed stays the same object, so that no row is drawn again for nothing. */
-  #show(next: BySeq) {
+  /** The relay only knows "the other way round": its list tells whether that is now as the user wants it. */
+  async #fulfil(key: string): Promise<string | undefined> {
+    const { signIn } = this.parts
+    for (let tries = 1; ; tries++) {
+      const { emoji, seq } = this.#wishes.get(key)!
+      const reply = await signIn.ask('POST', '/app/im/react', { body: { conv: this.conv, seq, emoji } })
+      if (!reply) return undefined
+      const told = await this.loadReactions()
+      const isDone = told && this.#isIn(told, seq, emoji) === this.#wishes.get(key)!.isOn
+      if (isDone) return undefined
+      if (reply.error !== undefined) return reply.error
+      if (!told || tries === mostTries) return undefined
+    }
+  }
+
+  #isMine = ({ username }: Reaction) => sameAccount(username, this.parts.signIn.me)
+
+  #isIn = (bySeq: BySeq, seq: number, emoji: string) =>
+    bySeq.get(seq)?.some((reaction) => reaction.emoji === emoji && this.#isMine(reaction)) ?? false
+
+  /** What the relay told, with what the user wants. What hasn't changed stays the same object for its row. */
+  #show() {
+    const next = new Map(this.#told)
+    for (const { emoji, isOn, seq } of this.#wishes.values()) {
+      if (this.#isIn(next, seq, emoji) === isOn) continue
+      const known = next.get(seq) ?? []
+      const mine = { emoji, username: this.parts.signIn.me }
+      const others = known.filter((reaction) => reaction.emoji !== emoji || !this.#isMine(reaction))
+      next.set(seq, isOn ? [...known, mine] : others)
+    }
     const before = this.snapshot().bySeq
     const rows = [...next].filter(([, reactions]) => reactions.length > 0)
     const bySeq = new Map(

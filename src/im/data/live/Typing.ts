@@ -1,5 +1,5 @@
+import type { Asker } from '#relay/http/SignedIn.ts'
 import { isSelfChat, newChatPeer } from '#shared/im/conversationIds.ts'
-import type { Asker } from '../SignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 
 const pauseMs = 3000
@@ -15,6 +15,6 @@ export class Typing {
     const now = this.parts.surroundings.clock.now()
     if (isSelfChat(conv) || newChatPeer(conv) !== undefined || now - this.#toldAt <= pauseMs) return
     this.#toldAt = now
-    void this.parts.signIn.ask('POST', '/app/im/typing', { conv })
+    void this.parts.signIn.ask('POST', '/app/im/typing', { body: { conv } })
   }
 }

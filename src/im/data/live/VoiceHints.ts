@@ -13,9 +13,9 @@ import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import type { Group } from '../groups/Group.ts'
+import type { MessagingSignIn } from '../MessagingSignIn.ts'
 import type { News } from '../news/News.ts'
 import { PerChat } from '../PerChat.ts'
-import type { SignIn } from '../SignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 import type { Thread } from '../threads/Thread.ts'
 
@@ -29,7 +29,7 @@ type Hints = ReadonlyMap<number, VoiceWakeHint>
 interface Parts {
   groupOf: (conv: string) => Pick<Group, 'snapshot' | 'subscribe'>
   threadOf: (conv: string) => Pick<Thread, 'snapshot' | 'subscribe'>
-  signIn: Pick<SignIn, 'ask' | 'ctl' | 'me'>
+  signIn: Pick<MessagingSignIn, 'ask' | 'ctl' | 'me'>
   surroundings: Pick<Surroundings, 'clock' | 'keyValue' | 'personalColleagues'>
 }
 

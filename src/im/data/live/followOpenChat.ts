@@ -1,7 +1,7 @@
+import type { Asker } from '#relay/http/SignedIn.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import type { News, NewsTopic } from '../news/News.ts'
 import type { OpenChat } from '../OpenChat.ts'
-import type { Asker } from '../SignIn.ts'
 import type { Threads } from '../threads/Threads.ts'
 
 const atOpening = ['group', 'cards', 'tasks', 'reactions', 'reads', 'todos'] as const

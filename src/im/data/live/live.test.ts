@@ -9,7 +9,7 @@ import { revokeMessage } from './revokeMessage.ts'
 const it = testGroup(startSandbox)
 
 const send = async ({ signIn }: Pick<Messaging, 'signIn'>, id: string) =>
-  Number((await signIn.ask('POST', '/app/im/send', { id, conv: it.conv, body: id }))?.ok?.seq)
+  Number((await signIn.ask('POST', '/app/im/send', { body: { id, conv: it.conv, body: id } }))?.ok?.seq)
 
 test('reactions of everybody show; the same again takes one back', async () => {
   const messaging = await it.start()
@@ -55,6 +55,37 @@ test('a chat that this phone never had open tells who has read it', async () => 
   const { openChat, reads } = await it.start()
   openChat.open(it.conv)
   await vi.waitFor(() => expect(reads.of(it.conv).snapshot().receipts?.through).toBe(seq))
+})
+
+test('a reaction that the relay got twice, or whose answer was lost, is there all the same', async () => {
+  const messaging = await it.start()
+  const { notice, reactions, signIn } = messaging
+  const seq = await send(messaging, 'message-1')
+  const chat = reactions.of(it.conv)
+  const mine = () =>
+    chat
+      .snapshot()
+      .bySeq.get(seq)
+      ?.map(({ emoji }) => emoji) ?? []
+  const { ask } = signIn
+  const spy = vi.spyOn(signIn, 'ask')
+  spy.mockImplementationOnce(async (...question) => {
+    await ask(...question)
+    return ask(...question)
+  })
+  await chat.react(seq, '👍')
+  expect(mine()).toEqual(['👍'])
+  spy.mockImplementationOnce(async (...question) => {
+    await ask(...question)
+    return { error: 'Bad gateway', status: 502 }
+  })
+  await chat.react(seq, '😂')
+  expect([mine(), notice.snapshot().text]).toEqual([['👍', '😂'], ''])
+  // Whoever changes their mind meanwhile gets what they want in the end.
+  const quickly = [chat.react(seq, '🙏'), chat.react(seq, '🙏')]
+  expect(mine()).toEqual(['👍', '😂'])
+  await Promise.all(quickly)
+  expect(mine()).toEqual(['👍', '😂'])
 })
 
 test('a reaction that is refused goes again, and says so', async () => {

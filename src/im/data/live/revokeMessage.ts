@@ -6,7 +6,7 @@ export async function revokeMessage(
   conv: string,
   seq: number,
 ): Promise<string | undefined> {
-  const reply = await signIn.ask('POST', '/app/im/revoke', { conv, seq })
+  const reply = await signIn.ask('POST', '/app/im/revoke', { body: { conv, seq } })
   if (!reply) return undefined
   if (!reply.ok) {
     notice.show(reply.error)

@@ -5,7 +5,7 @@ import { writeImAux } from '#shared/im/auxStore.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { Store } from '#shared/Store.ts'
 import { readGroupInfo } from '../groups/groupRecord.ts'
-import type { MessagingController } from '../SignIn.ts'
+import type { MessagingController } from '../MessagingSignIn.ts'
 import type { ThreadView } from '../threads/Thread.ts'
 import { ChatVoiceHints } from './VoiceHints.ts'
 

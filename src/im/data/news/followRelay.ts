@@ -27,10 +27,15 @@ export function followRelay(messaging: Messaging) {
     const { conv = '', event: name, from, seq = 0, sys } = event
     if (name !== 'message') return
     if (from && isDirectChat(conv)) greet(from)
-    if (sys || !(isDirectChat(conv) || isGroupChat(conv))) return
-    const isMissing = seq > (threads.known(conv)?.through ?? 0)
-    const isNextToOpen = openChat.isListSeen && conv !== openChat.snapshot().conv && chats.find(conv)
-    if (isMissing && isNextToOpen) void hints.hint(conv, seq)
+    if (!sys && (isDirectChat(conv) || isGroupChat(conv))) void bringWords(conv, seq)
+  }
+
+  /** The list of chats shows what was said, and whoever opens the chat sees it at once. */
+  async function bringWords(conv: string, seq: number) {
+    const thread = threads.known(conv)
+    const isFollowed = conv === openChat.snapshot().conv && !thread?.snapshot().isInPast
+    if (surroundings.isHidden() || isFollowed || !chats.find(conv) || seq <= (thread?.through ?? 0)) return
+    if (thread?.snapshot().isInPast || !(await hints.hint(conv, seq))) chats.refreshSoon()
   }
 
   /** A stranger who writes may have become a friend. */
@@ -41,31 +46,47 @@ export function followRelay(messaging: Messaging) {
     if (account !== signIn.me && !isKnown) void contacts.refresh()
   }
 
-  function catchUpOpen() {
-    const { conv } = openChat.snapshot()
-    if (conv) void threads.catchUp(conv)
-  }
-
-  function round() {
-    // Without a sign-in there is nothing that could fail yet.
-    if (signIn.ctl.httpAuth()) void chats.refresh()
+  /** Sends what waits here. */
+  function tellRelay() {
     chats.submitMarks()
     void outbox.queue.refresh()
-    catchUpOpen()
+  }
+
+  function lookAtOpen() {
+    const { conv } = openChat.snapshot()
+    if (conv) void threads.catchUp(conv)
     news.tellOpen('tasks')
     news.tell('bots')
   }
 
+  function look() {
+    // Without a sign-in there is nothing that could fail yet.
+    if (signIn.ctl.httpAuth()) void chats.refresh()
+    tellRelay()
+    lookAtOpen()
+  }
+
+  /** While the relay tells its news, a page out of sight asks for nothing. */
+  function round() {
+    if (!wasOnline) return look()
+    tellRelay()
+    if (surroundings.isHidden()) return
+    if (signIn.ctl.httpAuth()) chats.check()
+    lookAtOpen()
+  }
+
   function userReturned() {
     news.tell('assistants')
-    round()
+    look()
   }
 
   function linkReturned() {
     threads.doubt()
     outbox.queue.flush({ wsRecovered: true })
     for (const topic of ['group', 'cards', 'reactions', 'reads', 'todos'] as const) news.tellOpen(topic)
-    userReturned()
+    news.tell('assistants')
+    tellRelay()
+    lookAtOpen()
     void reconnect.run()
   }
 
@@ -78,7 +99,7 @@ export function followRelay(messaging: Messaging) {
   }
 
   heardStatus(signIn.ctl.imStatus)
-  round()
+  look()
   const stops = [
     signIn.ctl.onIm(hear),
     signIn.ctl.onImStatus(heardStatus),

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
 import { Messaging } from '../Messaging.ts'
-import type { SignIn } from '../SignIn.ts'
+import type { MessagingSignIn } from '../MessagingSignIn.ts'
 import { testSurroundings } from '../testSurroundings.ts'
 import { hearEvent } from './hearEvent.ts'
 import { News, type NewsTopic } from './News.ts'
@@ -24,7 +24,12 @@ async function outcome(event: ImEvent) {
   const clock = new ManualClock()
   const asked: string[] = []
   const ask = async (_: string, path: string) => void asked.push(path.split('?')[0]!.split('/').at(-1)!)
-  const signIn = { me: 'ann', isCurrent: () => true, ask } as unknown as SignIn
+  const signIn = {
+    me: 'ann',
+    isCurrent: () => true,
+    onRelayKnown: () => () => {},
+    ask,
+  } as unknown as MessagingSignIn
   const messaging = new Messaging(signIn, testSurroundings(clock))
   messaging.openChat.open('g:1')
   await clock.advance(20_000)
@@ -65,7 +70,12 @@ test.each<[string, ImEvent, string]>([
 test('the line about who is writing goes a while after the last sign of it', async () => {
   const clock = new ManualClock()
   const messaging = new Messaging(
-    { me: 'ann', isCurrent: () => true, ask: async () => undefined } as unknown as SignIn,
+    {
+      me: 'ann',
+      isCurrent: () => true,
+      onRelayKnown: () => () => {},
+      ask: async () => undefined,
+    } as unknown as MessagingSignIn,
     testSurroundings(clock, { isHidden: () => true }),
   )
   const { openChat } = messaging

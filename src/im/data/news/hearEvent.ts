@@ -1,9 +1,9 @@
+import type { Asker } from '#relay/http/SignedIn.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { isGroupChat, isPrivateAiChat } from '#shared/im/conversationIds.ts'
 import type { Chats } from '../chats/Chats.ts'
 import type { OpenChat } from '../OpenChat.ts'
-import type { Asker } from '../SignIn.ts'
 import type { Threads } from '../threads/Threads.ts'
 import type { News } from './News.ts'
 
@@ -45,9 +45,9 @@ export function hearEvent({ chats, news, openChat, signIn, threads }: Hearers, e
       return from && openChat.isTyping(conv, from)
     case 'group-agents':
       if (isOpen) for (const topic of ['group', 'cards'] as const) news.tell(topic, conv)
-      return isModelOnly || chats.refreshSoon()
+      return isModelOnly || chats.refreshSoon({ conv })
     case 'agent-status':
-      if (isPrivateAiChat(conv)) chats.refreshSoon()
+      if (isPrivateAiChat(conv)) chats.refreshSoon({ conv })
       else if (isOpen) news.tell('tasks', conv)
       return
     case 'react':
@@ -62,7 +62,10 @@ export function hearEvent({ chats, news, openChat, signIn, threads }: Hearers, e
         thread.edit(({ id, seq }) => id === event.id || seq === event.seq, { quoteIntent: 'unknown' }),
       )
   }
-  chats.refreshSoon()
+  const isTold = name === 'message' && chats.noteArrival(event)
+  // Mostly it says that somebody in a group has read on.
+  const isRoutine = name === 'conv' && !isModelOnly && isGroupChat(conv) && chats.find(conv) !== undefined
+  if (!isTold) chats.refreshSoon({ conv, isRoutine })
   if (!isOpen || isModelOnly) return
   if (name === 'conv') news.tell('systemCards', conv)
   else if (event.seq && !sameAccount(from, signIn.me)) threads.catchUpSoon(conv, event.seq)

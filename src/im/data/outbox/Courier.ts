@@ -23,7 +23,7 @@ export type Delivery =
 interface Roads {
   clock: Clock
   wsSend(args: QueuedArgs): Promise<ImSendResult>
-  httpSend(args: QueuedArgs): Promise<HttpSendResult>
+  httpSend(args: QueuedArgs, signal: AbortSignal): Promise<HttpSendResult>
 }
 
 const httpJoinsAfterMs = 700
@@ -49,27 +49,29 @@ export class Courier {
     this.#deafSince = Number.NEGATIVE_INFINITY
   }
 
-  async deliver(args: QueuedArgs): Promise<Delivery> {
+  /** After its end `signal` lets no further try begin: the message was deleted, or its time is over. */
+  async deliver(args: QueuedArgs, signal: AbortSignal): Promise<Delivery> {
     const { clock, httpSend, wsSend } = this.roads
-    if (args.privateDelivery || clock.now() - this.#deafSince < socketRestMs) return this.#overHttp(args)
+    if (args.privateDelivery || clock.now() - this.#deafSince < socketRestMs)
+      return this.#overHttp(args, signal)
     const overSocket = wsSend(args)
     let disarm = () => {}
     const overHttp = new Promise<HttpSendResult>((resolve) => {
-      disarm = clock.after(httpJoinsAfterMs, () => resolve(httpSend(args)))
+      disarm = clock.after(httpJoinsAfterMs, () => signal.aborted || resolve(httpSend(args, signal)))
     })
     const first = await Promise.race([overSocket, overHttp])
     disarm()
     if ('ack' in first) return { kind: 'settled', ack: first.ack }
     const answer = await overSocket
-    if (answer.kind === 'undelivered') return this.#overHttp(args, answer.wsOpen)
+    if (answer.kind === 'undelivered') return this.#overHttp(args, signal, answer.wsOpen)
     if (answer.kind === 'err') return answer.retryable ? stay : { kind: 'failed', error: answer.error }
     this.socketReturned()
     return { kind: 'settled', ack: readAck(answer) }
   }
 
-  async #overHttp(args: QueuedArgs, wasSocketOpen = false): Promise<Delivery> {
-    for (let attempt = 0; ; attempt++) {
-      const result = await this.roads.httpSend(args)
+  async #overHttp(args: QueuedArgs, signal: AbortSignal, wasSocketOpen = false): Promise<Delivery> {
+    for (let attempt = 0; !signal.aborted; attempt++) {
+      const result = await this.roads.httpSend(args, signal)
       if ('ack' in result) {
         if (wasSocketOpen) this.#deafSince = this.roads.clock.now()
         return { kind: 'settled', ack: result.ack }
@@ -81,6 +83,7 @@ export class Courier {
       if (delay === undefined) return stay
       await sleep(delay, this.roads.clock)
     }
+    return stay
   }
 }
 

@@ -1,8 +1,8 @@
 import { tr } from '#i18n/locale.ts'
 import { isPrivateAiChat, newChatPeer } from '#shared/im/conversationIds.ts'
 import type { Chats } from '../chats/Chats.ts'
+import type { MessagingSignIn } from '../MessagingSignIn.ts'
 import type { Notice } from '../Notice.ts'
-import type { SignIn } from '../SignIn.ts'
 import type { OutgoingFiles } from '../send/files/OutgoingFiles.ts'
 import type { Surroundings } from '../surroundings.ts'
 import type { LocalMessage } from '../threads/LocalRows.ts'
@@ -14,7 +14,7 @@ import { relayBaseOf, roadsOf } from './roads.ts'
 import { SendQueue } from './SendQueue.ts'
 
 interface Parts {
-  signIn: SignIn
+  signIn: MessagingSignIn
   surroundings: Surroundings
   chats: Chats
   threads: Threads
@@ -39,12 +39,18 @@ export class Outbox {
       courier: new Courier({ clock, ...roadsOf(signIn) }),
       relayBase: () => relayBaseOf(signIn),
       isCurrent: signIn.isCurrent,
+      currentId: threads.currentId,
       onSettled: this.#settled,
       onFailed: (_, error) => notice.show(error),
       onGone: this.#gone,
     })
     void this.queue.ready.then((isRead) => isRead || !signIn.isCurrent() || notice.show(tr('发送失败')))
     this.queue.subscribe(this.#showChanged)
+    signIn.onRelayKnown(() => {
+      // Only now it shows whether they are for this relay.
+      for (const entry of this.queue.items()) void this.#show(entry)
+      this.queue.flush()
+    })
     threads.pulled.add((_, rows) => void this.queue.remove(...rows.map(({ id }) => id)))
   }
 
@@ -89,9 +95,10 @@ export class Outbox {
 
   #settled = (entry: SendQueueEntry, { conv, messages, seq }: SendAck) => {
     const { chats, rename, threads } = this.parts
-    if (newChatPeer(entry.convKey) !== undefined && conv) return rename(entry.convKey, conv)
+    const known = threads.currentId(entry.convKey)
+    if (newChatPeer(known) !== undefined && conv) return rename(known, conv)
     if (messages) this.#identify(entry, messages)
-    void threads.catchUp(conv || entry.convKey, seq)
+    void threads.catchUp(conv || known, seq)
     if (isPrivateAiChat(entry.convKey)) chats.refreshSoon()
   }
 

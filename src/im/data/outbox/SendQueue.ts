@@ -1,5 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import type { Clock } from '#platform/clock.ts'
+import { isSameRelay } from '#relay/http/relayService.ts'
 import { quietly } from '#shared/Listeners.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
@@ -16,9 +17,11 @@ export interface SendQueueParts {
   courier: Pick<Courier, 'deliver' | 'socketReturned'>
   clock: Clock
   windows: Windows
-  /** The relay that the app uses now. */
+  /** The relay that the app uses now, as soon as that is known. */
   relayBase(): string | undefined
   isCurrent(): boolean
+  /** The id that a chat has by now. */
+  currentId(conv: string): string
   onSettled(entry: SendQueueEntry, ack: SendAck): void
   onFailed(entry: SendQueueEntry, error: string): void
   /** Another window has sent or deleted it. */
@@ -48,6 +51,8 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
   #pauses = 0
   #cancelPause: (() => void) | undefined
   #dropAttempt: ((id: string) => void) | undefined
+  /** No longer wanted, though the phone still has them for a moment. */
+  readonly #dropped = new Set<string>()
   /** When a message last stopped keeping others back: their time begins only then. */
   #freedAt = 0
 
@@ -65,8 +70,10 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
   isOwn = ({ window }: SendQueueEntry) => window === this.parts.windows.own
 
   /** Whether it is for another relay than that of now. */
-  isElsewhere = ({ relayBase }: SendQueueEntry) =>
-    relayBase !== undefined && relayBase !== this.parts.relayBase()
+  isElsewhere = ({ relayBase }: SendQueueEntry) => {
+    const current = this.parts.relayBase()
+    return relayBase !== undefined && current !== undefined && !isSameRelay(relayBase, current)
+  }
 
   /** Takes messages in, all or none; false when the phone can't keep them. */
   enqueue = async (...messages: SendQueueEntry[]): Promise<boolean> => {
@@ -98,7 +105,7 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
 
   /** Changes a message that waits for its files. */
   async edit(id: string, change: (entry: SendQueueEntry) => SendQueueEntry) {
-    await this.#changeAnyway(edited(id, change))
+    await this.#note(edited(id, change))
     this.flush()
   }
 
@@ -109,16 +116,8 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
     const known = new Set(ids.filter(this.find))
     if (!known.size) return
     for (const id of known) this.#dropAttempt?.(id)
-    await this.#changeAnyway(without(known))
+    await this.#drop(known)
     this.flush()
-  }
-
-  /** A new chat goes by another id from now on. */
-  async rename(from: string, to: string) {
-    if (!this.items().some(({ convKey }) => convKey === from)) return
-    await this.#changeAnyway((entries) =>
-      entries.map((entry) => (entry.convKey === from ? { ...entry, convKey: to } : entry)),
-    )
   }
 
   /** Sends what can be sent. `wsRecovered` tells that the link has just come back. */
@@ -130,20 +129,11 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
 
   /** Sees what other windows have done, takes over from those that are closed, and sends what can be sent. */
   refresh = async (): Promise<boolean> => {
-    const { isCurrent, kept, onGone, windows } = this.parts
+    const { isCurrent, kept } = this.parts
     try {
       const stored = await kept.read()
       if (!isCurrent()) return false
-      const before = this.items()
-      const entries = stored.map((entry) => {
-        const known = this.find(entry.clientId)
-        return known && sameJson(known, entry) ? known : entry
-      })
-      const isSame = entries.length === before.length && entries.every((entry, at) => entry === before[at])
-      if (!isSame) this.#set(entries)
-      const ids = new Set(entries.map(({ clientId }) => clientId))
-      for (const entry of before) if (!ids.has(entry.clientId)) onGone(entry)
-      for (const { window = '' } of entries) if (window !== windows.own) this.#awaitEnd(window)
+      this.#adopt(stored)
       this.flush()
       return true
     } catch {
@@ -168,20 +158,42 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
   /** On the phone first, then here; nothing happens when the phone refuses. */
   async #change(edit: QueueEdit): Promise<boolean> {
     const { isCurrent, kept, windows } = this.parts
-    if (!isCurrent()) return false
-    const isKept = await kept.change(edit).then(
-      () => true,
-      () => false,
-    )
-    if (!isKept) return false
-    this.#set(edit(this.items()))
+    const stored = isCurrent() && (await kept.change(edit).catch(() => undefined))
+    if (!stored) return false
+    this.#adopt(stored)
     windows.announce()
     return true
   }
 
-  /** What has happened already counts, even if the phone can't note it: the relay takes no message twice. */
-  async #changeAnyway(edit: QueueEdit) {
-    if (!(await this.#change(edit))) this.#set(edit(this.items()))
+  /** What has happened already counts, even if the phone can't store it now. */
+  async #note(edit: QueueEdit) {
+    const { isCurrent, kept, windows } = this.parts
+    if (!isCurrent()) return
+    this.#adopt(await kept.note(edit).catch(() => edit(this.items())))
+    windows.announce()
+  }
+
+  /** Here at once, so that no other try begins, and then on the phone. */
+  async #drop(ids: ReadonlySet<string>) {
+    for (const id of ids) this.#dropped.add(id)
+    this.#set(without(ids)(this.items()))
+    await this.#note(without(ids))
+    for (const id of ids) this.#dropped.delete(id)
+  }
+
+  /** Takes over what the phone has. */
+  #adopt(stored: readonly SendQueueEntry[]) {
+    const { onGone, windows } = this.parts
+    const before = this.items()
+    const entries = without(this.#dropped)(stored).map((entry) => {
+      const known = this.find(entry.clientId)
+      return known && sameJson(known, entry) ? known : entry
+    })
+    const isSame = entries.length === before.length && entries.every((entry, at) => entry === before[at])
+    if (!isSame) this.#set(entries)
+    const ids = new Set(entries.map(({ clientId }) => clientId))
+    for (const entry of before) if (!ids.has(entry.clientId)) onGone(entry)
+    for (const { window = '' } of entries) if (window !== windows.own) this.#awaitEnd(window)
   }
 
   #set(entries: readonly SendQueueEntry[]) {
@@ -207,15 +219,15 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
       const { clientId } = entry
       const delivery = await this.#attempt(entry)
       if (!this.parts.isCurrent()) return
-      // It was taken back meanwhile, or found at the relay.
-      if (this.find(clientId) !== entry) continue
+      // It was deleted meanwhile, or found at the relay.
+      if (!this.find(clientId)) continue
       if (delivery.kind === 'stay') return this.#pause()
       if (delivery.kind === 'settled') {
         this.#pauses = 0
-        await this.#changeAnyway(without(new Set([clientId])))
+        await this.#drop(new Set([clientId]))
         quietly(() => this.parts.onSettled(entry!, delivery.ack))
       } else {
-        await this.#changeAnyway(edited(clientId, (entry) => ({ ...entry, error: delivery.error })))
+        await this.#note(edited(clientId, (entry) => ({ ...entry, error: delivery.error })))
         quietly(() => this.parts.onFailed(entry!, delivery.error))
       }
     }
@@ -226,9 +238,9 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
     if (!this.parts.isCurrent()) return undefined
     const waiting = new Set<string>()
     for (const entry of this.items()) {
-      if (isWaitingForFiles(entry)) waiting.add(entry.convKey)
-      else if (this.#isSendable(entry) && (entry.args.type === 'file' || !waiting.has(entry.convKey)))
-        return entry
+      const conv = this.parts.currentId(entry.convKey)
+      if (isWaitingForFiles(entry)) waiting.add(conv)
+      else if (this.#isSendable(entry) && (entry.args.type === 'file' || !waiting.has(conv))) return entry
     }
     return undefined
   }
@@ -243,12 +255,17 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
     const givenUp: Delivery = { kind: 'failed', error: tr('发送失败') }
     const left = this.#timeLeft(entry)
     if (left <= 0) return givenUp
+    if (this.parts.relayBase() === undefined) return { kind: 'stay' }
+    const ending = new AbortController()
     let disarm = () => {}
     const ended = new Promise<Delivery>((resolve) => {
       disarm = this.parts.clock.after(left, () => resolve(givenUp))
       this.#dropAttempt = (id) => id === entry.clientId && resolve({ kind: 'stay' })
     })
-    return Promise.race([this.parts.courier.deliver(entry.args), ended]).finally(disarm)
+    return Promise.race([this.parts.courier.deliver(entry.args, ending.signal), ended]).finally(() => {
+      disarm()
+      ending.abort()
+    })
   }
 
   #pause() {

@@ -4,7 +4,7 @@ import { normalizeRelayUrl } from '#relay/http/addresses.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { fileRefForSend, type ImFileBody, parseFileBody } from '#shared/im/fileBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
-import { type ImQuote, readQuote } from '#shared/im/quotes.ts'
+import { type ImQuote, isSeq, readQuote } from '#shared/im/quotes.ts'
 import type { ImSendArgs, PrivateDelivery } from '#shared/im/sending.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 
@@ -92,6 +92,49 @@ function readRow(value: unknown): QueuedRow[] {
   ]
 }
 
+const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
+
+const types = ['code', 'file', 'location'] as const
+const privatePaths = ['/app/im/assistant-private/send', '/app/im/colleague-private/send'] as const
+
+function readDelivery(value: unknown, id: string): PrivateDelivery | undefined {
+  const { account, base, body, conv, path: stored } = isRecord(value) ? value : {}
+  const path = privatePaths.find((one) => one === stored)
+  if (!path || typeof account !== 'string' || typeof base !== 'string' || !isRecord(body)) return undefined
+  const { colleagueId, host, quote, text } = body
+  const { selectedText, seq } = isRecord(quote) ? quote : {}
+  return definedFields({
+    account,
+    base,
+    conv: filledText(conv),
+    path,
+    body: definedFields({
+      id,
+      colleagueId: filledText(colleagueId),
+      host: filledText(host),
+      text: filledText(text),
+      quote: isSeq(seq) ? definedFields({ seq, selectedText: filledText(selectedText) }) : undefined,
+    }),
+  })
+}
+
+/** All but what follows from its files. */
+function readArgs(args: Record<string, unknown>, id: string): QueuedArgs {
+  const { body, conv, fileId, mentions, privateDelivery, privateRows, quote, to, type } = args
+  return definedFields({
+    id,
+    conv: filledText(conv),
+    to: filledText(to),
+    type: types.find((one) => one === type),
+    body: textOf(body),
+    fileId: filledText(fileId),
+    mentions: Array.isArray(mentions) ? mentions.flatMap((one) => filledText(one) ?? []) : undefined,
+    quote: readQuote(quote),
+    privateDelivery: readDelivery(privateDelivery, id),
+    privateRows: Array.isArray(privateRows) ? privateRows.flatMap(readRow) : undefined,
+  })
+}
+
 function relayOf({ args, relayBase }: Record<string, unknown>): string | undefined {
   const { privateDelivery, _privateTarget } = isRecord(args) ? args : {}
   const base =
@@ -104,32 +147,26 @@ function relayOf({ args, relayBase }: Record<string, unknown>): string | undefin
 /** A message as this or an earlier version of the app has left it on the phone. */
 export function readQueuedMessage(value: unknown, now: number): SendQueueEntry | undefined {
   if (!isRecord(value)) return undefined
-  const { args, clientId, convKey, held, localBody, pendingSince, queuedAt, state, window } = value
+  const { args, clientId, convKey, localBody, pendingSince, queuedAt, state, window } = value
   const isMessage = typeof convKey === 'string' && typeof queuedAt === 'number' && isRecord(args)
   if (!isMessage || typeof clientId !== 'string' || !clientId) return undefined
-  const { privateRows, quote, ...sent } = args
-  const entry: SendQueueEntry = definedFields({
-    convKey,
-    clientId,
-    queuedAt,
-    args: definedFields({
-      ...sent,
-      id: clientId,
-      quote: readQuote(quote),
-      privateRows: Array.isArray(privateRows) ? privateRows.flatMap(readRow) : undefined,
+  const entry = withFiles(
+    definedFields({
+      convKey,
+      clientId,
+      queuedAt,
+      args: readArgs(args, clientId),
+      localBody: filledText(localBody),
+      relayBase: relayOf(value),
+      pendingSince: typeof pendingSince === 'number' ? pendingSince : now,
+      window: filledText(window),
     }),
-    localBody: filledText(localBody),
-    relayBase: relayOf(value),
-    pendingSince: typeof pendingSince === 'number' ? pendingSince : now,
-    window: filledText(window),
-  })
-  const waitsForFiles = held === true && rowsWithLocalFiles(entry).length > 0
-  const error =
-    filledText(value.error) ?? lossOf(entry, !waitsForFiles && (state === 'failed' || held === true))
-  return { ...entry, ...(waitsForFiles && { held: true }), ...(error && { error }) }
+  )
+  const error = filledText(value.error) ?? lossOf(entry, state === 'failed' || value.held === true)
+  return { ...entry, ...(error && { error }) }
 }
 
-function lossOf({ relayBase }: SendQueueEntry, hasFailed: boolean) {
+function lossOf({ held, relayBase }: SendQueueEntry, hasFailed: boolean) {
   if (!relayBase) return tr('旧消息未记录服务节点，请核对后重试')
-  return hasFailed ? tr('发送失败') : undefined
+  return hasFailed && !held ? tr('发送失败') : undefined
 }

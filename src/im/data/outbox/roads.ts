@@ -1,26 +1,30 @@
 import { tr } from '#i18n/locale.ts'
 import { normalizeRelayUrl } from '#relay/http/addresses.ts'
+import { isSameRelay } from '#relay/http/relayService.ts'
 import type { ImSendResult } from '#relay/socket/ImSends.ts'
 import { readMessages } from '#shared/im/messages.ts'
 import { type PrivateDelivery, validatePrivateSendReply } from '#shared/im/sending.ts'
-import type { SignIn } from '../SignIn.ts'
+import type { MessagingSignIn } from '../MessagingSignIn.ts'
 import { type HttpSendResult, readAck } from './Courier.ts'
 import type { QueuedArgs } from './queuedMessages.ts'
 
 /** The relay that the app uses now, in the form in which messages remember theirs. */
-export function relayBaseOf({ ctl }: Pick<SignIn, 'ctl'>) {
+export function relayBaseOf({ ctl }: Pick<MessagingSignIn, 'ctl'>) {
   const base = ctl.httpAuth()?.base
   return base && normalizeRelayUrl(base)
 }
 
 /** Both ways from the queue to the relay. */
-export const roadsOf = (signIn: SignIn) => ({
+export const roadsOf = (signIn: MessagingSignIn) => ({
   wsSend: (args: QueuedArgs): Promise<ImSendResult> =>
     signIn.ctl.imSend({ ...args }).catch(() => ({ kind: 'undelivered', wsOpen: false })),
 
-  async httpSend({ privateDelivery, privateRows: _, ...args }: QueuedArgs): Promise<HttpSendResult> {
-    if (privateDelivery) return sendPrivately(signIn, privateDelivery)
-    const reply = await signIn.ask('POST', '/app/im/send', args)
+  async httpSend(
+    { privateDelivery, privateRows: _, ...args }: QueuedArgs,
+    signal: AbortSignal,
+  ): Promise<HttpSendResult> {
+    if (privateDelivery) return sendPrivately(signIn, privateDelivery, signal)
+    const reply = await signIn.ask('POST', '/app/im/send', { body: args, signal })
     return reply?.ok ? { ack: readAck(reply.ok) } : refusalOf(reply)
   },
 })
@@ -30,11 +34,16 @@ const refusalOf = (reply: { error?: string; status?: number } | undefined, other
   ...(reply?.status !== undefined && { status: reply.status }),
 })
 
-async function sendPrivately(signIn: SignIn, delivery: PrivateDelivery): Promise<HttpSendResult> {
+async function sendPrivately(
+  signIn: MessagingSignIn,
+  delivery: PrivateDelivery,
+  signal: AbortSignal,
+): Promise<HttpSendResult> {
   const { account, base, body, conv, path } = delivery
-  if (account !== signIn.me || normalizeRelayUrl(base) !== relayBaseOf(signIn))
+  const current = relayBaseOf(signIn)
+  if (account !== signIn.me || (current && !isSameRelay(base, current)))
     return { error: tr('登录账号或服务节点已切换，消息未发送'), status: 409 }
-  const reply = await signIn.ask('POST', path, body)
+  const reply = await signIn.ask('POST', path, { body, signal })
   const stored = reply?.ok?.messages
   const messages = readMessages(Array.isArray(stored) ? stored : [])
   const [first] = messages

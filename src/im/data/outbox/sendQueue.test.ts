@@ -1,11 +1,13 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
+import { normalizeRelayUrl } from '#relay/http/addresses.ts'
+import { relayNodes } from '#relay/http/relayNodes.ts'
 import type { ImSendResult } from '#relay/socket/ImSends.ts'
 import { createOutboxStorage, type OutboxStorage } from '#shared/outboxStorage.ts'
 import { Courier, type HttpSendResult } from './Courier.ts'
 import { imSendQueueKey, KeptQueue, wipeSendQueues } from './KeptQueue.ts'
-import { type SendQueueEntry, withSentFile } from './queuedMessages.ts'
+import { queuedRows, type SendQueueEntry, withSentFile } from './queuedMessages.ts'
 import { SendQueue } from './SendQueue.ts'
 import { TestWindow } from './testWindow.ts'
 
@@ -18,7 +20,7 @@ let storage: OutboxStorage
 let received: string[]
 /** How often each way was tried. */
 let tried: { http: number; socket: number }
-let base: string
+let base: string | undefined
 let isSignedIn: boolean
 /** Whatever the ways to the relay do; they take what they are given unless a test says otherwise. */
 let overSocket: (id: string) => Promise<ImSendResult>
@@ -57,6 +59,7 @@ function open(window = new TestWindow()) {
     }),
     relayBase: () => base,
     isCurrent: () => isSignedIn,
+    currentId: (conv) => conv,
     onSettled: ({ clientId }) => outcomes.push(`${clientId} sent`),
     onFailed: ({ clientId }, error) => outcomes.push(`${clientId}: ${error}`),
     onGone: ({ clientId }) => outcomes.push(`${clientId} gone`),
@@ -189,12 +192,90 @@ test('what the relay has already, or nobody wants sent any more, isn’t sent', 
   expect([received, queue.items(), outcomes]).toEqual([['c'], [], ['c sent']])
 })
 
+const fill = () => vi.spyOn(storage, 'change').mockRejectedValue(new Error('QuotaExceededError'))
+
 test('nothing is sent that the phone can’t keep', async () => {
   const queue = open()
   await queue.ready
-  await storage.set(imSendQueueKey('ann'), '{"broken":')
+  fill()
   expect(await queue.enqueue(message('a'))).toBe(false)
   expect([received, queue.items()]).toEqual([[], []])
+})
+
+test('a phone that fills up meanwhile forgets neither what was sent nor what was deleted', async () => {
+  const queue = open()
+  await queue.enqueue(photo('deleted'), message('sent', { convKey: 'd:2' }))
+  const full = fill()
+  await clock.advance(0)
+  await queue.remove('deleted')
+  await queue.refresh()
+  await clock.advance(60_000)
+  expect([received, outcomes, queue.items()]).toEqual([['sent'], ['sent sent'], []])
+  full.mockRestore()
+  await queue.enqueue(photo('next'))
+  const next = open()
+  await next.ready
+  expect(next.items().map(({ clientId }) => clientId)).toEqual(['next'])
+})
+
+test('an outbox that can’t be read is laid aside with the next message, and its files with it', async () => {
+  await storage.set(imSendQueueKey('ann'), '[{"args":{"type":"file"},"localBody":"local:file-1"')
+  const queue = open()
+  expect(await queue.ready).toBe(false)
+  expect(await queue.enqueue(message('a'))).toBe(true)
+  await clock.advance(0)
+  expect([received, await open().ready]).toEqual([['a'], true])
+  const isNamed = await new KeptQueue(storage, 'ann', clock).finder()
+  expect(['file-1', 'file-2'].map(isNamed)).toEqual([true, false])
+  await wipeSendQueues(storage)
+  expect((await new KeptQueue(storage, 'ann', clock).finder())('file-1')).toBe(false)
+})
+
+test.each([
+  ['between two tries', async () => ({ error: 'offline' }), 500],
+  ['while one is under way', () => later(900).then(() => ({ error: 'offline' })), 500],
+  ['after its time', async () => ({ error: 'offline' }), 30_100],
+])('a message that is deleted %s isn’t tried again', async (_, http, ms) => {
+  overSocket = closed
+  overHttp = http
+  const queue = open()
+  await queue.enqueue(message('a'))
+  await clock.advance(ms)
+  const before = tried.http
+  await queue.remove('a')
+  await clock.advance(60_000)
+  expect([tried.http, queue.items()]).toEqual([before, []])
+})
+
+test('once its time is over nothing goes on trying behind the user’s back', async () => {
+  overSocket = closed
+  overHttp = () => later(1000).then(() => ({ error: 'offline' }))
+  const queue = open()
+  await queue.enqueue(message('a'))
+  await clock.advance(30_000)
+  const before = tried.http
+  overHttp = async (id) => ({ ack: take(id) })
+  await clock.advance(60_000)
+  expect([tried.http, received, outcomes]).toEqual([before, [], ['a: 发送失败']])
+})
+
+test('what was written before the relay is known, or for its other region, leaves through the one in use', async () => {
+  const [one, other] = relayNodes.map(({ ws }) => normalizeRelayUrl(ws))
+  base = one
+  overSocket = () => never
+  overHttp = () => never
+  const window = new TestWindow()
+  await open(window).enqueue(message('a'))
+  window.close()
+  base = undefined
+  overSocket = async (id) => ({ kind: 'ack', ...take(id) })
+  const queue = open()
+  await clock.advance(100)
+  expect([received, queue.items().map(queue.isElsewhere)]).toEqual([[], [false]])
+  base = other
+  queue.flush()
+  await clock.advance(0)
+  expect(received).toEqual(['a'])
 })
 
 test('a message stays with the relay that it was written for', async () => {
@@ -212,6 +293,22 @@ test('a message stays with the relay that it was written for', async () => {
   elsewhere.flush()
   await clock.advance(0)
   expect(received).toEqual(['a'])
+})
+
+test('a field of the wrong type costs only itself', async () => {
+  const odd = {
+    body: { text: 'hi' },
+    to: 'lin',
+    mentions: ['lin', null],
+    quote: 5,
+    type: [],
+    privateRows: {},
+  }
+  const entry = { ...message('a'), relayBase: relay, args: odd, localBody: 7 }
+  await storage.set(imSendQueueKey('ann'), JSON.stringify([entry]))
+  const [read] = await new KeptQueue(storage, 'ann', clock).read()
+  expect(read).toEqual({ ...message('a'), relayBase: relay, args: { id: 'a', to: 'lin', mentions: ['lin'] } })
+  expect(queuedRows(read!)).toEqual([{ id: 'a', type: 'text', body: '', at: read!.queuedAt }])
 })
 
 test('what an earlier version has left is read, and none of it sent anywhere by guess', async () => {

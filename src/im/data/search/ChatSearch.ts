@@ -1,7 +1,7 @@
+import type { Asker } from '#relay/http/SignedIn.ts'
 import { isSeq } from '#shared/im/quotes.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
-import type { Asker } from '../SignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 import { searchPauseMs } from './ImSearch.ts'
 

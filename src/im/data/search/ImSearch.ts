@@ -1,9 +1,9 @@
+import type { Asker } from '#relay/http/SignedIn.ts'
 import { isSeq } from '#shared/im/quotes.ts'
 import { type GroupMemberHits, parseGroupMemberHits } from '#shared/names/matchGroup.ts'
 import { isSearchableQuery, normalizeImSearchQuery } from '#shared/names/query.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
-import type { Asker } from '../SignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 
 export const searchPauseMs = 300

@@ -1,19 +1,20 @@
 import { apkFileName } from '#files/phone/apk.ts'
 import { lastingAuth } from '#files/relay/chatFiles.ts'
 import { tr } from '#i18n/locale.ts'
+import { inTime } from '#platform/clock.ts'
 import { randomId } from '#platform/randomId.ts'
 import { errorMessage } from '#relay/errors.ts'
-import { isGroupChat } from '#shared/im/conversationIds.ts'
+import { isDirectChat, isGroupChat, newChatWith } from '#shared/im/conversationIds.ts'
 import type { ImFileBody } from '#shared/im/fileBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import type { ImQuote } from '#shared/im/quotes.ts'
 import type { Chats } from '../chats/Chats.ts'
+import type { MessagingSignIn } from '../MessagingSignIn.ts'
 import type { Notice } from '../Notice.ts'
 import { KeptQueue } from '../outbox/KeptQueue.ts'
 import type { Outbox } from '../outbox/Outbox.ts'
-import { queuedRows, rowsWithLocalFiles, type SendQueueEntry } from '../outbox/queuedMessages.ts'
+import { rowsWithLocalFiles, type SendQueueEntry } from '../outbox/queuedMessages.ts'
 import { relayBaseOf } from '../outbox/roads.ts'
-import type { SignIn } from '../SignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 import { baseIdOf } from '../threads/LocalRows.ts'
 import type { Threads } from '../threads/Threads.ts'
@@ -27,9 +28,12 @@ import { PendingSaves } from './PendingSaves.ts'
 
 const shortestVoiceMs = 600
 const notKept = '消息暂存失败，请重试'
+const relayUnknown = '暂无法确认原服务节点，请联网后重试'
+/** As long as a message that is on its way. */
+const patienceMs = 30_000
 
 export interface SendingParts {
-  signIn: SignIn
+  signIn: MessagingSignIn
   surroundings: Surroundings
   chats: Chats
   threads: Threads
@@ -45,7 +49,7 @@ export type DirectMessage =
 
 /** Why nothing can be sent to a conversation of which too little is known. */
 function unreachable(parts: readonly OutgoingPart[]) {
-  const texts = [tr('暂无法确认原服务节点，请联网后重试')]
+  const texts = [tr(relayUnknown)]
   if (parts.some(({ type }) => type === 'file'))
     texts.push(tr('附件尚未上传，请联网后重试；关闭应用后可能需要重新选择'))
   return texts.join('；')
@@ -53,6 +57,15 @@ function unreachable(parts: readonly OutgoingPart[]) {
 
 const localFileKeys = (entry: SendQueueEntry) =>
   rowsWithLocalFiles(entry).map(({ file }) => localFileKey(file.fileId))
+
+/** For a message of an earlier version, which doesn't say whose relay it was meant for. */
+async function confirmRelay(base: string) {
+  const { confirmDialog } = await import('#ui/layers/confirmDialog.tsx')
+  return confirmDialog({
+    message: `${tr('发送时节点未确认。请核对当前节点，确认将这条已保留消息发送到：')} ${base}？`,
+    confirmText: tr('重试'),
+  })
+}
 
 /** Sends what the user wants sent, and once more what didn't get through. Its answers tell whether the phone has it safe. */
 export class Sending {
@@ -63,14 +76,14 @@ export class Sending {
   readonly uploads: Uploads
   readonly files: OutgoingFiles
   readonly #modelSaves = new PendingSaves()
-  readonly #queued = new Set<string>()
 
   constructor(private readonly parts: SendingParts) {
-    const { files, notice, outbox, signIn, surroundings } = parts
+    const { chats, files, notice, outbox, signIn, surroundings, threads } = parts
     this.files = files
     this.composers = new Composers({
-      account: signIn.me,
-      relay: () => relayBaseOf(signIn) ?? '',
+      signIn,
+      currentId: threads.currentId,
+      firstId: (conv) => (isDirectChat(conv) ? newChatWith(chats.find(conv)?.peer ?? '') : conv),
       store: surroundings.keyValue,
       files,
       notify: notice.show,
@@ -83,23 +96,18 @@ export class Sending {
       auth: lastingAuth(signIn.ctl),
       line: { ctl: signIn.ctl, surroundings },
       isCurrent: signIn.isCurrent,
+      currentId: threads.currentId,
       transport: surroundings.uploadTransport,
     })
     outbox.queue.subscribe(this.#emptyComposers)
     void this.#dropForgottenFiles()
   }
 
-  /** What lies in the outbox, be it by another window or an earlier run of the app, isn't to be written any more. */
+  /** What an earlier run of the app has left in the outbox isn't to be written any more. */
   #emptyComposers = () => {
     const { queue } = this.parts.outbox
-    for (const entry of queue.items()) {
-      const isOwn = queue.isOwn(entry)
-      const mark = `${entry.clientId} ${isOwn}`
-      if (this.#queued.has(mark)) continue
-      this.#queued.add(mark)
-      const ids = [entry.clientId, ...localFileKeys(entry)]
-      this.composers.of(entry.convKey).sent(ids, queuedRows(entry)[0]?.quote, isOwn)
-    }
+    for (const entry of queue.items().filter(queue.isOwn))
+      this.composers.of(entry.convKey).forget([entry.clientId, ...localFileKeys(entry)])
   }
 
   /** Files stay behind when the app ends in the moment in which their message is given up. */
@@ -108,11 +116,9 @@ export class Sending {
     const { clock, keyValue, outbox } = surroundings
     const kept = await this.files.kept()
     // A file goes from the draft to the outbox: in this order it is found in one of them.
-    const drafted = draftFileKeys(keyValue)
-    const entries = await new KeptQueue(outbox, signIn.me, clock).read().catch(() => undefined)
-    if (!entries) return
-    const named = new Set([...drafted, ...entries.flatMap(localFileKeys)])
-    this.files.forget(kept.filter((key) => !named.has(key)))
+    const drafted = new Set(draftFileKeys(keyValue))
+    const isQueued = await new KeptQueue(outbox, signIn.me, clock).finder().catch(() => undefined)
+    if (isQueued) this.files.forget(kept.filter((key) => !drafted.has(key) && !isQueued(key)))
   }
 
   /** A group's next message waits for this choice of a model, so that it reaches the colleague with the new one. */
@@ -199,18 +205,32 @@ export class Sending {
     } catch (error) {
       return errorMessage(error)
     }
-    const isQueued = await this.parts.outbox.queue.enqueue(...entries)
-    return isQueued ? undefined : tr(notKept)
+    if (!(await this.#findRelay())) return tr(relayUnknown)
+    const { outbox, threads } = this.parts
+    // The user may have deleted it while it waited.
+    const wanted = entries.filter(({ clientId }) => threads.of(conv).local.find(clientId).length)
+    return !wanted.length || (await outbox.queue.enqueue(...wanted)) ? undefined : tr(notKept)
+  }
+
+  /** At the start of the app the relay isn't known yet; until it is, the composer's draft keeps the message safe. */
+  #findRelay() {
+    const { signIn, surroundings } = this.parts
+    if (relayBaseOf(signIn)) return true
+    let stop = () => {}
+    const found = new Promise<boolean>((resolve) => {
+      stop = signIn.onRelayKnown(() => resolve(true))
+    })
+    return inTime(surroundings.clock, patienceMs, found, false).finally(stop)
   }
 
   async #entriesFor(conv: string, parts: readonly OutgoingPart[], quote: ImQuote | undefined) {
     const { chats, signIn, surroundings } = this.parts
     const find = () => destinationOf(conv, chats.find(conv))
     const destination = find() ?? (await chats.refresh().then(find))
+    const about = { conv, quote, at: surroundings.clock.now() }
+    if (destination && !('path' in destination)) return messagesTo(destination, parts, about)
     const base = relayBaseOf(signIn)
     if (!destination || !base) return unreachable(parts)
-    const about = { conv, quote, at: surroundings.clock.now() }
-    if (!('path' in destination)) return messagesTo(destination, parts, about)
     const isSupported = parts.every(({ type }) => type === undefined || type === 'file')
     if (!isSupported) return tr('此消息类型暂不支持发送给 AI')
     return [privateMessageTo(destination, parts, { ...about, base, account: signIn.me })]
@@ -221,25 +241,17 @@ export class Sending {
     const { notice, outbox } = this.parts
     const { queue } = outbox
     const entry = queue.find(baseIdOf(id))
-    if (entry?.error === undefined) return
+    if (!entry) return notice.show(tr('发送失败'))
     if (queue.isElsewhere(entry)) return notice.show(tr('登录账号或服务节点已切换，消息未发送'))
-    if (!entry.relayBase && !(await this.#confirmRelay())) return
+    if (entry.error === undefined) return queue.flush()
+    const base = relayBaseOf(this.parts.signIn)
+    if (!base) return notice.show(tr(relayUnknown))
+    if (!entry.relayBase && !(await confirmRelay(base))) return
     for (const key of localFileKeys(entry))
       if (queue.isOwn(entry) && !(await this.files.find(key)))
         return notice.show(tr('原文件已不在,请重新选择发送'))
     const isWanted = queue.find(entry.clientId)?.error !== undefined
     if (isWanted && !(await queue.retry(entry.clientId))) notice.show(tr(notKept))
-  }
-
-  /** For a message of an earlier version, which doesn't say whose relay it was meant for. */
-  async #confirmRelay() {
-    const base = relayBaseOf(this.parts.signIn)
-    if (!base) return false
-    const { confirmDialog } = await import('#ui/layers/confirmDialog.tsx')
-    return confirmDialog({
-      message: `${tr('发送时节点未确认。请核对当前节点，确认将这条已保留消息发送到：')} ${base}？`,
-      confirmText: tr('重试'),
-    })
   }
 
   /** Deletes a message that isn't sent; it never will be. */

@@ -12,7 +12,7 @@ export async function hideMessage(
     await sending.discardLocalMessage(conv, message)
     return undefined
   }
-  const reply = await signIn.ask('POST', '/app/im/hide', { conv, seq: message.seq })
+  const reply = await signIn.ask('POST', '/app/im/hide', { body: { conv, seq: message.seq } })
   if (reply?.ok) threads.of(conv).remove(message.seq)
   else if (reply?.error && !silent) notice.show(reply.error)
   return reply?.error

@@ -10,6 +10,8 @@ import { numberOf, type TestMessage, TestWriter } from './testWriter.ts'
 
 vi.stubGlobal('window', new EventTarget())
 
+const seed = Number(process.env.SEED ?? 3)
+
 const wholeFetch = fetch
 const until: Record<NetworkTrouble, number> = { noNetwork: 0, lostReplies: 0, slowNetwork: 0 }
 vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
@@ -37,7 +39,7 @@ async function openWindow(convs: readonly string[], phone: ReturnType<typeof tes
   async function load() {
     Object.assign(until, { noNetwork: 0, lostReplies: 0, slowNetwork: 0 })
     for (const trouble of linkTroubles) if (trouble !== 'cut') order(trouble, { ms: 0 })
-    const { close, messaging } = await signInTo(sandbox, account, phone)
+    const { close, messaging } = await signInTo(sandbox, account, phone, { findsRelayAfterMs: 200 })
     const stop = followRelay(messaging)
     await vi.waitFor(() => expect(messaging.chats.snapshot().isLoaded).toBe(true))
     const end = () => {
@@ -52,6 +54,8 @@ async function openWindow(convs: readonly string[], phone: ReturnType<typeof tes
     again: (message: TestMessage) => page.writer.again(message),
     resume: (message: TestMessage) => page.writer.resume(message),
     retryFailed: () => page.writer.retryFailed(),
+    discard: (message: TestMessage) => page.writer.discard(message),
+    idOf: (conv: string) => page.writer.idOf(conv),
     unsent: () => page.writer.unsent(),
     shown: () => page.writer.shown(),
     end: () => page.end(),
@@ -64,8 +68,8 @@ async function openWindow(convs: readonly string[], phone: ReturnType<typeof tes
 
 test('whatever happens on the way, each message arrives once', async () => {
   const groups = ['徒步', '周会', '聚餐'].map((title) => order('group', { title, members: ['lin'] }))
-  const direct = order('message', { from: 'yuan', text: '在吗' })
-  const convs = [...[...groups, direct].map((chat) => (chat as { conv: string }).conv), `s:${username}`]
+  const own = groups.map((chat) => (chat as { conv: string }).conv)
+  const convs = [...own, `s:${username}`, 'new:lin', 'new:yuan']
   const phone = testPhone()
   const windows = [await openWindow(convs, phone), await openWindow(convs, phone)]
   const numbers = Array.from({ length: 100 }, (_, at) => at + 1)
@@ -74,7 +78,7 @@ test('whatever happens on the way, each message arrives once', async () => {
     else order(trouble, { ms: Math.round(ms) })
     if (trouble === 'delay') setTimeout(() => order('delay', { ms: 0 }), ms)
   }
-  await writeThroughTrouble({ windows, disturb }, convs, numbers, 3)
+  const deleted = await writeThroughTrouble({ windows, disturb }, convs, numbers, seed)
 
   await vi.waitFor(
     async () => {
@@ -84,9 +88,13 @@ test('whatever happens on the way, each message arrives once', async () => {
     { timeout: 30_000, interval: 300 },
   )
   const chats = chatsOf(sandbox.world).of(sandbox.world.accounts.get(username)!)
-  const stored = () => convs.map((conv) => chats.find(({ id }) => id === conv)!.messages.map(numberOf))
-  const mine = stored().flat().filter(Boolean)
-  expect(mine.sort((a, b) => a - b)).toEqual(numbers)
+  const ids = convs.map(windows[0]!.idOf)
+  const stored = () => ids.map((conv) => chats.find(({ id }) => id === conv)!.messages.map(numberOf))
+  const arrived = stored().flat().filter(Boolean)
+  // What was deleted may have been at the relay already.
+  const wanted = numbers.filter((number) => !deleted.has(number) || arrived.includes(number))
+  expect(arrived.sort((a, b) => a - b)).toEqual(wanted)
+  expect(deleted.size).toBeGreaterThan(0)
   for (const window of windows) {
     await vi.waitFor(async () => expect(await window.shown()).toEqual(stored()))
     window.end()

@@ -32,8 +32,8 @@ beforeEach(() => {
   }
 })
 
-async function start(phone = testPhone()) {
-  const it = await signInTo(sandbox, account, phone)
+async function start(phone = testPhone(), findsRelayAfterMs = 0) {
+  const it = await signInTo(sandbox, account, phone, { findsRelayAfterMs })
   const end = () => {
     stopFollowing()
     it.close()
@@ -115,6 +115,25 @@ test('whoever writes on at once writes the next message, and gets back what the 
   expect(composer.snapshot().text).toBe('还有雨衣\n和帽子')
 })
 
+test('what is deleted while it waits for a choice is never sent', async () => {
+  const conv = group()
+  const { messaging } = await start()
+  const { outbox, sending, threads } = messaging
+  let choose = (_: string) => {}
+  const choice = new Promise<string>((resolve) => {
+    choose = resolve
+  })
+  sending.trackGroupModelSave(conv, choice)
+  sending.composers.of(conv).write('算了')
+  const submitted = submitComposer(messaging, conv)
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['算了 sending']))
+  await sending.discardLocalMessage(conv, threads.of(conv).snapshot().rows.at(-1)!)
+  choose('model')
+  await submitted
+  expect([shown(messaging, conv), outbox.queue.items()]).toEqual([[], []])
+  expect(sending.composers.of(conv).snapshot().text).toBe('')
+})
+
 test('photos that a cut line has stopped go on once it is back, and before the text', async () => {
   const conv = group()
   const { messaging } = await start()
@@ -149,6 +168,42 @@ test('the first photos to somebody new both arrive, and the draft goes along to 
   expect(composer.snapshot().text).toBe('你好')
 })
 
+test('the first words to somebody new arrive once each, however fast they come, and so do the files', async () => {
+  const { messaging } = await start()
+  const { openChat, sending, threads } = messaging
+  openChat.open('new:yuan')
+  const uploads = vi.spyOn(globalThis, 'fetch')
+  const words = Array.from({ length: 12 }, (_, at) => `${at + 1}`)
+  for (const word of words) {
+    const composer = sending.composers.of(threads.currentId('new:yuan'))
+    expect(composer.snapshot().text).toBe('')
+    composer.write(word)
+    if (word === '3') composer.addFiles([photo('a.png'), photo('b.png')])
+    void submitComposer(messaging, 'new:yuan')
+    await new Promise((resolve) => setTimeout(resolve, 5))
+  }
+  const all = [...words.slice(0, 2), 'a.png', 'b.png', ...words.slice(2)]
+  await vi.waitFor(() => expect(shown(messaging, openChat.snapshot().conv!)).toEqual(all), 8000)
+  expect(uploads.mock.calls.filter(([address]) => String(address).includes('/upload/init'))).toHaveLength(2)
+  expect(sending.composers.of(openChat.snapshot().conv!).snapshot()).toMatchObject({ text: '', files: [] })
+  uploads.mockRestore()
+})
+
+test('a chat that opens before the relay is known has its draft, and what is written there is sent', async () => {
+  const conv = group()
+  const { end, messaging, phone } = await start()
+  messaging.sending.composers.of(conv).write('八点')
+  end()
+  const { messaging: next } = await start(phone, 600)
+  const composer = next.sending.composers.of(conv)
+  next.openChat.open(conv)
+  composer.write('见')
+  expect(JSON.stringify(phone.keyValue.keys().map(phone.keyValue.get))).toContain('见')
+  await vi.waitFor(() => expect(composer.snapshot().text).toBe('八点\n见'))
+  expect([next.openChat.snapshot().conv, next.signIn.isCurrent()]).toEqual([conv, true])
+  end()
+})
+
 test('after a restart photos go on their way, and the files that were chosen are still there', async () => {
   const conv = group()
   const { end, messaging, phone } = await start()
@@ -161,7 +216,7 @@ test('after a restart photos go on their way, and the files that were chosen are
   await composer.addFiles([])
   end()
 
-  const { messaging: next } = await start(phone)
+  const { messaging: next } = await start(phone, 300)
   await vi.waitFor(() => expect(shown(next, conv)).toEqual(['a.png', 'b.png']), 5000)
   const { files } = next.sending.composers.of(conv).snapshot()
   await vi.waitFor(() =>
@@ -248,7 +303,7 @@ test('a group hears who is mentioned; an AI colleague only once AI may be used',
   const composer = messaging.sending.composers.of(conv)
   consent.accepted = false
   composer.write('@小满 写个提纲')
-  await submitComposer(messaging, conv, people)
+  await submitComposer(messaging, conv, () => people)
   expect([composer.snapshot().text, shown(messaging, conv)]).toEqual(['@小满 写个提纲', []])
 
   composer.write('@小林 @小满 写个提纲')
@@ -258,13 +313,34 @@ test('a group hears who is mentioned; an AI colleague only once AI may be used',
     choose = resolve
   })
   messaging.sending.trackGroupModelSave(conv, choice)
-  const sending = submitComposer(messaging, conv, Promise.resolve(people))
+  const sending = submitComposer(messaging, conv, () => people)
   await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@小林 @小满 写个提纲 sending']))
   expect(messaging.outbox.queue.items()).toEqual([])
   choose('model')
   await sending
   expect(messaging.outbox.queue.items()).toMatchObject([{ args: { conv, mentions: ['lin'] } }])
   await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@小林 @小满 写个提纲']))
+})
+
+test('what is sent is what stands there, also after waiting for who is mentioned', async () => {
+  const conv = group()
+  const { messaging } = await start()
+  const { groups, sending } = messaging
+  const composer = sending.composers.of(conv)
+  let load = (_: boolean) => {}
+  const loading = new Promise<boolean>((resolve) => {
+    load = resolve
+  })
+  vi.spyOn(groups.of(conv), 'loadRoster').mockReturnValue(loading)
+  composer.write('@小林 七点见')
+  await submitComposer(messaging, conv)
+  consent.accepted = false
+  composer.write('@小林 八点见')
+  const submitted = submitComposer(messaging, conv)
+  composer.write('@小林 九点见')
+  load(true)
+  await submitted
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@小林 七点见', '@小林 九点见']))
 })
 
 test('a recording takes the quote with it, a slip of the finger nothing', async () => {

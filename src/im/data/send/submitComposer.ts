@@ -18,65 +18,75 @@ const peopleWithinMs = 8000
 const mostMentions = 20
 const mostPrivateFiles = 104
 
+type Mentionable = () => readonly Person[]
+
 const underWay = new WeakSet<ChatComposer>()
 
 /**
- * Sends what is written in a conversation. `people` are those who can be mentioned in a group, or will be once they are
- * loaded. The composer is free for the next message as soon as this one shows in the conversation.
+ * Sends what stands in a conversation's composer, which is free for the next message at once. `mentionable` gives the
+ * people of a group as far as they are loaded.
  */
 export async function submitComposer(
   messaging: Messaging,
   conv: string,
-  people: readonly Person[] | Promise<readonly Person[]> = [],
+  mentionable: Mentionable = () => [],
 ) {
   const { notice, sending, signIn } = messaging
   const composer = sending.composers.of(conv)
   if (underWay.has(composer)) return
   underWay.add(composer)
-  let taken: Written | undefined
   try {
-    const outgoing = await partsOf(messaging, conv, people).finally(() => underWay.delete(composer))
-    if (!outgoing) return
-    taken = outgoing.written
-    composer.take(taken)
-    await sending.send(conv, outgoing.parts, taken.quote)
+    if (composer.isLoading) await composer.ready
+    const mayReachAi = isGroupChat(conv) && composer.snapshot().text.includes('@') && !aiConsentAccepted()
+    if (mayReachAi && !(await askForConsent(messaging, conv, mentionable))) return
+  } finally {
+    underWay.delete(composer)
+  }
+  if (!isSendable(messaging, conv)) return
+  const written = composer.take()
+  let isSafe = false
+  try {
+    const parts = await partsOf(messaging, conv, written, mentionable())
+    isSafe = await sending.send(conv, parts, written.quote)
   } catch (error) {
     notice.show(errorMessage(error))
-  } finally {
-    // What the outbox has got doesn't come back.
-    if (taken && signIn.isCurrent()) composer.putBack(taken)
   }
+  if (isSafe) composer.safe(written)
+  else if (signIn.isCurrent()) composer.putBack(written)
 }
 
-/** What the composer's content travels as, if it may be sent. */
+/** Nobody's words reach an AI colleague before they agree, so here the group's people are waited for. */
+async function askForConsent(
+  { groups, sending, surroundings }: Messaging,
+  conv: string,
+  people: Mentionable,
+) {
+  await inTime(surroundings.clock, peopleWithinMs, groups.of(conv).loadRoster(), false)
+  const { text } = sending.composers.of(conv).snapshot()
+  return !mentionsAgent(text, people()) || ensureAiConsent()
+}
+
+const isLong = (text: string) => countCodePoints(text) > longTextThreshold
+
+function isSendable({ notice, sending }: Messaging, conv: string) {
+  const { files, text } = sending.composers.of(conv).snapshot()
+  const isTooMuch = isPrivateAiChat(conv) && files.length + (isLong(text.trim()) ? 1 : 0) > mostPrivateFiles
+  if (isTooMuch) notice.show(`${tr('文件一次最多')} ${mostPrivateFiles}`)
+  return !isTooMuch && (text.trim() !== '' || files.length > 0)
+}
+
+/** What it travels as. */
 async function partsOf(
   messaging: Messaging,
   conv: string,
-  people: readonly Person[] | Promise<readonly Person[]>,
-): Promise<{ parts: OutgoingPart[]; written: Written } | undefined> {
-  const { notice, sending, signIn, surroundings } = messaging
-  const composer = sending.composers.of(conv)
-  if (composer.isLoading) await composer.ready
-  const written = composer.written()
-  const { files, textId } = written
-  const text = written.text.trim()
-  if (!text && !files.length) return
-  const mayMention = isGroupChat(conv) && text.includes('@')
-  const mentionable = mayMention
-    ? await inTime(surroundings.clock, peopleWithinMs, Promise.resolve(people), [])
-    : []
-  if (!aiConsentAccepted() && mentionsAgent(text, mentionable) && !(await ensureAiConsent())) return
-  const items = [...files]
-  const isLong = countCodePoints(text) > longTextThreshold
-  if (isLong) items.push(await fileOf(messaging, textId, text))
-  if (isPrivateAiChat(conv) && items.length > mostPrivateFiles) {
-    notice.show(`${tr('文件一次最多')} ${mostPrivateFiles}`)
-    return
-  }
-  const mentions = mentionedMembers(text, mentionable, signIn.me)
-  const words: OutgoingPart[] = text && !isLong ? [{ id: textId, body: text, mentions }] : []
-  const parts = isPrivateAiChat(conv) ? [...words, ...fileParts(items)] : [...fileParts(items), ...words]
-  return { parts, written }
+  { files, text: typed, textId }: Written,
+  people: readonly Person[],
+): Promise<OutgoingPart[]> {
+  const text = typed.trim()
+  const items = isLong(text) ? [...files, await fileOf(messaging, textId, text)] : files
+  const mentions = isGroupChat(conv) ? mentionedMembers(text, people, messaging.signIn.me) : []
+  const words: OutgoingPart[] = text && !isLong(text) ? [{ id: textId, body: text, mentions }] : []
+  return isPrivateAiChat(conv) ? [...words, ...fileParts(items)] : [...fileParts(items), ...words]
 }
 
 /** The people whom the relay tells that they are mentioned. */

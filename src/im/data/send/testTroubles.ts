@@ -16,6 +16,8 @@ export interface TroubledWindow {
   /** The same after the app started anew in the middle of it. */
   resume(message: TestMessage): Promise<boolean>
   retryFailed(): Promise<unknown>
+  /** Deletes it, if it isn't sent yet. */
+  discard?(message: TestMessage): Promise<boolean>
   /** The messages that don't show as sent. */
   unsent(): readonly number[] | Promise<readonly number[]>
   /** Starts the app anew, whatever it is doing. */
@@ -70,6 +72,10 @@ export async function writeThroughTrouble(
         await pause(100)
         isSent = await window.again(message)
       }
+    }
+    if (window.discard && random() < 0.08) {
+      await pause(random() * 500)
+      if (await window.discard(message)) dropped.add(number)
     }
     if (random() < 0.1) for (const each of windows) await each.retryFailed()
     while ((await window.unsent()).length > mostUnsent) {

@@ -1,3 +1,4 @@
+import { newChatPeer } from '#shared/im/conversationIds.ts'
 import { parseFileBody } from '#shared/im/fileBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import type { Messaging } from '../Messaging.ts'
@@ -29,8 +30,16 @@ export class TestWriter {
     private readonly convs: readonly string[],
   ) {}
 
+  /** As the app opens it: a chat that somebody has begun by now goes by an id of its own. */
+  idOf = (conv: string) => {
+    const peer = newChatPeer(conv)
+    const { rows } = this.messaging.chats.snapshot()
+    return rows.find((row) => row.kind === 'direct' && row.peer === peer)?.id ?? conv
+  }
+
   /** Writes a message and sends it. False when the phone doesn't take it: then it is still in the composer. */
-  async send({ conv, kind, number }: TestMessage): Promise<boolean> {
+  async send({ conv: name, kind, number }: TestMessage): Promise<boolean> {
+    const conv = this.idOf(name)
     const { composers, sendVoiceRecording } = this.messaging.sending
     if (kind === 'voice') {
       const recording = { id: `recording-${number}`, durationMs: shortestVoiceMs + number }
@@ -48,17 +57,26 @@ export class TestWriter {
   /** Taps the button once more. */
   async again(message: TestMessage): Promise<boolean> {
     if (message.kind === 'voice') return this.send(message)
-    await submitComposer(this.messaging, message.conv)
-    const { files, text } = this.messaging.sending.composers.of(message.conv).snapshot()
+    const conv = this.idOf(message.conv)
+    await submitComposer(this.messaging, conv)
+    const { files, text } = this.messaging.sending.composers.of(conv).snapshot()
     return !text && !files.length
+  }
+
+  /** Deletes a message; false when it is sent already. */
+  async discard({ conv, number }: TestMessage): Promise<boolean> {
+    const row = this.#rows([conv]).find((row) => row.local && numberOf(row) === number)
+    if (row) await this.messaging.sending.discardLocalMessage(this.idOf(conv), row)
+    return row !== undefined
   }
 
   /** Goes on after the app started anew: who sees a message doesn't write it again. */
   async resume(message: TestMessage): Promise<boolean> {
-    const { conv, kind, number } = message
+    const { kind, number } = message
     if (kind === 'voice') return this.send(message)
-    await Promise.all([this.messaging.threads.catchUp(conv), this.messaging.sending.composers.of(conv).ready])
     await new Promise((resolve) => setTimeout(resolve, patienceMs))
+    const conv = this.idOf(message.conv)
+    await Promise.all([this.messaging.threads.catchUp(conv), this.messaging.sending.composers.of(conv).ready])
     if (this.#rows([conv]).some((row) => numberOf(row) === number)) return true
     return this.messaging.sending.composers.of(conv).isEmpty ? this.send(message) : this.again(message)
   }
@@ -78,12 +96,13 @@ export class TestWriter {
   shown = () =>
     Promise.all(
       this.convs.map(async (conv) => {
-        const thread = this.messaging.threads.of(conv)
-        await this.messaging.threads.catchUp(conv)
+        const thread = this.messaging.threads.of(this.idOf(conv))
+        await this.messaging.threads.catchUp(thread.conv)
         while (thread.snapshot().hasEarlier) await thread.loadOlderMessages()
         return this.#rows([conv]).map(numberOf)
       }),
     )
 
-  #rows = (convs = this.convs) => convs.flatMap((conv) => this.messaging.threads.of(conv).snapshot().rows)
+  #rows = (convs = this.convs) =>
+    convs.flatMap((conv) => this.messaging.threads.of(this.idOf(conv)).snapshot().rows)
 }

@@ -6,7 +6,7 @@ import { hasExpiredMedia } from '#shared/im/mediaExpiry.ts'
 import { type ImMessage, readMessages } from '#shared/im/messages.ts'
 import { loadMediaPage } from '#shared/media/mediaPage.ts'
 import { Store } from '#shared/Store.ts'
-import type { MessagingController } from '../SignIn.ts'
+import type { MessagingController } from '../MessagingSignIn.ts'
 
 const pageSize = 50
 

@@ -1,9 +1,9 @@
+import type { Asker } from '#relay/http/SignedIn.ts'
 import { newChatPeer } from '#shared/im/conversationIds.ts'
 import { type ImMessage, readMessage } from '#shared/im/messages.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { calmly } from '../calmly.ts'
 import { PerChat } from '../PerChat.ts'
-import type { Asker } from '../SignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 import { CatchUpScheduler } from './CatchUpScheduler.ts'
 import { Thread, type ThreadCatchUp } from './Thread.ts'
@@ -72,7 +72,7 @@ export class Threads {
   known = (conv: string) => this.#threads.get(this.currentId(conv))
 
   /** Asks for what is missing up to a place, or up to the end; many calls lead to one request. */
-  catchUp = (conv: string, seq?: number) => this.#scheduler.request(conv, seq)
+  catchUp = (conv: string, seq?: number) => this.#scheduler.request(this.currentId(conv), seq)
 
   /** The same for news, of which a busy group has many a second. */
   catchUpSoon(conv: string, seq: number) {
@@ -88,12 +88,15 @@ export class Threads {
     edit(thread)
   }
 
-  /** Fetches the newest message of a chat that nobody has open. */
-  async fetchAhead(conv: string, seq: number) {
+  /** Fetches the newest message of a chat that nobody has open; true when it was one to show. */
+  async fetchAhead(conv: string, seq: number): Promise<boolean> {
     const query = new URLSearchParams({ conv, since: String(seq - 1), limit: '1' })
     const messages = (await this.signIn.ask('GET', `/app/im/pull?${query}`))?.ok?.messages
     const row = readMessage(Array.isArray(messages) ? messages[0] : undefined)
-    if (row?.seq === seq && row.type !== 'revoke' && row.type !== 'revoked') this.of(conv).showAhead(row)
+    if (row?.seq !== seq || row.type === 'revoke' || row.type === 'revoked') return false
+    this.of(conv).showAhead(row)
+    this.pulled.tell(conv, [row])
+    return true
   }
 
   /** After an outage nothing that was known is sure. */

@@ -117,10 +117,11 @@ test('in a burst only the first chats are looked into', async () => {
   const hints = new RowHints(async (conv, seq) => {
     fetched.push(`${conv} ${seq}`)
     await settled()
+    return true
   })
   const all = [1, 2, 3, 4].map((chat) => hints.hint(`d:${chat}`, 5))
   for (const seq of [6, 7]) void hints.hint('d:1', seq)
-  await Promise.all(all)
+  expect(await Promise.all(all)).toEqual([true, true, false, false])
   await hints.hint('d:4', 5)
   expect(fetched).toEqual(['d:1 5', 'd:2 5', 'd:1 7', 'd:4 5'])
 })

@@ -28,12 +28,12 @@ test('two quick choices for one member end with the second, at the relay too', a
   const { ask } = messaging.signIn
   const sent: object[] = []
   let answerFirst = () => {}
-  vi.spyOn(messaging.signIn, 'ask').mockImplementation(async (method, path, body) => {
-    if (method === 'POST' && sent.push(body!) === 1)
+  vi.spyOn(messaging.signIn, 'ask').mockImplementation(async (method, path, question) => {
+    if (method === 'POST' && sent.push(question!.body!) === 1)
       await new Promise<void>((resolve) => {
         answerFirst = resolve
       })
-    return ask(method, path, body)
+    return ask(method, path, question)
   })
   const first = card.setMemberGrant('lin', { policy: 'quota', quota: 3 })
   const second = card.setMemberGrant('lin', { policy: 'never' })

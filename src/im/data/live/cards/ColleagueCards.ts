@@ -1,11 +1,11 @@
 import { tr } from '#i18n/locale.ts'
+import type { Asker } from '#relay/http/SignedIn.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { Reload } from '#shared/sync/Reload.ts'
 import type { Notice } from '../../Notice.ts'
 import type { News } from '../../news/News.ts'
 import { PerChat } from '../../PerChat.ts'
-import type { Asker } from '../../SignIn.ts'
 import type { Surroundings } from '../../surroundings.ts'
 import { type AgentGroupCard, memberRowKey, readAgentGroupCard } from './agentGroupCard.ts'
 import type { MentionGrant } from './mentionGrants.ts'
@@ -94,7 +94,7 @@ export class ColleagueCard extends Store<CardView> {
     const { colleagueId, conv } = this
     const { news, notice, signIn } = this.parts
     const body = { conv, colleagueId, username: memberKey, ...grant }
-    const reply = await signIn.ask('POST', '/app/im/agent/grant', body)
+    const reply = await signIn.ask('POST', '/app/im/agent/grant', { body })
     if (!reply || this.#chosen.get(memberKey) !== grant) return
     const failure = reply.ok ? undefined : reply.error || tr('没能改')
     if (failure === undefined) this.#told = withGrants(this.#told, new Map([[memberKey, grant]]))

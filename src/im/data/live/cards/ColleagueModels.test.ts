@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
+import { testReach } from '#relay/hosts/testReach.ts'
 import type { HostWatchHandlers } from '#relay/socket/HostNotices.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { ColleagueModels } from './ColleagueModels.ts'
@@ -14,6 +15,7 @@ test('what can be chosen comes back with the computer, and follows what is set t
     return method === 'config.get' ? { hostedModel } : {}
   })
   const ctl = {
+    ...testReach().ctl,
     hosts: [computer],
     changes: { subscribe: changes.add },
     command,
@@ -50,6 +52,7 @@ test('after a cut in the line the models come back by themselves, and what was k
   const clock = new ManualClock()
   const command = vi.fn(async (method: string) => (method === 'config.get' ? { hostedModel: 'large' } : {}))
   const ctl = {
+    ...testReach().ctl,
     hosts: [{ device: 'pc', online: true }],
     changes: { subscribe: new Listeners().add },
     command,

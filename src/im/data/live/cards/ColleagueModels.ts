@@ -1,5 +1,6 @@
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { errorMessage } from '#relay/errors.ts'
+import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { officialProviderId } from '#shared/models/hostedModels.ts'
@@ -25,10 +26,7 @@ export interface ColleagueModelsView {
   localModels: readonly LocalModel[]
 }
 
-type ModelsController = Pick<
-  MultiNodeController,
-  'account' | 'changes' | 'command' | 'hosts' | 'username' | 'watchHost'
->
+type ModelsController = ComputerController & Pick<MultiNodeController, 'hosts' | 'watchHost'>
 
 const readModelId = (providerId: unknown, model: unknown): ModelId | undefined => {
   const name = filledText(model)
@@ -75,12 +73,12 @@ export class ColleagueModels extends Store<ColleagueModelsView> {
   refresh = this.#reload.refresh
 
   async #load() {
-    const { ctl, host, sessionId } = this
+    const computer = computerOf(this.ctl, this.host, 'code')
     try {
       const [config] = await Promise.all([
-        ctl.command('config.get', {}, undefined, host),
+        computer.command('config.get'),
         // The controller takes the conversation's model from the answer.
-        ctl.command('sessions.get', { id: sessionId, tail: 1 }, undefined, host).catch(() => {}),
+        computer.command('sessions.get', { id: this.sessionId, tail: 1 }).catch(() => {}),
       ])
       const settings = isRecord(config) ? config : {}
       const { defaultModel, defaultProviderId, hostedModel } = settings

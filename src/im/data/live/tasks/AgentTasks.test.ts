@@ -63,6 +63,28 @@ test('an answered question is gone before the new list is there, and an older li
   await vi.waitFor(() => expect(task()?.status).toBe('done'))
 })
 
+test('a late answer to one question leaves the next one in sight', async () => {
+  const { signIn, task, taskId, tasks } = await open('questions')
+  await vi.waitFor(() => expect(task()?.pendingAsk).toBeDefined())
+  const first = task()!.pendingAsk!.questionId
+  const { ask } = signIn
+  let arrive = () => {}
+  const spy = vi.spyOn(signIn, 'ask').mockImplementation(async (method, ...question) => {
+    const reply = await ask(method, ...question)
+    if (method === 'POST') await new Promise<void>((resolve) => (arrive = resolve))
+    return reply
+  })
+  const answered = tasks.answer(taskId, first, { answer: '并进去' })
+  await vi.waitFor(() => expect(task()?.pendingAsk?.questionId).not.toBe(first))
+  await vi.waitFor(() => expect(task()?.pendingAsk).toBeDefined())
+  const isAsked: boolean[] = []
+  tasks.subscribe(() => isAsked.push(task()?.pendingAsk !== undefined))
+  arrive()
+  await answered
+  expect([task()?.pendingAsk, isAsked.includes(false)]).toEqual([expect.anything(), false])
+  spy.mockRestore()
+})
+
 test('the next question of a task is another one, even while the answer to the first is on its way', async () => {
   const { signIn, taskId, tasks } = await open('work')
   const ask = vi.spyOn(signIn, 'ask').mockResolvedValue({ error: '网络错误' })

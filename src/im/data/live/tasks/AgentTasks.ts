@@ -1,6 +1,8 @@
+import type { AgentAnswer } from '#attention/answer/agentAnswer.ts'
 import { tr } from '#i18n/locale.ts'
 import { cancelNotification } from '#platform/plugins/backgroundService.ts'
 import type { ImApiResult } from '#relay/http/imApi.ts'
+import type { Asker } from '#relay/http/SignedIn.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
@@ -11,16 +13,11 @@ import type { Notice } from '../../Notice.ts'
 import type { News } from '../../news/News.ts'
 import type { OpenChat } from '../../OpenChat.ts'
 import { PerChat } from '../../PerChat.ts'
-import type { Asker } from '../../SignIn.ts'
 import type { Surroundings } from '../../surroundings.ts'
 import { type AgentTask, inMinutes, readAgentTask } from './agentTask.ts'
 
 const keptMs = 7 * 86_400_000
 const keyOf = (conv: string) => `agentLive:${conv}` as const
-
-/** What somebody says to a colleague's question. */
-export type TaskAnswer =
-  { allow: boolean } | { answer: string; answers?: readonly string[]; freeText?: string }
 
 export interface TasksView {
   tasks: readonly AgentTask[]
@@ -31,17 +28,17 @@ export interface TasksView {
 /** As the relay calls them. */
 type Decision = 'answer' | 'approval' | 'cancel'
 
-/** What a task no longer offers once somebody has decided. */
-const settled: Record<Decision, Partial<AgentTask>> = {
-  answer: { pendingAsk: undefined },
-  approval: { canApprove: false },
-  cancel: { canCancel: undefined },
-}
-
 interface DecisionBody {
   taskId: string
   questionId?: string
   allow?: boolean
+}
+
+/** A task without what somebody has decided. The colleague may have asked the next question meanwhile. */
+function settled(task: AgentTask, what: Decision, { questionId }: DecisionBody): AgentTask {
+  if (what === 'approval') return { ...task, canApprove: false }
+  if (what === 'cancel') return { ...task, canCancel: undefined }
+  return task.pendingAsk?.questionId === questionId ? { ...task, pendingAsk: undefined } : task
 }
 
 interface Parts {
@@ -102,7 +99,7 @@ export class ChatTasks extends Store<TasksView> {
   }
 
   /** Fails with the reason, for the form to tell. A question that is settled already counts as answered. */
-  answer = async (taskId: string, questionId: string, answer: TaskAnswer) => {
+  answer = async (taskId: string, questionId: string, answer: AgentAnswer) => {
     const reply = await this.#decide('answer', { taskId, questionId, ...answer })
     if (reply?.error !== undefined && reply.status !== 404) throw new Error(reply.error)
   }
@@ -131,9 +128,9 @@ export class ChatTasks extends Store<TasksView> {
   }
 
   async #send(what: Decision, body: DecisionBody) {
-    const reply = await this.parts.signIn.ask('POST', `/app/im/agent/${what}`, body)
+    const reply = await this.parts.signIn.ask('POST', `/app/im/agent/${what}`, { body })
     const isSettled = reply?.ok || (reply?.status === 404 && what !== 'approval')
-    if (isSettled) this.#settle(body.taskId, settled[what])
+    if (isSettled) this.#settle(what, body)
     const refreshed = this.refresh()
     // A failure is told at once: the next request may take just as long to fail.
     if (isSettled) await refreshed
@@ -141,10 +138,12 @@ export class ChatTasks extends Store<TasksView> {
   }
 
   /** Offers nobody the same decision again until the new list is there. */
-  #settle(taskId: string, changes: Partial<AgentTask>) {
+  #settle(what: Decision, body: DecisionBody) {
     this.#decisions++
     const { tasks } = this.snapshot()
-    this.change({ tasks: tasks.map((task) => (task.taskId === taskId ? { ...task, ...changes } : task)) })
+    this.change({
+      tasks: tasks.map((task) => (task.taskId === body.taskId ? settled(task, what, body) : task)),
+    })
   }
 }
 

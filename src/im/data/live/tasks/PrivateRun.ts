@@ -3,8 +3,8 @@ import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { Reload } from '#shared/sync/Reload.ts'
 import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
+import type { MessagingSignIn } from '../../MessagingSignIn.ts'
 import { PerChat } from '../../PerChat.ts'
-import type { SignIn } from '../../SignIn.ts'
 import type { Surroundings } from '../../surroundings.ts'
 import { LivePrivateChats } from './LivePrivateChats.ts'
 import { type LiveService, type PrivateActivity, readPrivateActivity } from './serviceStatus.ts'
@@ -24,7 +24,7 @@ export interface PrivateRunView {
 
 interface Parts {
   live: Pick<LivePrivateChats, 'note'>
-  signIn: Pick<SignIn, 'ask' | 'ctl'>
+  signIn: Pick<MessagingSignIn, 'ask' | 'ctl'>
   surroundings: Pick<Surroundings, 'clock' | 'isHidden' | 'onSeen'>
 }
 
@@ -124,9 +124,11 @@ export class PrivateRun extends Store<PrivateRunView> {
     outcomeOf: (reply: Record<string, unknown>) => string | undefined,
   ) {
     const reply = await this.parts.signIn.ask('POST', `${this.#path}/${what}`, {
-      ...this.target,
-      id,
-      ...more,
+      body: {
+        ...this.target,
+        id,
+        ...more,
+      },
     })
     const outcome = reply?.ok?.executionState === 'unknown' ? outcomeOf(reply.ok) : undefined
     if (outcome) this.refresh()

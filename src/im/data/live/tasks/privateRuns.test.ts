@@ -57,7 +57,9 @@ test('a chat is at work until nobody says so any more, and an older list changes
 test('a private chat tells that its computer is at work, and what got lost', async () => {
   const { chats, privateRuns, signIn } = await it.start()
   const content = { colleagueId: 'col-mia', id: 'message-1', text: '好了吗' }
-  const conv = String((await signIn.ask('POST', '/app/im/colleague-private/send', content))?.ok?.conv)
+  const conv = String(
+    (await signIn.ask('POST', '/app/im/colleague-private/send', { body: content }))?.ok?.conv,
+  )
   const run = privateRuns.of(conv, { colleagueId: 'col-mia' })
   const stop = run.subscribe(() => {})
   await vi.waitFor(() => expect(run.snapshot().activity?.service).toBeDefined())

@@ -38,10 +38,13 @@ export interface ChatComposerView {
   text: string
   quote: ImQuote | undefined
   files: readonly TrayItem[]
+  /** The phone refuses to store it, so it lasts only as long as the page. */
+  isUnsafe: boolean
 }
 
 /** What was in the composer when somebody sent it. */
-export interface Written extends ChatComposerView {
+export interface Written extends Pick<ChatComposerView, 'files' | 'quote' | 'text'> {
+  /** The id of the message that the text becomes. */
   textId: string
 }
 
@@ -60,7 +63,7 @@ export class ChatComposer extends Store<ChatComposerView> {
   /** What shows in the conversation already, but isn't safe in the outbox yet. */
   #leaving: readonly Written[] = []
   /** Settles when the files that were chosen in an earlier run are here. */
-  readonly ready: Promise<void>
+  ready: Promise<void>
   #missing: readonly string[]
   /** All files that this window has had here; others are those of another one. */
   readonly #known: Set<string>
@@ -70,7 +73,7 @@ export class ChatComposer extends Store<ChatComposerView> {
     private readonly parts: Parts,
   ) {
     const { files, id, quote, text } = loadComposerDraft(parts.store, scope)
-    super({ text, quote, files: [] })
+    super({ text, quote, files: [], isUnsafe: false })
     this.#textId = id ?? randomId()
     this.#scope = scope
     this.#missing = files
@@ -140,24 +143,29 @@ export class ChatComposer extends Store<ChatComposerView> {
     this.#letGo(files)
   }
 
-  /** What is to be sent. */
-  written = (): Written => ({ ...this.snapshot(), textId: this.#textId })
-
-  /** Makes room for the next message. The phone keeps this one until it is `sent` or put back. */
-  take(written: Written) {
+  #written = (): Written => {
     const { files, quote, text } = this.snapshot()
+    return { files, quote, text, textId: this.#textId }
+  }
+
+  /** Hands out what is to be sent and makes room for the next message. The phone keeps it until it is `safe` or put back. */
+  take(): Written {
+    const written = this.#written()
     this.#leaving = [...this.#leaving, written]
     this.#textId = randomId()
-    this.#set({
-      text: text.startsWith(written.text) ? text.slice(written.text.length) : text,
-      quote: quote === written.quote ? undefined : quote,
-      files: files.filter((item) => !written.files.includes(item)),
-    })
+    this.#set({ text: '', quote: undefined, files: [] })
+    return written
+  }
+
+  /** The outbox has it. */
+  safe(written: Written) {
+    this.#leaving = this.#leaving.filter((one) => one !== written)
+    revokeThumbs(written.files)
+    this.#keep()
   }
 
   /** It can't be sent now. What was written since stands behind it. */
   putBack(written: Written) {
-    if (!this.#leaving.includes(written)) return
     const { files, quote, text } = this.snapshot()
     this.#leaving = this.#leaving.filter((one) => one !== written)
     if (!text) this.#textId = written.textId
@@ -168,34 +176,17 @@ export class ChatComposer extends Store<ChatComposerView> {
     })
   }
 
-  /**
-   * These messages are on their way. What the user has written since stays; where they are those of another window, that
-   * one keeps what is left.
-   */
-  sent(ids: readonly string[], quote: ImQuote | undefined, isOwn: boolean) {
-    const left = this.#leaving.find(({ files, textId }) =>
-      [textId, ...files.map(({ key }) => key)].some((id) => ids.includes(id)),
-    )
-    if (left) {
-      this.#leaving = this.#leaving.filter((one) => one !== left)
-      revokeThumbs(left.files)
-      if (isOwn) this.#keep()
-      return
-    }
-    const before = this.snapshot()
+  /** The outbox has these messages from an earlier run of the app, which couldn't empty the composer any more. */
+  forget(ids: readonly string[]) {
+    const { files, quote, text } = this.snapshot()
     const isText = ids.includes(this.#textId)
-    const gone = before.files.filter(({ key }) => ids.includes(key))
-    const isQuote = quote !== undefined && quote.seq === before.quote?.seq
-    this.#missing = this.#missing.filter((key) => !ids.includes(key))
-    if (!isText && !isQuote && !gone.length) return
+    const left = files.filter(({ key }) => !ids.includes(key))
+    const missing = this.#missing.filter((key) => !ids.includes(key))
+    if (!isText && left.length === files.length && missing.length === this.#missing.length) return
+    revokeThumbs(files.filter((item) => !left.includes(item)))
+    this.#missing = missing
     if (isText) this.#textId = randomId()
-    revokeThumbs(gone)
-    this.change({
-      text: isText ? '' : before.text,
-      quote: isQuote ? undefined : before.quote,
-      files: before.files.filter((item) => !gone.includes(item)),
-    })
-    if (isOwn) this.#keep()
+    this.#set({ text: isText ? '' : text, quote: isText || !text ? undefined : quote, files: left })
   }
 
   /** Another window has written here. The files that it has chosen are its own. */
@@ -212,13 +203,19 @@ export class ChatComposer extends Store<ChatComposerView> {
     return quote
   }
 
-  /** The conversation goes by another id, under which something may have been written too. */
+  /** It is kept under another name from now on, where something may lie already. */
   move(scope: DraftScope) {
     const { store } = this.parts
-    const texts = [loadComposerDraft(store, scope).text, this.snapshot().text]
+    const there = loadComposerDraft(store, scope)
+    const { quote, text } = this.snapshot()
     saveComposerDraft(store, this.#scope, emptyComposerDraft)
     this.#scope = scope
-    this.#set({ text: joined(texts) })
+    if (!text && there.id) this.#textId = there.id
+    const found = there.files.filter((key) => !this.#known.has(key))
+    for (const key of found) this.#known.add(key)
+    this.#missing = [...this.#missing, ...found]
+    this.#set({ text: joined([there.text, text]), quote: quote ?? there.quote })
+    if (found.length) this.ready = this.#findFiles()
   }
 
   #letGo(gone: readonly TrayItem[]) {
@@ -244,7 +241,7 @@ export class ChatComposer extends Store<ChatComposerView> {
 
   #keep() {
     const { store } = this.parts
-    const all = [...this.#leaving, this.written()]
+    const all = [...this.#leaving, this.#written()]
     const texts = all.filter(({ text }) => text)
     const others = loadComposerDraft(store, this.#scope).files.filter((key) => !this.#known.has(key))
     const draft = {
@@ -253,7 +250,7 @@ export class ChatComposer extends Store<ChatComposerView> {
       files: [...others, ...this.#missing, ...all.flatMap(({ files }) => files.map(({ key }) => key))],
       id: texts.length === 1 ? texts[0]!.textId : this.#textId,
     }
-    saveComposerDraft(store, this.#scope, definedFields(draft))
+    this.change({ isUnsafe: !saveComposerDraft(store, this.#scope, definedFields(draft)) })
   }
 }
 

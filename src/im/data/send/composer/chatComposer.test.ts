@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { relayNodes } from '#relay/http/relayNodes.ts'
 import { OutgoingFiles } from '../files/OutgoingFiles.ts'
@@ -53,6 +53,16 @@ test.each([
   expect([textOf(composer), store.keys()]).toEqual(['好', []])
 })
 
+test('a draft that the phone has no room for says so, until it fits', () => {
+  const composer = open()
+  const full = vi.spyOn(store, 'set').mockReturnValue(false)
+  composer.write('好长的一段话')
+  expect(composer.snapshot().isUnsafe).toBe(true)
+  full.mockRestore()
+  composer.write('好')
+  expect(composer.snapshot().isUnsafe).toBe(false)
+})
+
 test('a draft of an earlier version is taken over once', () => {
   store.set('tovra.im.draft.ann.d:1', '老草稿')
   expect([open(), open(), open('d:1', 'https://other.example.org')].map(textOf)).toEqual([
@@ -91,9 +101,8 @@ test('two windows write one draft, and neither loses the files of the other', as
   other.write('给你')
   one.follow()
   expect(textOf(one)).toBe('给你')
-  const { textId } = one.written()
-  other.sent([textId], undefined, false)
-  one.sent([textId], undefined, true)
+  other.safe(other.take())
+  one.follow()
   expect([textOf(one), textOf(other)]).toEqual(['', ''])
   const next = open()
   await next.ready

@@ -1,11 +1,9 @@
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
-import { wsToHttpUrl } from '#relay/http/addresses.ts'
-import { relayNodes } from '#relay/http/relayNodes.ts'
+import { relayServiceOf } from '#relay/http/relayService.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { type ImQuote, readQuote } from '#shared/im/quotes.ts'
 import { parseJson } from '#shared/json.ts'
 import { filledText, isRecord } from '#shared/records.ts'
-import { parseUrl } from '#shared/text/links.ts'
 
 /** What somebody has written in a conversation and not sent. */
 export interface ComposerDraft {
@@ -26,29 +24,14 @@ export interface DraftScope {
 export const emptyComposerDraft: ComposerDraft = { text: '', files: [] }
 
 const prefix = 'tovra.im.composer.v2.'
-/** All regions of the official relay have the same conversations, and so the same drafts. */
-const officialRelay = 'tovra-official-im-v1'
+/** Stands for the relay until it is known. Drafts lie under it, so it never changes. */
+export const unknownRelay = 'https://unknown-relay.invalid'
 const legacyPrefix = 'tovra.im.draft.'
 const legacyKey = ({ account, conversation }: DraftScope) => `${legacyPrefix}${account}.${conversation}`
 
-function relayPart(address: string): string | undefined {
-  const url = parseUrl(wsToHttpUrl(address))
-  if (!url || !/^https?:$/.test(url.protocol)) return undefined
-  if (url.username || url.password || url.search || url.hash) return undefined
-  return url.href.replace(/\/+$/, '')
-}
-
-const officialRelays = new Set(relayNodes.map(({ ws }) => relayPart(ws)))
-
-/** Equal for relays with the same conversations; nothing for an address that names none. */
-export function messagingRelayOf(address: string): string | undefined {
-  const part = relayPart(address)
-  return part && officialRelays.has(part) ? officialRelay : part
-}
-
 /** Where a draft is kept; nowhere for a relay whose address names none. */
 export function composerDraftKey({ account, conversation, relay }: DraftScope): string | undefined {
-  const scope = messagingRelayOf(relay)
+  const scope = relayServiceOf(relay)
   if (!account || !conversation || !scope) return undefined
   return prefix + JSON.stringify([account, scope, conversation])
 }
@@ -71,16 +54,17 @@ export function loadComposerDraft(store: KeyValueStore, scope: DraftScope): Comp
   return draft
 }
 
-/** An empty one leaves nothing behind. */
-export function saveComposerDraft(store: KeyValueStore, scope: DraftScope, draft: ComposerDraft) {
+/** An empty one leaves nothing behind. False when the phone has no room for it. */
+export function saveComposerDraft(store: KeyValueStore, scope: DraftScope, draft: ComposerDraft): boolean {
   const key = composerDraftKey(scope)
-  if (!key) return
+  if (!key) return true
   const { files, id, quote = null, text } = draft
   const isEmpty = !text && !quote && !files.length
   const isKept =
     isEmpty || store.set(key, JSON.stringify({ version: 2, text, quote, ...(files.length && { files }), id }))
   if (isEmpty) store.remove(key)
   if (isKept) store.remove(legacyKey(scope))
+  return isKept
 }
 
 /** The files of all drafts on this phone. */

@@ -8,12 +8,12 @@ import { type ImFileBody, parseFileBody } from '#shared/im/fileBodies.ts'
 import { isMediaExpired } from '#shared/im/mediaExpiry.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { isShareCancelled } from '#ui/texts/share.ts'
+import type { MessagingSignIn } from '../../MessagingSignIn.ts'
 import type { Notice } from '../../Notice.ts'
-import type { SignIn } from '../../SignIn.ts'
 import type { Transfers } from './Transfers.ts'
 
 interface Parts {
-  signIn: SignIn
+  signIn: MessagingSignIn
   clock: Clock
   notice: Notice
   transfers: Transfers

@@ -1,5 +1,5 @@
 import { inTime } from '#platform/clock.ts'
-import type { MessagingController } from '../../SignIn.ts'
+import type { MessagingController } from '../../MessagingSignIn.ts'
 import type { Surroundings } from '../../surroundings.ts'
 
 /** As long as a text waits for the relay. */

@@ -7,9 +7,6 @@ export interface Transfer {
   pct: number
 }
 
-export const percentOf = (part: number, whole: number) =>
-  whole > 0 ? Math.min(99, Math.round((part / whole) * 100)) : 0
-
 /** How far files of messages have got on their way, by their ids. */
 export class Transfers extends Store<{ running: ReadonlyMap<string, Transfer> }> {
   readonly #cancels = new Map<string, () => void>()

@@ -1,6 +1,7 @@
 import type { UploadTransport } from '#files/relay/imUploadTransport.ts'
 import { tr } from '#i18n/locale.ts'
 import { isPickedMedia, unwrapPickedFile } from '#media/picker/handles/attachments.ts'
+import { type UploadedAttachment, uploadAttachment } from '#media/upload/uploadAttachment.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { HttpAuth } from '#relay/link.ts'
 import type { ImFileBody } from '#shared/im/fileBodies.ts'
@@ -17,7 +18,6 @@ import { isAppPackage, localFileKey, type OutgoingFile, type OutgoingFiles } fro
 import { RelayLine } from './RelayLine.ts'
 import type { Transfers } from './Transfers.ts'
 import { uploadAppPackage } from './uploadAppPackage.ts'
-import { type UploadedAttachment, uploadAttachment } from './uploadAttachment.ts'
 
 /** How far the files of a message to an assistant have got, which leaves only when all are there. */
 export interface UploadBatch {
@@ -36,12 +36,17 @@ interface Parts {
   auth: () => HttpAuth | null
   line: ConstructorParameters<typeof RelayLine>[0]
   isCurrent: () => boolean
+  /** The id that a chat has by now. */
+  currentId: (conv: string) => string
   transport?: UploadTransport | undefined
 }
 
+const isRecording = (entry: SendQueueEntry) =>
+  !entry.args.privateRows && rowsWithLocalFiles(entry)[0]?.file.voice === true
+
 /** Uploads the files of waiting messages: in each conversation one after the other, and recordings at once. */
 export class Uploads extends Store<{ batches: ReadonlyMap<string, UploadBatch> }> {
-  readonly #lanes = new Map<string, AbortController>()
+  readonly #running = new Map<SendQueueEntry, AbortController>()
 
   constructor(private readonly parts: Parts) {
     super({ batches: new Map() })
@@ -52,25 +57,34 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, UploadBatch> }
   cancelPrivateBatch = (conv: string) => {
     if (!this.snapshot().batches.has(conv)) return
     this.#showBatch(conv, { isCancelling: true })
-    this.#lanes.get(conv)?.abort()
+    for (const [entry, cancellation] of this.#running)
+      if (entry.args.privateRows && entry.convKey === conv) cancellation.abort()
   }
 
   #startNext = () => {
     if (!this.parts.isCurrent()) return
     const { isOwn, items } = this.parts.queue
     for (const entry of items()) {
-      if (!isWaitingForFiles(entry) || !isOwn(entry)) continue
-      const isRecording = !entry.args.privateRows && rowsWithLocalFiles(entry)[0]?.file.voice
-      const lane = isRecording ? entry.clientId : entry.convKey
-      if (this.#lanes.has(lane)) continue
+      const mayStart = isWaitingForFiles(entry) && isOwn(entry) && !this.#isHeldUp(entry)
+      if (!mayStart) continue
       const cancellation = new AbortController()
-      this.#lanes.set(lane, cancellation)
+      this.#running.set(entry, cancellation)
       void this.#upload(entry, cancellation).finally(() => {
-        this.#lanes.delete(lane)
-        this.#showBatch(lane)
+        this.#running.delete(entry)
+        if (entry.args.privateRows) this.#showBatch(entry.convKey)
         this.#startNext()
       })
     }
+  }
+
+  /** By itself on its way already, or by another file of the same conversation. */
+  #isHeldUp(entry: SendQueueEntry) {
+    const { currentId } = this.parts
+    return [...this.#running.keys()].some(
+      (other) =>
+        other.clientId === entry.clientId ||
+        (!isRecording(entry) && !isRecording(other) && currentId(other.convKey) === currentId(entry.convKey)),
+    )
   }
 
   async #upload(entry: SendQueueEntry, cancellation: AbortController) {

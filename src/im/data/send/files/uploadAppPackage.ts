@@ -1,10 +1,10 @@
 import { uploadInstalledApk } from '#files/phone/apps/installedApps.ts'
 import { tr } from '#i18n/locale.ts'
+import { percentOf, type UploadedAttachment } from '#media/upload/uploadAttachment.ts'
 import type { HttpAuth } from '#relay/link.ts'
 import type { ImFileBody } from '#shared/im/fileBodies.ts'
 import type { AppPackage } from './OutgoingFiles.ts'
-import { percentOf, type Transfer } from './Transfers.ts'
-import type { UploadedAttachment } from './uploadAttachment.ts'
+import type { Transfer } from './Transfers.ts'
 
 interface Upload {
   app: AppPackage
