@@ -54,8 +54,8 @@ function SignedInIm({ ctl, wide, split, messaging }: Props & { messaging: Messag
   useEffect(() => systemClock.after(listFirstMs, () => void chatPage.prepare()), [])
   useEffect(() => new OpenRequests(places, messaging).start(), [places, messaging])
   useEffect(() => {
-    messaging.openChat.attend({ isVisible: isInSight && (showsChat || !top), showsList: wide || !top })
-  }, [messaging, isInSight, showsChat, top, wide])
+    messaging.openChat.attend({ isVisible: isInSight && (showsChat || !top) })
+  }, [messaging, isInSight, showsChat, top])
   const { visit } = view
   useEffect(() => {
     if (visit) void cancelNotification(approvalTag(visit.conv))
@@ -73,7 +73,7 @@ function SignedInIm({ ctl, wide, split, messaging }: Props & { messaging: Messag
       >
         {layers.map((layer) => (
           <KeepAlivePane key={layer.key} active={layer === top} motion={wide ? 'none' : 'push'}>
-            <OpenLayer layer={layer} wide={wide} onClose={places.closePage} />
+            <OpenLayer layer={layer} wide={wide} />
           </KeepAlivePane>
         ))}
         {wide && !top && (
@@ -88,14 +88,16 @@ function SignedInIm({ ctl, wide, split, messaging }: Props & { messaging: Messag
   )
 }
 
-function OpenLayer({ layer, wide, onClose }: { layer: Layer; wide: boolean; onClose: () => void }) {
+function OpenLayer({ layer, wide }: { layer: Layer; wide: boolean }) {
+  const { places } = useIm()
   if (!layer.page) return <OpenChat visit={layer.visit} wide={wide} />
-  const Page = pageOf(layer.page.kind)
-  return Page && <Page page={layer.page} wide={wide} onClose={onClose} />
+  const { page } = layer
+  const Page = pageOf(page.kind)
+  return Page && <Page page={page} wide={wide} onClose={() => places.closePage(page)} />
 }
 
 function OpenChat({ visit, wide }: { visit: ChatVisit; wide: boolean }) {
-  const isThere = useStore(chatPage, ({ Screen }) => Screen !== undefined)
+  const isThere = useStore(chatPage, ({ value }) => value !== undefined)
   return (
     <>
       {!isThere && <ComingHeader visit={visit} wide={wide} />}

@@ -15,6 +15,7 @@ import { copyAndToast } from '#ui/layers/toast.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../Im.ts'
+import { useOwnClose } from '../useOwnClose.ts'
 import styles from './bots.module.css'
 import { botEngineLabel, botStateText, createdText } from './botTexts.ts'
 import { AgentGuideSheet, BotConnectionGuideSheet } from './guides/GuideSheets.tsx'
@@ -115,7 +116,7 @@ export function BotManager({ initialMenuBot, onClose }: Props) {
           error={error}
           onClose={() => {
             own.dropError()
-            setOpened((now) => (now === 'create' ? undefined : now))
+            setOpened(undefined)
           }}
         />
       )}
@@ -212,9 +213,10 @@ interface CreateProps {
 
 function BotCreateSheet({ own, isBusy, error, onClose }: CreateProps) {
   const tr = useTr()
+  const closeThis = useOwnClose(onClose)
   const [name, setName] = useState('')
   const create = async () => {
-    if (await own.create(name)) onClose()
+    if (await own.create(name)) closeThis()
   }
   return (
     <Sheet title={tr('创建机器人')} close={onClose}>

@@ -1,9 +1,10 @@
 import { tr } from '#i18n/locale.ts'
+import type { Asker } from '#relay/http/SignedIn.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { isUnanswered } from '../data/isUnanswered.ts'
 import { type BotRuntime, readBotRuntime } from '../data/live/BotRuntimes.ts'
 import type { News } from '../data/news/News.ts'
-import type { Asker } from '../data/SignIn.ts'
 
 export interface OwnBot {
   id: string
@@ -75,24 +76,31 @@ export class OwnBots extends Store<OwnBotsView> {
   async #withToken(name: string, path: string, body?: object) {
     if (this.snapshot().isBusy) return false
     this.change({ isBusy: true, error: '' })
-    const reply = await this.signIn.ask('POST', path, body)
+    const reply = await this.signIn.ask('POST', path, { body })
     this.change({ isBusy: false })
-    const token = filledText(reply?.ok?.token)
-    if (token === undefined) {
-      if (reply) this.change({ error: reply.error || tr('操作失败') })
-      return false
-    }
-    this.change({ error: '', card: { name: filledText(reply?.ok?.name) ?? name, token } })
+    if (!reply) return false
+    const token = filledText(reply.ok?.token)
+    if (token !== undefined) this.change({ card: { name: filledText(reply.ok?.name) ?? name, token } })
+    else this.change({ error: reply.error || tr('操作失败') })
+    const isOldTokenVoid = token === undefined && body === undefined && (reply.ok || isUnanswered(reply))
+    if (isOldTokenVoid) this.#doubtToken(name)
     void this.load()
-    return true
+    return token !== undefined
+  }
+
+  /** The relay may have made another one that nobody has seen. */
+  #doubtToken(name: string) {
+    const { card, error } = this.snapshot()
+    if (card?.name === name) this.dropCard()
+    this.change({ error: `${error} · ${tr('旧的 Token 可能已失效,请再轮换一次')}` })
   }
 
   remove = async ({ id, name }: OwnBot) => {
     this.dropError()
     const reply = await this.signIn.ask('DELETE', `/app/im/bots/${encodeURIComponent(id)}`)
     if (!reply) return
-    if (!reply.ok) return this.change({ error: reply.error || tr('操作失败') })
-    if (this.snapshot().card?.name === name) this.dropCard()
+    if (!reply.ok) this.change({ error: reply.error || tr('操作失败') })
+    else if (this.snapshot().card?.name === name) this.dropCard()
     await this.load()
   }
 

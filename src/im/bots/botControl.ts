@@ -1,4 +1,4 @@
-import type { Asker } from '../data/SignIn.ts'
+import type { Asker } from '#relay/http/SignedIn.ts'
 
 /** What the computer of a bot can be asked to do. */
 export type BotControlOp =
@@ -11,4 +11,4 @@ export type BotControlOp =
 
 /** Passes it on through the relay. Nothing comes back once somebody else is signed in. */
 export const controlBot = (signIn: Asker, botId: string, operation: BotControlOp) =>
-  signIn.ask('POST', '/app/im/bot/control', { botId, ...operation })
+  signIn.ask('POST', '/app/im/bot/control', { body: { botId, ...operation } })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import type { Asker } from '#relay/http/SignedIn.ts'
 import type { BotRuntime } from '../data/live/BotRuntimes.ts'
-import type { Asker } from '../data/SignIn.ts'
 import { botConversationStatus } from './botConversationStatus.ts'
 import {
   botActivityText,
@@ -128,13 +128,20 @@ test('a token is shown once, the newest one only, and a refusal keeps what there
   expect(await own.create('  ')).toBe(false)
   answers.push({ ok: { name: 'Wiki', token: 't1' } }, bots)
   expect(await own.create(' Orders ')).toBe(true)
-  expect(asked).toContainEqual(['POST', '/app/im/bots', { name: 'Orders' }])
-  answers.push({ error: 'offline' })
+  expect(asked).toContainEqual(['POST', '/app/im/bots', { body: { name: 'Orders' } }])
+  answers.push({ error: 'no', status: 403 }, bots)
   expect(await own.rotateToken(bot!)).toBe(false)
-  expect(own.snapshot()).toMatchObject({ card: { token: 't1' }, error: 'offline', isBusy: false })
+  expect(own.snapshot()).toMatchObject({ card: { token: 't1' }, error: 'no', isBusy: false })
   answers.push(bots)
   await own.load()
-  expect(own.snapshot().error).toBe('offline')
+  expect(own.snapshot().error).toBe('no')
+  // Nobody knows which token counts now.
+  answers.push({ error: 'offline' }, bots)
+  expect(await own.rotateToken(bot!)).toBe(false)
+  expect(own.snapshot()).toMatchObject({
+    card: undefined,
+    error: expect.stringMatching(/^offline.*旧的 Token 可能已失效/),
+  })
 
   const another = { ok: { token: 't2' } }
   answers.push(another, bots)

@@ -140,6 +140,7 @@ export class ChatVisit extends Store<ChatVisitView> {
 
   end() {
     this.#ending.abort()
+    this.selection.end()
     for (const stop of this.#stops) stop()
     this.#cancelHighlight()
     this.mediaClock.end()

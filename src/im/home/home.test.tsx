@@ -1,7 +1,7 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page as browser } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { testRelay } from '#people/testRelay.ts'
+import { heldReply, testRelay } from '#people/testRelay.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { clearImAux } from '#shared/im/auxStore.ts'
@@ -60,8 +60,9 @@ async function start(more: Parameters<typeof testRelay>[1] = {}, wide = false) {
     colleagues: [],
     imStatus: 'online',
   }) as unknown as MultiNodeController
-  await messagingFor(ctl).chats.refresh()
-  return render(<App ctl={ctl} wide={wide} />)
+  const messaging = messagingFor(ctl)
+  await messaging.chats.refresh()
+  return Object.assign(await render(<App ctl={ctl} wide={wide} />), { messaging })
 }
 
 test('of 300 chats those in sight are drawn; an open one covers the tabs until Back', async () => {
@@ -100,6 +101,49 @@ test('a long press opens the sheet of a chat, which the lifted finger doesn’t 
   // What the relay refused is told, and nothing is gone.
   await expect.element(page.getByText('HTTP 500')).toBeVisible()
   await expect.element(page.getByRole('button', { name: /^群 3 / })).toHaveTextContent('好')
+})
+
+test('a chat in which something wasn’t sent has a mark, and its row is as large as texts are wanted', async () => {
+  const page = await start()
+  const row = page.getByRole('button', { name: /^群 2 / })
+  await expect.element(row).toBeVisible()
+  const { height } = row.element().getBoundingClientRect()
+  const message = { clientId: 'm', queuedAt: 1, pendingSince: 1, args: { id: 'm', conv: 'g:2', body: '在吗' } }
+  const { queue } = page.messaging.outbox
+  await queue.enqueue({ ...message, convKey: 'g:2', error: '没有网络' })
+  await expect.element(row.getByRole('img', { name: '发送失败' })).toBeVisible()
+  await queue.remove('m')
+  await expect.element(row.getByRole('img', { name: '发送失败' })).not.toBeInTheDocument()
+
+  const { style } = document.documentElement
+  onTestFinished(() => void style.removeProperty('--im-font-scale'))
+  style.setProperty('--im-font-scale', '2')
+  await vi.waitFor(() => expect(row.element().getBoundingClientRect().height).toBeGreaterThan(1.5 * height))
+  const [second, third] = [/^群 2 /, /^群 3 /].map((name) => page.getByRole('button', { name }).element())
+  expect(third!.getBoundingClientRect().top).toBe(second!.getBoundingClientRect().bottom)
+})
+
+test('a late answer closes only the sheet in which it was asked for', async () => {
+  const { give, reply } = heldReply<object>()
+  const page = await start({
+    'GET /app/im/resolve': { exists: true, username: 'zhou' },
+    'POST /app/im/friends/request': () => reply,
+    'GET /app/im/me': {},
+  })
+  const choose = async (name: string) => {
+    await page.getByRole('button', { name: '添加', exact: true }).click()
+    await page.getByRole('menuitem', { name }).click()
+  }
+  await choose('添加好友')
+  await page.getByPlaceholder('用户名 / 手机号 / 邮箱').fill('zhou')
+  await page.getByRole('button', { name: '添加好友', exact: true }).click()
+  expect(dispatchBack()).toBe(true)
+  await choose('管理机器人')
+  const bots = page.getByRole('dialog', { name: '机器人' })
+  await expect.element(bots).toBeVisible()
+  give({ status: 'pending' })
+  await expect.element(page.getByText('申请已发送')).toBeInTheDocument()
+  await expect.element(bots).toBeVisible()
 })
 
 test('what is typed finds people by pinyin, and Back ends the search', async () => {

@@ -1,10 +1,10 @@
 import { tr } from '#i18n/locale.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import type { Asker } from '#relay/http/SignedIn.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
-import type { Asker } from '../data/SignIn.ts'
 import { type ImProfile, readProfile } from './profile.ts'
 
 export interface PersonProfileView {

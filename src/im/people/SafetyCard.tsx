@@ -7,6 +7,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../Im.ts'
+import { useOwnClose } from '../useOwnClose.ts'
 import type { ImProfile } from './profile.ts'
 import { useFriendActions } from './useFriendActions.ts'
 
@@ -39,8 +40,9 @@ export function SafetyCard({ profile, onChanged, onGone }: Props) {
     if (await unblock()) await onChanged()
     setIsUnblocking(false)
   }
+  const leave = useOwnClose(onGone)
   const away = (action: () => Promise<boolean>) => async () => {
-    if (await action()) onGone()
+    if (await action()) leave()
   }
   return (
     <Card>

@@ -1,5 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 
 export interface ProfileOrg {
   /** Its id. */
@@ -45,8 +46,8 @@ function readOrg(value: unknown): ProfileOrg | undefined {
   if (!org) return undefined
   return definedFields({
     org,
-    orgName: filledText(value.orgName) ?? '',
-    realName: filledText(value.realName),
+    orgName: givenName(value.orgName) ?? '',
+    realName: givenName(value.realName),
     department: filledText(value.department),
     jobTitle: filledText(value.jobTitle),
   })
@@ -55,13 +56,13 @@ function readOrg(value: unknown): ProfileOrg | undefined {
 export function readCommonGroup(value: unknown): CommonGroup | undefined {
   const id = isRecord(value) && filledText(value.id)
   if (!id) return undefined
-  return { id, title: filledText(value.title) ?? '', memberCount: finiteNumber(value.memberCount) ?? 0 }
+  return { id, title: givenName(value.title) ?? '', memberCount: finiteNumber(value.memberCount) ?? 0 }
 }
 
 export function readProfile(value: unknown): ImProfile | undefined {
   const username = isRecord(value) && filledText(value.username)
   if (!username) return undefined
-  const text = (name: string) => filledText(value[name]) ?? ''
+  const text = (name: string) => givenName(value[name]) ?? ''
   return definedFields({
     username,
     kind: filledText(value.kind),

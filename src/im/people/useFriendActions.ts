@@ -9,7 +9,7 @@ import { useIm } from '../Im.ts'
 /** What ends a friendship, or keeps somebody away. The answers tell whether it is done. */
 export function useFriendActions(username: string) {
   const tr = useTr()
-  const { ctl, messaging } = useIm()
+  const { ctl, messaging, places } = useIm()
   const contacts = contactsFor(ctl)
   const name = usePeopleNames(ctl).displayNameOf(username)
   const outcome = ({ error }: ImApiResult, done: string) =>
@@ -21,6 +21,7 @@ export function useFriendActions(username: string) {
       message: tr('对方将无法给你发消息'),
       confirmText: tr('拉黑'),
       danger: true,
+      until: places.left,
     })
     if (!isSure) return false
     const reply = await contacts.block(username)
@@ -37,6 +38,7 @@ export function useFriendActions(username: string) {
       message: `${tr('删除好友')} ${name}?`,
       confirmText: tr('删除'),
       danger: true,
+      until: places.left,
     })
     if (!isSure) return false
     const reply = await contacts.removeFriend(username)

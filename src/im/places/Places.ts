@@ -24,10 +24,13 @@ export interface PlacesView {
   pages: readonly ImPage[]
 }
 
+const isLike = (page: ImPage) => (other: ImPage) => sameJson(other, page)
+
 /** Where the user is in the messaging. Every way into a chat or to a person ends here. */
 export class Places extends Store<PlacesView> {
   /** Grows with each place that the user opens: what is found later for an earlier wish isn't shown any more. */
   #moves = 0
+  #staying = new AbortController()
   /** The private chat that is being looked for. */
   #sought: { partner: PrivatePartner; move: number } | undefined
 
@@ -37,6 +40,17 @@ export class Places extends Store<PlacesView> {
 
   get moves() {
     return this.#moves
+  }
+
+  /** Aborted when the user comes to another place: what is asked here and now closes with that. */
+  get left() {
+    return this.#staying.signal
+  }
+
+  #move() {
+    this.#staying.abort()
+    this.#staying = new AbortController()
+    return ++this.#moves
   }
 
   showView = (view: HomeView) => this.change({ view })
@@ -49,7 +63,7 @@ export class Places extends Store<PlacesView> {
 
   /** Opens a chat, if wanted at one of its messages. */
   openChat = (conv: string, seq?: number) => {
-    this.#moves++
+    this.#move()
     const { visit: before } = this.snapshot()
     const pages = this.#unsent()
     if (before?.conv === this.messaging.threads.currentId(conv)) {
@@ -82,7 +96,7 @@ export class Places extends Store<PlacesView> {
   async #openPrivateChat(partner: PrivatePartner) {
     // Whoever taps again on a slow network still gets the first answer.
     if (sameJson(this.#sought, { partner, move: this.#moves })) return
-    const move = ++this.#moves
+    const move = this.#move()
     this.#sought = { partner, move }
     const found = await findPrivateChat(this.messaging, partner)
     if (this.#sought.move === move) this.#sought = undefined
@@ -92,7 +106,7 @@ export class Places extends Store<PlacesView> {
   }
 
   closeChat = () => {
-    this.#moves++
+    this.#move()
     this.snapshot().visit?.end()
     this.messaging.openChat.close()
     this.change({ visit: undefined })
@@ -100,26 +114,29 @@ export class Places extends Store<PlacesView> {
 
   /** Lays a page over what is open; one that lies there already comes to light again. */
   openPage = (page: ImPage) => {
-    this.#moves++
+    this.#move()
     const { pages } = this.snapshot()
-    const at = pages.findIndex((other) => sameJson(other, page))
+    const at = pages.findIndex(isLike(page))
     this.change({ pages: at < 0 ? [...pages, page] : pages.slice(0, at + 1) })
   }
 
   /** The same for a choice in the home, which takes the place of the one before. */
   choosePage = (page: ImPage) => {
-    this.#moves++
-    this.change({ pages: [...this.#unsent(), page] })
+    this.#move()
+    this.change({ pages: [...this.#unsent(), this.snapshot().pages.find(isLike(page)) ?? page] })
   }
 
-  closePage = () => this.change({ pages: this.snapshot().pages.slice(0, -1) })
+  /** Closes this page only, wherever it lies by then. */
+  closePage = (page: ImPage) =>
+    this.change({ pages: this.snapshot().pages.filter((other) => other !== page) })
 
   /** Closes what lies on top; false in the home. */
   goBack = () => {
     const { pages, visit } = this.snapshot()
-    if (pages.length > 0) this.closePage()
+    const top = pages.at(-1)
+    if (top) this.closePage(top)
     else if (visit) this.closeChat()
-    return pages.length > 0 || visit !== undefined
+    return top !== undefined || visit !== undefined
   }
 
   /** A post that is being written would be lost. */

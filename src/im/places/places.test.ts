@@ -54,6 +54,17 @@ test('a chat takes the place of pages, but never of a post that is being written
   expect([open(), kinds()]).toEqual([undefined, []])
 })
 
+test('a page that closes late takes no other one with it, and questions end with their place', () => {
+  const person: ImPage = { kind: 'person', username: 'lin' }
+  places.openPage(person)
+  const { left } = places
+  places.openPage({ kind: 'compose' })
+  places.closePage(person)
+  expect([kinds(), left.aborted]).toEqual([['compose'], true])
+  places.closePage(person)
+  expect(kinds()).toEqual(['compose'])
+})
+
 test('a chat that is open comes to light when it is asked for again', () => {
   places.openDirectChat('lin')
   const { visit } = places.snapshot()

@@ -7,9 +7,9 @@ import { Tag } from '#ui/kit/Tag.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { AgentTask } from '../../data/live/tasks/agentTask.ts'
 import { useIm } from '../../Im.ts'
-import { useComposer, useConv, useVisit } from '../ChatContext.ts'
+import { useConv, useVisit } from '../ChatContext.ts'
+import { mention } from '../rows/appendToDraft.ts'
 import styles from './AgentTaskCard.module.css'
-import { mentionInDraft } from './mentionInDraft.ts'
 import { TaskCard } from './TaskCard.tsx'
 
 const faceSize = 36
@@ -58,7 +58,6 @@ export function ActingTaskCard({ task }: { task: AgentTask }) {
 /** Opens the colleague; a long press mentions it. */
 function Face({ task: { colleagueId, name } }: { task: AgentTask }) {
   const visit = useVisit()
-  const composer = useComposer()
   const { groups } = useIm().messaging
   const agents = useStore(groups.of(useConv()), ({ info }) => info?.agents)
   const agent = agents?.find((one) => (colleagueId ? one.colleagueId === colleagueId : one.name === name))
@@ -66,7 +65,7 @@ function Face({ task: { colleagueId, name } }: { task: AgentTask }) {
   const avatar = useColleagueAvatar(id)
   const press = useTapLongPress({
     tap: () => id && visit.layers.show({ kind: 'colleague', colleagueId: id }),
-    long: () => composer.write(mentionInDraft(composer.snapshot().text, name)),
+    long: () => mention(visit, name),
     afterLong: () => visit.field.current?.focus({ preventScroll: true }),
   })
   return (

@@ -82,7 +82,11 @@ function Reminder({ run, task }: { run: PrivateRun; task: UnknownTask }) {
   const [seq] = seqs
   const resolve = async (step: keyof typeof steps) => {
     const { button, failure, message } = steps[step]
-    const isMeant = await confirmDialog({ message: tr(message), confirmText: tr(button) })
+    const isMeant = await confirmDialog({
+      message: tr(message),
+      confirmText: tr(button),
+      until: visit.over,
+    })
     if (!isMeant || !visit.isOpen()) return
     setBusy(step)
     const outcome = await run[step](id)

@@ -1,4 +1,6 @@
 import { Fragment, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { AgentAskPrompt, Decision } from '#attention/answer/AgentAskPrompt.tsx'
+import type { AgentAnswer } from '#attention/answer/agentAnswer.ts'
 import { answerDrafts } from '#attention/answer/answerDrafts.ts'
 import { useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
@@ -9,7 +11,6 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useNow } from '#ui/useNow.ts'
 import { useStore } from '#ui/useStore.ts'
-import type { TaskAnswer } from '../../data/live/tasks/AgentTasks.ts'
 import {
   type AgentTask,
   activityElapsedMs,
@@ -17,8 +18,7 @@ import {
   type SubTask,
   type TaskStep,
 } from '../../data/live/tasks/agentTask.ts'
-import { AgentAskPrompt, Decision } from './AgentAskPrompt.tsx'
-import { lateAnswers } from './lateAnswers.ts'
+import { lateAnswers, taskDraftKey } from './lateAnswers.ts'
 import styles from './TaskCard.module.css'
 import {
   isMonoActivityKind,
@@ -35,7 +35,7 @@ const armedMs = 3000
 export interface TaskActions {
   onApproval?: (taskId: string, allow: boolean) => Promise<void>
   /** Fails with a text for the user. */
-  onAnswer?: (taskId: string, questionId: string, answer: TaskAnswer) => Promise<void>
+  onAnswer?: (taskId: string, questionId: string, answer: AgentAnswer) => Promise<void>
   onCancel?: (taskId: string) => Promise<void>
 }
 
@@ -105,11 +105,10 @@ function Questions({ me, nameOf, onAnswer, task, taskId }: QuestionsProps) {
         {open && <p className={styles.question}>{open.question}</p>}
         {onAnswer && (!open || open.canAnswer) ? (
           <AgentAskPrompt
-            me={me}
-            taskId={taskId}
-            ask={open ?? { kind: '', multi: false, options: [], questionId }}
+            draftId={taskDraftKey(me, taskId, questionId)}
+            ask={open ?? { kind: '', multi: false, options: [] }}
             isOver={!open}
-            onAnswer={onAnswer}
+            onAnswer={(answer) => onAnswer(taskId, questionId, answer)}
           />
         ) : (
           <p className={styles.dim}>

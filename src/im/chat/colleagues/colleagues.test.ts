@@ -2,16 +2,7 @@ import { expect, test } from 'vitest'
 import type { HostedModel } from '#shared/models/hostedModels.ts'
 import { readAgentTask } from '../../data/live/tasks/agentTask.ts'
 import { colleagueModelChoice } from './colleagueModel.ts'
-import { mentionInDraft } from './mentionInDraft.ts'
 import { groupWork } from './useGroupWork.ts'
-
-test.each([
-  ['', '@小满 '],
-  ['好的', '好的 @小满 '],
-  ['好的 ', '好的 @小满 '],
-  ['@', '@小满 '],
-  ['好的 @', '好的 @小满 '],
-])('"%s" goes on with "%s"', (draft, written) => expect(mentionInDraft(draft, '小满')).toBe(written))
 
 const hosted = [{ id: 'large', label: 'Large', aliases: ['big'] }] as unknown as HostedModel[]
 const withheld = { message: '', models: [{ id: 'far', label: 'Far', aliases: [] }] }

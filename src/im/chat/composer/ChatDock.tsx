@@ -1,7 +1,9 @@
-import { type DragEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { useFileDrop } from '#composer/attachments/useFileDrop.ts'
 import { ComposerCard, ComposerRow, ComposerSendButton } from '#composer/ComposerCard.tsx'
 import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
+import { useMentions } from '#composer/mentions/useMentions.tsx'
 import { useEnterSends } from '#composer/sendMode.ts'
 import type { PastedTable } from '#composer/tables/pastedTable.ts'
 import { VoiceModeToggle } from '#composer/talk/VoiceModeToggle.tsx'
@@ -9,6 +11,7 @@ import { useComposerVoiceMode } from '#composer/talk/voiceMode.ts'
 import { PlusButton } from '#composer/tray/PlusButton.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { voiceDrafts } from '#media/audio/recorder/voiceDrafts.ts'
+import { recordingKey } from '#media/audio/recordingKey.ts'
 import { systemClock } from '#platform/clock.ts'
 import { isNativeApp } from '#platform/native.ts'
 import { randomId } from '#platform/randomId.ts'
@@ -19,20 +22,21 @@ import { useComposerUnderlay } from '#ui/thread/composerUnderlay.ts'
 import { useStore } from '#ui/useStore.ts'
 import { submitComposer } from '../../data/send/submitComposer.ts'
 import { useIm } from '../../Im.ts'
-import { useComposer, useConversation, useVisit } from '../ChatContext.ts'
+import { useComposer, useConv, useConversation, useVisit } from '../ChatContext.ts'
 import type { ChatVisit } from '../ChatVisit.ts'
 import { peerOf } from '../chatKind.ts'
 import styles from './ChatDock.module.css'
 import { ChatField } from './ChatField.tsx'
 import { ChatTray, type TraySheet } from './ChatTray.tsx'
 import { ChatVoice } from './ChatVoice.ts'
+import { DraftWarning } from './DraftWarning.tsx'
 import { placeDrawer } from './drawer/placeDrawer.ts'
 import { StickerDrawer } from './drawer/StickerDrawer.ts'
 import { StickerDrawerPane } from './drawer/StickerDrawerPane.tsx'
+import { Preparing } from './Preparing.tsx'
 import { Staged } from './Staged.tsx'
-import { TalkField, WaitingRecording } from './TalkField.tsx'
-import { useColleagueSkills } from './useColleagueSkills.ts'
-import { useMentions } from './useMentions.tsx'
+import { TalkField, WaitingRecordings } from './TalkField.tsx'
+import { useSkills } from './useSkills.ts'
 
 const PastedTableSheet = onDemand(
   async () => (await import('#composer/tables/PastedTableSheet.tsx')).PastedTableSheet,
@@ -44,7 +48,7 @@ const hasTouchKeyboard = () =>
 
 const voiceOf = (visit: ChatVisit, peer: string) =>
   new ChatVoice({
-    key: ['im', visit.messaging.signIn.me, peer || visit.conv].join('|'),
+    key: recordingKey(visit.messaging.signIn.me, 'im', peer || visit.conv),
     drafts: voiceDrafts,
     newId: randomId,
     send: (recording) => visit.messaging.sending.sendVoiceRecording(visit.conv, recording),
@@ -62,6 +66,7 @@ export function ChatDock({ above, children }: Props) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
   const visit = useVisit()
+  const conv = useConv()
   const row = useConversation()
   const composer = useComposer()
   const hasText = useStore(composer, ({ text }) => text.trim() !== '')
@@ -72,13 +77,23 @@ export function ChatDock({ above, children }: Props) {
   const [drawer] = useState(() => new StickerDrawer(systemClock, hasTouchKeyboard))
   const [voice] = useState(() => voiceOf(visit, peerOf(visit.conv, row)))
   const isDrawerOpen = useStore(drawer, ({ state }) => state === 'open')
-  const hasRecording = useStore(voice, ({ draft }) => draft !== undefined)
   const dock = useRef<HTMLDivElement>(null)
   const underlay = useComposerUnderlay()
-  const mentions = useMentions()
+  const mentions = useMentions({
+    ctl,
+    me: messaging.signIn.me,
+    people: isGroupChat(conv) ? messaging.groups.of(conv) : undefined,
+    draft: composer,
+    field: visit.field,
+  })
   const isReplaced = Boolean(children)
-  const isTyping = !isTalking && !isReplaced && !hasRecording
-  const skills = useColleagueSkills(isTyping)
+  const skills = useSkills(!isTalking && !isReplaced)
+  useFileDrop({
+    dock,
+    conversation: '.im-thread-page',
+    disabled: isReplaced,
+    onFiles: composer.addFiles,
+  })
 
   useEffect(() => voice.start(), [voice])
   useEffect(() => {
@@ -93,7 +108,7 @@ export function ChatDock({ above, children }: Props) {
 
   const focusField = () => visit.field.current?.focus({ preventScroll: true })
   const close = () => setOpened(undefined)
-  const send = () => void submitComposer(messaging, visit.conv, mentions.people())
+  const send = () => void submitComposer(messaging, visit.conv, mentions.people)
   const talk = (on: boolean) => {
     close()
     if (on) drawer.close()
@@ -112,16 +127,15 @@ export function ChatDock({ above, children }: Props) {
       drawer.closeToKeyboard()
       return focusField()
     }
-    drawer.open()
     flushSync(() => setIsTalking(false))
-    visit.field.current?.blur()
+    // Without a keyboard on the screen somebody goes on typing beside the drawer.
+    if (hasTouchKeyboard()) visit.field.current?.blur()
+    else focusField()
+    drawer.open()
   }
-  const takesDrop = ({ dataTransfer }: DragEvent) => !isReplaced && dataTransfer.types.includes('Files')
   const sends = !enterSends && opened !== 'tray' && ((hasText && !isTalking) || hasFiles)
   const sendButton = <ComposerSendButton onPress={send} />
-  const field = hasRecording ? (
-    <WaitingRecording voice={voice} />
-  ) : (
+  const field = (
     <ComposerRow>
       <VoiceModeToggle voiceMode={isTalking} icon="voiceWave" iconSize={22} onToggle={talk} />
       {isTalking ? (
@@ -153,19 +167,12 @@ export function ChatDock({ above, children }: Props) {
   )
   return (
     <>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: files can be dropped anywhere on it */}
       <div
         ref={(element) => {
           dock.current = element
           return underlay(element)
         }}
         className={`im-composer ${styles.dock}`}
-        onDragOver={(event) => takesDrop(event) && event.preventDefault()}
-        onDrop={(event) => {
-          if (!takesDrop(event)) return
-          event.preventDefault()
-          composer.addFiles([...event.dataTransfer.files])
-        }}
       >
         <ComposerCard
           tray={
@@ -176,6 +183,9 @@ export function ChatDock({ above, children }: Props) {
             </>
           }
         >
+          <Preparing />
+          <DraftWarning />
+          {!isReplaced && <WaitingRecordings voice={voice} />}
           <Staged onAdd={() => setOpened('tray')}>
             {enterSends && !hasText && !isReplaced && sendButton}
           </Staged>

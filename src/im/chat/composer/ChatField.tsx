@@ -18,12 +18,12 @@ import { useStore } from '#ui/useStore.ts'
 import { splitPastedItems } from '../../data/send/composer/splitPastedItems.ts'
 import { useIm } from '../../Im.ts'
 import { useComposer, useVisit } from '../ChatContext.ts'
-import type { useColleagueSkills } from './useColleagueSkills.ts'
+import type { useSkills } from './useSkills.ts'
 
 interface Props {
-  skills: ReturnType<typeof useColleagueSkills>
+  skills: ReturnType<typeof useSkills>
   /** The user has changed the text. */
-  onEdit: (before: string, text: string, field: ComposerField) => void
+  onEdit: (before: string, text: string, selection: { end: number }) => void
   onFocus: () => void
   onSend: () => void
   onTable: (table: PastedTable) => void
@@ -50,7 +50,7 @@ export function ChatField({ skills, onEdit, onFocus, onSend, onTable }: Props) {
     composer.write(text)
     skills.syncSelection(field)
     betweenKeys(() => messaging.typing.tell(visit.conv))
-    onEdit(before, text, field)
+    onEdit(before, text, getComposerSelection(field))
   }
   const pressed = (event: KeyboardEvent) => {
     const composing = composition.takes(event)

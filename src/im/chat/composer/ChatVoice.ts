@@ -9,71 +9,103 @@ import { Store } from '#shared/Store.ts'
 interface Parts {
   /** Names the chat among all recordings. */
   key: string
-  drafts: Pick<VoiceDraftStorage, 'load' | 'remove' | 'save'>
+  drafts: Pick<VoiceDraftStorage, 'keys' | 'load' | 'remove' | 'save'>
   newId: () => string
   /** Answers whether the phone has the message safe. */
   send: (recording: { blob: Blob; durationMs: number; id: string }) => Promise<boolean>
 }
 
-/** The recording of a chat that nobody has let go to send, because a call or the app's end came in between. */
-export class ChatVoice extends Store<{ draft: VoiceDraft | undefined; isSending: boolean }> {
-  #stored: StoredVoiceDraft | undefined
+export interface WaitingRecording extends VoiceDraft {
+  /** Also the id of the message that it becomes, however often it is sent. */
+  id: string
+  isSending: boolean
+}
+
+interface ChatVoiceView {
+  waiting: readonly WaitingRecording[]
+  /** The id of the recording that is being made, or will be. */
+  nextId: string
+}
+
+/** The recordings of a chat that aren't sent: a call, the app's end or a full phone came in between. */
+export class ChatVoice extends Store<ChatVoiceView> {
   #isOver = false
 
   constructor(private readonly parts: Parts) {
-    super({ draft: undefined, isSending: false })
+    super({ waiting: [], nextId: parts.newId() })
   }
 
-  get key() {
-    return this.parts.key
-  }
+  /** Where a recording is kept, also while it is being made. */
+  keyOf = (id: string) => `${this.parts.key}|${id}`
 
   /** Finds what was recorded before; the answer ends the showing. */
   start = () => {
     this.#isOver = false
-    void this.parts.drafts.load(this.key).then(
-      (found) => found && !this.#isOver && !this.#stored && this.#show(found),
-      () => {},
-    )
+    void this.#find().catch(() => {})
     return () => {
       this.#isOver = true
-      this.#show(undefined)
+      for (const { id } of this.snapshot().waiting) this.#hide(id)
     }
   }
 
   /** Takes over a recording that has ended; whoever made it may let go of it. */
   take = async ({ url: _, ...recording }: VoiceDraft, isToBeSent: boolean) => {
-    const draft = { ...recording, requestId: this.parts.newId() }
-    if (isToBeSent && (await this.#send(draft))) return
-    if (!this.#isOver) this.#show(draft)
-    await this.parts.drafts.save(this.key, draft).catch(() => {})
+    const id = this.snapshot().nextId
+    this.change({ nextId: this.parts.newId() })
+    if (isToBeSent && (await this.#send(id, recording))) return
+    const draft = { ...recording, requestId: id }
+    this.#show(id, draft)
+    await this.parts.drafts.save(this.keyOf(id), draft).catch(() => {})
   }
 
-  send = async () => {
-    const draft = this.#stored
-    if (!draft || this.snapshot().isSending) return
-    this.change({ isSending: true })
-    const isSent = await this.#send(draft)
-    this.change({ isSending: false })
-    if (isSent && this.#stored === draft) this.#show(undefined)
+  send = async (id: string) => {
+    const recording = this.#waiting(id)
+    if (!recording || recording.isSending) return
+    this.#mark(id, true)
+    if (await this.#send(id, recording)) this.#hide(id)
+    else this.#mark(id, false)
   }
 
-  discard = async () => {
-    this.#show(undefined)
-    await this.parts.drafts.remove(this.key).catch(() => {})
+  discard = async (id: string) => {
+    this.#hide(id)
+    await this.parts.drafts.remove(this.keyOf(id)).catch(() => {})
   }
 
-  async #send(draft: StoredVoiceDraft) {
-    const { blob, durationMs, requestId: id } = draft
+  #waiting = (id: string) => this.snapshot().waiting.find((recording) => recording.id === id)
+
+  async #find() {
+    const { drafts } = this.parts
+    const start = this.keyOf('')
+    for (const key of await drafts.keys(start)) {
+      const draft = await drafts.load(key).catch(() => undefined)
+      if (draft) this.#show(key.slice(start.length), draft)
+    }
+  }
+
+  async #send(id: string, { blob, durationMs }: Pick<VoiceDraft, 'blob' | 'durationMs'>) {
     const isSent = await this.parts.send({ blob, durationMs, id }).catch(() => false)
-    if (isSent) await this.parts.drafts.remove(this.key).catch(() => {})
+    if (isSent) await this.parts.drafts.remove(this.keyOf(id)).catch(() => {})
     return isSent
   }
 
-  #show(draft: StoredVoiceDraft | undefined) {
-    const { draft: before } = this.snapshot()
-    if (before) URL.revokeObjectURL(before.url)
-    this.#stored = draft
-    this.change({ draft: draft && voiceDraftView(draft) })
+  #show(id: string, draft: StoredVoiceDraft) {
+    if (this.#isOver || this.#waiting(id)) return
+    const { waiting } = this.snapshot()
+    this.change({ waiting: [...waiting, { ...voiceDraftView(draft), id, isSending: false }] })
+  }
+
+  #mark(id: string, isSending: boolean) {
+    const { waiting } = this.snapshot()
+    this.change({
+      waiting: waiting.map((recording) => (recording.id === id ? { ...recording, isSending } : recording)),
+    })
+  }
+
+  #hide(id: string) {
+    const { waiting } = this.snapshot()
+    const gone = this.#waiting(id)
+    if (!gone) return
+    URL.revokeObjectURL(gone.url)
+    this.change({ waiting: waiting.filter((recording) => recording !== gone) })
   }
 }

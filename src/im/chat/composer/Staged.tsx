@@ -8,6 +8,7 @@ import { useStore } from '#ui/useStore.ts'
 import type { TrayItem } from '../../data/send/composer/ChatComposer.ts'
 import { useIm } from '../../Im.ts'
 import { useComposer } from '../ChatContext.ts'
+import { useIsWithdrawn } from '../rows/useIsWithdrawn.ts'
 import { useSenderName } from '../search/useSenderName.ts'
 
 const isVideo = (file: TrayItem['file']) =>
@@ -33,6 +34,7 @@ export function Staged({ onAdd, children }: Props) {
   const { ctl } = useIm()
   const composer = useComposer()
   const { files, quote } = useStore(composer)
+  const isQuoteWithdrawn = useIsWithdrawn(quote?.seq)
   const nameOf = useSenderName()
   return (
     <>
@@ -46,7 +48,7 @@ export function Staged({ onAdd, children }: Props) {
       </AttachmentShelf>
       {quote && (
         <QuotedInDraft onRemove={() => composer.quote()}>
-          <QuotePreview ctl={ctl} quote={quote} nameOf={nameOf} />
+          <QuotePreview ctl={ctl} quote={quote} isWithdrawn={isQuoteWithdrawn} nameOf={nameOf} />
         </QuotedInDraft>
       )}
     </>

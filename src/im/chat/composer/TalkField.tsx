@@ -14,9 +14,10 @@ import type { ChatVoice } from './ChatVoice.ts'
 export function TalkField({ voice }: { voice: ChatVoice }) {
   const tr = useTr()
   const { notice } = useIm().messaging
+  const nextId = useStore(voice, (view) => view.nextId)
   const isLetGo = useRef(false)
   const recorder = useVoiceRecorder({
-    keepAs: voice.key,
+    keepAs: voice.keyOf(nextId),
     onDraft(draft) {
       void voice.take(draft, isLetGo.current || draft.durationMs >= maxVoiceRecordingMs)
       isLetGo.current = false
@@ -47,14 +48,13 @@ export function TalkField({ voice }: { voice: ChatVoice }) {
   )
 }
 
-/** A recording that waits: it can be heard, sent and deleted. */
-export function WaitingRecording({ voice }: { voice: ChatVoice }) {
+/** Recordings that wait: they can be heard, sent and deleted. */
+export function WaitingRecordings({ voice }: { voice: ChatVoice }) {
   const tr = useTr()
-  const { draft, isSending } = useStore(voice)
-  if (!draft) return null
-  const { url: source, mediaType, durationMs, waveform } = draft
-  return (
+  const { waiting } = useStore(voice)
+  return waiting.map(({ id, isSending, url: source, mediaType, durationMs, waveform }) => (
     <AudioMessagePlayer
+      key={id}
       audio={{ type: 'audio', source, mediaType, durationMs, waveform }}
       resolveSource={async (source) => source}
       disabled={isSending}
@@ -65,11 +65,15 @@ export function WaitingRecording({ voice }: { voice: ChatVoice }) {
             label={tr('删除录音')}
             disabled={isSending}
             data-once
-            onClick={() => void voice.discard()}
+            onClick={() => void voice.discard(id)}
           />
-          <ComposerSendButton disabled={isSending} onPress={() => void voice.send()} />
+          <ComposerSendButton
+            label={tr(isSending ? '发送中' : '发送录音')}
+            disabled={isSending}
+            onPress={() => void voice.send(id)}
+          />
         </>
       }
     />
-  )
+  ))
 }

@@ -1,13 +1,10 @@
 import { expect, test, vi } from 'vitest'
-import { mentionCandidates } from '#markdown/mentions/mentionCandidates.ts'
 import type { VoiceDraft } from '#media/audio/recorder/VoiceRecorder.ts'
 import type { StoredVoiceDraft } from '#media/audio/recorder/voiceDrafts.ts'
 import { ManualClock } from '#platform/manualClock.ts'
-import { mentionedAccounts } from '#shared/im/mentions.ts'
 import { ChatVoice } from './ChatVoice.ts'
 import { drawerHeight } from './drawer/drawerHeight.ts'
 import { StickerDrawer } from './drawer/StickerDrawer.ts'
-import { mentionable, mentionRoster } from './mentionPeople.ts'
 
 const keyboard = (liveHeight: number) => ({ open: liveHeight > 100, liveHeight, rememberedHeight: 300 })
 
@@ -55,26 +52,6 @@ test.each([
   ['low on its side', { width: 844, height: 390, keyboard: 0 }, 203],
 ])('the drawer is %s', (_, room, height) => expect(drawerHeight(room)).toBe(height))
 
-test('members answer to remark, name and pinyin, and the right one is told', () => {
-  const info = {
-    members: ['lin', 'ming', 'me'].map((username) => ({ username, role: 'member' as const, joinedAt: 0 })),
-    agents: [{ colleagueId: 'c1', name: '小满', title: '', avatar: '', owner: 'me', currentModelLabel: '' }],
-  }
-  const names: Record<string, object> = {
-    lin: { remark: '夏夏', nickname: '林夏' },
-    ming: { nickname: '周明' },
-  }
-  const fieldsOf = (account: string) => ({ account, ...names[account] })
-  const nameOf = (account: string) => (account === 'lin' ? '夏夏' : '周明')
-  const found = (query: string) =>
-    mentionCandidates(mentionRoster(info, { fieldsOf }, query), 'me', query, nameOf)
-  for (const query of ['夏', 'linxia', 'xiax', 'lin']) {
-    expect(found(query).map(({ username }) => username)).toEqual(['lin'])
-    const text = `@${found(query)[0]!.insert} 在吗`
-    expect(mentionedAccounts(text, mentionable(mentionRoster(info, { fieldsOf })))).toEqual(['lin'])
-  }
-})
-
 const recording: VoiceDraft = {
   blob: new Blob(['sound']),
   url: '',
@@ -84,35 +61,48 @@ const recording: VoiceDraft = {
   waveform: [],
 }
 
-function voiceWith(send: () => Promise<boolean>) {
+function voiceWith(send: (recording: { id: string }) => Promise<boolean>) {
   const kept = new Map<string, StoredVoiceDraft>()
   const drafts = {
+    keys: async (start: string) => [...kept.keys()].filter((key) => key.startsWith(start)),
     load: async (key: string) => kept.get(key),
     save: async (key: string, draft: StoredVoiceDraft) => void kept.set(key, draft),
     remove: async (key: string) => void kept.delete(key),
   }
-  const make = () => new ChatVoice({ key: 'k', drafts, newId: () => 'id', send })
+  let ids = 0
+  const make = () => new ChatVoice({ key: 'me|im|lin', drafts, newId: () => `id ${ids++}`, send })
   return { kept, make }
 }
 
+const idsOf = (voice: ChatVoice) => voice.snapshot().waiting.map(({ id }) => id)
+
 test('an interrupted recording waits, also in the next run, and is sent once', async () => {
-  const send = vi.fn(async () => true)
+  const send = vi.fn(async (_: { id: string }) => true)
   const { kept, make } = voiceWith(send)
   await make().take(recording, false)
   expect(send).not.toHaveBeenCalled()
   const next = make()
   next.start()
-  await vi.waitFor(() => expect(next.snapshot().draft).toBeDefined())
-  await Promise.all([next.send(), next.send()])
-  expect(send).toHaveBeenCalledOnce()
-  expect(next.snapshot().draft).toBeUndefined()
-  expect(kept.size).toBe(0)
+  await vi.waitFor(() => expect(idsOf(next)).toEqual(['id 0']))
+  await Promise.all([next.send('id 0'), next.send('id 0')])
+  expect(send.mock.calls.map(([{ id }]) => id)).toEqual(['id 0'])
+  expect([idsOf(next), kept.size]).toEqual([[], 0])
 })
 
-test('a recording that the phone could not take for sending is still there', async () => {
-  const { kept, make } = voiceWith(async () => false)
+test('recordings that the phone could not take for sending are all still there', async () => {
+  const refusals: (() => void)[] = []
+  let isFull = true
+  const { make } = voiceWith(
+    () => new Promise((resolve) => (isFull ? refusals.push(() => resolve(false)) : resolve(true))),
+  )
   const voice = make()
-  await voice.take(recording, true)
-  expect(voice.snapshot().draft).toBeDefined()
-  expect(kept.size).toBe(1)
+  const taken = [voice.take(recording, true), voice.take(recording, true)]
+  for (const refuse of refusals) refuse()
+  await Promise.all(taken)
+  expect(idsOf(voice)).toEqual(['id 0', 'id 1'])
+  isFull = false
+  await voice.send('id 1')
+  const next = make()
+  next.start()
+  await vi.waitFor(() => expect(idsOf(next)).toEqual(['id 0']))
 })

@@ -6,6 +6,7 @@ import { TextArea } from '#ui/kit/TextField.tsx'
 import { KeptForm } from '../../data/KeptForm.ts'
 import { ChatSubpage } from '../page/ChatSubpage.tsx'
 import styles from './group.module.css'
+import { keepTypedOn } from './keepTypedOn.ts'
 import { useGroup } from './useGroup.ts'
 import { useRefusal } from './useRefusal.ts'
 
@@ -25,7 +26,7 @@ export function AnnouncementPage({ onClose }: { onClose: () => void }) {
     setIsSaving(false)
     tell(problem)
     if (problem !== undefined) return
-    draft.write({})
+    keepTypedOn(draft, typed!)
     setTyped((text) => (text === typed ? undefined : text))
   }
   const published = info?.announcement ?? ''

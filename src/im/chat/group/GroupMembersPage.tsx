@@ -107,9 +107,11 @@ function MemberRow({ member, place }: Placed & { member: GroupMember }) {
 function MemberActions({ member: { role, username }, name }: { member: GroupMember; name: string }) {
   const tr = useTr()
   const { group, isOwner, mayEdit } = useGroup()
+  const { over } = useVisit()
   const transfer = async () => {
     const message = `${tr('把群主转让给')} ${name}?`
-    if (await confirmDialog({ message, confirmText: tr('转让') })) await group.transfer(username)
+    const isSure = await confirmDialog({ message, confirmText: tr('转让'), until: over })
+    if (isSure) await group.transfer(username)
   }
   const isAdmin = role === 'admin'
   return (

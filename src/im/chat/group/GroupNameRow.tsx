@@ -5,6 +5,7 @@ import { Row } from '#ui/kit/Row.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { KeptForm } from '../../data/KeptForm.ts'
 import styles from './group.module.css'
+import { keepTypedOn } from './keepTypedOn.ts'
 import { useGroup } from './useGroup.ts'
 import { useRefusal } from './useRefusal.ts'
 
@@ -27,8 +28,7 @@ export function GroupNameRow({ title }: { title: string }) {
     isSaving.current = false
     tell(problem)
     if (problem !== undefined) return
-    // Somebody may have typed on meanwhile.
-    if (draft.read().text === typed) draft.write({})
+    keepTypedOn(draft, typed)
     setTyped((now) => (now === typed ? undefined : now))
   }
   const cancel = () => {

@@ -78,14 +78,14 @@ interface Props {
 function Settings({ info, onPage, onClose }: Props) {
   const tr = useTr()
   const { messaging, places } = useIm()
-  const { layers } = useVisit()
+  const { layers, over } = useVisit()
   const conv = useConv()
   const { group, hasOwnAgent, isOwner, mayEdit } = useGroup()
   const hidesCards = useStore(messaging.taskCards, () => messaging.taskCards.isHidden(conv))
   const leave = async () => {
     const word = tr(isOwner ? '解散群聊' : '退出群聊')
     const message = tr(isOwner ? '确定解散这个群？' : '确定退出这个群？')
-    if (!(await confirmDialog({ message, confirmText: word, danger: true }))) return
+    if (!(await confirmDialog({ message, confirmText: word, danger: true, until: over }))) return
     void (isOwner ? group.dissolve() : group.leave())
     onClose()
     places.closeChat()

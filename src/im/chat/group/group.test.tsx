@@ -68,7 +68,7 @@ async function openGroup(info: object, more: Parameters<typeof testRelay>[1] = {
     </ImContext>,
   )
   const { layers } = places.snapshot().visit!
-  return { layers, messaging, page }
+  return { layers, messaging, page, places }
 }
 
 test.each([
@@ -138,6 +138,42 @@ test('an announcement that was begun is there again after its page was left', as
   await vi.waitFor(() => expect(field.query()).toBeNull())
   await write()
   await expect.element(field).toHaveValue('周六八点')
+})
+
+test('what is typed while an announcement is published stays, and can be published next', async () => {
+  const { give, reply } = heldReply<object>()
+  const info = groupWith('owner')
+  const publish = vi.fn((_: unknown) => reply)
+  const { layers, page } = await openGroup(info, { 'POST /app/im/groups/g%3Ahike/announcement': publish })
+  layers.show({ kind: 'groupSettings' })
+  await page.getByRole('button', { name: /群公告/ }).click()
+  await page.getByRole('button', { name: '编辑' }).click()
+  const field = page.getByRole('textbox', { name: '群公告' })
+  await field.fill('周六八点')
+  await page.getByRole('button', { name: '发布' }).click()
+  await field.fill('周六八点，带伞')
+  info.announcement = '周六八点'
+  give({ ok: true })
+  await expect.element(page.getByRole('button', { name: '发布' })).toBeEnabled()
+  await expect.element(field).toHaveValue('周六八点，带伞')
+  // Also after its page was left.
+  layers.close('groupSettings')
+  await vi.waitFor(() => expect(field.query()).toBeNull())
+  layers.show({ kind: 'groupSettings' })
+  await page.getByRole('button', { name: /群公告/ }).click()
+  await page.getByRole('button', { name: '编辑' }).click()
+  await expect.element(field).toHaveValue('周六八点，带伞')
+})
+
+test('a question about one group closes when another chat opens', async () => {
+  const { layers, page, places } = await openGroup(groupWith('member'))
+  const question = page.getByRole('alertdialog')
+  layers.show({ kind: 'groupSettings' })
+  await page.getByRole('button', { name: '退出群聊' }).click()
+  await expect.element(question).toBeVisible()
+  places.openChat('g:books')
+  await expect.element(question).not.toBeInTheDocument()
+  expect(places.snapshot().visit?.conv).toBe('g:books')
 })
 
 test('something to do is sent once, and what fails stays in the form', async () => {

@@ -10,8 +10,13 @@ import type { ChatGallery } from '../../data/threads/ChatGallery.ts'
 
 /** What can lie over a chat. A new one also needs its component in `ChatLayersHost`. */
 export type ChatLayer =
-  /** What can be done with a message. */
-  | { kind: 'actions'; message: ImMessage; words?: WordSelectionSource }
+  /** What can be done with a message; `beside` the place where the mouse or the keys have asked for it. */
+  | {
+      kind: 'actions'
+      message: ImMessage
+      words?: WordSelectionSource | undefined
+      beside?: { x: number; y: number }
+    }
   /** Sends messages on to others, one by one or as one record. */
   | { kind: 'forward'; messages: readonly ImMessage[]; merge: boolean }
   | { kind: 'forwardToAi'; message: ImMessage }

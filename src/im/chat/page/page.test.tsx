@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { setComposerVoiceMode } from '#composer/talk/voiceMode.ts'
 import { testRelay } from '#people/testRelay.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -224,4 +225,87 @@ test('name and background stay when the first message gives the chat its id', as
   messaging.rename('new:emma', 'd:demo+emma')
   await expect.element(page.getByRole('heading', { name: 'emma' })).toBeVisible()
   expect(thread().dataset.background).toBe('preset')
+})
+
+test('by key one goes to a message, hears who wrote it, and opens what can be done with it', async () => {
+  const { page } = await openChat(relayWith())
+  await expect.element(page.getByText('第 20 条')).toBeVisible()
+  const newest = page.getByRole('group', { name: 'ming' }).last()
+  ;(newest.element() as HTMLElement).focus()
+  await userEvent.keyboard('{ArrowUp}{Enter}')
+  const sheet = page.getByRole('dialog', { name: '消息操作' })
+  await expect.element(sheet).toHaveTextContent('第 19 条')
+  await userEvent.keyboard('{Escape}')
+  await userEvent.keyboard('{ArrowDown}{Enter}')
+  await expect.element(sheet).toHaveTextContent('第 20 条')
+})
+
+test('after an emoji was picked one types on, and Escape closes the drawer', async () => {
+  const { messaging, page } = await openChat(relayWith())
+  const field = page.getByRole('textbox')
+  await page.getByRole('button', { name: '表情', exact: true }).click()
+  await page.getByRole('button', { name: '😀' }).click()
+  await userEvent.keyboard(' ok')
+  await expect.element(field).toHaveValue('😀 ok')
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('button', { name: '😀' })).not.toBeInTheDocument()
+  expect(messaging.sending.composers.of('d:demo+ming').snapshot().text).toBe('😀 ok')
+})
+
+test('a file can be dropped anywhere on the chat', async () => {
+  const { page } = await openChat(relayWith())
+  await expect.element(page.getByText('第 20 条')).toBeVisible()
+  const dataTransfer = new DataTransfer()
+  dataTransfer.items.add(new File(['a'], '路线.pdf'))
+  const drop = new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer })
+  page.getByText('第 20 条').element().dispatchEvent(drop)
+  expect(drop.defaultPrevented).toBe(true)
+  await expect.element(page.getByRole('button', { name: '路线.pdf' })).toBeVisible()
+})
+
+test('whoever talks instead of typing types again to mention somebody', async () => {
+  const group = { id: 'g:1', kind: 'group', title: '徒步', lastSeq: 20, unread: 0 }
+  const members = [{ username: 'ming' }, { username: 'demo' }]
+  setComposerVoiceMode('im', true)
+  const relay = relayWith({ 'GET /app/im/groups/g%3A1': { members } }, chat(group))
+  const { page } = await openChat(relay, 'g:1')
+  expect(page.getByRole('textbox').query()).toBeNull()
+  const face = page.getByRole('button', { name: '查看资料' }).last().element()
+  const press = { bubbles: true, pointerId: 1, isPrimary: true, button: 0 }
+  face.dispatchEvent(new PointerEvent('pointerdown', press))
+  await expect.element(page.getByRole('textbox')).toHaveValue('@ming ')
+  face.dispatchEvent(new PointerEvent('pointerup', press))
+  await expect.element(page.getByRole('textbox')).toHaveFocus()
+})
+
+test('a recording that loses its finger waits unsent, for nobody but its speaker', async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  const waiting = /待发送语音/
+  const visit = async (username: string) => {
+    const relay = relayWith({}, chat({ id: `d:${username}+ming` }))
+    Object.assign(relay.ctl, { username })
+    const { page } = await openChat(relay, `d:${username}+ming`)
+    await expect.element(page.getByText('第 20 条')).toBeVisible()
+    return page
+  }
+  setComposerVoiceMode('im', true)
+  const first = await visit('demo')
+  const bar = first.getByRole('button', { name: '按住说话' }).element() as HTMLElement
+  bar.setPointerCapture = () => {}
+  const press = { bubbles: true, pointerId: 1, isPrimary: true, button: 0 }
+  bar.dispatchEvent(new PointerEvent('pointerdown', press))
+  await expect.element(first.getByText('手指上滑,取消发送')).toBeVisible()
+  await new Promise((resolve) => setTimeout(resolve, 1200))
+  bar.dispatchEvent(new PointerEvent('lostpointercapture', press))
+  await expect.element(first.getByText(waiting)).toBeVisible()
+  await expect.element(first.getByRole('button', { name: '发送录音' })).toBeEnabled()
+  await first.unmount()
+  const second = await visit('yuan')
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(second.getByText(waiting).query()).toBeNull()
+  await second.unmount()
+  const third = await visit('demo')
+  await expect.element(third.getByText(waiting)).toBeVisible()
+  await third.getByRole('button', { name: '删除录音' }).click()
+  await expect.element(third.getByText(waiting)).not.toBeInTheDocument()
 })

@@ -4,7 +4,7 @@ import { useTapLongPress } from '#ui/gestures/useLongPress.ts'
 import { IconFace } from '#ui/kit/Avatar.tsx'
 import { useIm } from '../../Im.ts'
 import { useChatKind, useVisit } from '../ChatContext.ts'
-import { mentionInDraft } from './appendToDraft.ts'
+import { mention } from './appendToDraft.ts'
 import styles from './MessageRow.module.css'
 import { SenderFace } from './SenderFace.tsx'
 
@@ -29,7 +29,7 @@ export function Face({ message, name, isOwn }: Props) {
       else if (!agent) places.openPage({ kind: 'person', username: sender })
       else visit.layers.show({ kind: 'colleague', colleagueId: agentId ?? sender.replace(/^agent:/, '') })
     },
-    ...(isGroup && !isOwn && !bot && { long: () => mentionInDraft(visit, name) }),
+    ...(isGroup && !isOwn && !bot && { long: () => mention(visit, name) }),
     afterLong: () => visit.field.current?.focus({ preventScroll: true }),
   })
   if (kind === 'fileTransfer')

@@ -17,6 +17,8 @@ export interface RowProps {
   stack?: readonly ImMessage[]
   /** What the AI that wrote it does in the background. */
   work?: BackgroundWorkGroup | undefined
+  /** The last of the thread, where the keys come in. */
+  isLast?: boolean
 }
 
 const rows: { [Kind in RowKind]: ComponentType<RowProps> } = {
@@ -27,12 +29,13 @@ const rows: { [Kind in RowKind]: ComponentType<RowProps> } = {
 }
 
 /** One message of a chat. */
-export function MessageRow({ message, stack, work }: RowProps & { previous?: ImMessage | undefined }) {
+export function MessageRow(props: RowProps) {
+  const { message } = props
   const { ctl, messaging } = useIm()
   const conv = useConv()
   const contacts = useController(ctl, contactsFor)
   const isBlocked = useStore(contacts, ({ blocked }) => blocked.has(normalizeAccount(message.sender)))
   const kind = rowKind(message, { conv, me: messaging.signIn.me, isBlocked })
   const Row = kind && rows[kind]
-  return Row && <Row message={message} stack={stack} work={work} />
+  return Row && <Row {...props} />
 }

@@ -6,7 +6,9 @@ import { isMediaExpired } from '#shared/im/mediaExpiry.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { readReceiptCount } from '#shared/im/readReceipts.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { baseIdOf } from '../../data/threads/LocalRows.ts'
 import { useIm } from '../../Im.ts'
 import { useChatKind, useConv, useConversation, useThread, useVisit } from '../ChatContext.ts'
 import { SelectionRangeMark } from '../selection/SelectionMarks.tsx'
@@ -48,7 +50,21 @@ function FilePlace({ message, file }: { message: ImMessage; file: ImFileBody }) 
 function Failed({ message, stack }: { message: ImMessage; stack: readonly ImMessage[] }) {
   const tr = useTr()
   const { sending } = useIm().messaging
+  const visit = useVisit()
   const conv = useConv()
+  /** To an AI the text and all files go together, and so they are deleted. */
+  const discard = async () => {
+    const baseId = baseIdOf(message.id)
+    const isPart = ({ id, local }: ImMessage) => local !== undefined && baseIdOf(id) === baseId
+    const isWhole = visit.thread.snapshot().rows.filter(isPart).length === 1
+    const question = {
+      message: tr('这条消息的文字和附件会一起删除。'),
+      confirmText: tr('删除'),
+      danger: true,
+      until: visit.over,
+    }
+    if (isWhole || (await confirmDialog(question))) await sending.discardLocalMessage(conv, message)
+  }
   return (
     <>
       {message.type === 'file' && message.error && <span className={styles.error}>{message.error}</span>}
@@ -68,7 +84,7 @@ function Failed({ message, stack }: { message: ImMessage; stack: readonly ImMess
         type="button"
         className={styles.act}
         aria-label={tr('删除这条')}
-        onClick={() => void sending.discardLocalMessage(conv, message)}
+        onClick={() => void discard()}
       >
         {tr('删除')}
       </button>

@@ -18,11 +18,12 @@ import { QuoteOf } from './QuoteOf.tsx'
 import { Reactions } from './Reactions.tsx'
 import { isOwnMessage } from './rowKind.ts'
 import { SenderLine } from './SenderLine.tsx'
+import { useIsWithdrawn } from './useIsWithdrawn.ts'
 import { useWriterName } from './useWriterName.ts'
 import { VoiceHint } from './VoiceHint.tsx'
 
 /** A message that somebody wrote, with all that belongs to it. */
-export function SpokenRow({ message, stack, work }: RowProps) {
+export function SpokenRow({ message, stack, work, isLast }: RowProps) {
   const tr = useTr()
   const { messaging } = useIm()
   const visit = useVisit()
@@ -33,6 +34,7 @@ export function SpokenRow({ message, stack, work }: RowProps) {
   const isChosen = useStore(visit.selection, ({ seqs }) => seqs?.has(seq))
   const name = useWriterName(message)
   const quote = readQuote(message.quote)
+  const isQuoteWithdrawn = useIsWithdrawn(quote?.seq)
   const hasOwnStamp = message.type === 'file' && message.body.includes('"voice":')
   const meta = <MetaLine message={message} stack={stack} isOwn={isOwn} isSelecting={isChosen !== undefined} />
   return (
@@ -51,8 +53,13 @@ export function SpokenRow({ message, stack, work }: RowProps) {
             <BackgroundWorkBadge group={work} />
           </SenderLine>
         )}
+        {/* biome-ignore lint/a11y/useSemanticElements: a message is no form */}
         <div
+          role="group"
+          aria-label={name}
+          tabIndex={isLast ? 0 : -1}
           className={styles.bubble}
+          data-bubble
           data-failed={local === 'failed' || undefined}
           {...bubblePress(visit, message)}
         >
@@ -64,7 +71,7 @@ export function SpokenRow({ message, stack, work }: RowProps) {
         </div>
         {quote && (
           <button type="button" className={styles.quote} onClick={() => void visit.jumpToMessage(quote.seq)}>
-            <QuoteOf quote={quote} />
+            <QuoteOf quote={quote} isWithdrawn={isQuoteWithdrawn} />
           </button>
         )}
         {isOwn && message.quoteIntent === 'unknown' && (

@@ -1,16 +1,24 @@
+import { mentionInDraft } from '#composer/mentions/mentionInDraft.ts'
+import { setComposerVoiceMode } from '#composer/talk/voiceMode.ts'
 import type { ChatVisit } from '../ChatVisit.ts'
 
-/** Adds to what is being written, with a blank between unless the draft ends in one or in one of `joints`. */
-export function joinedDraft(draft: string, text: string, joints = '') {
+/** Adds to what is being written, with a blank between unless the draft ends in one. */
+export function joinedDraft(draft: string, text: string) {
   if (!draft.trim()) return text
-  const isApart = /\s$/.test(draft) || joints.includes(draft.at(-1)!)
-  return isApart ? draft + text : `${draft} ${text}`
+  return /\s$/.test(draft) ? draft + text : `${draft} ${text}`
 }
 
-export function appendToDraft({ composer, field }: ChatVisit, text: string) {
-  composer.write(joinedDraft(composer.snapshot().text, text))
-  field.current?.focus({ preventScroll: true })
+/** Whoever talks instead of typing wouldn't see the text. */
+function write({ composer }: ChatVisit, text: string) {
+  setComposerVoiceMode('im', false)
+  composer.write(text)
 }
 
-export const mentionInDraft = ({ composer }: ChatVisit, name: string) =>
-  composer.write(joinedDraft(composer.snapshot().text, `@${name} `, '@'))
+export function appendToDraft(visit: ChatVisit, text: string) {
+  write(visit, joinedDraft(visit.composer.snapshot().text, text))
+  visit.field.current?.focus({ preventScroll: true })
+}
+
+/** The field takes the focus only once the finger has gone. */
+export const mention = (visit: ChatVisit, name: string) =>
+  write(visit, mentionInDraft(visit.composer.snapshot().text, name))

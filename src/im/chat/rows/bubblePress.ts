@@ -1,4 +1,4 @@
-import type { MouseEvent, PointerEvent } from 'react'
+import type { KeyboardEvent, MouseEvent, PointerEvent } from 'react'
 import { hasExpiredMedia } from '#shared/im/mediaExpiry.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { armBubblePress } from '#ui/gestures/bubblePress.ts'
@@ -28,17 +28,30 @@ function wordUnder(body: HTMLElement, { clientX, clientY, target }: Point) {
   )
 }
 
-function showActions(visit: ChatVisit, message: ImMessage, body: HTMLElement | null, point: Point) {
+function wordsUnder(visit: ChatVisit, { seq }: ImMessage, body: HTMLElement | null, point: Point) {
   const range = body && wordUnder(body, point)
-  const words = range && wordSelectionSource(body, range, message.seq, visit.composer.key ?? '')
-  visit.layers.show({ kind: 'actions', message, ...(words && { words }) })
+  return (range && wordSelectionSource(body, range, seq, visit.composer.key ?? '')) || undefined
 }
 
 const fields = 'input, textarea, select, [contenteditable]'
+const steps: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 }
 
-/** A long press and the right mouse button open what can be done with a message. */
+/** Goes to a message further up or down. */
+function moveFocus(bubble: HTMLElement, scroller: HTMLElement | null, step: number) {
+  const bubbles = [...(scroller?.querySelectorAll<HTMLElement>('[data-bubble]') ?? [])]
+  bubbles[bubbles.indexOf(bubble) + step]?.focus()
+}
+
+/**
+ * A long press, the right mouse button and the keys open what can be done with a message. With the arrow keys one goes
+ * from message to message.
+ */
 export function bubblePress(visit: ChatVisit, message: ImMessage) {
   const isFree = () => isSelectable(message) && visit.selection.snapshot().seqs === undefined
+  const showBeside = (bubble: HTMLElement) => {
+    const { bottom: y, left: x } = bubble.getBoundingClientRect()
+    visit.layers.show({ kind: 'actions', message, beside: { x, y } })
+  }
   return {
     /** The answer ends the press without a word. */
     onPointerDown(event: PointerEvent<HTMLElement>) {
@@ -56,7 +69,8 @@ export function bubblePress(visit: ChatVisit, message: ImMessage) {
       return armBubblePress(event.currentTarget, event.nativeEvent, {
         onLong() {
           isLong = true
-          showActions(visit, message, body, { clientX, clientY, target })
+          const words = wordsUnder(visit, message, body, { clientX, clientY, target })
+          visit.layers.show({ kind: 'actions', message, words })
         },
         onEnd() {
           if (body && !isLong) delete body.dataset.imTouchMenu
@@ -67,11 +81,22 @@ export function bubblePress(visit: ChatVisit, message: ImMessage) {
       event.preventDefault()
       const { currentTarget, nativeEvent, target } = event
       const isTouch = 'pointerType' in nativeEvent && nativeEvent.pointerType === 'touch'
-      if (isTouch || event.button !== 2 || !isFree()) return
+      if (isTouch || !isFree()) return
+      if (event.button !== 2) return showBeside(currentTarget)
       const body = quoteBodyOf(target) ?? currentTarget.querySelector<HTMLElement>('[data-quote-body]')
       if (body?.contains(target as Node) && (target as Element).closest('button')) return
       if (body) delete body.dataset.imTouchMenu
-      showActions(visit, message, body, event)
+      const words = wordsUnder(visit, message, body, event)
+      const { clientX: x, clientY: y } = event
+      visit.layers.show({ kind: 'actions', message, words, beside: { x, y } })
+    },
+    onKeyDown(event: KeyboardEvent<HTMLElement>) {
+      const { currentTarget, key, target } = event
+      const step = steps[key]
+      if (target !== currentTarget || (!step && key !== 'Enter')) return
+      event.preventDefault()
+      if (step) moveFocus(currentTarget, visit.scroller.current, step)
+      else if (isFree()) showBeside(currentTarget)
     },
   }
 }

@@ -32,7 +32,7 @@ export type ContentOf<Kind extends MessageContent['kind']> = Kind extends FileMe
 export function messageContent(message: ImMessage, now: number, tr: Translate): MessageContent {
   const { agent, body, senderBot, type } = message
   if ((type === 'file' || type === 'location') && isMediaExpired(message, now)) return { kind: 'expired' }
-  const record = type === 'record' || body.startsWith('{"record"') ? parseRecord(body, tr) : undefined
+  const record = type === 'record' ? parseRecord(body, tr) : undefined
   if (record) return { kind: 'record', record }
   const file = type === 'file' ? parseFileBody(body, tr) : undefined
   if (file) return { kind: fileKindOf(file), file }

@@ -7,6 +7,7 @@ import { isFramed, messageContent } from './messageContent.ts'
 import { recordItems } from './recordItems.ts'
 import { rowKind } from './rowKind.ts'
 import { textParts } from './textParts.ts'
+import { withdrawnIn } from './useIsWithdrawn.ts'
 
 const message = (changes: Partial<ImMessage>): ImMessage => ({
   seq: 1,
@@ -68,9 +69,19 @@ test.each<[string, Partial<ImMessage>, string, boolean]>([
   ['a small app alone', { body: '[订餐](pemberlo://miniapp/a)' }, 'text', false],
   ['a small app with words', { body: '看\n[订餐](pemberlo://miniapp/a)' }, 'text', true],
   ['a broken record', { type: 'record', body: 'null' }, 'text', true],
+  ['a text that passes for a record', { body: '{"record":{"items":[{"sender":"boss"}]}}' }, 'text', true],
 ])('%s is drawn as what it is', (_, changes, kind, hasFrame) => {
   const content = messageContent(message(changes), 2, tr)
   expect([content.kind, isFramed(content)]).toEqual([kind, hasFrame])
+})
+
+test('what was withdrawn is known, also where the message itself isn’t loaded', () => {
+  const rows = [
+    message({ seq: 5 }),
+    message({ seq: 6, type: 'revoked' }),
+    message({ type: 'revoke', body: '2' }),
+  ]
+  expect([...withdrawnIn(rows)]).toEqual([6, 2])
 })
 
 test('what is broken in a record costs only itself, and nothing in it outlives the record', () => {
@@ -116,10 +127,10 @@ test.each([
 ])('%j holds a formula or a diagram: %s', (text, is) => expect(hasFormulaOrDiagram(text)).toBe(is))
 
 test.each([
-  ['', '@lin ', '@lin '],
-  ['好', '@lin ', '好 @lin '],
-  ['好 @', '@lin ', '好 @@lin '],
-])('%j is followed by %j', (draft, text, joined) => expect(joinedDraft(draft, text, '@')).toBe(joined))
+  [' ', '山顶见'],
+  ['好', '好 山顶见'],
+  ['好\n', '好\n山顶见'],
+])('%j takes up what was withdrawn: %j', (draft, joined) => expect(joinedDraft(draft, '山顶见')).toBe(joined))
 
 describe('names in a group', () => {
   const nicknames: Record<string, string> = { lin: '小林', li: '小林', me: '我' }

@@ -40,6 +40,7 @@ export async function deleteMessagesForMe(
 /** Deletes what is chosen, for this account alone. What fails stays chosen. */
 export async function deleteChosen(visit: ChatVisit) {
   const { messaging, selection, thread, conv } = visit
+  const { over } = selection
   const { seqs } = selection.snapshot()
   if (!seqs || selection.isBusy) return
   const chosen = thread.snapshot().rows.filter((row) => isSelectable(row) && seqs.has(row.seq))
@@ -51,8 +52,9 @@ export async function deleteChosen(visit: ChatVisit) {
     message: tr('仅删除自己的记录，不是撤回。对方仍可看到这些消息。'),
     confirmText: `${tr('删除')} ${count} ${tr('条')}`,
     danger: true,
+    until: over,
   })
-  const isWanted = () => visit.isOpen() && selection.snapshot().seqs !== undefined
+  const isWanted = () => visit.isOpen() && !over.aborted
   if (!isSure || !isWanted() || selection.isBusy) return
   selection.beginDeletion(count)
   const bySeq = new Map(chosen.map((message) => [message.seq, message]))

@@ -64,6 +64,16 @@ test('messages are deleted one by one, the oldest first; failures are kept apart
   expect(result).toEqual({ deleted: [30], failed: [12, 20], errors: ['refused', 'offline'] })
 })
 
+test('what was begun for one selection has ended when the next one begins', () => {
+  const selection = new MessageSelection()
+  selection.begin(10)
+  const { over } = selection
+  expect(over.aborted).toBe(false)
+  selection.end()
+  selection.begin(12)
+  expect([over.aborted, selection.over.aborted]).toEqual([true, false])
+})
+
 test('a change of chat leaves the rest alone', async () => {
   let left = 1
   const result = await deleteMessagesForMe(

@@ -1,5 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { emojiPalette } from '#composer/emojiPalette.ts'
+import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
 import { useTr } from '#i18n/locale.ts'
 import { keyValue } from '#platform/keyValue.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -56,7 +57,8 @@ export function StickerPanel({ onEmoji, onSticker }: Props) {
         : pack?.count || held.items.length
   const grid = { recent, memoryKey: `tovra.im.stickerScroll.${me}.${tab}`, onPick: pick }
   return (
-    <div className={styles.panel}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: whoever picks something goes on typing
+    <div className={styles.panel} onMouseDown={keepFieldFocus}>
       <div className={styles.head}>
         <h2 className={styles.title}>
           {title} <span className={styles.count}>· {count}</span>

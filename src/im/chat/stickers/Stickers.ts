@@ -1,7 +1,7 @@
 import type { KeyValueStore } from '#platform/keyValue.ts'
+import type { Asker } from '#relay/http/SignedIn.ts'
 import { parseJson } from '#shared/json.ts'
 import { Store } from '#shared/Store.ts'
-import type { Asker } from '../../data/SignIn.ts'
 import {
   readFavourites,
   readPacks,
@@ -125,7 +125,7 @@ export class Stickers extends Store<StickersView> {
     if (this.#deleting.has(file)) return
     this.#deleting.add(file)
     this.#setFavourites(this.#favourites)
-    const reply = await this.parts.signIn.ask('POST', '/app/im/favs/delete', { fileId: file })
+    const reply = await this.parts.signIn.ask('POST', '/app/im/favs/delete', { body: { fileId: file } })
     this.#deleting.delete(file)
     // An answer that is still on its way may know of it yet.
     if (reply?.ok) this.#favouriteAsks++

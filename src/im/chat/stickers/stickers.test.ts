@@ -14,7 +14,7 @@ function stickersWith(answers: Record<string, Reply | (() => Promise<Reply>)>, s
   const signIn = {
     me: 'demo',
     isCurrent: () => true,
-    ask: async (_: string, path: string, body?: object) => {
+    ask: async (_: string, path: string, { body }: { body?: object | undefined } = {}) => {
       const call = body ? `${path} ${JSON.stringify(body)}` : path
       asked.push(call)
       const answer = answers[call] ?? { error: 'offline' }

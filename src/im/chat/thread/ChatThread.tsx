@@ -92,6 +92,7 @@ function Messages() {
           {...item}
           tasks={(item.stack ?? [item.message]).map(({ seq }) => work.after.get(seq)).find(Boolean)}
           work={work.badges.get(item.message.seq)}
+          isLast={item === items.at(-1)}
         />
       ))}
       <AgentTaskCards tasks={work.bottom} />

@@ -2,8 +2,6 @@ import type { Clock } from '#platform/clock.ts'
 import { nextMediaExpiry } from '#shared/im/mediaExpiry.ts'
 import { Store } from '#shared/Store.ts'
 
-const longestTimerMs = 2 ** 31 - 1
-
 /** Tells a new time only when media of a watched message have expired, or the user comes back to the app. */
 export class MediaClock extends Store<{ now: number }> {
   #messages: readonly object[] = []
@@ -32,8 +30,7 @@ export class MediaClock extends Store<{ now: number }> {
     const now = this.clock.now()
     let next = Number.POSITIVE_INFINITY
     for (const message of this.#messages) next = Math.min(next, this.#expiryOf(message, now))
-    if (next < Number.POSITIVE_INFINITY)
-      this.#disarm = this.clock.after(Math.min(next - now, longestTimerMs), this.tick)
+    if (next < Number.POSITIVE_INFINITY) this.#disarm = this.clock.after(next - now, this.tick)
   }
 
   #expiryOf(message: object, now: number) {

@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { keepFree } from '#ui/keptFree.ts'
 import { Chip } from '#ui/kit/Chip.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
@@ -18,7 +19,7 @@ export function WayToEnd() {
   const hasNews = away && newBelow > 0
   if (isInPast || hasNews)
     return (
-      <div className={styles.toEnd}>
+      <div ref={keepFree} className={styles.toEnd}>
         <Chip icon="chevronDown" onClick={backToLatest}>
           {isInPast ? tr('回到最新消息') : `${newBelow} ${tr('条新消息')}`}
         </Chip>
@@ -27,6 +28,7 @@ export function WayToEnd() {
   if (!canJump || isSelecting) return null
   return (
     <button
+      ref={keepFree}
       type="button"
       className={`${styles.toEnd} ${styles.jump}`}
       aria-label={tr('回到底部')}

@@ -1,5 +1,7 @@
+import { tr } from '#i18n/locale.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
+import { announce } from '#ui/announce.ts'
 import type { ChatVisit } from '../ChatVisit.ts'
 
 /** More at once, or faster, aren't worth a movement each. */
@@ -16,8 +18,10 @@ export function followArrivals(visit: ChatVisit) {
   let movedAt = performance.now()
   let settling = 0
 
-  const slideIn = ({ seq }: ImMessage) => {
-    const row = scroller.current?.querySelector(`[data-seq="${seq}"]`)
+  const rowOf = ({ seq }: ImMessage) => scroller.current?.querySelector<HTMLElement>(`[data-seq="${seq}"]`)
+
+  const slideIn = (message: ImMessage) => {
+    const row = rowOf(message)
     const from = { opacity: 0.78, transform: 'translateY(5px)' }
     row?.animate([from, {}], { duration: 160, easing: 'ease-out' })
     position.glideToEnd()
@@ -36,6 +40,9 @@ export function followArrivals(visit: ChatVisit) {
     known = last
     if (!last || !isOpen() || last.id === before?.id) return
     if (last.local === 'sending' && !position.isFrozen) return position.scrollToBottom()
+    if (before && last.seq > before.seq && !sameAccount(last.sender, me))
+      // biome-ignore lint/performance/useDomNodeTextContent: a name and a text are read apart
+      announce(rowOf(last)?.innerText ?? tr('新消息'))
     if (!position.isFollowing || position.isHeld) return
     const now = performance.now()
     const isCalm = now - movedAt > pauseMs

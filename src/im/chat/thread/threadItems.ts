@@ -4,8 +4,6 @@ import { imageStacks } from '#shared/media/imageStacks.ts'
 
 export interface ThreadItem {
   message: ImMessage
-  /** The one that is drawn before it. */
-  previous: ImMessage | undefined
   /** Here begins what the user hadn't read when the chat was opened. */
   isFirstUnread: boolean
   /** Pictures that lie in one stack with the message, which is the first of them. */
@@ -39,7 +37,7 @@ export function threadItems(
     const stack = heads.get(at)?.map((index) => drawn[index]!)
     // Before the first loaded message there may be unread ones that aren't loaded.
     const isFirstUnread = previous ? isUnread(message) && !isUnread(previous) : message.seq === firstUnread
-    const item = { message, previous, isFirstUnread }
+    const item = { message, isFirstUnread }
     previous = message
     return stack ? { ...item, stack: sameStack(stack) } : item
   })

@@ -21,6 +21,13 @@ export function ImageLayer({ layer: { gallery, isInChat }, onClose }: LayerProps
   const { error, hasOlder, images, index, isLoadingOlder } = useStore(gallery)
   const { file, message } = images[index]!
   const { failed, url = '' } = useLoadedPicture(chatPicture(ctl, file.fileId, file.name), true)
+  // Those to which the user may turn next.
+  const beside = (step: number) => {
+    const image = images[index + step]
+    return image && chatPicture(ctl, image.file.fileId, image.file.name)
+  }
+  useLoadedPicture(beside(1), url !== '')
+  useLoadedPicture(beside(-1), url !== '')
   const close = () => {
     gallery.close()
     onClose()

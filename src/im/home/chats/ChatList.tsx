@@ -7,19 +7,24 @@ import { useColleagues } from '#people/roster/useColleagues.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
 import { LiveDots } from '#ui/kit/Dot.tsx'
 import { EmptyState } from '#ui/kit/EmptyState.tsx'
+import type { Point } from '#ui/kit/Menu.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { RowBoundary } from '#ui/RowBoundary.tsx'
 import { useVisibleStretch } from '#ui/scroll/useVisibleStretch.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { useConversationTitles } from '../../useChatTitle.ts'
+import { textScale } from '../contacts/textScale.ts'
 import { ChatRow } from './ChatRow.tsx'
 import { ChatTags } from './ChatTags.tsx'
 import { ConversationActionSheet } from './ConversationActionSheet.tsx'
 import { chatEntries } from './chatEntries.ts'
 import { chatPreview, privatePreview } from './chatPreview.ts'
+import { useChatScale } from './useChatScale.ts'
+import { useIsNarrow } from './useIsNarrow.ts'
 
-const rowHeight = 72
+/** A row has room for its face, and for two lines as large as phone and user want them. */
+const rowHeightFor = (scale: number) => Math.round(Math.max(24 + 48 * scale, 28 + 44 * scale * textScale()))
 
 /** The user's conversations. Only those in sight are drawn. */
 export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null> }) {
@@ -35,9 +40,17 @@ export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null>
   const { blocked } = useContacts(ctl)
   const { displayNameOf } = usePeopleNames(ctl)
   const markOf = usePersonMarks(ctl)
-  const [held, setHeld] = useState<ImConversation>()
+  const [held, setHeld] = useState<{ row: ImConversation; at?: Point | undefined }>()
   const list = useRef<HTMLDivElement>(null)
   const { top, bottom } = useVisibleStretch(scroller, list)
+  const scale = useChatScale()
+  const rowHeight = rowHeightFor(scale)
+  const isNarrow = useIsNarrow(list, 44 + 300 * scale)
+  const unsent = new Set(
+    useStore(messaging.outbox.queue).entries.flatMap(({ convKey, error }) =>
+      error ? messaging.threads.currentId(convKey) : [],
+    ),
+  )
 
   const entries = chatEntries(rows, {
     colleagues: loading ? undefined : colleagues,
@@ -65,13 +78,19 @@ export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null>
               </>
             }
             preview={previewOf(row)}
+            hasFailed={unsent.has(row.id)}
+            height={rowHeight}
+            faceSize={Math.round(48 * scale)}
+            isNarrow={isNarrow && row.kind === 'group'}
             isOpen={row.id === current}
             onOpen={({ id }) => places.openChat(id)}
-            onHold={setHeld}
+            onHold={(row, at) => setHeld({ row, at })}
           />
         </RowBoundary>
       ))}
-      {held && <ConversationActionSheet row={held} title={titleOf(held)} close={() => setHeld(undefined)} />}
+      {held && (
+        <ConversationActionSheet {...held} title={titleOf(held.row)} close={() => setHeld(undefined)} />
+      )}
     </div>
   )
 }

@@ -5,6 +5,7 @@ import type { ImConversation } from '#shared/im/conversations.ts'
 import { useLongPress } from '#ui/gestures/useLongPress.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Badge, BadgeDot } from '#ui/kit/Badge.tsx'
+import type { Point } from '#ui/kit/Menu.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { ChatFace } from '../../ChatFace.tsx'
 import styles from './ChatRow.module.css'
@@ -16,36 +17,51 @@ interface Props {
   /** Stands behind the title. */
   tags: ReactNode
   preview: ChatPreview
+  /** Something that the user wrote there wasn't sent. */
+  hasFailed: boolean
+  height: number
+  faceSize: number
+  /** There is room for the name only where the tags stand below it. */
+  isNarrow: boolean
   /** It stands beside the list. */
   isOpen: boolean
   onOpen: (row: ImConversation) => void
-  onHold: (row: ImConversation) => void
+  /** With the place of the mouse, where that asked. */
+  onHold: (row: ImConversation, at?: Point) => void
 }
 
-/** One conversation in the list, always of the same height. */
-export function ChatRow({ row, title, tags, preview, isOpen, onOpen, onHold }: Props) {
+/** One conversation in the list, as high as all others. */
+export function ChatRow(props: Props) {
+  const { row, title, tags, preview, hasFailed, height, faceSize, isNarrow, isOpen, onOpen, onHold } = props
   const tr = useTr()
-  const hold = useLongPress(() => onHold(row))
+  const hold = useLongPress((at) => onHold(row, at))
   const { atMe, last, muted, pinned, unread, unreadMark } = row
   return (
     <button
       type="button"
       className={styles.row}
+      style={{ height }}
       aria-current={isOpen || undefined}
       onClick={() => onOpen(row)}
       {...hold}
     >
-      <ChatFace conv={row.id} row={row} title={title} />
+      <ChatFace conv={row.id} row={row} title={title} size={faceSize} />
       <span className={styles.words}>
         <span className={styles.line}>
-          <bdi className={styles.name} data-unread={unread > 0 || undefined}>
+          <bdi className={`${styles.name} chat-scale`} data-unread={unread > 0 || undefined}>
             {title}
           </bdi>
-          {tags}
+          {!isNarrow && tags}
           <span className={styles.time}>{last && formatChatTime(last.at)}</span>
         </span>
         <span className={styles.line}>
-          <span className={styles.preview}>
+          {isNarrow && tags}
+          {hasFailed && (
+            <span role="img" aria-label={tr('发送失败')} className={styles.failed}>
+              <Icon name="warn" size={16} />
+            </span>
+          )}
+          <span className={`${styles.preview} chat-scale`}>
             {atMe && unread > 0 && <strong className={styles.atMe}>{tr('@我')} </strong>}
             <PreviewWords preview={preview} />
           </span>

@@ -26,7 +26,7 @@ export async function toggleUnread(messaging: Parts, row: ImConversation) {
 
 /** Empties the chat for this account. What the phone has goes once the relay's is gone. */
 export async function clearHistory(messaging: Parts, { id }: ImConversation) {
-  const reply = await messaging.signIn.ask('POST', '/app/im/conversations/clear', { conv: id })
+  const reply = await messaging.signIn.ask('POST', '/app/im/conversations/clear', { body: { conv: id } })
   if (!reply) return
   tell(messaging, reply.error)
   if (reply.ok) {
@@ -39,7 +39,7 @@ export async function clearHistory(messaging: Parts, { id }: ImConversation) {
 
 /** Takes the chat out of the list until somebody writes there again; true when it went. */
 export async function hideChat(messaging: Parts, { id }: ImConversation): Promise<boolean> {
-  const reply = await messaging.signIn.ask('POST', '/app/im/conversations/hide', { conv: id })
+  const reply = await messaging.signIn.ask('POST', '/app/im/conversations/hide', { body: { conv: id } })
   if (!reply) return false
   tell(messaging, reply.error)
   void messaging.chats.refresh()

@@ -7,12 +7,14 @@ import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useIm } from '../../Im.ts'
+import { useOwnClose } from '../../useOwnClose.ts'
 
 const longestName = 24
 
 export function BotRenameSheet({ bot, close }: { bot: BotAccount; close: () => void }) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
+  const closeThis = useOwnClose(close)
   const [name, setName] = useState(bot.name)
   const [error, setError] = useState('')
   const [isSaving, setSaving] = useState(false)
@@ -24,11 +26,11 @@ export function BotRenameSheet({ bot, close }: { bot: BotAccount; close: () => v
     isBusy.current = true
     setSaving(true)
     const path = `/app/im/bots/${encodeURIComponent(bot.id)}/name`
-    const reply = await messaging.signIn.ask('POST', path, { name: wanted })
+    const reply = await messaging.signIn.ask('POST', path, { body: { name: wanted } })
     isBusy.current = false
     setSaving(false)
     if (reply?.error !== undefined) return setError(reply.error || tr('操作失败'))
-    close()
+    closeThis()
     void contactsFor(ctl).refresh()
   }
   return (

@@ -6,6 +6,7 @@ import { PersonRow } from '#people/rows/PersonRow.tsx'
 import type { OrgMember } from '#shared/office/orgDirectory.ts'
 import { useLongPress } from '#ui/gestures/useLongPress.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
+import type { Point } from '#ui/kit/Menu.tsx'
 import { useIm } from '../../Im.ts'
 import { useOpenContact } from './useOpenContact.ts'
 
@@ -31,7 +32,7 @@ interface FriendProps {
   username: string
   kind?: string | undefined
   onRemark: () => void
-  onHold: () => void
+  onHold: (at?: Point) => void
 }
 
 export function FriendRow({ username, kind, onRemark, onHold }: FriendProps) {
@@ -54,7 +55,7 @@ export function FriendRow({ username, kind, onRemark, onHold }: FriendProps) {
   )
 }
 
-export function BotRow({ name, onHold }: { name: string; onHold: () => void }) {
+export function BotRow({ name, onHold }: { name: string; onHold: (at?: Point) => void }) {
   const tr = useTr()
   const { ctl } = useIm()
   const { isOpen, open } = useOpenContact()

@@ -1,21 +1,22 @@
 import { useTr } from '#i18n/locale.ts'
 import type { BotAccount } from '#people/contacts/contactRecords.ts'
 import { usePeopleNames } from '#people/contacts/useContacts.ts'
-import { Card } from '#ui/kit/Card.tsx'
-import { Row } from '#ui/kit/Row.tsx'
+import type { Point } from '#ui/kit/Menu.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
-import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useIm } from '../../Im.ts'
 import { useFriendActions } from '../../people/useFriendActions.ts'
+import { ActionMenu } from '../ActionMenu.tsx'
 import { BotManager } from '../BotManager.ts'
 import { BotRenameSheet } from './BotRenameSheet.tsx'
 import { RemarkSheet } from './RemarkSheet.tsx'
 
 /** What lies over the contacts. */
 export type ContactSheet =
-  | { kind: 'friend' | 'remark'; username: string }
+  | { kind: 'friend'; username: string; at: Point | undefined }
+  | { kind: 'remark'; username: string }
   | { kind: 'assistant'; device: string }
-  | { kind: 'bot' | 'rename' | 'manage'; bot: BotAccount }
+  | { kind: 'bot'; bot: BotAccount; at: Point | undefined }
+  | { kind: 'rename' | 'manage'; bot: BotAccount }
 
 const AssistantCard = onDemand(async () => (await import('../../people/AssistantCard.tsx')).AssistantCard)
 
@@ -29,7 +30,7 @@ export function ContactSheets({ sheet, onSheet }: Props) {
   const close = () => onSheet(undefined)
   switch (sheet.kind) {
     case 'friend':
-      return <FriendActionSheet username={sheet.username} onSheet={onSheet} />
+      return <FriendActionSheet username={sheet.username} at={sheet.at} onSheet={onSheet} />
     case 'remark':
       return <RemarkSheet username={sheet.username} close={close} />
     case 'assistant': {
@@ -41,7 +42,7 @@ export function ContactSheets({ sheet, onSheet }: Props) {
       return <AssistantCard device={device} onMessage={write} onClose={close} />
     }
     case 'bot':
-      return <BotActionSheet bot={sheet.bot} onSheet={onSheet} />
+      return <BotActionSheet bot={sheet.bot} at={sheet.at} onSheet={onSheet} />
     case 'rename':
       return <BotRenameSheet bot={sheet.bot} close={close} />
     case 'manage':
@@ -49,48 +50,44 @@ export function ContactSheets({ sheet, onSheet }: Props) {
   }
 }
 
-function FriendActionSheet({ username, onSheet }: { username: string } & Pick<Props, 'onSheet'>) {
+interface MenuProps extends Pick<Props, 'onSheet'> {
+  at: Point | undefined
+}
+
+function FriendActionSheet({ username, at, onSheet }: MenuProps & { username: string }) {
   const tr = useTr()
   const name = usePeopleNames(useIm().ctl).displayNameOf(username)
   const { block, removeFriend } = useFriendActions(username)
-  const then = (act: () => Promise<unknown>) => () => {
-    onSheet(undefined)
-    void act()
-  }
+  const remark = () => onSheet({ kind: 'remark', username })
   return (
-    <Sheet title={name} close={() => onSheet(undefined)}>
-      <Card>
-        <Row
-          icon="pencil"
-          title={tr('设置备注')}
-          leads="nowhere"
-          onClick={() => onSheet({ kind: 'remark', username })}
-        />
-        <Row danger icon="ban" title={tr('拉黑')} leads="nowhere" onClick={then(block)} />
-        <Row danger icon="trash" title={tr('删除好友')} leads="nowhere" onClick={then(removeFriend)} />
-      </Card>
-    </Sheet>
+    <ActionMenu
+      title={name}
+      at={at}
+      close={() => onSheet(undefined)}
+      groups={[
+        [{ icon: 'pencil', label: tr('设置备注'), run: remark }],
+        [
+          { danger: true, icon: 'ban', label: tr('拉黑'), run: block },
+          { danger: true, icon: 'trash', label: tr('删除好友'), run: removeFriend },
+        ],
+      ]}
+    />
   )
 }
 
-function BotActionSheet({ bot, onSheet }: { bot: BotAccount } & Pick<Props, 'onSheet'>) {
+function BotActionSheet({ bot, at, onSheet }: MenuProps & { bot: BotAccount }) {
   const tr = useTr()
   return (
-    <Sheet title={bot.name} close={() => onSheet(undefined)}>
-      <Card>
-        <Row
-          icon="pencil"
-          title={tr('改名')}
-          leads="nowhere"
-          onClick={() => onSheet({ kind: 'rename', bot })}
-        />
-        <Row
-          icon="robot"
-          title={tr('机器人管理')}
-          leads="nowhere"
-          onClick={() => onSheet({ kind: 'manage', bot })}
-        />
-      </Card>
-    </Sheet>
+    <ActionMenu
+      title={bot.name}
+      at={at}
+      close={() => onSheet(undefined)}
+      groups={[
+        [
+          { icon: 'pencil', label: tr('改名'), run: () => onSheet({ kind: 'rename', bot }) },
+          { icon: 'robot', label: tr('机器人管理'), run: () => onSheet({ kind: 'manage', bot }) },
+        ],
+      ]}
+    />
   )
 }

@@ -52,7 +52,7 @@ function PeopleItem({ item, onSheet }: { item: ContactItem } & Pick<PeopleProps,
           username={username}
           kind={kind}
           onRemark={() => onSheet({ kind: 'remark', username })}
-          onHold={() => onSheet({ kind: 'friend', username })}
+          onHold={(at) => onSheet({ kind: 'friend', username, at })}
         />
       )
     }
@@ -93,7 +93,7 @@ export function AiList({ bots, onSheet }: OthersProps) {
       <Part title={tr('机器人')} count={bots.length}>
         {bots.length === 0 && <p className={styles.none}>{tr('还没有机器人 —— 点右上角 + 创建')}</p>}
         {bots.map((bot) => (
-          <BotRow key={bot.id} name={bot.name} onHold={() => onSheet({ kind: 'bot', bot })} />
+          <BotRow key={bot.id} name={bot.name} onHold={(at) => onSheet({ kind: 'bot', bot, at })} />
         ))}
       </Part>
     </>

@@ -1,6 +1,6 @@
 import { useContext, useDeferredValue, useEffect, useRef, useState } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
-import { useContacts, useOrgDirectory } from '#people/contacts/useContacts.ts'
+import { useContacts, useOrgDirectory, usePeopleNames } from '#people/contacts/useContacts.ts'
 import { alphabetIndexFor } from '#shared/names/alphabetIndex.ts'
 import { isSearchableQuery } from '#shared/names/query.ts'
 import { AlphabetIndexBar } from '#ui/alphabet/AlphabetIndexBar.tsx'
@@ -49,17 +49,22 @@ export function ContactsPane() {
     return true
   })
   const { areFriendsKnown, friends, incoming } = contacts
-  const shown = useRef(false)
+  /** What was searched for when the user came here; nothing once that has been looked at. */
+  const oldText = useRef<string | undefined>('')
   useEffect(() => {
-    if (!isInSight) shown.current = false
-    else if (areFriendsKnown && !shown.current) {
-      shown.current = true
-      // Whoever asks for friendship stands at the top.
-      if (incoming.length > 0) memory.showTopForVisit()
+    if (!isInSight) oldText.current = text
+    else if (areFriendsKnown && oldText.current !== undefined) {
+      // Whoever asks for friendship stands at the top, but a search that was just begun isn't taken away.
+      if (incoming.length > 0 && text === oldText.current) {
+        setText('')
+        memory.showTopForVisit()
+      }
+      oldText.current = undefined
     }
-  }, [isInSight, areFriendsKnown, incoming.length, memory])
+  }, [isInSight, areFriendsKnown, incoming.length, memory, text])
 
-  const items = contactItems({ orgs, friends, me, locale, friendsTitle: tr('好友') })
+  const { displayNameOf } = usePeopleNames(ctl)
+  const items = contactItems({ orgs, friends, displayNameOf, me, locale, friendsTitle: tr('好友') })
   const tops = itemTops(items, itemHeights(textScale()))
   const letters = lettersIn(items)
   const jump = (letter: string) => {

@@ -7,11 +7,13 @@ import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useIm } from '../../Im.ts'
+import { useOwnClose } from '../../useOwnClose.ts'
 
 /** The user's own name for somebody. */
 export function RemarkSheet({ username, close }: { username: string; close: () => void }) {
   const tr = useTr()
   const contacts = contactsFor(useIm().ctl)
+  const closeThis = useOwnClose(close)
   const [remark, setRemark] = useState(
     () => contacts.snapshot().remarks.get(normalizeAccount(username)) ?? '',
   )
@@ -29,7 +31,7 @@ export function RemarkSheet({ username, close }: { username: string; close: () =
     const reply = await contacts.saveRemark(username, remark.trim())
     isBusy.current = false
     setSaving(false)
-    if (reply.ok) close()
+    if (reply.ok) closeThis()
     else setError(reply.error || tr('操作失败'))
   }
   return (

@@ -6,8 +6,9 @@ const orgs = [
   { id: 'a', name: '青桐', members: [member('zhou', '周敏'), member('ann', '安'), member('chen', '陈晨')] },
   { id: 'b', name: '空' },
 ]
-const friends = [{ username: 'chen' }, { username: 'lin' }]
-const sources = { orgs, friends, me: 'Ann', locale: 'zh', friendsTitle: '好友' }
+const friends = [{ username: 'lin' }, { username: 'chen' }]
+const displayNameOf = (account: string) => (account === 'lin' ? '阿林' : account)
+const sources = { orgs, friends, displayNameOf, me: 'Ann', locale: 'zh', friendsTitle: '好友' }
 
 test('everybody stands under a letter of each organisation, the user nowhere', () => {
   const items = contactItems(sources)
@@ -16,7 +17,7 @@ test('everybody stands under a letter of each organisation, the user nowhere', (
     if (item.kind === 'letter') return item.letter
     return item.kind === 'member' ? item.member.realName : item.friend.username
   })
-  expect(lines).toEqual(['青桐 2', 'C', '陈晨', 'Z', '周敏', '空 0', '好友 2', 'chen', 'lin'])
+  expect(lines).toEqual(['青桐 2', 'C', '陈晨', 'Z', '周敏', '空 0', '好友 2', 'lin', 'chen'])
   expect([...lettersIn(items)]).toEqual(['C', 'Z'])
   expect(new Set(items.map(({ key }) => key)).size).toBe(items.length)
 })

@@ -25,13 +25,15 @@ function byLetter(members: readonly OrgMember[], locale: string) {
 interface Sources {
   orgs: readonly OrgEntry[]
   friends: readonly Friend[]
+  displayNameOf: (account: string) => string
   me: string
   locale: string
   friendsTitle: string
 }
 
-/** Everybody in my organisations by letter, then my friends. */
-export function contactItems({ friends, friendsTitle, locale, me, orgs }: Sources): ContactItem[] {
+/** Everybody in my organisations by letter, then my friends by name. */
+export function contactItems(sources: Sources): ContactItem[] {
+  const { displayNameOf, friends, friendsTitle, locale, me, orgs } = sources
   const items: ContactItem[] = []
   for (const { id, members = [], name } of orgs) {
     const count = members.filter(({ username }) => !sameAccount(username, me)).length
@@ -44,7 +46,9 @@ export function contactItems({ friends, friendsTitle, locale, me, orgs }: Source
     }
   }
   items.push({ kind: 'head', key: 'friends', title: friendsTitle, count: friends.length })
-  for (const friend of friends) items.push({ kind: 'friend', key: `friend ${friend.username}`, friend })
+  const nameOf = ({ username }: Friend) => displayNameOf(username)
+  for (const group of groupByIndexKey(friends, nameOf, alphabetIndexFor(locale)))
+    for (const friend of group.items) items.push({ kind: 'friend', key: `friend ${friend.username}`, friend })
   return items
 }
 

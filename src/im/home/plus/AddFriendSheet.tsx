@@ -7,6 +7,7 @@ import { TextField } from '#ui/kit/TextField.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
+import { useOwnClose } from '../../useOwnClose.ts'
 import { MyHandlesCard } from './MyHandlesCard.tsx'
 import styles from './plus.module.css'
 
@@ -21,9 +22,10 @@ export function AddFriendSheet({ close }: { close: () => void }) {
   const tr = useTr()
   const { friends } = useIm().messaging
   const { error, handle, handles, isSending, note } = useStore(friends)
+  const closeThis = useOwnClose(close)
   useEffect(() => void friends.loadHandles(), [friends])
   const submit = async () => {
-    if (await friends.addFriendByHandle()) close()
+    if (await friends.addFriendByHandle()) closeThis()
   }
   return (
     <Sheet title={tr('添加好友')} close={close}>

@@ -10,6 +10,7 @@ import { UploadProgressRing } from '#media/cards/UploadProgressRing.tsx'
 import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
 import { VideoBubble } from '#media/cards/VideoBubble.tsx'
 import { canPreviewHostFile } from '#shared/files/filePreview.ts'
+import { isPrivateAiChat } from '#shared/im/conversationIds.ts'
 import type { ImFileBody } from '#shared/im/fileBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -58,7 +59,9 @@ export function StickerMessage({ content: { file } }: BodyProps<'sticker'>) {
   )
 }
 
-export function PictureMessage({ content: { file }, message }: BodyProps<'image'>) {
+export function PictureMessage(props: BodyProps<'image'>) {
+  const { content, message } = props
+  const { file } = content
   const { ctl } = useIm()
   const visit = useVisit()
   const isInChat = useContext(RecordContext) === undefined
@@ -69,14 +72,17 @@ export function PictureMessage({ content: { file }, message }: BodyProps<'image'
   }
   return (
     <div className={styles.picture}>
-      <ImgBubble
-        picture={chatPicture(ctl, file.fileId, file.name)}
-        name={file.name}
-        dims={file.image && { width: file.image.width, height: file.image.height }}
-        onOpen={message.local ? undefined : open}
-      />
+      <div className={styles.veiled}>
+        <ImgBubble
+          picture={chatPicture(ctl, file.fileId, file.name)}
+          name={file.name}
+          dims={file.image && { width: file.image.width, height: file.image.height }}
+          onOpen={message.local ? undefined : open}
+          file={<FileMessage {...props} content={{ ...content, kind: 'file' }} />}
+        />
+        <Upload message={message} file={file} />
+      </div>
       {isInChat && file.batch?.i === 0 && <FoldButton batch={file.batch.id} />}
-      <Upload message={message} file={file} />
     </div>
   )
 }
@@ -101,7 +107,7 @@ export function VideoMessage({ content: { file }, message }: BodyProps<'video'>)
   const isLoading = useStore(opening, ({ fileId }) => fileId === file.fileId)
   const thumb = file.video?.thumb
   return (
-    <div className={styles.picture}>
+    <div className={styles.veiled}>
       <VideoBubble
         name={file.name}
         size={file.size}
@@ -111,7 +117,7 @@ export function VideoMessage({ content: { file }, message }: BodyProps<'video'>)
         loading={isLoading}
         onOpen={() => void opening.open(message, file)}
       />
-      <Upload message={message} file={file} />
+      <Upload message={message} file={file} isLine />
     </div>
   )
 }
@@ -141,6 +147,8 @@ export function FileMessage({ content: { file }, message }: BodyProps<'file'>) {
   const { fileId, name, size } = file
   const { transfers } = messaging.sending
   const runs = state === 'downloading' || state === 'uploading'
+  // To an AI all parts of a message go together: they are stopped above the field.
+  const canCancel = runs && !(message.local && isPrivateAiChat(visit.conv))
   const open = () => {
     if (runs || message.local) return
     if (canPreviewHostFile(name, size)) visit.layers.show({ kind: 'preview', file, message })
@@ -158,14 +166,21 @@ export function FileMessage({ content: { file }, message }: BodyProps<'file'>) {
       pct={pct}
       separateStatus
       onOpen={open}
-      onCancel={runs ? cancel : undefined}
+      onCancel={canCancel ? cancel : undefined}
     />
   )
 }
 
+interface UploadProps {
+  file: ImFileBody
+  message: ImMessage
+  isLine?: boolean
+}
+
 /** Lies over what is still on its way to the relay. */
-function Upload({ file, message }: { file: ImFileBody; message: ImMessage }) {
+function Upload({ file, isLine, message }: UploadProps) {
   const { transfers } = useIm().messaging.sending
   const pct = useStore(transfers, ({ running }) => running.get(file.fileId)?.pct)
-  return message.local === 'sending' && isLocalFileId(file.fileId) ? <UploadProgressRing pct={pct} /> : null
+  const isUnderWay = message.local === 'sending' && isLocalFileId(file.fileId)
+  return isUnderWay && <UploadProgressRing pct={pct} isOnMark={isLine} />
 }

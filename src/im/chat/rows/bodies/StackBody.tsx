@@ -1,6 +1,6 @@
 import { useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { chatPicture } from '#media/cards/chatPictures.ts'
+import { chatThumbnail } from '#media/cards/chatPictures.ts'
 import { ImageStack } from '#media/deck/ImageStack.tsx'
 import { parseFileBody } from '#shared/im/fileBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
@@ -38,7 +38,7 @@ export function StackBody({ stack, isOwn }: Props) {
     <div className={styles.stack} data-own={isOwn}>
       <ImageStack
         items={pictures.map(({ file: { fileId, name } }) => ({
-          picture: chatPicture(ctl, fileId, name),
+          picture: chatThumbnail(ctl, fileId, name),
           name,
         }))}
         mine={isOwn}

@@ -4,8 +4,8 @@ import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { useComposer, useConv, useConversation, useVisit } from '../ChatContext.ts'
 
-/** In a chat with an AI colleague an "@" at the beginning offers the skill packages of its computer. */
-export function useColleagueSkills(isTyping: boolean) {
+/** In a chat with an assistant or an AI colleague an "@" at the beginning offers the skill packages of its computer. */
+export function useSkills(isTyping: boolean) {
   const { ctl } = useIm()
   const conv = useConv()
   const row = useConversation()
@@ -14,12 +14,17 @@ export function useColleagueSkills(isTyping: boolean) {
   const { rows } = useColleagues(ctl)
   const colleague = rows.find(({ id }) => id === row?.colleagueId)
   const { hostId, id: colleagueId, migration, sessionId } = colleague ?? {}
+  const assistant = row?.assistantHostId
+  const isColleagueThere = Boolean(hostId && sessionId) && !migration
   return useSkillPackageMenu({
     value,
     onChange: composer.write,
     inputRef: useVisit().field,
-    scopeKey: JSON.stringify([conv, hostId, sessionId, colleagueId]),
-    enabled: isTyping && Boolean(hostId && sessionId) && !migration,
-    load: () => ctl.skillsListPackages({ world: 'code', sessionId, colleagueId }, hostId),
+    scopeKey: JSON.stringify([conv, assistant, hostId, sessionId, colleagueId]),
+    enabled: isTyping && (assistant !== undefined || isColleagueThere),
+    load: () =>
+      assistant === undefined
+        ? ctl.skillsListPackages({ world: 'code', sessionId, colleagueId }, hostId)
+        : ctl.skillsListPackages({ world: 'workspace' }, assistant),
   })
 }

@@ -1,0 +1,16 @@
+import { useTr } from '#i18n/locale.ts'
+import { useStore } from '#ui/useStore.ts'
+import { useComposer } from '../ChatContext.ts'
+import styles from './DraftWarning.module.css'
+
+/** Says that what is written here won't outlive the page. */
+export function DraftWarning() {
+  const tr = useTr()
+  const isUnsafe = useStore(useComposer(), ({ isUnsafe }) => isUnsafe)
+  if (!isUnsafe) return null
+  return (
+    <p role="alert" className={styles.warning}>
+      {tr('手机存不下这份草稿，离开对话前请先发送')}
+    </p>
+  )
+}
