@@ -1,4 +1,4 @@
-import { type ReactNode, useContext, useRef, useState } from 'react'
+import { type ReactNode, useContext, useEffect, useRef, useState } from 'react'
 import { delegationStoreFor } from '#agent/delegations/DelegationStore.ts'
 import { DelegationStoreContext } from '#agent/delegations/useDelegation.ts'
 import {
@@ -11,8 +11,9 @@ import { ColleagueApiKeySheet } from '#colleagues/api/ColleagueApiKeySheet.tsx'
 import { ImageSourceSheet } from '#composer/attachments/ImageSourceSheet.tsx'
 import type { ComposerField } from '#composer/composerText.ts'
 import { DocumentViewerProvider } from '#files/preview/host/DocumentViewerProvider.tsx'
-import { FileBrowserPage } from '#hosts/folders/FileBrowserPage.tsx'
+import { RemoteFileBrowser } from '#hosts/folders/RemoteFileBrowser.tsx'
 import { AssistantPages } from '#hosts/settings/AssistantPages.tsx'
+import { useTr } from '#i18n/locale.ts'
 import type { AiColleague } from '#people/roster/colleague.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
@@ -38,6 +39,7 @@ import { FusionSettingsSheet } from './sheets/FusionSettingsSheet.tsx'
 import { ModelSheet } from './sheets/ModelSheet.tsx'
 import { NewTopicSheet } from './sheets/NewTopicSheet.tsx'
 import { ChatThread } from './thread/ChatThread.tsx'
+import { InPlace } from './thread/InPlace.tsx'
 import { useConversation } from './useConversation.ts'
 import { useConversationHost } from './useConversationHost.ts'
 import { useGreetingSeen } from './useGreetingSeen.ts'
@@ -48,8 +50,8 @@ interface Props {
   /** The session's id. */
   id: string
   world?: World
-  /** The computer that has it, unless that is the selected one. */
-  host?: string
+  /** The computer that has it. */
+  host: string
   /** The computer doesn't know the session yet. */
   isNew?: boolean
   /** The working folder until the computer tells it. */
@@ -76,6 +78,7 @@ interface Props {
 
 /** The conversation with an assistant on one computer, which stays the same for the life of the screen. */
 export function AgentChatScreen(props: Props) {
+  const tr = useTr()
   const { ctl, id, world, initialCwd, onBack, onNewChat, restoring = false, paused = false } = props
   const [sheet, setSheet] = useState<
     'api' | 'assistants' | 'files' | 'image' | 'model' | 'settings' | 'topic'
@@ -113,109 +116,128 @@ export function AgentChatScreen(props: Props) {
     return true
   })
 
+  // Whoever opens a conversation by key wants to write.
+  useEffect(() => {
+    if (document.activeElement?.matches('button:focus-visible')) field.current?.focus({ preventScroll: true })
+  }, [])
+
   const quote = (quote: Quote) => {
     chat.quote(quote)
     field.current?.focus({ preventScroll: true })
   }
+  const page =
+    sheet === 'files'
+      ? {
+          label: tr('文件收发'),
+          content: (
+            <RemoteFileBrowser
+              ctl={ctl}
+              computerId={chat.binding.host}
+              defaultCwd={chat.cwd}
+              browseOnly
+              onCancel={close}
+            />
+          ),
+        }
+      : sheet === 'settings'
+        ? {
+            label: tr('助理设置'),
+            content: (
+              <AssistantPages
+                ctl={ctl}
+                host={chat.binding.host}
+                onBack={close}
+                onUnregisterCloud={props.cloud?.unregister}
+              />
+            ),
+          }
+        : undefined
   return (
     <ChatCtlContext value={ctl}>
       <LeanBlockContext value={chat.leanBlocks}>
         <OpsCollapseStateContext value={groups}>
           <EditingContext value={editingIn(chat)}>
-            <div className={`agent-chat ${styles.screen}`}>
-              <ChatHeader
-                ctl={ctl}
-                chat={chat}
-                restoring={restoring}
-                notice={
-                  <>
-                    {props.connectionNotice}
-                    <MovedColleague ctl={ctl} chat={chat} onOpen={props.onOpenColleague ?? onBack} />
-                  </>
-                }
-                isSwitching={sheet === 'assistants'}
-                onSwitch={openAssistants}
-                onChooseModel={() => setSheet('model')}
-                onFiles={() => setSheet('files')}
-                onNewTopic={() => setSheet('topic')}
-                onSettings={() => setSheet('settings')}
-                onApi={() => setSheet('api')}
-                onRestartCloud={props.cloud?.restart}
-                onNewChat={onNewChat && (() => void startNewChat())}
-                onBack={onBack}
-              />
-              <ChatThread
-                position={position}
-                onSwitch={canSwitch ? openAssistants : undefined}
-                guide={(scroller) => <MessageNavigator chat={chat} scroller={scroller} position={position} />}
-              >
-                <DocumentViewerProvider
-                  host={hostFiles(ctl, chat, host.name)}
-                  scope={chat.binding.cacheKey}
-                  active={!paused && chat.binding.host !== undefined}
+            <InPlace page={page}>
+              <div className={`agent-chat ${styles.screen}`}>
+                <ChatHeader
+                  ctl={ctl}
+                  chat={chat}
+                  restoring={restoring}
+                  notice={
+                    <>
+                      {props.connectionNotice}
+                      <MovedColleague ctl={ctl} chat={chat} onOpen={props.onOpenColleague ?? onBack} />
+                    </>
+                  }
+                  isSwitching={sheet === 'assistants'}
+                  onSwitch={openAssistants}
+                  onChooseModel={() => setSheet('model')}
+                  onFiles={() => setSheet('files')}
+                  onNewTopic={() => setSheet('topic')}
+                  onSettings={() => setSheet('settings')}
+                  onApi={() => setSheet('api')}
+                  onRestartCloud={props.cloud?.restart}
+                  onNewChat={onNewChat && (() => void startNewChat())}
+                  onBack={onBack}
+                />
+                <ChatThread
+                  position={position}
+                  onSwitch={canSwitch ? openAssistants : undefined}
+                  guide={(scroller) => (
+                    <MessageNavigator chat={chat} scroller={scroller} position={position} />
+                  )}
                 >
-                  <HostMediaProvider ctl={ctl} chat={chat}>
-                    <ForwardProvider ctl={ctl} chat={chat} hostName={host.name}>
-                      <ReplyActionsProvider ctl={ctl} chat={chat}>
-                        <DelegationStoreContext value={delegations}>
-                          <MessageList chat={chat} paused={paused} restoring={restoring} onQuote={quote} />
-                        </DelegationStoreContext>
-                      </ReplyActionsProvider>
-                    </ForwardProvider>
-                  </HostMediaProvider>
-                </DocumentViewerProvider>
-              </ChatThread>
-              <ComposerDock
-                ctl={ctl}
-                chat={chat}
-                field={field}
-                disabled={restoring || moved !== undefined}
-                paused={paused}
-                bottom={props.bottom}
-              />
-              {sheet === 'assistants' && (
-                <AssistantSwitchSheet
-                  hosts={props.assistantHosts ?? hosts}
-                  current={chat.binding.host}
-                  isCloud={host.isCloud}
-                  onSwitch={(next) => props.onSwitchHost?.(next)}
-                  onAll={onBack}
-                  close={close}
-                />
-              )}
-              {sheet === 'model' && <ModelSheet ctl={ctl} chat={chat} hostName={host.name} close={close} />}
-              <FusionSettingsSheet ctl={ctl} chat={chat} />
-              {sheet === 'files' && (
-                <FileBrowserPage
+                  <DocumentViewerProvider
+                    host={hostFiles(ctl, chat, host.name)}
+                    scope={chat.binding.cacheKey}
+                    active={!paused}
+                  >
+                    <HostMediaProvider ctl={ctl} chat={chat}>
+                      <ForwardProvider ctl={ctl} chat={chat} hostName={host.name}>
+                        <ReplyActionsProvider ctl={ctl} chat={chat}>
+                          <DelegationStoreContext value={delegations}>
+                            <MessageList chat={chat} paused={paused} restoring={restoring} onQuote={quote} />
+                          </DelegationStoreContext>
+                        </ReplyActionsProvider>
+                      </ForwardProvider>
+                    </HostMediaProvider>
+                  </DocumentViewerProvider>
+                </ChatThread>
+                <ComposerDock
                   ctl={ctl}
-                  computerId={chat.binding.host ?? ''}
-                  defaultCwd={chat.cwd}
-                  browseOnly
-                  onCancel={close}
+                  chat={chat}
+                  field={field}
+                  disabled={restoring || moved !== undefined}
+                  paused={paused}
+                  bottom={props.bottom}
                 />
-              )}
-              {sheet === 'settings' && chat.binding.host && (
-                <AssistantPages
-                  ctl={ctl}
-                  host={chat.binding.host}
-                  onBack={close}
-                  onUnregisterCloud={props.cloud?.unregister}
-                />
-              )}
-              {sheet === 'image' && (
-                <ImageSourceSheet
-                  onPhoto={(files) => void chat.pictures.add(files)}
-                  onAlbum={() => void chat.pictures.choose()}
-                  close={close}
-                />
-              )}
-              {sheet === 'api' && colleagueId && (
-                <ColleagueApiKeySheet ctl={ctl} colleagueId={colleagueId} onClose={close} />
-              )}
-              {sheet === 'topic' && (
-                <NewTopicSheet onStart={() => void chat.actions.startNewTopic()} close={close} />
-              )}
-            </div>
+                {sheet === 'assistants' && (
+                  <AssistantSwitchSheet
+                    hosts={props.assistantHosts ?? hosts}
+                    current={chat.binding.host}
+                    isCloud={host.isCloud}
+                    onSwitch={(next) => props.onSwitchHost?.(next)}
+                    onAll={onBack}
+                    close={close}
+                  />
+                )}
+                {sheet === 'model' && <ModelSheet ctl={ctl} chat={chat} hostName={host.name} close={close} />}
+                <FusionSettingsSheet ctl={ctl} chat={chat} />
+                {sheet === 'image' && (
+                  <ImageSourceSheet
+                    onPhoto={(files) => void chat.pictures.add(files)}
+                    onAlbum={() => void chat.pictures.choose()}
+                    close={close}
+                  />
+                )}
+                {sheet === 'api' && colleagueId && (
+                  <ColleagueApiKeySheet ctl={ctl} colleagueId={colleagueId} onClose={close} />
+                )}
+                {sheet === 'topic' && (
+                  <NewTopicSheet onStart={() => void chat.actions.startNewTopic()} close={close} />
+                )}
+              </div>
+            </InPlace>
           </EditingContext>
         </OpsCollapseStateContext>
       </LeanBlockContext>

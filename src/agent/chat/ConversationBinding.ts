@@ -1,6 +1,7 @@
 import { knownAccount } from '#account/knownAccount.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
 import { randomId } from '#platform/randomId.ts'
+import { type Computer, computerOf } from '#relay/hosts/computerOf.ts'
 import type { HostReach, MultiNodeController } from '#relay/multiNodeController.ts'
 import { type CloudIdentity, isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { hostScopeKey } from '#shared/hosts/hostScope.ts'
@@ -39,6 +40,7 @@ export type ChatController = Pick<
   | 'onColleagues'
   | 'onConfigChanged'
   | 'onIm'
+  | 'onImStatus'
   | 'onLinkRestored'
   | 'onOa'
   | 'onPrimaryChanged'
@@ -66,15 +68,15 @@ export interface ConversationPlace {
   /** The session's id. */
   id: string
   world?: World
-  /** The controller's selected host when none is named. */
-  host?: string
+  /** The computer that has it; another may be selected by the time the screen opens. */
+  host: string
   /** The computer doesn't know the session yet. */
   isNew?: boolean
 }
 
 /** Which conversation this is, where it lives and under which keys the phone keeps what belongs to it. */
 export class ConversationBinding {
-  readonly host: string | undefined
+  readonly host: string
   readonly world: World
   readonly id: string
   readonly account: string
@@ -84,6 +86,7 @@ export class ConversationBinding {
   /** The main conversation with a computer's assistant. */
   readonly isMain: boolean
   readonly isCloudHost: boolean
+  readonly computer: Computer
   readonly cloudIdentity: CloudIdentity | undefined
   /** Tells a replaced cloud assistant from the one before it. */
   readonly hostScope: string
@@ -96,11 +99,11 @@ export class ConversationBinding {
   readonly cacheKey: string
   /** Goes with commands whose answer depends on the world. */
   readonly worldParams: { world?: World }
-  readonly modelScope: { host?: string; world: World; sessionId: string }
+  readonly modelScope: { host: string; world: World; sessionId: string }
 
   constructor(
     readonly ctl: ChatController,
-    { id, world = 'code', host = ctl.host, isNew = false }: ConversationPlace,
+    { id, world = 'code', host, isNew = false }: ConversationPlace,
     storage: KeyValueStore,
   ) {
     this.host = host
@@ -113,6 +116,7 @@ export class ConversationBinding {
     this.isMain = isWorkspace && id === mainWorkspaceSessionId
     this.isCloudHost = isCloudHostId(host)
     this.cloudIdentity = cloudIdentityOf(ctl, host, world)
+    this.computer = computerOf(ctl, host, world)
     this.hostScope = hostScopeKey(ctl, host, world) ?? randomId()
     const place = `${world}.${this.#storageScope()}.${id}`
     this.draftKey = `tovra.chat.draft.${place}`
@@ -123,21 +127,21 @@ export class ConversationBinding {
     this.leavingKey = `${this.queueKey}.leaving.${ofAccount}`
     this.cacheKey = transcriptCacheKey(this.account, this.hostScope, world, id)
     this.worldParams = isWorkspace || this.isCloudHost ? { world } : {}
-    this.modelScope = { ...(host && { host }), world, sessionId: id }
+    this.modelScope = { host, world, sessionId: id }
   }
 
   /** One command to the computer of this conversation, whatever is selected elsewhere. */
-  command = (method: string, params: object = {}, timeoutMs?: number) =>
-    this.ctl.command(method, params, timeoutMs, this.host)
+  command = (method: string, params?: object, timeoutMs?: number) =>
+    this.computer.command(method, params, timeoutMs)
 
   /** Whether the computer can be asked now. */
   get reach(): HostReach {
-    return this.host ? this.ctl.reachOf(this.host) : 'no link'
+    return this.computer.reach
   }
 
   /** Makes sure that the phone's own link is alive, for the computer doesn't answer. */
   checkLink() {
-    if (this.host) this.ctl.checkLinkTo(this.host)
+    this.ctl.checkLinkTo(this.host)
   }
 
   /** The relay is there and says that the computer isn't. */
@@ -162,18 +166,17 @@ export class ConversationBinding {
   /** The state of the session's project folders, where it can have some. */
   get project() {
     const { host, id: sessionId, world } = this
-    return host && world !== 'workspace' ? this.ctl.projectWorkspaceState({ host, sessionId }) : undefined
+    return world !== 'workspace' ? this.ctl.projectWorkspaceState({ host, sessionId }) : undefined
   }
 
   #storageScope() {
     const { cloudIdentity: identity, host } = this
     if (identity) return [this.account, identity.workspaceId, identity.generation, host].join('.')
-    return this.isCloudHost ? this.hostScope : (host ?? 'host')
+    return this.isCloudHost ? this.hostScope : host
   }
 }
 
-function cloudIdentityOf(ctl: ChatController, host: string | undefined, world: World) {
-  if (!host) return undefined
+function cloudIdentityOf(ctl: ChatController, host: string, world: World) {
   if (ctl.boundCloud?.hostDeviceId === host) return ctl.boundCloud
   const ofModule = world === 'code' ? ctl.moduleIdentity(host) : undefined
   return ofModule ?? ctl.cloudAssistTargets.find((target) => target.hostDeviceId === host)

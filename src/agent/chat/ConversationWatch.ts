@@ -42,6 +42,7 @@ export interface WatchParts
 /** Hears from outside that something may have changed: from the computer, the link and the app. */
 export class ConversationWatch {
   #reach: HostReach = 'there'
+  #isAppActive = true
   /** How much had been told of the run that is followed, at the last look. */
   #eventSeq = -1
 
@@ -60,6 +61,7 @@ export class ConversationWatch {
       clock.every(pollMs, () => poll.reconcile()),
       ctl.changes.subscribe(this.#followReach),
       onAppActive((isActive) => {
+        this.#isAppActive = isActive
         if (!isActive) return liveCopy.write()
         flow.due({ history: true, deliveries: true })
         refreshHostQueue()
@@ -126,7 +128,7 @@ export class ConversationWatch {
   /** Runs that begin elsewhere are found even if no notice comes, and so is a computer that was away. */
   async #poll() {
     const { binding, run, history, sync, actions, flow, isShown } = this.parts
-    if (!isShown() || run.phase === 'ending' || binding.reach !== 'there') return
+    if (!this.#isAppActive || !isShown() || run.phase === 'ending' || binding.reach !== 'there') return
     if (run.phase === 'followed') return this.#askAfterRun()
     const isUnsure = sync.snapshot().failed || run.phase === 'lost'
     const status = isUnsure ? undefined : await history.readStatus()

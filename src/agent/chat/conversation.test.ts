@@ -32,6 +32,10 @@ test('a conversation is read, asked and answered', async () => {
   run?.emit(...answering('a1', 'Hi '), { type: 'text-delta', text: 'there' })
   await clock.advance(16)
   expect(output(chat)).toEqual(['Hi there'])
+  const replies: string[] = []
+  chat.onReply((text) => replies.push(text))
+  run?.emit({ type: 'message-stop', message: said('a1', 'Hi there', 'assistant') })
+  expect(replies).toEqual(['Hi there'])
 
   const id = String(run?.params.clientMessageId)
   computer.write(said(id, 'hello'), said('a1', 'Hi there', 'assistant'))
@@ -212,4 +216,17 @@ test('a stop that fails brings the run back into sight', async () => {
   expect(chat.notices.snapshot().screen).toBe('电脑端无响应（可能离线）')
   expect(chat.run.snapshot()).toMatchObject({ running: true, retained: [] })
   expect(output(chat)).toEqual(['half'])
+})
+
+test('a computer is left alone while nobody sees the app, and asked at once when they do', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  await phone.open()
+  phone.appActive.tell(false)
+  const before = computer.calls.length
+  await clock.advance(60_000)
+  expect(computer.calls.length).toBe(before)
+  phone.appActive.tell(true)
+  await clock.advance(10)
+  expect(computer.calls.length).toBeGreaterThan(before)
 })

@@ -52,7 +52,7 @@ function open(ctl: MultiNodeController, id = 'workspace-main', world: 'code' | '
   const storage = memoryKeyValue()
   const chat = new ConversationCoordinator(
     ctl,
-    { id, world },
+    { id, world, host: ctl.host! },
     {
       storage,
       outbox: memoryOutbox(storage),

@@ -46,6 +46,8 @@ export interface UserInput {
   /** Images that the computer has already; then `images` only show them. */
   imageRefs?: readonly ImageRef[]
   audio?: AudioPart
+  /** The recording's own id: under it the computer is asked for its words, however often. */
+  voiceId?: string
   inputSource?: InputSource
 }
 

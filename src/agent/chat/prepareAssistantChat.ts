@@ -6,7 +6,6 @@ import { mirrorScope, SessionMirror } from '../mirror/SessionMirror.ts'
 import { transcriptWindowCache } from '../mirror/TranscriptCache.ts'
 import { type ChatController, ConversationBinding } from './ConversationBinding.ts'
 import { firstScreenCount } from './rows/firstScreen.ts'
-import { readTranscript } from './transcript/readTranscript.ts'
 import { transcriptPageSize } from './transcript/TranscriptStore.ts'
 
 /** Reads the phone's copy of the conversation with a computer's assistant, so that a tap shows it at once. */
@@ -15,8 +14,7 @@ export async function prepareAssistantChat(ctl: ChatController, host: string) {
   const { account, hostScope, world, id, cacheKey } = new ConversationBinding(ctl, place, keyValue)
   const isDrawn = () => transcriptWindowCache.get(cacheKey) !== undefined
   if (isDrawn()) return
-  const copy = await SessionMirror.forScope(mirrorScope(account, hostScope, world)).readSession(id)
-  const record = readTranscript(copy)
+  const record = await SessionMirror.forScope(mirrorScope(account, hostScope, world)).readSession(id)
   if (!record || isDrawn()) return
   const { messages = [], msgOffset = 0, userTurnsBefore = 0 } = record
   const window = { messages, msgOffset, userTurnsBefore }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { TranscriptCache } from '../mirror/TranscriptCache.ts'
 import { readStreamEvent } from './run/streamEvents.ts'
+import { readKeptFile } from './sending/enclosures/KeptFiles.ts'
 import { LeavingNotes } from './sending/LeavingNotes.ts'
 import { loadLocalQueue, saveChatQueue } from './sending/LocalQueue.ts'
 import { PendingInserts } from './sending/PendingInserts.ts'
@@ -36,6 +37,21 @@ test.each([['no JSON'], ['{}'], ['[{"id":1,"text":"x","images":[]},{"id":"a"},nu
   'a stored queue that reads %s is empty',
   (text) => expect(loadLocalQueue(memoryKeyValue({ q: text }), 'q')).toEqual([]),
 )
+
+test('what the phone has kept of a message can be drawn, however spoiled it is', () => {
+  const picture = { type: 'image', mediaType: 'image/png', dataBase64: 'AA' }
+  const images = [null, 7, { ...picture, dataBase64: 5 }, picture]
+  const audio = { type: 'audio', source: '/a.webm', waveform: 'loud', transcription: 3 }
+  const kept = JSON.stringify([{ id: 'a', text: 'x', images, audio }])
+  expect(loadLocalQueue(memoryKeyValue({ q: kept }), 'q')).toMatchObject([
+    { images: [{ dataBase64: '' }, picture], audio: { mediaType: '', waveform: undefined } },
+  ])
+  const file = { id: 'f', name: { first: 'a' }, size: 'big', bytes: 'none', ref: '/inbox/a.txt' }
+  expect([readKeptFile(file), readKeptFile({ name: 'a' })]).toEqual([
+    { id: 'f', name: '', type: '', size: 0, isVideo: false, ref: '/inbox/a.txt' },
+    undefined,
+  ])
+})
 
 test('a message that arrived is not shown again, whatever comes late', async () => {
   const store = memoryKeyValue({ k: JSON.stringify([{ id: 'old', text: 'earlier', state: 'sent' }]) })

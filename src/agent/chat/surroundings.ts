@@ -12,6 +12,7 @@ import { type OutboxStorage, outboxStorage } from '#shared/outboxStorage.ts'
 import type { SessionMirror } from '../mirror/SessionMirror.ts'
 import type { ChatController } from './ConversationBinding.ts'
 import type { NextFrame } from './run/RunIntake.ts'
+import { type ImageDraftStore, imageDraftStore } from './sending/enclosures/ImageDraftStore.ts'
 import { type KeptFiles, keptFiles } from './sending/enclosures/KeptFiles.ts'
 
 /** What a conversation takes from the platform; a test drives these itself. */
@@ -19,6 +20,7 @@ export interface ConversationSurroundings {
   clock: Clock
   storage: KeyValueStore
   outbox: OutboxStorage
+  imageDrafts: Pick<ImageDraftStore, 'load' | 'save'>
   keptFiles: Pick<KeptFiles, 'load' | 'put' | 'remove'>
   voiceDrafts: Pick<VoiceDraftStorage, 'load' | 'remove' | 'save'>
   /** The phone's own copy of the account's conversations on this computer, when it isn't the usual one. */
@@ -41,6 +43,7 @@ export const appSurroundings: ConversationSurroundings = {
   clock: systemClock,
   storage: keyValue,
   outbox: outboxStorage,
+  imageDrafts: imageDraftStore,
   keptFiles,
   voiceDrafts,
   newId: randomId,

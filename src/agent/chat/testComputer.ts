@@ -7,7 +7,9 @@ import { Changes } from '#relay/changes.ts'
 import { HostReplyError, RelayLinkError } from '#relay/errors.ts'
 import type { HostWatchHandlers } from '#relay/socket/HostNotices.ts'
 import type { RunOptions } from '#relay/socket/HostStreams.ts'
+import { Listeners } from '#shared/Listeners.ts'
 import type { OutboxStorage } from '#shared/outboxStorage.ts'
+import { readRows } from '#shared/records.ts'
 import { wireHash } from '#shared/sync/wireHash.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import type { MirrorBackend } from '../mirror/MirrorBackend.ts'
@@ -15,7 +17,8 @@ import { SessionMirror } from '../mirror/SessionMirror.ts'
 import { transcriptWindowCache } from '../mirror/TranscriptCache.ts'
 import type { ChatController } from './ConversationBinding.ts'
 import { ConversationCoordinator, type ConversationOptions } from './ConversationCoordinator.ts'
-import type { KeptFile } from './sending/enclosures/KeptFiles.ts'
+import { ImageDraftStore } from './sending/enclosures/ImageDraftStore.ts'
+import { type KeptFile, keptForm, readKeptFile } from './sending/enclosures/KeptFiles.ts'
 import type { ConversationSurroundings } from './surroundings.ts'
 
 type Params = Record<string, unknown>
@@ -205,6 +208,7 @@ export class TestComputer {
       cloudAssistTargets: [],
       moduleHosts: [],
       boundCloud: undefined,
+      httpAuth: () => ({ base: 'https://relay.example.org', token: 'token' }),
       moduleIdentity: () => undefined,
       changes,
       reachOf: () => (isLinked() ? (isOnline() ? 'there' : 'away') : 'no link'),
@@ -321,8 +325,8 @@ export function memoryFiles(): ConversationSurroundings['keptFiles'] {
   const files = new Map<string, Map<string, KeptFile>>()
   const of = (draft: string) => files.get(draft) ?? files.set(draft, new Map()).get(draft)!
   return {
-    load: async (draft) => [...of(draft).values()],
-    put: async (draft, file) => void of(draft).set(file.id, file),
+    load: async (draft) => readRows([...of(draft).values()], readKeptFile),
+    put: async (draft, file) => void of(draft).set(file.id, keptForm(file)),
     remove: async (draft, id) => void of(draft).delete(id),
   }
 }
@@ -348,6 +352,7 @@ export class TestPhone {
   readonly clock = this.computer.clock
   readonly storage = memoryKeyValue()
   outbox = memoryOutbox()
+  readonly imageDrafts = new ImageDraftStore(this.storage, null)
   readonly keptFiles = memoryFiles()
   readonly voiceDrafts = memoryVoices()
   readonly mirror = new SessionMirror(
@@ -356,6 +361,8 @@ export class TestPhone {
     () => this.clock.now(),
   )
   consent = true
+  /** Tell that the app comes to the front or leaves it. */
+  readonly appActive = new Listeners<[boolean]>()
   #ids = 0
 
   constructor() {
@@ -365,21 +372,22 @@ export class TestPhone {
   }
 
   async open(options: Partial<ConversationOptions> = {}) {
-    const { clock, storage, outbox, mirror, keptFiles, voiceDrafts } = this
+    const { clock, storage, outbox, mirror, imageDrafts, keptFiles, voiceDrafts } = this
     const conversation = new ConversationCoordinator(
       this.computer.ctl,
-      { id: 's1', ...options },
+      { id: 's1', host: 'pc', ...options },
       {
         clock,
         storage,
         outbox,
         mirror,
+        imageDrafts,
         keptFiles,
         voiceDrafts,
         newId: () => `id-${++this.#ids}`,
         nextFrame: (action) => clock.after(16, action),
         consents: async () => this.consent,
-        onAppActive: () => () => {},
+        onAppActive: this.appActive.add,
         onDraftMove: () => () => {},
         onOnboardingChanged: () => () => {},
         rosterFor: () => noColleagues,

@@ -5,6 +5,8 @@ import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { ThreadPosition } from '#ui/thread/ThreadPosition.ts'
 import type { ChatController, ConversationPlace } from './ConversationBinding.ts'
 import { ConversationCoordinator, type ScreenRequest } from './ConversationCoordinator.ts'
+import { mayEndMeeting } from './dock/mayEndMeeting.ts'
+import { tellReply } from './replies/tellReply.ts'
 
 interface Options extends ConversationPlace {
   ctl: ChatController
@@ -25,17 +27,19 @@ export function useConversation(options: Options) {
   const [chat] = useState(() => new ConversationCoordinator(ctl, place))
   const [position] = useState(() => new ThreadPosition(() => performance.now()))
   const startNewChat = async () => {
-    if (await mayLeaveTask(chat, tr)) onNewChat?.(chat.cwd)
+    if ((await mayEndMeeting(chat, tr)) && (await mayLeaveTask(chat, tr))) onNewChat?.(chat.cwd)
   }
   const answer = useEffectEvent((request: ScreenRequest) => {
     if (request === 'choose-model') onChooseModel()
     else if (request === 'add-image') onAddImage()
     else void startNewChat()
   })
+  const reply = useEffectEvent((text: string) => tellReply(text, !paused))
   useEffect(() => {
     const stops = [
       chat.onScreenRequest((request) => answer(request)),
       chat.onSent(() => position.scrollToBottom()),
+      chat.onReply((text) => reply(text)),
       chat.transcript.subscribe(() => position.rearranged()),
       chat.pager.onBeforePrepend(() => position.holdPlace()),
       position.subscribe(() => chat.setReaderAway(position.snapshot().away)),

@@ -1,5 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { computerOf } from '#relay/hosts/computerOf.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { isCarriedMessage } from '#shared/transcript/userTurns.ts'
@@ -25,9 +26,7 @@ interface Props {
 /** An earlier conversation with the assistant, to be read only. */
 export function ArchivedAssistantSession({ ctl, host, id, onBack }: Props) {
   const tr = useTr()
-  const [session] = useState(
-    () => new ArchivedSession(id, (method, params) => ctl.command(method, params, undefined, host)),
-  )
+  const [session] = useState(() => new ArchivedSession(id, computerOf(ctl, host, 'workspace').command))
   const delegations = useController(ctl, delegationStoreFor)
   const { record, loading, error } = useSyncExternalStore(session.subscribe, session.snapshot)
   useEffect(() => {

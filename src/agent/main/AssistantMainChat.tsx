@@ -60,6 +60,7 @@ export function AssistantMainChat(props: Props) {
     <AgentChatScreen
       key={`ws-${device}-${sessionId}-${restarts}`}
       ctl={ctl}
+      host={device}
       id={sessionId}
       world="workspace"
       {...screen}

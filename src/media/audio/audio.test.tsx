@@ -32,8 +32,11 @@ test('what was recorded can be heard, and its length is known although the file 
   const part: AudioPart = { type: 'audio', mediaType: draft.mediaType, source: draft.url }
   await render(<AudioMessagePlayer audio={part} resolveSource={async (source) => source} />)
   await expect.element(page.getByText('0:02')).toBeVisible()
+  const play = vi.spyOn(HTMLMediaElement.prototype, 'play')
   await page.getByRole('button', { name: '播放语音' }).click()
   await expect.element(page.getByRole('button', { name: '暂停语音' })).toBeVisible()
+  await page.getByRole('button', { name: '播放速度 1×' }).click()
+  expect(play.mock.contexts[0]).toMatchObject({ playbackRate: 1.5, paused: false })
   await expect.element(page.getByRole('button', { name: '播放语音' })).toBeVisible()
 })
 
@@ -88,6 +91,12 @@ test('a draft outlives the page, and so does a recording that the page didn’t 
   expect(await new UnfinishedRecordings().load('me|a')).toBeUndefined()
   await voiceDrafts.remove('me|a')
   expect(await voiceDrafts.load('me|a')).toBeUndefined()
+})
+
+test('a draft that has lost its sound is removed', async () => {
+  await voiceDrafts.save('me|mute', { requestId: 'r1', durationMs: 900 } as never)
+  expect(await voiceDrafts.load('me|mute')).toBeUndefined()
+  expect(await voiceDrafts.keys('me|mute')).toEqual([])
 })
 
 test('pieces that come after their recording was dropped stay away', async () => {

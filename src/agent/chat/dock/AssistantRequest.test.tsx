@@ -1,6 +1,8 @@
+import { createRef } from 'react'
 import { expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import type { ComposerField } from '#composer/composerText.ts'
 import { setLocale } from '#i18n/locale.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
@@ -18,8 +20,15 @@ async function asked(first: Parameters<RunStore['ask']>[0] = { question }) {
   const run = new RunStore()
   run.begin('r1')
   run.ask(first)
-  const actions = { answerPermission: vi.fn(), answerQuestion: vi.fn() }
-  await render(<AssistantRequest chat={{ run, actions } as unknown as ConversationCoordinator} />)
+  const actions = { answerPermission: vi.fn(), answerQuestion: vi.fn(async () => true) }
+  const chat = { run, actions } as unknown as ConversationCoordinator
+  const field = createRef<ComposerField & HTMLInputElement>()
+  await render(
+    <>
+      <AssistantRequest chat={chat} field={field} />
+      <input ref={field} aria-label="composer" />
+    </>,
+  )
   return { run, actions }
 }
 
@@ -75,4 +84,41 @@ test('a private value outlives folding and a permission, and is gone once it is 
   })
   await expect.element(field).toHaveValue('')
   expect(JSON.stringify({ ...localStorage })).not.toContain('481516')
+})
+
+test('a proposed call is shown, and can be refused only', async () => {
+  const call = { calleeName: '陈师傅', number: '13800138000', opening: '想约周六', task: '约修空调' }
+  const { actions } = await asked({
+    question: {
+      questionId: 'c1',
+      request: {
+        question: '要打吗？',
+        options: ['call', 'cancel'].map((value) => ({ value, label: value })),
+        allowFreeText: true,
+        outboundCall: { calls: [call], onBehalfOf: '林', lineRate: 3 },
+      },
+    },
+  })
+  const form = page.getByRole('region', { name: '要替你打这通电话吗？' })
+  for (const shown of ['陈师傅 13800138000', '想约周六', '约修空调', '林'])
+    await expect.element(form.getByText(shown, { exact: true })).toBeVisible()
+  expect(
+    form
+      .getByRole('button')
+      .elements()
+      .map((one) => one.textContent),
+  ).toEqual(['', '不打'])
+  await button('不打').click()
+  expect(actions.answerQuestion).toHaveBeenCalledExactlyOnceWith('c1', { selected: ['cancel'] })
+})
+
+test('a request is announced, and whoever answers it by key goes on in the composer', async () => {
+  await asked({ permission })
+  await expect.element(page.getByText('需要操作确认 · 删除文件夹')).toBeInTheDocument()
+  const allow = button('允许一次')
+  await expect.element(allow).toBeEnabled()
+  await new Promise((resolve) => setTimeout(resolve, 600))
+  while (document.activeElement !== allow.element()) await userEvent.keyboard('{Tab}')
+  await userEvent.keyboard('{Enter}')
+  expect(document.activeElement).toBe(page.getByRole('textbox', { name: 'composer' }).element())
 })

@@ -1,21 +1,34 @@
-import { useState } from 'react'
+import { type RefObject, useEffect, useState } from 'react'
+import type { OpenAsks, QuestionAnswer } from '#attention/answer/asks.ts'
+import { CallProposal } from '#attention/answer/CallProposal.tsx'
 import { PermissionForm } from '#attention/answer/PermissionForm.tsx'
+import { proposesCall } from '#attention/answer/proposedCalls.ts'
 import { FoldedQuestion, QuestionForm } from '#attention/answer/QuestionForm.tsx'
+import type { ComposerField } from '#composer/composerText.ts'
+import { useTr } from '#i18n/locale.ts'
+import { announce } from '#ui/announce.ts'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { PrivateAsk } from './PrivateAsk.tsx'
 
+interface Props {
+  chat: ConversationCoordinator
+  field: RefObject<ComposerField | null>
+}
+
 /** What the assistant waits for; a question waits until a permission is settled. */
-export function AssistantRequest({ chat }: { chat: ConversationCoordinator }) {
+export function AssistantRequest({ chat, field }: Props) {
   const { permission, question } = useStore(chat.run, ({ asks }) => asks)
+  useAnnounced({ permission, question })
   const [folded, setFolded] = useState<string>()
   /** Back folds a question, or opens it again, once. The next time it leaves, and the question stays open. */
   const [wentBack, setWentBack] = useState<string>()
   /** A value that only the user knows lives here until it is sent. */
   const [secret, setSecret] = useState({ id: '', value: '' })
   const id = question?.questionId
-  const isPrivate = Boolean(question?.request.secret || question?.request.browserTakeover)
+  const isCall = question !== undefined && proposesCall(question.request)
+  const isPrivate = !isCall && Boolean(question?.request.secret || question?.request.browserTakeover)
   const fold = (isFolded: boolean) => {
     setFolded(isFolded ? id : undefined)
     setWentBack(undefined)
@@ -26,6 +39,15 @@ export function AssistantRequest({ chat }: { chat: ConversationCoordinator }) {
     return true
   })
 
+  /** Whoever answers by key goes on in the composer. */
+  const goOn = () => {
+    if (document.activeElement?.matches('button:focus-visible')) field.current?.focus({ preventScroll: true })
+  }
+  const answer = (questionId: string, answer: QuestionAnswer) => {
+    goOn()
+    return chat.actions.answerQuestion(questionId, answer)
+  }
+
   if (permission) {
     const { permissionId, request, error } = permission
     return (
@@ -33,12 +55,15 @@ export function AssistantRequest({ chat }: { chat: ConversationCoordinator }) {
         key={permissionId}
         request={request}
         error={error}
-        onDecide={(decision) => void chat.actions.answerPermission(permissionId, decision)}
+        onDecide={(decision) => {
+          goOn()
+          void chat.actions.answerPermission(permissionId, decision)
+        }}
       />
     )
   }
   if (!question) return null
-  const { questionId, request, error, answer } = question
+  const { questionId, request, error } = question
   if (isPrivate) {
     return (
       <PrivateAsk
@@ -51,15 +76,39 @@ export function AssistantRequest({ chat }: { chat: ConversationCoordinator }) {
     )
   }
   if (folded === questionId) return <FoldedQuestion request={request} onUnfold={() => fold(false)} />
+  if (isCall) {
+    return (
+      <CallProposal
+        key={questionId}
+        request={request}
+        error={error}
+        onAnswer={(chosen) => void answer(questionId, chosen)}
+        onFold={() => fold(true)}
+      />
+    )
+  }
   return (
     <QuestionForm
       key={questionId}
       questionId={questionId}
       request={request}
       error={error}
-      unsent={answer}
-      onAnswer={(answer) => void chat.actions.answerQuestion(questionId, answer)}
+      onAnswer={(written) => answer(questionId, written)}
       onFold={() => fold(true)}
     />
   )
+}
+
+/** Tells those who don't see it that the assistant waits. */
+function useAnnounced({ permission, question }: OpenAsks) {
+  const tr = useTr()
+  const { title, toolName } = permission?.request ?? {}
+  const about = permission
+    ? [tr('需要操作确认'), title || toolName]
+    : question && [tr('需要你回答'), question.request.question]
+  const id = permission?.permissionId ?? question?.questionId
+  const words = about?.filter(Boolean).join(' · ')
+  useEffect(() => {
+    if (id !== undefined && words) announce(words)
+  }, [id, words])
 }

@@ -1,7 +1,8 @@
-import { type DragEvent, type ReactNode, type RefObject, useState, useSyncExternalStore } from 'react'
+import { type ReactNode, type RefObject, useRef, useState, useSyncExternalStore } from 'react'
 import { flushSync } from 'react-dom'
 import { useNextMessage } from '#agent/suggestions/useNextMessage.ts'
 import { isImageFile } from '#composer/attachments/takeFiles.ts'
+import { useFileDrop } from '#composer/attachments/useFileDrop.ts'
 import { ComposerCard } from '#composer/ComposerCard.tsx'
 import type { ComposerField } from '#composer/composerText.ts'
 import { NextSentenceSuggestion } from '#composer/suggestion/NextSentenceSuggestion.tsx'
@@ -54,8 +55,8 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
   const hasNotice = useStore(chat.notices, ({ composer, progress, screen }) =>
     Boolean(composer || progress || screen),
   )
-  const hasWarning = useStore(chat.draft, ({ isUnsafe, areImagesUnsafe, isAwaited }) =>
-    Boolean(isUnsafe || areImagesUnsafe || isAwaited),
+  const hasWarning = useStore(chat.draft, ({ isUnsafe, areImagesUnsafe, isAwaited, files }) =>
+    Boolean(isUnsafe || areImagesUnsafe || isAwaited || files?.some(({ error }) => error)),
   )
   const hasRecording = useStore(chat.voice, ({ draft }) => draft !== undefined)
   const menu = useSlashMenu(chat)
@@ -63,7 +64,7 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
   const [voiceMode, setVoiceMode] = useComposerVoiceMode('ai')
   const [talking, setTalking] = useState<'recording' | 'sending'>()
   const [opened, setOpened] = useState<'tray' | 'sketch' | 'place' | PastedTable>()
-  const { meeting, cancel: cancelMeeting } = useMeeting(ctl, chat)
+  const { meeting, cancel: cancelMeeting } = useMeeting(chat)
   const close = () => setOpened(undefined)
   const toggleVoice = (on: boolean) => {
     close()
@@ -75,7 +76,8 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
     void pictures.add(files.filter(isImageFile))
     draft.addFiles(files.filter((file) => !isImageFile(file)))
   }
-  const takesDrop = ({ dataTransfer }: DragEvent) => !disabled && dataTransfer.types.includes('Files')
+  const dock = useRef<HTMLDivElement>(null)
+  useFileDrop({ dock, conversation: '.agent-chat', disabled: disabled === true, onFiles: addFiles })
   const canType = !disabled && !paused && !voiceMode && !hasRecording && meeting.state === 'idle'
   const next = useNextMessage({ ctl, chat, field, active: canType })
   const isJoined =
@@ -85,20 +87,11 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
     Boolean(menu ?? next.suggestion) ||
     (Boolean(bottom) && !isKeyboardUp)
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: files can be dropped anywhere on it
-    <div
-      className={`agent-chat-dock ${styles.dock}`}
-      onDragOver={(event) => takesDrop(event) && event.preventDefault()}
-      onDrop={(event) => {
-        if (!takesDrop(event)) return
-        event.preventDefault()
-        addFiles([...event.dataTransfer.files])
-      }}
-    >
+    <div ref={dock} className={`agent-chat-dock ${styles.dock}`}>
       <div className={styles.card} data-joined={isJoined || undefined}>
         {menu && !disabled && <SlashMenu chat={chat} menu={menu} />}
         <ComposerNotices chat={chat} />
-        <AssistantRequest chat={chat} />
+        <AssistantRequest chat={chat} field={field} />
         {next.suggestion && <NextSentenceSuggestion text={next.suggestion} onAccept={next.accept} />}
         <ComposerCard
           cardRef={underlay}

@@ -9,9 +9,11 @@ export function ComposerNotices({ chat }: { chat: ConversationCoordinator }) {
   const { screen, composer, progress } = useStore(chat.notices)
   const isUnsafe = useStore(chat.draft, ({ isUnsafe }) => isUnsafe)
   const areImagesUnsafe = useStore(chat.draft, ({ areImagesUnsafe }) => areImagesUnsafe)
+  const failed = useStore(chat.draft, ({ files }) => files?.find(({ error }) => error))
   const isAwaited = useStore(chat.draft, ({ isAwaited }) => isAwaited)
   const warning =
     composer ||
+    (failed?.error && `${failed.name} · ${tr(failed.error)}`) ||
     (isUnsafe && tr('手机存不下这份草稿，离开对话前请先发送')) ||
     (areImagesUnsafe && tr('图片草稿超过本地保存预算，离开对话前请先发送'))
   return (

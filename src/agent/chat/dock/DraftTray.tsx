@@ -1,6 +1,8 @@
 import { type RefObject, useEffect } from 'react'
+import { flushSync } from 'react-dom'
 import { takePhotoFile, takeVideoFile } from '#composer/attachments/takeFiles.ts'
 import type { ComposerField } from '#composer/composerText.ts'
+import { setComposerVoiceMode } from '#composer/talk/voiceMode.ts'
 import { PlusTray, type PlusTrayItem } from '#composer/tray/PlusTray.tsx'
 import { RecentPhotoButton } from '#composer/tray/RecentPhotoButton.tsx'
 import { useTr } from '#i18n/locale.ts'
@@ -33,6 +35,8 @@ export function DraftTray({ chat, field, open, onClose, onSketch, onPlace, onMee
   }, [open, pictures])
   const chooseVideos = async () => draft.addFiles((await openMediaPicker(pickerPreset('aiVideo'))).items)
   const command = () => {
+    // The menu is for whoever types.
+    flushSync(() => setComposerVoiceMode('ai', false))
     draft.write('/')
     field.current?.focus({ preventScroll: true })
   }

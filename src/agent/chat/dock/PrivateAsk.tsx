@@ -32,7 +32,7 @@ export function PrivateAsk({ chat, question, value, onChange }: Props) {
   }
   const takeOver = () => {
     setIsFolded(true)
-    emit('tovra:attention-open', { host: chat.binding.host ?? '', id: questionId })
+    emit('tovra:attention-open', { host: chat.binding.host, id: questionId })
   }
   return (
     <SecretInputSheet

@@ -31,7 +31,11 @@ export function VoiceDraftPreview({ chat, disabled }: { chat: ConversationCoordi
               data-once
               onClick={() => void chat.voice.discard()}
             />
-            <ComposerSendButton disabled={isBusy} onPress={send} />
+            <ComposerSendButton
+              label={tr(isSending ? '发送中' : '发送录音')}
+              disabled={isBusy}
+              onPress={send}
+            />
           </>
         }
       />

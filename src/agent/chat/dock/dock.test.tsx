@@ -2,6 +2,7 @@ import { useRef, useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { UserMessageBubbles } from '#agent/render/message/own/UserMessageBubbles.tsx'
 import { setEnterSends } from '#composer/sendMode.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -9,6 +10,7 @@ import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { RunStore } from '../run/RunStore.ts'
 import { ComposerDraft } from '../sending/ComposerDraft.ts'
 import { TranscriptStore } from '../transcript/TranscriptStore.ts'
+import { draftTile } from './draftTiles.ts'
 import { MessageField } from './MessageField.tsx'
 
 function conversation() {
@@ -117,12 +119,21 @@ test('where Enter makes lines, a button sends, and the keyboard stays', async ()
 test('pictures go along without a text, and can be taken out', async () => {
   const { chat, sent } = conversation()
   const screen = await render(<Composer chat={chat} />)
-  chat.draft.attach({ type: 'image', mediaType: 'image/png', dataBase64: 'a' })
+  chat.draft.attach({ type: 'image', mediaType: 'image/png', dataBase64: btoa('a') })
   await screen.getByRole('button', { name: '发送' }).click()
   expect([sent, chat.draft.isEmpty]).toEqual([[''], true])
-  chat.draft.attach({ type: 'image', mediaType: 'image/png', dataBase64: 'b' })
+  chat.draft.attach({ type: 'image', mediaType: 'image/png', dataBase64: btoa('b') })
   await screen.getByRole('button', { name: '移除' }).click()
   expect(chat.draft.isEmpty).toBe(true)
+})
+
+test('a photo lies in memory once for the composer and its message', async () => {
+  const image = { type: 'image', mediaType: 'image/png', dataBase64: btoa('photo') } as const
+  const { thumb } = draftTile({ kind: 'image', image })
+  expect(await (await fetch(thumb!)).text()).toBe('photo')
+  const screen = await render(<UserMessageBubbles id="m" text="" images={[image]} />)
+  expect(thumb).toMatch(/^blob:/)
+  await expect.element(screen.getByRole('img')).toHaveAttribute('src', thumb)
 })
 
 test('a place goes along without a text', async () => {

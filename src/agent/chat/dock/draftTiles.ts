@@ -1,4 +1,5 @@
 import type { AttachmentTileItem } from '#composer/attachments/attachmentTiles.ts'
+import { pictureUrl } from '#media/cards/pictureUrl.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 import type { DraftAttachment } from '../sending/ComposerDraft.ts'
 import { type DraftFile, isUploading } from '../sending/enclosures/DraftFiles.ts'
@@ -7,14 +8,14 @@ import { imageDraftOriginals } from '../sending/enclosures/ImageDraftStore.ts'
 const tiles = new WeakMap<ImagePart, AttachmentTileItem>()
 let made = 0
 
-/** How the composer shows a picture that goes along. Its address is long, so it is written once. */
+/** How the composer shows a picture that goes along. */
 export function draftTile({ image }: DraftAttachment): AttachmentTileItem {
   const known = tiles.get(image)
   if (known) return known
   const tile: AttachmentTileItem = {
     key: `image-${++made}`,
     kind: 'image',
-    thumb: `data:${image.mediaType};base64,${image.dataBase64}`,
+    thumb: pictureUrl(image),
     source: imageDraftOriginals.get(image),
   }
   tiles.set(image, tile)

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { shareSession } from '#agent/sessions/shareConversationLink.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useAttentionMenuItem } from '#ui/attention/attentionInbox.ts'
 import { MenuButton, type MenuItem } from '#ui/kit/Menu.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
@@ -32,7 +33,8 @@ export function MoreMenu({ ctl, chat, onFiles, onNewChat, onNewTopic, onSettings
     await shareSession(ctl, id, host)
     setSharing(false)
   }
-  const items: MenuItem[] = []
+  const attention = useAttentionMenuItem()
+  const items: MenuItem[] = attention ? [attention] : []
   if (isColleague) items.push({ label: tr('开始新话题'), icon: 'squarePencil', onSelect: onNewTopic })
   else if (onNewChat) items.push({ label: tr('新对话'), icon: 'squarePencil', onSelect: onNewChat })
   // An assistant in the cloud has no such links.
@@ -55,5 +57,5 @@ export function MoreMenu({ ctl, chat, onFiles, onNewChat, onNewTopic, onSettings
   if (cloud.onRestartCloud)
     items.push({ label: tr('重启云 Nimbra'), icon: 'refresh', onSelect: cloud.onRestartCloud })
   items.push({ label: tr('文件收发'), icon: 'folder', onSelect: onFiles })
-  return <MenuButton icon="more" label={tr('更多')} items={items} />
+  return <MenuButton icon="more" label={tr('更多')} count={attention?.count} items={items} />
 }

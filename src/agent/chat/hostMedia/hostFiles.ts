@@ -18,7 +18,7 @@ const noteMs = 2600
 /** The files of a conversation's computer, for what its messages show of them. */
 export function hostFiles(ctl: MultiNodeController, chat: ConversationCoordinator, where: string): HostFiles {
   const { binding, notices } = chat
-  const host = binding.host ?? ''
+  const { host } = binding
   const resolved = (path: string) => resolveHostPath(path, chat.cwd)
 
   const fetched = async (path: string, onProgress?: (percent: number) => void) => {

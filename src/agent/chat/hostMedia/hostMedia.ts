@@ -19,7 +19,7 @@ const zipMs = 120_000
 export function hostMedia(ctl: MultiNodeController, chat: ConversationCoordinator) {
   const { binding } = chat
   const { account, isCloudHost, id: sessionId, world } = binding
-  const host = binding.host ?? ''
+  const { host } = binding
   const resolved = (path: string) => resolveHostPath(path, chat.cwd)
 
   const read: HostMediaReader = (path, { preview = false } = {}) =>

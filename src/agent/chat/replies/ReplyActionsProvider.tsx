@@ -19,7 +19,7 @@ export function ReplyActionsProvider({ ctl, chat, children }: Props) {
   const read = useContext(HostMediaReaderContext)
   const [report, setReport] = useState<ReplyReport>()
   const [actions] = useState<ReplyActions>(() => ({
-    keepPicture: (reply) => void keepReplyPicture(chat, reply, read),
+    keepPicture: (reply) => void keepReplyPicture(chat, ctl.hostedModels, reply, read),
     report: (reply, focus) => setReport(replyReport(chat, ctl.hostedModels, { reply, focus })),
   }))
   return (

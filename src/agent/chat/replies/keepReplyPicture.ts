@@ -3,6 +3,7 @@ import { hostPathOf, type MessagePicture } from '#agent/render/media/pictures.ts
 import { replyImages, replyText } from '#agent/render/message/replyContent.ts'
 import { keepAnswer } from '#agent/render/picture/keepAnswer.ts'
 import { tr } from '#i18n/locale.ts'
+import { type HostedModel, modelLabel } from '#shared/models/hostedModels.ts'
 import { attachmentKindLabel, type KindLabel } from '#shared/transcript/attachments/chatFile.ts'
 import { mediaLines } from '#shared/transcript/attachments/mediaLines.ts'
 import { readableMessageWithFiles } from '#shared/transcript/readableText.ts'
@@ -15,6 +16,7 @@ const kindLabel: KindLabel = (kind) => tr(attachmentKindLabel(kind))
 /** Makes a picture of a reply with the question before it, and gives it to the user. */
 export async function keepReplyPicture(
   { notices, transcript }: Pick<ConversationCoordinator, 'notices' | 'transcript'>,
+  models: readonly HostedModel[],
   reply: SessionMessage,
   read: HostMediaReader | undefined,
 ) {
@@ -33,6 +35,7 @@ export async function keepReplyPicture(
       question: question && readableMessageWithFiles(question.text, kindLabel, question.id),
       text: readableMessageWithFiles(text, kindLabel, reply.id),
       images: (await Promise.all(images)).filter((image) => image != null),
+      model: modelLabel(models, reply.model) ?? reply.model,
       at: reply.createdAt,
     })
   } catch {

@@ -8,7 +8,7 @@ import { ArchiveRows } from './ArchiveRows.tsx'
 import { assembleChatRows } from './assembleChatRows.ts'
 import { ChatRow } from './ChatRow.tsx'
 import { firstScreenCount } from './firstScreen.ts'
-import { groupRows } from './grouping.ts'
+import { groupRows, isStatus } from './grouping.ts'
 import { LoadEarlierButton } from './LoadEarlierButton.tsx'
 import styles from './MessageList.module.css'
 import { SyncState } from './SyncState.tsx'
@@ -26,7 +26,7 @@ interface Props {
 /** The conversation from its oldest loaded message to what still waits to be sent. */
 export function MessageList({ chat, paused, restoring, onQuote }: Props) {
   const { messages, loaded } = useStore(chat.transcript)
-  const { running, live } = useStore(chat.run)
+  const live = useStore(chat.run, ({ live }) => live)
   const isWaiting = !loaded && messages.length === 0 && !live
   return (
     <>
@@ -34,18 +34,13 @@ export function MessageList({ chat, paused, restoring, onQuote }: Props) {
       <SyncState chat={chat} />
       <ArchiveRows chat={chat} />
       <LoadEarlierButton chat={chat} />
-      <Rows chat={chat} restoring={restoring} onQuote={onQuote} />
-      {running && live && (
-        <div className={styles.speed}>
-          <SpeedBadge speed={chat.speed} paused={paused} />
-        </div>
-      )}
+      <Rows chat={chat} paused={paused} restoring={restoring} onQuote={onQuote} />
       <WaitingMessages chat={chat} />
     </>
   )
 }
 
-function Rows({ chat, restoring, onQuote }: Omit<Props, 'paused'>) {
+function Rows({ chat, paused, restoring, onQuote }: Props) {
   const { messages, msgOffset, shownCount, record } = useStore(chat.transcript)
   const { running, live, retained } = useStore(chat.run)
   const runId = useStore(chat.run, () => chat.run.runId)
@@ -66,21 +61,39 @@ function Rows({ chat, restoring, onQuote }: Omit<Props, 'paused'>) {
     ? undefined
     : (messageId: string, text: string) => void chat.editAndResend(messageId, text)
   const onContinue = running || restoring || hasMoved ? undefined : () => chat.continueAfterError()
-  return inStretches(groupRows(rows, running)).map(({ key, items }) => (
-    <div key={key} className={styles.stretch}>
-      {items.map((item) => (
-        <ChatRow
-          key={item.key}
-          item={item}
-          running={running}
-          messageIds={messageIds}
-          onEdit={onEdit}
-          onQuote={onQuote}
-          onContinue={onContinue}
-        />
+  const items = groupRows(rows, running)
+  const last = items.at(-1)
+  const speed = running && live && <SpeedBadge speed={chat.speed} paused={paused} />
+  const status = speed && last && isStatus(last) ? last : undefined
+  return (
+    <>
+      {inStretches(items).map(({ key, items }) => (
+        <div key={key} className={styles.stretch}>
+          {items.map((item) => {
+            const row = (
+              <ChatRow
+                key={item.key}
+                item={item}
+                running={running}
+                messageIds={messageIds}
+                onEdit={onEdit}
+                onQuote={onQuote}
+                onContinue={onContinue}
+              />
+            )
+            if (item !== status) return row
+            return (
+              <div key={item.key} className={styles.status}>
+                {row}
+                {speed}
+              </div>
+            )
+          })}
+        </div>
       ))}
-    </div>
-  ))
+      {speed && !status && <div className={styles.speed}>{speed}</div>}
+    </>
+  )
 }
 
 /** Turns true once what `isThere` has been on screen for a frame, without holding up anything else. */

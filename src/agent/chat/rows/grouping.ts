@@ -26,6 +26,10 @@ export interface OperationsItem {
   items: readonly ChatItem[]
 }
 
+/** Says what the run does, without any of its output. */
+export const isStatus = (item: ChatItem | OperationsItem) =>
+  item.kind === 'run' && item.running && item.live.blocks.length === 0
+
 /** Decides what the rows are drawn as; `running` says that the live run is still in progress. */
 export function groupRows(rows: readonly ChatListRow[], running: boolean): (ChatItem | OperationsItem)[] {
   const groups = new Groups()

@@ -16,6 +16,8 @@ export interface RunNews {
   progress(): void
   /** A message that was handed to it has been read. */
   messageRead(id: string): void
+  /** The assistant has finished a message. */
+  replied(text: string): void
 }
 
 export interface IntakeParts {
@@ -78,6 +80,8 @@ export class RunIntake {
         return undefined
     }
     if (!this.isWanted || this.#revisesTranscript(event)) return undefined
+    if (event.type === 'message-stop' && event.message.role === 'assistant')
+      this.parts.news.replied(wholeText(event.message))
     this.parts.speed.feed(event)
     this.#batch.push(event)
     this.#cancelFrame ??= this.parts.nextFrame(() => this.flush())
@@ -126,6 +130,9 @@ export class RunIntake {
     return false
   }
 }
+
+const wholeText = ({ content }: SessionMessage) =>
+  content.flatMap((part) => (part.type === 'text' ? [part.text] : [])).join('\n')
 
 /** Notes on a message of the user whether the running turn has read it. */
 export function applyDeliveryEvent(

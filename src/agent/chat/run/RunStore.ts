@@ -40,8 +40,6 @@ export class RunStore extends Store<RunView> {
   readonly #edits = new RecentIds()
   readonly #superseded = new RecentIds()
   readonly #answeredAsks = new RecentIds()
-  /** A question whose answer never arrived. The answer is there again when the computer asks anew. */
-  #unanswered: OpenAsks['question']
   #owner: RunOwner | undefined
   /** What a run had produced when it broke off. */
   #interrupted: { runId: string; live: LiveRun } | undefined
@@ -195,9 +193,7 @@ export class RunStore extends Store<RunView> {
   isOwnEdit = (runId: string) => this.runId === runId && this.#edits.has(runId)
 
   ask(asks: OpenAsks) {
-    const isKnown = asks.question !== undefined && asks.question.questionId === this.#unanswered?.questionId
-    const question = isKnown && { question: this.#unanswered }
-    this.change({ asks: { ...this.snapshot().asks, ...asks, ...question } })
+    this.change({ asks: { ...this.snapshot().asks, ...asks } })
   }
 
   /** Takes the request off the screen; the answer is what was there. */
@@ -221,9 +217,7 @@ export class RunStore extends Store<RunView> {
 
   /** Brings a request back whose answer got lost, unless it is settled or another has come. */
   askAgain(id: string, { permission, question }: OpenAsks) {
-    if (this.#answeredAsks.has(id)) return
-    if (question) this.#unanswered = question
-    if (!this.running) return
+    if (this.#answeredAsks.has(id) || !this.running) return
     const { asks } = this.snapshot()
     this.ask({
       ...(!asks.permission && permission && { permission }),

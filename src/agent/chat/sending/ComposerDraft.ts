@@ -30,6 +30,14 @@ export interface DraftView {
 /** For a composer whose pictures go with the page. */
 const forgetful = { load: async () => ({ images: [], isLegacy: false }), save: async () => {} }
 
+/** Composers with a message that isn't safe yet. */
+const unsettled = new WeakMap<KeyValueStore, Map<string, ComposerDraft>>()
+const nameOf = (draftKey: string, account: string) => `${account}|${draftKey}`
+
+/** A conversation that is opened anew while its message is still being put by goes on with the same composer. */
+export const unsettledComposer = (storage: KeyValueStore, draftKey: string, account: string) =>
+  unsettled.get(storage)?.get(nameOf(draftKey, account))
+
 /** What the user is writing. It is kept on the phone, for the account that wrote it. */
 export class ComposerDraft extends Store<DraftView> {
   readonly #key: string
@@ -37,6 +45,8 @@ export class ComposerDraft extends Store<DraftView> {
   #stored: string | undefined
   /** Pictures that are being made small enough; each tells whether all is well. */
   readonly #preparing = new Set<Promise<boolean>>()
+  /** Messages that were taken out and aren't safe yet. */
+  readonly #leaving = new Set<DraftView>()
 
   constructor(
     private readonly storage: KeyValueStore,
@@ -54,12 +64,25 @@ export class ComposerDraft extends Store<DraftView> {
     super({ text: stored ?? '', attachments: [], ...(place && { place }), ...(quote && { quote }) })
     this.#key = key
     this.#stored = stored
-    images.subscribe(() => {
+    const showImages = () => {
       const { images: all, warning } = images.snapshot()
       const attachments = all.map((image) => ({ kind: 'image', image }) as const)
       this.change({ attachments, areImagesUnsafe: warning })
-    })
+    }
+    images.subscribe(showImages)
+    showImages()
     files?.subscribe(() => this.change(files.snapshot()))
+  }
+
+  /** Goes on with the files that were there when the conversation was last open; the answer ends that. */
+  start() {
+    const stop = this.files?.start()
+    return () => {
+      // A picture that isn't ready by now will be missing, so the message waits for the user.
+      if (this.isPreparing) this.#owesNothing()
+      this.#preparing.clear()
+      stop?.()
+    }
   }
 
   /** Finds the pictures that were there when the conversation was last open. */
@@ -91,21 +114,23 @@ export class ComposerDraft extends Store<DraftView> {
 
   /** Settles once all files are uploaded; false when the message doesn't leave by itself now. */
   async filesArrive() {
-    const key = awaitedKey(this.draftKey, this.account)
-    this.storage.set(key, '1')
+    this.storage.set(awaitedKey(this.draftKey, this.account), '1')
     const isWhole = await this.files?.arrive()
-    if (isWhole !== undefined) this.storage.remove(key)
+    if (isWhole !== undefined) this.#owesNothing()
     return isWhole === true
   }
 
   /** Whether the user has sent the message, but its files were still on their way when the conversation was closed. */
   async isOwed() {
     await Promise.all([this.loadImages(), this.files?.load()])
-    const key = awaitedKey(this.draftKey, this.account)
-    const isOwed = this.storage.get(key) !== undefined && Boolean(this.snapshot().files?.length)
-    if (!isOwed) this.storage.remove(key)
+    const { files = [] } = this.snapshot()
+    const isWhole = files.length > 0 && !files.some(({ error }) => error)
+    const isOwed = isWhole && this.storage.get(awaitedKey(this.draftKey, this.account)) !== undefined
+    if (!isOwed) this.#owesNothing()
     return isOwed
   }
+
+  #owesNothing = () => this.storage.remove(awaitedKey(this.draftKey, this.account))
 
   /** Points to a place; without one to none. */
   point(place?: MapLocation) {
@@ -157,29 +182,47 @@ export class ComposerDraft extends Store<DraftView> {
     return !text.trim() && attachments.length === 0 && files.length === 0 && !place
   }
 
-  /** Empties the composer and hands out what was in it. What takes a while to be stored elsewhere waits for `letGo`. */
-  take(): DraftView {
+  /**
+   * Empties the composer and hands out what was in it, or the given text in place of its own. It stays stored here until
+   * `letGo` or `restore` tells what became of it.
+   */
+  take(text = this.snapshot().text): DraftView {
     const draft = this.snapshot()
     const files = this.files?.take()
-    this.storage.remove(awaitedKey(this.draftKey, this.account))
+    const taken = { ...draft, text, files }
+    this.#hold((leaving) => leaving.add(taken))
+    this.#owesNothing()
     this.write('')
     this.quote()
     this.point()
     this.images.take(draft.attachments.map(({ image }) => image))
     if (draft.attachments.length) this.#store(draft.text)
-    return { ...draft, files }
+    return taken
+  }
+
+  #hold(change: (leaving: Set<DraftView>) => void) {
+    change(this.#leaving)
+    const composers = unsettled.get(this.storage) ?? new Map<string, ComposerDraft>()
+    unsettled.set(this.storage, composers)
+    const name = nameOf(this.draftKey, this.account)
+    if (this.#leaving.size > 0) composers.set(name, this)
+    else composers.delete(name)
   }
 
   /** What was taken is safe elsewhere. */
-  letGo({ attachments, files = [] }: DraftView) {
+  letGo(taken: DraftView) {
+    const { attachments, files = [] } = taken
+    this.#hold((leaving) => leaving.delete(taken))
     if (attachments.length) this.#store(this.snapshot().text)
     this.images.letGo(attachments.map(({ image }) => image))
     this.files?.letGo(files.map(({ id }) => id))
   }
 
   /** Puts back what wasn't sent; false when the user has begun something else meanwhile. */
-  restore({ text, quote, attachments, files = [], place }: DraftView) {
+  restore(taken: DraftView) {
     if (!this.isEmpty) return false
+    const { text, quote, attachments, files = [], place } = taken
+    this.#hold((leaving) => leaving.delete(taken))
     this.write(text)
     this.quote(this.snapshot().quote ?? quote)
     if (place) this.point(place)

@@ -1,6 +1,8 @@
+import { tr } from '#i18n/locale.ts'
 import type { Clock } from '#platform/clock.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { PendingUserMessage } from '../model.ts'
+import type { Notices } from '../Notices.ts'
 import type { RunStore } from '../run/RunStore.ts'
 import type { HostHistory } from '../sync/HostHistory.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
@@ -23,6 +25,7 @@ export interface CourierParts {
   history: Pick<HostHistory, 'holds'>
   turns: Pick<TurnRunner, 'isBeginning'>
   preparation: Pick<Preparation, 'prepare'>
+  notices: Notices
   clock: Clock
   isOpen: () => boolean
   news: {
@@ -87,6 +90,7 @@ export class Courier {
     if (delivered === 'unanswerable') return this.#handBack(tried)
     if (delivered === 'needs a turn') this.#queue(tried)
     else if (!delivered) pending.retire(entry.id)
+    else if (delivered.audio && delivered.state === 'rejected') this.#tryAsTurn(delivered)
     else if (delivered !== tried) void pending.update(delivered)
     return true
   }
@@ -102,6 +106,12 @@ export class Courier {
       localQueue.hold()
     }
     return true
+  }
+
+  /** What was recorded can't return to the composer, so it waits for a turn of its own. */
+  #tryAsTurn(entry: PendingUserMessage) {
+    if (entry.reason) this.parts.notices.screen(tr(entry.reason))
+    this.#queue(entry)
   }
 
   #queue(entry: PendingUserMessage) {

@@ -2,9 +2,8 @@ import type { KeyValueStore } from '#platform/keyValue.ts'
 import { parseJson } from '#shared/json.ts'
 import type { OutboxStorage } from '#shared/outboxStorage.ts'
 import { Store } from '#shared/Store.ts'
-import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 import type { LocalQueueEntry, UserInput } from '../model.ts'
-import { hasContent, parseStoredList, readStoredInput, withoutCredentials } from './userInput.ts'
+import { hasContent, parseStoredList, readImages, readStoredInput, withoutCredentials } from './userInput.ts'
 
 export interface LocalQueueView {
   entries: readonly LocalQueueEntry[]
@@ -37,8 +36,7 @@ export class LocalQueue extends Store<LocalQueueView> {
     for (const { id, leftOut } of this.snapshot().entries) {
       if (!leftOut) continue
       const stored = await this.outbox?.get(this.#picturesKey(id)).catch(() => undefined)
-      const found = parseJson(stored ?? '')
-      const images = Array.isArray(found) ? (found as ImagePart[]) : []
+      const images = readImages(parseJson(stored ?? ''))
       const { entries } = this.snapshot()
       this.change({
         entries: entries.map((entry) => (entry.id === id ? { ...entry, images, leftOut: undefined } : entry)),

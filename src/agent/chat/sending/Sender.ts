@@ -40,6 +40,7 @@ const manyImages = 9
 const adviceMs = 6000
 
 const notSent = '消息未发送：本机暂存失败，草稿已恢复'
+const noRoom = '输入框里还有内容，先发送或清空，再取回这条'
 const queuedInstead = '本机暂存失败：这条先在手机上排队，本轮结束后发出'
 
 export interface SenderParts {
@@ -87,9 +88,6 @@ export class Sender {
       ...(override !== undefined && { text: override }),
     })
     const first = chooseRoute(read(), state())
-    if (first.kind !== 'nowhere' && first.kind !== 'command' && read().files?.some(isUploading)) {
-      return (await draft.filesArrive()) ? this.send(state, override) : undefined
-    }
     if (this.#isSending || first.kind === 'nowhere') return undefined
     if (first.kind !== 'command' && draft.isPreparing) {
       this.#isSending = true
@@ -97,6 +95,10 @@ export class Sender {
         this.#isSending = false
       })
       return areThere ? this.send(state, override) : undefined
+    }
+    // From here on the message leaves by itself, even if the conversation is closed before that.
+    if (first.kind !== 'command' && read().files?.some(isUploading)) {
+      return (await draft.filesArrive()) ? this.send(state, override) : undefined
     }
     const isStop = first.kind === 'command' && first.command === '/stop'
     if (!isStop && !turns.areFoldersSaved()) return undefined
@@ -113,7 +115,7 @@ export class Sender {
     const route = chooseRoute(read(), state())
     if (!hasConsent || route.kind === 'nowhere' || route.kind === 'command') return undefined
 
-    const sent = { ...draft.take(), ...(override !== undefined && { text: override }) }
+    const sent = draft.take(override)
     const input = inputOf(sent)
     const stored = () => draft.letGo(sent)
     this.#forgetFailure()
@@ -147,19 +149,23 @@ export class Sender {
   /** Sends the recording that waits in the composer; one that can't leave stays there. */
   async sendVoice() {
     const { draft, turns, consents, voice, news, isOpen } = this.parts
-    if (!voice.snapshot().draft || voice.snapshot().isSending || !turns.areFoldersSaved()) return
-    if (!(await consents().catch(() => false))) return
-    const audio = await voice.upload()
-    if (!audio || !isOpen()) return
-    const { quote } = draft.snapshot()
-    draft.quote()
-    news.sent()
-    await this.#entrust({
-      text: quote ? formatQuotedText(quote, '') : '',
-      audio: { ...audio, transcription: audio.transcription ?? { status: 'pending' } },
-      inputSource: 'audio',
+    if (!turns.areFoldersSaved()) return
+    await voice.send({
+      mayLeave: () => consents().catch(() => false),
+      handOn: async (audio, voiceId) => {
+        if (!isOpen()) return false
+        const { quote } = draft.snapshot()
+        draft.quote()
+        news.sent()
+        await this.#entrust({
+          text: quote ? formatQuotedText(quote, '') : '',
+          audio: { ...audio, transcription: audio.transcription ?? { status: 'pending' } },
+          voiceId,
+          inputSource: 'audio',
+        })
+        return true
+      },
     })
-    await voice.letGo()
   }
 
   /** Asks the assistant to sum up a meeting whose recording lies on the computer. */
@@ -240,13 +246,17 @@ export class Sender {
     return 'local-queue'
   }
 
-  /** The user doesn't want the message to leave after all; its text returns to an empty composer. */
+  /** The user doesn't want the message to leave after all: it returns to the composer, or stays where there is no room. */
   takeBack(id: string) {
-    const { pending, draft } = this.parts
+    const { pending, draft, localQueue, notices } = this.parts
     const entry = pending.snapshot().items.find((item) => item.id === id)
     if (!entry) return
+    if (entry.audio) {
+      // The composer has no place for what was recorded earlier.
+      localQueue.addFirst(id, inputOfEntry(entry))
+      localQueue.hold()
+    } else if (!draft.restore(draftOf(entry))) return notices.screen(tr(noRoom))
     pending.retire(id)
-    draft.restore(draftOf(entry))
   }
 
   /** Earlier messages are still on their way, and later ones must not overtake them. */
@@ -307,12 +317,12 @@ export class Sender {
   }
 
   /** Puts back what didn't leave; if the user wrote on meanwhile, it waits in the queue. */
-  #giveBack(draft: DraftView, input: UserInput, reason?: string) {
-    const { localQueue, notices, newId } = this.parts
-    if (!this.parts.draft.restore(draft)) {
-      localQueue.addFirst(newId(), input)
-      localQueue.hold()
-    } else if (reason) notices.composer(tr(reason))
+  #giveBack(sent: DraftView, input: UserInput, reason?: string) {
+    const { draft, localQueue, notices, newId } = this.parts
+    if (draft.restore(sent)) return reason && notices.composer(tr(reason))
+    localQueue.addFirst(newId(), input)
+    localQueue.hold()
+    draft.letGo(sent)
   }
 }
 

@@ -287,7 +287,7 @@ export class TurnRunner {
     const { binding, history, cwd } = this.parts
     const { id, input, isPlain, task, intake } = turn
     const { text, images, imageRefs, audio, inputSource } = input
-    const { ctl, host = '', id: sessionId, worldParams, modelScope, project, model } = binding
+    const { ctl, host, id: sessionId, worldParams, modelScope, project, model } = binding
     ctl.acknowledgeSessionModelError(modelScope)
     const isLean = await task.wait(history.takesLeanStreams())
     const folder = project?.snapshot ? '' : cwd()

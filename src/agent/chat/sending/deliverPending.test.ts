@@ -54,7 +54,7 @@ test.each<[string, Partial<PendingUserMessage>, Answers, Partial<PendingUserMess
 ])('a message that %s', async (_, fields, answers, expected) => {
   const { computer, storage } = new TestPhone()
   Object.assign(computer.answers, answers)
-  const binding = new ConversationBinding(computer.ctl, { id: 's1' }, storage)
+  const binding = new ConversationBinding(computer.ctl, { id: 's1', host: 'pc' }, storage)
   expect(await deliverPendingMessage(binding, { ...entry, ...fields })).toEqual({
     ...entry,
     ...fields,
@@ -69,13 +69,13 @@ test.each<[string, Answers]>([
 ])('a message to a computer %s is tried again later', async (_, answers) => {
   const { computer, storage } = new TestPhone()
   Object.assign(computer.answers, answers)
-  const binding = new ConversationBinding(computer.ctl, { id: 's1' }, storage)
+  const binding = new ConversationBinding(computer.ctl, { id: 's1', host: 'pc' }, storage)
   expect(await deliverPendingMessage(binding, entry, { isRetry: true })).toBe('not now')
 })
 
 test('a message that the computer has is not sent again, and an old one is never asked twice', async () => {
   const { computer, storage } = new TestPhone()
-  const binding = new ConversationBinding(computer.ctl, { id: 's1' }, storage)
+  const binding = new ConversationBinding(computer.ctl, { id: 's1', host: 'pc' }, storage)
   computer.answers['agent.deliverUserMessage'] = unknownMethod
   computer.answers['agent.deliveryStatus'] = unknownMethod
   expect(await deliverPendingMessage(binding, entry, { isRetry: true })).toBe('unanswerable')

@@ -1,7 +1,8 @@
 import { redactMailCredentials } from '#shared/mail/credentialRedaction.ts'
 import type { ImageRef } from '#shared/media/imageRef.ts'
-import { isRecord } from '#shared/records.ts'
-import type { AudioPart, ImagePart } from '#shared/transcript/sessionMessages.ts'
+import { isRecord, readRows } from '#shared/records.ts'
+import { readAudioPart, readPart } from '#shared/transcript/readMessage.ts'
+import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 import type { UserInput } from '../model.ts'
 
 /** Whether there is anything to send. */
@@ -9,21 +10,30 @@ export const hasContent = ({ text, images, imageRefs, audio }: UserInput) =>
   Boolean(text || images?.length || imageRefs?.length || audio)
 
 /** What was typed, without how it stands with it. */
-export const inputOfEntry = ({ text, images, imageRefs, audio, inputSource }: UserInput): UserInput => ({
+export const inputOfEntry = ({
+  text,
+  images,
+  imageRefs,
+  audio,
+  voiceId,
+  inputSource,
+}: UserInput): UserInput => ({
   text,
   ...(images?.length && { images }),
   ...(imageRefs && { imageRefs }),
   ...(audio && { audio }),
+  ...(voiceId && { voiceId }),
   ...(inputSource && { inputSource }),
 })
 
 /** Reads what the phone itself has stored; the rest of the entry is the reader's. */
 export function readStoredInput(value: unknown): (UserInput & { id: string }) | undefined {
   if (!isRecord(value)) return undefined
-  const { id, text, images, imageRefs, audio, inputSource } = value
+  const { id, text, imageRefs, inputSource, voiceId } = value
   if (typeof id !== 'string' || typeof text !== 'string') return undefined
-  const isVoice = isRecord(audio) && audio.type === 'audio'
-  const source = isVoice
+  const images = readImages(value.images)
+  const audio = readAudioPart(value.audio)
+  const source = audio
     ? 'audio'
     : inputSource === 'typed' || inputSource === 'audio'
       ? inputSource
@@ -31,14 +41,19 @@ export function readStoredInput(value: unknown): (UserInput & { id: string }) | 
   return {
     id,
     text,
-    ...(isFilled(images) && { images: images as ImagePart[] }),
-    ...(isFilled(imageRefs) && { imageRefs: imageRefs as ImageRef[] }),
-    ...(isVoice && { audio: audio as unknown as AudioPart }),
+    ...(images.length > 0 && { images }),
+    // One that is no good is found out before the message leaves; without it a picture would be missing.
+    ...(Array.isArray(imageRefs) && imageRefs.length > 0 && { imageRefs: imageRefs as ImageRef[] }),
+    ...(audio && { audio }),
+    ...(audio && typeof voiceId === 'string' && { voiceId }),
     ...(source && { inputSource: source }),
   }
 }
 
-const isFilled = (value: unknown) => Array.isArray(value) && value.length > 0
+export const readImages = (value: unknown) =>
+  readRows(value, (image) =>
+    isRecord(image) && image.type === 'image' ? (readPart(image) as ImagePart) : undefined,
+  )
 
 /** The same without passwords of mailboxes, as everything that is stored. */
 export function withoutCredentials<Input extends UserInput>(input: Input): Input {

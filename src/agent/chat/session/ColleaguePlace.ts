@@ -7,6 +7,8 @@ import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
 export interface ColleaguePlaceView {
   /** The AI colleague whose conversation this is. */
   id?: string
+  /** Who that is; nothing until the roster tells. */
+  person?: AiColleague
   /** It goes on working in this conversation, but on another computer. */
   moved?: AiColleague
 }
@@ -35,7 +37,7 @@ export class ColleaguePlace extends Store<ColleaguePlaceView> {
     return () => {
       stop()
       unfollow()
-      this.change({ id: undefined })
+      this.change({ id: undefined, person: undefined })
     }
   }
 
@@ -58,6 +60,7 @@ export class ColleaguePlace extends Store<ColleaguePlaceView> {
 
   #follow = () => {
     const row = this.#row()
+    this.change({ person: row })
     const isElsewhere = row !== undefined && row.hostId !== '' && row.hostId !== this.binding.host
     if (!isElsewhere) return this.change({ moved: undefined })
     const { state, sessionId, targetHostId } = row.migration ?? {}

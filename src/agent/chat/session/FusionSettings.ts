@@ -38,6 +38,9 @@ const noteMs = 6000
 /** Which models deliberate before the assistant of a coding session answers. */
 export class FusionSettings extends Store<FusionView> {
   #isEdited = false
+  /** What the computer hasn't confirmed: the settings open with it again. */
+  #unsaved: FusionDraft | undefined
+  #savings = 0
 
   constructor(
     private readonly binding: ConversationBinding,
@@ -49,12 +52,14 @@ export class FusionSettings extends Store<FusionView> {
   async load() {
     const { binding } = this
     if (binding.world === 'workspace') return
+    const savings = this.#savings
     try {
       const reply = await binding.command('fusion.get', this.#session())
       const { supported, fusion, localOptions } = isRecord(reply) ? reply : {}
       this.change({
         unsupported: supported === false ? 'cli' : undefined,
-        saved: readFusion(fusion),
+        // What was asked before a choice knows nothing of it.
+        ...(savings === this.#savings && { saved: readFusion(fusion) }),
         localOptions: Array.isArray(localOptions)
           ? localOptions.flatMap((option) => readPick(option) ?? [])
           : [],
@@ -76,8 +81,8 @@ export class FusionSettings extends Store<FusionView> {
           : '这台电脑上的 Pemberlo 版本旧，不支持融合商议，请先更新那台电脑'
       return this.notices.screen(tr(text), noteMs)
     }
-    this.#isEdited = false
-    this.change({ draft: this.#newDraft() })
+    this.#isEdited = this.#unsaved !== undefined
+    this.change({ draft: this.#unsaved ?? this.#newDraft() })
     void this.load()
   }
 
@@ -99,15 +104,17 @@ export class FusionSettings extends Store<FusionView> {
     if (!draft || !this.#isEdited) return
     const { enabled, models, maxRounds } = draft
     const fusion = enabled && models.length >= fewestModels ? { models, maxRounds } : undefined
-    const { saved: before } = this.snapshot()
+    this.#unsaved = draft
     this.change({ saved: fusion })
+    const saving = ++this.#savings
+    const isLatest = () => saving === this.#savings
     try {
       const reply = await this.binding.command('fusion.set', { ...this.#session(), fusion: fusion ?? null })
+      if (!isLatest()) return
+      this.#unsaved = undefined
       this.change({ saved: readFusion(isRecord(reply) ? reply.fusion : undefined) })
     } catch {
-      this.change({ saved: before })
-      void this.load()
-      this.notices.screen(tr('商议设置保存失败（电脑端未响应），请稍后再试。'), noteMs)
+      if (isLatest()) this.notices.screen(tr('商议设置保存失败（电脑端未响应），请稍后再试。'), noteMs)
     }
   }
 

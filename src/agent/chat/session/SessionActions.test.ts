@@ -99,19 +99,32 @@ test('the models that deliberate are saved when the settings close', async () =>
   expect(await pick('b', 'b')).toBeNull()
 })
 
-test('models that couldn’t be saved aren’t shown as if they deliberated', async () => {
+test('models that couldn’t be saved stay chosen, and go again when the settings close', async () => {
   const phone = new TestPhone()
   const { computer } = phone
-  const kept = { models: [{ model: 'a' }, { model: 'b' }], maxRounds: 2 }
+  let kept: unknown = { models: [{ model: 'a' }, { model: 'b' }], maxRounds: 2 }
   computer.answers['fusion.get'] = () => ({ supported: true, fusion: kept })
   computer.answers['fusion.set'] = () => Promise.reject(new Error('timeout'))
   const { fusion, notices } = await phone.open()
-  await fusion.load()
   fusion.open()
-  fusion.setEnabled(false)
+  fusion.toggle({ model: 'c' })
   await fusion.close()
-  expect(fusion.snapshot().saved).toEqual(kept)
+  const chosen = [{ model: 'a' }, { model: 'b' }, { model: 'c' }]
+  expect(fusion.snapshot().saved?.models).toEqual(chosen)
   expect(notices.snapshot().screen).toContain('商议设置保存失败')
+
+  computer.answers['fusion.set'] = ({ fusion }) => {
+    kept = fusion
+    return { fusion }
+  }
+  fusion.open()
+  await phone.clock.advance(10)
+  expect(fusion.snapshot().draft?.models).toEqual(chosen)
+  await fusion.close()
+  expect(kept).toEqual({ models: chosen, maxRounds: 2 })
+  fusion.open()
+  await fusion.close()
+  expect(computer.asked('fusion.set')).toHaveLength(2)
 })
 
 test('another model is shown as chosen, and a failed choice is told', async () => {

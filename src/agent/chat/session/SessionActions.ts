@@ -98,12 +98,12 @@ export class SessionActions {
     }))
   }
 
+  /** Answers whether the computer has heard it. */
   async answerQuestion(questionId: string, answer: QuestionAnswer) {
     const { question } = this.parts.run.closeAsk(questionId)
-    if (!question) return
-    await this.#answer('agent.answer', { questionId, ...answer }, questionId, (error) => ({
-      // A private value is sent once and forgotten.
-      question: { ...question, error, answer: question.request.secret ? undefined : answer },
+    if (!question) return false
+    return this.#answer('agent.answer', { questionId, ...answer }, questionId, (error) => ({
+      question: { ...question, error },
     }))
   }
 
@@ -117,8 +117,10 @@ export class SessionActions {
     const { binding, run } = this.parts
     try {
       await binding.command(method, { ...params, ...binding.worldParams })
+      return true
     } catch (error) {
       run.askAgain(id, reopened(errorMessage(error)))
+      return false
     }
   }
 

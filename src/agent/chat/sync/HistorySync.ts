@@ -14,7 +14,6 @@ import type { RunOwner, RunStore } from '../run/RunStore.ts'
 import type { ColleaguePlace } from '../session/ColleaguePlace.ts'
 import type { ArchiveStore } from '../transcript/ArchiveStore.ts'
 import { applyHistoryReset } from '../transcript/fences.ts'
-import { readTranscript } from '../transcript/readTranscript.ts'
 import type { ApplyOptions, TranscriptStore } from '../transcript/TranscriptStore.ts'
 import { Outdated, Task, unlessOutdated, within } from '../waits.ts'
 import type { HostHistory, HostRun } from './HostHistory.ts'
@@ -73,8 +72,7 @@ export class HistorySync extends Store<SyncView> {
     const { generation } = transcript.windows
     history.copyRead ??= mirror
       .readSession(binding.id)
-      .then((copy) => {
-        const record = readTranscript(copy)
+      .then((record) => {
         if (!record || !isOpen()) return
         const { archiveTotal = 0 } = record
         if (binding.world === 'code' && archiveTotal > 0 && !archive.isCounted) archive.count(archiveTotal)

@@ -1,6 +1,7 @@
 import { type ReactNode, type RefObject, useEffect, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { keepFree } from '#ui/keptFree.ts'
 import { followThread } from '#ui/thread/followThread.ts'
 import type { ThreadPosition } from '#ui/thread/ThreadPosition.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -45,6 +46,7 @@ function JumpButton({ position }: Pick<Props, 'position'>) {
   return (
     canJump && (
       <button
+        ref={keepFree}
         type="button"
         className={styles.jump}
         aria-label={tr('回到底部')}

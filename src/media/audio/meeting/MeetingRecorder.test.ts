@@ -181,5 +181,35 @@ test('a meeting whose page goes away comes back and can be finished', async () =
   expect([stored, kept.sounds.size, store.keys()]).toEqual([['段01.webm: one', '段02.webm: two'], 0, []])
 })
 
+test('what an earlier page still brings over doesn’t bring back a meeting that is finished', async () => {
+  let arrive = () => {}
+  const slow = new Promise<void>((resolve) => {
+    arrive = resolve
+  })
+  open('me|chat')
+  leave()
+  leave = recorder.attach(
+    { ...owner, upload: (file, dir) => slow.then(() => ({ path: `${dir}/${file.name}` })) },
+    'me|chat',
+  )
+  await recorder.start()
+  await anHourOf('all')
+  recorder.finish()
+  leave()
+  await settled()
+
+  open('me|chat')
+  await settled()
+  recorder.finish()
+  await settled()
+  arrive()
+  await settled()
+  expect([onComplete.mock.calls.length, store.keys()]).toEqual([1, []])
+  leave()
+  open('me|chat')
+  await settled()
+  expect(view().state).toBe('idle')
+})
+
 test('the folder of a meeting', () =>
   expect(meetingRecordName(new Date(2027, 2, 1, 9, 5, 7), 'k3')).toBe('会议记录-20270301-090507-k3'))

@@ -49,6 +49,7 @@ const device: MeetingRecorderParts = {
 const idle: MeetingView = { state: 'idle', durationMs: 0, segments: [], error: undefined }
 
 const lostText = '麦克风连接中断，录音已停止（已录内容保留，可结束并整理）'
+const cutShortText = '录音已停止（已录内容保留，可结束并整理）'
 
 /** Records a meeting hour by hour; each hour goes to the computer as soon as it is over. */
 export class MeetingRecorder extends Store<MeetingView> {
@@ -72,8 +73,11 @@ export class MeetingRecorder extends Store<MeetingView> {
     if (keepAs) void this.#comeBack(owner, keepAs)
     return () => {
       this.#owner = undefined
+      // What is kept of it belongs to whoever opens the conversation next.
       this.#leave((capture) => {
         capture.isCancelled = true
+        capture.stop.abort()
+        capture.unmark()
       })
     }
   }
@@ -152,7 +156,7 @@ export class MeetingRecorder extends Store<MeetingView> {
       release: releases.run,
     }
     this.#capture = capture
-    if (capture.keptAs) releases.add(this.parts.kept.begin(capture.keptAs))
+    this.#mark(capture)
     for (const track of stream.getTracks())
       track.addEventListener('ended', () => this.#fail(capture, new Error(tr(lostText))), { once: true })
     this.#startSegment(capture)
@@ -217,7 +221,8 @@ export class MeetingRecorder extends Store<MeetingView> {
     this.#update(capture, index, { status: 'uploading', error: undefined })
     try {
       const file = new File([blob], name, { type: blob.type || capture.format.mimeType })
-      const { path } = await capture.owner.upload(file, capture.dir)
+      const { path } = await capture.owner.upload(file, capture.dir, capture.stop.signal)
+      if (capture.stop.signal.aborted) return
       this.#update(capture, index, { status: 'uploaded', hostPath: path, blob: undefined })
       if (capture.keptAs) this.parts.kept.removeSound(capture.keptAs, index)
       this.#complete(capture)
@@ -273,7 +278,8 @@ export class MeetingRecorder extends Store<MeetingView> {
         : { index, name, status: 'uploaded', hostPath }
     })
     this.#capture = { ...restingCapture(owner, keptAs, format, dir), segments, totalMs }
-    this.change({ state: 'error', error: tr(lostText), durationMs: totalMs, segments })
+    this.#mark(this.#capture)
+    this.change({ state: 'error', error: tr(cutShortText), durationMs: totalMs, segments })
     this.retryFailed()
   }
 
@@ -286,8 +292,14 @@ export class MeetingRecorder extends Store<MeetingView> {
 
   #show(capture: MeetingCapture, segments: readonly MeetingSegment[]) {
     capture.segments = segments
-    if (capture === this.#capture) this.change({ segments })
+    if (capture !== this.#capture) return
+    this.change({ segments })
     if (capture.keptAs) this.parts.kept.save(capture.keptAs, this.#soFar(capture))
+  }
+
+  /** As long as it is in these hands, no other window brings it back. */
+  #mark(capture: MeetingCapture) {
+    if (capture.keptAs) capture.unmark = this.parts.kept.begin(capture.keptAs)
   }
 
   #soFar(capture: MeetingCapture): KeptMeeting {
@@ -303,6 +315,7 @@ export class MeetingRecorder extends Store<MeetingView> {
   #forget(capture: MeetingCapture) {
     if (capture.keptAs) this.parts.kept.remove(capture.keptAs, capture.segments)
     capture.keptAs = undefined
+    capture.unmark()
   }
 
   #elapsed = ({ startedAt }: MeetingCapture) => this.parts.clock.now() - startedAt

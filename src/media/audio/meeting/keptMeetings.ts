@@ -1,7 +1,7 @@
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { parseJson } from '#shared/json.ts'
-import { isRecord } from '#shared/records.ts'
-import type { RecorderFormat } from '../recorder/recorderFormats.ts'
+import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { type RecorderFormat, recorderFormats } from '../recorder/recorderFormats.ts'
 import { isRunning, markRunning } from '../recorder/runningRecordings.ts'
 import { type UnfinishedRecordings, unfinishedRecordings } from '../recorder/unfinishedRecordings.ts'
 
@@ -44,9 +44,8 @@ export class KeptMeetings {
   }
 
   async load(key: string): Promise<FoundMeeting | undefined> {
-    const meeting = parseJson(this.store.get(nameOf(key)) ?? '')
-    if (!isRecord(meeting) || (await isRunning(key))) return undefined
-    const kept = meeting as unknown as KeptMeeting
+    const kept = readMeeting(parseJson(this.store.get(nameOf(key)) ?? ''))
+    if (!kept || (await isRunning(key))) return undefined
     const sounds = new Map<number, Blob>()
     let { totalMs } = kept
     for (const { index, hostPath } of kept.segments) {
@@ -70,6 +69,18 @@ export class KeptMeetings {
     this.store.remove(nameOf(key))
     for (const { index } of segments) this.removeSound(key, index)
   }
+}
+
+function readMeeting(value: unknown): KeptMeeting | undefined {
+  if (!isRecord(value) || !isRecord(value.format) || typeof value.dir !== 'string') return undefined
+  const { mimeType } = value.format
+  const format = recorderFormats.find((known) => known.mimeType === mimeType)
+  const segments = readRows(value.segments, (segment) => {
+    if (!isRecord(segment) || !Number.isSafeInteger(segment.index)) return undefined
+    const hostPath = filledText(segment.hostPath)
+    return { index: Number(segment.index), ...(hostPath && { hostPath }) }
+  })
+  return format && { dir: value.dir, format, totalMs: finiteNumber(value.totalMs) ?? 0, segments }
 }
 
 const keyPrefix = 'tovra.meetingRecording.'

@@ -21,7 +21,8 @@ export interface MeetingReport {
 export interface MeetingOwner {
   /** The folder on the computer that gets one folder for each meeting. */
   resolveDir: () => Promise<string>
-  upload: (file: File, dir: string) => Promise<{ path: string }>
+  /** The signal tells that nobody waits for the answer any more. */
+  upload: (file: File, dir: string, signal: AbortSignal) => Promise<{ path: string }>
   onComplete: (report: MeetingReport) => void
   onError?: (error: Error) => void
 }
@@ -45,6 +46,10 @@ export interface MeetingCapture {
   totalMs: number | undefined
   endSound: () => void
   release: () => void
+  /** Ends the uploads. */
+  stop: AbortController
+  /** Lets other windows find what is kept of it. */
+  unmark: () => void
 }
 
 export const restingCapture = (
@@ -67,6 +72,8 @@ export const restingCapture = (
   totalMs: undefined,
   endSound: () => {},
   release: () => {},
+  stop: new AbortController(),
+  unmark: () => {},
 })
 
 export const segmentName = (index: number, { extension }: RecorderFormat) =>

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { type SignedIn, sameSignIn, signInKey } from '#relay/http/signIn.ts'
+import { type AccountController, sameSignIn, signInKey } from '#relay/http/signIn.ts'
 import { isAiConsentDeclined } from '#shared/account/AiConsentStore.ts'
 import { aiConsentStore } from '#shared/account/aiConsent.ts'
 import { voiceTranscripts } from './heardVoices.ts'
@@ -8,7 +8,7 @@ import { transcribeChatVoice } from './transcribeChatVoice.ts'
 /** What is being written down. It is paid for, so a message that was left and is seen again waits for the same. */
 const running = new Map<string, Promise<string>>()
 
-async function writeDown(ctl: SignedIn, fileId: string, name: string) {
+async function writeDown(ctl: AccountController, fileId: string, name: string) {
   const isSame = sameSignIn(ctl)
   const text = await transcribeChatVoice(ctl, fileId, name)
   if (isSame()) voiceTranscripts.set(fileId, { text, open: true })
@@ -16,7 +16,7 @@ async function writeDown(ctl: SignedIn, fileId: string, name: string) {
 }
 
 /** What is said in a voice message: written down at the first press, folded and unfolded by the next ones. */
-export function useVoiceTranscript(ctl: SignedIn, fileId: string, name: string) {
+export function useVoiceTranscript(ctl: AccountController, fileId: string, name: string) {
   const key = `${signInKey(ctl)} ${fileId}`
   const [transcript, setTranscript] = useState(() => voiceTranscripts.get(fileId))
   const [isBusy, setIsBusy] = useState(() => running.has(key))

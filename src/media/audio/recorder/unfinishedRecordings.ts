@@ -68,6 +68,15 @@ export class UnfinishedRecordings {
     })
   }
 
+  /** The keys of all recordings that begin so. */
+  keys(start: string) {
+    return this.#inTurn(async () => {
+      const range = IDBKeyRange.bound([start], [`${start}\uffff`])
+      const pieces = await (await this.#open()).getAllKeys('pieces', range)
+      return [...new Set(pieces.map(([key]) => key))]
+    })
+  }
+
   remove(key: string) {
     return this.#inTurn(async () => (await this.#open()).delete('pieces', piecesOf(key)))
   }

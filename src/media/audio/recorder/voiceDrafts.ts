@@ -5,8 +5,9 @@ import { type PhoneFolder, phoneFolder } from '#platform/plugins/filesystem.ts'
 import { randomId } from '#platform/randomId.ts'
 import { parseJson } from '#shared/json.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
-import { isRecord } from '#shared/records.ts'
+import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { base64ToBytes, blobToBase64 } from '#shared/text/base64.ts'
+import { readAudioPart } from '#shared/transcript/readMessage.ts'
 import type { AudioPart } from '#shared/transcript/sessionMessages.ts'
 import {
   type UnfinishedRecording,
@@ -25,7 +26,7 @@ export interface StoredVoiceDraft extends UnfinishedRecording {
 
 interface Shelf {
   save(key: string, draft: StoredVoiceDraft): Promise<void>
-  load(key: string): Promise<StoredVoiceDraft | undefined>
+  load(key: string): Promise<unknown>
   remove(key: string): Promise<void>
   keys(): Promise<string[]>
 }
@@ -37,19 +38,27 @@ export class VoiceDraftStorage {
 
   constructor(
     private readonly shelf: Shelf,
-    private readonly unfinished: Pick<UnfinishedRecordings, 'load' | 'remove'>,
+    private readonly unfinished: Pick<UnfinishedRecordings, 'keys' | 'load' | 'remove'>,
   ) {}
 
   save(key: string, draft: StoredVoiceDraft) {
     return this.#inTurn(() => this.#save(key, draft))
   }
 
+  /** The keys of all drafts that begin so, and of recordings that a page didn't live to finish. */
+  keys(start: string) {
+    return this.#inTurn(async () => {
+      const unfinished = await this.unfinished.keys(start).catch(() => [])
+      const drafts = (await this.shelf.keys()).filter((key) => key.startsWith(start))
+      return [...new Set([...drafts, ...unfinished])]
+    })
+  }
+
   /** The draft, or the recording that a page didn't live to finish. */
   load(key: string) {
     return this.#inTurn(async () => {
-      const recording = await this.unfinished.load(key).catch(() => undefined)
-      if (!recording) return this.shelf.load(key)
-      const draft = { ...recording, requestId: randomId() }
+      const draft = readDraft(await this.unfinished.load(key).catch(() => undefined))
+      if (!draft) return this.#load(key)
       await this.#save(key, draft).catch(() => {})
       return draft
     })
@@ -70,9 +79,32 @@ export class VoiceDraftStorage {
     })
   }
 
+  /** One without its sound is good for nothing. */
+  async #load(key: string) {
+    const found = await this.shelf.load(key)
+    const draft = readDraft(found)
+    if (found && !draft) await this.shelf.remove(key)
+    return draft
+  }
+
   async #save(key: string, draft: StoredVoiceDraft) {
     await this.shelf.save(key, draft)
     await this.unfinished.remove(key).catch(() => {})
+  }
+}
+
+function readDraft(value: unknown): StoredVoiceDraft | undefined {
+  if (!isRecord(value) || !(value.blob instanceof Blob)) return undefined
+  const { blob, mediaType, extension, durationMs, waveform, requestId } = value
+  const uploadedAudio = readAudioPart(value.uploadedAudio)
+  return {
+    blob,
+    mediaType: filledText(mediaType) ?? blob.type,
+    extension: extension === 'm4a' ? extension : 'webm',
+    durationMs: finiteNumber(durationMs) ?? 0,
+    waveform: readRows(waveform, finiteNumber),
+    requestId: filledText(requestId) ?? randomId(),
+    ...(uploadedAudio && { uploadedAudio }),
   }
 }
 
@@ -95,12 +127,7 @@ function browserShelf(): Shelf {
     async save(key, draft) {
       await (await open()).put('drafts', { ...draft, key })
     },
-    async load(key) {
-      const row = await (await open()).get('drafts', key)
-      if (!row) return undefined
-      const { key: _key, ...draft } = row
-      return draft
-    },
+    load: async (key) => (await open()).get('drafts', key),
     async remove(key) {
       await (await open()).delete('drafts', key)
     },
@@ -133,7 +160,7 @@ export function nativeShelf(
       if (!found) return undefined
       const { fileName, ...draft } = found
       const data = await files.read(fileName)
-      if (typeof data !== 'string') throw new Error('Voice draft data is unavailable')
+      if (typeof data !== 'string') return draft
       return { ...draft, blob: new Blob([base64ToBytes(data)], { type: draft.mediaType }) }
     },
     async remove(key) {

@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { memoryFiles } from '#agent/chat/testComputer.ts'
+import type { PickedMedia } from '#media/picker/handles/PickedMedia.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import { RelayLinkError } from '#relay/errors.ts'
@@ -68,6 +69,47 @@ test('an upload that the page didn’t live to finish goes on when the conversat
   await settled()
   expect([refs(next), uploads]).toEqual([['/inbox/a.txt'], ['a.txt']])
 })
+
+const libraryVideo = () => {
+  const release = vi.fn()
+  const video = { id: 'v', kind: 'video', source: 'library', name: 'a.mp4', mime: 'video/mp4', size: 9 }
+  return { attachment: { ...video, release, readFile: vi.fn() } as unknown as PickedMedia, release }
+}
+const hugeFile = () => ({
+  attachment: Object.defineProperty(file('a.mp4'), 'size', { value: 300 * 1024 * 1024 }),
+  release: vi.fn(),
+})
+
+test.each([
+  ['a video of the phone’s library', libraryVideo, 1],
+  ['a file that would fill the phone', hugeFile, 0],
+])(
+  '%s is missed when the conversation was left during its upload, and its message waits',
+  async (_, make, releases) => {
+    const { clock, open, state } = composer()
+    const storage = memoryKeyValue()
+    const write = () => new ComposerDraft(storage, 'draft', 'demo', undefined, open())
+    const draft = write()
+    const leave = draft.start()
+    state.hasLink = false
+    const { attachment, release } = make()
+    draft.addFiles([attachment, file('b.txt')])
+    void draft.filesArrive()
+    await clock.advance(100)
+    leave()
+    expect(release).toHaveBeenCalledTimes(releases)
+
+    state.hasLink = true
+    const next = write()
+    next.start()
+    expect(await next.isOwed()).toBe(false)
+    await settled()
+    expect(next.snapshot().files).toMatchObject([
+      { name: 'a.mp4', error: '没有传完，请移除后重新添加' },
+      { ref: '/inbox/b.txt' },
+    ])
+  },
+)
 
 test('a file that can’t be sent says why and stays; the message waits for the user', async () => {
   const { open } = composer()

@@ -58,6 +58,9 @@ export interface DraftFilesView {
   isAwaited: boolean
 }
 
+/** The conversation was left during its upload, and the phone has no copy that could be sent now. */
+const lostText = '没有传完，请移除后重新添加'
+
 /** The files in the composer of one conversation. Each is uploaded as soon as it is there, and outlives the page. */
 export class DraftFiles extends Store<DraftFilesView> {
   /** What is still to be uploaded. */
@@ -83,16 +86,24 @@ export class DraftFiles extends Store<DraftFilesView> {
       this.#settle()
       for (const stop of this.#stops.values()) stop.abort()
       this.#stops.clear()
+      for (const [id, file] of this.#waiting) if (isPickedMedia(file) && !file.file) this.#lose(id)
     }
+  }
+
+  /** What the phone's library handed out lasts no longer than the screen. */
+  #lose(id: string) {
+    this.#change(id, { error: lostText, percent: undefined })
+    this.#done(id)
   }
 
   load = () => (this.#earlier ??= this.#load())
 
   async #load() {
     const found = await this.parts.kept.load(this.parts.key).catch(() => [])
-    const files = found.map(
-      ({ id, name, size, isVideo, ref }): DraftFile => ({ id, name, size, isVideo, ref }),
-    )
+    const files = found.map(({ id, name, size, isVideo, ref, bytes }): DraftFile => {
+      const isLost = !ref && !bytes
+      return { id, name, size, isVideo, ref, ...(isLost && { error: lostText }) }
+    })
     this.change({ files: [...files, ...this.snapshot().files] })
     for (const { id, name, type, bytes, ref } of found) {
       if (!bytes || ref) continue
@@ -103,6 +114,11 @@ export class DraftFiles extends Store<DraftFilesView> {
 
   add(attachments: readonly Attachment[]) {
     for (const attachment of attachments) {
+      // It was chosen for a conversation that was left meanwhile.
+      if (!this.#isOpen) {
+        releaseAttachment(attachment)
+        continue
+      }
       const id = this.parts.newId()
       const { name } = attachment
       const file = { id, name, size: attachmentSize(attachment), isVideo: isVideo(attachment) }
@@ -176,10 +192,12 @@ export class DraftFiles extends Store<DraftFilesView> {
     for (let file = this.#waiting.get(id); file && !signal.aborted; file = this.#waiting.get(id)) {
       try {
         const ref = await upload(file, { id, isVideo: isVideo(file), onPercent, signal })
+        if (signal.aborted) return
         const uploaded = this.#change(id, { ref, percent: undefined })
         if (uploaded) this.#keep({ ...uploaded, type: '' })
         this.#done(id)
-        if (!this.snapshot().files.some(isUploading)) this.#settle(true)
+        const { files } = this.snapshot()
+        if (!files.some(isUploading)) this.#settle(!files.some(({ error }) => error))
       } catch (error) {
         if (signal.aborted) return
         if (isInReach()) failures++

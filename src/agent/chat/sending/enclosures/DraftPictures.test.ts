@@ -14,9 +14,16 @@ function composer() {
     const dataBase64 = await file.text()
     return dataBase64 === 'broken' ? undefined : { mediaType: 'image/png', dataBase64 }
   }
-  const pictures = new DraftPictures({ draft, notices, encode, auth: () => null })
+  const state = { isOpen: true }
+  const pictures = new DraftPictures({
+    draft,
+    notices,
+    encode,
+    auth: () => null,
+    isOpen: () => state.isOpen,
+  })
   const names = () => draft.snapshot().attachments.map(({ image }) => image.dataBase64)
-  return { draft, notices, pictures, names }
+  return { draft, notices, pictures, names, state }
 }
 
 const files = (...contents: string[]) => contents.map((content) => new Blob([content]))
@@ -30,6 +37,14 @@ test('pictures come in their order; one that can’t be read is left out and tol
   expect(names()).toEqual(['a', 'b'])
   expect(notices.snapshot().screen).toBe('图片无法解码或压缩到 2MiB，请换一张图片')
   expect(imageDraftOriginals.get(draft.snapshot().attachments[1]!.image)).toBe(b)
+})
+
+test('a picture that is ready only after the conversation was left is dropped', async () => {
+  const { pictures, names, state } = composer()
+  const adding = pictures.add(files('a'))
+  state.isOpen = false
+  await adding
+  expect(names()).toEqual([])
 })
 
 test('a message takes five', async () => {

@@ -19,6 +19,8 @@ interface Parts {
   capabilities?: Pick<HostCapabilities, 'checkImageSupport' | 'imageLimit' | 'takesOriginals'>
   /** Lets the relay convert what this phone can't read. */
   auth: () => HttpAuth | null
+  /** A picture that is ready only after the conversation was left belongs to no composer. */
+  isOpen: () => boolean
   encode?: typeof encodeImage
 }
 
@@ -40,12 +42,13 @@ export class DraftPictures {
   }
 
   async #add(files: readonly Blob[]) {
-    const { notices, auth, encode = encodeImage } = this.parts
+    const { notices, auth, isOpen, encode = encodeImage } = this.parts
     this.expect()
     this.#tellOf(files.length)
     let problem: string | undefined
     for (const file of files) {
       const image = await encode(file, { quality: jpegQuality, auth: auth() })
+      if (!isOpen()) return false
       problem = (image ? this.attach(image, file) : tr('图片无法解码或压缩到 2MiB，请换一张图片')) ?? problem
     }
     notices.screen(problem)
@@ -55,6 +58,7 @@ export class DraftPictures {
   async addPicked(photo: PickedMedia) {
     const read = await photo.readFile()
     photo.release()
+    if (!this.parts.isOpen()) return
     if (read.ok) await this.add([read.file])
     else this.parts.notices.screen(mediaFailureText(read.reason, 1, read.detail))
   }
@@ -74,7 +78,7 @@ export class DraftPictures {
   }
 
   async #choose(onPicked: (count: number) => void) {
-    const { draft, notices, auth, capabilities } = this.parts
+    const { draft, notices, auth, isOpen, capabilities } = this.parts
     const staged = draft.snapshot().attachments.length
     const isOriginal = capabilities?.takesOriginals === true
     const batch = await pickImagesForAi({
@@ -88,6 +92,7 @@ export class DraftPictures {
       onPicked,
     })
     for (const { release } of batch.files ?? []) release()
+    if (!isOpen()) return false
     if (batch.cancelled) return true
     const problems = batch.images.map((image, at) => this.attach(image, batch.previewFiles?.[at]))
     const problem = preparedImagesError(batch) || problems.find(Boolean)

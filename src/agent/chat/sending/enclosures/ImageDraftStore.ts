@@ -1,4 +1,5 @@
-import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
+import type { DBSchema, IDBPDatabase } from 'idb'
+import { openDatabase } from '#platform/database.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { randomId } from '#platform/randomId.ts'
 import { parseJson } from '#shared/json.ts'
@@ -114,6 +115,8 @@ export class ImageDraftStore {
   }
 }
 
+export const imageDraftStore = new ImageDraftStore()
+
 const draftKey = (key: string) => `tovra.chat.imageDraft.${key}`
 const clearedKey = (key: string) => `tovra.chat.imageDraftCleared.${key}`
 
@@ -160,7 +163,7 @@ function openInTime() {
     const forget = () => {
       opening = undefined
     }
-    openDB<Schema>('tovra_mobile_image_drafts', 1, {
+    openDatabase<Schema>('tovra_mobile_image_drafts', 1, {
       upgrade: (database) => void database.createObjectStore('drafts'),
       blocked: () => fail(new Error('Image draft database blocked')),
       terminated: forget,

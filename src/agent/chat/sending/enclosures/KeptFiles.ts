@@ -1,8 +1,12 @@
 import type { DBSchema } from 'idb'
 import { lazyDatabase } from '#platform/database.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
+import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 
-/** A file of an unsent message: its bytes, or how the message names it once it was uploaded. */
+/**
+ * A file of an unsent message: its bytes, or how the message names it once it was uploaded. Without either the phone
+ * knows only that it belongs to the message.
+ */
 export interface KeptFile {
   id: string
   name: string
@@ -20,6 +24,26 @@ interface Schema extends DBSchema {
 /** Larger ones would fill the phone. */
 const mostBytes = 200 * 1024 * 1024
 
+/** What the phone keeps of a file. */
+export const keptForm = ({ bytes, ...file }: KeptFile): KeptFile => ({
+  ...file,
+  ...(!file.ref && bytes && bytes.size <= mostBytes && { bytes }),
+})
+
+export function readKeptFile(row: unknown): KeptFile | undefined {
+  if (!isRecord(row) || typeof row.id !== 'string') return undefined
+  const { id, name, type, size, isVideo, bytes, ref } = row
+  return {
+    id,
+    name: filledText(name) ?? '',
+    type: filledText(type) ?? '',
+    size: finiteNumber(size) ?? 0,
+    isVideo: isVideo === true,
+    ...(bytes instanceof Blob && { bytes }),
+    ...(filledText(ref) && { ref: filledText(ref) }),
+  }
+}
+
 /** Keeps the files of unsent messages, by conversation. */
 export class KeptFiles {
   readonly #open = lazyDatabase<Schema>('tovra_mobile_draft_files', 1, (database) => {
@@ -31,14 +55,19 @@ export class KeptFiles {
   load = (draft: string): Promise<KeptFile[]> =>
     this.#inTurn(async () => {
       const rows = await (await this.#open()).getAll('files', IDBKeyRange.bound([draft], [draft, []]))
-      return rows.sort((a, b) => a.at - b.at)
+      return readRows(
+        rows.sort((a, b) => a.at - b.at),
+        readKeptFile,
+      )
     })
 
   put = (draft: string, file: KeptFile, at: number) =>
     this.#inTurn(async () => {
-      const { bytes, ref } = file
-      if (ref || (bytes && bytes.size <= mostBytes))
-        await (await this.#open()).put('files', { ...file, at }, [draft, file.id])
+      const database = await this.#open()
+      const keep = (kept: KeptFile) => database.put('files', { ...kept, at }, [draft, file.id])
+      const kept = keptForm(file)
+      // A full phone has room for its name at least.
+      await keep(kept).catch(() => keep({ ...kept, bytes: undefined }))
     })
 
   remove = (draft: string, id: string) =>

@@ -9,7 +9,7 @@ import { errorMessage, isHostReplyError, isLinkDownError, RelayLinkError } from 
 import { ImageUploadUnconfirmedError } from '#relay/transfer/imageUploadErrors.ts'
 import { isRecord } from '#shared/records.ts'
 import { formatQuotedText, parseQuotedText } from '#shared/transcript/quotes.ts'
-import type { AudioPart } from '#shared/transcript/sessionMessages.ts'
+import { readAudioPart } from '#shared/transcript/readMessage.ts'
 import { formatTranscribedText } from '#shared/transcript/transcriptionNotes.ts'
 import { prepareOriginalImages } from './originalImages.ts'
 
@@ -29,6 +29,9 @@ interface Parts {
  * done again at any time. When the computer can't be reached it fails as a link does, and else with a text for the user.
  */
 export class Preparation {
+  /** Under which ids recordings are asked for whose words the computer failed to find under their own. */
+  readonly #askedAnew = new Map<string, string>()
+
   constructor(private readonly parts: Parts) {}
 
   async prepare<Input extends UserInput>(
@@ -103,9 +106,17 @@ export class Preparation {
     const { audio } = input
     if (!audio || audio.transcription?.status === 'completed') return input
     const { binding, newId } = this.parts
-    const requestId = audio.transcription?.status === 'failed' ? newId() : id
+    const { voiceId = id } = input
+    const askAnew = () => {
+      const id = newId()
+      this.#askedAnew.set(voiceId, id)
+      return id
+    }
+    const hasFailed = audio.transcription?.status === 'failed'
+    const requestId = this.#askedAnew.get(voiceId) ?? (hasFailed ? askAnew() : voiceId)
     const heard = await binding.ctl.transcribeVoice(audio, requestId, binding.host)
-    const { transcription } = isRecord(heard) ? (heard as unknown as AudioPart) : {}
+    const { transcription } = readAudioPart({ ...audio, ...(isRecord(heard) && heard) }) ?? {}
+    if (transcription?.status === 'failed') askAnew()
     if (transcription?.status !== 'completed') throw new Error(tr('语音转写未完成'))
     const { quote } = parseQuotedText(input.text)
     const spoken = formatTranscribedText('', transcription.text ?? '', tr)

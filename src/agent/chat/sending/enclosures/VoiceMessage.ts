@@ -6,9 +6,10 @@ import {
   type VoiceDraftStorage,
   voiceDraftView,
 } from '#media/audio/recorder/voiceDrafts.ts'
+import { recordingKey } from '#media/audio/recordingKey.ts'
 import { errorMessage } from '#relay/errors.ts'
-import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { readAudioPart } from '#shared/transcript/readMessage.ts'
 import type { AudioPart } from '#shared/transcript/sessionMessages.ts'
 
 interface Parts {
@@ -18,6 +19,16 @@ interface Parts {
   /** The user wanted to send it while the computer was out of reach, and now it isn't any more. */
   sendAgain: () => void
 }
+
+interface HandOver {
+  /** Whether the user agrees that it leaves the phone. */
+  mayLeave: () => Promise<boolean>
+  /** Takes it over for good; false leaves it in the composer. */
+  handOn: (audio: AudioPart, voiceId: string) => Promise<boolean>
+}
+
+/** Recordings on their way to the computer, by their ids: a conversation that is opened anew waits for the same. */
+const uploads = new Map<string, Promise<AudioPart>>()
 
 export interface VoiceMessageView {
   draft?: VoiceDraft
@@ -38,19 +49,16 @@ export class VoiceMessage extends Store<VoiceMessageView> {
 
   /** Also the key of a recording that the page didn't live to finish. */
   get key() {
-    const { account, host = 'host', world, id } = this.parts.binding
-    return [account, host, world, id].join('|')
+    const { account, host, world, id } = this.parts.binding
+    return recordingKey(account, host, world, id)
   }
 
   /** Finds what was recorded before; the answer ends the showing. */
   start() {
     let isOpen = true
-    void this.parts.drafts.load(this.key).then(
-      (found) => {
-        if (found && isOpen && !this.#stored) this.#show(found)
-      },
-      () => {},
-    )
+    void this.#load().then((found) => {
+      if (found && isOpen && !this.#stored) this.#show(found)
+    })
     const { binding, sendAgain } = this.parts
     const stop = binding.ctl.changes.subscribe(() => {
       if (this.#isOwed && binding.reach === 'there') sendAgain()
@@ -69,48 +77,69 @@ export class VoiceMessage extends Store<VoiceMessageView> {
     await this.#keep(draft)
   }
 
-  /** Brings the recording to the computer; nothing when that fails, and then `error` tells why. */
-  async upload(): Promise<AudioPart | undefined> {
+  /** Brings the recording to the computer and hands it on. Until that is done it stays, and isn't sent a second time. */
+  async send({ mayLeave, handOn }: HandOver) {
     const draft = this.#stored
-    if (!draft || this.snapshot().isSending) return undefined
-    if (draft.uploadedAudio) return draft.uploadedAudio
-    const { binding } = this.parts
-    const { blob, mediaType, durationMs, waveform, extension } = draft
+    if (!draft || this.snapshot().isSending) return
     this.#isOwed = false
     this.change({ isSending: true, error: undefined })
     try {
-      const name = `voice.${extension}`
-      const about = { mediaType, durationMs, waveform, name }
-      const uploaded = await binding.ctl.uploadVoice(blob, about, binding.host)
-      if (!isRecord(uploaded) || typeof uploaded.source !== 'string') throw new Error(tr('上传未完成'))
-      const uploadedAudio = uploaded as unknown as AudioPart
-      if (this.#stored !== draft) return undefined
-      this.#stored = { ...draft, uploadedAudio }
-      await this.#keep(this.#stored)
-      return uploadedAudio
+      if ((await mayLeave()) && (await handOn(await this.#uploaded(draft), draft.requestId))) {
+        await this.#drop(draft)
+      }
     } catch (error) {
-      if (this.#stored !== draft) return undefined
-      this.#isOwed = binding.reach !== 'there'
+      if (!this.#shows(draft)) return
+      this.#isOwed = this.parts.binding.reach !== 'there'
       this.change({ error: errorMessage(error) })
-      return undefined
     } finally {
       this.change({ isSending: false })
     }
   }
 
-  /** The recording is part of a message now. */
-  async letGo() {
-    this.#show()
-    await this.parts.drafts.remove(this.key).catch(() => {})
-  }
-
   /** The user doesn't want it, here or on the computer. */
   async discard() {
-    const uploaded = this.#stored?.uploadedAudio
-    await this.letGo()
+    const draft = this.#stored
+    if (!draft) return
+    const upload = draft.uploadedAudio ?? uploads.get(draft.requestId)
+    await this.#drop(draft)
     const { ctl, host } = this.parts.binding
+    const uploaded = await Promise.resolve(upload).catch(() => undefined)
     if (uploaded) await ctl.discardVoice(uploaded, host).catch(() => {})
   }
+
+  async #uploaded(draft: StoredVoiceDraft) {
+    const { requestId, uploadedAudio } = draft
+    if (uploadedAudio) return uploadedAudio
+    const upload = uploads.get(requestId) ?? this.#upload(draft).finally(() => uploads.delete(requestId))
+    uploads.set(requestId, upload)
+    const audio = await upload
+    if (this.#shows(draft)) this.#stored = { ...draft, uploadedAudio: audio }
+    return audio
+  }
+
+  async #upload(draft: StoredVoiceDraft) {
+    const { ctl, host } = this.parts.binding
+    const { blob, mediaType, durationMs, waveform, extension } = draft
+    const about = { mediaType, durationMs, waveform, name: `voice.${extension}` }
+    const uploadedAudio = readAudioPart(await ctl.uploadVoice(blob, about, host))
+    if (!uploadedAudio) throw new Error(tr('上传未完成'))
+    if (await this.#isKept(draft)) await this.#keep({ ...draft, uploadedAudio })
+    return uploadedAudio
+  }
+
+  async #drop(draft: StoredVoiceDraft) {
+    const isKept = await this.#isKept(draft)
+    if (this.#shows(draft)) this.#show()
+    if (isKept) await this.parts.drafts.remove(this.key).catch(() => {})
+  }
+
+  #shows = ({ requestId }: StoredVoiceDraft) => this.#stored?.requestId === requestId
+
+  /** Once the conversation was left, another recording may have taken its place. */
+  #isKept = async (draft: StoredVoiceDraft) =>
+    this.#shows(draft) || (await this.#load())?.requestId === draft.requestId
+
+  #load = () => this.parts.drafts.load(this.key).catch(() => undefined)
 
   #show(draft?: StoredVoiceDraft) {
     const { draft: before } = this.snapshot()
@@ -122,7 +151,7 @@ export class VoiceMessage extends Store<VoiceMessageView> {
 
   async #keep(draft: StoredVoiceDraft) {
     await this.parts.drafts.save(this.key, draft).catch((error) => {
-      if (this.#stored === draft) this.change({ error: errorMessage(error) })
+      if (this.#shows(draft)) this.change({ error: errorMessage(error) })
     })
   }
 }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { ConversationCoordinator } from '#agent/chat/ConversationCoordinator.ts'
 import { type TestComputer, TestPhone } from '#agent/chat/testComputer.ts'
 import { sleep } from '#platform/clock.ts'
+import { settled } from '#platform/manualClock.ts'
 import { HostReplyError, RelayLinkError } from '#relay/errors.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 
@@ -108,6 +109,39 @@ test('photos that wait in a long queue come back with it', async () => {
   expect((await phone.outbox.get(`${chat.binding.queueKey}.a.demo`)) ?? '').toBe('')
 })
 
+const large = { ...photo, dataBase64: 'A'.repeat(1_200_000) }
+
+test('a photo whose message is still being put by is not in the composer as well', async () => {
+  const { phone, computer, clock } = modernPhone()
+  const { outbox } = phone
+  phone.outbox = { ...outbox, set: (...entry) => sleep(1000, clock).then(() => outbox.set(...entry)) }
+  const first = await phone.open()
+  say(first, 'look', large)
+  await clock.advance(100)
+  first.close()
+  const chat = await phone.open()
+  expect(chat.draft.isEmpty).toBe(true)
+  await clock.advance(10_000)
+  expect(arrived(computer)).toEqual(['look+'])
+  chat.close()
+  expect((await phone.open()).draft.isEmpty).toBe(true)
+})
+
+test('a photo whose message went into the queue leaves the draft', async () => {
+  const { phone, computer, clock } = modernPhone({ running: false })
+  phone.outbox.set = () => Promise.reject(new Error('full'))
+  const first = await phone.open()
+  say(first, 'look', large)
+  await clock.advance(2000)
+  first.draft.write('and then')
+  computer.runs[0]!.fail(new HostReplyError('busy'))
+  await clock.advance(1000)
+  expect(first.localQueue.snapshot()).toMatchObject({ held: true, entries: [{ text: 'look' }] })
+  const { imageDraftKey } = first.binding
+  const { images } = await phone.imageDrafts.load(`demo|${imageDraftKey}`, imageDraftKey)
+  expect([images, first.draft.snapshot().text]).toEqual([[], 'and then'])
+})
+
 const recording = {
   blob: new Blob(['sound']),
   mediaType: 'audio/webm',
@@ -136,29 +170,95 @@ test('what was said while the computer was away is sent by itself, as words and 
   expect(chat.voice.snapshot().draft).toBeUndefined()
 })
 
-test('a recording is uploaded once, however often its sending is cut short, and takes the quote along', async () => {
+test('a recording is uploaded once, though its conversation is left meanwhile, and takes the quote along', async () => {
   const { phone, computer, clock } = modernPhone({ running: false })
-  const uploads = () => computer.asked('audio.upload').length
+  const first = await phone.open()
+  await first.voice.take(recording as never)
+  const arrive = computer.hold()
+  void first.sendVoice()
+  await settled()
+  first.close()
   const chat = await phone.open()
-  await chat.voice.take(recording as never)
-  await chat.voice.upload()
-  expect(uploads()).toBe(1)
+  void chat.sendVoice()
+  await arrive()
+  expect(chat.voice.snapshot()).toMatchObject({ isSending: false, draft: undefined })
+  await clock.advance(100)
+  expect(computer.asked('audio.upload')).toHaveLength(1)
+  expect(computer.runs).toHaveLength(1)
+})
+
+test('a recording that was uploaded before waits for no second upload, and takes the quote along', async () => {
+  const { phone, computer, clock } = modernPhone({ running: false })
+  const arrive = computer.hold()
+  const first = await phone.open()
+  await first.voice.take(recording as never)
+  void first.sendVoice()
+  await settled()
+  first.close()
+  await arrive()
+  const chat = await phone.open()
   chat.quote({ role: 'assistant', text: 'the plan' })
   await chat.sendVoice()
   await clock.advance(100)
-  expect(uploads()).toBe(1)
+  expect(computer.asked('audio.upload')).toHaveLength(1)
   expect(computer.runs.map(({ params }) => params.prompt)).toEqual([expect.stringContaining('the plan')])
   expect(chat.draft.snapshot().quote).toBeUndefined()
+})
+
+test('words that the computer doesn’t find at once are asked for under one name, and the sound isn’t lost', async () => {
+  const { phone, computer, clock } = modernPhone()
+  const chat = await phone.open()
+  computer.answers['audio.transcribe'] = () => {
+    throw new HostReplyError('转写服务繁忙')
+  }
+  await chat.voice.take(recording as never)
+  await chat.sendVoice()
+  await clock.advance(1000)
+  expect(chat.notices.snapshot().screen).toBe('转写服务繁忙')
+  expect(chat.localQueue.snapshot().entries).toMatchObject([{ audio: { source: '/voice/1.webm' } }])
+
+  const endRun = () => {
+    computer.runId = undefined
+    computer.subscriptions[0]?.end()
+  }
+  endRun()
+  await clock.advance(1000)
+  expect(chat.localQueue.snapshot()).toMatchObject({ held: true, entries: [{}] })
+  delete computer.answers['audio.transcribe']
+  await chat.resumeQueue()
+  await clock.advance(1000)
+  expect(computer.runs.map(({ params }) => params)).toMatchObject([{ audio: { source: '/voice/1.webm' } }])
+  const names = computer.asked('audio.transcribe').map(({ requestId }) => requestId)
+  expect([names.length, new Set(names).size]).toEqual([3, 1])
+})
+
+test('on a full phone a second tap sends nothing again', async () => {
+  const { phone, computer, clock } = modernPhone()
+  const chat = await phone.open()
+  await chat.voice.take(recording as never)
+  phone.storage.set = () => false
+  phone.outbox.set = () => new Promise(() => {})
+  void chat.sendVoice()
+  await clock.advance(500)
+  expect(chat.voice.snapshot().isSending).toBe(true)
+  void chat.sendVoice()
+  await clock.advance(3000)
+  const waiting = [...chat.pending.snapshot().items, ...chat.localQueue.snapshot().entries]
+  expect([waiting.length, computer.delivered.length]).toEqual([1, 0])
 })
 
 test('what was said into a turn that ended meanwhile begins one of its own, with its sound', async () => {
   const { phone, computer, clock } = modernPhone()
   const chat = await phone.open()
   await chat.voice.take(recording as never)
-  await chat.voice.upload()
-  computer.setOnline(false)
+  computer.answers['audio.transcribe'] = () => {
+    computer.setOnline(false)
+    throw new RelayLinkError('连接已断开')
+  }
   await chat.sendVoice()
+  await clock.advance(100)
   chat.close()
+  delete computer.answers['audio.transcribe']
   computer.runId = undefined
   computer.setOnline(true)
   await phone.open()

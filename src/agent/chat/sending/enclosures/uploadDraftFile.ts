@@ -46,7 +46,7 @@ async function uploadFile(
   if (read.file.size > maxHostFileBytes) throw new UnfitFile(tr('文件过大（>2GB）'))
   const folder = await hostInboxPath(binding, cwd)
   const shouldAbort = () => signal.aborted
-  const stored = await sendFileToHost(binding.ctl, binding.host ?? '', read.file, folder, {
+  const stored = await sendFileToHost(binding.ctl, binding.host, read.file, folder, {
     onPct: onPercent,
     shouldAbort,
   })

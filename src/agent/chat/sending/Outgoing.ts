@@ -1,0 +1,249 @@
+import { MeetingRecorder } from '#media/audio/meeting/MeetingRecorder.ts'
+import type { MeetingReport } from '#media/audio/meeting/meetingCapture.ts'
+import { isIos } from '#platform/native.ts'
+import type { AppEvents } from '#shared/events.ts'
+import { type MessageEdits, messageEdits } from '../../render/message/own/messageEdits.ts'
+import type { ConversationBinding } from '../ConversationBinding.ts'
+import type { PendingUserMessage, UserInput } from '../model.ts'
+import type { Notices } from '../Notices.ts'
+import type { RunStore } from '../run/RunStore.ts'
+import type { HostCapabilities } from '../session/HostCapabilities.ts'
+import type { ConversationSurroundings } from '../surroundings.ts'
+import type { ConversationHistory } from '../sync/ConversationHistory.ts'
+import { ComposerDraft, unsettledComposer } from './ComposerDraft.ts'
+import { Courier } from './Courier.ts'
+import type { RouteState } from './chooseRoute.ts'
+import { DraftFiles } from './enclosures/DraftFiles.ts'
+import { DraftPictures } from './enclosures/DraftPictures.ts'
+import { ImageDrafts } from './enclosures/ImageDrafts.ts'
+import { meetingOwner } from './enclosures/meetingOwner.ts'
+import { Preparation } from './enclosures/Preparation.ts'
+import { uploadDraftFile } from './enclosures/uploadDraftFile.ts'
+import { VoiceMessage } from './enclosures/VoiceMessage.ts'
+import { HostQueue } from './HostQueue.ts'
+import { LeavingNotes } from './LeavingNotes.ts'
+import { LocalQueue } from './LocalQueue.ts'
+import { PendingInserts } from './PendingInserts.ts'
+import { QueueActions } from './QueueActions.ts'
+import { Sender } from './Sender.ts'
+import { type TurnParts, TurnRunner } from './TurnRunner.ts'
+
+const sessionGoesAwayMs = 400
+
+export interface OutgoingParts extends Pick<TurnParts, 'cwd' | 'intake' | 'isOpen'> {
+  binding: ConversationBinding
+  run: RunStore
+  notices: Notices
+  history: ConversationHistory
+  capabilities: HostCapabilities
+  around: ConversationSurroundings
+  /** What a message depends on when it is sent. */
+  routeState: () => RouteState
+  /** Ends the present turn without holding what waits. */
+  stop: () => Promise<void>
+  news: {
+    due(what: { history?: boolean; deliveries?: boolean; queue?: boolean }): void
+    /** Nothing may begin from the queue for a while. */
+    restQueue(ms: number): void
+    /** The user looks for what comes now. */
+    sent(): void
+    /** A message takes the place of the answer that the assistant waits for. */
+    skipsQuestion(): void
+    /** The user's order to stop overtook the turn, which only begins now. */
+    begunAfterStop(runId: string): void
+  }
+}
+
+/** What the user writes, says and adds, from the composer until the computer has it. */
+export class Outgoing {
+  readonly draft: ComposerDraft
+  readonly pictures: DraftPictures
+  readonly voice: VoiceMessage
+  readonly meeting = new MeetingRecorder()
+  readonly edits: MessageEdits
+  readonly pending: PendingInserts
+  readonly localQueue: LocalQueue
+  readonly hostQueue: HostQueue
+  readonly turns: TurnRunner
+  readonly sender: Sender
+  readonly courier: Courier
+  readonly queues: QueueActions
+
+  constructor(private readonly parts: OutgoingParts) {
+    const { binding, run, notices, history, capabilities, around, isOpen, news } = parts
+    const { clock, storage, outbox, newId, consents } = around
+    const { account, draftKey, queueKey } = binding
+    this.draft = unsettledComposer(storage, draftKey, account) ?? this.#openDraft()
+    const auth = () => binding.ctl.httpAuth()
+    this.pictures = new DraftPictures({ draft: this.draft, notices, capabilities, auth, isOpen })
+    this.voice = new VoiceMessage({
+      binding,
+      drafts: around.voiceDrafts,
+      newId,
+      sendAgain: () => void this.sender.sendVoice(),
+    })
+    this.edits = messageEdits(storage, `${draftKey}.edits.${encodeURIComponent(account)}`)
+    this.localQueue = new LocalQueue(storage, queueKey, account, outbox)
+    this.pending = new PendingInserts(
+      outbox,
+      binding.pendingKey,
+      new LeavingNotes(storage, binding.leavingKey),
+    )
+    this.hostQueue = new HostQueue(binding)
+
+    const { draft, voice, edits, localQueue, pending, hostQueue } = this
+    const { transcript } = history
+    const stores = { draft, voice, edits, localQueue, pending, hostQueue, transcript, run, notices }
+    const common = { ...stores, binding, history: history.onComputer, clock, newId, isOpen }
+    const preparation = new Preparation({ binding, capabilities, notices, clock, newId })
+    const due = {
+      historyDue: () => news.due({ history: true }),
+      queueDue: () => news.due({ queue: true }),
+      hostQueueChanged: this.refreshHostQueue,
+    }
+    this.turns = new TurnRunner({
+      ...common,
+      sync: history.sync,
+      cwd: parts.cwd,
+      canRecharge: isIos,
+      intake: parts.intake,
+      news: {
+        turnBegins: this.#turnBegins,
+        complain: notices.run.bind(notices),
+        heard: () => news.due({}),
+        handedOver: this.#handedOver,
+        queuedUnnamed: this.#queuedUnnamed,
+        sessionGoesAway: this.#sessionGoesAway,
+        othersGoOn: due.historyDue,
+        begunAfterStop: news.begunAfterStop,
+        wasRead: this.#wasRead,
+        messageRead: this.messageRead,
+      },
+    })
+    const { turns } = this
+    this.sender = new Sender({
+      ...common,
+      turns,
+      preparation,
+      consents,
+      news: { ...due, sent: news.sent, turnEnded: this.#turnEnded, skipsQuestion: news.skipsQuestion },
+    })
+    this.courier = new Courier({ ...common, turns, preparation, news: due })
+    this.queues = new QueueActions({ ...common, stop: parts.stop, say: this.say, news: due })
+  }
+
+  #openDraft() {
+    const { binding, around, cwd } = this.parts
+    const { storage, clock, newId, imageDrafts, keptFiles } = around
+    const { account, draftKey, imageDraftKey } = binding
+    const key = `${account}|${imageDraftKey}`
+    const files = new DraftFiles({
+      kept: keptFiles,
+      key,
+      clock,
+      newId,
+      upload: (file, upload) => uploadDraftFile(binding, cwd(), file, upload),
+      isInReach: () => binding.reach === 'there',
+    })
+    const images = new ImageDrafts(imageDrafts, key, imageDraftKey)
+    return new ComposerDraft(storage, draftKey, account, images, files)
+  }
+
+  /** Goes on with what was left unsent; the answer ends that. */
+  start() {
+    const { binding, history, around, cwd, news } = this.parts
+    const { world } = binding
+    const owner = meetingOwner(binding, cwd, (report) => void this.sendMeetingRecord(report))
+    const stops = [
+      this.draft.start(),
+      this.voice.start(),
+      this.meeting.attach(owner, world === 'workspace' ? this.voice.key : undefined),
+      history.transcript.subscribe(this.#retireShown),
+      this.pending.subscribe(this.#pendingChanged),
+      this.edits.subscribe(() => news.due({})),
+      around.onDraftMove(this.#draftMoves),
+    ]
+    this.refreshHostQueue()
+    void this.#sendOwed()
+    void this.localQueue.loadPictures().then(() => news.due({}))
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  /** Sends what the composer holds, or the given text in its place; the answer is a command that it stands for. */
+  send = (text?: string) => this.sender.send(this.parts.routeState, text)
+
+  say = (text: string) => this.sender.say(text)
+
+  sendMeetingRecord = (report: MeetingReport) => this.sender.sendMeetingRecord(report)
+
+  /** The user sent it before, and left while its files were on their way. */
+  async #sendOwed() {
+    if ((await this.draft.isOwed()) && this.parts.isOpen()) await this.send()
+  }
+
+  refreshHostQueue = () => void this.#readHostQueue()
+
+  async #readHostQueue() {
+    const { history, news } = this.parts
+    const { hasStarted, listed } = await this.hostQueue.refresh(this.pending.isRetired)
+    for (const messageId of listed) history.transcript.withdraw(messageId)
+    if (hasStarted) news.due({ history: true })
+  }
+
+  /** The assistant has read a message. */
+  messageRead = (id: string) => {
+    this.pending.retire(id)
+    this.hostQueue.remove(id)
+  }
+
+  #wasRead = (id: string) =>
+    this.pending.isRetired(id) ||
+    this.parts.history.transcript
+      .snapshot()
+      .messages.some((message) => message.id === id && message.deliveryConsumed === true)
+
+  #handedOver = (message: PendingUserMessage) => {
+    void this.pending.keep(message, { atOnce: true })
+    this.refreshHostQueue()
+    this.parts.news.due({ history: true })
+  }
+
+  #queuedUnnamed = (messageId: string, input: UserInput) => {
+    this.hostQueue.expect(messageId, input)
+    this.refreshHostQueue()
+  }
+
+  /** The message begins the session that takes the place of the one that goes away. */
+  #sessionGoesAway = (input: UserInput) => {
+    this.localQueue.addFirst(this.parts.around.newId(), input)
+    this.parts.news.restQueue(sessionGoesAwayMs)
+  }
+
+  /** Whatever held up the queue or was wrong before is over. */
+  #turnBegins = () => {
+    this.localQueue.hold(false)
+    this.parts.notices.run()
+  }
+
+  #turnEnded = () => {
+    const { history, news } = this.parts
+    news.due({ history: history.sync.snapshot().failed, queue: true })
+    void history.pager.refreshArchive()
+  }
+
+  #pendingChanged = () => {
+    this.#retireShown()
+    this.parts.news.due({})
+  }
+
+  #retireShown = () => this.pending.retireShown(this.parts.history.transcript.window.messages)
+
+  #draftMoves = (move: AppEvents['tovra:oa-route-draft']) => {
+    const { id, host, world } = this.parts.binding
+    if (world === 'workspace' || move.sessionId !== id || move.from !== host) return
+    move.hadAttachments ||= this.draft.snapshot().attachments.length > 0
+    if (!this.draft.copyTo(`tovra.chat.draft.code.${move.to}.${id}`)) move.failed = true
+  }
+}
