@@ -120,6 +120,28 @@ describe('a session', () => {
     expect(await later.readSession('s')).not.toHaveProperty('archiveTotal')
   })
 
+  test('that was spoiled costs only the fields that can’t be read', async () => {
+    const { mirror } = mirrorWithLog()
+    const odd = {
+      title: { zh: '标题' },
+      cwd: 5,
+      model: ['m'],
+      colleague: { name: null, kind: 'oa' },
+      colleagueId: {},
+      storageGeneration: 7,
+      fusionRuns: 'none',
+      todos: {},
+      messages: [{ ...message(0), model: { id: 'm' } }],
+    }
+    await mirror.writeSession(windowOf(0, 1, odd as object))
+    const { title, cwd, model, colleagueId, storageGeneration, todos, ...kept } = (await mirror.readSession(
+      's',
+    ))!
+    expect({ title, cwd, model, colleagueId, storageGeneration, todos }).toEqual({})
+    expect(kept).toMatchObject({ id: 's', colleague: { kind: 'oa' }, fusionRuns: [] })
+    expect(kept.messages).toEqual([message(0)])
+  })
+
   test('keeps no password of a mailbox', async () => {
     const { mirror } = mirrorWithLog()
     const messages = [message(0, '邮箱 ann@example.org 授权码 abcd1234efgh')]

@@ -8,6 +8,7 @@ import type { LiveRun } from '#shared/transcript/liveRun.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { liveRunIdOf, type MirrorBackend, type MirrorKind, mirrorRecordCap } from './MirrorBackend.ts'
 import { redactedRun } from './mailCredentials.ts'
+import { readTranscript } from './readTranscript.ts'
 import { SqliteMirrorBackend } from './SqliteMirrorBackend.ts'
 import { joinSession, type SessionHeader, splitSession } from './sessionChunks.ts'
 import type { TranscriptWindow } from './transcriptWindow.ts'
@@ -114,7 +115,8 @@ export class SessionMirror {
     return (await this.#backend.head('session', sessionId))?.revision
   }
 
-  readSession = (sessionId: string) => this.#inOrder(sessionId, () => this.#readSession(sessionId))
+  readSession = (sessionId: string) =>
+    this.#inOrder(sessionId, async () => readTranscript(await this.#readSession(sessionId)))
 
   writeSession = (window: TranscriptWindow, options?: WriteOptions) =>
     this.#inOrder(window.id, async () => {

@@ -1,22 +1,47 @@
-import { isRecord } from '#shared/records.ts'
+import { definedFields } from '#shared/definedFields.ts'
+import { filledText, finiteNumber, isRecord } from '#shared/records.ts'
 import { readFusionRuns, readMessage, readTodos } from '#shared/transcript/readMessage.ts'
-import type { StoredFusionRun, TranscriptWindow } from './transcriptWindow.ts'
+import type { SessionColleague, StoredFusionRun, TranscriptWindow } from './transcriptWindow.ts'
 
 export const countOf = (value: unknown) =>
   Number.isSafeInteger(value) && Number(value) >= 0 ? Number(value) : undefined
 
-/** The answer to a question for a session's transcript; nothing when there is no such session. */
-export function readTranscript(reply: unknown): TranscriptWindow | undefined {
-  if (!isRecord(reply)) return undefined
-  const { id, messages, msgOffset, userTurnsBefore, revision, fusionRuns, todos } = reply
-  return {
-    ...reply,
-    id: typeof id === 'string' ? id : '',
+/** A session's transcript as its computer tells it or the phone has kept it; nothing when there is no such session. */
+export function readTranscript(value: unknown): TranscriptWindow | undefined {
+  if (!isRecord(value)) return undefined
+  const { messages, fusionRuns, todos } = value
+  return definedFields<TranscriptWindow>({
+    ...value,
+    id: filledText(value.id) ?? '',
+    title: filledText(value.title),
+    cwd: filledText(value.cwd),
+    model: filledText(value.model),
+    providerId: filledText(value.providerId),
+    modelRevision: finiteNumber(value.modelRevision),
+    colleague: readColleague(value.colleague),
+    colleagueId: filledText(value.colleagueId),
+    revision: countOf(value.revision),
+    storageGeneration: filledText(value.storageGeneration),
     messages: Array.isArray(messages) ? messages.map(readMessage) : [],
-    msgOffset: countOf(msgOffset),
-    userTurnsBefore: countOf(userTurnsBefore),
-    revision: countOf(revision),
-    ...(fusionRuns !== undefined && { fusionRuns: readFusionRuns(fusionRuns) as StoredFusionRun[] }),
-    ...(todos !== undefined && { todos: Array.isArray(todos) ? readTodos(todos) : undefined }),
-  }
+    msgOffset: countOf(value.msgOffset),
+    msgTotal: countOf(value.msgTotal),
+    carriedTotal: countOf(value.carriedTotal),
+    archiveTotal: countOf(value.archiveTotal),
+    userTurnsBefore: countOf(value.userTurnsBefore),
+    boundaryMessageId: filledText(value.boundaryMessageId),
+    fusionRuns: fusionRuns === undefined ? undefined : (readFusionRuns(fusionRuns) as StoredFusionRun[]),
+    todos: Array.isArray(todos) ? readTodos(todos) : undefined,
+  })
+}
+
+function readColleague(value: unknown): SessionColleague | undefined {
+  if (!isRecord(value)) return undefined
+  const { id, name, title, persona, kind } = value
+  return definedFields({
+    id: filledText(id),
+    name: filledText(name),
+    title: filledText(title),
+    persona: filledText(persona),
+    kind: filledText(kind),
+  })
 }

@@ -37,9 +37,9 @@ test.each([
   ['only what is looked at of a newer one', true, { id: 's', tail: 40, lean: 1, sync: {} }],
 ])('asks for %s', async (_, takesDeltas, params) => {
   const command = vi.fn(async () => ({ id: 's', revision: 4, messages: [user([text('hi')])], sync: {} }))
-  const fetchTail = makeSessionTailFetcher(command, 'mac', async () => takesDeltas)
+  const fetchTail = makeSessionTailFetcher({ command }, async () => takesDeltas)
   expect(await fetchTail('s', 40, 'code')).toEqual({ id: 's', revision: 4, messages: [user([text('hi')])] })
-  expect(command.mock.calls).toEqual([['sessions.get', params, undefined, 'mac']])
+  expect(command.mock.calls).toEqual([['sessions.get', params]])
 })
 
 test.each([null, { id: 7 }, { id: 's', unchanged: true }, new Error('offline')])(
@@ -49,7 +49,7 @@ test.each([null, { id: 7 }, { id: 's', unchanged: true }, new Error('offline')])
       if (reply instanceof Error) throw reply
       return reply
     }
-    expect(await makeSessionTailFetcher(command, 'mac')('s', 40, 'code')).toBeUndefined()
+    expect(await makeSessionTailFetcher({ command })('s', 40, 'code')).toBeUndefined()
   },
 )
 

@@ -1,16 +1,15 @@
+import type { Computer } from '#relay/hosts/computerOf.ts'
 import type { World } from '#shared/hosts/sessionIds.ts'
 import { readTranscript } from './readTranscript.ts'
 import { type MirrorScope, SessionMirror } from './SessionMirror.ts'
 import type { TranscriptWindow } from './transcriptWindow.ts'
-
-type Command = (method: string, params?: object, timeoutMs?: number, host?: string) => Promise<unknown>
 
 /** The end of a session as its computer has it; nothing when that can't be had. */
 type FetchTail = (sessionId: string, tail: number, world: World) => Promise<TranscriptWindow | undefined>
 
 /** With `takesDeltas` the computer is spared what nobody looks at, where it can leave that out. */
 export const makeSessionTailFetcher =
-  (command: Command, host: string, takesDeltas?: () => Promise<boolean>): FetchTail =>
+  ({ command }: Pick<Computer, 'command'>, takesDeltas?: () => Promise<boolean>): FetchTail =>
   async (id, tail, world) => {
     try {
       const isLean = await takesDeltas?.()
@@ -20,7 +19,7 @@ export const makeSessionTailFetcher =
         ...(world === 'workspace' && { world }),
         ...(isLean && { lean: 1, sync: {} }),
       }
-      return readTail(await command('sessions.get', params, undefined, host))
+      return readTail(await command('sessions.get', params))
     } catch {
       return undefined
     }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { testReach } from '#relay/hosts/testReach.ts'
 import { sessionsDeltaGate } from './sessionsDeltaGate.ts'
 
 type Gate = Parameters<typeof sessionsDeltaGate>[0]
@@ -8,7 +9,8 @@ const row = (device: string, version?: string) => ({ device, name: device, onlin
 function phone(account: string, answer: () => Promise<unknown>, more: object = {}) {
   const command = vi.fn(answer)
   const hosts = [row('old', '3.0.5'), row('new', '3.0.6'), row('nameless')]
-  const ctl = { account, command, hosts, moduleHosts: [], boundCloudCurrent: false, ...more }
+  const link = testReach(account).ctl
+  const ctl = { ...link, command, hosts, moduleHosts: [], boundCloudCurrent: false, ...more }
   return { command, ctl: ctl as unknown as Gate }
 }
 

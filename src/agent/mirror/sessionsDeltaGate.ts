@@ -1,4 +1,5 @@
 import { errorMessage } from '#relay/errors.ts'
+import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import type { World } from '#shared/hosts/sessionIds.ts'
@@ -10,10 +11,7 @@ const probeMs = 8000
 /** What computers answered when they were asked; a probe under way is shared. */
 const sessionsDeltaProbes = new Map<string, Promise<boolean>>()
 
-type GateController = Pick<
-  MultiNodeController,
-  'account' | 'boundCloud' | 'boundCloudCurrent' | 'command' | 'hosts' | 'moduleHosts'
->
+type GateController = ComputerController & Pick<MultiNodeController, 'hosts' | 'moduleHosts'>
 
 /** Whether the computer sends only what changed in a session, and leaves out what nobody looks at. */
 export async function sessionsDeltaGate(
@@ -58,7 +56,8 @@ function probe(
   if (known) return known
   const log = (outcome: string) =>
     console.info(`[chat-sync] delta gate host=${host.slice(0, 8)} v=${version ?? '?'} cap=${outcome}`)
-  const asked = ctl.command('system.info', { probe: 'sessions.delta', ...params }, probeMs, host).then(
+  const info = computerOf(ctl, host).command('system.info', { probe: 'sessions.delta', ...params }, probeMs)
+  const asked = info.then(
     (reply) => {
       const isSupported = supports(reply)
       log(isSupported ? '1' : 'absent')

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { ManualClock } from '#platform/manualClock.ts'
-import { Changes } from '#relay/changes.ts'
+import { testReach } from '#relay/hosts/testReach.ts'
 import { followOnboarding, type OnboardingController, reportOnboardingSeen } from './onboarding.ts'
 import { useAssistantOnboardingUnread, useMarkOnboardingSeen } from './useOnboarding.ts'
 
@@ -10,10 +10,9 @@ import { useAssistantOnboardingUnread, useMarkOnboardingSeen } from './useOnboar
 function controller(command: (method: string) => unknown) {
   let onStatus = () => {}
   const ctl = {
-    account: 'ann',
+    ...testReach('ann').ctl,
     status: 'online',
     hosts: [{ device: 'mac', online: true }],
-    changes: new Changes(),
     command: vi.fn(async (method: string) => command(method)),
     onStatus(listener: () => void) {
       onStatus = listener

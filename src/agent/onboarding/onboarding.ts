@@ -1,6 +1,7 @@
 import { currentLocale } from '#i18n/locale.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
+import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { emit, listen } from '#shared/events.ts'
 import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
@@ -12,10 +13,8 @@ export const onboardingWelcomeId = 'workspace-welcome-v1'
 const timeoutMs = 15_000
 const everyMs = 30_000
 
-export type OnboardingController = Pick<
-  MultiNodeController,
-  'account' | 'changes' | 'command' | 'hosts' | 'onStatus' | 'status' | 'watchHost'
->
+export type OnboardingController = ComputerController &
+  Pick<MultiNodeController, 'hosts' | 'onStatus' | 'status' | 'watchHost'>
 
 /** How far the user has got; other fields go on untouched. */
 export interface OnboardingState {
@@ -60,7 +59,7 @@ export function followOnboarding(
     if (!ctl.hosts.some(({ device, online }) => device === host && online)) return
     const heardBefore = heard
     const params = { locale: currentLocale() }
-    const state = await ctl.command('workspace.onboarding.get', params, timeoutMs, host)
+    const state = await computerOf(ctl, host).command('workspace.onboarding.get', params, timeoutMs)
     if (!isWanted() || heard !== heardBefore || !isOnboardingState(state)) return
     if (JSON.stringify(state) === latest) onState(state)
     else announceOnboarding({ account, host, state })
@@ -87,7 +86,7 @@ export function reportOnboardingSeen(
   const { account } = ctl
   const attempts = whileOnline(ctl, clock, async (isWanted) => {
     const params = { messageId: onboardingWelcomeId }
-    const state = await ctl.command('workspace.onboarding.seen', params, timeoutMs, host)
+    const state = await computerOf(ctl, host).command('workspace.onboarding.seen', params, timeoutMs)
     if (!isWanted() || !isOnboardingState(state)) return
     attempts.stop()
     onReported()

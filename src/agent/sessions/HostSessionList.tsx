@@ -23,6 +23,8 @@ interface Props {
   panel?: SessionPanel
   /** Without a panel the list stands alone. */
   onPanel: (panel?: SessionPanel) => void
+  /** That session has become an AI colleague's. */
+  onPromoted: (session: string) => void
   onBack: () => void
   /** There is room for the list and the panel side by side. */
   wide: boolean
@@ -31,7 +33,7 @@ interface Props {
 }
 
 /** The coding sessions of one computer, and what was opened from their list. */
-export function HostSessionList({ ctl, host, panel, onPanel, onBack, wide, split, motion }: Props) {
+export function HostSessionList({ ctl, host, panel, onPanel, wide, split, motion, ...props }: Props) {
   const [book] = useState(() => new SessionBook(ctl, host.device))
   const [opened, setOpened] = useState<OpenedSession>()
   if (panel?.kind === 'chat' && panel.id !== opened?.id) setOpened(panel)
@@ -54,7 +56,8 @@ export function HostSessionList({ ctl, host, panel, onPanel, onBack, wide, split
           current={panel?.kind === 'chat' ? panel.id : undefined}
           isBeside={isBeside}
           onPanel={onPanel}
-          onBack={onBack}
+          onPromoted={props.onPromoted}
+          onBack={props.onBack}
         />
       }
     >

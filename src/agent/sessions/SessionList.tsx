@@ -31,11 +31,14 @@ interface Props {
   /** What is open stands beside the list. */
   isBeside: boolean
   onPanel: (panel?: SessionPanel) => void
+  /** That session has become an AI colleague's. */
+  onPromoted: (session: string) => void
   onBack: () => void
 }
 
 /** The coding sessions of a computer, to be searched, looked after and opened. */
-export function SessionList({ ctl, host, book, opened, current, isBeside, onPanel, onBack }: Props) {
+export function SessionList({ ctl, host, book, opened, current, isBeside, onPanel, ...props }: Props) {
+  const { onPromoted, onBack } = props
   const tr = useTr()
   const { rows, edits, error } = useStore(book.sessions)
   const folder = useStore(book.folder, ({ path }) => path)
@@ -109,6 +112,7 @@ export function SessionList({ ctl, host, book, opened, current, isBeside, onPane
           host={host}
           book={book}
           onDelete={() => task.session.id === current && onPanel()}
+          onPromoted={() => onPromoted(task.session.id)}
           close={() => setTask(undefined)}
         />
       )}

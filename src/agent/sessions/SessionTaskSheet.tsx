@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { useColleagueHosts } from '#colleagues/directory/useDirectory.ts'
 import { ColleagueEditor } from '#colleagues/editor/ColleagueEditor.tsx'
 import { useTr } from '#i18n/locale.ts'
@@ -20,21 +21,32 @@ interface Props extends SessionTask {
   book: SessionBook
   /** The session is about to go. */
   onDelete: () => void
+  /** The session is an AI colleague's from now on. */
+  onPromoted: () => void
   close: () => void
 }
 
-export function SessionTaskSheet({ ctl, kind, session, host, book, onDelete, close }: Props) {
+export function SessionTaskSheet({ ctl, kind, session, host, book, close, ...props }: Props) {
   const tr = useTr()
   const { id, title } = session
   if (kind === 'promote') {
-    return <Promotion ctl={ctl} book={book} session={session} host={host} close={close} />
+    return (
+      <Promotion
+        ctl={ctl}
+        book={book}
+        session={session}
+        host={host}
+        onPromoted={props.onPromoted}
+        close={close}
+      />
+    )
   }
   if (kind === 'delete') {
     return (
       <DeleteSessionSheet
         title={title.trim() || tr('未命名对话')}
         onDelete={() => {
-          onDelete()
+          props.onDelete()
           // The list tells why it didn't happen.
           book.actions.delete(id).catch(() => {})
         }}
@@ -52,14 +64,11 @@ export function SessionTaskSheet({ ctl, kind, session, host, book, onDelete, clo
   )
 }
 
-/** The conversation becomes that of an AI colleague, and leaves the list. */
-function Promotion({
-  ctl,
-  book,
-  session,
-  host,
-  close,
-}: Pick<Props, 'book' | 'close' | 'ctl' | 'host' | 'session'>) {
+type PromotionProps = Pick<Props, 'book' | 'close' | 'ctl' | 'host' | 'onPromoted' | 'session'>
+
+/** The conversation becomes that of an AI colleague, and leaves the list. Whoever waited for that is led there. */
+function Promotion({ ctl, book, session, host, onPromoted, close }: PromotionProps) {
+  const isPromoted = useRef(false)
   return (
     <ColleagueEditor
       ctl={ctl}
@@ -70,8 +79,14 @@ function Promotion({
         suggestedTitle: session.title.trim(),
       }}
       hosts={useColleagueHosts(ctl)}
-      onSaved={() => void book.sessions.reload()}
-      onClose={close}
+      onSaved={() => {
+        isPromoted.current = true
+        void book.sessions.reload()
+      }}
+      onClose={() => {
+        close()
+        if (isPromoted.current) onPromoted()
+      }}
     />
   )
 }

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { setLocale } from '#i18n/locale.ts'
+import { testReach } from '#relay/hosts/testReach.ts'
 import { shareConversationLink } from './shareConversationLink.ts'
 
 setLocale('zh')
@@ -16,7 +17,7 @@ function browser({ share, write }: { share?: () => Promise<void>; write?: () => 
 
 async function shared(reply: unknown = { url }) {
   const copied = vi.fn()
-  const ctl = { command: async () => reply }
+  const ctl = { ...testReach().ctl, command: async () => reply }
   const outcome = shareConversationLink(ctl, place, 'pc', copied).then(
     () => 'done',
     (error) => error.message,

@@ -1,7 +1,7 @@
 import { tr } from '#i18n/locale.ts'
 import { isNativeApp } from '#platform/native.ts'
 import { errorMessage } from '#relay/errors.ts'
-import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
 import type { World } from '#shared/hosts/sessionIds.ts'
 import { isRecord } from '#shared/records.ts'
 import { showToast } from '#ui/layers/toast.ts'
@@ -12,11 +12,7 @@ const createMs = 30_000
 const noteMs = 2600
 
 /** Hands on a link to a coding session, and says how that went. */
-export async function shareSession(
-  ctl: Pick<MultiNodeController, 'command'>,
-  sessionId: string,
-  host?: string,
-) {
+export async function shareSession(ctl: ComputerController, sessionId: string, host: string) {
   const copied = () => showToast(tr('链接已复制到剪贴板'), noteMs)
   try {
     await shareConversationLink(ctl, { sessionId, world: 'code' }, host, copied)
@@ -27,14 +23,14 @@ export async function shareSession(
 
 /** Hands on a link to one conversation. `copied` is called when it went to the clipboard; a failure is the caller's. */
 export async function shareConversationLink(
-  ctl: Pick<MultiNodeController, 'command'>,
+  ctl: ComputerController,
   place: { sessionId: string; world: World },
-  host: string | undefined,
+  host: string,
   copied: () => void,
 ) {
   const title = tr('分享的对话')
   const createLink = async () => {
-    const reply = await ctl.command('share.create', place, createMs, host)
+    const reply = await computerOf(ctl, host).command('share.create', place, createMs)
     if (!isRecord(reply) || typeof reply.url !== 'string') throw new Error(tr('无法完成分享，请稍后重试'))
     return reply.url
   }

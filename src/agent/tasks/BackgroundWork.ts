@@ -1,5 +1,6 @@
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { isHostReplyError } from '#relay/errors.ts'
+import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
 import { sameSignIn } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { isRecord } from '#shared/records.ts'
@@ -19,18 +20,8 @@ export interface WorkPlace extends Owner {
   host: string
 }
 
-export type WorkController = Pick<
-  MultiNodeController,
-  | 'account'
-  | 'changes'
-  | 'command'
-  | 'httpAuth'
-  | 'reachOf'
-  | 'taskError'
-  | 'tasksList'
-  | 'username'
-  | 'watchHost'
->
+export type WorkController = ComputerController &
+  Pick<MultiNodeController, 'taskError' | 'tasksList' | 'watchHost'>
 
 export interface WorkView {
   tasks: readonly ListedTask[]
@@ -130,7 +121,7 @@ export class BackgroundWork extends Store<WorkView> {
   }
 
   #command = (method: string, params: object = {}) =>
-    this.ctl.command(method, params, undefined, this.place.host)
+    computerOf(this.ctl, this.place.host).command(method, params)
 
   get #canAsk() {
     return this.ctl.reachOf(this.place.host) === 'there'

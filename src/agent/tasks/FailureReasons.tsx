@@ -31,7 +31,7 @@ export function FailureReasons({ work, task }: { work: BackgroundWork; task: Lis
       setNext(page.nextOffset ?? null)
     } catch (failure) {
       const { message } = taskErrorMessage({ error: failure instanceof Error ? failure.message : failure })
-      setError(`${tr('完整原因暂时读不到，请重试')}：${message}`)
+      setError(`${tr('完整原因暂时读不到，请重试')}：${tr(message)}`)
     }
     setBusy(false)
   }

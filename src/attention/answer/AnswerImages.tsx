@@ -15,10 +15,12 @@ export const mostAnswerImages = 2
 interface Props {
   images: readonly ImagePart[]
   onChange: (change: (images: readonly ImagePart[]) => readonly ImagePart[]) => void
+  /** Told of pictures that are being made ready, and whether they all come. */
+  onExpect: (arrival: Promise<boolean>) => void
 }
 
 /** Pictures that go along with an answer. */
-export function AnswerImages({ images, onChange }: Props) {
+export function AnswerImages({ images, onChange, onExpect }: Props) {
   const tr = useTr()
   const [isChoosing, setIsChoosing] = useState(false)
   const [note, setNote] = useState<string>()
@@ -29,15 +31,23 @@ export function AnswerImages({ images, onChange }: Props) {
     setNote(problem || undefined)
   }
   const tell = (n: number) => setNote(fillPlaceholders(tr('正在处理 {n} 张图片…'), { n }))
-  const take = async ([photo]: File[]) => {
-    if (!photo) return
+  const read = async (photo: File) => {
     tell(1)
     const image = await encodeImage(photo)
     add(image ? [image] : [], image ? undefined : tr('图片无法解码或压缩到 2MiB，请换一张图片'))
+    return image !== undefined
   }
-  const choose = async () => {
-    const batch = await pickImagesForAi({ entry: 'ask', staged: images.length, onPicked: tell })
-    if (!batch.cancelled) add(batch.images, preparedImagesError(batch))
+  const pick = async (onPicked: (count: number) => void) => {
+    const batch = await pickImagesForAi({ entry: 'ask', staged: images.length, onPicked })
+    const problem = preparedImagesError(batch)
+    if (!batch.cancelled) add(batch.images, problem)
+    return !problem
+  }
+  const choose = () => {
+    const arrival: Promise<boolean> = pick((count) => {
+      tell(count)
+      onExpect(arrival)
+    })
   }
   return (
     <>
@@ -67,8 +77,8 @@ export function AnswerImages({ images, onChange }: Props) {
       )}
       {isChoosing && (
         <ImageSourceSheet
-          onPhoto={(files) => void take(files)}
-          onAlbum={() => void choose()}
+          onPhoto={([photo]) => photo && onExpect(read(photo))}
+          onAlbum={choose}
           close={() => setIsChoosing(false)}
         />
       )}

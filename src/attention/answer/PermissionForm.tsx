@@ -3,6 +3,7 @@ import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
 import { useTr } from '#i18n/locale.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { keepFree } from '#ui/keptFree.ts'
 import { Button, type ButtonProps } from '#ui/kit/Button.tsx'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { useSeenOnce } from '#ui/scroll/useSeenOnce.ts'
@@ -73,7 +74,7 @@ export function PermissionForm({ request, error, onlyOnce, busy, onDecide }: Pro
           {tr(error)}
         </p>
       )}
-      <div className={styles.choices}>
+      <div ref={keepFree} className={styles.choices}>
         <Button
           disabled={busy}
           onMouseDown={keepFieldFocus}

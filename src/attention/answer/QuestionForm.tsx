@@ -1,4 +1,4 @@
-import { useId } from 'react'
+import { useId, useState } from 'react'
 import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
 import { useTr } from '#i18n/locale.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
@@ -8,7 +8,7 @@ import { IconButton } from '#ui/kit/IconButton.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { AnswerImages } from './AnswerImages.tsx'
-import { type AnswerDraft, answerDrafts } from './answerDrafts.ts'
+import { type AnswerDraft, answerDrafts, expectPictures, picturesArrive } from './answerDrafts.ts'
 import type { QuestionAnswer, QuestionRequest } from './asks.ts'
 import own from './QuestionForm.module.css'
 import { QuestionOptions } from './QuestionOptions.tsx'
@@ -19,40 +19,49 @@ interface Props {
   request: QuestionRequest
   /** Why the last answer didn't arrive. */
   error?: string
-  /** That answer: the form begins with it. */
-  unsent?: QuestionAnswer
-  onAnswer: (answer: QuestionAnswer) => void
+  /** True once the answer has arrived: until then it is kept. */
+  onAnswer: (answer: QuestionAnswer) => Promise<boolean>
   onFold: () => void
 }
 
+const blank: AnswerDraft = { selected: [], typed: '' }
+
+const picturesOf = ({ images = [] }: AnswerDraft) => images.length > 0 && { images }
+
+function writtenAnswer(draft: AnswerDraft): QuestionAnswer {
+  const freeText = draft.typed.trim()
+  return { selected: draft.selected, ...(freeText && { freeText }), ...picturesOf(draft) }
+}
+
 /** The assistant asks the user something. */
-export function QuestionForm({ questionId, request, error, unsent, onAnswer, onFold }: Props) {
+export function QuestionForm({ questionId, request, error, onAnswer, onFold }: Props) {
   const tr = useTr()
   const id = useId()
-  const kept = useStore(answerDrafts, ({ drafts }) => drafts.get(questionId))
-  const draft: AnswerDraft = kept ?? {
-    selected: unsent?.selected ?? [],
-    typed: unsent?.freeText ?? '',
-    images: unsent?.images,
-  }
+  const draft = useStore(answerDrafts, ({ drafts }) => drafts.get(questionId)) ?? blank
   const { selected, typed, images = [] } = draft
-  const pictures = images.length > 0 && { images }
+  /** The answer waits for its pictures. */
+  const [isWaiting, setIsWaiting] = useState(false)
   const { options, multiSelect, imageBase64, imageMediaType = 'image/png' } = request
   const takesText = request.allowFreeText || options.length === 0
-  const freeText = typed.trim()
   const write = (changes: Partial<AnswerDraft>) => answerDrafts.keep(questionId, { ...draft, ...changes })
-  const answer = (answer: QuestionAnswer) => {
-    answerDrafts.drop(questionId)
-    onAnswer(answer)
+
+  const leave = async (answerOf: (draft: AnswerDraft) => QuestionAnswer, { isSkip = false } = {}) => {
+    setIsWaiting(true)
+    const areThere = await picturesArrive(questionId)
+    setIsWaiting(false)
+    if (!areThere && !isSkip) return
+    if (await onAnswer(answerOf(answerDrafts.get(questionId) ?? blank))) answerDrafts.drop(questionId)
   }
   const choose = (value: string) => {
-    if (!multiSelect) answer({ selected: [value], ...pictures })
-    else if (selected.includes(value)) write({ selected: selected.filter((other) => other !== value) })
-    else write({ selected: [...selected, value] })
+    if (multiSelect && selected.includes(value))
+      return write({ selected: selected.filter((other) => other !== value) })
+    write({ selected: multiSelect ? [...selected, value] : [value] })
+    if (!multiSelect) void leave((draft) => ({ selected: [value], ...picturesOf(draft) }))
   }
 
   const textLabel = options.length === 0 ? '你的回答' : multiSelect ? '补充说明(选填)' : '其他回答'
-  const field = { label: tr(textLabel), value: typed, onChange: (typed: string) => write({ typed }) }
+  // Words of one's own stand in place of a single choice.
+  const type = (typed: string) => write(multiSelect ? { typed } : { typed, selected: [] })
   return (
     <section ref={ignoreEarlyTaps} className={styles.request} aria-labelledby={id}>
       <div className={own.head}>
@@ -77,20 +86,27 @@ export function QuestionForm({ questionId, request, error, unsent, onAnswer, onF
           />
         )}
         {options.length > 0 && (
-          <QuestionOptions options={options} multiple={multiSelect} selected={selected} onChoose={choose} />
+          <QuestionOptions
+            options={options}
+            multiple={multiSelect}
+            selected={selected}
+            busy={isWaiting}
+            onChoose={choose}
+          />
         )}
         {takesText && (
           <div className={own.free}>
-            <TextArea {...field} placeholder={tr('在这里输入')} />
+            <TextArea label={tr(textLabel)} value={typed} onChange={type} placeholder={tr('在这里输入')} />
           </div>
         )}
         <AnswerImages
           images={images}
           onChange={(change) => {
             // The user may have gone on writing while a picture was read.
-            const now = answerDrafts.get(questionId) ?? draft
+            const now = answerDrafts.get(questionId) ?? blank
             answerDrafts.keep(questionId, { ...now, images: change(now.images ?? []) })
           }}
+          onExpect={(arrival) => expectPictures(questionId, arrival)}
         />
         <p className={styles.hint}>{tr('任务会一直等你选择,不会超时;发送新消息会跳过此问题。')}</p>
       </div>
@@ -100,15 +116,20 @@ export function QuestionForm({ questionId, request, error, unsent, onAnswer, onF
         </p>
       )}
       <div className={styles.choices}>
-        <Button onMouseDown={keepFieldFocus} onClick={() => answer({ selected: [] })}>
+        <Button
+          disabled={isWaiting}
+          onMouseDown={keepFieldFocus}
+          onClick={() => void leave(() => ({ selected: [] }), { isSkip: true })}
+        >
           {tr('跳过')}
         </Button>
         {(takesText || multiSelect) && (
           <Button
             kind="primary"
-            disabled={!freeText && selected.length === 0 && images.length === 0}
+            busy={isWaiting}
+            disabled={!typed.trim() && selected.length === 0 && images.length === 0}
             onMouseDown={keepFieldFocus}
-            onClick={() => answer({ selected, ...(freeText && { freeText }), ...pictures })}
+            onClick={() => void leave(writtenAnswer)}
           >
             {takesText ? tr('发送') : `${tr('确认')}（${selected.length}）`}
           </Button>

@@ -7,6 +7,16 @@ import type { PermissionRequest, QuestionRequest } from './asks.ts'
 import { PermissionForm } from './PermissionForm.tsx'
 import { QuestionForm } from './QuestionForm.tsx'
 
+const photo = { dataBase64: 'AA==', mediaType: 'image/jpeg' }
+const reading = vi.hoisted(() => ({ isDone: (_photo?: object) => {} }))
+
+vi.mock('#composer/attachments/takeFiles.ts', () => ({
+  takePhotoFile: async () => [new File([''], 'a.jpg')],
+}))
+vi.mock('#media/capture/encodeImage.ts', () => ({
+  encodeImage: () => new Promise((resolve) => (reading.isDone = resolve)),
+}))
+
 setLocale('zh')
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -65,19 +75,21 @@ const options = [
 ]
 
 let questions = 0
-const questionForm = (asked: Partial<QuestionRequest>, answer = vi.fn(), id = `q${++questions}`) => (
-  <QuestionForm questionId={id} request={{ options, ...asked }} onAnswer={answer} onFold={() => {}} />
-)
+const questionForm = (
+  asked: Partial<QuestionRequest>,
+  answer = vi.fn(async () => true),
+  id = `q${++questions}`,
+) => <QuestionForm questionId={id} request={{ options, ...asked }} onAnswer={answer} onFold={() => {}} />
 
 test('a single choice answers at the first tap', async () => {
-  const answer = vi.fn()
+  const answer = vi.fn(async () => true)
   await render(questionForm({}, answer))
   await button('乙').click()
   expect(answer).toHaveBeenCalledExactlyOnceWith({ selected: ['2'] })
 })
 
 test('several choices and words of one’s own go together', async () => {
-  const answer = vi.fn()
+  const answer = vi.fn(async () => true)
   await render(questionForm({ multiSelect: true, allowFreeText: true }, answer))
   await expect.element(button('发送')).toBeDisabled()
   for (const name of ['甲', '乙', '甲']) await button(name).click()
@@ -100,4 +112,40 @@ test('a half-written answer is there again when its question is', async () => {
 
   answerDrafts.forget()
   expect(localStorage.getItem('tovra.answerDrafts')).toBeNull()
+})
+
+test('an answer stays on the phone until its computer has heard it', async () => {
+  let hear = (_isHeard: boolean) => {}
+  const answer = vi.fn(() => new Promise<boolean>((resolve) => (hear = resolve)))
+  const form = questionForm({ allowFreeText: true }, answer)
+  const screen = await render(form)
+  await page.getByRole('textbox').fill('三页纸')
+  await button('发送').click()
+  const kept = () => localStorage.getItem('tovra.answerDrafts')
+  await screen.rerender(<p />)
+  hear(false)
+  await screen.rerender(form)
+  await expect.element(page.getByRole('textbox')).toHaveValue('三页纸')
+  await button('发送').click()
+  expect(kept()).toContain('三页纸')
+  hear(true)
+  await expect.poll(kept).toBeNull()
+})
+
+test('an answer waits for the photo just taken', async () => {
+  const answer = vi.fn(async () => true)
+  await render(questionForm({ allowFreeText: true }, answer))
+  await page.getByRole('textbox').fill('看图')
+  for (const isReadable of [false, true]) {
+    await button('添加图片').click()
+    await button('拍照').click()
+    await expect.element(page.getByText('正在处理 1 张图片…')).toBeVisible()
+    await button('发送').click()
+    expect(answer).not.toHaveBeenCalled()
+    reading.isDone(isReadable ? photo : undefined)
+    if (!isReadable) await expect.element(page.getByText(/^图片无法解码/)).toBeVisible()
+  }
+  const images = [{ type: 'image', ...photo }]
+  await expect.poll(() => answer.mock.calls).toEqual([[{ selected: [], freeText: '看图', images }]])
+  expect(answerDrafts.snapshot().drafts.size).toBe(0)
 })

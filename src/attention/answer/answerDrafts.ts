@@ -25,4 +25,20 @@ export const answerDrafts = new KeptDrafts<AnswerDraft>({
   clean: ({ selected, typed }) => ({ selected, typed: redactMailCredentials(typed) }),
 })
 
+const arrivals = new Map<string, Set<Promise<boolean>>>()
+
+/** Pictures are on their way into the answer of a question. */
+export function expectPictures(questionId: string, arrival: Promise<boolean>) {
+  const all = arrivals.get(questionId) ?? new Set()
+  arrivals.set(questionId, all.add(arrival))
+  void arrival.finally(() => {
+    all.delete(arrival)
+    if (all.size === 0) arrivals.delete(questionId)
+  })
+}
+
+/** Settles once they are there; false when one can't be sent. */
+export const picturesArrive = async (questionId: string) =>
+  (await Promise.all(arrivals.get(questionId) ?? [])).every(Boolean)
+
 export const forgetAnswerDrafts = () => answerDrafts.forget()

@@ -59,7 +59,5 @@ export interface OpenAsks {
     questionId: string
     request: QuestionRequest
     error?: string
-    /** The answer that didn't arrive. */
-    answer?: QuestionAnswer
   }
 }

@@ -2,6 +2,7 @@ import { useTr } from '#i18n/locale.ts'
 import { Badge } from '#ui/kit/Badge.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { proposesCall } from '../answer/proposedCalls.ts'
 import type { AttentionInboxStore } from './AttentionInboxStore.ts'
 import { InboxList } from './InboxList.tsx'
 import { InboxTakeover } from './InboxTakeover.tsx'
@@ -22,7 +23,7 @@ export function InboxSheet({ store }: { store: AttentionInboxStore }) {
       </Sheet>
     )
   }
-  if (opened.item && opened.question?.browserTakeover)
+  if (opened.item && opened.question?.browserTakeover && !proposesCall(opened.question))
     return <InboxTakeover key={opened.question.browserTakeover.id} store={store} opened={opened} />
   const state = opened.item?.state ?? 'pending'
   const title = state === 'interrupted' ? '任务已中断' : state === 'pending' ? '处理请求' : '通知已结束'

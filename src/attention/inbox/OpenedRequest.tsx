@@ -7,8 +7,10 @@ import { ErrorState } from '#ui/kit/EmptyState.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { CallProposal } from '../answer/CallProposal.tsx'
 import { Folded } from '../answer/Folded.tsx'
 import { PermissionForm } from '../answer/PermissionForm.tsx'
+import { proposesCall } from '../answer/proposedCalls.ts'
 import { PrivateRequest } from '../takeover/PrivateRequest.tsx'
 import type { AttentionInboxStore, OpenedRequest as Opened } from './AttentionInboxStore.ts'
 import styles from './Inbox.module.css'
@@ -92,6 +94,19 @@ function Request({ store, opened, item }: Props & { item: AttentionItem }) {
           request={permission}
           error={answerError}
           onDecide={({ behavior }) => void store.answer(item, { decision: { behavior, scope: 'once' } })}
+        />
+      </div>
+    )
+  }
+  if (question && proposesCall(question)) {
+    return (
+      <div className={styles.form}>
+        <CallProposal
+          key={item.revision}
+          busy={isSending}
+          request={question}
+          error={answerError}
+          onAnswer={(answer) => void store.answer(item, { answer })}
         />
       </div>
     )

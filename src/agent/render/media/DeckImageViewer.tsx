@@ -1,10 +1,11 @@
 import { useContext, useEffect, useState } from 'react'
 import type { HostImage } from '#files/computer/HostMediaCache.ts'
 import { useTr } from '#i18n/locale.ts'
+import { dataUrlOf, pictureUrl } from '#media/cards/pictureUrl.ts'
 import { ImageViewerPortal } from '#media/viewer/ImageViewer.tsx'
 import { mediaSourceItem } from '#shared/media/mediaItems.ts'
 import { AiReportContext, ForwardContext, HostMediaReaderContext } from '../contexts.ts'
-import { dataUrlOf, hostPathOf, type MessagePicture } from './pictures.ts'
+import { hostPathOf, type MessagePicture } from './pictures.ts'
 
 interface Props {
   images: readonly MessagePicture[]
@@ -43,7 +44,7 @@ export function DeckImageViewer({ images, start = 0, shown, onClose }: Props) {
     image?.dataBase64 ? image : image && loaded.get(hostPathOf(image) ?? '')
   const srcAt = (at: number) => {
     const bytes = bytesOf(images[at])
-    return bytes ? dataUrlOf(bytes) : at === start ? shown : undefined
+    return bytes ? pictureUrl(bytes) : at === start ? shown : undefined
   }
   const original = async () => {
     const whole = await load(path!, false)

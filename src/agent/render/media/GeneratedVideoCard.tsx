@@ -58,7 +58,7 @@ export function GeneratedVideoCard({ path, url, name, error = false }: Props) {
       setVideo(await bring(path, setPercent, signal))
       setIsOpen(isUnfolding)
     } catch (failure) {
-      if (!isAbortError(failure)) setProblem(errorMessage(failure))
+      if (!isAbortError(failure)) setProblem(tr(errorMessage(failure)))
     }
     setPercent(undefined)
   }
@@ -73,7 +73,7 @@ export function GeneratedVideoCard({ path, url, name, error = false }: Props) {
         keepCopy: true,
       })
     } catch (failure) {
-      const text = tr('保存失败：') + errorMessage(failure)
+      const text = tr('保存失败：') + tr(errorMessage(failure))
       setProblem(text)
       if (isOpen && !isToastedSaveError(failure)) showSaveToastText(text)
     }

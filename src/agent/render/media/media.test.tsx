@@ -4,9 +4,10 @@ import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { HostDocumentContext, type HostDocuments } from '#markdown/HostDocumentContext.ts'
 import { readMessage } from '#shared/transcript/readMessage.ts'
-import { HostMediaReaderContext, ReplyActionsContext } from '../contexts.ts'
+import { HostMediaReaderContext, HostVideoSourceContext, ReplyActionsContext } from '../contexts.ts'
 import { drawAnswer } from '../picture/drawAnswer.tsx'
 import { TranscriptMessage } from '../TranscriptMessage.tsx'
+import { GeneratedVideoCard } from './GeneratedVideoCard.tsx'
 
 setLocale('zh')
 
@@ -56,6 +57,22 @@ test('a file on the computer is opened there, or saved when the app can’t show
   expect(files.openDocument.mock.lastCall![0]).toMatchObject({ path: '/Documents/计划.md' })
   await page.getByRole('button', { name: /包\.rar/ }).click()
   await vi.waitFor(() => expect(files.save).toHaveBeenCalledOnce())
+})
+
+test('a video whose transfer failed says why, and can be fetched again', async () => {
+  const file = { file: new Blob(), url: 'data:video/mp4,', mediaType: 'video/mp4', release: vi.fn() }
+  const bring = vi.fn(async () => file as never).mockRejectedValueOnce(new Error('连接已断开'))
+  const { container } = await render(
+    <HostVideoSourceContext value={bring}>
+      <GeneratedVideoCard path="/out/film.mp4" />
+    </HostVideoSourceContext>,
+  )
+  const fetch = page.getByRole('button', { name: '下载到手机并播放' })
+  await fetch.click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('连接已断开')
+  await fetch.click()
+  await expect.poll(() => container.querySelector('video')?.src).toBe(file.url)
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 })
 
 test('the last part of a reply offers what can be done with all of it', async () => {

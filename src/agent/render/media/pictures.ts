@@ -1,6 +1,7 @@
 import { useContext } from 'react'
 import { HostDocumentContext } from '#markdown/HostDocumentContext.ts'
 import type { PictureLoader } from '#media/cards/PictureLoader.ts'
+import { dataUrlOf, pictureUrl } from '#media/cards/pictureUrl.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 import { HostMediaReaderContext } from '../contexts.ts'
 
@@ -9,10 +10,6 @@ export interface MessagePicture extends Pick<ImagePart, 'mediaType' | 'dataBase6
   /** Its file on the computer; unlike a source it may begin in the working folder. */
   path?: string
 }
-
-type Bytes = Pick<ImagePart, 'mediaType' | 'dataBase64'>
-
-export const dataUrlOf = ({ mediaType, dataBase64 }: Bytes) => `data:${mediaType};base64,${dataBase64}`
 
 export const pictureName = ({ name, path, source }: MessagePicture) => name || path || source || 'image'
 
@@ -32,7 +29,7 @@ export function usePictureLoader(): (picture: MessagePicture, key?: number) => P
   return (picture, key = 0) => {
     const path = hostPathOf(picture)
     if (picture.dataBase64) {
-      const url = () => dataUrlOf(picture)
+      const url = () => pictureUrl(picture)
       return { key: String(key), known: url, load: async () => url() }
     }
     if (!path || !read) return undefined

@@ -1,7 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { PlainAssistantMarkdown } from '#markdown/AssistantMarkdown.tsx'
+import { dataUrlOf } from '#media/cards/pictureUrl.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
-import { dataUrlOf } from '../media/pictures.ts'
 import styles from './AnswerPicture.module.css'
 
 export interface Answer {
@@ -9,7 +9,9 @@ export interface Answer {
   /** As markdown. */
   text: string
   images: readonly Pick<ImagePart, 'mediaType' | 'dataBase64'>[]
-  /** When it was written, as people read it. */
+  /** The name of the model that wrote it. */
+  model?: string
+  /** When that was, as people read it. */
   time: string
 }
 
@@ -19,14 +21,14 @@ interface Props extends Answer {
 }
 
 /** A question and its answer as a page to hand on. */
-export function AnswerPicture({ question, text, images, time, logo }: Props) {
+export function AnswerPicture({ question, text, images, model, time, logo }: Props) {
   const tr = useTr()
   return (
     <article className={styles.page}>
       <header className={styles.head}>
         <img src={logo} alt="" width="28" height="28" />
         <strong>Pemberlo</strong>
-        <time>{time}</time>
+        <span className={styles.facts}>{[model, time].filter(Boolean).join('  ·  ')}</span>
       </header>
       {question && <p className={styles.question}>{question}</p>}
       {text && <PlainAssistantMarkdown text={text} />}

@@ -2,8 +2,14 @@ import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
-import { ReplyBody } from '../message/ReplyBody.tsx'
-import { WidgetFrame } from './WidgetFrame.tsx'
+import { keyValue } from '#platform/keyValue.ts'
+import { RunningWidgets } from './RunningWidgets.ts'
+
+const endless = '<script>for (;;);</script>'
+new RunningWidgets(keyValue).start(endless)
+const { WidgetFrame } = await import('./WidgetFrame.tsx')
+
+const { ReplyBody } = await import('../message/ReplyBody.tsx')
 
 setLocale('zh')
 
@@ -21,6 +27,14 @@ test('a widget works in a frame that is as high as it is', async () => {
 test('a low one leaves no room below', async () => {
   await render(<WidgetFrame html='<div style="height: 90px"></div>' />)
   await expect.poll(height).toBe(90)
+})
+
+test('one that froze the page before runs only when it is asked to', async () => {
+  await render(<WidgetFrame html={endless.replace(';;', ';false;')} />)
+  expect(frames()).toHaveLength(1)
+  await render(<WidgetFrame html={`${endless}<p>more</p>`} />)
+  await expect.element(page.getByRole('button', { name: '运行' })).toBeVisible()
+  expect(frames()).toHaveLength(1)
 })
 
 test('it can neither fetch anything nor lead its frame elsewhere', async () => {

@@ -1,12 +1,19 @@
 import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { keyValue } from '#platform/keyValue.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { GuestFrame } from '#ui/GuestFrame.tsx'
+import { Button } from '#ui/kit/Button.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { RunningWidgets } from './RunningWidgets.ts'
 import styles from './WidgetFrame.module.css'
-import { WidgetPages } from './WidgetPages.ts'
+import { type WidgetPage, WidgetPages } from './WidgetPages.ts'
 import { WidgetWait } from './WidgetWait.tsx'
 import { finishedMarkup, widgetDocument } from './widgetDocument.ts'
+
+const running = new RunningWidgets(keyValue)
+document.addEventListener('visibilitychange', () => running.setSeen(document.visibilityState === 'visible'))
+window.addEventListener('pagehide', () => running.setSeen(false))
 
 interface Props {
   html: string
@@ -20,12 +27,15 @@ export function WidgetFrame({ html, title, growing = false }: Props) {
   const written = growing ? finishedMarkup(html) : html
   const [pages] = useState(() => new WidgetPages(written))
   const { hasLeft, shown, next } = useStore(pages)
+  const [mayRun, setMayRun] = useState(() => !running.hasHalted(written))
   useEffect(() => pages.write(written, growing), [pages, written, growing])
   useEffect(() => pages.dispose, [pages])
   return (
     <figure className={styles.widget}>
       {title && <figcaption className={styles.title}>{title}</figcaption>}
-      {hasLeft ? (
+      {!mayRun ? (
+        <Halted onRun={() => setMayRun(true)} />
+      ) : hasLeft ? (
         <Gone />
       ) : isBlank(shown.html) && !next ? (
         <WidgetWait />
@@ -37,20 +47,52 @@ export function WidgetFrame({ html, title, growing = false }: Props) {
 }
 
 function Pages({ pages, name }: { pages: WidgetPages; name: string }) {
-  const { shown, next, height } = useStore(pages)
+  const { shown, next } = useStore(pages)
   return [shown, next].map(
     (page) =>
       page && (
-        <GuestFrame
+        <Page
           key={page.id}
-          html={widgetDocument(page.html)}
-          title={name}
+          pages={pages}
+          page={page}
+          name={name}
           className={page === shown ? styles.frame : styles.next}
-          style={{ height }}
-          onMessage={(data) => pages.told(page.id, data)}
-          onLeave={() => pages.left(page.id)}
         />
       ),
+  )
+}
+
+interface PageProps {
+  pages: WidgetPages
+  page: WidgetPage
+  name: string
+  className?: string
+}
+
+function Page({ pages, page: { id, html }, name, className }: PageProps) {
+  const height = useStore(pages, ({ height }) => height)
+  useEffect(() => running.start(html), [html])
+  return (
+    <GuestFrame
+      html={widgetDocument(html)}
+      title={name}
+      className={className}
+      style={{ height }}
+      onMessage={(data) => pages.told(id, data)}
+      onLeave={() => pages.left(id)}
+    />
+  )
+}
+
+function Halted({ onRun }: { onRun: () => void }) {
+  const tr = useTr()
+  return (
+    <div className={styles.halted}>
+      {tr('上次运行时应用停住了，所以它不再自动运行。')}
+      <Button size="small" icon="play" onClick={onRun}>
+        {tr('运行')}
+      </Button>
+    </div>
   )
 }
 

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
+import { RunningWidgets } from './RunningWidgets.ts'
 import { splitWidgetSegments, withoutOpenTag } from './splitWidgetSegments.ts'
 import { WidgetPages } from './WidgetPages.ts'
 import { finishedMarkup } from './widgetDocument.ts'
@@ -85,4 +87,27 @@ test.each([
   const { pages, tell } = widget()
   tell(told)
   expect(pages.snapshot().height).toBe(height)
+})
+
+test('a widget that was running when the page froze is known from then on, also if it was half written', () => {
+  const storage = memoryKeyValue()
+  const page = new RunningWidgets(storage)
+  page.start('<p>calm</p>')()
+  page.start('<script>for (;;);</script>')
+  for (let start = 0; start < 2; start++) {
+    const later = new RunningWidgets(storage)
+    expect(later.hasHalted('<script>for (;;);</script><p>and more')).toBe(true)
+    expect(later.hasHalted('<p>calm</p>')).toBe(false)
+  }
+})
+
+test('a page that was hidden before it ended was well', () => {
+  const storage = memoryKeyValue()
+  const page = new RunningWidgets(storage)
+  page.start('a')
+  page.setSeen(false)
+  page.start('b')
+  expect(new RunningWidgets(storage).hasHalted('a')).toBe(false)
+  page.setSeen(true)
+  expect(new RunningWidgets(storage).hasHalted('a')).toBe(true)
 })

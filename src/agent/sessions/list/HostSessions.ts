@@ -200,9 +200,8 @@ export class HostSessions extends Store<View> {
 
   /** Has the newest conversations ready for the tap, once the list has come to rest. */
   #prefetchTails() {
-    const { ctl, device, clock, mirror, mirrorScope } = this.host
-    const command: typeof ctl.command = (...request) => ctl.command(...request)
-    const fetchTail = makeSessionTailFetcher(command, device, () => sessionsDeltaGate(ctl, device))
+    const { computer, ctl, device, clock, mirror, mirrorScope } = this.host
+    const fetchTail = makeSessionTailFetcher(computer, () => sessionsDeltaGate(ctl, device))
     this.#cancelTails()
     this.#cancelTails = clock.after(restMs, () => {
       const rows = this.snapshot().rows ?? []

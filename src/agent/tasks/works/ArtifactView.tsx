@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react'
-import type { HostLink } from '#files/computer/hostFiles.ts'
 import { readHostFileBlob } from '#files/computer/readHostFileBlob.ts'
 import { htmlPreviewFrame } from '#files/preview/html/htmlPreviewFrame.ts'
 import { useTr } from '#i18n/locale.ts'
+import type { ComputerController } from '#relay/hosts/computerOf.ts'
 import { htmlPreviewMaxBytes } from '#shared/files/filePreview.ts'
 import { lastSegment } from '#shared/files/paths.ts'
 import { GuestFrame } from '#ui/GuestFrame.tsx'
@@ -15,7 +15,7 @@ import styles from './works.module.css'
 const shownKeyframes = 9
 
 interface Place {
-  ctl: HostLink
+  ctl: ComputerController
   host: string
 }
 

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { computerOf } from '#relay/hosts/computerOf.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { Chip } from '#ui/kit/Chip.tsx'
@@ -27,7 +28,9 @@ export function VideoWorksPill({ ctl, host, cwd, running }: Props) {
   const isThere = useController(ctl, () => ctl.reachOf(host) === 'there')
 
   const scan = useEffectEvent(async (isWanted: () => boolean) => {
-    const reply = await ctl.command('artifacts.scan', { baseDir: cwd }, undefined, host).catch(() => [])
+    const reply = await computerOf(ctl, host)
+      .command('artifacts.scan', { baseDir: cwd })
+      .catch(() => [])
     if (isWanted()) setProjects(readVideoProjects(reply))
   })
   useEffect(() => {

@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react'
-import type { HostLink } from '#files/computer/hostFiles.ts'
 import { type CachedHostFile, readHostFileToCache } from '#files/computer/readHostFileToCache.ts'
 import { tr } from '#i18n/locale.ts'
+import type { ComputerController } from '#relay/hosts/computerOf.ts'
 
 const maxMegabytes = 200
 
 /** An address at which a computer's file can be shown, as long as its view is there; null when it can't be had. */
-export function useHostFile(ctl: HostLink, host: string, path: string, defaultMediaType: string) {
+export function useHostFile(ctl: ComputerController, host: string, path: string, defaultMediaType: string) {
   const [url, setUrl] = useState<string | null>()
   useEffect(() => {
     const ended = new AbortController()

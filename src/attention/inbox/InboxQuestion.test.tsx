@@ -1,0 +1,24 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { InboxQuestion } from './InboxQuestion.tsx'
+
+setLocale('zh')
+
+test('an answer that isn’t accepted stays in its field', async () => {
+  const onAnswer = vi.fn(async () => true).mockResolvedValueOnce(false)
+  const request = { question: '几点出发？', options: [], allowFreeText: true }
+  await render(<InboxQuestion id="q1" revision={1} request={request} onAnswer={onAnswer} />)
+  const field = page.getByRole('textbox', { name: '补充回答' })
+  const send = page.getByRole('button', { name: '提交回答' })
+  await field.fill('七点半')
+  await vi.waitFor(async () => {
+    await send.click()
+    expect(onAnswer).toHaveBeenCalledExactlyOnceWith({ selected: [], freeText: '七点半' })
+  })
+  await expect.element(field).toHaveValue('七点半')
+  await send.click()
+  await expect.element(field).toHaveValue('')
+  expect(onAnswer).toHaveBeenCalledTimes(2)
+})
