@@ -41,10 +41,14 @@ export function onPageSeen(listener: () => void) {
 export function onSystemBack(isTaken: () => boolean) {
   if (isWebBuild) return onBrowserBack(isTaken)
   if (!isAndroid) return () => {}
-  const minimize = async () => (await app()).App.minimizeApp()
   return stoppable(
-    app().then(({ App }) => App.addListener('backButton', () => void (isTaken() || minimize()))),
+    app().then(({ App }) => App.addListener('backButton', () => void (isTaken() || moveToBackground()))),
   )
+}
+
+/** Only Android lets an app do that. */
+export async function moveToBackground() {
+  if (isAndroid) await (await app()).App.minimizeApp()
 }
 
 export const exitApp = async () => (await app()).App.exitApp().catch(() => {})

@@ -31,16 +31,17 @@ function sealingKey() {
 async function storedKey() {
   const db = await database()
   const stored = await db.get('keys', 'seal')
-  if (stored) return stored
+  if (stored instanceof CryptoKey) return stored
   const made = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
     'encrypt',
     'decrypt',
   ])
   const tx = db.transaction('keys', 'readwrite')
   const other = await tx.store.get('seal')
-  if (!other) await tx.store.put(made, 'seal')
+  const key = other instanceof CryptoKey ? other : made
+  if (key === made) await tx.store.put(made, 'seal')
   await tx.done
-  return other ?? made
+  return key
 }
 
 async function opened(key: CryptoKey, { iv, data }: Sealed) {

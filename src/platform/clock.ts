@@ -7,10 +7,18 @@ export interface Clock {
   every(ms: number, action: () => void): () => void
 }
 
+/** The platform runs what is to wait for longer at once. */
+const longestTimerMs = 2 ** 31 - 1
+
 export const systemClock: Clock = {
   now: () => Date.now(),
   after(ms, action) {
-    const timer = setTimeout(action, ms)
+    let timer: ReturnType<typeof setTimeout>
+    const wait = (left: number) => {
+      const later = left - longestTimerMs
+      timer = later > 0 ? setTimeout(() => wait(later), longestTimerMs) : setTimeout(action, left)
+    }
+    wait(ms)
     return () => clearTimeout(timer)
   },
   every(ms, action) {

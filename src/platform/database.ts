@@ -1,4 +1,8 @@
-import { type IDBPDatabase, type OpenDBCallbacks, openDB } from 'idb'
+import { deleteDB, type IDBPDatabase, type OpenDBCallbacks, openDB } from 'idb'
+
+type Callbacks<Schema> = OpenDBCallbacks<Schema> & {
+  upgrade: NonNullable<OpenDBCallbacks<Schema>['upgrade']>
+}
 
 /**
  * An indexed database that opens on first use and again after the browser closed it. An older page that
@@ -7,14 +11,14 @@ import { type IDBPDatabase, type OpenDBCallbacks, openDB } from 'idb'
 export function lazyDatabase<Schema>(
   name: string,
   version: number,
-  upgrade: NonNullable<OpenDBCallbacks<Schema>['upgrade']>,
+  upgrade: Callbacks<Schema>['upgrade'],
 ): () => Promise<IDBPDatabase<Schema>> {
   let opened: Promise<IDBPDatabase<Schema>> | undefined
   const forget = () => {
     opened = undefined
   }
   return () => {
-    opened ??= openDB<Schema>(name, version, {
+    opened ??= openDatabase<Schema>(name, version, {
       upgrade,
       terminated: forget,
       blocking(_current, _blocked, event) {
@@ -27,4 +31,37 @@ export function lazyDatabase<Schema>(
     })
     return opened
   }
+}
+
+/** Opens a database also when a newer app has left it, and makes one anew that lacks a store. */
+export async function openDatabase<Schema>(name: string, version: number, callbacks: Callbacks<Schema>) {
+  const database = await openDB<Schema>(name, version, callbacks).catch((error: unknown) => {
+    if (error instanceof DOMException && error.name === 'VersionError')
+      return openDB<Schema>(name, undefined, callbacks)
+    throw error
+  })
+  const there = Array.from(database.objectStoreNames, String)
+  if (storesOf(callbacks.upgrade).every((store) => there.includes(store))) return database
+  database.close()
+  await deleteDB(name)
+  return openDB<Schema>(name, version, callbacks)
+}
+
+/** The stores that a new database would be given. */
+function storesOf<Schema>(upgrade: Callbacks<Schema>['upgrade']) {
+  const stores: string[] = []
+  const blank = {
+    objectStoreNames: { contains: () => false },
+    createObjectStore(store: string) {
+      stores.push(store)
+      return { createIndex() {} }
+    },
+  }
+  const [database, transaction, event] = [blank, {}, {}] as unknown as [
+    IDBPDatabase<Schema>,
+    Parameters<typeof upgrade>[3],
+    Parameters<typeof upgrade>[4],
+  ]
+  upgrade(database, 0, null, transaction, event)
+  return stores
 }

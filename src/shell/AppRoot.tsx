@@ -1,7 +1,8 @@
-import { lazy, Suspense, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { defaultRelayUrl } from '#account/defaultRelayUrl.ts'
 import { storedSession } from '#account/storedSession.ts'
 import { deviceHints } from '#relay/http/DeviceHints.ts'
+import { onDemand } from '#ui/onDemand.tsx'
 import { Fetched, FetchedScreen } from '#ui/panes/Fetched.tsx'
 import { watchLegacyTheme } from '#ui/theme/themes.ts'
 import { needsLaunchConsent } from './boot/launchConsent.ts'
@@ -20,9 +21,9 @@ if (remembered) {
   void prepareLastTab()
 }
 
-const LaunchConsentGate = lazy(async () => ({
-  default: (await import('#account/consent/LaunchConsentGate.tsx')).LaunchConsentGate,
-}))
+const LaunchConsentGate = onDemand(
+  async () => (await import('#account/consent/LaunchConsentGate.tsx')).LaunchConsentGate,
+)
 
 /** Opens the database of transcripts before the first conversation asks for it. */
 const warmOfflineCopy = async () => (await import('#agent/mirror/SessionMirror.ts')).warmMirror()
@@ -43,12 +44,10 @@ export function AppRoot() {
   if (!agreed) {
     return (
       <div className="app">
-        <Suspense>
-          <LaunchConsentGate
-            relayUrl={storedSession.url ?? defaultRelayUrl()}
-            onAgree={() => setAgreed(true)}
-          />
-        </Suspense>
+        <LaunchConsentGate
+          relayUrl={storedSession.url ?? defaultRelayUrl()}
+          onAgree={() => setAgreed(true)}
+        />
       </div>
     )
   }

@@ -15,12 +15,14 @@ export interface CountingMotion extends Clock {
   isReduced(): boolean
 }
 
+const isCount = (value: number | undefined): value is number => Number.isSafeInteger(value)
+
 const holdMs = 5000
 const countMs = 650
 
 /** Counts a balance up when credits are granted: the old figure stands until the new one is known. */
 export class CreditsCount {
-  #balance = 0
+  #balance: number | undefined
   #view: CreditsCountView = {}
   #current: CreditsGrant | undefined
   readonly #seen = new Set<string>()
@@ -46,7 +48,7 @@ export class CreditsCount {
   }
 
   /** Takes the balance that the page has now. */
-  follow(balance: number) {
+  follow(balance: number | undefined) {
     this.#balance = balance
   }
 
@@ -77,11 +79,11 @@ export class CreditsCount {
     })
   }
 
-  #countUp(from: number, to: number | undefined) {
+  #countUp(from: number | undefined, to: number | undefined) {
     this.#stop()
-    const canCount = Number.isSafeInteger(to) && Number.isSafeInteger(from) && Number(to) > from
+    const canCount = isCount(to) && isCount(from) && to > from
     if (!canCount || this.motion.isReduced()) return this.#show(undefined)
-    const target = Number(to)
+    const target = to
     const start = this.motion.now()
     const step = () => {
       const elapsed = this.motion.now() - start

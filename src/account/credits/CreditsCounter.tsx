@@ -5,7 +5,8 @@ import { type CountingMotion, CreditsCount } from './CreditsCount.ts'
 import styles from './CreditsCounter.module.css'
 
 interface Props {
-  balance: number
+  /** Nothing while nobody knows it. */
+  balance: number | undefined
   /** Whose balance it is, see `creditScopeKey`. */
   scope: string
   unit: string
@@ -34,7 +35,9 @@ function Counter({ balance, scope, unit }: Props) {
   return (
     <span className={styles.counter}>
       <span className={styles.figures}>
-        <span className={figure === undefined ? undefined : styles.covered}>{balance.toLocaleString()}</span>
+        <span className={figure === undefined ? undefined : styles.covered}>
+          {balance?.toLocaleString() ?? '–'}
+        </span>
         {figure !== undefined && (
           <span className={styles.moving} aria-hidden>
             {figure.toLocaleString()}

@@ -19,7 +19,8 @@ function fitDigits(box: HTMLElement) {
 }
 
 interface Props {
-  balance: number
+  /** Nothing while nobody knows it. */
+  balance: number | undefined
   /** Whose balance it is, see `creditScopeOf`. */
   scope: string
 }

@@ -102,7 +102,7 @@ test('new terms are asked about again and go along with the next try', async () 
 })
 
 test('an account that needs its phone number first goes on there with what was typed', async () => {
-  const { signIn, ctl } = await setUp()
+  const { signIn, ctl, stored } = await setUp()
   signIn.setRegistering(true)
   signIn.agreement.setAgreed(true)
   const username = `mia${Date.now().toString(36)}`
@@ -126,6 +126,8 @@ test('an account that needs its phone number first goes on there with what was t
     expect.stringMatching(/^m-/),
     expect.any(String),
   )
+  // It lasts, as a sign-in by code does.
+  expect([stored.remember, stored.password, stored.e2eKey?.length]).toEqual([true, undefined, 44])
 })
 
 test('a number with an account signs in without its password', async () => {
@@ -167,6 +169,25 @@ test('a forgotten password is replaced after the number is proven', async () => 
   await signIn.setNewPassword()
   expect(ctl.login.mock.lastCall?.slice(1, 3)).toEqual([username, 'brand new secret'])
   expect(ctl.connectWithKey).toHaveBeenCalledTimes(1)
+})
+
+test('a new password whose confirmation got lost signs in with the next try', async () => {
+  const number = newNumber()
+  const { username } = makeAccount({ phone: `+86${number}` })
+  const { signIn, ctl } = await setUp()
+  await provePhone(new SmsSignIn('reset', signIn.host(), clock), number)
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+    const reply = await fetch(url, init)
+    if (!url.endsWith('/account/password')) return reply
+    vi.unstubAllGlobals()
+    throw new TypeError('Failed to fetch')
+  })
+  signIn.editNewPassword('brand new secret')
+  await signIn.setNewPassword()
+  expect(signIn.snapshot().error).not.toBe('')
+  await signIn.setNewPassword()
+  expect(ctl.connectWithKey.mock.calls.map((call) => call[2])).toEqual([username])
 })
 
 const remembered = { 'tovra.user': 'mia', 'tovra.pw': 'secret', 'tovra.rememberPw': '1' }

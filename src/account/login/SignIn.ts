@@ -6,7 +6,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { loginPageUrl } from '#shared/account/loginPages.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import { Store } from '#shared/Store.ts'
-import type { AuthenticatedResult } from '../authReplies.ts'
+import { type AuthenticatedResult, wasUnanswered } from '../authReplies.ts'
 import { resetPassword } from '../authRequests.ts'
 import { finishTokenSignIn } from '../finishTokenSignIn.ts'
 import { Interest } from '../Interest.ts'
@@ -66,6 +66,7 @@ export class SignIn extends Store<SignInState> {
   readonly #clock: Clock
   #reloaded: Promise<LoginConfigResult> | undefined
   readonly #interest = new Interest()
+  #isResetUncertain = false
 
   constructor({ controller, relayUrl, options, stored = storedSession, clock = systemClock }: Surroundings) {
     const { user, rememberPasswordChecked: remember } = stored
@@ -182,7 +183,7 @@ export class SignIn extends Store<SignInState> {
   submit = async () => {
     const { draft, registering } = this.snapshot()
     if (this.#isBusy() || !canSubmit(this.snapshot()) || !(await this.agreement.ensure())) return
-    await this.#signIn(draft, registering, true)
+    await this.#signIn(draft, { register: registering, agreed: true })
   }
 
   /** Takes a sign-in without password: by SMS, Apple or Google. */
@@ -215,18 +216,19 @@ export class SignIn extends Store<SignInState> {
     })
   }
 
-  /** Signs in to an account that was just made or linked, or whose password is new. */
+  /** Signs in to an account that was just made or linked, or whose password is new. It lasts, as with a code. */
   completed = async (_: AuthenticatedResult | undefined, credentials: Credentials) => {
     const username = normalizeAccount(credentials.username)
     const { password } = credentials
     const wanted = this.#interest.take()
-    if ((await this.#signIn({ username, password })) || !wanted()) return
+    if ((await this.#signIn({ username, password }, { lasts: true })) || !wanted()) return
     const { error } = this.snapshot()
     this.#backToPassword({ username, password }, { error })
   }
 
   /** The number of a forgotten password was proven. */
   mayReset = ({ token, username }: AuthenticatedResult) => {
+    this.#isResetUncertain = false
     this.show({ kind: 'reset-password', token, username })
     this.change({ newPassword: '' })
   }
@@ -240,8 +242,13 @@ export class SignIn extends Store<SignInState> {
     const reply = await resetPassword(this.relayUrl, page.token, password)
     if (!wanted()) return
     this.change({ busy: false })
-    if (!reply.ok) return this.change({ error: reply.error })
-    await this.completed(undefined, { username: page.username, password })
+    const credentials = { username: page.username, password }
+    if (reply.ok) return this.completed(undefined, credentials)
+    // When the answer to an earlier try got lost, the password may be the new one already.
+    const isRefusedAgain = this.#isResetUncertain && !wasUnanswered(reply)
+    if (isRefusedAgain && ((await this.#signIn(credentials, { lasts: true })) || !wanted())) return
+    this.#isResetUncertain ||= wasUnanswered(reply)
+    this.change({ error: reply.error })
   }
 
   signInWith = async (provider: Provider) => {
@@ -285,14 +292,17 @@ export class SignIn extends Store<SignInState> {
   }
 
   /** True when the controller is connecting. With `agreed` the terms of this screen go along. */
-  async #signIn({ username, password }: Credentials, register = false, agreed = false): Promise<boolean> {
+  async #signIn(
+    { username, password }: Credentials,
+    { register = false, agreed = false, lasts = false } = {},
+  ): Promise<boolean> {
     this.change({ busy: true, error: '' })
     const wanted = this.#interest.take()
     const { relayUrl } = this
-    const { remember } = this.snapshot()
+    const keeps = this.snapshot().remember ? 'password' : lasts ? 'sign-in' : 'nothing'
     const consent = agreed ? { version: await this.consentVersion() } : undefined
     const outcome = await passwordSignIn(
-      { relayUrl, username, password, register, remember, consent },
+      { relayUrl, username, password, register, keeps, consent },
       { controller: this.#controller, stored: this.#stored, clock: this.#clock, wanted },
     )
     if (!outcome || !wanted()) return outcome?.ok === true

@@ -1,9 +1,11 @@
-import { type AccountResult, accountRequest } from '#relay/http/requests.ts'
+import { type AccountResult, accountKeyOf, accountRequest } from '#relay/http/requests.ts'
+import { sameSignIn } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { AccountSecurity } from '#shared/account/identity.ts'
 import { signInMethodRecentlyAddedCode } from '#shared/account/refusals.ts'
 import { Store } from '#shared/Store.ts'
 import { badResponse } from '../authReplies.ts'
+import { knownAccount } from '../knownAccount.ts'
 
 export type ReauthMode = 'password' | 'fresh'
 
@@ -36,11 +38,19 @@ interface State {
   offersSignIn: boolean
 }
 
+/** Who is gone, as it was when the deletion was asked for. */
+export interface DeletedAccount {
+  account: string
+  username: string
+  /** False when they have signed out since; somebody else may be here by now. */
+  isStillSignedIn: boolean
+}
+
 /** Deletes the signed-in account for good, once its owner has typed its name and proven to be the owner. */
 export class AccountDeletion extends Store<State> {
   constructor(
     private readonly ctl: Pick<MultiNodeController, 'httpAuth' | 'username' | 'account' | 'authMethods'>,
-    private readonly onDeleted: () => void,
+    private readonly onDeleted: (deleted: DeletedAccount) => void,
     /** Said of an answer that doesn't say how it went. */
     private readonly unclear?: string,
   ) {
@@ -65,11 +75,13 @@ export class AccountDeletion extends Store<State> {
 
   submit = async () => {
     if (!this.canDelete()) return
+    const owner = { account: knownAccount(this.ctl), username: accountKeyOf(this.ctl) }
+    const isStillSignedIn = sameSignIn(this.ctl)
     this.change({ busy: true, error: '', offersSignIn: false })
     const result = await deleteOwnAccount(this.ctl, this.mode, this.snapshot().password)
     this.change({ busy: false })
     if (!result.ok) this.change({ error: result.error, offersSignIn: needsReauth(result) })
-    else if (result.body.ok === true) this.onDeleted()
+    else if (result.body.ok === true) this.onDeleted({ ...owner, isStillSignedIn: isStillSignedIn() })
     else this.change({ error: this.unclear ?? badResponse(result.status, 'no ok').error })
   }
 }

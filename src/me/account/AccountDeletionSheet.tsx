@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { AccountDeletionForm } from '#account/security/AccountDeletionForm.tsx'
-import { AccountDeletion } from '#account/security/accountDeletion.ts'
+import { AccountDeletion, type DeletedAccount } from '#account/security/accountDeletion.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
@@ -10,7 +10,7 @@ interface Props {
   ctl: MultiNodeController
   close: () => void
   /** The account is gone for good. */
-  onDeleted: () => void
+  onDeleted: (deleted: DeletedAccount) => void
   onSignOut: () => void
 }
 

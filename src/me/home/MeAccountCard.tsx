@@ -1,5 +1,6 @@
 import { creditScopeOf } from '#account/credits/creditGrants.ts'
 import { useUsageFigures } from '#account/credits/usage/useUsageFigures.ts'
+import { useBalance } from '#account/credits/useBalance.ts'
 import { WalletBalanceNumber } from '#account/credits/WalletBalanceNumber.tsx'
 import { useLocale, useTr } from '#i18n/locale.ts'
 import { useController } from '#relay/useController.ts'
@@ -16,7 +17,7 @@ import { RelayStatus } from './RelayStatus.tsx'
 export function MeAccountCard({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>) {
   const tr = useTr()
   const { username, name, profile } = useMyProfile(ctl)
-  const balance = useController(ctl, ({ balance }) => balance ?? 0)
+  const balance = useBalance(ctl)
   const scope = useController(ctl, creditScopeOf)
   return (
     <Card>

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { countCodePoints, firstCodePoints } from '#shared/text/codePoints.ts'
@@ -28,7 +28,10 @@ export function ProfileFieldEditor({ ctl, field, onBack }: Props) {
   const { store, profile, saving, error, username } = useMyProfile(ctl)
   const id = profileDraftId(username, field)
   const saved = profile?.[field] ?? ''
-  const draft = useStore(profileDrafts, ({ drafts }) => drafts.get(id)?.text) ?? saved
+  const kept = useStore(profileDrafts, ({ drafts }) => drafts.get(id))
+  /** On this visit; a text of an earlier one is outdated once another device has changed what it was to replace. */
+  const [hasTyped, setHasTyped] = useState(false)
+  const draft = kept && (hasTyped || kept.over === saved) ? kept.text : saved
   const input = useRef<HTMLDivElement>(null)
   const isOpen = useRef(true)
   const isComposing = useRef(false)
@@ -46,7 +49,11 @@ export function ProfileFieldEditor({ ctl, field, onBack }: Props) {
   }, [store])
 
   const type = (text: string) => {
-    profileDrafts.keep(id, { text: isComposing.current ? text : firstCodePoints(text, max) })
+    setHasTyped(true)
+    profileDrafts.keep(id, {
+      text: isComposing.current ? text : firstCodePoints(text, max),
+      over: saved,
+    })
     store.forgetError()
   }
   const cancel = () => {
@@ -57,8 +64,10 @@ export function ProfileFieldEditor({ ctl, field, onBack }: Props) {
     const wanted = firstCodePoints(draft, max).trim()
     if (wanted === saved.trim()) return cancel()
     const isSaved = await store.save(field, wanted)
+    if (!isSaved) return
+    const now = profileDrafts.get(id)
     // Whoever has written on meanwhile isn't done yet.
-    if (!isSaved || (profileDrafts.get(id)?.text ?? draft) !== draft) return
+    if (now && now.text !== draft) return profileDrafts.keep(id, { ...now, over: wanted })
     profileDrafts.drop(id)
     if (isOpen.current) onBack()
   }

@@ -68,6 +68,33 @@ test('a name that can not be saved now lets the user go, and is there again next
   await vi.waitFor(() => expect(left).toHaveBeenCalledTimes(2))
 })
 
+test.each([
+  ['saved', undefined],
+  ['not saved', 503],
+])(
+  'a name typed earlier and %s never replaces one that another device has given since',
+  async (_, refusal) => {
+    const { ctl, count, tellIm } = signedIn(refusal)
+    const left = vi.fn()
+    const first = await render(<ProfileFieldEditor ctl={ctl} field="nickname" onBack={left} />)
+    await field.fill('知秋')
+    await userEvent.keyboard('{Enter}')
+    if (refusal) {
+      await expect.element(page.getByRole('alert')).toBeVisible()
+      dispatchBack()
+    }
+    await vi.waitFor(() => expect(left).toHaveBeenCalledOnce())
+    count(save)
+    tellIm({ t: 'im', event: 'nickname', username: 'ye', nickname: '一叶' } as never)
+    await first.unmount()
+
+    await render(<ProfileFieldEditor ctl={ctl} field="nickname" onBack={left} />)
+    await expect.element(field).toHaveValue('一叶')
+    dispatchBack()
+    expect([left.mock.calls.length, count(save)]).toEqual([2, 0])
+  },
+)
+
 test('an emoji counts as one character', async () => {
   const { ctl } = signedIn()
   await render(<ProfileFieldEditor ctl={ctl} field="nickname" onBack={() => {}} />)

@@ -6,6 +6,7 @@ import {
   referralFx,
 } from '#account/credits/referral/referralAmounts.ts'
 import { useReferralSummary } from '#account/credits/referral/useReferralSummary.ts'
+import { useBalance } from '#account/credits/useBalance.ts'
 import { openLegalPage } from '#account/legalPages.ts'
 import { imMediaCacheStats } from '#files/mediaCaches.ts'
 import { useLocale, useTr } from '#i18n/locale.ts'
@@ -50,7 +51,7 @@ function useServices({ ctl, onOpen, over }: MePageProps): readonly MeGroup[] {
   const tools = useTools({ ctl, onOpen }, true)
   const { version, newer } = useAppUpdate(ctl)
   const phone = useController(ctl, ({ authMethods }) => authMethods?.phoneMasked)
-  const balance = useController(ctl, ({ balance }) => balance ?? 0)
+  const balance = useBalance(ctl)
   const referral = useReferralSummary(ctl, over === 'referral')
   const earnings = referral?.balanceCents ?? 0
   const cacheBytes = useCacheBytes(over === 'cache')
@@ -85,7 +86,7 @@ function useServices({ ctl, onOpen, over }: MePageProps): readonly MeGroup[] {
           key: 'recharge',
           icon: 'coins',
           label: tr('充值与余额'),
-          value: balance.toLocaleString(locale),
+          value: balance?.toLocaleString(locale),
           onClick: () => onOpen('recharge'),
         },
         {

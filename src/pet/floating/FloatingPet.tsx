@@ -12,6 +12,7 @@ import styles from './FloatingPet.module.css'
 import { PetGesture } from './PetGesture.ts'
 import { PetSprite } from './PetSprite.tsx'
 import { clampPetPoint, type Point, pointToPosition, positionToPoint } from './petBounds.ts'
+import { useInTheWay } from './useInTheWay.ts'
 import { usePetAtlasUrl } from './usePetAtlasUrl.ts'
 import { usePetBounds } from './usePetBounds.ts'
 import { usePetVisible } from './usePetVisible.ts'
@@ -47,12 +48,14 @@ export function FloatingPet({ ctl, store, indicators, onSettings, onTap }: Props
   const { drag, taps } = useStore(gesture)
   const { position, positionSpace, size } = useStore(store, ({ preferences }) => preferences)
   const image = usePetAtlasUrl(store, ctl, attempt)
-  const isVisible = usePetVisible()
+  const isLookedAt = usePetVisible()
   const width = petWidth(size)
   const box = image?.failed ? failedBox : { width, height: width * petAspect }
   const bounds = usePetBounds(box.width, box.height)
   const rest = positionToPoint(positionSpace === 'viewport' ? bounds.drag : bounds.content, position)
   const point = clampPetPoint(bounds.drag, drag?.to ?? rest)
+  const isInTheWay = useInTheWay({ ...point, ...box })
+  const isVisible = isLookedAt && (drag !== undefined || !isInTheWay)
   const target = useRef<HTMLButtonElement>(null)
   useTouchesKept(target)
 

@@ -1,3 +1,5 @@
+import { releasePicture } from '#ui/releasePicture.ts'
+
 export interface PixelSize {
   width: number
   height: number
@@ -29,7 +31,7 @@ export async function decodePetImage<Result = void>(
   } finally {
     image.onload = null
     image.onerror = null
-    image.removeAttribute('src')
+    releasePicture(image)
   }
 }
 

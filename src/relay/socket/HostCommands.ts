@@ -2,7 +2,7 @@ import { isPhoneSessionId } from '#shared/hosts/sessionIds.ts'
 import { imageRefLimit, validateImageRef } from '#shared/media/imageRef.ts'
 import { isRecord } from '#shared/records.ts'
 import type { RelaySocket } from '../adapters.ts'
-import { errorMessage, ProjectWorkspaceNotSentError, RelayLinkError } from '../errors.ts'
+import { errorMessage, ProjectWorkspaceNotSentError, RelayLinkError, UnconfirmedError } from '../errors.ts'
 import type {
   AiUse,
   CloudPart,
@@ -178,7 +178,7 @@ export class HostCommands {
     return payload
   }
 
-  #limit = (ms: number): TimeLimit => ({ ms, error: () => new Error(this.timeoutReason()) })
+  #limit = (ms: number): TimeLimit => ({ ms, error: () => new UnconfirmedError(this.timeoutReason()) })
 
   timeoutReason = () =>
     this.link.linkDown()

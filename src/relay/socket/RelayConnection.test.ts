@@ -35,10 +35,14 @@ function connect() {
   relay.greet()
 }
 
-test('reconnects come later and later until a socket opens', async () => {
+test.each([
+  ['does not answer', false],
+  ['takes the call and hangs up', true],
+])('reconnects come later and later while the relay %s', async (_, opens) => {
   connection.start()
   const delays = [1, 2, 4, 8, 16, 30, 30]
   for (const seconds of delays) {
+    if (opens) relay.socket.open()
     relay.socket.cut()
     const opened = relay.sockets.length
     await relay.clock.advance(seconds * 1000 - 1)
@@ -46,7 +50,7 @@ test('reconnects come later and later until a socket opens', async () => {
     await relay.clock.advance(1)
     expect(relay.sockets).toHaveLength(opened + 1)
   }
-  relay.socket.open()
+  relay.greet()
   relay.socket.cut()
   const opened = relay.sockets.length
   await relay.clock.advance(1000)
@@ -170,6 +174,14 @@ test.each([
   connection.resume()
   await relay.clock.advance(0)
   expect(connection.status).toBe(status)
+})
+
+test('a phone without a network leaves its link at once, also one that never answered a ping', async () => {
+  connect()
+  connection.resume(true)
+  expect(pings()).toBe(1)
+  await relay.clock.advance(2500)
+  expect(connection.status).toBe('offline')
 })
 
 test('back in the foreground, a lost socket is opened at once', async () => {

@@ -106,7 +106,6 @@ export class RelayConnection {
     socket.addEventListener('open', () => {
       stopOpening()
       if (socket !== this.#socket) return
-      this.#reconnectAttempts = 0
       this.#lastFrameAt = 0
       this.#startLiveness(socket)
       for (const frame of this.#outbox.splice(0)) socket.send(frameText(frame))
@@ -177,6 +176,8 @@ export class RelayConnection {
     const previous = this.status
     this.status = status
     this.#stopGreeting()
+    // A relay that takes the call and hangs up is called less and less often, like one that doesn't answer.
+    if (status === 'online' || status === 'pending') this.#reconnectAttempts = 0
     if (status === 'connecting') {
       this.#stopGreeting = this.#clock.after(greetTimeoutMs, () => {
         if (this.#socket) this.#giveUp(this.#socket)
@@ -224,12 +225,12 @@ export class RelayConnection {
     }
   }
 
-  /** Looks after the link when the app comes back to the foreground. */
-  resume() {
+  /** Looks after the link when the app comes back to the foreground, or when the phone says that its network went. */
+  resume(isNetworkGone = false) {
     if (this.#manualClose || !this.events.address()) return
     const socket = this.#socket
     if (socket?.readyState === connecting) return
-    if (socket?.readyState === open) this.#verify(socket)
+    if (socket?.readyState === open) this.#verify(socket, isNetworkGone)
     else {
       this.#reconnectAttempts = 0
       this.#reopen()
@@ -248,8 +249,8 @@ export class RelayConnection {
     })
   }
 
-  #verify(socket: RelaySocket) {
-    if (this.pongCapable && !this.#awaitingPong) {
+  #verify(socket: RelaySocket, isNetworkGone: boolean) {
+    if ((this.pongCapable || isNetworkGone) && !this.#awaitingPong) {
       this.#stopVerify()
       this.#stopVerify = this.#clock.after(resumePongTimeoutMs, () => {
         if (this.#awaitingPong) this.#giveUp(socket)

@@ -79,6 +79,8 @@ export class MessagingCounts extends Store<MessagingNews> {
   /** The conversations as they are on screen. */
   showChats(rows: readonly ImConversation[]) {
     this.#chats = rows
+    for (const { id, unread } of rows)
+      if (!unread && this.#notified.delete(id)) this.services.withdraw(messageTag(id))
     this.#count({ chats: totalUnread(rows) })
     this.#configureBackground()
   }
@@ -100,7 +102,6 @@ export class MessagingCounts extends Store<MessagingNews> {
     const before = this.#unread
     this.#unread = new Map(rows.map(({ id, unread }) => [id, unread]))
     for (const row of rows) {
-      if (!row.unread && this.#notified.delete(row.id)) this.services.withdraw(messageTag(row.id))
       const notice = before && unreadNotice(row, before.get(row.id) ?? 0, this.#surroundings())
       if (notice) this.#notify(notice, row.id)
     }
@@ -122,7 +123,14 @@ export class MessagingCounts extends Store<MessagingNews> {
     const { notice, withdraw, friendRequest } = imOutcome(event, this.#surroundings())
     if (withdraw) this.services.withdraw(withdraw)
     if (friendRequest) this.#notifyFriendRequest(friendRequest)
+    if (event.event === 'message') this.#noteTold(event.conv)
     if (notice) this.#notify(notice, event.event === 'message' ? event.conv : undefined)
+  }
+
+  /** The next list doesn't tell of it once more. */
+  #noteTold(conv = '') {
+    const unread = this.#unread?.get(conv)
+    if (unread !== undefined) this.#unread = new Map(this.#unread).set(conv, unread + 1)
   }
 
   #count(changed: Partial<Record<MessagingView, number>>) {

@@ -1,6 +1,7 @@
 import type { Messaging } from '#im/data/Messaging.ts'
 import { followRelay } from '#im/data/news/followRelay.ts'
 import { momentsNewsFor } from '#moments/MomentsNews.ts'
+import { resumePosts } from '#moments/resumePosts.ts'
 import { contactsFor } from '#people/contacts/Contacts.ts'
 import { namesForNotices } from '#people/contacts/names.ts'
 import { orgDirectoryFor } from '#people/organisations/OrgDirectoryStore.ts'
@@ -105,6 +106,7 @@ export function followMessaging(
   showContacts()
   showMoments()
   showResults()
+  void resumePosts(ctl)
   return () => {
     running = false
     counts.end()

@@ -1,3 +1,4 @@
+import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import type { AttentionItem } from '#shared/hosts/attentionItems.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
@@ -8,11 +9,10 @@ import { findHost } from './openRoute.ts'
 
 const timeoutMs = 8000
 
-interface Computers {
+interface Computers extends ComputerController {
   readonly hosts: readonly HostRow[]
   readonly moduleHosts: readonly HostRow[]
   readonly status: string
-  command(method: string, params: object, timeoutMs: number, host: string): Promise<unknown>
 }
 
 export type AttentionTarget = { kind: 'assistant' | 'computer' | 'colleague'; host: HostRow; session: string }
@@ -34,8 +34,9 @@ export async function resolveAttentionTarget(
   if (world === 'workspace')
     return isPlainWorkspaceSessionId(session) ? { kind: 'assistant', host, session } : undefined
   if (world !== 'code') return undefined
+  const computer = computerOf(ctl, device, 'code')
   const sessions = (params: object) =>
-    ctl.command('sessions.list', params, timeoutMs, device).then(
+    computer.command('sessions.list', params, timeoutMs).then(
       (rows) => (Array.isArray(rows) ? rows.filter(isRecord) : []),
       () => [],
     )

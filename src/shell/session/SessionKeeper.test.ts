@@ -92,7 +92,6 @@ describe('restoring a stored sign-in', () => {
       `wss://fast t2 mia ${otherKey}`,
       { probes: 1, keys: 1, logins: 1 },
     ],
-    ['only a name: nothing', remembered, undefined, { probes: 0, keys: 0, logins: 0 }],
     [
       'not to be remembered: nothing',
       { ...withPassword, 'tovra.remember': '' },
@@ -107,6 +106,16 @@ describe('restoring a stored sign-in', () => {
     expect(services.fetchAccountKey).toHaveBeenCalledTimes(keys)
     expect(ctl.login).toHaveBeenCalledTimes(logins)
     expect(keeper.snapshot().showSignIn).toBe(false)
+  })
+
+  test.each([
+    ['only a name is stored', remembered],
+    ['the stored key is none', { ...remembered, ...withToken, 'tovra.e2ekey': '?' }],
+  ])('where %s, the user is asked to sign in at once', async (_, entries) => {
+    const { keeper, services } = setUp(entries)
+    services.importE2eKey.mockRejectedValue(new TypeError('no key'))
+    await keeper.restore()
+    expect(keeper.snapshot()).toEqual({ showSignIn: true, notice: undefined })
   })
 
   test('a token that the relay refuses is replaced by a fresh sign-in', async () => {
@@ -231,6 +240,13 @@ describe('while signed in', () => {
     await keeper.statusChanged('online')
     await keeper.statusChanged('disconnected')
     expect(ctl.login).toHaveBeenCalledTimes(2)
+  })
+
+  test('without a password only the user can sign in again', async () => {
+    const { keeper, ctl } = setUp({ ...remembered, ...withToken })
+    await keeper.statusChanged('online')
+    await keeper.statusChanged('disconnected')
+    expect([keeper.snapshot().showSignIn, ctl.login.mock.calls.length]).toEqual([true, 0])
   })
 
   test.each([

@@ -61,8 +61,11 @@ export class SessionKeeper {
         await this.#restoreByPassword({ ...before, user: before.user, password: before.password }, wanted)
       else if (before.user && before.key && before.token)
         await this.#restoreByToken(before.user, before.key, before.token, wanted)
+      else this.#askToSignIn(undefined)
     } catch (error) {
-      if (!before.password || !wanted()) return
+      if (!wanted()) return
+      // A key that can't be read never will be.
+      if (!before.password) return this.#askToSignIn(undefined)
       this.#restoreTried = false
       this.#askToSignIn(String(error))
     }
@@ -157,7 +160,8 @@ export class SessionKeeper {
 
   async #signInAgain() {
     const { user, password } = this.stored
-    if (!this.stored.remember || !user || !password) return
+    if (!this.stored.remember) return
+    if (!user || !password) return this.#askToSignIn(undefined)
     const url = this.#url()
     const generation = signOutGeneration()
     const wanted = () =>

@@ -14,16 +14,29 @@ function setUp(store = memoryKeyValue()) {
       gone.push(`${what} of ${username}`)
   const signOut = vi.fn(forgets('caches'))
   const clock = new ManualClock()
-  const notes = new SignOutNotes({ signOut: [signOut], deletion: [forgets('drafts')] }, store, clock)
+  const notes = new SignOutNotes(
+    { signOut: [signOut], deletion: [forgets('drafts')], ownerless: [forgets('recents')] },
+    store,
+    clock,
+  )
   return { notes, signOut, gone, store, clock }
 }
 
 test.each([
-  ['signing out keeps what the account finds again', false, ['caches of mia']],
-  ['deleting the account keeps nothing', true, ['caches of mia', 'drafts of mia']],
-])('%s', async (_, isDeleted, expected) => {
+  ['signing out keeps what the account finds again', { isDeleted: false }, ['caches of mia']],
+  [
+    'deleting the account keeps nothing',
+    { isDeleted: true },
+    ['caches of mia', 'drafts of mia', 'recents of mia'],
+  ],
+  [
+    'a deletion told after the sign-out touches nothing that may be somebody else’s',
+    { isDeleted: true, isLate: true },
+    ['drafts of mia'],
+  ],
+])('%s', async (_, how, expected) => {
   const { notes, gone, store } = setUp()
-  notes.forget({ ...mia, isDeleted })
+  notes.forget({ ...mia, ...how })
   await notes.forgotten()
   expect(gone).toEqual(expected)
   expect(store.keys()).toEqual([])
@@ -36,12 +49,12 @@ test('what a closed page or a failing room left undone is done at the next start
   first.notes.forget({ ...mia, isDeleted: true })
   await first.notes.forgotten()
   first.notes.add({ account: '', username: 'leo', isDeleted: false, isByRelay: false })
-  expect(first.gone).toEqual(['drafts of mia'])
+  expect(first.gone).toEqual(['drafts of mia', 'recents of mia'])
 
   const next = setUp(first.store)
   next.notes.resume()
   await next.notes.forgotten()
-  expect(next.gone.sort()).toEqual(['caches of leo', 'caches of mia', 'drafts of mia'])
+  expect(next.gone.sort()).toEqual(['caches of leo', 'caches of mia', 'drafts of mia', 'recents of mia'])
   expect(next.store.keys()).toEqual([])
 })
 

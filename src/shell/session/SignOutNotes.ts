@@ -18,10 +18,14 @@ export interface Rooms {
   signOut: readonly Forget[]
   /** What the account finds again when it returns. It goes only when the account was deleted for good. */
   deletion: readonly Forget[]
+  /** The same where nothing tells whose it is: it stays once somebody else may have signed in. */
+  ownerless: readonly Forget[]
 }
 
 export interface SignOutNote extends FormerAccount {
   isDeleted: boolean
+  /** The relay confirmed the deletion only after the account had signed out here. */
+  isLate?: boolean
   /** The relay ended the sign-in, and tells every window why. */
   isByRelay: boolean
 }
@@ -72,7 +76,12 @@ export class SignOutNotes {
   async #forget(note: SignOutNote) {
     const key = keyPrefix + note.username
     const text = this.store.get(key)
-    const rooms = [...this.rooms.signOut, ...(note.isDeleted ? this.rooms.deletion : [])]
+    const { signOut, deletion, ownerless } = this.rooms
+    const rooms = [
+      ...(note.isLate ? [] : signOut),
+      ...(note.isDeleted ? deletion : []),
+      ...(note.isDeleted && !note.isLate ? ownerless : []),
+    ]
     const outcomes = await Promise.allSettled(rooms.map(async (load) => (await load())(note)))
     const failures = outcomes.filter((outcome) => outcome.status === 'rejected')
     for (const { reason } of failures) console.error(reason)
@@ -83,7 +92,13 @@ export class SignOutNotes {
 export function readSignOutNote(key: string | undefined, text: string | undefined): SignOutNote | undefined {
   const note = key?.startsWith(keyPrefix) ? parseJson(text ?? '') : undefined
   if (!isRecord(note)) return undefined
-  const { account, username, isDeleted, isByRelay } = note
+  const { account, username, isDeleted, isByRelay, isLate } = note
   if (typeof account !== 'string' || typeof username !== 'string') return undefined
-  return { account, username, isDeleted: isDeleted === true, isByRelay: isByRelay === true }
+  return {
+    account,
+    username,
+    isDeleted: isDeleted === true,
+    isByRelay: isByRelay === true,
+    ...(isLate === true && { isLate }),
+  }
 }

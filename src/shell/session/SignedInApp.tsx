@@ -9,7 +9,8 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { BackgroundPermissionPrompt } from '../prompts/BackgroundPermissionPrompt.tsx'
 import { NotificationPermissionPrompt } from '../prompts/NotificationPermissionPrompt.tsx'
 import { MainTabShell } from '../tabs/MainTabShell.tsx'
-import { logout } from './logout.ts'
+import { askToSignOut } from './askToSignOut.ts'
+import { leaveDeletedAccount } from './logout.ts'
 import styles from './SignedInApp.module.css'
 
 interface Props {
@@ -28,7 +29,11 @@ export function SignedInApp({ ctl, account, connected, loginConfig }: Props) {
       <div className={styles.questions}>
         <BackgroundPermissionPrompt />
         <NotificationPermissionPrompt />
-        <IdentityGate ctl={ctl} onSignOut={() => logout(ctl)} />
+        <IdentityGate
+          ctl={ctl}
+          onSignOut={() => void askToSignOut(ctl)}
+          onDeleted={(deleted) => leaveDeletedAccount(ctl, deleted)}
+        />
         <QuickLoginPrompt ctl={ctl} />
         <PrivacyGuide ctl={ctl} connected={connected} config={loginConfig} />
         <AiConsentHost ctl={ctl} connected={connected} />

@@ -1,5 +1,4 @@
 import { textsReady } from '#i18n/locale.ts'
-import { isWebBuild } from '#platform/native.ts'
 import type { AppSession } from './appSession.ts'
 
 let session: Promise<AppSession> | undefined
@@ -14,8 +13,6 @@ export function loadSession(): Promise<AppSession> {
 }
 
 async function fetchSession() {
-  // A browser doesn't ask again for a module that once failed to arrive, so the way there is tried first.
-  if (isWebBuild) await fetch(document.baseURI, { method: 'HEAD', cache: 'no-store' })
   const [{ appSession }] = await Promise.all([import('./appSession.ts'), import('./SessionShell.tsx')])
   void Promise.all([import('./SignedInApp.tsx'), textsReady()]).catch(() => {})
   return appSession()

@@ -57,6 +57,7 @@ beforeEach(() => {
   Object.assign(storedSession, { user: 'mia', remember: true, password: 'pw', token: 't1', e2eKey: 'k' })
 })
 
+const mia = { account: 'acct-1', username: 'mia' }
 const here = ['badge 0', 'service stopped', 'closed, 1 up, no tab']
 const told = 'POST https://relay/logout Bearer t1'
 const stored = () => {
@@ -84,7 +85,7 @@ test('a second sign-out asks nothing of the relay', () => {
 })
 
 test('an account that was deleted leaves neither name nor password, and the page starts anew', () => {
-  leaveDeletedAccount(signedIn(), () => log.push('reload'))
+  leaveDeletedAccount(signedIn(), { ...mia, isStillSignedIn: true }, () => log.push('reload'))
   expect(log).toEqual([
     ...here,
     'note {"account":"acct-1","username":"mia","isDeleted":true,"isByRelay":false}',
@@ -92,4 +93,16 @@ test('an account that was deleted leaves neither name nor password, and the page
   ])
   expect(stored()).toEqual([undefined, false, false, undefined, undefined, undefined])
   expect([...entries.keys()]).toEqual([])
+})
+
+test('whoever signed in before a deletion was confirmed stays, with all that is theirs', () => {
+  const ctl = signedIn()
+  leaveDeletedAccount(ctl, { account: 'acct-0', username: 'leo', isStillSignedIn: false }, () =>
+    log.push('reload'),
+  )
+  expect(log).toEqual([
+    'forget {"account":"acct-0","username":"leo","isDeleted":true,"isByRelay":false,"isLate":true}',
+  ])
+  expect(stored()).toEqual(['mia', true, true, 'pw', 't1', 'k'])
+  expect(ctl.httpAuth()).not.toBeNull()
 })

@@ -1,4 +1,5 @@
 import { knownAccount } from '#account/knownAccount.ts'
+import type { DeletedAccount } from '#account/security/accountDeletion.ts'
 import { storedSession } from '#account/storedSession.ts'
 import { forgetHosts } from '#hosts/list/rememberHosts.ts'
 import { keyValue, watchKeyValue } from '#platform/keyValue.ts'
@@ -26,13 +27,18 @@ export function logout(ctl: SignedIn, keepServer = false) {
 
 /**
  * Leaves an account that was deleted for good. The page starts anew, so that nothing that still runs can write any of
- * it back; the start then forgets all that was kept.
+ * it back; the start then forgets all that was kept. Whoever has signed in since the deletion was asked for stays.
  */
-export function leaveDeletedAccount(ctl: SignedIn, reload = () => location.reload()) {
-  const former = formerAccount(ctl)
+export function leaveDeletedAccount(
+  ctl: SignedIn,
+  { isStillSignedIn, ...former }: DeletedAccount,
+  reload = () => location.reload(),
+) {
+  const note = { ...former, isDeleted: true, isByRelay: false }
+  if (!isStillSignedIn) return signOutNotes.forget({ ...note, isLate: true })
   endSession(ctl, true)
   storedSession.forgetEverything()
-  signOutNotes.add({ ...former, isDeleted: true, isByRelay: false })
+  signOutNotes.add(note)
   reload()
 }
 

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
+import { network } from '#platform/network.ts'
 import {
   setAppForeground,
   startBackgroundService,
@@ -27,6 +28,7 @@ export function useAppMachinery(ctl: MultiNodeController, status: string) {
       }),
     [ctl],
   )
+  useEffect(() => network.onChange(() => ctl.reconnect(network.isDown())), [ctl])
   const connected = status === 'online' || status === 'pending'
   const ended = status === 'disconnected' || status === 'denied'
   useEffect(() => {

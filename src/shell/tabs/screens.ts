@@ -1,3 +1,4 @@
+import { fetchAhead } from '#platform/builtModules.ts'
 import { keyValue } from '#platform/keyValue.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { FetchedScreen } from '#ui/panes/Fetched.tsx'
@@ -48,11 +49,11 @@ export async function prepareScreens() {
     meTab,
     cloudLastChat,
   ])
-    await screen.prepare()
+    await screen.prepareAhead()
 }
 
 /** Has the conversation with the assistant that opens first ready for the tap. */
 export async function prepareAssistant(ctl: MultiNodeController, device: string) {
-  const { prepareAssistantChat } = await import('#agent/chat/prepareAssistantChat.ts')
+  const { prepareAssistantChat } = await fetchAhead(() => import('#agent/chat/prepareAssistantChat.ts'))
   await prepareAssistantChat(ctl, device).catch(() => {})
 }

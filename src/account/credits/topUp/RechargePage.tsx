@@ -15,6 +15,7 @@ import { useStore } from '#ui/useStore.ts'
 import { creditScopeOf } from '../creditGrants.ts'
 import { TotalFigure } from '../Figures.tsx'
 import { Aside, InPlace } from '../PageWords.tsx'
+import { useBalance } from '../useBalance.ts'
 import { WalletBalanceNumber } from '../WalletBalanceNumber.tsx'
 import { AppStoreTopUp } from './AppStoreTopUp.ts'
 import { CreditOfferButton } from './CreditOfferButton.tsx'
@@ -43,7 +44,7 @@ interface FrameProps extends Props {
 
 function Frame({ ctl, onBack, note, isChecking, children }: FrameProps) {
   const tr = useTr()
-  const balance = useController(ctl, ({ balance }) => balance ?? 0)
+  const balance = useBalance(ctl)
   const scope = useController(ctl, creditScopeOf)
   return (
     <CardsPage title={tr('充值')} onBack={onBack}>

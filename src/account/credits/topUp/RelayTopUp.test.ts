@@ -17,7 +17,7 @@ function begin(replies: Parameters<typeof testPayer>[0] = {}) {
   const around = {
     clock,
     isApp: true,
-    isHidden: () => false,
+    isHidden: vi.fn(() => false),
     onReturn(listener: () => void) {
       comeBack = listener
       return () => {}
@@ -35,7 +35,7 @@ function begin(replies: Parameters<typeof testPayer>[0] = {}) {
   })
   const topUp = new RelayTopUp(ctl, around, { orders, cards: cards as unknown as CardCheckout })
   const close = topUp.subscribe(() => {})
-  return { ...payer, clock, topUp, orders, cards, close, comeBack: () => comeBack() }
+  return { ...payer, around, clock, topUp, orders, cards, close, comeBack: () => comeBack() }
 }
 
 test('a second tap pays nothing', async () => {
@@ -47,6 +47,17 @@ test('a second tap pays nothing', async () => {
   topUp.choose('stripe')
   await topUp.buy('small')
   expect([orders.pay.mock.calls.length, cards.open.mock.calls.length]).toEqual([1, 1])
+})
+
+test('a card payment is asked about when the page is seen again, not while the user pays elsewhere', async () => {
+  const { around, cards, comeBack } = begin()
+  cards.confirm.mockClear()
+  around.isHidden.mockReturnValue(true)
+  comeBack()
+  expect(cards.confirm).not.toHaveBeenCalled()
+  around.isHidden.mockReturnValue(false)
+  comeBack()
+  expect(cards.confirm).toHaveBeenCalledOnce()
 })
 
 test('an open order is asked about five times, and again when the user comes back', async () => {

@@ -91,7 +91,8 @@ export class RelayTopUp extends Store<RelayTopUpView> {
 
   #returned = () => {
     void this.#load()
-    void this.#cards.confirm()
+    // A change of the network may come while the user pays elsewhere.
+    if (!this.around.isHidden()) void this.#cards.confirm()
     void this.#recover()
   }
 

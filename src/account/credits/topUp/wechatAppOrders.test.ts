@@ -69,6 +69,25 @@ test.each([
   expect(kept()).toEqual(['[{"tierId":"small","requestId":"r2","orderId":"o1"}]'])
 })
 
+test('an order that the relay no longer knows frees its package, and one that fails keeps none from being found', async () => {
+  const { orders, kept, replies } = begin({
+    [`GET ${ordersPath}/o1`]: 404,
+    [`GET ${ordersPath}/o2`]: 500,
+    [`GET ${ordersPath}/o3`]: { orderId: 'o3', status: 'paid', credits: 50 },
+  })
+  const service = orders()
+  await service.pay('small')
+  for (const [orderId, tierId] of [
+    ['o2', 'large'],
+    ['o3', 'huge'],
+  ] as const) {
+    replies[`POST ${ordersPath}`] = { ...(replies[`POST ${ordersPath}`] as object), orderId }
+    await service.pay(tierId)
+  }
+  expect(await service.recover()).toMatchObject({ ok: true })
+  expect(kept()).toEqual(['[{"tierId":"large","requestId":"r2","orderId":"o2"}]'])
+})
+
 test('an open order is paid on, after a cancel too, and no other one in its place', async () => {
   const { orders, replies, paid } = begin({ [`GET ${ordersPath}/o1`]: order('pending') })
   const service = orders()

@@ -40,6 +40,7 @@ export function createWechatAppOrders(
   const records = new WechatOrderRecords(base, account, store)
   const inTurn = oneAfterAnother()
 
+  /** The relay's answer; nothing for what it doesn't know. */
   async function ask(method: string, path: string, body?: object) {
     const isSame = sameSignIn(ctl)
     const isOwn = () => isSame() && accountKeyOf(ctl) === account && relayBaseOf(ctl) === base
@@ -47,6 +48,7 @@ export function createWechatAppOrders(
     const reply = await accountRequest(ctl, method, path, body)
     if (!isOwn()) throw new Error(tr('请先登录'))
     if (reply.ok) return reply.body
+    if (reply.status === 404) return undefined
     const isAnswered = reply.status !== undefined
     throw isAnswered && !filledText(reply.body?.error) ? unchecked() : new Error(reply.error)
   }
@@ -55,6 +57,10 @@ export function createWechatAppOrders(
   async function check(order: WechatAppOrder): Promise<PayNote | undefined> {
     const { orderId = '' } = order
     const reply = await ask('GET', `${ordersPath}/${encodeURIComponent(orderId)}`)
+    if (!reply) {
+      records.settle(order)
+      return { text: tr('订单已关闭') }
+    }
     if (reply.orderId !== orderId) throw unchecked()
     switch (reply.status) {
       case 'pending':
@@ -84,8 +90,8 @@ export function createWechatAppOrders(
     const refused = () => new Error(tr('创建支付会话失败'))
     if (!records.keep(order)) throw refused()
     const reply = await ask('POST', ordersPath, { tierId, channel: 'app', requestId })
-    const orderId = filledText(reply.orderId)
-    if (!orderId || (order.orderId && orderId !== order.orderId)) throw refused()
+    const orderId = filledText(reply?.orderId)
+    if (!reply || !orderId || (order.orderId && orderId !== order.orderId)) throw refused()
     const made = { ...order, orderId }
     records.keep(made)
 
@@ -104,12 +110,14 @@ export function createWechatAppOrders(
     if (orders.length === 0) return
     const last = await plugin?.lastReturn().catch(() => undefined)
     let note = waiting()
+    const failures: unknown[] = []
     for (const order of orders) {
-      const found = await check(order)
+      const found = await check(order).catch((error: unknown) => void failures.push(error))
       if (found?.ok) return found
       if (found) note = found
       else if (last?.orderId === order.orderId) note = returnNote(last?.code) ?? note
     }
+    if (failures.length > 0) throw failures[0]
     return note
   }
 

@@ -23,8 +23,8 @@ export interface PasswordSignIn {
   username: string
   password: string
   register: boolean
-  /** Keeps password and token for the next start. */
-  remember: boolean
+  /** What the next start finds here: everything, the sign-in without the password, or nothing. */
+  keeps: 'password' | 'sign-in' | 'nothing'
   /** The terms that the user agreed to on this screen; left out where that happened before. */
   consent?: { version?: string }
 }
@@ -39,7 +39,7 @@ interface Surroundings {
 
 /** Signs in, connects every region and keeps the sign-in. Without an answer the user has gone on meanwhile. */
 export async function passwordSignIn(
-  { relayUrl, username, password, register, remember, consent }: PasswordSignIn,
+  { relayUrl, username, password, register, keeps, consent }: PasswordSignIn,
   { controller, stored, clock, wanted }: Surroundings,
 ): Promise<{ ok: true } | { ok: false; error: string; code?: string } | undefined> {
   const ctl = await controller().catch(errorMessage)
@@ -88,11 +88,11 @@ export async function passwordSignIn(
   stored.e2eKey = undefined
   stored.url = url.trim()
   stored.user = username
-  stored.password = remember ? password : undefined
-  stored.remember = remember
-  stored.rememberPassword = remember
-  stored.token = remember ? reply.token : undefined
-  if (remember) stored.e2eKey = key
+  stored.password = keeps === 'password' ? password : undefined
+  stored.rememberPassword = keeps === 'password'
+  stored.remember = keeps !== 'nothing'
+  stored.token = stored.remember ? reply.token : undefined
+  if (stored.remember) stored.e2eKey = key
   if (reply.identity && !ctl.identity) ctl.identity = reply.identity
   return { ok: true }
 }

@@ -1,0 +1,34 @@
+import 'fake-indexeddb/auto'
+import { openDB } from 'idb'
+import { expect, test } from 'vitest'
+import { browserVault } from './browserVault.ts'
+import { lazyDatabase } from './database.ts'
+
+test.each([
+  ['from a newer app', 7, ['rows', 'more'], 'kept'],
+  ['without its store', 1, ['other'], undefined],
+  ['from a newer app, without its store', 7, ['other'], undefined],
+])('a database %s can be used', async (name, version, stores, found) => {
+  const former = await openDB(name, version, {
+    upgrade: (database) => stores.forEach((store) => void database.createObjectStore(store)),
+  })
+  if (stores.includes('rows')) await former.put('rows', 'kept', 'a')
+  former.close()
+
+  const open = lazyDatabase(name, 1, (database) => void database.createObjectStore('rows'))
+  expect(await (await open()).get('rows', 'a')).toBe(found)
+  await (await open()).put('rows', 'new', 'a')
+  expect(await (await open()).get('rows', 'a')).toBe('new')
+})
+
+test('a sealing key that is none gives way to a new one', async () => {
+  const database = await openDB('tovra_credentials', 1, {
+    upgrade: (database) => ['keys', 'credentials'].forEach((store) => void database.createObjectStore(store)),
+  })
+  await database.put('keys', { spoiled: true }, 'seal')
+  await database.put('credentials', { iv: new Uint8Array(12), data: new ArrayBuffer(4) }, 'old')
+  database.close()
+  expect(await browserVault.load()).toEqual({})
+  await browserVault.set('token', 't1')
+  expect(await browserVault.load()).toEqual({ token: 't1' })
+})

@@ -1,0 +1,23 @@
+import { fillPlaceholders, tr } from '#i18n/locale.ts'
+import { messagingFor } from '#im/data/Messaging.ts'
+import { sameSignIn } from '#relay/http/signIn.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { logout } from './logout.ts'
+
+/** Signs out at the user's wish. Messages that haven't left the phone are lost with it, so it asks first. */
+export async function askToSignOut(ctl: MultiNodeController) {
+  const isStillSignedIn = sameSignIn(ctl)
+  const { queue } = messagingFor(ctl).outbox
+  await queue.ready
+  const { length } = queue.items()
+  const isWanted =
+    length === 0 ||
+    (await confirmDialog({
+      title: tr('退出登录'),
+      message: fillPlaceholders(tr('还有 {n} 条消息没有发出，退出登录后会丢失。'), { n: length }),
+      confirmText: tr('仍要退出'),
+      danger: true,
+    }))
+  if (isWanted && isStillSignedIn()) logout(ctl)
+}
