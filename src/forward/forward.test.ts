@@ -165,6 +165,19 @@ test('an AI gets the words of a message, or its file with all that is known of i
   close()
 })
 
+test('an AI gets a message again when somebody opens another sheet for it, without a question', async () => {
+  const { close, conv, sentTo, signIn } = await start()
+  const message = { seq: 9, id: 'x', sender: 'lin', at: 0, type: 'text', body: '看下这个' }
+  const recover = vi.fn(async () => true)
+  for (const _ of [1, 2]) {
+    const forwarding = new Forwarding(signIn, recover)
+    await forwardToAi(forwarding, { conv, message }, { host: 'pc-studio' }, '')
+  }
+  expect(recover).not.toHaveBeenCalled()
+  expect(bodies(await sentTo('a:'))).toEqual(['看下这个', '看下这个'])
+  close()
+})
+
 test('files of the computer are named to people and given to AIs; the first failure ends it', async () => {
   const { close, forwarding, run, sentTo } = await start()
   const text = '做好了\n**MEDIA: /home/demo/a.pdf** (2 KB)\nMEDIA:/home/demo/b.pdf'

@@ -1,5 +1,5 @@
-import type { Asker } from '#im/data/SignIn.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
+import type { Asker } from '#relay/http/SignedIn.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { Store } from '#shared/Store.ts'
 import { isGoneReply } from './isGoneReply.ts'

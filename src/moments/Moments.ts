@@ -1,8 +1,8 @@
 import { rememberImageUrl } from '#files/relay/chatMedia.ts'
 import { tr } from '#i18n/locale.ts'
 import { type Messaging, messagingFor } from '#im/data/Messaging.ts'
-import { uploadWholeFile } from '#im/data/send/files/uploadWholeFile.ts'
 import { makeVideoPoster } from '#media/capture/makeVideoPoster.ts'
+import { uploadWholeFile } from '#media/upload/uploadWholeFile.ts'
 import { keptTexts } from '#shared/KeptDrafts.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import { Composing } from './compose/Composing.ts'
@@ -15,6 +15,7 @@ import { Feed } from './posts/Feed.ts'
 import { OnePost } from './posts/OnePost.ts'
 import { PostActs } from './posts/PostActs.ts'
 import type { PostList } from './posts/PostList.ts'
+import { unansweredComments } from './posts/unansweredComments.ts'
 import type { PostQueue } from './queue/PostQueue.ts'
 import { postsOnTheirWay } from './queue/postsOnTheirWay.ts'
 import type { Moment } from './records/moment.ts'
@@ -43,7 +44,8 @@ export class Moments {
     this.#parts = { signIn, clock, keyValue, say, news: this.news }
     this.#unsentComments = keptTexts(keyValue, `tovra.moments.comments.${JSON.stringify([signIn.me])}`)
     const edit = this.edit.bind(this)
-    this.acts = new PostActs({ signIn, clock, say, edit, restore: this.#show })
+    const unanswered = unansweredComments(keyValue, signIn.me)
+    this.acts = new PostActs({ signIn, clock, say, edit, restore: this.#show, unanswered })
     this.composing = new Composing({ signIn, keyValue, queue, makePoster: makeVideoPoster, say })
     this.news.gone.add((id) => this.edit(id, () => undefined))
     queue.serve(signIn, this.#show)
@@ -79,7 +81,7 @@ export class Moments {
     const file = { auth, file: picture, name: 'cover.jpg', timeoutMs: 60_000, retries: false }
     const sent = await uploadWholeFile(file)
     if (!sent.ok) return tr('封面上传失败')
-    const reply = await signIn.ask('POST', '/app/im/moments/cover', { fileId: sent.id })
+    const reply = await signIn.ask('POST', '/app/im/moments/cover', { body: { fileId: sent.id } })
     if (!reply?.ok) return reply?.error || tr('封面上传失败')
     rememberImageUrl(sent.id, Promise.resolve(URL.createObjectURL(picture)))
     this.latestOf(signIn.me).setCover(sent.id)

@@ -1,5 +1,5 @@
 import type { Messaging } from '#im/data/Messaging.ts'
-import type { SignIn } from '#im/data/SignIn.ts'
+import type { MessagingSignIn } from '#im/data/MessagingSignIn.ts'
 import type { Clock } from '#platform/clock.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { finiteNumber } from '#shared/records.ts'
@@ -26,7 +26,7 @@ export class MomentsNews extends Store<View> {
   #markedAgain = 0
 
   constructor(
-    private readonly signIn: SignIn,
+    private readonly signIn: MessagingSignIn,
     private readonly clock: Clock,
   ) {
     super({ unseen: 0, notices: 0, tick: 0 })
@@ -54,7 +54,7 @@ export class MomentsNews extends Store<View> {
   noticesSeen() {
     this.#run++
     this.change({ notices: 0 })
-    void this.signIn.ask('POST', '/app/im/moments/notices/seen', {})
+    void this.signIn.ask('POST', '/app/im/moments/notices/seen', { body: {} })
   }
 
   refresh = async () => {
@@ -81,13 +81,13 @@ export class MomentsNews extends Store<View> {
     this.change({ unseen: 0 })
     // The phone's clock may be late.
     const at = Math.max(this.clock.now(), latestAt)
-    void this.signIn.ask('POST', '/app/im/moments/seen', { at })
+    void this.signIn.ask('POST', '/app/im/moments/seen', { body: { at } })
   }
 }
 
 const countOf = (value: unknown) => Math.max(0, finiteNumber(value) ?? 0)
 
-const made = new WeakMap<SignIn, MomentsNews>()
+const made = new WeakMap<MessagingSignIn, MomentsNews>()
 
 /** The one of a sign-in: the app's tab and the view tell the same. */
 export function momentsNewsFor({ signIn, surroundings }: Pick<Messaging, 'signIn' | 'surroundings'>) {

@@ -4,20 +4,24 @@ import { systemClock } from '#platform/clock.ts'
 import { type Sandbox, startSandbox } from '../../sandbox/server.ts'
 import { Moments } from './Moments.ts'
 import { PostQueue } from './queue/PostQueue.ts'
+import { phoneWithPosts } from './queue/testKeptPosts.ts'
 import { uploadPick } from './queue/uploadPick.ts'
 import type { Moment } from './records/moment.ts'
 
 vi.stubGlobal('window', new EventTarget())
 
 /** Requests whose answer is lost, or which are refused, by the end of their address. */
-let lost: string | undefined
+let lost: { path: string; status?: number | undefined } | undefined
 let refused: string | undefined
 const wholeFetch = fetch
 vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
   const path = String(request[0]).split('?')[0]!
   if (refused && path.endsWith(refused)) return Response.json({ error: '不行' }, { status: 500 })
   const reply = await wholeFetch(...request)
-  if (lost && path.endsWith(lost)) throw new TypeError('Failed to fetch')
+  if (lost && path.endsWith(lost.path)) {
+    if (lost.status) return new Response('', { status: lost.status })
+    throw new TypeError('Failed to fetch')
+  }
   return reply
 })
 
@@ -34,7 +38,8 @@ afterAll(() => {
 /** Somebody of the cast with everybody's posts on screen. */
 async function open(username = 'demo') {
   const it = await signInTo(sandbox, { username, password: `sandbox-${username}` })
-  const queue = new PostQueue({ clock: systemClock, randomId: () => 'a', upload: uploadPick })
+  const kept = phoneWithPosts().start()
+  const queue = new PostQueue({ clock: systemClock, randomId: () => 'a', upload: uploadPick, kept })
   const moments = new Moments(it.messaging, queue, (text) => said.push(text))
   const feed = moments.feedOf()
   const stop = feed.subscribe(() => {})
@@ -123,15 +128,25 @@ test('a refused comment never takes the place of one that was begun since', asyn
   expect(afterRestart.snapshot().text).toBe('第二条')
 })
 
-test('a comment whose answer was lost is sent once', async () => {
+test.each([
+  ['was lost', undefined],
+  ['was trouble behind the relay', 502],
+])('a comment whose answer %s is sent once, also if the app ends meanwhile', async (_, status) => {
   const draft = page.moments.commentOn('feed')
   draft.open(post())
   draft.write('只说一次')
-  lost = '/comment'
-  await draft.send()
+  lost = { path: '/comment', status }
+  const sending = draft.send()
+  const { keyValue } = page.messaging.surroundings
+  const kept = keyValue.keys().map((key) => keyValue.get(key))
+  expect(kept.some((text) => text?.includes('只说一次'))).toBe(true)
+  await sending
   expect(draft.snapshot().text).toBe('只说一次')
   lost = undefined
-  await draft.send()
+  const afterRestart = new Moments(page.messaging, page.moments.queue).commentOn('feed')
+  afterRestart.open(post())
+  await afterRestart.send()
+  await page.feed.refresh()
   await vi.waitFor(() => expect(texts(post())).toEqual(['demo: 只说一次']))
   await page.feed.refresh()
   expect(texts(post())).toEqual(['demo: 只说一次'])

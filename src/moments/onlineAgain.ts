@@ -1,7 +1,10 @@
-import type { SignIn } from '#im/data/SignIn.ts'
+import type { MessagingSignIn } from '#im/data/MessagingSignIn.ts'
 
 /** Calls back when the way to the relay may be open again, until the sign-in ends. */
-export function onlineAgain({ ctl, isCurrent }: Pick<SignIn, 'ctl' | 'isCurrent'>, hear: () => void) {
+export function onlineAgain(
+  { ctl, isCurrent }: Pick<MessagingSignIn, 'ctl' | 'isCurrent'>,
+  hear: () => void,
+) {
   let wasOnline = true
   const stop = ctl.onImStatus((status) => {
     const isOnline = status === 'online' || status === 'pending'

@@ -212,7 +212,7 @@ test('a name given without a link reaches the relay once it listens, and shows m
   relay.socket.open()
   relay.socket.cut()
   expect(relay.socket.sent).toEqual([])
-  await relay.clock.advance(1000)
+  await relay.clock.advance(2000)
   relay.greet(computer('mac'), computer('pc'))
   relay.socket.deliver({ t: 'hosts', hosts: [computer('mac'), computer('pc')] })
   expect(names()).toEqual(['Studio'])

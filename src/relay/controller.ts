@@ -39,6 +39,7 @@ export class Controller extends DelegatingController implements ControllerLink {
   /** The relay's id of the account, empty until the relay has told it. */
   account = ''
   balance = 0
+  isBalanceKnown = false
   identity: AccountIdentity | undefined
   authMethods: AccountSecurity | undefined
   /** The relay refused the sign-in because the password was changed elsewhere. */
@@ -195,9 +196,9 @@ export class Controller extends DelegatingController implements ControllerLink {
     this.parts.connection.restart()
   }
 
-  /** Looks after the link when the app comes back to the foreground. */
-  reconnect() {
-    this.parts.connection.resume()
+  /** Looks after the link when the app comes back to the foreground, or when the phone's network comes and goes. */
+  reconnect(isNetworkGone = false) {
+    this.parts.connection.resume(isNetworkGone)
   }
 
   /** Makes sure that the link is alive, for somebody waits in vain for an answer. */
@@ -234,6 +235,7 @@ export class Controller extends DelegatingController implements ControllerLink {
     this.host = undefined
     this.account = ''
     this.balance = 0
+    this.isBalanceKnown = false
     this.identity = undefined
     this.authMethods = undefined
     this.#mailDirectory = undefined

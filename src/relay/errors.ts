@@ -1,7 +1,12 @@
 import { isRecord } from '#shared/records.ts'
 
+/** No answer came: nobody knows whether what was asked for has been done. */
+export class UnconfirmedError extends Error {}
+
+export const isUnconfirmed = (error: unknown) => error instanceof UnconfirmedError
+
 /** The link to the relay or to a cloud assistant went away before the answer came. */
-export class RelayLinkError extends Error {
+export class RelayLinkError extends UnconfirmedError {
   override readonly name = 'RelayLinkError'
   readonly linkDown = true
 }

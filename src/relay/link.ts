@@ -38,6 +38,7 @@ export interface ControllerLink {
   accountName(): string
   /** The account's credits, 0 until they are known. */
   balance: number
+  isBalanceKnown: boolean
   identity: AccountIdentity | undefined
   authMethods: AccountSecurity | undefined
   readonly hosts: readonly HostRow[]

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { normalizeColleague } from '#people/roster/colleague.ts'
+import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { ColleagueChanges } from './ColleagueChanges.ts'
 
@@ -20,6 +21,8 @@ function setUp(status: number, answer: () => Promise<unknown> = async () => unde
     username: 'ann',
     httpAuth: () => (status ? { base: 'https://relay.example.org', token: 'token' } : null),
     command,
+    changes: new Changes(),
+    reachOf: () => 'there',
   } as unknown as MultiNodeController
   const hosts = [{ device: 'mac', name: 'Mac', online: true, version: '2.0.0' }]
   return { asked, command, changes: new ColleagueChanges(ctl, () => hosts) }

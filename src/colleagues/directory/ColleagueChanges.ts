@@ -2,7 +2,8 @@ import { tr } from '#i18n/locale.ts'
 import type { AiColleague } from '#people/roster/colleague.ts'
 import { hostTooOldMessage } from '#people/roster/hostPresence.ts'
 import { colleagueRequestTimeoutMs, rosterFor } from '#people/roster/Roster.ts'
-import { errorMessage, isUnknownMethodError } from '#relay/errors.ts'
+import { errorMessage, isUnconfirmed, isUnknownMethodError } from '#relay/errors.ts'
+import { computerOf } from '#relay/hosts/computerOf.ts'
 import { accountRequest } from '#relay/http/requests.ts'
 import { sameSignIn } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -39,11 +40,13 @@ export class ColleagueChanges {
   /** Their conversation goes back among those of the computer. */
   demote = async ({ hostId, id }: AiColleague) => {
     const { ctl } = this
-    const host = hostId || ctl.host || ''
     try {
-      await ctl.command('colleagues.demote', { id }, undefined, host)
+      await computerOf(ctl, hostId, 'code').command('colleagues.demote', { id })
     } catch (error) {
-      return isUnknownMethodError(error) ? hostTooOldMessage(this.hosts(), host, tr) : tr(errorMessage(error))
+      if (isUnconfirmed(error)) void rosterFor(ctl).refresh()
+      return isUnknownMethodError(error)
+        ? hostTooOldMessage(this.hosts(), hostId, tr)
+        : tr(errorMessage(error))
     }
     await rosterFor(ctl).refresh()
     return undefined

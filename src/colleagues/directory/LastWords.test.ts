@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { mirrorScope, SessionMirror } from '#agent/mirror/SessionMirror.ts'
 import { normalizeColleague } from '#people/roster/colleague.ts'
 import { ManualClock } from '#platform/manualClock.ts'
+import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { LastWords } from './LastWords.ts'
@@ -23,6 +24,9 @@ function setUp(account: string, answer: (params: Asked) => unknown) {
     cloudAssistTargets: [],
     moduleIdentity: () => undefined,
     command,
+    changes: new Changes(),
+    httpAuth: () => ({ base: 'https://relay.example.org', token: 'token' }),
+    reachOf: () => 'there',
   } as unknown as MultiNodeController
   const mirror = SessionMirror.forScope(mirrorScope(account, 'mac', 'code'))
   return { clock, command, mirror, words: new LastWords(ctl, clock) }

@@ -5,6 +5,7 @@ import { makeSessionTailFetcher, prefetchSessionTails } from '#agent/mirror/sess
 import type { AiColleague } from '#people/roster/colleague.ts'
 import { hostSessionKey } from '#people/roster/hostPresence.ts'
 import type { Clock } from '#platform/clock.ts'
+import { computerOf } from '#relay/hosts/computerOf.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { hostScopeKey } from '#shared/hosts/hostScope.ts'
 import { filledText, finiteNumber, isRecord } from '#shared/records.ts'
@@ -60,8 +61,8 @@ export class LastWords extends Store<LastWordsView> {
       asked.map(async ([host, all]) => {
         const own = all.slice(0, mostAsked)
         const params = { ids: own.map(({ sessionId }) => sessionId) }
-        const reply = await this.ctl
-          .command('sessions.lastTexts', params, answerMs, host)
+        const reply = await computerOf(this.ctl, host, 'code')
+          .command('sessions.lastTexts', params, answerMs)
           .catch(() => undefined)
         if (turn !== this.#asking || !isRecord(reply)) return
         const told = new Map(this.snapshot().told)
@@ -131,9 +132,7 @@ export class LastWords extends Store<LastWordsView> {
     const fresh = rows.filter((row) => !this.#fetched.has(this.keyOf(row)))
     if (!fresh.length) return
     for (const row of fresh) this.#fetched.add(this.keyOf(row))
-    const identity = this.ctl.moduleIdentity(host)
-    const target = identity ? this.ctl.codeScope(identity) : this.ctl
-    const fetchTail = makeSessionTailFetcher(target.command.bind(target), host, () =>
+    const fetchTail = makeSessionTailFetcher(computerOf(this.ctl, host, 'code'), () =>
       sessionsDeltaGate(this.ctl, host),
     )
     const sessions = fresh.map(({ sessionId: id }) => ({ id }))

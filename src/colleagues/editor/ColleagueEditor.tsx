@@ -24,6 +24,7 @@ import { Field } from '#ui/kit/Field.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { TextArea, TextField } from '#ui/kit/TextField.tsx'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { SelectSheet } from '#ui/sheets/SelectSheet.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
@@ -48,7 +49,7 @@ interface Props {
 /** Makes an AI colleague, or changes one. */
 export function ColleagueEditor({ ctl, target, hosts, onSaved, onClose }: Props) {
   const tr = useTr()
-  const [draft] = useState(() => new ProfileDraft(ctl, target, rosterFor(ctl)))
+  const [draft] = useState(() => new ProfileDraft(ctl, target, rosterFor(ctl), confirmDialog))
   const { colleague, error, host, isDrafting, isSaving, name, persona, title } = useStore(draft)
   const isThere = useController(ctl, (ctl) => ctl.reachOf(host) === 'there')
   useEffect(draft.open, [draft])

@@ -1,7 +1,6 @@
-import { whileThere } from '#hosts/whileThere.ts'
 import { tr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
-import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { type Computer, type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
 import { filledText, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 
@@ -22,20 +21,19 @@ export interface ColleagueSkillsView {
 
 /** What one colleague can do besides the others. */
 export class ColleagueSkills extends Store<ColleagueSkillsView> {
+  readonly #home: Computer
   #turn = 0
 
   constructor(
-    private readonly ctl: MultiNodeController,
-    private readonly host: string,
+    ctl: ComputerController,
+    host: string,
     private readonly colleagueId: string,
   ) {
     super({ own: undefined, inherited: [], error: '', armed: undefined })
+    this.#home = computerOf(ctl, host, 'code')
   }
 
-  #ask(method: string, params?: object) {
-    const answer = this.ctl.command(method, { id: this.colleagueId, ...params }, undefined, this.host)
-    return whileThere(this.ctl, this.host, answer)
-  }
+  #ask = (method: string, params?: object) => this.#home.command(method, { id: this.colleagueId, ...params })
 
   load = async () => {
     const turn = ++this.#turn

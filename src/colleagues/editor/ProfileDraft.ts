@@ -1,10 +1,10 @@
 import { hostDraftId, hostDrafts } from '#hosts/hostDrafts.ts'
-import { whileThere } from '#hosts/whileThere.ts'
-import { tr } from '#i18n/locale.ts'
+import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import { type AiColleague, normalizeColleague } from '#people/roster/colleague.ts'
-import { hostTooOldMessage } from '#people/roster/hostPresence.ts'
+import { hostDisplayName, hostTooOldMessage } from '#people/roster/hostPresence.ts'
 import type { Roster } from '#people/roster/Roster.ts'
-import { errorMessage, isHostReplyError, isUnknownMethodError } from '#relay/errors.ts'
+import { errorMessage, isUnconfirmed, isUnknownMethodError } from '#relay/errors.ts'
+import { computerOf } from '#relay/hosts/computerOf.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
@@ -18,6 +18,7 @@ import { isVersionNewer } from '#shared/hosts/versions.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { truncateCodePoints } from '#shared/text/graphemes.ts'
+import { type Attempt, attemptOn, readAttempt, resultOf } from './attempt.ts'
 import { textsOf, type WrittenProfile, writtenIn } from './writtenProfile.ts'
 
 /** Whom the editor is about. */
@@ -39,6 +40,12 @@ export interface ProfileDraftView extends WrittenProfile {
 const personaFallbackMinVersion = '1.7.4'
 const mostFallbacks = 3
 
+/** What is being saved: whoever opens the editor meanwhile starts anew. */
+const leaving = new Set<string>()
+
+/** Asks the user; a question ends with the sheet. */
+type Ask = (question: { message: string; confirmText: string; until: AbortSignal }) => Promise<boolean>
+
 /**
  * What somebody is writing about a colleague. One opening of the editor has one draft, so that nothing late ends up in
  * the next. What isn't saved yet outlives the sheet and the app.
@@ -46,14 +53,16 @@ const mostFallbacks = 3
 export class ProfileDraft extends Store<ProfileDraftView> {
   #hosts: readonly HostRow[] = []
   #written: Partial<WrittenProfile>
-  #isOpen = true
-  /** Tells a colleague whose making nobody confirmed; another try mustn't make them twice. */
-  #isUnconfirmed: ((colleague: AiColleague) => boolean) | undefined
+  #visit = new AbortController()
+  #attempt: Attempt | undefined
+  /** What the phone has of it; another opening of the editor may have put its own there. */
+  #kept: Readonly<Record<string, string>> | undefined
 
   constructor(
     private readonly ctl: MultiNodeController,
     private readonly target: EditorTarget,
     private readonly roster: Pick<Roster, 'refresh' | 'snapshot'>,
+    private readonly confirm: Ask,
   ) {
     const colleague = target.kind === 'edit' ? target.colleague : undefined
     const suggested = target.kind === 'promote' ? (target.suggestedTitle ?? '') : ''
@@ -71,27 +80,29 @@ export class ProfileDraft extends Store<ProfileDraftView> {
       isDrafting: false,
       error: '',
     })
-    this.#written = writtenIn(hostDrafts.get(this.#place) ?? {})
+    this.#kept = leaving.has(this.#place) ? undefined : hostDrafts.get(this.#place)
+    const { attempt, ...texts } = this.#kept ?? {}
+    this.#attempt = readAttempt(attempt)
+    this.#written = writtenIn(texts)
     this.change(this.#written)
   }
 
   /** Where the phone keeps it. */
   get #place() {
     const { colleague } = this.snapshot()
-    const about = colleague ? colleague.id : this.target.kind === 'promote' ? this.target.sessionId : 'new'
+    const about = colleague?.id ?? this.#sessionId ?? 'new'
     return hostDraftId(accountKeyOf(this.ctl), 'colleague', about)
   }
 
   get isOpen() {
-    return this.#isOpen
+    return !this.#visit.signal.aborted
   }
 
   /** For the sheet, which closes it with the answer. */
   open = () => {
-    this.#isOpen = true
-    return () => {
-      this.#isOpen = false
-    }
+    const visit = new AbortController()
+    this.#visit = visit
+    return () => visit.abort()
   }
 
   /** Computers come and go while somebody writes. Unless they choose, a new colleague lives on the one in use. */
@@ -108,8 +119,16 @@ export class ProfileDraft extends Store<ProfileDraftView> {
     // A folder and knowledge bases say nothing without their computer.
     const home = this.target.kind === 'create' && { host: this.snapshot().host }
     this.#written = { ...this.#written, ...home, ...changes }
-    hostDrafts.keep(this.#place, textsOf(this.#written))
+    this.#keep()
   }
+
+  #keep() {
+    const attempt = this.#attempt && { attempt: JSON.stringify(this.#attempt) }
+    this.#kept = { ...textsOf(this.#written), ...attempt }
+    hostDrafts.keep(this.#place, this.#kept)
+  }
+
+  #isKept = () => hostDrafts.get(this.#place) === this.#kept
 
   fail = (error: string) => this.change({ error })
 
@@ -124,7 +143,10 @@ export class ProfileDraft extends Store<ProfileDraftView> {
     this.edit({ kbIds })
   }
 
-  giveUp = () => hostDrafts.drop(this.#place)
+  giveUp = () => {
+    this.#attempt = undefined
+    hostDrafts.drop(this.#place)
+  }
 
   /** Whether all of it is stored, or only some; nothing when none is. */
   save = async (): Promise<'all' | 'some' | undefined> => {
@@ -137,49 +159,92 @@ export class ProfileDraft extends Store<ProfileDraftView> {
       return undefined
     }
     const kbIds = view.usesKnowledge ? [...view.kbIds] : []
-    const kept = hostDrafts.get(this.#place)
-    // Whoever opens the editor meanwhile starts anew.
-    this.giveUp()
+    const place = this.#place
+    leaving.add(place)
     this.change({ isSaving: true, error: '' })
-    const known = new Set(this.roster.snapshot().rows.map(({ id }) => id))
     try {
-      await this.#findUnconfirmed()
-      const { host } = this.snapshot()
-      const reply = await this.#ask(host, ...this.#request(profile.value, kbIds))
-      const saved = isRecord(reply) && isRecord(reply.colleague) ? reply.colleague : {}
-      const stored = normalizeColleague({ ...profile.value, ...saved, hostId: host })
-      if (stored.id) this.change({ colleague: stored })
-      this.#written = {}
+      if (await this.#isMadeAlready()) return undefined
+      const stored = await this.#store(profile.value, kbIds)
       const attached = new Set(stored.kbIds)
       if (attached.size === kbIds.length && kbIds.every((id) => attached.has(id))) return 'all'
       this.fail(tr('知识库挂载没有存上——中继或那台电脑版本过旧，更新后再保存一次'))
       return 'some'
     } catch (error) {
-      if (kept && !hostDrafts.has(this.#place)) hostDrafts.keep(this.#place, kept)
-      if (!isHostReplyError(error))
-        this.#isUnconfirmed ??= ({ hostId, id, name }) =>
-          !known.has(id) && hostId === view.host && name === profile.value.name
-      this.fail(this.#explain(error, view.host))
+      this.fail(this.#explain(error, this.snapshot().host))
       return undefined
     } finally {
+      leaving.delete(place)
       this.change({ isSaving: false })
     }
   }
 
-  async #findUnconfirmed() {
-    if (this.snapshot().colleague || !this.#isUnconfirmed) return
+  /**
+   * Whoever an earlier try has made is changed from now on. If they live on another computer than the one that is chosen
+   * now, the user says whether there shall be two.
+   */
+  async #isMadeAlready() {
+    const { colleague, host } = this.snapshot()
+    if (colleague || !this.#attempt) return false
+    const made = resultOf(this.#attempt, await this.#freshRows(), this.#sessionId)
+    if (!made) return false
+    if (this.#sessionId || made.hostId === host) {
+      this.#forgetDraft()
+      this.change({ colleague: made, host: made.hostId })
+      this.#keep()
+      return false
+    }
+    const message = fillPlaceholders(
+      tr('「{name}」已经在「{host}」上创建好了。要在「{other}」上再创建一位吗？'),
+      {
+        name: made.name,
+        host: hostDisplayName(this.#hosts, made.hostId, tr),
+        other: hostDisplayName(this.#hosts, host, tr),
+      },
+    )
+    const { signal: until } = this.#visit
+    return !(await this.confirm({ message, confirmText: tr('再创建一位'), until }))
+  }
+
+  async #store(profile: ColleagueProfile, kbIds: readonly string[]) {
+    const { colleague, host } = this.snapshot()
+    if (!colleague) {
+      this.#attempt = attemptOn(this.#sessionId ? [] : await this.#freshRows(), host, profile.name)
+      if (this.#isKept()) this.#keep()
+    }
+    const reply = await this.#ask(host, ...this.#request(profile, kbIds)).catch((error: unknown) => {
+      if (!isUnconfirmed(error)) this.#attempt = undefined
+      if (this.#isKept()) this.#keep()
+      throw error
+    })
+    const saved = isRecord(reply) && isRecord(reply.colleague) ? reply.colleague : {}
+    const stored = normalizeColleague({ ...profile, ...saved, hostId: host })
+    this.#forgetDraft()
+    this.#written = {}
+    if (stored.id) this.change({ colleague: stored })
+    return stored
+  }
+
+  /** Leaves what another opening of the editor has put in its place. */
+  #forgetDraft() {
+    this.#attempt = undefined
+    if (this.#isKept()) hostDrafts.drop(this.#place)
+  }
+
+  async #freshRows() {
     await this.roster.refresh()
     const { errored, rows } = this.roster.snapshot()
     if (errored) throw new Error('暂时读不到名册')
-    const colleague = rows.find(this.#isUnconfirmed)
-    if (colleague) this.change({ colleague, host: colleague.hostId })
-    this.#isUnconfirmed = undefined
+    return rows
+  }
+
+  get #sessionId() {
+    return this.target.kind === 'promote' ? this.target.sessionId : undefined
   }
 
   #isOnline = (host: string) => this.#hosts.some(({ device, online }) => online && device === host)
 
   #ask = (host: string, method: string, params: object) =>
-    whileThere(this.ctl, host, this.ctl.command(method, params, undefined, host))
+    computerOf(this.ctl, host, 'code').command(method, params)
 
   #request(profile: ColleagueProfile, kbIds: readonly string[]): [method: string, params: object] {
     const { target } = this
@@ -208,7 +273,7 @@ export class ProfileDraft extends Store<ProfileDraftView> {
       title: profile.value.title,
     })
     this.change({ isDrafting: false })
-    if (!this.#isOpen) return
+    if (!this.isOpen) return
     if (error) this.fail(error)
     // What was written meanwhile is worth more.
     else if (this.snapshot().persona === before) this.edit({ persona })

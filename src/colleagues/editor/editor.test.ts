@@ -1,7 +1,9 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { hostDrafts } from '#hosts/hostDrafts.ts'
 import type { AiColleague } from '#people/roster/colleague.ts'
 import type { RosterView } from '#people/roster/Roster.ts'
+import { UnconfirmedError } from '#relay/errors.ts'
+import { testReach } from '#relay/hosts/testReach.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { ColleagueSkills } from './ColleagueSkills.ts'
@@ -21,10 +23,8 @@ function setUp(
 ) {
   const asked: [method: string, params: object, host: string][] = []
   const ctl = {
-    username: 'ann',
+    ...testReach('ann').ctl,
     host: 'a',
-    changes: { subscribe: () => () => {} },
-    reachOf: () => 'there',
     async command(method: string, params: object, _timeout: number, host: string) {
       asked.push([method, params, host])
       const answer = await answers.shift()
@@ -34,9 +34,10 @@ function setUp(
   } as unknown as MultiNodeController
   const rows: Partial<AiColleague>[] = []
   const roster = { refresh: async () => {}, snapshot: () => ({ rows }) as unknown as RosterView }
-  const draft = new ProfileDraft(ctl, target, roster)
+  const mayMakeAnother = vi.fn(async (_: { message: string }) => false)
+  const draft = new ProfileDraft(ctl, target, roster, mayMakeAnother)
   draft.meetHosts(hosts as HostRow[])
-  return { asked, ctl, draft, rows }
+  return { asked, ctl, draft, mayMakeAnother, rows }
 }
 
 const profile = { name: ' 阿磊 ', title: '前端', avatar: '', persona: '' }
@@ -60,19 +61,80 @@ test('a colleague who came to be without their knowledge bases is changed, not m
   ])
 })
 
+const lost = new UnconfirmedError('电脑端无响应')
+const two = [
+  { device: 'a', name: 'Mac', online: true },
+  { device: 'b', name: 'PC', online: true },
+]
+const older = { id: 'old', hostId: 'a', name: '阿磊', createdAt: 5 }
+const made = { id: 'new', hostId: 'a', name: '阿磊', createdAt: 6 }
+
 test.each([
-  ['changed, if there', [{ id: 'new', hostId: 'a', name: '阿磊' }], 'colleagues.update'],
-  ['made, if not', [], 'colleagues.create'],
-])('a colleague whose making nobody confirmed is %s', async (_, arrived, method) => {
-  const { asked, draft, rows } = setUp({ kind: 'create' }, [new Error('电脑端无响应'), {}])
-  rows.push({ id: 'old', hostId: 'a', name: '阿磊' })
-  draft.edit(profile)
-  await draft.save()
-  rows.push(...arrived)
+  ['is changed, if there', [made], ['colleagues.update', 'new']],
+  ['is made, if not', [], ['colleagues.create', undefined]],
+  [
+    'is made, if there is only an older one that the phone learns of late',
+    [{ ...older, createdAt: 4 }],
+    ['colleagues.create', undefined],
+  ],
+])('a colleague whose making nobody confirmed %s, also after a restart', async (_, arrived, next) => {
+  const first = setUp({ kind: 'create' }, [lost])
+  first.rows.push(older)
+  first.draft.edit(profile)
+  await first.draft.save()
+  const { asked, draft, rows } = setUp({ kind: 'create' }, [{}])
+  rows.push(older, ...arrived)
   draft.edit({ name: '小磊' })
   expect(await draft.save()).toBe('all')
-  expect(asked.map(([method]) => method)).toEqual(['colleagues.create', method])
-  expect(asked[1]![1]).toMatchObject({ name: '小磊' })
+  expect(asked.map(([method, params]) => [method, (params as { id?: string }).id])).toEqual([next])
+  expect(asked[0]![1]).toMatchObject({ name: '小磊' })
+})
+
+test('a computer that is chosen after a lost answer holds; whether there shall be two is asked', async () => {
+  const { asked, draft, mayMakeAnother, rows } = setUp({ kind: 'create' }, [lost, {}], two)
+  draft.edit(profile)
+  await draft.save()
+  rows.push(made)
+  draft.chooseHost('b')
+  expect(await draft.save()).toBeUndefined()
+  expect(mayMakeAnother.mock.lastCall?.[0].message).toMatch(/「阿磊」.*「Mac」.*「PC」/)
+  expect(asked).toHaveLength(1)
+  mayMakeAnother.mockResolvedValue(true)
+  expect(await draft.save()).toBe('all')
+  expect(asked[1]).toEqual(['colleagues.create', written, 'b'])
+})
+
+test('a conversation that became a colleague without a word is known by itself', async () => {
+  const target = { kind: 'promote', sessionId: 's1', host: 'a' } as const
+  const { asked, draft, rows } = setUp(target, [lost, {}])
+  draft.edit(profile)
+  await draft.save()
+  rows.push({ ...made, id: 'other' }, { ...made, id: 'own', sessionId: 's1' })
+  await draft.save()
+  expect(asked[1]).toEqual(['colleagues.update', { id: 'own', ...written, kbIds: [] }, 'a'])
+})
+
+test('who was given up is not mistaken for the next one', async () => {
+  const first = setUp({ kind: 'create' }, [lost])
+  first.draft.edit(profile)
+  await first.draft.save()
+  first.draft.giveUp()
+  const { asked, draft, rows } = setUp({ kind: 'create' }, [{}])
+  rows.push(made)
+  draft.edit(profile)
+  await draft.save()
+  expect(asked[0]![0]).toBe('colleagues.create')
+})
+
+test('what was chosen on one computer doesn’t go along to another', async () => {
+  const { asked, draft } = setUp({ kind: 'create' }, [{}], two)
+  draft.edit({ ...profile, usesKnowledge: true, cwd: '/srv' })
+  draft.toggleKnowledge('k1')
+  draft.chooseHost('a')
+  expect(draft.snapshot().cwd).toBe('/srv')
+  draft.chooseHost('b')
+  await draft.save()
+  expect(asked).toEqual([['colleagues.create', written, 'b']])
 })
 
 test('two taps make one colleague; a knowledge base that stays although it was let go is told', async () => {
@@ -121,6 +183,8 @@ test('what was written outlives the sheet until it is saved or given up', async 
   first.toggleKnowledge('k1')
   const saving = first.save()
   expect(open().snapshot().name).toBe('')
+  // The app may end before the answer comes.
+  expect([...hostDrafts.snapshot().drafts.values()]).toMatchObject([{ name: ' 阿磊 ' }])
   await saving
   expect(open().snapshot().name).toBe('')
   const second = open()

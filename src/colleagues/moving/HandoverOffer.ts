@@ -1,6 +1,8 @@
-import type { SignedIn } from '#relay/http/signIn.ts'
-import { askComputer, type MobilityCtl } from './askComputer.ts'
-import type { Choices } from './choices.ts'
+import { isUnconfirmed } from '#relay/errors.ts'
+import type { ComputerController } from '#relay/hosts/computerOf.ts'
+import { accountKeyOf } from '#relay/http/requests.ts'
+import { requestKeys } from '#shared/RequestKeys.ts'
+import { askComputer } from './askComputer.ts'
 import { type ColleagueHandover, readColleagueHandover } from './handoverRecord.ts'
 import { Steering } from './Steering.ts'
 
@@ -10,36 +12,34 @@ export interface Recipient {
   username: string
 }
 
-interface Parts {
-  ctl: MobilityCtl & SignedIn
-  colleague: { id: string; hostId: string }
-  choices: Pick<Choices, 'forget' | 'get' | 'set'>
-  randomId: () => string
-}
-
 /** Offers a colleague to another person. The value is the hand-over that has come of it. */
 export class HandoverOffer extends Steering<ColleagueHandover | undefined> {
-  constructor(private readonly parts: Parts) {
-    super(parts.ctl, undefined)
+  constructor(
+    private readonly ctl: ComputerController,
+    private readonly colleague: { id: string; hostId: string },
+    private readonly keys = requestKeys,
+  ) {
+    super(ctl, undefined)
   }
 
-  /** Tries for one recipient are one offer, however often they are made. What was agreed to was about the one before. */
-  choose = ({ name, username }: Recipient) =>
-    this.parts.choices.set({ name, username, offerId: this.parts.randomId(), agreed: '' })
-
-  send = () =>
+  /** Tries for one recipient are one offer, until the computer has said what came of it. */
+  send = ({ username }: Recipient) =>
     this.act(async () => {
-      const { choices, colleague, ctl } = this.parts
-      const { handover } = await askComputer(ctl, colleague.hostId, {
+      const { colleague, ctl } = this
+      const offer = await this.keys.begin([accountKeyOf(ctl), 'handover', colleague.id], username)
+      const reply = await askComputer(ctl, colleague.hostId, {
         action: 'handover.offer',
-        id: choices.get('offerId') ?? '',
+        id: offer.key,
         colleagueId: colleague.id,
-        recipientUsername: choices.get('username'),
+        recipientUsername: username,
         acknowledgeHistory: true,
+      }).catch((error: unknown) => {
+        if (!isUnconfirmed(error)) offer.settle()
+        throw error
       })
-      const record = readColleagueHandover(handover)
+      const record = readColleagueHandover(reply.handover)
       if (!record) throw new Error('未收到转交确认，请重试核实状态。')
-      choices.forget()
+      offer.settle()
       return () => record
     })
 

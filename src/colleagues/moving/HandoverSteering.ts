@@ -1,6 +1,6 @@
+import type { ComputerController } from '#relay/hosts/computerOf.ts'
 import { guardedJsonRequest } from '#relay/http/guardedJsonRequest.ts'
-import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { askComputer, type MobilityCtl } from './askComputer.ts'
+import { askComputer } from './askComputer.ts'
 import {
   actingHost,
   type ColleagueHandover,
@@ -19,12 +19,10 @@ export interface HandoverValue {
   isRead: boolean
 }
 
-type Ctl = MobilityCtl & Pick<MultiNodeController, 'account' | 'httpAuth' | 'username'>
-
 /** One hand-over: how it stands, and what its sender or recipient can do about it. */
 export class HandoverSteering extends Steering<HandoverValue> {
   constructor(
-    private readonly ctl: Ctl,
+    private readonly ctl: ComputerController,
     private readonly id: string,
     /** Tells that the user may have one colleague more or less. */
     private readonly onRosterChange: () => void,

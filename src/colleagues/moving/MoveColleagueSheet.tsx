@@ -40,7 +40,7 @@ export function MoveColleagueSheet({ colleague, ctl, hosts, onClose }: Props) {
   const { acting, order, stage, status } = value
   const { cwd, hostId, ready } = useStore(target)
   const includeWorkspace = useChoice(choices, 'includeWorkspace') === 'yes'
-  const acknowledgeKbDetach = useChoice(choices, 'acknowledgeKbDetach') === 'yes'
+  const [acknowledgeKbDetach, setAcknowledgeKbDetach] = useState(false)
   const reach = useController(ctl, (ctl) => ctl.reachOf(acting))
   const targetReach = useController(ctl, (ctl) => (hostId ? ctl.reachOf(hostId) : 'no link'))
   useFollowing(move, true)
@@ -130,7 +130,7 @@ export function MoveColleagueSheet({ colleague, ctl, hosts, onClose }: Props) {
             <Checkbox
               checked={isUnderWay ? Boolean(order?.acknowledgeKbDetach) : acknowledgeKbDetach}
               disabled={isBusy || isUnderWay}
-              onChange={(isOn) => choices.set({ acknowledgeKbDetach: isOn ? 'yes' : '' })}
+              onChange={setAcknowledgeKbDetach}
             >
               {tr('我已了解并同意解除挂载')}
             </Checkbox>

@@ -1,7 +1,7 @@
 import type { AiColleague } from '#people/roster/colleague.ts'
-import type { SignedIn } from '#relay/http/signIn.ts'
+import type { ComputerController } from '#relay/hosts/computerOf.ts'
 import { sameJson } from '#shared/sameJson.ts'
-import { askComputer, type MobilityCtl } from './askComputer.ts'
+import { askComputer } from './askComputer.ts'
 import {
   isCommitted,
   isUnderWay,
@@ -29,7 +29,7 @@ export class MoveSteering extends Steering<MoveValue> {
   #source: string | undefined
 
   constructor(
-    private readonly ctl: MobilityCtl & SignedIn,
+    private readonly ctl: ComputerController,
     private readonly colleague: Pick<AiColleague, 'hostId' | 'id' | 'migration'>,
     private readonly onRosterChange: () => void,
   ) {

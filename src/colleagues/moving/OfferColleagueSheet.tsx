@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { AiColleague } from '#people/roster/colleague.ts'
-import { randomId } from '#platform/randomId.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { useController } from '#relay/useController.ts'
@@ -12,8 +11,7 @@ import { PickerButton } from '#ui/sheets/PickerButton.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { explain } from './askComputer.ts'
-import { Choices, useChoice } from './choices.ts'
-import { HandoverOffer } from './HandoverOffer.ts'
+import { HandoverOffer, type Recipient } from './HandoverOffer.ts'
 import { HandoverRecipientPicker } from './HandoverRecipientPicker.tsx'
 import { HandoverSheet } from './HandoverSheet.tsx'
 import styles from './moving.module.css'
@@ -29,13 +27,11 @@ interface Props {
 /** Hands a colleague over to another person. Once the offer is made, its own sheet takes over. */
 export function OfferColleagueSheet({ colleague, ctl, hosts, onClose }: Props) {
   const tr = useTr()
-  const [choices] = useState(() => new Choices(ctl, 'offer', colleague.id))
-  const [offer] = useState(() => new HandoverOffer({ ctl, colleague, choices, randomId }))
+  const [offer] = useState(() => new HandoverOffer(ctl, colleague))
   const { actionError, isBusy, value: sent } = useStore(offer)
   const [isChoosing, setIsChoosing] = useState(false)
-  const username = useChoice(choices, 'username')
-  const name = useChoice(choices, 'name')
-  const isAgreed = useChoice(choices, 'agreed') === 'yes'
+  const [recipient, setRecipient] = useState<Recipient>()
+  const [isAgreed, setIsAgreed] = useState(false)
   const reach = useController(ctl, (ctl) => ctl.reachOf(colleague.hostId))
 
   if (sent) return <HandoverSheet ctl={ctl} id={sent.id} initial={sent} onClose={onClose} />
@@ -48,8 +44,8 @@ export function OfferColleagueSheet({ colleague, ctl, hosts, onClose }: Props) {
           size="tall"
           kind="primary"
           busy={isBusy}
-          disabled={!username || !isAgreed || reach !== 'there'}
-          onClick={() => void offer.send()}
+          disabled={!recipient || !isAgreed || reach !== 'there'}
+          onClick={() => recipient && void offer.send(recipient)}
         >
           {tr(isBusy ? '发送中…' : '发送转交卡')}
         </Button>
@@ -60,7 +56,7 @@ export function OfferColleagueSheet({ colleague, ctl, hosts, onClose }: Props) {
         {reach === 'away' && <Notice>{tr('所属电脑不在线，请等它上线后再操作。')}</Notice>}
         <PickerButton
           icon="chevronDown"
-          text={username ? `${name} · ${username}` : ''}
+          text={recipient ? `${recipient.name} · ${recipient.username}` : ''}
           placeholder={tr('选择接收人')}
           disabled={isBusy}
           onClick={() => setIsChoosing(true)}
@@ -71,11 +67,7 @@ export function OfferColleagueSheet({ colleague, ctl, hosts, onClose }: Props) {
             '完整对话历史、附件、项目记忆和私有技能会交给对方；定时计划以暂停状态导入。知识库、账号权限和登录配置不会转交，工作目录文件需手工传送。',
           )}
         </Notice>
-        <Checkbox
-          checked={isAgreed}
-          disabled={isBusy}
-          onChange={(isOn) => choices.set({ agreed: isOn ? 'yes' : '' })}
-        >
+        <Checkbox checked={isAgreed} disabled={isBusy} onChange={setIsAgreed}>
           {tr('我已确认，可以将这些历史资料转交给所选用户')}
         </Checkbox>
         <Hint>{tr('转交完成后，这位同事会从你的名册移除。对方获得新的同事身份。')}</Hint>
@@ -85,7 +77,9 @@ export function OfferColleagueSheet({ colleague, ctl, hosts, onClose }: Props) {
         <HandoverRecipientPicker
           ctl={ctl}
           onPick={(recipient) => {
-            offer.choose(recipient)
+            setRecipient(recipient)
+            // What was agreed to was about somebody else.
+            setIsAgreed(false)
             setIsChoosing(false)
           }}
           onClose={() => setIsChoosing(false)}

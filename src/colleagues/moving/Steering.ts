@@ -1,5 +1,5 @@
 import { errorMessage } from '#relay/errors.ts'
-import { type SignedIn, sameSignIn } from '#relay/http/signIn.ts'
+import { type AccountController, sameSignIn } from '#relay/http/signIn.ts'
 import { Store } from '#shared/Store.ts'
 
 export interface Steered<Value> {
@@ -23,7 +23,7 @@ export abstract class Steering<Value> extends Store<Steered<Value>> {
   #reading: number | undefined
   readonly #isSame: () => boolean
 
-  constructor(ctl: SignedIn, value: Value) {
+  constructor(ctl: AccountController, value: Value) {
     super({ value, isBusy: false, readError: '', actionError: '' })
     this.#isSame = sameSignIn(ctl)
   }

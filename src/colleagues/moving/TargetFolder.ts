@@ -1,9 +1,8 @@
-import { whileThere } from '#hosts/whileThere.ts'
 import { errorMessage } from '#relay/errors.ts'
-import { type SignedIn, sameSignIn } from '#relay/http/signIn.ts'
+import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
+import { sameSignIn } from '#relay/http/signIn.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
-import type { MobilityCtl } from './askComputer.ts'
 import type { Choices } from './choices.ts'
 
 const timeoutMs = 15_000
@@ -26,7 +25,7 @@ export class TargetFolder extends Store<View> {
   #newest = 0
 
   constructor(
-    private readonly ctl: MobilityCtl & SignedIn,
+    private readonly ctl: ComputerController,
     private readonly choices: Pick<Choices, 'get' | 'set'>,
   ) {
     const [hostId = '', cwd = ''] = [choices.get('hostId'), choices.get('cwd')]
@@ -64,8 +63,7 @@ export class TargetFolder extends Store<View> {
   }
 
   async #emptyFolder(host: string, path: string) {
-    const { ctl } = this
-    const listing = await whileThere(ctl, host, ctl.command('fs.list', { path }, timeoutMs, host))
+    const listing = await computerOf(this.ctl, host).command('fs.list', { path }, timeoutMs)
     if (!isRecord(listing) || !Array.isArray(listing.entries) || typeof listing.path !== 'string')
       throw new Error('无法确认目录内容，请重新选择。')
     if (listing.entries.length > 0) throw new Error('请选择空文件夹，避免覆盖已有文件。')

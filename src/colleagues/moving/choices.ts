@@ -2,7 +2,10 @@ import { hostDraftId, hostDrafts } from '#hosts/hostDrafts.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import { useStore } from '#ui/useStore.ts'
 
-/** What somebody has chosen and typed for a move and not sent yet. It outlives the sheet and the app. */
+/**
+ * What somebody has chosen and typed for a move and not sent yet. It outlives the sheet and the app; what they agree to
+ * and to whom they give something ends with the sheet.
+ */
 export class Choices {
   readonly #id: string
 

@@ -1,5 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { heldReply } from '#people/testRelay.ts'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { HostReplyError, UnconfirmedError } from '#relay/errors.ts'
+import { RequestKeys } from '#shared/RequestKeys.ts'
 import { HandoverOffer } from './HandoverOffer.ts'
 import { HandoverSteering } from './HandoverSteering.ts'
 import { handoverPercent, readColleagueHandover } from './handoverRecord.ts'
@@ -195,21 +198,24 @@ const record = {
   sourceHostId: 'a',
 }
 
-test('the same offer is made again until it is confirmed, and another one for somebody else', async () => {
-  const { asked, ctl } = testComputers({}, { handover: null }, { handover: record })
-  const choices = notedChoices()
-  let ids = 0
-  const colleague = { id: 'c', hostId: 'a' }
-  const offer = new HandoverOffer({ ctl, colleague, choices, randomId: () => `offer-${++ids}` })
-  offer.choose({ name: '林夏', username: 'lin' })
-  expect([await offer.send(), await offer.send()]).toEqual([false, false])
-  choices.set({ agreed: 'yes' })
-  offer.choose({ name: '陈', username: 'chen' })
-  expect(choices.get('agreed')).toBe('')
-  expect(choices.forget).not.toHaveBeenCalled()
-  expect(await offer.send()).toBe(true)
-  expect(asked.map(([, { id }]) => id)).toEqual(['offer-1', 'offer-1', 'offer-2'])
-  expect(offer.snapshot().value?.id).toBe('h')
+test('the same offer is made again until the computer has answered, and another one for somebody else', async () => {
+  const lost = new UnconfirmedError('该电脑已离线')
+  const refused = new HostReplyError('忙')
+  const { asked, ctl } = testComputers(lost, { handover: null }, { handover: record }, refused, lost, lost)
+  const keys = new RequestKeys({ store: memoryKeyValue() })
+  const [lin, chen] = [
+    { name: '林夏', username: 'lin' },
+    { name: '陈', username: 'chen' },
+  ]
+  const results = []
+  for (const recipient of [lin, lin, lin, lin, lin, chen]) {
+    const offer = new HandoverOffer(ctl, { id: 'c', hostId: 'a' }, keys)
+    results.push(await offer.send(recipient))
+  }
+  expect(results).toEqual([false, false, true, false, false, false])
+  const ids = asked.map(([, { id }]) => id)
+  expect(new Set(ids.slice(0, 3)).size).toBe(1)
+  expect(new Set(ids).size).toBe(4)
 })
 
 test('a refused acceptance is explained, and the truth read again', async () => {

@@ -1,5 +1,4 @@
-import { Changes } from '#relay/changes.ts'
-import type { HostReach } from '#relay/multiNodeController.ts'
+import { testReach } from '#relay/hosts/testReach.ts'
 
 type Answer = object | Error | ((params: Record<string, unknown>) => object | Promise<object>)
 
@@ -7,11 +6,7 @@ type Answer = object | Error | ((params: Record<string, unknown>) => object | Pr
 export function testComputers(...answers: Answer[]) {
   const asked: [host: string, params: Record<string, unknown>][] = []
   const ctl = {
-    account: 'me',
-    username: 'me',
-    httpAuth: () => ({ base: 'https://relay.example.org', token: 'token' }),
-    changes: new Changes(),
-    reachOf: (_: string): HostReach => 'there',
+    ...testReach().ctl,
     async command(_method: string, params: object = {}, _timeoutMs?: number, host = '') {
       const given = params as Record<string, unknown>
       asked.push([host, given])

@@ -1,10 +1,9 @@
-import type { HostLink } from '#files/computer/hostFiles.ts'
 import { readHostFileToCache } from '#files/computer/readHostFileToCache.ts'
 import { loadHostImage } from '#files/mediaCaches.ts'
 import { lastingAuth } from '#files/relay/chatFiles.ts'
 import { uploadImFileRef } from '#files/relay/uploadImFileRef.ts'
 import { tr } from '#i18n/locale.ts'
-import type { HttpAuth } from '#relay/link.ts'
+import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
 import { lastSegment } from '#shared/files/paths.ts'
 import { resolveHostPath } from '#shared/files/resolveHostPath.ts'
 import { filledText, isRecord } from '#shared/records.ts'
@@ -16,7 +15,6 @@ const readMs = 20_000
 const uploadMs = 900_000
 const mostMegabytes = 1024
 
-type Ctl = HostLink & { account: string; httpAuth(): HttpAuth | null }
 type Image = NonNullable<ForwardPayload['images']>[number]
 
 /** Puts what is forwarded into the relay's store: each file once, for all targets and all tries. */
@@ -24,7 +22,7 @@ export class ContentFiles {
   readonly #ids = new Map<string, string>()
 
   constructor(
-    private readonly ctl: Ctl,
+    private readonly ctl: ComputerController,
     private readonly host: string | undefined,
     private readonly payload: ForwardPayload,
   ) {}
@@ -68,7 +66,7 @@ export class ContentFiles {
     if (!source) return {}
     const { ctl, host } = this
     const path = resolveHostPath(source, this.payload.folder)
-    const read = (params: object) => ctl.command('media.read', params, readMs, host)
+    const read = (params: object) => computerOf(ctl, host ?? '').command('media.read', params, readMs)
     const reply = host
       ? loadHostImage({ account: ctl.account, host, path, variant: 'full', read })
       : read({ path })
@@ -81,7 +79,9 @@ export class ContentFiles {
   /** The computer gives it to the relay by itself where it can; else it comes by way of the phone. */
   async #uploadPath(path: string, name: string) {
     const { ctl, host } = this
-    const reply = await ctl.command('im.uploadSessionMedia', { path }, uploadMs, host).catch(() => undefined)
+    const reply = await computerOf(ctl, host ?? '')
+      .command('im.uploadSessionMedia', { path }, uploadMs)
+      .catch(() => undefined)
     const fileId = isRecord(reply) ? filledText(reply.fileId) : undefined
     if (fileId) return fileId
     this.#checkSignIn()

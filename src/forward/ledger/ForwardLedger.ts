@@ -1,48 +1,15 @@
 import { tr } from '#i18n/locale.ts'
-import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import type { ImApiResult } from '#relay/http/imApi.ts'
-import { parseJson } from '#shared/json.ts'
-import { isRecord } from '#shared/records.ts'
-import { sha256Hex } from '#shared/sha256.ts'
-import { isForwardConfirmed } from './forwardReplies.ts'
-
-const recordPrefix = 'tovra.forward.pending.'
+import { type KeyedRequest, type OnceOnly, requestKeys } from '#shared/RequestKeys.ts'
+import { isForwardConfirmed, isForwardOutcomeUnknown } from './forwardReplies.ts'
 
 type Post = (bodyWithId: object) => Promise<ImApiResult>
 
 /** One part of a forward for as long as it isn't finished. */
-interface Entry {
-  id: string
+interface Part {
   body: object
-  confirmed: boolean
-  /** Where the phone remembers it. */
-  record?: { key: string; bodyHash: string }
-}
-
-interface Pending {
-  id: string
-  bodyHash: string
-  confirmed: boolean
-}
-
-function readPending(text: string | undefined): Pending | undefined {
-  const value = parseJson(text ?? '')
-  if (!isRecord(value) || typeof value.id !== 'string' || typeof value.bodyHash !== 'string') return undefined
-  return { id: value.id, bodyHash: value.bodyHash, confirmed: value.confirmed === true }
-}
-
-/** Nothing where the page may not compute it, as on plain http. */
-export async function sha256TextHex(text: string): Promise<string | undefined> {
-  try {
-    return await sha256Hex(new TextEncoder().encode(text).buffer)
-  } catch {
-    return undefined
-  }
-}
-
-interface Surroundings {
-  store?: KeyValueStore
-  hash?: (text: string) => Promise<string | undefined>
+  request: KeyedRequest
+  hasArrived: boolean
 }
 
 /**
@@ -50,78 +17,53 @@ interface Surroundings {
  * finished outlives the app: whoever sends the same again is asked first.
  */
 export class ForwardLedger {
-  readonly #entries = new Map<string, Entry>()
-  readonly #store: KeyValueStore
-  readonly #hash: (text: string) => Promise<string | undefined>
+  readonly #parts = new Map<string, Part>()
 
   constructor(
     private readonly recover: (bodyChanged: boolean) => Promise<boolean>,
     private readonly isCurrent: () => boolean = () => true,
-    { store = keyValue, hash = sha256TextHex }: Surroundings = {},
-  ) {
-    this.#store = store
-    this.#hash = hash
-  }
+    private readonly keys = requestKeys,
+  ) {}
 
-  /** The key names the part; a later try sends what the first one did. */
-  async send(key: string, body: object, post: Post): Promise<ImApiResult> {
+  /** Whoever gave no certain answer gets the words of the first try again. */
+  async send(what: OnceOnly, body: object, post: Post): Promise<ImApiResult> {
     if (!this.isCurrent()) return signInChanged()
-    const entry = this.#entries.get(key) ?? (await this.#begin(key, body))
+    const name = JSON.stringify(what)
+    const part = this.#parts.get(name) ?? (await this.#begin(what, body))
     if (!this.isCurrent()) return signInChanged()
-    if (!entry) return { error: 'forward_recovery_required' }
-    if (entry.confirmed) return { ok: { ok: true } }
-    const reply = await post({ ...entry.body, id: entry.id })
-    if (isForwardConfirmed(reply)) this.#confirm(entry)
-    else if (reply.ok) return { error: 'Response not confirmed' }
+    if (!part) return { error: 'forward_recovery_required' }
+    if (part.hasArrived) return { ok: { ok: true } }
+    this.#parts.set(name, part)
+    const reply = await post({ ...part.body, id: part.request.key })
+    if (isForwardConfirmed(reply)) {
+      part.hasArrived = true
+      part.request.done()
+    } else if (reply.ok) {
+      return { error: 'Response not confirmed' }
+    } else if (!isForwardOutcomeUnknown(reply)) {
+      this.#parts.delete(name)
+      part.request.settle()
+    }
     return reply
   }
 
   /** Nothing when the user doesn't want to go on with an earlier forward. */
-  async #begin(key: string, body: object): Promise<Entry | undefined> {
-    const [keyHash, bodyHash] = await Promise.all([this.#hash(key), this.#hash(JSON.stringify(body))])
-    const record = keyHash && bodyHash ? { key: recordPrefix + keyHash, bodyHash } : undefined
-    const known = record && readPending(this.#store.get(record.key))
-    const isChanged = known !== undefined && known.bodyHash !== bodyHash
-    if (known && !(await this.recover(isChanged))) return undefined
+  async #begin(what: OnceOnly, body: object): Promise<Part | undefined> {
+    const open = await this.keys.open(what, body)
+    if (open && !(await this.recover(open === 'other'))) return undefined
     if (!this.isCurrent()) return undefined
-    const earlier = isChanged ? undefined : known
-    const entry: Entry = {
-      id: earlier?.id ?? crypto.randomUUID(),
-      body: { ...body },
-      confirmed: earlier?.confirmed ?? false,
-      ...(record && { record }),
-    }
-    this.#entries.set(key, entry)
-    this.#remember(entry)
-    return entry
-  }
-
-  #remember({ confirmed, id, record }: Entry) {
-    if (!record) return
-    const pending: Pending = { id, bodyHash: record.bodyHash, confirmed }
-    this.#store.set(record.key, JSON.stringify(pending))
-  }
-
-  #confirm(entry: Entry) {
-    entry.confirmed = true
-    // Another window may have begun the same anew.
-    const known = entry.record && readPending(this.#store.get(entry.record.key))
-    if (known?.id === entry.id) this.#remember(entry)
+    const request = await this.keys.begin(what, body)
+    return { body: { ...body }, request, hasArrived: request.isDone }
   }
 
   /** The whole forward has succeeded: the same may be sent again. */
   finishConfirmed() {
-    for (const [key, { confirmed, record }] of this.#entries) {
-      if (!confirmed) continue
-      this.#entries.delete(key)
-      if (record) this.#store.remove(record.key)
+    for (const [name, { hasArrived, request }] of this.#parts) {
+      if (!hasArrived) continue
+      this.#parts.delete(name)
+      request.settle()
     }
   }
 }
 
 const signInChanged = () => ({ error: tr('登录账号已切换，消息未发送'), status: 401 })
-
-/** Forgets the forwards that nobody has finished. */
-export function forgetPendingForwards(store: KeyValueStore = keyValue) {
-  for (const key of store.keys()) if (key.startsWith(recordPrefix)) store.remove(key)
-}

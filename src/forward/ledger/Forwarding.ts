@@ -1,7 +1,7 @@
 import { tr } from '#i18n/locale.ts'
-import type { SignIn } from '#im/data/SignIn.ts'
-import { messagingRelayOf } from '#im/data/send/composer/composerDrafts.ts'
+import type { MessagingSignIn } from '#im/data/MessagingSignIn.ts'
 import { imApi } from '#relay/http/imApi.ts'
+import { relayServiceOf } from '#relay/http/relayService.ts'
 import { aiConsentStore } from '#shared/account/aiConsent.ts'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { ForwardLedger } from './ForwardLedger.ts'
@@ -29,7 +29,7 @@ export class Forwarding {
   readonly #answers = new Map<boolean, Promise<boolean>>()
 
   constructor(
-    private readonly signIn: Pick<SignIn, 'ctl' | 'isCurrent' | 'me'>,
+    private readonly signIn: Pick<MessagingSignIn, 'ctl' | 'isCurrent' | 'me'>,
     private readonly recover: (bodyChanged: boolean) => Promise<boolean> = askToRecover,
   ) {
     this.#ledger = new ForwardLedger(this.#askOnce, signIn.isCurrent)
@@ -51,8 +51,8 @@ export class Forwarding {
     const { ctl, me } = this.signIn
     const { base } = this.checkSignIn()
     // The next start may find another region of the same relay.
-    const name = JSON.stringify([me, messagingRelayOf(base) ?? base, ...key])
-    const reply = await this.#ledger.send(name, body, (whole) => imApi(ctl, 'POST', path, whole))
+    const what = [me, relayServiceOf(base) ?? base, ...key] as const
+    const reply = await this.#ledger.send(what, body, (whole) => imApi(ctl, 'POST', path, whole))
     const trouble = forwardTrouble(reply, isNote ? tr('发送失败') : tr('转发失败'), tr)
     if (trouble !== undefined) throw new Error(trouble)
   }

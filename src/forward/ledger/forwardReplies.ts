@@ -1,4 +1,5 @@
 import type { ImApiResult } from '#relay/http/imApi.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { isRecord } from '#shared/records.ts'
 import type { Translate } from '#shared/text/translate.ts'
 
@@ -8,7 +9,7 @@ export const isForwardConfirmed = ({ ok }: ImApiResult): boolean =>
 
 /** Nobody knows whether the relay has delivered it. */
 export const isForwardOutcomeUnknown = (reply: ImApiResult): boolean =>
-  reply.error !== undefined && (reply.status === undefined || reply.status >= 500 || reply.status === 408)
+  reply.error !== undefined && isUncertain(reply)
 
 /** What to tell the user; nothing when it was delivered. */
 export function forwardTrouble(reply: ImApiResult, otherwise: string, tr: Translate): string | undefined {

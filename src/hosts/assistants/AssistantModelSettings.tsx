@@ -60,7 +60,7 @@ export function AssistantModelSettings({ ctl, device, isOnline }: Props) {
       setIsPicking(false)
       return true
     } catch (failure) {
-      showToast(errorMessage(failure))
+      showToast(tr(errorMessage(failure)))
       return false
     } finally {
       setIsSaving(false)
@@ -74,7 +74,7 @@ export function AssistantModelSettings({ ctl, device, isOnline }: Props) {
           <Row title={tr('设备离线，请连接后重试')} />
         ) : error ? (
           <Row
-            title={error}
+            title={tr(error)}
             action={
               <Button size="small" onClick={() => void models.refresh()}>
                 {tr('重试')}

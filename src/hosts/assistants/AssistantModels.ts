@@ -1,4 +1,5 @@
 import { errorMessage } from '#relay/errors.ts'
+import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
@@ -28,7 +29,7 @@ interface AssistantModelsView {
   offered: readonly OfferedModel[]
 }
 
-type Ctl = Pick<MultiNodeController, 'command' | 'hostedModels' | 'selectSessionModel'>
+type Ctl = ComputerController & Pick<MultiNodeController, 'hostedModels' | 'selectSessionModel'>
 
 function readModel(value: unknown): AssistantModel | undefined {
   const model = isRecord(value) && filledText(value.model)
@@ -63,12 +64,13 @@ export class AssistantModels extends Store<AssistantModelsView> {
   refresh = this.#reload.refresh
 
   async #load() {
-    const { ctl, host } = this
+    const { host } = this
+    const computer = computerOf(this.ctl, host)
     const params = isCloudHostId(host) ? {} : { world: 'workspace' }
     try {
       const [config, models] = await Promise.all([
-        ctl.command('workspace.config.get', params, undefined, host),
-        ctl.command('workspace.models', params, undefined, host),
+        computer.command('workspace.config.get', params),
+        computer.command('workspace.models', params),
       ])
       const list = isRecord(models) ? models : {}
       const offered = readRows(list.models, readOffered)

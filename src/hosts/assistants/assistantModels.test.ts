@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { testReach } from '#relay/hosts/testReach.ts'
 import { officialProviderId } from '#shared/models/hostedModels.ts'
 import { AssistantModels } from './AssistantModels.ts'
 
@@ -10,7 +11,7 @@ function assistant(config: object, models: object = { models: [large, null, mill
   const command = vi.fn(async (method: string) => answers[method])
   const selectSessionModel = vi.fn(async () => {})
   const hostedModels = [{ id: 'large-3', label: 'Large 3', aliases: ['large'] }]
-  const ctl = { command, hostedModels, selectSessionModel }
+  const ctl = { ...testReach().ctl, command, hostedModels, selectSessionModel }
   return { command, selectSessionModel, models: new AssistantModels(ctl as never, 'desk') }
 }
 

@@ -1,14 +1,11 @@
 import { tr } from '#i18n/locale.ts'
-import { type KeyValueStore, sessionKeyValue } from '#platform/keyValue.ts'
-import { randomId } from '#platform/randomId.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
-import { type AccountResult, accountRelayKey, accountRequest } from '#relay/http/requests.ts'
+import { type AccountResult, accountKeyOf, accountRequest } from '#relay/http/requests.ts'
 import { sameSignIn } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { emit } from '#shared/events.ts'
 import { type CloudIdentity, cloudUpstreamErrors } from '#shared/hosts/cloudIdentity.ts'
-import { parseJson } from '#shared/json.ts'
-import { isRecord } from '#shared/records.ts'
+import { isUncertain, type KeyedRequest, type OnceOnly, requestKeys } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
 import { advanceRestart, type CloudRestart, isRestarting } from './CloudRestart.ts'
@@ -43,6 +40,12 @@ interface View {
 const codeOf = ({ code, error }: { code: string; error: string }) =>
   /CLOUD_[A-Z_]+/.exec(`${code} ${error}`)?.[0]
 
+/** A refusal that says why is an answer, whatever its status. */
+function isUnanswered(reply: AccountResult) {
+  const code = reply.ok ? undefined : codeOf(reply)
+  return code ? cloudUpstreamErrors.includes(code) : isUncertain(reply)
+}
+
 /** The one assistant that an account may have in the cloud: looked at while somebody wants to know of it. */
 export class CloudInstance extends Store<View> {
   #look = 0
@@ -52,7 +55,7 @@ export class CloudInstance extends Store<View> {
 
   constructor(
     private readonly ctl: MultiNodeController,
-    private readonly store: KeyValueStore = sessionKeyValue,
+    private readonly keys = requestKeys,
     private readonly last = new LastCloud(ctl),
   ) {
     super({ isLoaded: false })
@@ -111,10 +114,12 @@ export class CloudInstance extends Store<View> {
     const isSame = before !== undefined && before.workspaceId === workspace?.workspaceId
     // An answer that was under way for long.
     if (isSame && workspace!.generation < before.generation) return
-    if (!workspace && before) this.#forgetKey('claim')
+    // What was asked for is there, whatever became of the answer.
+    if (workspace && !before) void this.keys.forget(this.#once('claim'))
     const isRenewed = isSame && workspace!.generation > before.generation
     const next = restart && advanceRestart(restart, workspace, look)
-    if (next && next.phase !== 'uncertain' && restart?.phase === 'uncertain') this.#forgetKey('restart')
+    if (next && next.phase !== 'uncertain' && restart?.phase === 'uncertain')
+      void this.keys.forget(this.#once('restart', next.workspaceId))
     this.change({
       workspace,
       last: this.last.follow(workspace),
@@ -128,24 +133,13 @@ export class CloudInstance extends Store<View> {
     if (stateOf(workspace) !== stateOf(before)) emit('tovra:cloud-directory-changed')
   }
 
-  // What is asked for is named by a key, so that a lost answer or a second tap does nothing twice.
+  /** A lost answer or a second tap mustn't do anything twice. */
+  #once = (work: Work, workspaceId = ''): OnceOnly => [accountKeyOf(this.ctl), 'cloud', work, workspaceId]
 
-  #keyName = (work: Work, workspaceId = '') =>
-    `tovra.cloud.${work}:${accountRelayKey(this.ctl)}:${work === 'claim' ? '' : workspaceId}`
-
-  #key(work: Work, workspaceId?: string, generation = 0) {
-    const name = this.#keyName(work, workspaceId)
-    const kept = parseJson(this.store.get(name) ?? '')
-    if (isRecord(kept) && typeof kept.requestKey === 'string' && kept.generation === generation)
-      return kept.requestKey
-    const requestKey = randomId()
-    this.store.set(name, JSON.stringify({ requestKey, generation }))
-    return requestKey
-  }
-
-  #forgetKey(work: Work) {
-    const { workspace, restart } = this.snapshot()
-    this.store.remove(this.#keyName(work, workspace?.workspaceId ?? restart?.workspaceId))
+  async #order(path: string, { key, settle }: KeyedRequest, body: object = {}) {
+    const reply = await this.#ask('POST', path, { ...body, requestKey: key })
+    if (!isUnanswered(reply)) settle()
+    return reply
   }
 
   /** One thing at a time; afterwards the relay is asked how it stands. */
@@ -160,9 +154,10 @@ export class CloudInstance extends Store<View> {
 
   claim = () =>
     this.#do('claim', async () => {
-      const reply = await this.#ask('POST', '/cloud/claim', {
-        requestKey: this.#key('claim', '', this.#former),
-      })
+      const reply = await this.#order(
+        '/cloud/claim',
+        await this.keys.begin(this.#once('claim'), this.#former),
+      )
       return reply.ok ? undefined : tr(cloudClaimErrorText(codeOf(reply), reply.error))
     })
 
@@ -172,8 +167,8 @@ export class CloudInstance extends Store<View> {
       const { workspace } = this.snapshot()
       if (!workspace) return undefined
       const { workspaceId } = workspace
-      const requestKey = this.#key('delete', workspaceId)
-      const reply = await this.#ask('POST', '/cloud/operations', { workspaceId, kind: 'delete', requestKey })
+      const request = await this.keys.begin(this.#once('delete', workspaceId))
+      const reply = await this.#order('/cloud/operations', request, { workspaceId, kind: 'delete' })
       return reply.ok ? undefined : tr(cloudClaimErrorText(codeOf(reply), reply.error))
     })
 
@@ -182,13 +177,11 @@ export class CloudInstance extends Store<View> {
       const { workspace } = this.snapshot()
       if (!workspace) return undefined
       const { workspaceId, generation: baseline } = workspace
-      const requestKey = this.#key('restart', workspaceId, baseline)
       const asked: CloudRestart = { workspaceId, baseline, phase: 'sending', since: this.#look }
       this.change({ restart: asked, hasReturned: false })
-      const reply = await this.#ask('POST', '/cloud/operations', { workspaceId, kind: 'restart', requestKey })
-      const restart = restartAfter(asked, reply)
-      if (restart.phase !== 'uncertain') this.#forgetKey('restart')
-      this.change({ restart })
+      const request = await this.keys.begin(this.#once('restart', workspaceId), baseline)
+      const reply = await this.#order('/cloud/operations', request, { workspaceId, kind: 'restart' })
+      this.change({ restart: restartAfter(asked, reply) })
       return undefined
     })
 

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { RequestKeys } from '#shared/RequestKeys.ts'
 import { CloudInstance } from './CloudInstance.ts'
 import { LastCloud } from './LastCloud.ts'
 
@@ -42,7 +43,7 @@ const ctl = {
   username: 'demo',
   httpAuth: () => ({ base: 'https://relay', token: 't' }),
 } as unknown as MultiNodeController
-const open = () => new CloudInstance(ctl, memoryKeyValue())
+const open = () => new CloudInstance(ctl, new RequestKeys({ store: memoryKeyValue() }))
 const keys = () => orders.map(({ requestKey }) => requestKey)
 
 test('claiming again after a lost answer asks for the same one, after a deletion for another', async () => {
@@ -106,7 +107,8 @@ test('an uncertain restart turns out to have happened', async () => {
 
 test('the assistant whose conversation can be read is the last that was ready', async () => {
   const store = memoryKeyValue()
-  const start = () => new CloudInstance(ctl, memoryKeyValue(), new LastCloud(ctl, store))
+  const start = () =>
+    new CloudInstance(ctl, new RequestKeys({ store: memoryKeyValue() }), new LastCloud(ctl, store))
   const cloud = start()
   const lastAfter = async (...rows: object[]) => {
     listed = rows
@@ -128,7 +130,11 @@ test.each([
   ['is gone', []],
 ])('nothing is left to read of one that %s', async (_, rows) => {
   const store = memoryKeyValue()
-  const cloud = new CloudInstance(ctl, memoryKeyValue(), new LastCloud(ctl, store))
+  const cloud = new CloudInstance(
+    ctl,
+    new RequestKeys({ store: memoryKeyValue() }),
+    new LastCloud(ctl, store),
+  )
   listed = [row()]
   await cloud.look()
   listed = rows

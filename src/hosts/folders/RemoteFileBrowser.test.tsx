@@ -2,7 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
-import { Changes } from '#relay/changes.ts'
+import { UnconfirmedError } from '#relay/errors.ts'
+import { testReach } from '#relay/hosts/testReach.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { FileBrowserPage } from './FileBrowserPage.tsx'
 
@@ -23,13 +24,12 @@ async function open(props: { browseOnly?: boolean; pickLabel?: string } = {}) {
     'fs.mkdir': ({ dir, name }) => ({ path: `${dir}/${name}` }),
     'fs.delete': () => null,
   }
-  const changes = new Changes()
-  let reach = 'there'
+  const { ctl: link, go } = testReach()
   const command = vi.fn(async (method: string, params: object, _?: number, host?: string) => {
     if (host !== 'pc') throw new Error('another computer')
     return answers[method]!(params as Parameters<Answer>[0])
   })
-  const ctl = { account: 'a', username: 'a', changes, command, reachOf: () => reach }
+  const ctl = { ...link, command }
   const [onStart, onCancel] = [vi.fn(), vi.fn()]
   const { unmount } = await render(
     <FileBrowserPage
@@ -41,10 +41,6 @@ async function open(props: { browseOnly?: boolean; pickLabel?: string } = {}) {
       onCancel={onCancel}
     />,
   )
-  const go = (next: string) => {
-    reach = next
-    changes.tell()
-  }
   return { answers, command, go, onStart, onCancel, unmount }
 }
 
@@ -104,4 +100,37 @@ test('a folder that couldn’t be read is there as soon as its computer is', asy
   go('there')
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
   await expect.element(page.getByRole('textbox', { name: '目录路径' })).toHaveValue('/home/site')
+})
+
+test('what a computer deleted without a word goes from the list once it is back', async () => {
+  const { answers, go } = await open({ browseOnly: true })
+  const { 'fs.list': list } = answers
+  answers['fs.delete'] = () => {
+    answers['fs.list'] = () => {
+      throw new Error('该电脑已离线')
+    }
+    throw new UnconfirmedError('该电脑已离线')
+  }
+  await button(/^a\.txt/).click({ button: 'right' })
+  go('away')
+  await button('删除到回收站').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('该电脑已离线')
+  answers['fs.list'] = (params) => ({ ...(list!(params) as object), entries: [{ name: 'site', dir: true }] })
+  go('there')
+  await expect.element(button(/^a\.txt/)).not.toBeInTheDocument()
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+})
+
+test('Enter twice makes one folder', async () => {
+  const { answers } = await open()
+  let made = 0
+  answers['fs.mkdir'] = async ({ dir, name }) => {
+    if (++made > 1) throw new Error('已存在')
+    await new Promise((resolve) => setTimeout(resolve, 50))
+    return { path: `${dir}/${name}` }
+  }
+  await button('新建文件夹…').click()
+  await userEvent.keyboard('发票{Enter}{Enter}')
+  await expect.element(page.getByRole('textbox', { name: '目录路径' })).toHaveValue('/home/发票')
+  expect(page.getByText(/新建失败/).elements()).toEqual([])
 })

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
-import type { HostLink } from '#files/computer/hostFiles.ts'
 import { useTr } from '#i18n/locale.ts'
 import { chooseFiles } from '#platform/browserFiles.ts'
 import { errorMessage } from '#relay/errors.ts'
+import { computerOf } from '#relay/hosts/computerOf.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
@@ -10,7 +10,6 @@ import { Button } from '#ui/kit/Button.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { useBackHandler } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
-import { whileThere } from '../whileThere.ts'
 import { DeleteEntrySheet } from './DeleteEntrySheet.tsx'
 import { FolderList } from './FolderList.tsx'
 import { drivesPath, entryPath } from './listing.ts'
@@ -44,18 +43,10 @@ export function RemoteFileBrowser(props: Props) {
   return <FolderPage key={JSON.stringify([account, host])} {...props} host={host} />
 }
 
-/** The way to one computer, on which nothing waits for it once it went offline. */
 function openComputer(ctl: MultiNodeController, host: string) {
-  const link: HostLink = {
-    command: (method, params, timeoutMs) =>
-      whileThere(ctl, host, ctl.command(method, params, timeoutMs, host)),
-    commandBinary: (method, params, bytes, timeoutMs) =>
-      whileThere(ctl, host, ctl.commandBinary(method, params, bytes, timeoutMs, host)),
-    supportsBinaryTransfer: () => ctl.supportsBinaryTransfer(host),
-  }
   return {
-    folder: new RemoteFolder((method, params) => link.command(method, params)),
-    transfers: new Transfers(link, host),
+    folder: new RemoteFolder(computerOf(ctl, host).command),
+    transfers: new Transfers(ctl, host),
   }
 }
 

@@ -1,7 +1,7 @@
-import { errorMessage, isUnknownMethodError } from '#relay/errors.ts'
+import { errorMessage, isUnconfirmed, isUnknownMethodError } from '#relay/errors.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
-import { type DirectoryListing, drivesPath, readDirectoryListing } from './listing.ts'
+import { type DirectoryListing, drivesPath, entryPath, readDirectoryListing } from './listing.ts'
 
 export type DeleteMode = 'trash' | 'permanent'
 
@@ -23,6 +23,8 @@ export class RemoteFolder extends Store<FolderView> {
   #request = 0
   #wanted = ''
   #isMoved = false
+  /** A folder that is being made, or was and isn't shown yet. */
+  #making: { dir: string; name: string; made: Promise<string | undefined> } | undefined
 
   constructor(private readonly ask: AskComputer) {
     super({ path: '', isLoading: false })
@@ -60,6 +62,7 @@ export class RemoteFolder extends Store<FolderView> {
     const request = ++this.#request
     const { path } = this.snapshot()
     this.#wanted = wanted
+    if (!isRefresh) this.#making = undefined
     this.change({ isLoading: !isRefresh, error: undefined })
     try {
       const listing = readDirectoryListing(await this.ask('fs.list', { path: wanted }))
@@ -79,23 +82,57 @@ export class RemoteFolder extends Store<FolderView> {
     return path === drivesPath ? '' : path
   }
 
-  /** Makes a folder in the one that is meant; the answer is its path, where the computer tells it. */
-  async make(name: string) {
-    const made = await this.ask('fs.mkdir', { dir: this.target, name: name.trim() })
-    return isRecord(made) ? filledText(made.path) : undefined
+  /** Makes a folder in the one that is meant, once; the answer is its path, where the computer tells it. */
+  make(named: string) {
+    const [dir, name] = [this.target, named.trim()]
+    if (this.#making?.dir === dir && this.#making.name === name) return this.#making.made
+    const made = this.#make(dir, name).catch((error: unknown) => {
+      this.#making = undefined
+      throw error
+    })
+    this.#making = { dir, name, made }
+    return made
+  }
+
+  async #make(dir: string, name: string) {
+    try {
+      const made = await this.ask('fs.mkdir', { dir, name })
+      return isRecord(made) ? filledText(made.path) : undefined
+    } catch (error) {
+      const path = isUnconfirmed(error) ? await this.#find(dir, name) : undefined
+      if (path) return path
+      throw error
+    }
   }
 
   /** Deletes a file, or a folder with all that is in it. What went wrong stands in the view. */
   async delete(path: string, mode: DeleteMode) {
+    const { listing } = this.snapshot()
     try {
       await this.ask('fs.delete', { path, mode })
     } catch (error) {
       const text = isUnknownMethodError(error)
         ? '这台电脑的 Pemberlo 还不支持删除文件,先把它更新到最新'
         : errorMessage(error)
-      this.change({ error: { text, isUnread: false } })
+      // What the computer has done without a word shows in its folder, now or once it is back.
+      if (isUnconfirmed(error)) await this.refresh()
+      const isLeft = this.snapshot().listing === listing || this.#has(path)
+      if (isLeft && !this.snapshot().error) this.change({ error: { text, isUnread: false } })
       return
     }
     await this.refresh()
+  }
+
+  #has(path: string) {
+    const { listing } = this.snapshot()
+    return listing?.entries.some(({ name }) => entryPath(listing, name) === path)
+  }
+
+  /** Where something lies that may have been made in the folder that is shown. */
+  async #find(dir: string, name: string) {
+    await this.refresh()
+    const { error, listing } = this.snapshot()
+    if (error || listing?.path !== dir) return undefined
+    return listing.entries.some((entry) => entry.name === name) ? entryPath(listing, name) : undefined
   }
 }

@@ -1,10 +1,11 @@
 import { maxHostFileBytes } from '#files/computer/hostCommands.ts'
-import { fetchFileFromHost, type HostLink, sendFileToHost } from '#files/computer/hostFiles.ts'
+import { fetchFileFromHost, sendFileToHost } from '#files/computer/hostFiles.ts'
 import { isToastedSaveError } from '#files/phone/photoSaveError.ts'
 import { saveToDevice } from '#files/phone/saveToDevice.ts'
 import { tr } from '#i18n/locale.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { errorMessage, isHostReplyError } from '#relay/errors.ts'
+import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
 import { isAbortError } from '#shared/aborted.ts'
 import { lastSegment } from '#shared/files/paths.ts'
 import { Store } from '#shared/Store.ts'
@@ -36,7 +37,7 @@ export class Transfers extends Store<TransfersView> {
   #answer = (_: boolean) => {}
 
   constructor(
-    private readonly link: HostLink,
+    private readonly ctl: ComputerController,
     private readonly host: string,
     { clock = systemClock, save = saveToDevice }: Surroundings = {},
   ) {
@@ -70,7 +71,7 @@ export class Transfers extends Store<TransfersView> {
       const progress = (percent: number) => this.tell(tr('下载中：') + name, { percent })
       progress(0)
       const { shouldAbort } = this
-      const found = await fetchFileFromHost(this.link, this.host, path, {
+      const found = await fetchFileFromHost(this.ctl, this.host, path, {
         shouldAbort,
         onMeta(meta) {
           name = meta.name
@@ -102,7 +103,7 @@ export class Transfers extends Store<TransfersView> {
           return
         }
         const { shouldAbort } = this
-        await sendFileToHost(this.link, this.host, file, folder, { onPct: progress, shouldAbort })
+        await sendFileToHost(this.ctl, this.host, file, folder, { onPct: progress, shouldAbort })
       } catch (error) {
         this.#failed(tr('上传失败：'), error)
         return
@@ -135,8 +136,8 @@ export class Transfers extends Store<TransfersView> {
 
   /** The name of the file that lies there already, which may differ in its capitals. */
   async #sameFile(name: string, folder: string) {
-    const reply = await this.link
-      .command('fs.list', { path: folder }, undefined, this.host)
+    const reply = await computerOf(this.ctl, this.host)
+      .command('fs.list', { path: folder })
       .catch((error) => {
         // The upload makes a folder that isn't there yet.
         if (!isHostReplyError(error)) throw error

@@ -2,10 +2,9 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
-import { Changes } from '#relay/changes.ts'
 import { Controller } from '#relay/controller.ts'
+import { testReach } from '#relay/hosts/testReach.ts'
 import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
-import { whileThere } from '../whileThere.ts'
 import { entryPath, pathBaseName, readDirectoryListing } from './listing.ts'
 import { quickPathsMax, readQuickPaths, writeQuickPaths } from './quickPaths.ts'
 import { RemoteFolder } from './RemoteFolder.ts'
@@ -29,6 +28,14 @@ beforeAll(async () => {
 afterAll(async () => {
   ctl.close()
   await sandbox.close()
+})
+
+/** The controller of one relay region, as `computerOf` sees the whole. */
+const link = () => ({
+  ...testReach().ctl,
+  command: ctl.command.bind(ctl),
+  commandBinary: ctl.commandBinary.bind(ctl),
+  supportsBinaryTransfer: ctl.supportsBinaryTransfer.bind(ctl),
 })
 
 const folderOn = (host: string) =>
@@ -66,7 +73,7 @@ test('an old computer says that it deletes nothing, and its folder stays in sigh
 
 test('a file goes to a computer and comes back the same; one that lies there is replaced only if wanted', async () => {
   const save = vi.fn(async (_: unknown, { name }: { name: string }) => ({ where: 'browser' as const, name }))
-  const transfers = new Transfers(ctl, windows, { save })
+  const transfers = new Transfers(link(), windows, { save })
   const upload = (name: string, text: string) => transfers.upload(new File([text], name), 'D:\\in\\box')
   const download = async () => {
     await transfers.download('D:\\in\\box\\a.txt')
@@ -88,7 +95,7 @@ test('a file goes to a computer and comes back the same; one that lies there is 
 
 test('one transfer runs at a time, one that fails says so, and one that was left stops', async () => {
   const save = vi.fn()
-  const transfers = new Transfers(ctl, windows, { save, clock: new ManualClock() })
+  const transfers = new Transfers(link(), windows, { save, clock: new ManualClock() })
   const leave = transfers.start()
   const failing = transfers.download('C:\\missing')
   await transfers.upload(new File(['a'], 'b.txt'), 'C:\\')
@@ -163,24 +170,4 @@ test('thirty favourites are kept for each computer', () => {
     [],
     [],
   ])
-})
-
-test('nobody waits for a computer that stays offline; a short break of its connection is no end', async () => {
-  const clock = new ManualClock()
-  const changes = new Changes()
-  let reach = 'there' as 'there' | 'away'
-  const go = (next: typeof reach) => {
-    reach = next
-    changes.tell()
-  }
-  const waiting = whileThere({ reachOf: () => reach, changes }, 'pc', new Promise(() => {}), clock)
-  go('away')
-  await clock.advance(4000)
-  go('there')
-  await clock.advance(4000)
-  go('away')
-  const failed = expect(waiting).rejects.toThrow('该电脑已离线')
-  await clock.advance(5000)
-  await failed
-  expect(clock.pending).toBe(0)
 })

@@ -2,6 +2,7 @@ import { errorMessage } from '#relay/errors.ts'
 import { Store } from '#shared/Store.ts'
 import type { KnowledgeCommand } from './knowledgeBaseScope.ts'
 import { type KnowledgeLibrary, readLibraries } from './knowledgeRecords.ts'
+import { SureAdditions } from './SureAdditions.ts'
 
 interface LibrariesView {
   /** Nothing until they have come. */
@@ -17,6 +18,10 @@ interface LibrariesView {
 /** The knowledge bases of one computer. */
 export class KnowledgeLibraries extends Store<LibrariesView> {
   #loads = 0
+  readonly #additions = new SureAdditions({
+    known: () => this.snapshot().libraries ?? [],
+    read: async () => readLibraries(await this.call('kb.list')).libraries,
+  })
 
   constructor(readonly call: KnowledgeCommand) {
     super({ inboxDir: '' })
@@ -39,9 +44,14 @@ export class KnowledgeLibraries extends Store<LibrariesView> {
   open = (openId: string | undefined) => this.change({ openId })
 
   /** True once it is there. */
-  create = async (name: string) => {
+  create = async (named: string) => {
+    const name = named.trim()
     try {
-      await this.call('kb.create', { name: name.trim() })
+      await this.#additions.add(
+        name,
+        (library) => library.name === name,
+        () => this.call('kb.create', { name }),
+      )
     } catch (error) {
       this.change({ error: errorMessage(error) })
       return false

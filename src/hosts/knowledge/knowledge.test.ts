@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest'
-import { Changes } from '#relay/changes.ts'
 import type { CloudHostRow } from '#relay/cloud/discovery.ts'
+import { UnconfirmedError } from '#relay/errors.ts'
+import { testReach } from '#relay/hosts/testReach.ts'
 import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
 import { KnowledgeLibraries } from './KnowledgeLibraries.ts'
+import { KnowledgePairs } from './KnowledgePairs.ts'
 import { type KnowledgeController, knowledgeBaseScope } from './knowledgeBaseScope.ts'
 import { firstKnowledgeHost, knowledgeBaseHosts } from './knowledgeHosts.ts'
 import { readHits } from './knowledgeRecords.ts'
@@ -24,17 +26,12 @@ const identity: CloudIdentity = {
 
 function world() {
   const state = {
-    account: 'a',
-    username: 'a',
-    changes: new Changes(),
+    ...testReach('a').ctl,
     hosts: [pc],
     moduleHosts: [cloudRow],
     identity: identity as CloudIdentity | undefined,
     moduleIdentity: () => state.identity,
-    httpAuth: () => ({ base: 'https://relay', token: 't' }),
-    reachOf: () => 'there',
     command: vi.fn(async (): Promise<unknown> => 'done'),
-    codeScope: () => ({ ...state, boundCloudCurrent: true }),
   }
   return { state, ctl: state as unknown as KnowledgeController }
 }
@@ -53,13 +50,6 @@ type State = ReturnType<typeof world>['state']
 
 test.each<[string, string, (state: State) => void, string]>([
   ['somebody else signed in', 'pc', (state) => (state.username = 'b'), '设备连接已变化，请重试。'],
-  ['the computer went away', 'pc', (state) => (state.hosts = []), '请先连接一台电脑'],
-  [
-    'the assistant went away',
-    'cloud-w',
-    (state) => (state.identity = undefined),
-    '云 Nimbra 暂时不可用，请重新连接后重试。',
-  ],
   [
     'the assistant was replaced',
     'cloud-w',
@@ -75,10 +65,71 @@ test.each<[string, string, (state: State) => void, string]>([
   expect(state.command).toHaveBeenCalledTimes(1)
 })
 
+test.each<[string, string, (state: State) => void, string]>([
+  ['computer', 'pc', (state) => (state.hosts = []), '请先连接一台电脑'],
+  [
+    'assistant',
+    'cloud-w',
+    (state) => (state.identity = undefined),
+    '云 Nimbra 暂时不可用，请重新连接后重试。',
+  ],
+])(
+  'the last answer of a %s that goes away still counts, and nothing more is asked',
+  async (_, host, change, text) => {
+    const { state, ctl } = world()
+    const call = knowledgeBaseScope(ctl, host)
+    state.command.mockImplementationOnce(async () => {
+      change(state)
+      return 'done'
+    })
+    expect(await call('kb.create')).toBe('done')
+    await expect(call('kb.list')).rejects.toThrow(text)
+    expect(state.command).toHaveBeenCalledTimes(1)
+  },
+)
+
+/** A computer that keeps what it is told, and whose answers to additions are lost `times` times. */
+function forgetfulComputer(times: number, isDone: boolean) {
+  const rows: object[] = [{ id: '0', name: '制度', question: '几点上班', answer: '九点' }]
+  let isAway = false
+  const call = async (method: string, params: object = {}) => {
+    if (isAway) throw new Error('请先连接一台电脑')
+    if (method.endsWith('ist')) return { libraries: rows, qa: rows }
+    const isLost = times-- > 0
+    if (!isLost || isDone) rows.push({ id: `${rows.length}`, ...params })
+    isAway = isLost
+    if (isLost) throw new UnconfirmedError('该电脑已离线')
+    return {}
+  }
+  return { rows, call, comeBack: () => (isAway = false) }
+}
+
+test.each([
+  ['done', true],
+  ['not done', false],
+])('what got no answer and was %s is there once after the next try', async (_, isDone) => {
+  const pairsOn = forgetfulComputer(1, isDone)
+  const pairs = new KnowledgePairs(pairsOn.call, 'k')
+  const librariesOn = forgetfulComputer(1, isDone)
+  const libraries = new KnowledgeLibraries(librariesOn.call)
+  const add = async () => [
+    await pairs.save({ question: '几点上班', answer: '九点' }),
+    await libraries.create('制度'),
+  ]
+  await Promise.all([pairs.load(), libraries.load()])
+  expect(await add()).toEqual([false, false])
+  pairsOn.comeBack()
+  librariesOn.comeBack()
+  expect(await add()).toEqual([true, true])
+  expect([pairs.snapshot().pairs?.length, libraries.snapshot().libraries?.length]).toEqual([2, 2])
+  expect(await add()).toEqual([true, true])
+  expect([pairsOn.rows.length, librariesOn.rows.length]).toEqual([3, 3])
+})
+
 test('a renewed token changes nothing, and an assistant in the cloud is told the world', async () => {
   const { state, ctl } = world()
   const call = knowledgeBaseScope(ctl, 'cloud-w')
-  state.httpAuth = () => ({ base: 'https://relay', token: 'renewed' })
+  state.httpAuth = () => ({ ...testReach().ctl.httpAuth(), token: 'renewed' })
   await expect(call('kb.create', { name: 'x' })).resolves.toBe('done')
   expect(state.command).toHaveBeenCalledWith('kb.create', { name: 'x', world: 'code' }, undefined, 'cloud-w')
 })

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { settled } from '#platform/manualClock.ts'
 import { Changes } from '#relay/changes.ts'
+import { testReach } from '#relay/hosts/testReach.ts'
 import type { HostWatchHandlers } from '#relay/socket/HostNotices.ts'
 import { RunningSessions } from './RunningSessions.ts'
 
@@ -11,8 +12,7 @@ function relay() {
   const watchers = new Map<string, HostWatchHandlers>()
   const replies: Record<string, unknown> = { pc: [run('a'), { runId: 'b' }] }
   const ctl = {
-    account: 'ann',
-    username: 'ann',
+    ...testReach().ctl,
     changes,
     hosts: [
       { device: 'pc', name: 'Studio', online: true },
@@ -21,7 +21,6 @@ function relay() {
     ],
     moduleHosts: [] as object[],
     cloudAssistTargets: [] as object[],
-    reachOf: () => 'there',
     command: async (_: string, { world }: { world?: string }, _ms: number, host: string) => {
       const reply = replies[`${host}${world ? ` ${world}` : ''}`]
       if (!reply) throw new Error('timeout')

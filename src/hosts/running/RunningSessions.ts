@@ -1,5 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
+import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { World } from '#shared/hosts/sessionIds.ts'
@@ -29,18 +30,7 @@ export interface RunningView {
   loading: boolean
 }
 
-type Ctl = Pick<
-  MultiNodeController,
-  | 'account'
-  | 'changes'
-  | 'cloudAssistTargets'
-  | 'command'
-  | 'hosts'
-  | 'moduleHosts'
-  | 'reachOf'
-  | 'username'
-  | 'watchHost'
->
+type Ctl = ComputerController & Pick<MultiNodeController, 'hosts' | 'moduleHosts' | 'watchHost'>
 
 interface Target {
   host: string
@@ -133,8 +123,8 @@ export class RunningSessions extends Store<RunningView> {
 
   async #ask({ host, name, world, code, colleagues }: Target) {
     const params = world ? { world } : {}
-    const reply = await this.ctl
-      .command('agent.runningSessions', params, answerMs, host)
+    const reply = await computerOf(this.ctl, host, world)
+      .command('agent.runningSessions', params, answerMs)
       .catch(() => undefined)
     if (!Array.isArray(reply)) return undefined
     const isWanted = (run: Record<string, unknown>) =>

@@ -1,4 +1,5 @@
 import { type Clock, systemClock } from '#platform/clock.ts'
+import { isUnconfirmed } from '#relay/errors.ts'
 import { Store } from '#shared/Store.ts'
 import type { AskAssistant } from './AssistantAnswer.ts'
 import { type MemoryEntry, type MemoryListing, readMemories, readMemoryListing } from './assistantRecords.ts'
@@ -60,6 +61,9 @@ export class AssistantMemory extends Store<MemoryView> {
         listing: listing && { ...listing, entries: without(listing.entries), total: listing.total - 1 },
       })
       await this.load()
+    } catch (error) {
+      if (isUnconfirmed(error)) void this.load()
+      throw error
     } finally {
       this.change({ isDeleting: false })
     }

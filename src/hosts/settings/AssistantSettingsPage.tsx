@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
+import { computerOf } from '#relay/hosts/computerOf.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import { signInKey } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -12,7 +13,6 @@ import { Segments } from '#ui/kit/Segments.tsx'
 import { useBackHandler } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
 import { hostDraftId } from '../hostDrafts.ts'
-import { whileThere } from '../whileThere.ts'
 import { type AskAssistant, AssistantAnswer } from './AssistantAnswer.ts'
 import { AssistantPersona } from './AssistantPersona.ts'
 import styles from './AssistantSettingsPage.module.css'
@@ -44,8 +44,7 @@ function SettingsOfHost({ ctl, host, onBack, onSkills, onUnregisterCloud }: Prop
   const tr = useTr()
   const [tab, setTab] = useState<Tab>('memory')
   const [{ ask, persona, skills }] = useState(() => {
-    const ask: AskAssistant = (method, params) =>
-      whileThere(ctl, host, ctl.command(method, params, undefined, host))
+    const ask: AskAssistant = computerOf(ctl, host).command
     return {
       ask,
       persona: new AssistantPersona(ask, hostDraftId(accountKeyOf(ctl), host, 'persona')),

@@ -3,6 +3,7 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { Changes } from '#relay/changes.ts'
+import { testReach } from '#relay/hosts/testReach.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { AssistantSettingsPage } from './AssistantSettingsPage.tsx'
 
@@ -17,7 +18,7 @@ async function open(answers: Record<string, unknown>) {
     return answers[method]
   })
   const httpAuth = () => ({ base: 'https://relay', token: 't' })
-  const ctl = { account: 'a', username: 'a', httpAuth, changes, command, reachOf: () => reach }
+  const ctl = { ...testReach('a').ctl, httpAuth, changes, command, reachOf: () => reach }
   await render(
     <AssistantSettingsPage
       ctl={ctl as unknown as MultiNodeController}

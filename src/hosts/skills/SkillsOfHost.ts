@@ -1,9 +1,9 @@
 import { tr } from '#i18n/locale.ts'
 import { errorMessage, isUnknownMethodError } from '#relay/errors.ts'
+import { computerOf } from '#relay/hosts/computerOf.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
-import { whileThere } from '../whileThere.ts'
 import { type SkillPlace, skillPlaceKey } from './skillPlace.ts'
 import {
   readSkillsListing,
@@ -117,14 +117,14 @@ export class SkillsOfHost extends Store<SkillsView> {
     ask: (ctl: MultiNodeController) => Promise<Answer>,
   ) {
     const identity = identities[world]
-    if (!isCloud) return whileThere(this.ctl, device, ask(this.ctl))
+    if (!isCloud) return computerOf(this.ctl, device).whileThere(ask(this.ctl))
     if (!identity) throw new Error('云 Nimbra 暂时不可用，请重新连接后重试。')
     const isTarget = this.ctl.cloudAssistTargets.some(({ hostDeviceId }) => hostDeviceId === device)
     const scope =
       world === 'workspace' && isTarget
         ? this.ctl.cloudScope(identity)
         : this.ctl.moduleScope(identity, world)
-    return whileThere(scope, device, ask(scope))
+    return computerOf(scope, device, world).whileThere(ask(scope))
   }
 
   switch = (row: SkillRow) =>

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { Changes } from '#relay/changes.ts'
 import type { CloudHostRow } from '#relay/cloud/discovery.ts'
 import { HostReplyError } from '#relay/errors.ts'
+import { testReach } from '#relay/hosts/testReach.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
 import { SkillsOfHost } from './SkillsOfHost.ts'
@@ -177,11 +177,9 @@ test('the store shows what can be installed in a world', () => {
 
 /** A computer with the skills of above, on which each test decides what happens. */
 function computer() {
-  const changes = new Changes()
   const raw = { skills: receipts, storeInstalls: {} }
   const ctl = {
-    changes,
-    reachOf: () => 'there',
+    ...testReach().ctl,
     skillsList: vi.fn(async (): Promise<unknown> => raw),
     skillsSetEnabled: vi.fn(async () => {}),
     skillsDelete: vi.fn(async (_: string): Promise<unknown> => 'deleted'),

@@ -85,8 +85,8 @@ export function LocationPicker({ ctl, onPick, onCancel, confirmLabel, includeThu
               </div>
             )}
           </Section>
-          {(!lack || failure !== undefined || search) && (
-            <div className={styles.search}>
+          {(!lack || search) && (
+            <div className={styles.search} inert={failure !== undefined}>
               <SearchField
                 value={search}
                 onChange={picker.write}
@@ -115,22 +115,20 @@ export function LocationPicker({ ctl, onPick, onCancel, confirmLabel, includeThu
 function Places({ view, picker, tr }: { view: PickerView; picker: PlacePicker; tr: Translate }) {
   const { reading, failure, isLocating, isDescribing, address, selected } = view
   const places = placesOf(view)
-  if (failure !== undefined && places.length === 0)
-    return view.found ? <p className={styles.foot}>{tr('没有匹配项')}</p> : null
+  const isOff = failure !== undefined || view.isPicking
+  if (failure !== undefined && places.length === 0) return null
   const coordinates = reading && `${reading.lat.toFixed(5)}, ${reading.lng.toFixed(5)}`
   return (
     <Section>
       <Card>
-        {failure === undefined && (
-          <Row
-            icon="pin"
-            title={tr('我的位置')}
-            note={isLocating || isDescribing ? tr('定位中…') : address || coordinates}
-            selected={!selected}
-            disabled={!reading || view.isPicking}
-            onClick={() => picker.select()}
-          />
-        )}
+        <Row
+          icon="pin"
+          title={tr('我的位置')}
+          note={isLocating || isDescribing ? tr('定位中…') : address || coordinates}
+          selected={!selected}
+          disabled={!reading || isOff}
+          onClick={() => picker.select()}
+        />
         {places.map((place, index) => (
           <Row
             // biome-ignore lint/suspicious/noArrayIndexKey: two places may be told alike
@@ -141,7 +139,7 @@ function Places({ view, picker, tr }: { view: PickerView; picker: PlacePicker; t
               .filter(Boolean)
               .join(' · ')}
             selected={place === selected}
-            disabled={view.isPicking}
+            disabled={isOff}
             onClick={() => picker.select(place)}
           />
         ))}

@@ -71,15 +71,14 @@ test('a search shows what it finds, and without words what is around', async () 
   expect([names(), picker.snapshot().selected]).toEqual([['书店', '公园'], undefined])
 })
 
-test('without a position a place can still be searched for and taken', async () => {
+test('without a position there is nothing to find or to send', async () => {
   const all = open(failing('location-permission-denied'))
-  const { picker } = all
+  const { picker, geo, names } = all
   await picker.locate()
-  expect(picker.snapshot().failure).toBe('location-permission-denied')
-  expect(canPick(picker.snapshot())).toBe(false)
   await search(all, '茶')
-  expect(picker.snapshot().selected?.distance).toBeUndefined()
-  expect((await picker.pick('', false))?.name).toBe('茶一')
+  expect(picker.snapshot().failure).toBe('location-permission-denied')
+  expect([names(), canPick(picker.snapshot())]).toEqual([[], false])
+  expect(geo.search).not.toHaveBeenCalled()
 })
 
 test('a position that turns out wrong is not sent until it is found anew', async () => {
@@ -90,18 +89,42 @@ test('a position that turns out wrong is not sent until it is found anew', async
   expect(geo.map).not.toHaveBeenCalled()
 })
 
-test('a place that was found stays chosen when the position turns out wrong', async () => {
+test('a place that was found is not sent either once the position turns out wrong', async () => {
   let fail = (_: Error) => {}
   const better = () => new Promise<never>((_, reject) => (fail = reject))
   const all = open(async () => fix(31, better))
   const { picker } = all
   void picker.locate()
   await search(all, '茶')
-  picker.select(placesOf(picker.snapshot())[1])
+  expect(canPick(picker.snapshot())).toBe(true)
   fail(new Error('location-inconsistent'))
   await settled()
-  expect(picker.snapshot().failure).toBe('location-inconsistent')
-  expect((await picker.pick('', false))?.name).toBe('茶二')
+  expect(await picker.pick('', false)).toBeUndefined()
+})
+
+test('of two addresses the one of the newest position counts, and a new look forgets what was chosen', async () => {
+  let improve = (_: LocationFix) => {}
+  const better = () => new Promise<LocationFix>((resolve) => (improve = resolve))
+  const { geo, picker } = open(async () => fix(31, better))
+  const answers: ((address: string) => void)[] = []
+  geo.describe.mockImplementation(
+    () => new Promise((resolve) => answers.push((address) => resolve({ address, places: [place(address)] }))),
+  )
+  void picker.locate()
+  await settled()
+  improve(fix(31.2))
+  await settled()
+  answers[1]!('新街')
+  answers[0]!('老街')
+  await settled()
+  expect(picker.snapshot().address).toBe('新街')
+
+  picker.select(placesOf(picker.snapshot())[0])
+  void picker.locate()
+  await settled()
+  answers[2]!('新街')
+  await settled()
+  expect((await picker.pick('我的位置', false))?.name).toBe('我的位置')
 })
 
 test('after closing nothing is sent, though the map still comes', async () => {

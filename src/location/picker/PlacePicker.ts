@@ -37,14 +37,14 @@ interface Services {
 
 const searchDelayMs = 400
 
-/** Where to search while nobody knows where the phone is: the middle of the capital, whose maps the relay has. */
-const unknownPosition = { lat: 39.9087, lng: 116.3975 }
-
 export const placesOf = ({ found, nearby }: PickerView) => found ?? nearby
 
-/** A place is where it is; the own position has to be known and sure. */
-export const canPick = ({ selected, reading, failure, isDescribing, isLocating, isPicking }: PickerView) =>
-  !isPicking && !isLocating && Boolean(selected || (reading && !failure && !isDescribing))
+/** The own position is known and sure: without it nobody knows what is around. */
+export const isPlaced = ({ failure, isLocating, reading }: PickerView) =>
+  reading !== undefined && failure === undefined && !isLocating
+
+export const canPick = (view: PickerView) =>
+  isPlaced(view) && !view.isPicking && (view.selected !== undefined || !view.isDescribing)
 
 /** Finds out where the phone is, and lets the user choose that or a place. */
 export class PlacePicker extends Store<PickerView> {
@@ -112,7 +112,6 @@ export class PlacePicker extends Store<PickerView> {
       this.#described = undefined
       const failure = errorMessage(error)
       this.change({ failure, isLocating: false, isRefining: false, isDescribing: false })
-      if (!this.snapshot().found) void this.#search()
     }
   }
 
@@ -148,7 +147,7 @@ export class PlacePicker extends Store<PickerView> {
     const thumb = withMap && !lack ? await this.services.geo.map(chosen) : undefined
     if (signal.aborted) return undefined
     this.change({ isPicking: false })
-    if (!selected && this.snapshot().failure !== undefined) return undefined
+    if (this.snapshot().failure !== undefined) return undefined
     return definedFields({ lat, lng, name, address: chosen.address || undefined, thumb })
   }
 
@@ -179,12 +178,10 @@ export class PlacePicker extends Store<PickerView> {
   #search = async () => {
     const wanted = this.#wanted
     const { signal } = this.#run
-    const { reading, isLocating, failure } = this.snapshot()
-    if (!wanted || isLocating) return
-    const found = await this.services.geo.search(reading ?? unknownPosition, wanted)
-    if (!found || signal.aborted || wanted !== this.#wanted) return
-    const isSure = reading !== undefined && failure === undefined
-    const places = isSure ? found : found.map(({ distance: _, ...place }) => place)
-    this.change({ found: places, selected: places[0] })
+    const { reading } = this.snapshot()
+    if (!wanted || !reading || !isPlaced(this.snapshot())) return
+    const found = await this.services.geo.search(reading, wanted)
+    if (!found || signal.aborted || wanted !== this.#wanted || !isPlaced(this.snapshot())) return
+    this.change({ found, selected: found[0] })
   }
 }

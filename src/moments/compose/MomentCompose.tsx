@@ -1,5 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
+import { useFittedHeight } from '#composer/useFittedHeight.ts'
 import { useTr } from '#i18n/locale.ts'
+import { DraftThumb } from '#media/cards/DraftThumb.tsx'
 import { openMediaPicker } from '#media/picker/openMediaPicker.ts'
 import { pickerPreset } from '#media/picker/options/pickerOptions.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -43,6 +45,7 @@ export function MomentCompose({ onClose }: { onClose: () => void }) {
     return true
   })
   const { audience, picks, text, visibility } = draft
+  useFittedHeight(field, text)
   const add = async () => {
     const { items } = await openMediaPicker(pickerPreset('moments', { staged: picks.length }))
     if (items.length > 0) composing.add(items)
@@ -124,7 +127,7 @@ function Preview({ pick, onRemove }: { pick: MomentPick; onRemove: () => void })
   const tr = useTr()
   return (
     <div className={styles.pick}>
-      {pick.url && <img src={pick.url} alt="" draggable={false} decoding="async" />}
+      {pick.url && <DraftThumb url={pick.url} />}
       {pick.kind === 'video' && <PlayMark />}
       <button type="button" className={styles.remove} aria-label={tr('移除')} data-once onClick={onRemove}>
         <Icon name="close" size={12} />

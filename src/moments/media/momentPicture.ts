@@ -1,7 +1,6 @@
 import type { SignedIn } from '#files/relay/chatFiles.ts'
-import { imageUrlFor } from '#files/relay/chatMedia.ts'
-import { cachedThumbnail, thumbnailFor } from '#files/relay/thumbnails.ts'
-import { chatPicture } from '#media/cards/chatPictures.ts'
+import { cachedThumbnail } from '#files/relay/thumbnails.ts'
+import { chatThumbnail } from '#media/cards/chatPictures.ts'
 import type { PictureLoader } from '#media/cards/PictureLoader.ts'
 import type { MomentImage } from '../records/moment.ts'
 
@@ -9,12 +8,8 @@ export const imageNameOf = ({ name = 'image.jpg' }: MomentImage) => name
 
 /** A picture of the relay's files, no larger than a tile needs it. */
 export const momentPicture = (ctl: SignedIn, file: string, name: string): PictureLoader => ({
-  ...chatPicture(ctl, file, name),
+  ...chatThumbnail(ctl, file, name),
   known: () => cachedThumbnail(file),
-  load: async () => {
-    const url = await imageUrlFor(ctl, file, name)
-    return url ? thumbnailFor(url, file) : undefined
-  },
 })
 
 /** What shows an image or a video in small; nothing for a video without a picture. */

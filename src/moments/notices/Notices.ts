@@ -1,4 +1,4 @@
-import type { Asker } from '#im/data/SignIn.ts'
+import type { Asker } from '#relay/http/SignedIn.ts'
 import { readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import type { MomentsNews } from '../MomentsNews.ts'
@@ -41,28 +41,36 @@ export class Notices extends Store<View> {
   }
 
   load = async () => {
-    const items = await this.#fetch()
-    if (!items) return
-    this.change({ items })
-    if (items.some(({ seen }) => !seen)) this.news.noticesSeen()
+    const page = await this.#fetch()
+    if (!page) return
+    const { items, more } = this.snapshot()
+    // Those from before follow if nothing can be missing between.
+    const isNext = page.length === pageSize && items.some(({ id }) => page.some((one) => one.id === id))
+    const last = page.at(-1)?.createdAt ?? 0
+    const earlier = isNext ? newTo(page, items).filter(({ createdAt }) => createdAt <= last) : []
+    this.change({
+      items: [...page, ...earlier],
+      more: earlier.length > 0 ? more : page.length === pageSize,
+    })
+    if (page.some(({ seen }) => !seen)) this.news.noticesSeen()
   }
 
   loadEarlier = async () => {
-    const { isLoading, items } = this.snapshot()
-    const earlier = isLoading ? undefined : await this.#fetch(items.at(-1)?.createdAt)
-    const known = new Set(items.map(({ id }) => id))
-    if (earlier) this.change({ items: [...items, ...earlier.filter(({ id }) => !known.has(id))] })
+    const { isLoading, items: before } = this.snapshot()
+    const page = isLoading ? undefined : await this.#fetch(before.at(-1)?.createdAt)
+    if (!page) return
+    // Newer ones may have come meanwhile.
+    const { items } = this.snapshot()
+    this.change({ items: [...items, ...newTo(items, page)], more: page.length === pageSize })
   }
 
   async #fetch(before?: number) {
     this.change({ isLoading: true })
     const { error = '', items } = await fetchMomentNotices(this.signIn, pageSize, before)
-    this.change({
-      isLoading: false,
-      isLoaded: true,
-      error,
-      ...(items && { more: items.length === pageSize }),
-    })
+    this.change({ isLoading: false, isLoaded: true, error })
     return items
   }
 }
+
+const newTo = (list: readonly MomentNotice[], others: readonly MomentNotice[]) =>
+  others.filter(({ id }) => !list.some((one) => one.id === id))

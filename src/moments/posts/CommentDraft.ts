@@ -22,6 +22,9 @@ const keyOf = ({ post, replyTo }: View) => `${post?.id} ${replyTo}`
 /** What was written and not sent, by what it is about. */
 export type UnsentComments = Pick<KeptDrafts<{ text: string }>, 'drop' | 'get' | 'keep'>
 
+/** What is being sent stays kept until the answer comes, but isn't offered to be written any further. */
+const leaving = new Set<string>()
+
 /** The comment that is being written on one screen. */
 export class CommentDraft extends Store<View> {
   constructor(
@@ -34,7 +37,8 @@ export class CommentDraft extends Store<View> {
 
   open = (post: Moment, replyTo = '') => {
     const comment = { ...nothing, post, replyTo }
-    this.change({ ...comment, text: this.unsent.get(keyOf(comment))?.text ?? '' })
+    const key = keyOf(comment)
+    this.change({ ...comment, text: leaving.has(key) ? '' : (this.unsent.get(key)?.text ?? '') })
   }
 
   write = (text: string) => {
@@ -50,16 +54,18 @@ export class CommentDraft extends Store<View> {
     const comment = { post, replyTo, text: written.trim(), isBack: true }
     if (!post || !comment.text) return
     if (countCodePoints(comment.text) > momentLimits.comment) return this.say(tr('评论最多 500 字'))
-    this.unsent.drop(keyOf(comment))
+    const key = keyOf(comment)
+    this.#keep(comment)
+    const kept = this.unsent.get(key)
+    leaving.add(key)
     this.change(nothing)
     const error = await this.acts.comment(post, comment.text, replyTo)
-    if (error === undefined) return
+    leaving.delete(key)
+    // Another one may have been begun since.
+    const isLatest = this.unsent.get(key) === kept
+    if (error === undefined) return isLatest && this.unsent.drop(key)
     if (error) this.say(error)
-    const open = this.snapshot()
-    // It never takes the place of another one that was begun since.
-    if (open.text && keyOf(open) === keyOf(comment)) return
-    this.#keep(comment)
-    if (!open.post) this.change(comment)
+    if (isLatest && !this.snapshot().post) this.change(comment)
   }
 
   #keep(comment: View) {

@@ -1,6 +1,6 @@
-import type { Asker } from '#im/data/SignIn.ts'
 import type { Clock } from '#platform/clock.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
+import type { Asker } from '#relay/http/SignedIn.ts'
 import { type ImAuxKey, readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { readRows } from '#shared/records.ts'
 import type { MomentsNews } from '../MomentsNews.ts'

@@ -1,4 +1,4 @@
-import type { Asker } from '#im/data/SignIn.ts'
+import type { Asker } from '#relay/http/SignedIn.ts'
 import { isGoneReply } from '../isGoneReply.ts'
 import type { MomentsNews } from '../MomentsNews.ts'
 import { readMoment } from '../records/moment.ts'

@@ -1,10 +1,12 @@
-import type { Asker } from '#im/data/SignIn.ts'
 import type { Clock } from '#platform/clock.ts'
+import type { Asker } from '#relay/http/SignedIn.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { finiteNumber } from '#shared/records.ts'
 import { isGoneReply } from '../isGoneReply.ts'
 import { type MomentAudience, type MomentVisibility, normalizeAudience } from '../records/audience.ts'
 import { type Moment, type MomentComment, readComment, readMoment, readNames } from '../records/moment.ts'
 import { applyLike } from './applyLike.ts'
+import type { unansweredComments } from './unansweredComments.ts'
 
 interface Parts {
   signIn: Asker
@@ -14,6 +16,7 @@ interface Parts {
   edit: (id: string, change: (post: Moment) => Moment | undefined) => void
   /** Shows a post again that was taken away. */
   restore: (post: Moment) => void
+  unanswered: ReturnType<typeof unansweredComments>
 }
 
 const withComments = (post: Moment, comments: readonly MomentComment[]): Moment => ({
@@ -24,15 +27,15 @@ const withComments = (post: Moment, comments: readonly MomentComment[]): Moment 
 
 /** What can be done with a post that is out. Each shows at once, and is undone when the relay refuses it. */
 export class PostActs {
-  /** Comments of which nobody knows whether the relay has them, with the ids of those that were there before. */
-  readonly #unanswered = new Map<string, ReadonlySet<string>>()
+  /** Comments that are being sent. */
+  readonly #underWay = new Set<string>()
 
   constructor(private readonly parts: Parts) {}
 
   like = async ({ id }: Moment, on: boolean) => {
     const { edit, say, signIn } = this.parts
     edit(id, (post) => applyLike(post, signIn.me, on))
-    const reply = await signIn.ask('POST', '/app/im/moments/like', { id, on })
+    const reply = await signIn.ask('POST', '/app/im/moments/like', { body: { id, on } })
     if (!reply) return
     if (!reply.ok) {
       edit(id, (post) => applyLike(post, signIn.me, !on))
@@ -63,25 +66,28 @@ export class PostActs {
   }
 
   async #send({ comments, id }: Moment, { replyTo, text }: MomentComment) {
-    const { signIn } = this.parts
+    const { signIn, unanswered } = this.parts
     const key = JSON.stringify([id, replyTo, text])
-    const before = this.#unanswered.get(key)
+    const before = this.#underWay.has(key) ? undefined : unanswered.get(key)
     if (before) {
       const reply = await signIn.ask('GET', `/app/im/moments/one?id=${encodeURIComponent(id)}`)
       if (!reply?.ok) return { error: reply?.error ?? '' }
       const post = readMoment(reply.ok.moment)
       const isThisOne = (it: MomentComment) =>
-        it.author === signIn.me && it.text === text && it.replyTo === replyTo && !before.has(it.id)
+        it.author === signIn.me && it.text === text && it.replyTo === replyTo && !before.known.includes(it.id)
       const stored = post?.comments.find(isThisOne)
-      this.#unanswered.delete(key)
+      unanswered.drop(key)
       if (stored) return { stored, count: post?.commentCount }
     }
     const body = { id, text, ...(replyTo && { replyTo }) }
-    const reply = await signIn.ask('POST', '/app/im/moments/comment', body)
+    // Should the app end now, the next try has to know of this one.
+    unanswered.keep(key, before ?? { known: comments.map((comment) => comment.id) })
+    this.#underWay.add(key)
+    const reply = await signIn.ask('POST', '/app/im/moments/comment', { body })
+    this.#underWay.delete(key)
+    if (reply && (reply.ok || !isUncertain(reply))) unanswered.drop(key)
     if (reply?.ok)
       return { stored: readComment(reply.ok.comment), count: finiteNumber(reply.ok.commentCount) }
-    if (reply?.status === undefined)
-      this.#unanswered.set(key, before ?? new Set(comments.map((comment) => comment.id)))
     return { error: reply?.error ?? '' }
   }
 
@@ -90,7 +96,7 @@ export class PostActs {
     const others = (post: Moment) => post.comments.filter((other) => other.id !== comment.id)
     edit(id, (post) => withComments(post, others(post)))
     const body = { id, commentId: comment.id }
-    const reply = await signIn.ask('POST', '/app/im/moments/comment/delete', body)
+    const reply = await signIn.ask('POST', '/app/im/moments/comment/delete', { body })
     if (!reply || reply.ok || isGoneReply(reply)) return
     edit(id, (post) => {
       const comments = [...others(post), comment].sort((a, b) => a.createdAt - b.createdAt)
@@ -102,7 +108,7 @@ export class PostActs {
   remove = async (post: Moment) => {
     const { edit, restore, say, signIn } = this.parts
     edit(post.id, () => undefined)
-    const reply = await signIn.ask('POST', '/app/im/moments/delete', { id: post.id })
+    const reply = await signIn.ask('POST', '/app/im/moments/delete', { body: { id: post.id } })
     if (!reply || reply.ok || isGoneReply(reply)) return
     restore(post)
     say(reply.error)
@@ -112,7 +118,7 @@ export class PostActs {
   setVisibility = async ({ id }: Moment, visibility: MomentVisibility, audience: MomentAudience) => {
     const { edit, say, signIn } = this.parts
     const body = { id, visibility, audience }
-    const reply = await signIn.ask('POST', '/app/im/moments/visibility', body)
+    const reply = await signIn.ask('POST', '/app/im/moments/visibility', { body })
     if (!reply?.ok) {
       if (reply) say(reply.error)
       return false

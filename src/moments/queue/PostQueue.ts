@@ -1,11 +1,12 @@
+import type { MessagingSignIn } from '#im/data/MessagingSignIn.ts'
 import { relayBaseOf } from '#im/data/outbox/roads.ts'
-import type { SignIn } from '#im/data/SignIn.ts'
 import { type Clock, sleep } from '#platform/clock.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { isGoneReply } from '../isGoneReply.ts'
 import type { MomentAudience, MomentVisibility } from '../records/audience.ts'
 import { type Moment, readMoment } from '../records/moment.ts'
+import type { KeptPosts } from './KeptPosts.ts'
 import {
   type Attempt,
   failureOf,
@@ -47,19 +48,20 @@ interface Parts {
   clock: Clock
   randomId: () => string
   upload: (upload: PickUpload) => Promise<UploadedPick>
+  kept: Pick<KeptPosts, 'add' | 'drop' | 'forget' | 'keep' | 'takeOver'>
 }
 
 /** Whoever is signed in, and what hears of their posts that got out. */
 interface Poster {
-  signIn: SignIn
+  signIn: MessagingSignIn
   onPosted: (post: Moment) => void
 }
 
 const interrupted: PostFailure = { error: undefined, retryable: true }
 
 /**
- * Posts on their way to the relay, newest first. They live as long as the app: whoever signs out and comes back finds
- * theirs going on.
+ * Posts on their way to the relay, newest first. Each is safe on the phone before anything else happens to it: whoever
+ * signs out or starts the app anew finds theirs going on.
  */
 export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
   #poster: Poster | undefined
@@ -72,8 +74,15 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
   }
 
   /** Somebody has signed in. */
-  serve(signIn: SignIn, onPosted: Poster['onPosted']) {
+  serve(signIn: MessagingSignIn, onPosted: Poster['onPosted']) {
     this.#poster = { signIn, onPosted }
+    this.retry()
+    void this.parts.kept.takeOver(signIn.me, this.#found)
+  }
+
+  #found = (posts: readonly PendingMoment[]) => {
+    const all = [...this.snapshot().posts, ...posts]
+    this.change({ posts: all.sort((a, b) => b.createdAt - a.createdAt) })
     this.retry()
   }
 
@@ -92,7 +101,7 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     const owner = { author: signIn.me, base: relayBaseOf(signIn) }
     const post: PendingMoment = { ...draft, ...owner, key, createdAt, status: 'uploading' }
     this.change({ posts: [post, ...this.snapshot().posts] })
-    void this.#run(key)
+    void this.parts.kept.add(post).then(() => this.#find(key) && this.#run(key))
   }
 
   /** Hands a failed post back to be edited, photos included. */
@@ -119,6 +128,7 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
       this.#drop(key)
       releasePicks(picks)
     }
+    void this.parts.kept.forget(account)
   }
 
   /** Deletes a post that isn't wanted any more, in case it got out. */
@@ -126,7 +136,7 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     if (!attempt || !signIn) return
     const listed = await listOwnPosts(signIn)
     const found = 'error' in listed ? undefined : findAttempt(attempt, listed, this.#made)
-    if (found) await signIn.ask('POST', '/app/im/moments/delete', { id: found.id })
+    if (found) await signIn.ask('POST', '/app/im/moments/delete', { body: { id: found.id } })
   }
 
   /** Tries again what only the way to the relay has stopped. */
@@ -142,7 +152,14 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     this.change({ posts: this.snapshot().posts.map(edited) })
   }
 
+  async #keep(key: string) {
+    const post = this.#find(key)
+    if (post) await this.parts.kept.keep(post)
+  }
+
   #drop(key: string) {
+    const post = this.#find(key)
+    if (post) void this.parts.kept.drop(post)
     this.#uploads.get(key)?.abort()
     this.#uploads.delete(key)
     this.change({ posts: this.snapshot().posts.filter((post) => post.key !== key) })
@@ -154,12 +171,13 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     const failure = (await this.#upload(key, poster.signIn)) ?? (await this.#post(key, poster))
     if (!failure) return
     this.#edit(key, { status: 'failed', ...failure })
+    void this.#keep(key)
     // Its author may be back by now.
     if (!poster.signIn.isCurrent()) this.retry()
     else if (failure.retryable) this.parts.clock.after(retryMs, this.retry)
   }
 
-  async #upload(key: string, signIn: SignIn): Promise<PostFailure | undefined> {
+  async #upload(key: string, signIn: MessagingSignIn): Promise<PostFailure | undefined> {
     const stop = new AbortController()
     this.#uploads.set(key, stop)
     for (const pick of this.#find(key)!.picks) {
@@ -183,6 +201,7 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
   #uploaded(key: string, pickKey: string, sent: UploadedPick) {
     const picks = this.#find(key)?.picks ?? []
     this.#edit(key, { picks: picks.map((pick) => (pick.key === pickKey ? { ...pick, ...sent } : pick)) })
+    void this.#keep(key)
   }
 
   /** Nothing once the post is out, or isn't wanted any more. */
@@ -197,13 +216,16 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     const body: PostBody = { text, images, visibility, audience }
     const out = before && findAttempt(before, listed, this.#made)
     if (out && sameJson(before.body, body)) return this.#done(post, out, onPosted)
-    const deleted = out && (await signIn.ask('POST', '/app/im/moments/delete', { id: out.id }))
+    const deleted = out && (await signIn.ask('POST', '/app/im/moments/delete', { body: { id: out.id } }))
     if (!this.#find(key)) return undefined
     if (out && !deleted?.ok && !isGoneReply(deleted)) return failureOf(deleted)
 
     const attempt = { body, known: listed.map(({ id }) => id) }
     this.#edit(key, { attempt })
-    const reply = await signIn.ask('POST', '/app/im/moments', body)
+    // Should the app end now, the next try has to know of this one.
+    await this.#keep(key)
+    if (!this.#find(key)) return undefined
+    const reply = await signIn.ask('POST', '/app/im/moments', { body })
     if (!this.#find(key)) await this.recall({ attempt }, signIn)
     else if (reply?.ok) return this.#done(post, readMoment(reply.ok.moment), onPosted)
     else if (reply?.status !== undefined && reply.status < 500) this.#edit(key, { attempt: undefined })

@@ -1,9 +1,14 @@
-import type { Asker } from '#im/data/SignIn.ts'
 import type { ImApiResult } from '#relay/http/imApi.ts'
-import { readRows } from '#shared/records.ts'
+import type { Asker } from '#relay/http/SignedIn.ts'
+import { filledText, isRecord, readRows } from '#shared/records.ts'
 import { sameJson } from '#shared/sameJson.ts'
-import type { MomentAudience, MomentVisibility } from '../records/audience.ts'
-import { type Moment, type MomentImage, readMoment } from '../records/moment.ts'
+import {
+  type MomentAudience,
+  type MomentVisibility,
+  normalizeAudience,
+  readVisibility,
+} from '../records/audience.ts'
+import { type Moment, type MomentImage, readImage, readMoment, readNames } from '../records/moment.ts'
 
 /** A post as the relay takes it. */
 export interface PostBody {
@@ -18,6 +23,20 @@ export interface Attempt {
   body: PostBody
   /** The user's posts from before. */
   known: readonly string[]
+}
+
+export function readAttempt(value: unknown): Attempt | undefined {
+  if (!isRecord(value) || !isRecord(value.body)) return undefined
+  const { audience, images, text, visibility } = value.body
+  return {
+    known: readNames(value.known),
+    body: {
+      text: filledText(text) ?? '',
+      images: readRows(images, readImage),
+      visibility: readVisibility(visibility),
+      audience: normalizeAudience(audience),
+    },
+  }
 }
 
 export interface PostFailure {

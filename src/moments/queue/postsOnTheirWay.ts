@@ -1,4 +1,5 @@
 import { systemClock } from '#platform/clock.ts'
+import { KeptPosts } from './KeptPosts.ts'
 import { PostQueue } from './PostQueue.ts'
 import { uploadPick } from './uploadPick.ts'
 
@@ -7,4 +8,5 @@ export const postsOnTheirWay = new PostQueue({
   clock: systemClock,
   randomId: () => crypto.randomUUID(),
   upload: uploadPick,
+  kept: new KeptPosts(),
 })

@@ -7,6 +7,7 @@ import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
 import { emptyAudience } from '../records/audience.ts'
 import { type PostDraft, PostQueue } from './PostQueue.ts'
 import { pickOf } from './picks.ts'
+import { phoneWithPosts } from './testKeptPosts.ts'
 import { uploadPick } from './uploadPick.ts'
 
 vi.stubGlobal('window', new EventTarget())
@@ -43,10 +44,18 @@ let account: Record<string, string>
 let signedIn: Awaited<ReturnType<typeof signInTo>>
 let queue: PostQueue
 let posted: string[]
+let phone: ReturnType<typeof phoneWithPosts>
 
 async function signIn(as: Record<string, string>) {
   signedIn = await signInTo(sandbox, as)
   queue.serve(signedIn.messaging.signIn, ({ text }) => posted.push(text))
+}
+
+/** The app as it starts on the phone. */
+function start() {
+  let ids = 0
+  const upload: typeof uploadPick = (pick) => uploadPick({ ...pick, transport: sendWithFetch })
+  queue = new PostQueue({ clock: quickClock, randomId: () => `${++ids}`, upload, kept: phone.start() })
 }
 
 beforeEach(async () => {
@@ -54,9 +63,8 @@ beforeEach(async () => {
   troubles = {}
   asked.length = 0
   posted = []
-  let ids = 0
-  const upload: typeof uploadPick = (pick) => uploadPick({ ...pick, transport: sendWithFetch })
-  queue = new PostQueue({ clock: quickClock, randomId: () => `${++ids}`, upload })
+  phone = phoneWithPosts()
+  start()
   await signIn(account)
   return () => {
     signedIn.close()
@@ -134,6 +142,39 @@ test.each([
   expect(await onRelay()).toEqual(['只属于我*'])
 })
 
+const atOnce = { 'POST /app/im/upload/init': [...away, ...away, ...away] }
+
+test.each<[string, Record<string, Trouble[]>, () => void]>([
+  ['before its photos were sent', atOnce, () => expect(phone.files.size).toBe(2)],
+  ['after its answer was lost', { [create]: lost }, () => expect(status()).toEqual(['早安 failed'])],
+])('a post gets out once, photos and all, if the app ends %s', async (_, given, isThen) => {
+  troubles = structuredClone(given)
+  queue.enqueue(draft('早安', 2))
+  await vi.waitFor(isThen, 4000)
+  for (const isDoneAlready of [false, true]) {
+    signedIn.close()
+    troubles = {}
+    start()
+    await signIn(account)
+    if (isDoneAlready) await sleep(50)
+    await vi.waitFor(async () => expect(await onRelay()).toEqual(['早安**']), 4000)
+    await isDone()
+    await vi.waitFor(() => expect(phone.files.size).toBe(0))
+  }
+})
+
+test('a post whose photo the phone has lost says so and waits for its author', async () => {
+  troubles = structuredClone(atOnce)
+  queue.enqueue(draft('海边', 1))
+  await vi.waitFor(() => expect(phone.files.size).toBe(1))
+  signedIn.close()
+  phone.files.clear()
+  start()
+  await signIn(account)
+  const error = expect.stringMatching('原文件已不在')
+  await vi.waitFor(() => expect(queue.snapshot().posts).toMatchObject([{ error, retryable: false }]))
+})
+
 test('a post that is discarded while it goes out is gone', async () => {
   troubles = { [create]: ['answer late'] }
   queue.enqueue(draft('后悔了'))
@@ -173,7 +214,7 @@ test('photos that are there already are not sent again', async () => {
     if (failures[0] === key) return { error: `no ${failures.shift()}` }
     return uploadPick({ ...it, transport: sendWithFetch })
   }
-  queue = new PostQueue({ clock: quickClock, randomId: () => 'a', upload })
+  queue = new PostQueue({ clock: quickClock, randomId: () => 'a', upload, kept: phone.start() })
   const errors = new Set<string | undefined>()
   queue.subscribe(() => errors.add(queue.snapshot().posts[0]?.error))
   queue.serve(signedIn.messaging.signIn, () => {})

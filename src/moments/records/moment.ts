@@ -80,18 +80,18 @@ const words = (value: unknown) => filledText(value) ?? ''
 
 export const readNames = (value: unknown): string[] => readRows(value, filledText)
 
-function readImage(value: unknown): MomentImage | undefined {
+export function readVideo(value: unknown): MomentVideoMeta | undefined {
+  if (!isRecord(value)) return undefined
+  const thumb = filledText(value.thumb)
+  const [durationMs, width, height] = [value.durationMs, value.width, value.height].map(count)
+  return { ...(thumb && { thumb }), durationMs: durationMs!, width: width!, height: height! }
+}
+
+export function readImage(value: unknown): MomentImage | undefined {
   const file = isRecord(value) && filledText(value.file)
   if (!file) return undefined
-  const [name, video] = [filledText(value.name), value.video]
-  if (!isRecord(video)) return { file, ...(name && { name }) }
-  const thumb = filledText(video.thumb)
-  const [durationMs, width, height] = [video.durationMs, video.width, video.height].map(count)
-  return {
-    file,
-    ...(name && { name }),
-    video: { ...(thumb && { thumb }), durationMs: durationMs!, width: width!, height: height! },
-  }
+  const [name, video] = [filledText(value.name), readVideo(value.video)]
+  return { file, ...(name && { name }), ...(video && { video }) }
 }
 
 export function readComment(value: unknown): MomentComment | undefined {

@@ -7,6 +7,7 @@ import { normalizeAccount } from '#shared/account/names.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 import {
   type BotAccount,
   type FriendLists,
@@ -111,8 +112,9 @@ export class Contacts extends Store<ContactsView> {
     writeImAux(this.account, kind, [...names])
   }
 
-  #rename(kind: 'nicknames' | 'remarks', username: string, name: string) {
+  #rename(kind: 'nicknames' | 'remarks', username: string, given: string) {
     const names = new Map(this.snapshot()[kind])
+    const name = givenName(given)
     if (name) names.set(normalizeAccount(username), name)
     else names.delete(normalizeAccount(username))
     this.#takeNames(kind, names)

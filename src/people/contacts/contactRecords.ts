@@ -1,6 +1,7 @@
 import { normalizeAccount } from '#shared/account/names.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { filledText, isRecord } from '#shared/records.ts'
+import { givenName } from '#shared/text/directionMarks.ts'
 
 /** A friend, or somebody who was asked to become one. */
 export interface Friend {
@@ -67,7 +68,7 @@ export function readNames(
   field: 'nickname' | 'remark',
 ): ReadonlyMap<string, string> | undefined {
   const pairs = listOf(list, (row): [string, string] | undefined => {
-    const [username, name] = [usernameOf(row), filledText(row[field])]
+    const [username, name] = [usernameOf(row), givenName(row[field])]
     return username && name ? [username, name] : undefined
   })
   return pairs && new Map(pairs)
@@ -84,7 +85,7 @@ export const readKeptNames = (stored: unknown): ReadonlyMap<string, string> =>
 
 export const readBots = (list: unknown): BotAccount[] | undefined =>
   listOf(list, (row): BotAccount | undefined => {
-    const [id, name] = [filledText(row.id), filledText(row.name)]
+    const [id, name] = [filledText(row.id), givenName(row.name)]
     if (!id || !name) return undefined
     const { groups, recent, runtime } = row
     return definedFields({ id, name, createdAt: timeOf(row.createdAt) ?? 0, runtime, groups, recent })

@@ -55,7 +55,7 @@ test('what others change shows at once', async () => {
   const contacts = contactsFor(relay.ctl)
   const stop = contacts.subscribe(() => {})
   await vi.waitFor(() => expect(contacts.snapshot().isReady).toBe(true))
-  relay.tellIm({ event: 'nickname', username: 'Chen', nickname: 'R. Chen' })
+  relay.tellIm({ event: 'nickname', username: 'Chen', nickname: 'R. \u202eChen' })
   expect(contacts.snapshot().nicknames.get('chen')).toBe('R. Chen')
   relay.tellIm({ event: 'nickname', username: 'chen' })
   expect(contacts.snapshot().nicknames.has('chen')).toBe(false)

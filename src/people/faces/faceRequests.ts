@@ -5,6 +5,7 @@ import { timedRequest } from '#relay/http/timedRequest.ts'
 import type { HttpAuth } from '#relay/link.ts'
 import { moderationErrorText } from '#shared/account/moderation.ts'
 import { parseJson } from '#shared/json.ts'
+import { isHugePictureFile } from '#shared/media/pixelCount.ts'
 import { isRecord } from '#shared/records.ts'
 
 const fetchTimeoutMs = 30_000
@@ -31,6 +32,7 @@ export async function askForFace(ctl: SignedIn, name: string, etag?: string): Pr
       if (reply.status === 404) return { state: 'none' }
       if (!reply.ok) return { state: 'unreachable' }
       const picture = new Blob([await reply.arrayBuffer()], { type: 'image/jpeg' })
+      if (await isHugePictureFile(picture)) return { state: 'none' }
       return { state: 'fresh', picture, etag: reply.headers.get('etag') ?? undefined }
     })
   } catch {

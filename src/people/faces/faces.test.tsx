@@ -2,9 +2,11 @@ import { expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import { listen } from '#shared/events.ts'
+import { hugePicture, hugePictureUrl } from '#shared/media/testHugePicture.ts'
 import { heldReply } from '../testRelay.ts'
+import { isAvatarPicture } from './colleagues/avatarPicture.ts'
 import { FaceCache } from './FaceCache.ts'
-import type { FaceAnswer } from './faceRequests.ts'
+import { askForFace, type FaceAnswer } from './faceRequests.ts'
 import { testFaceSource, testPicture } from './testFaces.ts'
 
 const red = await testPicture('red')
@@ -119,4 +121,10 @@ test('what nobody draws goes, oldest first', async () => {
   stop()
   cache.trim(24)
   expect(cache.peek('name0')).toBeUndefined()
+})
+
+test('a face with giant dimensions is a letter', async () => {
+  vi.spyOn(window, 'fetch').mockResolvedValue(new Response(hugePicture))
+  expect(await askForFace(testFaceSource(), 'lin')).toEqual({ state: 'none' })
+  expect(isAvatarPicture(hugePictureUrl)).toBe(false)
 })

@@ -69,7 +69,7 @@ export function MentionPickerSheet(props: Props) {
     >
       <div ref={list} className={styles.sheet}>
         <div className={styles.search}>
-          <SearchField value={query} onChange={onQueryChange} placeholder={tr('搜索群成员…')} />
+          <SearchField value={query} onChange={onQueryChange} placeholder={tr('搜索群成员…')} keepsFocus />
         </div>
         {rows.map((row) => (
           <PersonRow

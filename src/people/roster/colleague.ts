@@ -1,5 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { filledText, isRecord, readRows } from '#shared/records.ts'
+import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 
 /** The colleague is on its way to another computer. */
 export interface ColleagueMigration {
@@ -52,7 +53,7 @@ export function normalizeColleague(value: unknown): AiColleague {
   const row = isRecord(value) ? value : {}
   return definedFields({
     id: textOf(row.id),
-    name: textOf(row.name),
+    name: withoutDirectionMarks(textOf(row.name)),
     title: textOf(row.title),
     avatar: filledText(row.avatar),
     persona: filledText(row.persona),

@@ -139,9 +139,13 @@ test.each(['Unknown method: tasks.error', 'not_supported', 'UNSUPPORTED METHOD�
   },
 )
 
-test('other failures of reading an error are told', async () => {
+test('other failures of reading an error are told, a broken page among them', async () => {
   link.reply = refusing('Unknown methods')
   await expect(ctl.taskError('t', 'user')).rejects.toThrow('Unknown methods')
+  link.reply = () => ({ text: { lines: [] }, nextOffset: null })
+  await expect(ctl.taskError('t', 'user')).rejects.toThrow('电脑的回复看不懂')
+  link.reply = () => ({ text: 'half', nextOffset: 'later', availability: 'available' })
+  expect(await ctl.taskError('t', 'user')).toMatchObject({ text: 'half', nextOffset: null })
 })
 
 test('computers without skills are told from broken replies', async () => {

@@ -1,4 +1,4 @@
-import { isRecord } from '#shared/records.ts'
+import { filledText, finiteNumber, isRecord } from '#shared/records.ts'
 import { type TaskErrorPage, taskErrorMessage } from '#shared/tasks/taskErrors.ts'
 import { isHostReplyError } from '../errors.ts'
 import type { HostMethodLink } from '../link.ts'
@@ -16,7 +16,7 @@ export async function taskError(
 ) {
   const account = link.accountName()
   try {
-    return (await link.command('tasks.error', { id, audience, offset }, undefined, host)) as TaskErrorPage
+    return readPage(await link.command('tasks.error', { id, audience, offset }, undefined, host))
   } catch (error) {
     const olderHost = isHostReplyError(error) && unsupported.test(error.message)
     if (!olderHost || link.accountName() !== account) throw error
@@ -26,6 +26,18 @@ export async function taskError(
   return isRecord(task)
     ? errorPage(errorText(task, audience), start)
     : { text: '', offset: start, nextOffset: null, totalChars: 0, availability: 'not_saved' }
+}
+
+function readPage(reply: unknown): TaskErrorPage {
+  const { text, offset, nextOffset, totalChars, availability } = isRecord(reply) ? reply : {}
+  if (typeof text !== 'string') throw new Error('电脑的回复看不懂')
+  return {
+    text,
+    offset: finiteNumber(offset) ?? 0,
+    nextOffset: finiteNumber(nextOffset) ?? null,
+    totalChars: finiteNumber(totalChars) ?? 0,
+    availability: filledText(availability) ?? 'available',
+  }
 }
 
 const errorText = (task: Record<string, unknown>, audience: string) =>

@@ -15,6 +15,7 @@ type CatalogueLink = Pick<
   | 'accountName'
   | 'authMethods'
   | 'balance'
+  | 'isBalanceKnown'
   | 'changed'
   | 'hintHeaders'
   | 'hosts'
@@ -143,6 +144,7 @@ export class HostedCatalogue implements HostedCataloguePart {
   #takeAccount({ credits, username, identity, authMethods }: Record<string, unknown>) {
     const { link } = this
     link.balance = typeof credits === 'number' ? credits : 0
+    link.isBalanceKnown = typeof credits === 'number'
     if (typeof username === 'string' && username) link.username = normalizeAccount(username)
     link.identity = parseAccountIdentity(identity)
     link.authMethods = parseAccountSecurity(authMethods)
@@ -173,7 +175,9 @@ export class HostedCatalogue implements HostedCataloguePart {
     }
     if (typeof serverDefaultModel === 'string') this.hostedServerDefault = trimmed(serverDefaultModel)
     if (hasModels && withheld !== undefined) this.hostedWithheld = parseProviderModels(withheld)
-    if (typeof balance === 'number') this.link.balance = balance
+    if (typeof balance !== 'number') return
+    this.link.balance = balance
+    this.link.isBalanceKnown = true
   }
 
   /** Goes back from a host's view to the account's own. */

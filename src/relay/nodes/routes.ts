@@ -165,6 +165,7 @@ export const properties = {
   hostedServerDefault: ['primary', 'primary'],
   hostedWithheld: ['primary', 'primary'],
   balance: ['primary', 'primary'],
+  isBalanceKnown: ['primary'],
   localModels: ['selected', 'selected'],
   pick: ['selected', 'selected'],
   permissionMode: ['selected', 'selected'],

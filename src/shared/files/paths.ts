@@ -1,4 +1,5 @@
 import { hasControlCharacter } from '../text/controlCharacters.ts'
+import { withoutDirectionMarks } from '../text/directionMarks.ts'
 
 const maxLength = 4096
 
@@ -39,7 +40,9 @@ const longestNameBytes = 200
 export function safeFileName(path: string): string {
   const last = path.split(/[/\\]+/).at(-1)!
   // Control characters, and halves of characters that a cut has left.
-  const name = last.replace(/\p{Cc}|\p{Cs}/gu, '').replace(/^[.\s]+/, '')
+  const name = withoutDirectionMarks(last)
+    .replace(/\p{Cc}|\p{Cs}/gu, '')
+    .replace(/^[.\s]+/, '')
   return shortened(name.trimEnd()) || 'download.bin'
 }
 

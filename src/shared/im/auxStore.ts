@@ -15,6 +15,7 @@ export type ImAuxKey =
   | 'assistantProfiles'
   | 'contact-cover-previews'
   | 'me'
+  | 'balance'
   | 'subAccounts'
   | 'referral'
   | `agentLive:${string}`

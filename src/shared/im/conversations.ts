@@ -1,4 +1,5 @@
-import { filledText, isRecord } from '../records.ts'
+import { isRecord } from '../records.ts'
+import { givenName, withoutDirectionMarks } from '../text/directionMarks.ts'
 import { type ImMessage, readMessage } from './messages.ts'
 
 export type ImConversationKind = 'direct' | 'group' | 'self' | 'colleague-private' | 'assistant-private'
@@ -68,7 +69,7 @@ export function readConversation(row: unknown): ImConversation | undefined {
   return {
     id: text(row.id),
     kind: text(row.kind),
-    title: text(row.title),
+    title: withoutDirectionMarks(text(row.title)),
     peer: text(row.peer),
     peerBot: row.peerBot === true,
     pinned: Boolean(row.pinned),
@@ -115,5 +116,5 @@ export function conversationLabel(row: Pick<ImConversation, 'kind' | 'peer' | 's
 /** What a row calls one of those whose faces it shows. An AI's account says nothing to people. */
 export function nameOfFace({ faceProfiles }: Pick<ImConversation, 'faceProfiles'>, account: string) {
   const profile = faceProfiles[account]
-  return isRecord(profile) ? filledText(profile.name) : undefined
+  return isRecord(profile) ? givenName(profile.name) : undefined
 }

@@ -2,6 +2,7 @@ import { definedFields } from '../definedFields.ts'
 import { audioNamePattern, imageExtPattern, videoExtPattern } from '../files/mediaTypes.ts'
 import { parseJson } from '../json.ts'
 import { isNumberBetween, isRecord } from '../records.ts'
+import { withoutDirectionMarks } from '../text/directionMarks.ts'
 import type { Translate } from '../text/translate.ts'
 
 const mostInBatch = 999
@@ -82,7 +83,7 @@ export function parseFileBody(
   const stickerId = isRecord(sticker) && typeof sticker.id === 'string' ? sticker.id : undefined
   return definedFields({
     fileId,
-    name: typeof name === 'string' ? name : tr('文件'),
+    name: typeof name === 'string' ? withoutDirectionMarks(name) : tr('文件'),
     size: isNumberBetween(size, 0, Number.MAX_VALUE) ? size : 0,
     voice: voice ? true : undefined,
     durationMs: voice ? Number(durationMs) || 0 : undefined,

@@ -1,6 +1,7 @@
 import { definedFields } from '../definedFields.ts'
 import { filledText, isNumberBetween, isRecord } from '../records.ts'
 import { countCodePoints } from '../text/codePoints.ts'
+import { withoutDirectionMarks } from '../text/directionMarks.ts'
 import { isBlank } from '../text/whitespace.ts'
 
 const mediaKinds = ['image', 'video', 'voice', 'audio', 'file'] as const
@@ -46,7 +47,7 @@ function readMedia(value: unknown): ImQuoteMedia | undefined {
   return definedFields({
     kind,
     fileId,
-    name,
+    name: withoutDirectionMarks(name),
     size,
     thumb: filledText(textUpTo(value.thumb, longestName)),
     durationMs: amount(value.durationMs),

@@ -1,8 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { RequestKeys } from '../RequestKeys.ts'
 import { saveTextToNotebook } from './saveText.ts'
 
-const relay = { baseUrl: 'https://relay.example.org//', token: 'secret' }
-const save = (text = '第一行\n第二行') => saveTextToNotebook(relay, '来自于AI', text)
+const relay = { account: 'ann', baseUrl: 'https://relay.example.org//', token: 'secret' }
+const keys = () => new RequestKeys({ store: memoryKeyValue() })
+const save = (text = '第一行\n第二行', kept = keys()) => saveTextToNotebook(relay, '来自于AI', text, kept)
 
 type Note = { id: string; mutationId: string; content: { title: string; body: string } }
 const sent = (call: Parameters<typeof fetch>) => JSON.parse(call[1]!.body as string) as Note
@@ -46,6 +49,19 @@ test('a broken connection is tried once more with the same note', async () => {
   await save()
   relayAnswers(broken, broken)
   await expect(save()).rejects.toThrow('Failed to fetch')
+})
+
+test.each([
+  ['silence makes', () => Promise.reject(new TypeError('Failed to fetch')), 1],
+  ['trouble behind the relay makes', async () => new Response('', { status: 502 }), 1],
+  ['a refusal doesn’t make', async () => new Response('', { status: 403 }), 2],
+])('%s the next save the same note', async (_, answer, notes) => {
+  const kept = keys()
+  const fetched = vi.fn<typeof fetch>(answer)
+  vi.stubGlobal('fetch', fetched)
+  await save('茶', kept).catch(() => {})
+  await save('茶', kept).catch(() => {})
+  expect(new Set(fetched.mock.calls.map((call) => sent(call).id)).size).toBe(notes)
 })
 
 test.each([

@@ -1,4 +1,4 @@
-import { randomId } from '#platform/randomId.ts'
+import { isUncertain, requestKeys } from '../RequestKeys.ts'
 import { isRecord } from '../records.ts'
 import { firstCodePoints } from '../text/codePoints.ts'
 
@@ -8,35 +8,59 @@ const timedOut = '笔记保存超时，请在笔记本中查看同步结果'
 /** Tags of notes; they are the same in every language. */
 export const noteTags = { ai: '来自于AI', chat: '来自于聊天' } as const
 
-/** A refusal that a second attempt wouldn't change. */
-class Refused extends Error {}
+/** An answer that a second attempt at once wouldn't change. */
+class Refused extends Error {
+  constructor(
+    message: string,
+    readonly status: number,
+  ) {
+    super(message)
+  }
+}
 
 interface Relay {
   baseUrl: string
   token: string
+  /** Whose notebook it is. */
+  account: string
 }
 
-/** Saves a text as a new note. It fails with a message for the user. */
-export async function saveTextToNotebook({ baseUrl, token }: Relay, tag: string, text: string) {
+/** Saves a text as a new note, and only one however often it takes. It fails with a message for the user. */
+export async function saveTextToNotebook(
+  { account, baseUrl, token }: Relay,
+  tag: string,
+  text: string,
+  keys = requestKeys,
+) {
   const trimmed = text.trim()
   if (!trimmed) throw new Error('没有可保存的文字')
-  const note = newNote(tag, trimmed)
+  const requests = await Promise.all(
+    ['note', 'mutation'].map((id) => keys.begin([account, 'notebook', id, tag, trimmed])),
+  )
+  const [id, mutationId] = requests.map(({ key }) => key)
+  const note = newNote(id!, mutationId!, tag, trimmed)
+  const settle = () => {
+    for (const request of requests) request.settle()
+  }
   const attempt = () => post(`${baseUrl.replace(/\/+$/, '')}/app/notebook`, token, note)
   try {
-    await attempt()
+    await attempt().catch((failure: unknown) => {
+      if (failure instanceof Refused) throw failure
+      return attempt()
+    })
+    settle()
   } catch (failure) {
-    if (failure instanceof Refused) throw failure
-    await attempt()
+    if (failure instanceof Refused && !isUncertain(failure)) settle()
+    throw failure
   }
 }
 
-/** Both attempts send the same ids, so that the relay keeps one note. */
-function newNote(tag: string, text: string) {
+function newNote(id: string, mutationId: string, tag: string, text: string) {
   const title = firstCodePoints(text.split('\n', 1)[0]!, 100)
   const about = encodeURIComponent(JSON.stringify({ folder: '', tags: [tag] }))
   return {
-    id: randomId(),
-    mutationId: randomId(),
+    id,
+    mutationId,
     baseRevision: 0,
     content: { title, body: `<!-- tovra-notebook-v1 ${about} -->\n${text}`, attachments: [] },
   }
@@ -58,7 +82,8 @@ async function post(url: string, token: string, note: ReturnType<typeof newNote>
 
 function checkReceipt({ ok, status }: Response, reply: unknown, id: string) {
   const { error, id: saved, revision } = isRecord(reply) ? reply : {}
-  if (status === 413) throw new Refused('内容过长，请选择一段文字再保存')
-  if (!ok) throw new Refused(typeof error === 'string' && error ? error : `笔记保存失败 (HTTP ${status})`)
-  if (saved !== id || revision !== 1) throw new Refused('无效的笔记保存回执')
+  if (status === 413) throw new Refused('内容过长，请选择一段文字再保存', status)
+  if (!ok)
+    throw new Refused(typeof error === 'string' && error ? error : `笔记保存失败 (HTTP ${status})`, status)
+  if (saved !== id || revision !== 1) throw new Refused('无效的笔记保存回执', status)
 }

@@ -1,5 +1,6 @@
 import { normalizeAccount } from '../account/names.ts'
 import { isRecord } from '../records.ts'
+import { withoutDirectionMarks } from '../text/directionMarks.ts'
 
 /** Someone in the directory of an organisation; the account id is normalised. */
 export interface OrgMember {
@@ -93,7 +94,7 @@ export const isRealPersonMember = (
 const cleanMember = (member: Record<string, unknown>): OrgMember => ({
   ...member,
   username: normalizeAccount(member.username),
-  realName: String(member.realName ?? ''),
+  realName: withoutDirectionMarks(String(member.realName ?? '')),
 })
 
 /** My organisations after a load; one whose members failed to load keeps those of before. */

@@ -1,3 +1,5 @@
+import { withoutDirectionMarks } from './directionMarks.ts'
+
 const narrow = /[iljtfI.,:;'|!()[\]\-\s]/
 const broad = /[A-Z0-9@#%&_]/
 const fullWidthRanges = [
@@ -24,7 +26,8 @@ const widthOf = (chars: readonly string[]) =>
   chars.reduce((width, char) => width + charDisplayWidth(char) * 20, 0)
 
 /** Shortens a file name in its middle, so that its beginning, its last letters and its extension stay. */
-export function ellipsizeFileName(name: string, budget = 40): string {
+export function ellipsizeFileName(given: string, budget = 40): string {
+  const name = withoutDirectionMarks(given)
   const chars = [...name]
   if (widthOf(chars) <= budget * 20) return name
   const extension = /\.[A-Za-z0-9]{1,8}$/.exec(name)?.[0] ?? ''

@@ -1,5 +1,5 @@
 import { isRecord } from '../records.ts'
-import type { SessionMessage, SessionMessagePart, TodoItem, ToolResult } from './sessionMessages.ts'
+import type { AudioPart, SessionMessage, SessionMessagePart, TodoItem, ToolResult } from './sessionMessages.ts'
 
 type Fields = Record<string, unknown>
 /** What each field has to be; a field that isn't named stays as it came. */
@@ -120,6 +120,10 @@ export function readPart(value: unknown): SessionMessagePart {
   return mended(value, known) as unknown as SessionMessagePart
 }
 
+/** A recording that lies on a computer. */
+export const readAudioPart = (value: unknown) =>
+  isRecord(value) && value.type === 'audio' && text(value.source) ? (readPart(value) as AudioPart) : undefined
+
 export const readToolResult = (value: unknown) => mended(record(value), toolResult) as unknown as ToolResult
 
 const readParts = listOf(readPart)
@@ -130,6 +134,8 @@ const message: Shape = {
   content: (value) =>
     typeof value === 'string' && value ? [{ type: 'text', text: value }] : (readParts(value) ?? []),
   createdAt: maybeNumber,
+  runId: maybeText,
+  model: maybeText,
   usage: maybeRecord,
   outputTiming: maybeRecord,
   runStop: maybeRecord,

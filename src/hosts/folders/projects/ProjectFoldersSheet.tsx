@@ -125,7 +125,8 @@ export function ProjectFoldersSheet(props: ProjectFoldersProps & { onClose: () =
             icon="plus"
             disabled={isLocked || isFull}
             onClick={() => {
-              setEntry(undefined)
+              // A path that was pasted is where the picker starts.
+              if (entry?.relocated) setEntry(undefined)
               setPicking(true)
             }}
           >

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { computerOf } from '#relay/hosts/computerOf.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { isRecord } from '#shared/records.ts'
 
@@ -7,10 +8,11 @@ export function useSessionRunning(ctl: MultiNodeController, host: string, sessio
   const [isRunning, setRunning] = useState(false)
   useEffect(() => {
     let newest = 0
+    const computer = computerOf(ctl, host, 'code')
     const ask = async () => {
       const request = ++newest
       try {
-        const status = await ctl.command('agent.status', { sessionId, world: 'code' }, undefined, host)
+        const status = await computer.command('agent.status', { sessionId, world: 'code' })
         if (request === newest) setRunning(isRecord(status) && status.inProgress === true)
       } catch {
         // The next notice asks again.

@@ -1,6 +1,6 @@
 import { uploadFileToHost } from '#files/computer/uploadFileToHost.ts'
 import { tr } from '#i18n/locale.ts'
-import { errorMessage } from '#relay/errors.ts'
+import { errorMessage, isUnconfirmed } from '#relay/errors.ts'
 import { isAbortError, stopIfAborted } from '#shared/aborted.ts'
 import { Store } from '#shared/Store.ts'
 import { isShareCancelled } from '#ui/texts/share.ts'
@@ -138,6 +138,8 @@ export class KnowledgeDocuments extends Store<DocumentsView> {
   #shouldAbort = () => this.#hasLeft
 
   #failed(error: unknown, what = '') {
+    // What the computer has done without a word shows among its documents.
+    if (isUnconfirmed(error)) void this.load()
     if (!this.#hasLeft && !isAbortError(error)) this.change({ actionError: what + tr(errorMessage(error)) })
   }
 }

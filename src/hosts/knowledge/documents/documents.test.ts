@@ -83,6 +83,19 @@ test('a file goes into the folder where one is', async () => {
   expect(store.snapshot().upload).toBeUndefined()
 })
 
+test('after an upload that failed the next one goes', async () => {
+  const { answers, call, store } = library()
+  await store.load()
+  const { 'fs.writeChunk': taken } = answers
+  answers['fs.writeChunk'] = new Error('磁盘已满')
+  await store.upload(new File(['text'], 'a.md'), '', '/home/in')
+  expect(store.snapshot()).toMatchObject({ actionError: '磁盘已满', upload: undefined })
+  answers['fs.writeChunk'] = taken
+  await store.upload(new File(['text'], 'a.md'), '', '/home/in')
+  expect(call).toHaveBeenCalledWith('kb.docAdd', { kbId: 'k', path: '/in/a.md', relativePath: 'a.md' })
+  expect(store.snapshot().actionError).toBeUndefined()
+})
+
 test('whoever leaves stops the upload, and hears nothing more of it', async () => {
   const { store, call } = library()
   const leave = store.enter()
