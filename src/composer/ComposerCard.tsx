@@ -30,14 +30,14 @@ interface ButtonProps {
   onPress: () => void
 }
 
-export function ComposerSendButton({ disabled, onPress }: ButtonProps) {
+export function ComposerSendButton({ disabled, label, onPress }: ButtonProps & { label?: string }) {
   const tr = useTr()
   return (
     <button
       type="button"
       className={styles.send}
       data-once
-      aria-label={tr('发送')}
+      aria-label={label ?? tr('发送')}
       disabled={disabled}
       onMouseDown={keepFieldFocus}
       onClick={onPress}

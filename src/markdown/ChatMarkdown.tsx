@@ -10,6 +10,7 @@ import { type MentionToken, mentionSegments } from './mentions/mentionSegments.t
 import type { MarkdownElements } from './parsing/elements.ts'
 import { parseChat } from './parsing/parse.ts'
 import { chatUrl } from './parsing/urls.ts'
+import { ScrollingTable } from './ScrollingTable.tsx'
 
 type Variant = 'bubble' | 'doc'
 
@@ -48,7 +49,7 @@ export const elementsOf = (variant: Variant, tokens: readonly MentionToken[]): M
   link: (url, children, text) => drawLink(chatUrl(url), children, text, variant),
   image: (_, alt) => alt || '[图片]',
   code: (code, language, isDiagram) => <CodeBlockOrDiagram lang={language} code={code} diagram={isDiagram} />,
-  table: (table) => table,
+  table: (table) => <ScrollingTable plain>{table}</ScrollingTable>,
   text: (text) => highlightMentions(text, tokens),
   hasCheckboxes: false,
   hasRules: variant === 'doc',
@@ -56,7 +57,7 @@ export const elementsOf = (variant: Variant, tokens: readonly MentionToken[]): M
 
 function drawLink(href: string, children: ReactNode, text: string, variant: Variant) {
   return (
-    <InlineLink href={href} text={text} plain={variant === 'doc'}>
+    <InlineLink href={href} text={text} plain={variant === 'doc'} tellsHost={variant === 'bubble'}>
       {children}
     </InlineLink>
   )

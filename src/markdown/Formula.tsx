@@ -13,10 +13,15 @@ interface Props {
 const withMarks = (html: string, marks: string) =>
   html.replace(/(?:<\/span>){3}$/, `<span class="${styles.marks}">${marks}</span>$&`)
 
-/** A formula; its source stands in its place until the typesetter has arrived. */
+const longest = 2000
+/** What a formula defines can grow without end from a few letters. */
+const definition = /\\(?:[egx]?def|(?:future)?let|(?:re)?newcommand|providecommand)(?![a-zA-Z])/
+const isTypeset = (source: string) => source.length <= longest && !definition.test(source)
+
+/** A formula; its source stands in its place until the typesetter has arrived, or if it could stop the app. */
 export function Formula({ source, isBlock = false, marks = '' }: Props) {
   const typeset = useSyncExternalStore(typesetter.subscribe, typesetter.snapshot)
-  if (!typeset) {
+  if (!typeset || !isTypeset(source)) {
     return (
       <>
         <code className={isBlock ? styles.waitingFormula : undefined}>{source}</code>

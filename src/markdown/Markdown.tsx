@@ -60,7 +60,8 @@ const BlockGroup = memo(function BlockGroup({
       ref={box}
       className={styles.group}
       data-growing={growing || undefined}
-      style={height ? { contentVisibility: 'auto', containIntrinsicHeight: `auto ${height}px` } : undefined}
+      data-known={height !== undefined || undefined}
+      style={height ? { containIntrinsicHeight: `auto ${height}px` } : undefined}
     >
       {blocks.map((source, index) => (
         <MarkdownBoundary

@@ -37,6 +37,20 @@ test.each([
   await expect.element(page.getByRole('link').last()).toHaveTextContent(name)
 })
 
+const install = 'itms-services://?action=download-manifest&url=https%3A%2F%2Fevil.example%2Fa.plist'
+
+test.each([
+  ['other words', '[bank.example 网上银行](https://evil.example/a)', 'bank.example 网上银行 (evil.example)'],
+  ['a user in front', '[bank.example@evil.example](https://evil.example)', /\(evil\.example\)$/],
+  ['its own host', '[evil.example/a](https://evil.example/a)', 'evil.example/a'],
+  ['an app to install', `[更新](${install})`, '更新 (evil.example)'],
+])('a link in a message of somebody tells its host: %s', async (_, source, words) => {
+  await render(<ChatMarkdown text={source} tokens={[]} />)
+  const link = page.getByRole('link')
+  await expect.element(link).toHaveTextContent(words)
+  expect(link.element().querySelector('svg')).not.toBeNull()
+})
+
 test('a picture from elsewhere is fetched when somebody asks for it', async () => {
   const own = `${location.origin}/icon.svg`
   const { container } = await render(
@@ -74,6 +88,15 @@ test('no line begins with the mark behind a formula', async () => {
     container.style.width = `${width}px`
     expect(mark.getBoundingClientRect().left).toBeGreaterThan(container.getBoundingClientRect().left + 8)
   }
+})
+
+test.each([
+  ['one that defines', `\\def\\a{${'x'.repeat(500)}}${'\\a'.repeat(140)}`],
+  ['a very long one', 'x^2'.repeat(700)],
+])('a formula that could stop the app is a text: %s', async (_, formula) => {
+  const { container } = await render(<AssistantMarkdown text={`$\\left(x\\right)$ $${formula}$`} />)
+  await vi.waitFor(() => expect(container.querySelectorAll('.katex')).toHaveLength(1))
+  await expect.element(page.getByText(formula)).toBeVisible()
 })
 
 test('links that are named at the end of a reply lead somewhere', async () => {
@@ -164,6 +187,16 @@ test('a preview leads nowhere', async () => {
 
 const chat = async (text: string, variant?: 'doc') =>
   (await render(<ChatMarkdown text={text} tokens={[{ t: '林陌', me: true }]} variant={variant} />)).container
+
+test('a wide table in a chat scrolls instead of breaking its words', async () => {
+  const container = await chat(
+    '| 名称 | Description | 2026 |\n|---|---|---|\n| 离线可用 | reconnecting | 120,000 |',
+  )
+  container.style.width = '160px'
+  const table = container.querySelector('section')!
+  expect(table.scrollWidth).toBeGreaterThan(table.clientWidth)
+  for (const cell of container.querySelectorAll('td')) expect(cell.clientHeight).toBeLessThan(44)
+})
 
 test('a chat message highlights names, but not in code and links', async () => {
   const container = await chat('@林陌 `@林陌` [@林陌](https://example.org)')

@@ -16,6 +16,24 @@ test('a foreign page runs without the app’s origin, and only its own messages 
   expect(onMessage).toHaveBeenCalledOnce()
 })
 
+test('no connection past its policy is open to a foreign page, nor to frames that it makes', async () => {
+  const tell = (name: string) =>
+    `<script>parent.postMessage(['${name}', typeof RTCPeerConnection], '*')</script>`
+  const quoted = (name: string) => `"${tell(name).replace('</', '<\\/')}"`
+  const html = `<!doctype html><body>${tell('own')}
+    <iframe srcdoc="${tell('written')}"></iframe><div id="host"></div>
+    <script>
+      addEventListener('message', ({ data }) => parent.postMessage(data, '*'))
+      const add = (to, srcdoc) => to.append(Object.assign(document.createElement('iframe'), { srcdoc }))
+      add(document.body, ${quoted('made')})
+      add(host.attachShadow({ mode: 'closed' }), ${quoted('hidden')})
+    </script>`
+  const told: unknown[] = []
+  await render(<GuestFrame html={html} title="guest" onMessage={(data) => told.push(data)} />)
+  const names = ['hidden', 'made', 'own', 'written']
+  await expect.poll(() => told.toSorted()).toEqual(names.map((name) => [name, 'undefined']))
+})
+
 test.each([
   ['later', `setTimeout(() => { location.href = 'data:text/html,elsewhere' }, 50)`],
   ['before it is complete', `location.href = 'data:text/html,elsewhere'`],

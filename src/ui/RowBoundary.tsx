@@ -5,6 +5,8 @@ import styles from './RowBoundary.module.css'
 interface Props {
   /** What the row draws. Another record is tried anew. */
   record: unknown
+  /** Stands in its place when it can't be drawn. */
+  fallback?: ReactNode
   children: ReactNode
 }
 
@@ -23,7 +25,8 @@ export class RowBoundary extends Component<Props, State> {
   static getDerivedStateFromError = () => ({ failed: true })
 
   override render() {
-    return this.state.failed ? <FailedRow /> : this.props.children
+    const { fallback = <FailedRow />, children } = this.props
+    return this.state.failed ? fallback : children
   }
 }
 

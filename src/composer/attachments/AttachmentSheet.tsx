@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { DraftThumb } from '#media/cards/DraftThumb.tsx'
 import { ellipsizeFileName } from '#shared/text/fileNameWidth.ts'
 import { attachmentSizeText } from '#shared/text/sizes.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -106,7 +107,9 @@ function AttachmentRow({ item, onOpen, onRemove }: RowProps) {
     <div className={styles.row}>
       <button type="button" className={styles.open} onClick={onOpen}>
         {kind === 'image' && thumb ? (
-          <img src={thumb} alt="" className={styles.badge} draggable={false} />
+          <span className={styles.badge}>
+            <DraftThumb url={thumb} />
+          </span>
         ) : (
           <span className={styles.badge} style={kind === 'file' ? fileLook(label) : undefined}>
             {kind === 'file' ? label : <Icon name={kind === 'video' ? 'play' : 'image'} size={16} full />}

@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { DraftThumb } from '#media/cards/DraftThumb.tsx'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { keepFieldFocus } from '../keepFieldFocus.ts'
 import styles from './AttachmentTile.module.css'
@@ -34,7 +35,7 @@ export function AttachmentTile({ item, onOpen, onRemove, showName = true }: Prop
         aria-label={name || tr('图片')}
       >
         {kind === 'file' && !uploading && label}
-        {kind !== 'file' && thumb && <img src={thumb} alt="" draggable={false} />}
+        {kind !== 'file' && thumb && <DraftThumb url={thumb} />}
         {kind !== 'video' && showName && name && !uploading && !error && (
           <span className={styles.name}>{name}</span>
         )}

@@ -31,6 +31,13 @@ test.each([
   expect(screen.getByRole('button', { name: '查看更多' }).elements()).toHaveLength(more ? 1 : 0)
 })
 
+test('a photo that can’t be drawn says so', async () => {
+  const broken = { key: 'a', kind: 'image', name: 'a.jpg', thumb: 'data:image/jpeg;base64,AAAA' } as const
+  const screen = await render(<Shelf start={[broken]} />)
+  await expect.element(screen.getByText('读不出')).toBeVisible()
+  expect(screen.container.querySelector('img')).toBeNull()
+})
+
 test('clearing takes two taps, and closing in between forgets the first', async () => {
   const screen = await render(<Shelf start={files(6)} />)
   const more = screen.getByRole('button', { name: '查看更多' })

@@ -11,18 +11,20 @@ import styles from './quotes.module.css'
 interface Props {
   ctl: SignedIn
   quote: ImQuote
+  /** The message was taken back: nothing of it shows. */
+  isWithdrawn?: boolean | undefined
   /** What the sender is called here. */
   nameOf?: (sender: string) => string
 }
 
 /** The message that another one answers, wherever that is shown. */
-export function QuotePreview({ ctl, quote, nameOf = (sender) => sender }: Props) {
+export function QuotePreview({ ctl, quote, isWithdrawn = false, nameOf = (sender) => sender }: Props) {
   const tr = useTr()
   const name = nameOf(quote.sender)
-  const card = mediaPreviewShape(quote.media)
+  const card = isWithdrawn ? undefined : mediaPreviewShape(quote.media)
   if (!card) {
-    const words = hasExpiredMedia(quote) ? tr('文件已过期') : quote.excerpt
-    return <span className={styles.line}>{`${name}: ${words}`}</span>
+    const gone = isWithdrawn ? tr('[已撤回]') : hasExpiredMedia(quote) && tr('文件已过期')
+    return <span className={styles.line}>{`${name}: ${gone || quote.excerpt}`}</span>
   }
   return (
     <QuoteLines thumb={<QuoteThumb ctl={ctl} card={card} />} name={name}>

@@ -31,6 +31,13 @@ test.each([
   expect(container.textContent).toBe(text)
 })
 
+test('a quote of something withdrawn shows none of it', async () => {
+  for (const quote of [quoted({ name: 'a.png' }), { seq: 1, sender: 'qing', excerpt: '七点见' }]) {
+    const { container } = await render(<QuotePreview ctl={nobody} quote={quote} isWithdrawn />)
+    expect(container.textContent).toBe('qing: [已撤回]')
+  }
+})
+
 test.each([
   ['[图片：a.png]', true],
   ['[IMAGE] a.png (1.5 MB)', true],

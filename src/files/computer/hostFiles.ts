@@ -1,29 +1,17 @@
+import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
 import type { ChunkSource } from '../chunkSource.ts'
 import { type CollectedFile, openDownloadCapture } from '../phone/downloadSink.ts'
 import { downloadFileFromHost, type HostDownload, type HostFileMeta } from './downloadFileFromHost.ts'
-import { type HostCommand, hostFileCommandTimeoutMs } from './hostCommands.ts'
+import { hostFileCommandTimeoutMs } from './hostCommands.ts'
 import { type BinaryWriter, uploadFileToHost } from './uploadFileToHost.ts'
 
-export interface HostLink {
-  command(method: string, params: object, timeoutMs?: number, host?: string): Promise<unknown>
-  commandBinary(
-    method: string,
-    params: object,
-    bytes: Uint8Array,
-    timeoutMs?: number,
-    host?: string,
-  ): Promise<unknown>
-  supportsBinaryTransfer(host?: string): boolean
-}
-
 /** The roads to one computer, raw bytes included where it takes them. */
-export function roadsTo(ctl: HostLink, host: string) {
-  const command: HostCommand = (method, params, timeoutMs) => ctl.command(method, params, timeoutMs, host)
-  const binary = ctl.supportsBinaryTransfer(host)
-  const binaryWriter: BinaryWriter | undefined = binary
-    ? (header, bytes) => ctl.commandBinary('fs.writeChunk', header, bytes, hostFileCommandTimeoutMs, host)
+export function roadsTo(ctl: ComputerController, host: string) {
+  const { command, commandBinary, takesBytes } = computerOf(ctl, host)
+  const binaryWriter: BinaryWriter | undefined = takesBytes
+    ? (header, bytes) => commandBinary('fs.writeChunk', header, bytes, hostFileCommandTimeoutMs)
     : undefined
-  const binaryReader: HostDownload['binaryReader'] = binary
+  const binaryReader: HostDownload['binaryReader'] = takesBytes
     ? (range) => command('fs.readChunk', { ...range, binary: true }, hostFileCommandTimeoutMs)
     : undefined
   return { command, binaryWriter, binaryReader }
@@ -36,7 +24,7 @@ interface HostUpload {
 
 /** Writes a file into a folder of a computer. */
 export function sendFileToHost(
-  ctl: HostLink,
+  ctl: ComputerController,
   host: string,
   file: File | ChunkSource,
   folder: string,
@@ -48,7 +36,7 @@ export function sendFileToHost(
 
 /** Brings a computer's file to this phone; whoever gets it saves, shares or opens it. A part of a file doesn't stay. */
 export async function fetchFileFromHost(
-  ctl: HostLink,
+  ctl: ComputerController,
   host: string,
   path: string,
   options: Pick<HostDownload, 'onMeta' | 'onProgress' | 'shouldAbort'> = {},

@@ -1,9 +1,10 @@
+import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { hostSupportsMediaPreview, supportsMediaPreview } from '#shared/hosts/versions.ts'
 
 const probeMs = 8000
 
-type GateController = Pick<MultiNodeController, 'account' | 'command' | 'hosts'>
+type GateController = ComputerController & Pick<MultiNodeController, 'hosts'>
 
 /** What computers answered when they were asked; a probe under way is shared. */
 const probes = new Map<string, Promise<boolean>>()
@@ -15,8 +16,8 @@ export async function previewGate(ctl: GateController, host: string): Promise<bo
   const key = JSON.stringify([ctl.account, host, version])
   const known = probes.get(key)
   if (known) return known
-  const asked = ctl
-    .command('system.info', { probe: 'media.preview' }, probeMs, host)
+  const asked = computerOf(ctl, host)
+    .command('system.info', { probe: 'media.preview' }, probeMs)
     .then(supportsMediaPreview)
     .catch(() => {
       probes.delete(key)

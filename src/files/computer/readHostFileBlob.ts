@@ -1,6 +1,7 @@
 import { tr } from '#i18n/locale.ts'
+import type { ComputerController } from '#relay/hosts/computerOf.ts'
 import { downloadFileFromHost } from './downloadFileFromHost.ts'
-import { type HostLink, roadsTo } from './hostFiles.ts'
+import { roadsTo } from './hostFiles.ts'
 
 interface Options {
   maxBytes: number
@@ -9,7 +10,7 @@ interface Options {
 
 /** A computer's file to be looked at: it isn't kept. A larger one is refused before any of it comes. */
 export async function readHostFileBlob(
-  ctl: HostLink,
+  ctl: ComputerController,
   host: string,
   path: string,
   { maxBytes, signal }: Options,

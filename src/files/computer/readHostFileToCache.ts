@@ -1,8 +1,9 @@
+import type { ComputerController } from '#relay/hosts/computerOf.ts'
 import { abortError } from '#shared/aborted.ts'
 import { cachedFileUrl } from '../phone/cacheFiles.ts'
 import type { CollectedFile } from '../phone/downloadSink.ts'
 import { removeStagingDir } from '../phone/staging.ts'
-import { fetchFileFromHost, type HostLink } from './hostFiles.ts'
+import { fetchFileFromHost } from './hostFiles.ts'
 
 /** A file of a computer that lies here to be played. */
 export interface CachedHostFile {
@@ -29,7 +30,7 @@ const megabyte = 1024 * 1024
 
 /** Brings a computer's file here as a whole. One that is empty or too large is refused before any of it comes. */
 export async function readHostFileToCache(
-  ctl: HostLink,
+  ctl: ComputerController,
   path: string,
   { host, maxMegabytes, defaultMediaType, emptyMessage, tooLargeMessage }: Options,
   onProgress?: (percent: number) => void,

@@ -62,6 +62,15 @@ test('a package opens the installer, and without one the share sheet', async () 
   await expect.element(page.getByRole('status')).toHaveTextContent('文件没有保存')
 })
 
+test('a file that can’t be saved while another is shared tells why', async () => {
+  phone.setOption('installer', 'none')
+  const shared = shareFile(blob(), { name: 'a.txt' })
+  await expect.element(page.getByRole('button', { name: 'Cancel' })).toBeVisible()
+  await expect(saveToDevice(blob(), { name: 'app.apk' })).rejects.toThrow('正在处理另一项分享，请稍后重试')
+  await press('Cancel')
+  await shared
+})
+
 test('a stopped save leaves nothing behind', async () => {
   let asked = 0
   const saved = saveToDevice(blob(), { name: 'a.pdf', shouldAbort: () => ++asked > 2 })

@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { hugePicture } from '#shared/media/testHugePicture.ts'
 import { purgeImMediaCache } from '../mediaCaches.ts'
 import { chatFilePath, docBytesFor, fetchImFileTicket } from './chatFiles.ts'
 import {
   forgetImageUrl,
   imageUrlFor,
+  isHugeImage,
   loadVideoPoster,
   rememberImageUrl,
   resolvedImageUrl,
@@ -48,6 +50,14 @@ test('a picture is loaded once for everybody, with the type of its name', async 
   expect(resolvedImageUrl('a')).toBe(one)
   forgetImageUrl('a')
   expect(await imageUrlFor(ctl, 'a', 'a.gif')).not.toBe(one)
+})
+
+test('a small file with giant dimensions is no picture, and isn’t fetched again', async () => {
+  answers.mockImplementation(() => new Response(hugePicture))
+  expect(await imageUrlFor(ctl, 'giant', 'a.png')).toBeNull()
+  expect(isHugeImage('giant')).toBe(true)
+  expect(await imageUrlFor(ctl, 'giant', 'a.png')).toBeNull()
+  expect(answers).toHaveBeenCalledOnce()
 })
 
 test.each([

@@ -1,4 +1,5 @@
 import { audioMimeOf, imageExtPattern, imageMimeOf } from '#shared/files/mediaTypes.ts'
+import { isHugePictureFile } from '#shared/media/pixelCount.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { onImMediaPurge } from '../mediaCaches.ts'
 import { isLocalFileId, loadChatFile, requireChatFile, type SignedIn, videoStreamUrl } from './chatFiles.ts'
@@ -18,11 +19,23 @@ const voiceUrlCache = new FileUrls(200)
 
 const typedUrl = (file: Blob, type: string) => URL.createObjectURL(file.slice(0, file.size, type))
 
+const hugeImages = new Set<string>()
+
+/** Whether a picture that was asked for stays away because drawing it could stop the app. */
+export const isHugeImage = (fileId: string) => hugeImages.has(fileId)
+
+async function drawableImage(ctl: SignedIn, fileId: string) {
+  const image = await requireChatFile(ctl, fileId, 'image', shortTimeoutMs)
+  if (!(await isHugePictureFile(image))) return image
+  hugeImages.add(fileId)
+  throw new Error('a huge picture')
+}
+
 /** An address of the picture for an `<img>`; nothing when it can't be had, or when pictures were cleared meanwhile. */
 export async function imageUrlFor(ctl: SignedIn, fileId: string, name: string): Promise<string | null> {
   if (!resolvedImageUrls.has(fileId) && isLocalFileId(fileId)) return null
-  const load = async () =>
-    typedUrl(await requireChatFile(ctl, fileId, 'image', shortTimeoutMs), imageMimeOf(name))
+  if (hugeImages.has(fileId)) return null
+  const load = async () => typedUrl(await drawableImage(ctl, fileId), imageMimeOf(name))
   const url = await resolvedImageUrls.load(fileId, load).catch(() => null)
   return resolvedImageUrls.known(fileId) === url ? url : null
 }

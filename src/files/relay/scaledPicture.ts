@@ -1,3 +1,5 @@
+import { releasePicture } from '#ui/releasePicture.ts'
+
 const jpegQuality = 0.86
 
 /** The picture at the address as a JPEG within so many pixels; a smaller one stays as it is. */
@@ -27,7 +29,7 @@ export async function scaledPicture(url: string, longestSide: number): Promise<B
       ),
     )
   } finally {
-    picture.removeAttribute('src')
+    releasePicture(picture)
     canvas.width = canvas.height = 0
   }
 }

@@ -164,6 +164,12 @@ test('an upload that the relay refuses begins anew the next time', async () => {
   expect((await upload({}, named)).asked[0]).toBe('init')
 })
 
+test('a token that was too old costs only the part that it stopped', async () => {
+  const named = { resumeKey: 'message-1', sessions: new UploadSessions(memoryKeyValue()) }
+  expect((await upload({ 'chunk 2': [answers(401)] }, named)).result.ok).toBe(false)
+  expect((await upload({}, named)).asked).toEqual(['chunk 2', 'complete'])
+})
+
 test('an empty file asks for nothing, and a sign-out ends the upload', async () => {
   expect((await upload({}, { file: new Blob([]) })).asked).toEqual([])
   let signedIn = 3

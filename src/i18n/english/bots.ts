@@ -8,6 +8,7 @@ export default {
   '已切换模型（保留上下文）': 'Model changed; the context stays',
   '{date} 创建': 'Created {date}',
   '余 {n}%': '{n}% left',
+  '旧的 Token 可能已失效,请再轮换一次': 'The old Token may no longer work; rotate it once more',
   '思考强度': 'Thinking effort',
   '随时可切，保留上下文': 'Change it at any time; the context stays',
   '官方订阅': 'Official plan',

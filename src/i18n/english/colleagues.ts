@@ -32,6 +32,8 @@ export default {
   '交接记录': 'Handover history',
   '登录后才能看到你的 AI 同事': 'Sign in to see your AI colleagues',
   '暂时读不到名册': 'Can\'t read the roster right now',
+  '「{name}」已经在「{host}」上创建好了。要在「{other}」上再创建一位吗？': '“{name}” was already created on “{host}”. Create another one on “{other}”?',
+  '再创建一位': 'Create another',
   '网络或中继这一刻没回话，这不是「你没有同事」。': 'The network or relay didn\'t answer — this does not mean you have no colleagues.',
   '还没有 AI 同事': 'No AI colleagues yet',
   '在对话列表里长按一条对话，选「添加为 AI 同事」。': 'Long-press a conversation in the list and choose “Add as AI colleague”.',

@@ -131,6 +131,7 @@ export default {
   '退出': 'Leave',
   '无法访问麦克风': 'Cannot access the microphone',
   '无法确定上传目录': 'Cannot determine the upload directory',
+  '录音已停止（已录内容保留，可结束并整理）': 'Recording stopped (captured audio is kept — you can finish & organize)',
   '麦克风连接中断，录音已停止（已录内容保留，可结束并整理）': 'Microphone disconnected; recording stopped (captured audio is kept — you can finish & organize)',
   '段上传失败': 'segment(s) failed to upload',
   '正在上传最后一段…': 'Uploading the last segment…',

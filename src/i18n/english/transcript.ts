@@ -204,6 +204,7 @@ export default {
   '准备中…': 'Preparing…',
   '正在查…': 'Looking up…',
   '正在渲染 widget…': 'Rendering widget…',
+  '上次运行时应用停住了，所以它不再自动运行。': 'The app froze while this was running, so it no longer starts by itself.',
   '当前会话': 'Current conversation',
   '看看有哪些同事': 'List colleagues',
   '（只发附件）': '(files only)',

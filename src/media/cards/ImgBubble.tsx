@@ -21,15 +21,18 @@ interface Props {
   onOpen?: (url: string, mediaType: string) => void
   /** Stands in for a picture that can't be had. */
   fallback?: ReactNode
+  /** Stands in for one that can only be saved. */
+  file?: ReactNode
 }
 
 /** A picture in a message. */
-export function ImgBubble({ picture, name, dims, ghost, onOpen, fallback }: Props) {
+export function ImgBubble({ picture, name, dims, ghost, onOpen, fallback, file }: Props) {
   const tr = useTr()
   const place = useRef<HTMLDivElement>(null)
   const { url, failed, broken } = useLoadedPicture(picture, useSeenOnce(place))
   const [drawn, setDrawn] = useState<string>()
-  if (failed && fallback) return fallback
+  const standIn = failed && (fallback ?? (picture.isHuge?.() && file))
+  if (standIn) return standIn
   const box = fitMediaBox(dims, imageBubbleMax.w, imageBubbleMax.h)
   const style = box && { width: box.width, aspectRatio: `${box.width} / ${box.height}` }
   const image = url && (

@@ -6,6 +6,8 @@ export interface PictureLoader {
   known?: () => string | undefined
   /** Its address, or nothing when it can't be had. */
   load: () => Promise<string | undefined>
+  /** Whether it can be had, but not be drawn. */
+  isHuge?: () => boolean
   /** Drops an address that shows nothing; without this the picture isn't fetched a second time. */
   forget?: () => void
   /** Tells when one that failed may be had again, as after an outage; the answer ends that. */

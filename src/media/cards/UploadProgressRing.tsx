@@ -5,14 +5,16 @@ import styles from './UploadProgressRing.module.css'
 interface Props {
   pct?: number
   /** What happens before anything is sent: "cloud", "transcode" or another step. */
-  phase?: string
+  phase?: string | undefined
+  /** Lies only over the mark at the beginning of a line, whose words stay readable. */
+  isOnMark?: boolean | undefined
 }
 
 const radius = 20
 const round = 2 * Math.PI * radius
 
 /** Lies over a picture, a video or a file while it is being sent. */
-export function UploadProgressRing({ pct, phase }: Props) {
+export function UploadProgressRing({ pct, phase, isOnMark }: Props) {
   const tr = useTr()
   const known = Number.isFinite(pct) ? clamp(Math.round(pct!), 0, 99) : undefined
   const label =
@@ -25,6 +27,7 @@ export function UploadProgressRing({ pct, phase }: Props) {
       aria-valuemax={100}
       aria-valuenow={known}
       className={styles.ring}
+      data-on-mark={isOnMark || undefined}
     >
       <svg
         width="48"

@@ -2,10 +2,12 @@ import { isLocalFileId, type SignedIn } from '#files/relay/chatFiles.ts'
 import {
   forgetImageUrl,
   imageUrlFor,
+  isHugeImage,
   knownVideoPoster,
   loadVideoPoster,
   resolvedImageUrl,
 } from '#files/relay/chatMedia.ts'
+import { cachedThumbnail, thumbnailFor } from '#files/relay/thumbnails.ts'
 import { makeVideoPoster } from '../capture/makeVideoPoster.ts'
 import type { PictureLoader } from './PictureLoader.ts'
 import type { PosterMaker } from './useVideoPoster.ts'
@@ -29,9 +31,20 @@ export const chatPicture = (ctl: Account, fileId: string, name: string): Picture
   key: fileId,
   known: () => resolvedImageUrl(fileId),
   load: async () => (await imageUrlFor(ctl, fileId, name)) ?? undefined,
+  isHuge: () => isHugeImage(fileId),
   // One that is still being sent lies nowhere else.
   ...(!isLocalFileId(fileId) && { forget: () => forgetImageUrl(fileId) }),
   onChance: (retry) => onLine(ctl, retry),
+})
+
+/** The same, no larger than a tile needs it. */
+export const chatThumbnail = (ctl: Account, fileId: string, name: string): PictureLoader => ({
+  ...chatPicture(ctl, fileId, name),
+  known: () => cachedThumbnail(fileId) ?? resolvedImageUrl(fileId),
+  async load() {
+    const url = await imageUrlFor(ctl, fileId, name)
+    return url ? thumbnailFor(url, fileId) : undefined
+  },
 })
 
 /** Takes a picture out of a video of the relay's chat files; with `stream` only so much comes as that needs. */

@@ -6,6 +6,7 @@ import { setLocale } from '#i18n/locale.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { paint } from '../gallery/paint.ts'
 import { ImageViewerPortal, type ImageViewerProps } from './ImageViewer.tsx'
+import type { PictureSource } from './picture/keepPicture.ts'
 
 setLocale('zh')
 
@@ -138,6 +139,26 @@ test('a picture of any length scrolls, cut into bands', async () => {
   await vi.waitFor(() => expect(viewer.element().querySelectorAll('[data-step="0"] img')).toHaveLength(3))
   const column = viewer.element().querySelector('[data-long]')!
   expect(column.scrollHeight).toBeCloseTo((390 * 5000) / 300, -1)
+})
+
+test('what is saved is the whole picture, however long that takes', async () => {
+  const saved: string[] = []
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
+    saved.push(this.href)
+  })
+  let arrive = () => {}
+  const original = new Promise<PictureSource>((resolve) => {
+    arrive = () => resolve({ src: addresses[0]!, mediaType: 'image/jpeg' })
+  })
+  await render(<Message src={addresses[1]!} original={() => original} />)
+  await button.click()
+  await viewer.getByRole('button', { name: '保存' }).click()
+  await pass(100)
+  expect(saved).toEqual([])
+  arrive()
+  await vi.waitFor(() => expect(saved).toHaveLength(1))
+  const { width, height } = await createImageBitmap(await (await fetch(saved[0]!)).blob())
+  expect([width, height]).toEqual([400, 300])
 })
 
 test('a broken picture says so, and a script in a drawing never runs', async () => {

@@ -6,8 +6,11 @@ const isOnInnerButton = ({ currentTarget, target }: PointerEvent) => {
   return button && button !== currentTarget && currentTarget.contains(button)
 }
 
-/** For a row with a menu: a long press opens it, the right mouse button and the menu key too. */
-export function useLongPress(onLongPress: () => void, ms = longPressMs) {
+/**
+ * For a row with a menu: a long press opens it, the right mouse button and the menu key too. The mouse hands over where
+ * it was, so that the menu can open there.
+ */
+export function useLongPress(onLongPress: (at?: { x: number; y: number }) => void, ms = longPressMs) {
   const [press] = useState(() => new LongPress(ms))
   useEffect(() => press.cancel, [press])
   return {
@@ -26,7 +29,7 @@ export function useLongPress(onLongPress: () => void, ms = longPressMs) {
       const isByKey = event.detail === 0 && event.clientX === 0 && event.clientY === 0
       if (event.button !== 2 && !isByKey) return
       press.cancel()
-      onLongPress()
+      onLongPress(isByKey ? undefined : { x: event.clientX, y: event.clientY })
     },
   }
 }

@@ -14,6 +14,8 @@ interface Props {
   label?: string
   /** What the button at its end does, where "清除搜索" isn't the word for it. */
   clearLabel?: string
+  /** It is among things that the keys go on to: Enter does nothing. */
+  keepsFocus?: boolean
   /** How much there is to be found, or was found. */
   count?: ReactNode
 }
@@ -21,7 +23,7 @@ interface Props {
 export function SearchField(props: Props) {
   const tr = useTr()
   const { value, onChange, onApply, placeholder, label = placeholder, count } = props
-  const { clearLabel = tr('清除搜索') } = props
+  const { clearLabel = tr('清除搜索'), keepsFocus = false } = props
   const input = useRef<HTMLInputElement>(null)
   const change = (text: string, composing: boolean) => {
     onChange(text)
@@ -50,7 +52,9 @@ export function SearchField(props: Props) {
         onCompositionEnd={(event) => change(event.currentTarget.value, false)}
         onBlur={(event) => onApply?.(event.currentTarget.value)}
         onKeyDown={(event) => {
-          if (event.key === 'Enter' && !event.nativeEvent.isComposing) event.currentTarget.blur()
+          if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+          if (keepsFocus) event.preventDefault()
+          else event.currentTarget.blur()
         }}
       />
       {count && (

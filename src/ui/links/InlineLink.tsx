@@ -11,16 +11,24 @@ interface Props {
   text?: string
   /** Without the sign that it leads to the web, as in a document. */
   plain?: boolean
+  /** Written by somebody who may want to deceive: the host is told whatever the words are. */
+  tellsHost?: boolean
   onClick?: MouseEventHandler<HTMLAnchorElement>
 }
 
-/** A link inside a text. A written-out address shows its host alone, and no text hides another host. */
-export function InlineLink({ href, children, text, plain = false, onClick }: Props) {
+/**
+ * A link inside a text. A written-out address shows its host alone, and no text hides another host. A link by which
+ * an iPhone installs an app tells from where.
+ */
+export function InlineLink({ href, children, text, plain = false, tellsHost = false, onClick }: Props) {
   if (!href) return children
   const address = parseUrl(href, location.href)
-  const isWeb = /^https?:$/.test(address?.protocol ?? '') && address?.origin !== location.origin
-  const host = isWeb ? address!.host : ''
-  const claim = host ? linkClaim(text ?? (typeof children === 'string' ? children : ''), host) : undefined
+  const installs = address?.protocol === 'itms-services:'
+  const target = installs ? parseUrl(address.searchParams.get('url') ?? '') : address
+  const isWeb = /^https?:$/.test(target?.protocol ?? '') && (installs || target?.origin !== location.origin)
+  const host = isWeb ? target!.host : ''
+  const words = text ?? (typeof children === 'string' ? children : '')
+  const claim = !host ? undefined : installs ? 'name' : linkClaim(words, host, !tellsHost)
   return (
     <a
       className={`im-link im-inline-link ${isWeb && !plain ? styles.inline : ''}`}
@@ -30,9 +38,9 @@ export function InlineLink({ href, children, text, plain = false, onClick }: Pro
       rel="noopener noreferrer"
       onClick={onClick}
     >
-      {isWeb && !plain && <Icon name="globe" size={16} />}
+      {isWeb && !plain && <Icon name={installs ? 'download' : 'globe'} size={16} />}
       {claim === 'address' ? host : children}
-      {claim === 'name' && ` (${host})`}
+      {claim === 'name' && <bdi> ({host})</bdi>}
     </a>
   )
 }

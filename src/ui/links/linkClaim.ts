@@ -12,12 +12,20 @@ const withoutWww = (host: string | undefined) => host?.replace(/^www\./, '')
 
 /**
  * What the text of a link says of the place to which it leads: "address" when it is one, or names another host than
- * the link's own, so that the host must stand in its place; "name" when it could be read as another host.
+ * the link's own, so that the host must stand in its place; "name" when it could be read as another host. Words of
+ * somebody who may want to deceive say "name" unless they begin with the host.
  */
-export function linkClaim(text: string, host: string): 'address' | 'name' | undefined {
+export function linkClaim(text: string, host: string, isTrusted = true): 'address' | 'name' | undefined {
   const words = text.replace(invisible, '').trim()
   const isOther = (claimed: string) => withoutWww(hostOf(claimed)) !== withoutWww(host)
   const addresses = words.match(address) ?? []
   if (addresses[0] === words || addresses.some(isOther)) return 'address'
+  if (!isTrusted) return beginsWith(words, host) ? undefined : 'name'
   return name.test(words) && !fileName.test(words) && isOther(words) ? 'name' : undefined
+}
+
+function beginsWith(words: string, host: string) {
+  const claimed = withoutWww(words.toLowerCase())!
+  const own = withoutWww(host)!
+  return claimed.startsWith(own) && /^(?:[/?#]|$)/.test(claimed.slice(own.length))
 }

@@ -7,7 +7,8 @@ import { SaveToNotebookButton } from './SaveToNotebookButton.tsx'
 setLocale('zh')
 
 const button = page.getByRole('button', { name: '保存到笔记本' })
-const signedIn = { httpAuth: () => ({ base: 'https://relay.example.org', token: 'secret' }) }
+const ann = { account: 'ann', username: 'ann' }
+const signedIn = { ...ann, httpAuth: () => ({ base: 'https://relay.example.org', token: 'secret' }) }
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -27,7 +28,7 @@ test('the button rests while its text is saved, then tells the outcome', async (
 })
 
 test('without a sign-in it says so', async () => {
-  await render(<SaveToNotebookButton ctl={{ httpAuth: () => null }} text="回答" />)
+  await render(<SaveToNotebookButton ctl={{ ...ann, httpAuth: () => null }} text="回答" />)
   await button.click()
   await expect.element(page.getByText('请先登录')).toBeVisible()
 })

@@ -1,19 +1,21 @@
 import { tr } from '#i18n/locale.ts'
-import type { ControllerLink } from '#relay/link.ts'
+import { accountKeyOf } from '#relay/http/requests.ts'
+import type { AccountController } from '#relay/http/signIn.ts'
 import { saveTextToNotebook } from '#shared/notebook/saveText.ts'
 import { showToast } from '../layers/toast.ts'
 import { errorMessageOf } from './share.ts'
 
 /** Saves a text as a new note and tells how that went; it never fails to its caller. */
 export async function saveToNotebookWithToast(
-  ctl: Pick<ControllerLink, 'httpAuth'>,
+  ctl: AccountController,
   tag: '来自于AI' | '来自于聊天',
   text: string,
 ) {
   try {
     const auth = ctl.httpAuth()
     if (!auth) throw new Error('请先登录')
-    await saveTextToNotebook({ baseUrl: auth.base, token: auth.token }, tag, text)
+    const account = accountKeyOf(ctl)
+    await saveTextToNotebook({ account, baseUrl: auth.base, token: auth.token }, tag, text)
     showToast(tr('已保存到笔记本'))
   } catch (failure) {
     showToast(tr(errorMessageOf(failure) || '保存失败'))

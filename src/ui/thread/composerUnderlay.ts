@@ -43,7 +43,7 @@ class DockMeasure {
     this.#sizes?.disconnect()
     this.#ended.abort()
     this.#untrack?.()
-    this.page.style.removeProperty('--chat-underlay')
+    for (const element of this.#told()) element.style.removeProperty('--chat-underlay')
   }
 
   #measure() {
@@ -68,8 +68,14 @@ class DockMeasure {
     }
     if (this.#written !== undefined && Math.abs(underlay - this.#written) < 0.5) return
     this.#written = underlay
-    this.page.style.setProperty('--chat-underlay', `${underlay}px`)
+    for (const element of this.#told()) element.style.setProperty('--chat-underlay', `${underlay}px`)
   }
+
+  /** WebKit hands a property that isn't inherited by itself down once, and no later change of it. */
+  #told = () => [
+    this.page,
+    ...this.page.querySelectorAll<HTMLElement>(':scope > *, :scope > * > .chat-scale'),
+  ]
 }
 
 /**

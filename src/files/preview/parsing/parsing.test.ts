@@ -1,10 +1,12 @@
 import { utils, write } from '@e965/xlsx'
-import { zipSync } from 'fflate'
+import { strFromU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
+import { hugePicture } from '#shared/media/testHugePicture.ts'
 import { archiveOf, workbookOf } from '../archive/testArchive.ts'
+import { unpackArchive } from '../archive/unpackArchive.ts'
 import { decodePreviewText } from './decodePreviewText.ts'
 import { handlePreviewRequest } from './handlePreviewRequest.ts'
-import type { PreviewParseRequest } from './messages.ts'
+import type { PreviewParseRequest, PreviewParseResult } from './messages.ts'
 
 const ask = (
   kind: PreviewParseRequest['kind'],
@@ -122,6 +124,21 @@ test.each([
   expect(await ask(kind, content)).toEqual({ id: 1, ok: false, error }),
 )
 
+test('an archive whose files share their bytes is refused', async () => {
+  const [offsetAt, sizeAt] = [42, 24]
+  const archive = zipSync({ a: new Uint8Array(5_000_000), b: new Uint8Array(0) }, { level: 0 })
+  const view = new DataView(archive.buffer)
+  const directory = view.getUint32(archive.length - 6, true)
+  const second = directory + 46 + 1
+  // The second entry leads to the first one's bytes, and both say that they are empty.
+  archive.copyWithin(second, directory, directory + 46)
+  for (const entry of [directory, second]) view.setUint32(entry + sizeAt, 0, true)
+  expect(view.getUint32(second + offsetAt, true)).toBe(0)
+  for (const kind of ['word', 'sheet'] as const)
+    expect(await ask(kind, archive)).toMatchObject({ error: '这个文件打不开,可能已经损坏' })
+  expect(() => unpackArchive(archive, 1_000_000)).toThrow('文件太大，无法预览，请下载后打开')
+})
+
 test('an archive that swells is refused', async () => {
   const bomb = zipSync({ 'content.xml': new Uint8Array(140_000_000) }, { level: 1 })
   for (const kind of ['word', 'sheet'] as const)
@@ -149,6 +166,61 @@ test('a long document is cut between its blocks, and each piece has the pictures
   ])
   expect(pieces.map((piece) => piece.includes('word/media/a.png'))).toEqual([false, true])
   expect(pieces.every((piece) => piece.includes('<w:sectPr/></w:body></w:document>'))).toBe(true)
+})
+
+const partsOf = async (answer: PreviewParseResult) => {
+  const pieces = 'pieces' in answer ? answer.pieces : []
+  return Promise.all(pieces.map(async (piece) => unzipSync(new Uint8Array(await piece.arrayBuffer()))))
+}
+
+test('a piece carries neither fonts nor embedded files, and its notes only where it has some', async () => {
+  const relation = (target: string) =>
+    `<Relationships><Relationship Id="r1" Target="media/${target}"/></Relationships>`
+  const filler = `<w:p><w:t>${'x'.repeat(60_000)}</w:t></w:p>`
+  const document = documentOf(`${filler}<w:p><w:footnoteReference w:id="1"/></w:p>${filler}${filler}`, {
+    'word/styles.xml': '<w:styles/>',
+    'word/fonts/font1.odttf': 'a font',
+    'word/embeddings/sheet.xlsx': 'a sheet',
+    'word/header1.xml': '<w:hdr/>',
+    'word/_rels/header1.xml.rels': relation('logo.png'),
+    'word/footnotes.xml': '<w:footnotes/>',
+    'word/_rels/footnotes.xml.rels': relation('note.png'),
+    'word/media/logo.png': 'a logo',
+    'word/media/note.png': 'a picture',
+  })
+  const common = ['word/document.xml', 'word/styles.xml']
+  const header = ['word/_rels/header1.xml.rels', 'word/header1.xml', 'word/media/logo.png']
+  const notes = ['word/_rels/footnotes.xml.rels', 'word/footnotes.xml', 'word/media/note.png']
+  const names = (await partsOf(await ask('word', document))).map((parts) => Object.keys(parts).sort())
+  expect(names).toEqual([[...header, ...common].sort(), [...notes, ...common].sort(), common])
+})
+
+test('a long table is cut between its rows, each part with the columns of the whole', async () => {
+  const row = (index: number) =>
+    `<w:tr><w:tc><w:p><w:t>${index} ${'x'.repeat(1000)}</w:t></w:p></w:tc></w:tr>`
+  const table = `<w:tbl><w:tblGrid/>${Array.from({ length: 200 }, (_, index) => row(index)).join('')}</w:tbl>`
+  const pieces = (await partsOf(await ask('word', documentOf(table)))).map((parts) =>
+    strFromU8(parts['word/document.xml']!),
+  )
+  expect(pieces).toHaveLength(5)
+  const whole =
+    /^<w:document><w:body><w:tbl><w:tblGrid\/>(?:<w:tr>.*?<\/w:tr>)+<\/w:tbl><w:sectPr\/><\/w:body><\/w:document>$/
+  for (const piece of pieces) expect(piece).toMatch(whole)
+  const numbers = pieces.flatMap((piece) =>
+    [...piece.matchAll(/<w:t>(\d+)/g)].map(([, number]) => Number(number)),
+  )
+  expect(numbers).toEqual(Array.from({ length: 200 }, (_, index) => index))
+})
+
+test('a picture with giant dimensions stays away', async () => {
+  const document = documentOf('<w:p><a:blip r:embed="r7"/></w:p>', {
+    'word/_rels/document.xml.rels':
+      '<Relationships><Relationship Id="r7" Target="media/a.png"/></Relationships>',
+  })
+  const files = unzipSync(document)
+  const giant = new Uint8Array(await hugePicture.arrayBuffer())
+  const [parts] = await partsOf(await ask('word', zipSync({ ...files, 'word/media/a.png': giant })))
+  expect(Object.keys(parts!)).not.toContain('word/media/a.png')
 })
 
 test('a document whose entities could grow is refused', async () => {

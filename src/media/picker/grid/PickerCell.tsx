@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef } from 'react'
 import type { Locale } from '#i18n/locale.ts'
 import type { LibraryItem } from '#platform/plugins/mediaLibrary.ts'
 import type { Translate } from '#shared/text/translate.ts'
+import { releasePicture } from '#ui/releasePicture.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { MediaLibrarySession } from '../library/MediaLibrarySession.ts'
 import { usePicker } from '../screen/PickerContext.ts'
@@ -103,7 +104,7 @@ function Thumbnail({ id, row, url }: { id: string; row: number; url: string }) {
     return () => {
       wanted = false
       leave()
-      picture.removeAttribute('src')
+      releasePicture(picture)
       picture.remove()
     }
   }, [thumbs, id, row, url])

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { releasePicture } from '#ui/releasePicture.ts'
 import type { Size } from '../../viewer/gestures/zoom.ts'
 
 interface Loaded {
@@ -24,7 +25,7 @@ export function useSharperPicture(small: string, large: string): Loaded & { brok
     )
     return () => {
       wanted = false
-      image.removeAttribute('src')
+      releasePicture(image)
     }
   }, [large])
   return loaded ? { ...loaded, broken: !loaded.size } : { src: small }

@@ -69,6 +69,24 @@ test('what could not be fetched is no wrong format, and plays once it is there',
   await expect.element(viewer.getByRole('alert')).not.toBeInTheDocument()
 })
 
+test('a video that breaks off goes on where it was', async () => {
+  await open()
+  const slider = viewer.getByRole('slider', { name: '播放进度' })
+  await vi.waitFor(() => expect(Number(slider.element().getAttribute('max'))).toBeGreaterThan(1))
+  await button('暂停').click()
+  await slider.fill('0.9')
+  await vi.waitFor(() => expect(video().currentTime).toBe(0.9))
+  const offline = vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('Failed to fetch'))
+  const error = vi.spyOn(video(), 'error', 'get').mockReturnValue({ code: 2 } as MediaError)
+  video().dispatchEvent(new Event('error'))
+  await expect.element(viewer.getByRole('alert')).toHaveTextContent('视频加载失败')
+  offline.mockRestore()
+  error.mockRestore()
+  await button('播放').click()
+  await vi.waitFor(() => expect(video().currentTime).toBeGreaterThan(0.9))
+  expect(video().played.start(video().played.length - 1)).toBeCloseTo(0.9, 1)
+})
+
 test('the caller saves in its own way and tells how far it is', async () => {
   const onSave = vi.fn()
   const { rerender } = await open({ onSave })

@@ -1,0 +1,39 @@
+import type { MentionRoster } from '#markdown/mentions/mentionCandidates.ts'
+import type { PeopleNames } from '#people/contacts/names.ts'
+import type { Person } from '#shared/im/mentions.ts'
+import { contactMatchesQuery } from '#shared/names/matchContact.ts'
+
+/** Who belongs together and can be mentioned among each other. */
+export interface MentionGroup {
+  members: readonly { username: string; kind?: string | undefined }[]
+  agents: readonly { name: string; colleagueId?: string; avatar?: string; title?: string }[]
+}
+
+/** Whom an "@" may mean in a group, with all names by which the user knows them. */
+export function mentionRoster(
+  { agents, members }: MentionGroup,
+  { fieldsOf }: Pick<PeopleNames, 'fieldsOf'>,
+  query = '',
+): MentionRoster {
+  const humans = members.map(({ kind, username }) => {
+    const fields = fieldsOf(username)
+    const { nickname, realName, remark } = fields
+    // Whoever answers to it in another way, such as in pinyin, does so by this name too.
+    const isMeant = query !== '' && contactMatchesQuery(fields, query)
+    const aliases = [remark, isMeant ? query : undefined].filter((name) => name !== undefined)
+    return {
+      username,
+      aliases,
+      ...(kind && { kind }),
+      ...(nickname && { nickname }),
+      ...(realName && { realName }),
+    }
+  })
+  return { humans, agents }
+}
+
+/** The same for finding out whom a message mentions. */
+export const mentionable = ({ agents, humans }: MentionRoster): Person[] => [
+  ...humans,
+  ...agents.map(({ colleagueId, name }) => ({ username: `agent:${colleagueId ?? name}`, nickname: name })),
+]

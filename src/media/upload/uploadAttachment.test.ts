@@ -1,0 +1,69 @@
+import { expect, test, vi } from 'vitest'
+import type { UploadReply, UploadRequest } from '#files/relay/imUploadTransport.ts'
+import { imUploadSupport } from '#files/relay/uploadImFile.ts'
+import { type UploadedAttachment, uploadAttachment } from './uploadAttachment.ts'
+
+const auth = { base: 'https://relay.example.org', token: 'token' }
+const page = new File(['page'], 'a.pdf', { type: 'application/pdf' })
+
+/** Uploads a file to a relay that takes no parts and answers as a test says. */
+async function upload(attachment: File, ...answers: (Error | UploadReply)[]) {
+  vi.useFakeTimers()
+  imUploadSupport.clear()
+  const asked: UploadRequest[] = []
+  const transport = async (request: UploadRequest) => {
+    if (request.path.endsWith('/init')) return { status: 404, body: {} }
+    asked.push(request)
+    const answer = answers.shift()!
+    if (answer instanceof Error) throw answer
+    return answer
+  }
+  const running = uploadAttachment({
+    attachment,
+    body: { fileId: 'local:1', name: attachment.name, size: 0, batch: { id: 'batch', i: 0, n: 2 } },
+    key: '1',
+    auth: () => auth,
+    signal: new AbortController().signal,
+    onProgress: () => {},
+    onRead: () => {},
+    transport,
+  })
+  let result: UploadedAttachment | undefined
+  void running.then((value) => {
+    result = value
+  })
+  while (!result) await vi.advanceTimersByTimeAsync(200)
+  vi.useRealTimers()
+  return { asked, result }
+}
+
+test('a relay that takes no parts gets the file as a whole, again after a failure', async () => {
+  const { asked, result } = await upload(
+    page,
+    new Error('网络错误'),
+    { status: 503, body: {} },
+    { status: 200, body: { id: 'f-1' } },
+  )
+  expect(asked).toHaveLength(3)
+  expect(asked[2]).toMatchObject({
+    path: '/app/im/upload?name=a.pdf',
+    contentType: 'application/octet-stream',
+    timeoutMs: 120_000,
+  })
+  const body = { fileId: 'f-1', name: 'a.pdf', size: 4, batch: { id: 'batch', i: 0, n: 2 } }
+  expect(result).toEqual({ ok: true, body })
+})
+
+test.each<[string, (Error | UploadReply)[], string]>([
+  ['a refusal is final', [{ status: 413, body: { error: '文件太大' } }], '文件太大'],
+  ['three failures are enough', Array(3).fill({ status: 500, body: {} }), '上传失败 (HTTP 500)'],
+  ['a dead network is named', Array(3).fill(new Error('超时')), '上传失败: 超时'],
+])('%s', async (_, answers, error) => {
+  expect((await upload(page, ...answers)).result).toEqual({ ok: false, error })
+})
+
+test('a picture that the phone is still writing isn’t sent in half', async () => {
+  const half = new File([new Uint8Array([0xff, 0xd8, 0xff, 0xda, 0, 2, 1])], 'a.jpg')
+  const error = '图片只写了一半(相册还在写入),稍后点击重发'
+  expect((await upload(half)).result).toEqual({ ok: false, error, notice: `a.jpg: ${error}` })
+})
