@@ -1,4 +1,5 @@
 import { rosterFor } from '#people/roster/Roster.ts'
+import { computerOf } from '#relay/hosts/computerOf.ts'
 import { imApi } from '#relay/http/imApi.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -20,7 +21,9 @@ export function workbenchHandle(ctl: MultiNodeController, conv: string) {
   const ask = async ({ hostId, ...question }: ActivityQuestion, timeoutMs: number) => {
     if (!signIn.isSame()) return undefined
     const params = { world: 'code', ...question, hostId }
-    return ctl.command('colleagues.activity', params, timeoutMs, hostId).catch(() => undefined)
+    return computerOf(ctl, hostId)
+      .command('colleagues.activity', params, timeoutMs)
+      .catch(() => undefined)
   }
   const colleagueOf = (id: string) =>
     rosterFor(ctl)

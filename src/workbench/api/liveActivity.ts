@@ -1,18 +1,8 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { filledText, isRecord, readRows } from '#shared/records.ts'
+import type { BackgroundItem } from '../records/activity.ts'
 import type { WorkbenchApi } from './workbenchApi.ts'
 import type { Fields } from './workbenchRequest.ts'
-
-/** One thing that a colleague has under way in the background. */
-export interface BackgroundItem {
-  id: string
-  kind: 'command' | 'team' | 'subagent' | 'process'
-  label: string
-  status: string
-  groupTaskId?: string
-  doneCount?: number
-  totalCount?: number
-}
 
 export interface ActivityQuestion {
   sessionId: string

@@ -2,7 +2,7 @@ import { openDownloadSink } from '#files/phone/downloadSink.ts'
 import { readStreamInChunks } from '#files/phone/readStream.ts'
 import { fetchImFileTicket, videoStreamUrl } from '#files/relay/chatFiles.ts'
 import { tr } from '#i18n/locale.ts'
-import type { SignedIn } from '#relay/http/signIn.ts'
+import type { AccountController } from '#relay/http/signIn.ts'
 import { canPreviewHostFile } from '#shared/files/filePreview.ts'
 import { filledText } from '#shared/records.ts'
 import type { ResultsApi } from '../api/resultsApi.ts'
@@ -23,7 +23,7 @@ export interface Preview extends CommentFile {
 }
 
 interface Surroundings {
-  ctl: SignedIn
+  ctl: AccountController
   results: Pick<ResultsApi, 'commentFile'>
   showPreview(preview: Preview): void
 }

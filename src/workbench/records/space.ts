@@ -1,0 +1,63 @@
+import { filledText, isRecord, readRows } from '#shared/records.ts'
+import { countOf, textOf, timeOf } from './fields.ts'
+
+/** A part of a group's workbench with results and tasks of its own. */
+export interface WorkbenchSpace {
+  /** Empty for the default one. */
+  id: string
+  conv: string
+  name: string
+  icon: string
+  isDefault: boolean
+  position: number
+  createdAt: number
+  updatedAt: number
+  resultCount: number
+  openTaskCount: number
+  runningCount: number
+}
+
+const countsOf = ({ resultCount, openTaskCount, runningCount }: Record<string, unknown>) => ({
+  resultCount: countOf(resultCount),
+  openTaskCount: countOf(openTaskCount),
+  runningCount: countOf(runningCount),
+})
+
+export function readSpace(value: unknown): WorkbenchSpace | undefined {
+  if (!isRecord(value) || typeof value.id !== 'string') return undefined
+  return {
+    id: value.id,
+    conv: textOf(value.conv),
+    name: textOf(value.name),
+    icon: textOf(value.icon),
+    isDefault: value.isDefault === true || value.id === '',
+    position: countOf(value.position),
+    createdAt: timeOf(value.createdAt),
+    updatedAt: timeOf(value.updatedAt),
+    ...countsOf(value),
+  }
+}
+
+/** The workbench of one group among all of them. */
+export interface WorkbenchHubGroup {
+  conv: string
+  title: string
+  memberCount: number
+  /** Empty when the group has only its default space. */
+  workbenches: readonly WorkbenchSpace[]
+  resultCount: number
+  openTaskCount: number
+  runningCount: number
+}
+
+export function readHubGroup(value: unknown): WorkbenchHubGroup | undefined {
+  const conv = isRecord(value) && filledText(value.conv)
+  if (!conv) return undefined
+  return {
+    conv,
+    title: textOf(value.title),
+    memberCount: countOf(value.memberCount),
+    workbenches: readRows(value.workbenches, readSpace),
+    ...countsOf(value),
+  }
+}

@@ -1,0 +1,140 @@
+import { definedFields } from '#shared/definedFields.ts'
+import { filledText, isRecord, readRows } from '#shared/records.ts'
+import { type CommentFile, readCommentFile } from './comment.ts'
+import { countOf, type ParticipantRef, readParticipantRef, revisionOf, textOf, timeOf } from './fields.ts'
+import { type ResultKind, resultKinds } from './result.ts'
+
+export const taskWorkStates = ['pending', 'running', 'awaiting', 'denied', 'failed', 'done'] as const
+export type TaskWorkState = (typeof taskWorkStates)[number]
+
+/** Tasks that were handed to one colleague together. */
+export interface TaskBatch {
+  id: string
+  total: number
+  /** The place of this task, from 1. */
+  index: number
+  note?: string
+  /** How many of them wait for approval. */
+  awaitingCount?: number
+}
+
+/** What somebody does for a task. */
+export interface TaskWork {
+  /** By which it is approved and stopped. */
+  id: string
+  state: TaskWorkState
+  /** It has a question. */
+  waitingForReply: boolean
+  canDecide: boolean
+  canAnswer: boolean
+  batch?: TaskBatch
+}
+
+/** The part of one of several people who do a task side by side. */
+export interface TaskLeg {
+  assignee: ParticipantRef
+  assignmentId: string
+  completionId?: string
+  done: boolean
+  work?: TaskWork
+}
+
+export interface TaskDeliverable {
+  resultId: string
+  title: string
+  kind?: ResultKind
+}
+
+/** Something that a group wants done. */
+export interface WorkbenchTask {
+  /** Begins with "wb-", as no result's does. */
+  id: string
+  revision: number
+  /** May be empty when there are attachments. */
+  text: string
+  /** 0 when nobody knows. */
+  createdAt: number
+  done: boolean
+  assignee?: ParticipantRef
+  /** The entry of the discussion that tells who does it; notes answer that. */
+  assignmentId?: string
+  completionId?: string
+  work?: TaskWork
+  assignments: readonly TaskLeg[]
+  /** Work that came of its discussion and still goes on. */
+  activeFollowups: number
+  attachments: readonly CommentFile[]
+  expectedDeliverable?: 'result'
+  deliverables: readonly TaskDeliverable[]
+}
+
+export const isTaskId = (id: string) => id.startsWith('wb-')
+
+function readBatch(value: unknown): TaskBatch | undefined {
+  const id = isRecord(value) && filledText(value.id)
+  if (!id) return undefined
+  const { awaitingCount, index, note, total } = value
+  return definedFields({
+    id,
+    total: countOf(total),
+    index: countOf(index),
+    note: filledText(note),
+    awaitingCount: awaitingCount === undefined ? undefined : countOf(awaitingCount),
+  })
+}
+
+export function readTaskWork(value: unknown): TaskWork | undefined {
+  if (!isRecord(value)) return undefined
+  const [id, state] = [filledText(value.id), taskWorkStates.find((known) => known === value.state)]
+  if (!id || !state) return undefined
+  const { batch, canAnswer, canDecide, waitingForReply } = value
+  return definedFields({
+    id,
+    state,
+    waitingForReply: waitingForReply === true,
+    canDecide: canDecide === true,
+    canAnswer: canAnswer === true,
+    batch: readBatch(batch),
+  })
+}
+
+function readLeg(value: unknown): TaskLeg | undefined {
+  const assignee = isRecord(value) && readParticipantRef(value.assignee)
+  if (!assignee) return undefined
+  return definedFields({
+    assignee,
+    assignmentId: textOf(value.assignmentId),
+    completionId: filledText(value.completionId),
+    done: value.done === true,
+    work: readTaskWork(value.work),
+  })
+}
+
+function readDeliverable(value: unknown): TaskDeliverable | undefined {
+  const resultId = isRecord(value) && filledText(value.resultId)
+  if (!resultId) return undefined
+  const kind = resultKinds.find((known) => known === value.kind)
+  return { resultId, title: textOf(value.title), ...(kind && { kind }) }
+}
+
+export function readTask(value: unknown): WorkbenchTask | undefined {
+  const id = isRecord(value) && filledText(value.id)
+  if (!id || !isTaskId(id)) return undefined
+  const createdAt = timeOf(value.createdAt)
+  return definedFields({
+    id,
+    revision: revisionOf(value.revision),
+    text: textOf(value.text),
+    createdAt: createdAt > 1000 ? createdAt : 0,
+    done: value.done === true,
+    assignee: readParticipantRef(value.assignee),
+    assignmentId: filledText(value.assignmentId),
+    completionId: filledText(value.completionId),
+    work: readTaskWork(value.work),
+    assignments: readRows(value.assignments, readLeg),
+    activeFollowups: countOf(value.activeFollowups),
+    attachments: readRows(value.attachments, readCommentFile),
+    expectedDeliverable: value.expectedDeliverable === 'result' ? ('result' as const) : undefined,
+    deliverables: readRows(value.deliverables, readDeliverable),
+  })
+}
