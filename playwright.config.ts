@@ -17,7 +17,12 @@ export default defineConfig({
     launchOptions: {
       executablePath: chromiumPath(),
       // Every computer that runs this hears the same sound.
-      args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+      args: [
+        '--use-fake-device-for-media-stream',
+        '--use-fake-ui-for-media-stream',
+        // Browsers of many phones never ask again for a module that once failed to arrive.
+        '--disable-features=ModuleMapDoNotCacheFailedFetch',
+      ],
     },
   },
 })

@@ -1,12 +1,21 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import { bootPage } from './scripts/bootPage.ts'
+import { builtModules } from './scripts/builtModules.ts'
 import { contentPolicy } from './scripts/contentPolicy.ts'
+import { diagramPatterns } from './scripts/diagramPatterns.ts'
 import { previewLibraries } from './scripts/previewLibraries.ts'
 
 export default defineConfig({
   base: './',
-  plugins: [react({ compiler: true }), bootPage(), contentPolicy(), previewLibraries()],
+  plugins: [
+    react({ compiler: true }),
+    bootPage(),
+    contentPolicy(),
+    diagramPatterns(),
+    builtModules(),
+    previewLibraries(),
+  ],
   // Workers fetch what they need when they need it, as the page does.
   worker: { format: 'es' },
   build: {

@@ -75,3 +75,44 @@ test('the video that was tapped last opens', async ({ signedIn: page, sandbox, a
   await expect(quick).toBeVisible()
   await expect(page.getByRole('dialog', { name: 'slow.mp4' })).toBeHidden()
 })
+
+test('files for an assistant leave together, and are stopped and deleted together', async ({
+  signedIn: page,
+  sandbox: { world },
+  account,
+}) => {
+  const owner = world.accounts.get(account.username.toLowerCase())!
+  const chat = chatsOf(world).private(owner, { host: 'pc-studio', name: '你的助理' })
+  chatsOf(world).post(chat, { sender: 'agent:assistant:pc-studio', agent: true, body: '好了叫我' })
+  await page.route('**/app/im/upload**', () => {})
+  const chats = new Messenger(page)
+  await chats.open(/Studio Mac/)
+  await chats.field.fill('@')
+  await expect(page.getByRole('option').first()).toBeVisible()
+  await chats.field.fill('看看这两份')
+  const names = ['一月.pdf', '二月.pdf']
+  const files = await page.evaluateHandle((names) => {
+    const transfer = new DataTransfer()
+    for (const name of names) transfer.items.add(new File(['账'], name))
+    return transfer
+  }, names)
+  await page.locator('.im-thread-page').dispatchEvent('drop', { dataTransfer: files })
+  await chats.field.press('Enter')
+  const preparing = page.getByRole('status').filter({ hasText: '正在准备附件，全部就绪后发送' })
+  await expect(preparing).toContainText('1 / 2')
+  for (const name of names)
+    await expect(page.locator('[data-bubble]').filter({ hasText: name })).toBeVisible()
+  await expect(page.locator('[data-bubble]').getByRole('button', { name: '取消' })).toHaveCount(0)
+  await page.waitForTimeout(600)
+  await preparing.getByRole('button', { name: '取消' }).click()
+  const remove = page.getByRole('button', { name: '删除这条' })
+  await expect(remove).toHaveCount(3)
+  await page.waitForTimeout(600)
+  await remove.last().click()
+  await page.getByRole('button', { name: '取消', exact: true }).click()
+  await expect(remove).toHaveCount(3)
+  await remove.last().click()
+  await page.getByRole('button', { name: '删除', exact: true }).last().click()
+  await expect(remove).toHaveCount(0)
+  await expect(page.getByText('看看这两份')).toHaveCount(0)
+})

@@ -67,6 +67,40 @@ test('what is said into the phone arrives as sound and words', async ({ signedIn
   await expect(chat.stop).toBeHidden()
 })
 
+test('a table that is pasted as text joins what was written before', async ({ signedIn }) => {
+  const chat = await new Conversation(signedIn).open()
+  await chat.field.fill('买这些：')
+  await chat.field.evaluate((field) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/html', '<table><tr><td>伞<td>1<tr><td>灯<td>2</table>')
+    clipboardData.setData('text/plain', '伞 1\n灯 2')
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+  await signedIn.getByRole('button', { name: '粘为纯文本' }).click()
+  await expect(chat.field).toHaveValue('买这些：伞 1\n灯 2')
+})
+
+test('a meeting that is being recorded isn’t left without a question', async ({ signedIn }) => {
+  const chat = await new Conversation(signedIn).open()
+  const meeting = signedIn.getByRole('group', { name: '会议录音' })
+  const toTheList = async () => {
+    await signedIn.getByRole('button', { name: /切换助理/ }).click()
+    await signedIn.getByRole('button', { name: '全部助理与电脑' }).click()
+  }
+  await signedIn.getByRole('button', { name: '更多', exact: true }).last().click()
+  await signedIn.getByRole('menuitem', { name: '会议记录' }).click()
+  await expect(meeting).toContainText('录音时请保持 App 在前台')
+  await toTheList()
+  const question = signedIn.getByRole('alertdialog', { name: /退出将停止录音/ })
+  await question.getByRole('button', { name: '取消' }).click()
+  await expect(meeting).toContainText('录音时请保持 App 在前台')
+  await toTheList()
+  await question.getByRole('button', { name: '退出' }).click()
+  await signedIn.getByRole('button', { name: '返回' }).click()
+  await expect(chat.field).toBeVisible()
+  await expect(meeting).toBeHidden()
+})
+
 test('an answer and its question can be kept as a picture', async ({ signedIn }) => {
   const chat = await new Conversation(signedIn).open()
   await chat.sayFirst('表格')

@@ -182,7 +182,7 @@ test('a chat is exported whole, and the messages of a blocked person fold', asyn
     .first()
     .click({ button: 'right' })
   const download = page.waitForEvent('download')
-  await page.getByRole('dialog').getByRole('button', { name: '导出聊天记录' }).click()
+  await page.getByRole('menuitem', { name: '导出聊天记录' }).click()
   const text = await readFile(await (await download).path(), 'utf8')
   expect(text.split('\n').filter((line) => /^\[|\d\d:\d\d/.test(line)).length).toBeGreaterThanOrEqual(120)
   expect(text.trimEnd()).toMatch(/周三排练$/)
@@ -254,4 +254,52 @@ test('a stranger is asked, accepts and gets a name that shows everywhere', async
   await expect(page.getByRole('heading', { name: '小书虫' })).toBeVisible()
   await mine.back()
   await expect(page.getByRole('button', { name: /^小书虫/ })).toBeVisible()
+})
+
+test('a stranger reads the greeting, accepts, and reads what is written; a cleared chat opens empty', async ({
+  signedIn: page,
+  onAnotherPhone,
+  sandbox,
+}) => {
+  test.slow()
+  const other = sandbox.control({ action: 'account' }) as { username: string; password: string }
+  const theirs = await onAnotherPhone(other)
+  const them = new Messenger(theirs)
+  await them.show('通讯录')
+  await theirs.getByRole('searchbox').fill('nobody')
+  await them.tab('我的').click()
+
+  const mine = new Messenger(page)
+  await mine.show('通讯录')
+  await page.getByRole('button', { name: '添加', exact: true }).click()
+  await page.getByRole('menuitem', { name: '添加好友' }).click()
+  const sheet = page.getByRole('dialog', { name: '添加好友' })
+  await sheet.getByPlaceholder('用户名 / 手机号 / 邮箱').fill(other.username)
+  await sheet.getByPlaceholder('验证消息(选填)').fill('我是读书会的')
+  await sheet.getByRole('button', { name: '添加好友', exact: true }).click()
+  await expect(sheet).toHaveCount(0)
+
+  // What was searched for earlier doesn't hide who asks.
+  await them.tab('聊天').click()
+  await expect(theirs.getByText('我是读书会的')).toBeVisible()
+  await theirs.getByRole('button', { name: '接受' }).click()
+  await expect(theirs.getByText('我是读书会的')).toHaveCount(0)
+
+  const friend = new RegExp(other.username, 'i')
+  await page.getByRole('button', { name: friend }).first().click()
+  await page.getByRole('button', { name: '发消息' }).click()
+  await mine.say('周六见')
+  await expect(mine.message('周六见').getByText('已送达')).toBeVisible()
+  await them.show('会话')
+  await theirs.getByRole('button', { name: /周六见/ }).click()
+  await expect(mine.message('周六见').getByText('已读')).toBeVisible()
+
+  await mine.back()
+  await mine.show('会话')
+  await page.getByRole('button', { name: friend }).first().click({ button: 'right' })
+  await page.getByRole('menuitem', { name: '清空聊天记录' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '清空' }).click()
+  await expect(page.getByRole('button', { name: /周六见/ })).toHaveCount(0)
+  await mine.open(friend)
+  await expect(mine.message('周六见')).toHaveCount(0)
 })

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { smsCode } from '../sandbox/sms.ts'
 import { expect, reloadSignedIn, signIn, signInKept, test } from './fixture.ts'
+import { Messenger } from './Messenger.ts'
 
 const field = (page: Page, name: string | RegExp) => page.getByRole('textbox', { name, exact: true })
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
@@ -40,6 +41,36 @@ test('without remembering, a reload asks again and knows the name only', async (
   await signedIn.reload()
   await expect(field(signedIn, '账号')).toHaveValue(account.username)
   await expect(field(signedIn, '密码')).toHaveValue('')
+})
+
+test('signing out asks first while a message waits to be sent', async ({
+  signedIn: page,
+  account,
+  sandbox,
+}) => {
+  const me = tabs(page).getByRole('button', { name: '我的' })
+  await me.click()
+  await button(page, '个人账号').click()
+  await expect(button(page, /^退出登录/)).toBeVisible()
+
+  sandbox.control({ action: 'message', account: account.username, from: 'lin', text: '在吗' })
+  const chats = new Messenger(page)
+  await chats.open(/在吗/)
+  await page.context().setOffline(true)
+  await chats.say('路上')
+  await expect(chats.message('路上')).toBeVisible()
+  await chats.back()
+  await me.click()
+  await button(page, /^退出登录/).click()
+  const question = page.getByRole('alertdialog', { name: '退出登录' })
+  await expect(question).toContainText('还有 1 条消息没有发出')
+  await button(page, '取消').click()
+  await expect(question).toBeHidden()
+
+  await button(page, /^退出登录/).click()
+  await button(page, '仍要退出').click()
+  await expect(field(page, '账号')).toHaveValue(account.username)
+  await page.context().setOffline(false)
 })
 
 test('a start without the relay goes on where the user is once it is back', async ({

@@ -27,6 +27,7 @@ for (const [stored, shown] of [
     await page.route(/\/assets\//, () => {})
     await page.goto(sandbox.url, { waitUntil: 'commit' })
     await expect.poll(() => grounds(page)).toEqual(shown)
+    await expect(page.locator('#boot-mark')).toBeInViewport()
     await expect(panel(page)).toBeHidden()
   })
 }
@@ -40,7 +41,8 @@ test('a browser whose database never answers still shows the sign-in', async ({ 
 })
 
 test('a screen that can not be fetched says so, and the others go on', async ({ app, account }) => {
-  const screen = /\/assets\/MeTab-[^/]+\.js$/
+  // Neither the screen nor what it shares with others.
+  const screen = /\/assets\/(MeTab|CardsPage|Switch)-[^/]+\.js$/
   await app.route(screen, (route) => route.abort())
   await signIn(app, account)
   const tab = (name: string) => app.getByRole('navigation').getByRole('button', { name })

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { Conversation } from './Conversation.ts'
 import { expect, reloadSignedIn, signIn, test } from './fixture.ts'
 
 const tab = (page: Page, name: string) =>
@@ -26,6 +27,30 @@ test('an assistant stays open behind the other tabs, and Back from their list le
   await button(signedIn, '返回').click()
   await expect(heading(signedIn, '我的助理')).toBeHidden()
   await expect(tab(signedIn, '助理')).toBeVisible()
+})
+
+test('a conversation that opens behind another tab belongs to its own computer', async ({ app, account }) => {
+  let arrive = () => {}
+  const slow = new Promise<void>((resolve) => {
+    arrive = resolve
+  })
+  await app.setViewportSize({ width: 1024, height: 768 })
+  await app.route(/AssistantMainChat/, (route) => slow.then(() => route.continue()))
+  await signIn(app, account)
+  await tab(app, '代码').click()
+  await button(app, /^Old ThinkPad/).click()
+  await tab(app, '助理').click()
+  await tab(app, '代码').click()
+  arrive()
+  await expect(app.locator('.agent-chat')).toBeAttached()
+  await tab(app, '助理').click()
+  const chat = new Conversation(app)
+  await chat.sayFirst('谢谢')
+  const answer = chat.message('不客气。还有什么要一起看的吗？')
+  await expect(answer).toBeVisible()
+  await button(app, /^Old ThinkPad/).click()
+  await expect(chat.message('我是沙盒里的模拟助理')).toBeVisible()
+  await expect(answer).toHaveCount(0)
 })
 
 test('a computer that goes offline leaves its conversation open, one that is removed takes it along', async ({

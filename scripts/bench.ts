@@ -4,11 +4,16 @@ import { readdirSync } from 'node:fs'
 
 const wanted = process.argv.slice(2)
 const benches = readdirSync('bench').filter((file) => file.endsWith('.ts') && !file.endsWith('.page.ts'))
-let failed = false
+const missed: string[] = []
 
 for (const file of benches) {
   if (wanted.length && !wanted.some((name) => file.startsWith(name))) continue
-  console.log(`\n${file.replace('.ts', '')}`)
-  failed ||= spawnSync('npx', ['--no-install', 'tsx', `bench/${file}`], { stdio: 'inherit' }).status !== 0
+  const name = file.replace('.ts', '')
+  console.log(`\n${name}`)
+  const { status } = spawnSync('npx', ['--no-install', 'tsx', `bench/${file}`], { stdio: 'inherit' })
+  if (status !== 0) missed.push(name)
 }
-if (failed) process.exitCode = 1
+if (missed.length > 0) {
+  console.error(`\nOver their limits: ${missed.join(', ')}`)
+  process.exitCode = 1
+}

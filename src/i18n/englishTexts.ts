@@ -34,7 +34,11 @@ const later = {
   transcript: load(() => import('./english/transcript.ts')),
   voice: load(() => import('./english/voice.ts')),
   workbench: load(() => import('./english/workbench.ts')),
+  workbenchWords: load(() => import('./english/workbenchWords.ts')),
 }
+
+/** Their texts have other English everywhere else. */
+const apart = ['workbenchWords']
 
 const tables = { ...first, ...later }
 export type EnglishTable = keyof typeof tables
@@ -63,7 +67,7 @@ export class EnglishTexts {
     for (const [name, texts] of arrived) {
       const rows = new Map(Object.entries(texts))
       this.#byTable.set(name, rows)
-      for (const [chinese, english] of rows) this.#all.set(chinese, english)
+      if (!apart.includes(name)) for (const [chinese, english] of rows) this.#all.set(chinese, english)
     }
     this.onArrival()
   }

@@ -71,6 +71,8 @@ const translatorOf =
 export const trAccount = translatorOf('account')
 export const trProviderSignIn = translatorOf('providerSignIn')
 export const trAttention = translatorOf('attention')
+/** For `src/workbench/texts/workbenchTr.ts`, which knows what to say where this has nothing. */
+export const workbenchWord = translatorOf('workbenchWords')
 
 const whenEnglish = (load: () => Promise<void>) => async () => {
   if (locale === 'en') await load()

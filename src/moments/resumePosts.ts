@@ -5,7 +5,8 @@ import { keptPostsKey } from './queue/KeptPosts.ts'
 
 /** Goes on with the posts that an earlier run of the app didn't get out, whether anybody looks at moments or not. */
 export async function resumePosts(ctl: MultiNodeController) {
-  if (!(await outboxStorage.get(keptPostsKey(accountKeyOf(ctl))))) return
+  const kept = await outboxStorage.get(keptPostsKey(accountKeyOf(ctl))).catch(() => undefined)
+  if (!kept) return
   const { momentsFor } = await import('./Moments.ts')
   momentsFor(ctl)
 }

@@ -2,11 +2,12 @@ import { sleep } from './clock.ts'
 
 /** The files that were asked for, each until it is there. */
 const files = new Map<string, Promise<void>>()
+const fewFiles = 4
 let isAhead = false
 /** How many modules somebody waits for. */
 let needed = 0
 
-/** Begins to import what nobody needs yet: a file at a time, and only while nobody waits for something else. */
+/** Begins to import what nobody needs yet: a few files at a time, and only while nobody waits for something else. */
 export function fetchAhead<Result>(begin: () => Result): Result {
   isAhead = true
   try {
@@ -24,9 +25,9 @@ export async function importBuilt<Module>(
 ): Promise<Module> {
   const urls = paths.map((path) => new URL(path, importer).href)
   if (isAhead) {
-    for (const url of urls) {
+    for (let at = 0; at < urls.length; at += fewFiles) {
       while (needed > 0) await sleep(200)
-      await fetchFile(url, 'low').catch(() => {})
+      await Promise.allSettled(urls.slice(at, at + fewFiles).map((url) => fetchFile(url, 'low')))
     }
   }
   needed++
@@ -66,7 +67,8 @@ function fetchFile(url: string, priority: 'low' | 'auto' = 'auto') {
   })
   file.catch(() => {})
   files.set(url, file)
-  document.head.append(link)
+  // Behind the styles that came with the page: the later ones win.
+  document.body.append(link)
   return file
 }
 

@@ -1,25 +1,20 @@
 import { rosterFor } from '#people/roster/Roster.ts'
 import { computerOf } from '#relay/hosts/computerOf.ts'
-import { imApi } from '#relay/http/imApi.ts'
-import { accountKeyOf } from '#relay/http/requests.ts'
+import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { type ActivityQuestion, liveActivity } from './api/liveActivity.ts'
 import { resultsApi } from './api/resultsApi.ts'
 import { workbenchApi } from './api/workbenchApi.ts'
 import { workbenchRequest } from './api/workbenchRequest.ts'
-import { boundTo } from './boundTo.ts'
-import { groupRosterLoader } from './roster/groupRosterLoader.ts'
+import { groupRosterLoader } from './people/groupRosterLoader.ts'
 
-/** The workbench of an open group, for as long as the same person is signed in. */
-export function workbenchHandle(ctl: MultiNodeController, conv: string) {
-  const signIn = boundTo(ctl)
+/** Everything that the relay and the colleagues' computers are asked for the workbench of a group. */
+export function workbenchHandle(signIn: SignedIn<MultiNodeController>, conv: string) {
+  const { ctl, isCurrent, me } = signIn
   const request = workbenchRequest(signIn)
-  const me = accountKeyOf(ctl)
-  const { participants, ...results } = resultsApi(request, { conv })
-  const workbench = workbenchApi(request, conv)
-  const get = (path: string) => imApi(signIn, 'GET', path)
+  const get = async (path: string) => (await signIn.ask('GET', path)) ?? {}
   const ask = async ({ hostId, ...question }: ActivityQuestion, timeoutMs: number) => {
-    if (!signIn.isSame()) return undefined
+    if (!isCurrent()) return undefined
     const params = { world: 'code', ...question, hostId }
     return computerOf(ctl, hostId)
       .command('colleagues.activity', params, timeoutMs)
@@ -29,12 +24,12 @@ export function workbenchHandle(ctl: MultiNodeController, conv: string) {
     rosterFor(ctl)
       .snapshot()
       .rows.find((colleague) => colleague.id === id)
+  const { participants, ...results } = resultsApi(request, { conv })
   return {
-    ...results,
-    workbench: {
-      ...workbench,
-      activity: liveActivity({ me, activity: workbench.activity, colleagueOf, ask }),
-    },
+    results,
+    /** Its spaces, tasks and assistant, and who is at work. */
+    workbench: workbenchApi(request, conv, (activity) => liveActivity({ me, activity, colleagueOf, ask })),
+    /** Who takes part; `true` reads it anew. */
     participants: groupRosterLoader(me, conv, {
       participants,
       group: () => get(`/app/im/groups/${encodeURIComponent(conv)}`),

@@ -5,9 +5,7 @@ import { memoryKeyValue } from '#platform/keyValue.ts'
 import { imApi } from '#relay/http/imApi.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
 import { type Sandbox, startSandbox } from '../../sandbox/server.ts'
-import type { Fields } from './api/workbenchRequest.ts'
-import { chatFileClient } from './files/chatFileClient.ts'
-import { workbenchHandle } from './WorkbenchHandle.ts'
+import { workbenchFor } from './Workbench.ts'
 
 const address = 'wss://cn.relay.invalid:6868'
 const lin = { username: 'lin', password: 'sandbox-lin' }
@@ -68,41 +66,40 @@ async function group() {
   const made = { title: '徒步', members: ['lin'], agents, groupKind: 'personal' }
   const { ok } = await imApi(owner, 'POST', '/app/im/groups', made)
   const conv = String(ok?.conv)
-  return { conv, owner, bench: workbenchHandle(owner, conv), member: workbenchHandle(member, conv) }
+  const bench = workbenchFor(owner, conv)
+  return { conv, owner, files: bench.files, bench: bench.api, member: workbenchFor(member, conv).api }
 }
 
-const requestId = () => crypto.randomUUID()
-const idOf = (value: unknown) => (value as { id: string }).id
+const once = () => ({ requestId: crypto.randomUUID() })
+const mia = { kind: 'ai', id: 'col-mia' } as const
 
 test('a result is written, changed, discussed and found again', async () => {
   const { bench, member } = await group()
-  const order = { op: 'create', text: '周六八点出发', title: '计划', workbenchId: '', requestId: requestId() }
-  const { result } = await bench.write(order)
+  const { results } = bench
+  const order = { op: 'create', text: '周六八点出发', title: '计划', workbenchId: '', ...once() } as const
+  const { id } = (await results.write(order))!
   // An order whose answer was lost is sent again, and carried out once.
-  expect((await bench.write(order)).result).toEqual(result)
-  const id = idOf(result)
-  const edit = { op: 'edit', id, revision: 1, text: '周六九点出发', title: '计划' }
-  await member.write({ ...edit, requestId: requestId() })
-  await expect(bench.write({ ...edit, requestId: requestId() })).rejects.toMatchObject({ status: 409 })
-  expect(await bench.version(id, 1)).toMatchObject({ version: { text: '周六八点出发' } })
-  expect(await bench.versions(id, { limit: 1 })).toMatchObject({
+  expect(await results.write(order)).toMatchObject({ id })
+  const edit = { op: 'edit', id, revision: 1, text: '周六九点出发', title: '计划' } as const
+  await member.results.write({ ...edit, ...once() })
+  await expect(results.write({ ...edit, ...once() })).rejects.toMatchObject({ status: 409 })
+  expect(await results.version(id, 1)).toMatchObject({ text: '周六八点出发' })
+  expect(await results.versions(id, { limit: 1 })).toMatchObject({
     versions: [{ revision: 2, editedName: 'lin' }],
     nextCursor: '1',
   })
-  expect(await bench.list({ q: '九点', withTags: true, verifyCount: 1, workbenchId: '' })).toMatchObject({
+  expect(await results.list({ q: '九点', withTags: true, verifyCount: 1, workbenchId: '' })).toMatchObject({
     results: [{ id, revision: 2 }],
     tags: [expect.any(String)],
     prefix: { hasMore: false, blocks: [{ length: 1 }] },
   })
 
-  const mention = { mentions: [{ kind: 'ai', id: 'col-mia' }], requestId: requestId() }
-  const asked = await member.postComment({ id, viewedRevision: 2, text: '@小满 列个清单', ...mention })
-  const { approvals } = asked.comment as { approvals: { taskId: string }[] }
-  const { taskId } = approvals[0]!
-  await expect(member.decide(id, taskId, true)).rejects.toMatchObject({ status: 403 })
-  expect(await bench.decide(id, taskId, true)).toEqual({})
-  expect(await bench.decide(id, taskId, true)).toEqual({ unavailable: true })
-  expect(await bench.comments(id, { sync: 1 })).toMatchObject({
+  const comment = { id, viewedRevision: 2, text: '@小满 列个清单', mentions: [mia], ...once() }
+  const { taskId } = (await member.results.postComment(comment))!.approvals[0]!
+  await expect(member.results.decide(id, taskId, true)).rejects.toMatchObject({ status: 403 })
+  expect(await results.decide(id, taskId, true)).toEqual({ unavailable: false })
+  expect(await results.decide(id, taskId, true)).toEqual({ unavailable: true })
+  expect(await results.comments(id, { sync: 1 })).toMatchObject({
     comments: [{ text: '@小满 列个清单', approvals: [{ status: 'approved' }] }],
     revision: 2,
   })
@@ -111,12 +108,10 @@ test('a result is written, changed, discussed and found again', async () => {
 test('tasks go to colleagues, whose computer tells what they are doing', async () => {
   const { bench, member, owner } = await group()
   const { workbench } = bench
-  const create = async (text: string, more: Fields = {}) =>
-    (await workbench.write({ op: 'create', text, ...more, requestId: requestId() })).task as { id: string }
-  const { id } = await create('订帐篷', { expectedDeliverable: 'result' })
-  const assignee = { kind: 'ai', id: 'col-mia' }
-  await workbench.write({ op: 'assign', id, revision: 1, assignee, requestId: requestId() })
-  expect(await workbench.get(id)).toMatchObject({ task: { revision: 2, work: { state: 'running' } } })
+  const create = async (text: string) => (await workbench.write({ op: 'create', text, ...once() }))!
+  const { id } = await create('订帐篷')
+  await workbench.write({ op: 'assign', id, revision: 1, assignee: mia, ...once() })
+  expect(await workbench.get(id)).toMatchObject({ revision: 2, work: { state: 'running' } })
 
   await rosterFor(owner).refresh()
   const item = { kind: 'team', label: '订帐篷', groupTaskId: id }
@@ -124,36 +119,31 @@ test('tasks go to colleagues, whose computer tells what they are doing', async (
     workingIds: ['col-mia'],
     summaries: [{ id: 'col-mia', background: true, bgItems: [item] }],
   })
-  const alone = await workbench.activity('col-mia', '')
-  expect(alone).toMatchObject({ owner: true, body: { version: 1, inProgress: true } })
-  expect(alone).not.toHaveProperty('binding')
+  expect(await workbench.activity('col-mia', '')).toMatchObject({ owner: true, body: { inProgress: true } })
 
   const tasks = [await create('买票'), await create('带水')].map((task) => ({ id: task.id, revision: 1 }))
-  await member.workbench.write({ op: 'batch_assign', tasks, assignee, requestId: requestId() })
-  const { task } = await workbench.get(tasks[0]!.id)
-  const { work } = task as { work: Fields }
+  await member.workbench.write({ op: 'batch_assign', tasks, assignee: mia, ...once() })
+  const { work } = (await workbench.get(tasks[0]!.id))!
   expect(work).toMatchObject({ state: 'awaiting', canDecide: true, batch: { total: 2, awaitingCount: 2 } })
-  await workbench.decide(tasks[0]!.id, idOf(work), false, { batch: true })
+  await workbench.decide(tasks[0]!.id, work!.id, false, { batch: true })
   expect(await workbench.list({ state: 'open' })).toMatchObject({
     tasks: [{ work: { state: 'denied' } }, { work: { state: 'denied' } }, { work: { state: 'running' } }],
   })
-  await workbench.write({ op: 'complete', id, revision: 2, text: '订好了', requestId: requestId() })
-  expect(await workbench.replies(id, {})).toMatchObject({ comments: [{ text: '订好了' }, {}] })
+  await workbench.write({ op: 'complete', id, revision: 2, text: '订好了', ...once() })
+  expect(await workbench.replies(id)).toMatchObject({ comments: [{ text: '订好了' }, {}] })
   expect(await workbench.list({ state: 'done' })).toMatchObject({ tasks: [{ id }] })
 })
 
 test('a group has spaces, an assistant that knows them, and a roster', async () => {
   const { bench, conv } = await group()
   const { workbench } = bench
-  const { workbench: space } = await workbench.writeSpace({ op: 'create', name: '露营', icon: 'home' })
-  const workbenchId = idOf(space)
-  await workbench.write({ op: 'create', text: '带灯', workbenchId, requestId: requestId() })
-  expect(await workbench.spaces()).toMatchObject({
-    workbenches: [
-      { id: '', isDefault: true, openTaskCount: 0 },
-      { conv, name: '露营', openTaskCount: 1 },
-    ],
-  })
+  const made = await workbench.writeSpace({ op: 'create', name: '露营', icon: 'home' })
+  const workbenchId = made.workbench!.id
+  await workbench.write({ op: 'create', text: '带灯', workbenchId, ...once() })
+  expect(await workbench.spaces()).toMatchObject([
+    { id: '', isDefault: true, openTaskCount: 0 },
+    { conv, name: '露营', openTaskCount: 1 },
+  ])
   const question = { workbenchId, question: '还差什么？', history: [], locale: 'zh' }
   expect(await workbench.askAssistant(question)).toMatchObject({ snapshot: { openTasks: 1 } })
   await workbench.writeSpace({ op: 'delete', id: workbenchId })
@@ -166,28 +156,25 @@ test('a group has spaces, an assistant that knows them, and a roster', async () 
 })
 
 test('a file goes to the relay, hangs on a comment and comes back', async () => {
-  const { bench, owner } = await group()
-  const files = chatFileClient({ ctl: owner, results: bench, showPreview: () => {} })
+  const { bench, files } = await group()
   const draft = files.file(new File(['帐篷 2'], '清单.txt', { type: 'text/plain' }))
   const percents: number[] = []
   const fileId = await draft.upload(new AbortController().signal, (percent) => percents.push(percent))
   expect(percents.at(-1)).toBe(100)
-  const { result } = await bench.write({ op: 'create', text: '清单', requestId: requestId() })
-  const id = idOf(result)
-  const about = { id, viewedRevision: 1, text: '', mentions: [], fileIds: [fileId], requestId: requestId() }
-  const { comment } = await bench.postComment(about)
-  const { name, url } = await files.comment(id, idOf(comment), fileId)
+  const { id } = (await bench.results.write({ op: 'create', text: '清单', ...once() }))!
+  const about = { id, viewedRevision: 1, text: '', mentions: [], fileIds: [fileId], ...once() }
+  const comment = (await bench.results.postComment(about))!
+  const { name, url } = await files.comment(id, comment.id, fileId)
   expect([name, await (await fetch(url)).text()]).toEqual(['清单.txt', '帐篷 2'])
 
-  const task = { op: 'create', text: '', fileIds: [fileId], requestId: requestId() }
-  const taskId = idOf((await bench.workbench.write(task)).task)
-  expect(await (await fetch((await files.comment(taskId, taskId, fileId)).url)).text()).toBe('帐篷 2')
+  const task = (await bench.workbench.write({ op: 'create', text: '', fileIds: [fileId], ...once() }))!
+  expect(await (await fetch((await files.comment(task.id, task.id, fileId)).url)).text()).toBe('帐篷 2')
 })
 
 test('whoever still holds a workbench after signing out reaches nobody with it', async () => {
   const { bench, conv, owner } = await group()
   owner.close()
   await enter(owner, lin)
-  expect(await workbenchHandle(owner, conv).workbench.spaces()).toHaveProperty('workbenches')
+  expect(await workbenchFor(owner, conv).api.workbench.spaces()).toHaveLength(1)
   await expect(bench.workbench.spaces()).rejects.toThrow()
 })

@@ -1,11 +1,16 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
+import type { ImEvent } from '#relay/socket/frames.ts'
+import type { RelayStatus } from '#relay/socket/RelayConnection.ts'
+import { Listeners } from '#shared/Listeners.ts'
 import { backgroundItemsOf, liveActivity } from './api/liveActivity.ts'
 import { resultsApi } from './api/resultsApi.ts'
+import { WorkbenchNews } from './api/WorkbenchNews.ts'
 import { workbenchApi } from './api/workbenchApi.ts'
 import { workbenchRequest } from './api/workbenchRequest.ts'
-import { chatFileClient } from './files/chatFileClient.ts'
-import { groupRosterLoader, type RosterSources } from './roster/groupRosterLoader.ts'
+import { FileClient } from './files/FileClient.ts'
+import { groupRosterLoader, type RosterSources } from './people/groupRosterLoader.ts'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -14,11 +19,13 @@ describe('what the relay is asked', () => {
   const results = resultsApi(asked, { conv: 'g:1' })
   const workbench = workbenchApi(asked, 'g:1')
   const tasks = '/app/im/workbench-tasks'
+  const comment = { id: 'r1', text: 'ok', viewedRevision: 1, mentions: [], requestId: 'q' }
+  const create = { op: 'create', text: 'x', requestId: 'q' } as const
 
   it.each<[string, () => unknown, unknown[]]>([
     [
       'a list with empty filters',
-      () => results.list({ q: '', withTags: true, workbenchId: '', cursor: undefined, conv: 'g:2' }),
+      () => results.list({ q: '', withTags: true, workbenchId: '', cursor: undefined }),
       ['GET', '/app/im/results?q=&withTags=true&workbenchId=&conv=g%3A1'],
     ],
     [
@@ -52,8 +59,8 @@ describe('what the relay is asked', () => {
     ],
     [
       'a comment',
-      () => results.postComment({ id: 'r1', text: 'ok', conv: 'g:2' }),
-      ['POST', '/app/im/results', { id: 'r1', text: 'ok', conv: 'g:1', op: 'comment' }],
+      () => results.postComment({ ...comment, conv: 'g:2' } as typeof comment),
+      ['POST', '/app/im/results', { ...comment, conv: 'g:1', op: 'comment' }],
     ],
     ...(
       [
@@ -64,8 +71,8 @@ describe('what the relay is asked', () => {
       ] as const
     ).map(([fields, op]): [string, () => unknown, unknown[]] => [
       `a new task as "${op}"`,
-      () => workbench.write({ op: 'create', ...fields }),
-      ['POST', tasks, { ...fields, conv: 'g:1', op }],
+      () => workbench.write({ ...create, ...fields }),
+      ['POST', tasks, { ...create, ...fields, conv: 'g:1', op }],
     ]),
   ])('is right for %s', async (_, ask, request) => {
     await ask()
@@ -73,12 +80,18 @@ describe('what the relay is asked', () => {
   })
 
   it('fails with the relay’s own words and status', async () => {
-    vi.stubGlobal('fetch', async () => Response.json({ error: '没有权限' }, { status: 403 }))
-    const request = workbenchRequest({ httpAuth: () => ({ base: 'https://relay.test', token: 't' }) })
+    const ask = vi.fn(async (): Promise<Answer | undefined> => ({ error: '没有权限', status: 403 }))
+    const request = workbenchRequest({ ask })
     await expect(request('GET', '/app/im/workbenches')).rejects.toMatchObject({
       message: '没有权限',
       status: 403,
     })
+    ask.mockResolvedValue(undefined)
+    await expect(request('POST', '/app/im/workbench-assistant')).rejects.toThrow('请先登录')
+    expect(ask.mock.calls).toMatchObject([
+      [{}, {}, { timeoutMs: 20_000 }],
+      [{}, {}, { timeoutMs: 105_000 }],
+    ])
   })
 })
 
@@ -206,18 +219,73 @@ describe('who takes part', () => {
 it('a file is fetched only from its own address', async () => {
   const commentFile = vi.fn(async () => ({ url: '/app/im/file/f%2F1?ticket=1', name: 'a.txt' }))
   const ctl = { account: '', username: 'ann', httpAuth: () => ({ base: 'https://relay.test', token: 't' }) }
-  const files = chatFileClient({ ctl, results: { commentFile }, showPreview: () => {} })
+  const files = new FileClient({ ctl, isCurrent: () => true }, { commentFile })
   expect(await files.comment('r', 'c', 'f/1')).toEqual({
     name: 'a.txt',
     url: 'https://relay.test/app/im/file/f%2F1?ticket=1',
   })
-  for (const url of [
-    'https://elsewhere.test/f',
-    '/app/im/file/f2?ticket=1',
-    '/app/im/file/f%2F1',
-    undefined,
-  ]) {
-    commentFile.mockResolvedValue({ url, name: 'a.txt' } as never)
+  for (const url of ['https://elsewhere.test/f', '/app/im/file/f2?ticket=1', '/app/im/file/f%2F1', '']) {
+    commentFile.mockResolvedValue({ url, name: 'a.txt' })
     await expect(files.comment('r', 'c', 'f/1')).rejects.toThrow('打开失败')
   }
+})
+
+describe('news of a group', () => {
+  function follow() {
+    const clock = new ManualClock()
+    const [im, status, seen] = [new Listeners<[ImEvent]>(), new Listeners<[RelayStatus]>(), new Listeners()]
+    const page = { isHidden: false }
+    const source = { onIm: im.add, onImStatus: status.add }
+    const surroundings = { clock, isHidden: () => page.isHidden, onSeen: seen.add }
+    const news = new WorkbenchNews('g:1', source, surroundings)
+    const heard: string[] = []
+    const stop = news.on(({ people, records }) =>
+      heard.push([records && 'records', people && 'people'].filter(Boolean).join('+') || 'work'),
+    )
+    return { clock, heard, im, news, page, status, stop }
+  }
+
+  it.each([
+    ['agent-status', 'g:1', 'work'],
+    ['agent-status', 'g:2', ''],
+    ['bot-runtime', undefined, 'work'],
+    ['result-notification', 'g:1', 'records'],
+    ['workbench-tasks', 'g:1', 'records'],
+    ['workbenches', 'g:2', ''],
+    ['nickname', undefined, 'people'],
+    ['group-agents', 'g:1', 'people'],
+    ['group-agents', 'g:2', ''],
+    ['message', 'g:1', ''],
+  ])('"%s" of %s means %j', async (event, conv, meaning) => {
+    const { clock, heard, im } = follow()
+    im.tell({ event, conv })
+    await clock.advance(350)
+    expect(heard.join()).toBe(meaning)
+  })
+
+  it('is told once for a burst, every few seconds while it is seen, and after an outage', async () => {
+    const { clock, heard, im, page, status, stop } = follow()
+    im.tell({ event: 'workbenches', conv: 'g:1' })
+    await clock.advance(349)
+    im.tell({ event: 'friend' })
+    expect(heard).toEqual([])
+    await clock.advance(1)
+    expect(heard.splice(0)).toEqual(['records+people'])
+    await clock.advance(5000)
+    expect(heard.splice(0)).toEqual(['work'])
+    page.isHidden = true
+    await clock.advance(20_000)
+    status.tell('online')
+    await clock.advance(350)
+    expect(heard).toEqual([])
+    status.tell('offline')
+    status.tell('online')
+    await clock.advance(350)
+    expect(heard.splice(0)).toEqual(['records+people'])
+    stop()
+    im.tell({ event: 'friend' })
+    page.isHidden = false
+    await clock.advance(20_000)
+    expect(heard).toEqual([])
+  })
 })

@@ -1,6 +1,6 @@
 import type { Computer } from '../../computer/computer.ts'
 import { type Methods, Refusal, world } from '../../computer/method.ts'
-import { flag, listOf, object, oneOf, optional, params, text } from '../../core/shape.ts'
+import { flag, listOf, object, oneOf, optional, params, ShapeError, text } from '../../core/shape.ts'
 import { stateOf } from '../../core/stateOf.ts'
 
 type World = 'code' | 'workspace'
@@ -108,9 +108,10 @@ export const skillMethods: Methods = {
   'skills.listPackages': (call) => {
     const asked = params(call, {
       world: oneOf('code', 'workspace'),
-      sessionId: text,
+      sessionId: optional(text),
       colleagueId: optional(text),
     })
+    if (asked.world === 'code' && !asked.sessionId) throw new ShapeError('params.sessionId is missing')
     const packages = skillsOf(call.computer)
       .installed.filter((skill) => skill.worlds.includes(asked.world))
       .map((skill) => {

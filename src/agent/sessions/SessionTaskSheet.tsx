@@ -81,7 +81,7 @@ function Promotion({ ctl, book, session, host, onPromoted, close }: PromotionPro
       hosts={useColleagueHosts(ctl)}
       onSaved={() => {
         isPromoted.current = true
-        void book.sessions.reload()
+        void book.actions.promoted(session.id)
       }}
       onClose={() => {
         close()

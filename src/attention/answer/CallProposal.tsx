@@ -57,7 +57,7 @@ export function CallProposal({ request, error, busy, onAnswer, onFold }: Props) 
           {tr(error)}
         </p>
       )}
-      <div className={styles.choices}>
+      <div className={`${styles.choices} ${own.alone}`}>
         <Button
           disabled={busy}
           onMouseDown={keepFieldFocus}

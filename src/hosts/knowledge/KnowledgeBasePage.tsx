@@ -90,7 +90,10 @@ interface HostProps extends Props {
 
 function LibrariesOfHost({ ctl, device, isUsable, computer, onBack }: HostProps) {
   const tr = useTr()
-  const [store] = useState(() => new KnowledgeLibraries(knowledgeBaseScope(ctl, device)))
+  const [store] = useState(() => {
+    const draftId = (...place: string[]) => hostDraftId(accountKeyOf(ctl), device, 'knowledge', ...place)
+    return new KnowledgeLibraries(knowledgeBaseScope(ctl, device), draftId)
+  })
   const { libraries, inboxDir, openId, error } = useStore(store)
   const [isNaming, setNaming] = useState(false)
   useVisiblePolling(store.load, undefined, isUsable)
@@ -108,7 +111,7 @@ function LibrariesOfHost({ ctl, device, isUsable, computer, onBack }: HostProps)
         inboxDir={inboxDir}
         computer={computer}
         isUsable={isUsable}
-        draftId={(...place) => hostDraftId(accountKeyOf(ctl), device, 'knowledge', ...place)}
+        draftId={store.draftId}
         onChanged={() => void store.load()}
         onClose={() => store.open(undefined)}
       />

@@ -21,9 +21,14 @@ export class KnowledgeLibraries extends Store<LibrariesView> {
   readonly #additions = new SureAdditions({
     known: () => this.snapshot().libraries ?? [],
     read: async () => readLibraries(await this.call('kb.list')).libraries,
+    draftId: (name) => this.draftId('new', name),
   })
 
-  constructor(readonly call: KnowledgeCommand) {
+  constructor(
+    readonly call: KnowledgeCommand,
+    /** Names what is being written about them. */
+    readonly draftId: (...place: string[]) => string,
+  ) {
     super({ inboxDir: '' })
   }
 

@@ -1,3 +1,4 @@
+import { isUnconfirmed } from '#relay/errors.ts'
 import { Store } from '#shared/Store.ts'
 import type { KnowledgeCommand } from './knowledgeBaseScope.ts'
 import { type KnowledgeQa, readQa } from './knowledgeRecords.ts'
@@ -15,11 +16,14 @@ export class KnowledgePairs extends Store<PairsView> {
   readonly #additions = new SureAdditions({
     known: () => this.snapshot().pairs ?? [],
     read: () => this.#read(),
+    draftId: (name) => this.draftId(name),
   })
 
   constructor(
     private readonly call: KnowledgeCommand,
     private readonly kbId: string,
+    /** Names a pair that is being written. */
+    private readonly draftId: (pairId: string) => string,
   ) {
     super({})
   }
@@ -37,25 +41,36 @@ export class KnowledgePairs extends Store<PairsView> {
   #read = async () => readQa(await this.call('kb.qaList', { kbId: this.kbId }))
 
   /** Changes the pair, or adds one; true once the computer has it. */
-  save = (texts: Pick<KnowledgeQa, 'question' | 'answer'>, pair?: KnowledgeQa) =>
-    this.#do(() => {
-      if (pair) return this.call('kb.qaUpdate', { id: pair.id, ...texts, tags: pair.tags })
-      const { answer, question } = texts
-      const isIt = (row: KnowledgeQa) => row.question === question && row.answer === answer
-      const add = () => this.call('kb.qaAdd', { kbId: this.kbId, ...texts })
-      return this.#additions.add(JSON.stringify([question, answer]), isIt, add)
-    })
+  save = ({ answer, question }: Pick<KnowledgeQa, 'question' | 'answer'>, pair?: KnowledgeQa) => {
+    const isIt = (row: KnowledgeQa) => row.question === question && row.answer === answer
+    const texts = { question, answer }
+    return this.#do(
+      () => {
+        if (pair) return this.call('kb.qaUpdate', { id: pair.id, ...texts, tags: pair.tags })
+        const add = () => this.call('kb.qaAdd', { kbId: this.kbId, ...texts })
+        return this.#additions.add(JSON.stringify([question, answer]), isIt, add)
+      },
+      (pairs) => pair !== undefined && pairs.some((row) => row.id === pair.id && isIt(row)),
+    )
+  }
 
-  delete = (id: string) => this.#do(() => this.call('kb.qaDelete', { id }))
+  delete = (id: string) =>
+    this.#do(
+      () => this.call('kb.qaDelete', { id }),
+      (pairs) => pairs.every((row) => row.id !== id),
+    )
 
-  async #do(order: () => Promise<unknown>) {
-    try {
-      await order()
-    } catch (error) {
-      this.change({ error })
-      return false
-    }
-    await this.load()
-    return true
+  async #do(order: () => Promise<unknown>, isDone: (pairs: readonly KnowledgeQa[]) => boolean) {
+    const error = await order().then(
+      () => undefined,
+      (error: unknown) => error,
+    )
+    if (error === undefined || isUnconfirmed(error)) await this.load()
+    if (error === undefined) return true
+    // What the computer has done without a word shows in its list.
+    const { error: unread, pairs = [] } = this.snapshot()
+    if (isUnconfirmed(error) && unread === undefined && isDone(pairs)) return true
+    this.change({ error })
+    return false
   }
 }

@@ -29,7 +29,7 @@ interface Props {
 /** Questions with their answers. */
 export function KnowledgeQaPane({ call, kbId, isUsable, draftId, onChanged }: Props) {
   const tr = useTr()
-  const [store] = useState(() => new KnowledgePairs(call, kbId))
+  const [store] = useState(() => new KnowledgePairs(call, kbId, draftId))
   const { pairs, error } = useStore(store)
   /** What the form is about: a pair, or a new one. */
   const [edited, setEdited] = useState<KnowledgeQa | 'new'>()

@@ -3,6 +3,7 @@ import type { CloudHostRow } from '#relay/cloud/discovery.ts'
 import { UnconfirmedError } from '#relay/errors.ts'
 import { testReach } from '#relay/hosts/testReach.ts'
 import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
+import { hostDraftId } from '../hostDrafts.ts'
 import { KnowledgeLibraries } from './KnowledgeLibraries.ts'
 import { KnowledgePairs } from './KnowledgePairs.ts'
 import { type KnowledgeController, knowledgeBaseScope } from './knowledgeBaseScope.ts'
@@ -109,9 +110,12 @@ test.each([
   ['not done', false],
 ])('what got no answer and was %s is there once after the next try', async (_, isDone) => {
   const pairsOn = forgetfulComputer(1, isDone)
-  const pairs = new KnowledgePairs(pairsOn.call, 'k')
   const librariesOn = forgetfulComputer(1, isDone)
-  const libraries = new KnowledgeLibraries(librariesOn.call)
+  const openPage = () => ({
+    pairs: new KnowledgePairs(pairsOn.call, 'k', (id) => hostDraftId('ann', 'pc', 'k', id)),
+    libraries: new KnowledgeLibraries(librariesOn.call, (...place) => hostDraftId('ann', 'pc', ...place)),
+  })
+  let { pairs, libraries } = openPage()
   const add = async () => [
     await pairs.save({ question: '几点上班', answer: '九点' }),
     await libraries.create('制度'),
@@ -120,10 +124,30 @@ test.each([
   expect(await add()).toEqual([false, false])
   pairsOn.comeBack()
   librariesOn.comeBack()
+  // Whoever has left the page finds what they wrote, not what became of it.
+  ;({ pairs, libraries } = openPage())
+  await Promise.all([pairs.load(), libraries.load()])
   expect(await add()).toEqual([true, true])
   expect([pairs.snapshot().pairs?.length, libraries.snapshot().libraries?.length]).toEqual([2, 2])
   expect(await add()).toEqual([true, true])
   expect([pairsOn.rows.length, librariesOn.rows.length]).toEqual([3, 3])
+})
+
+test.each([
+  ['done', [], true],
+  ['not done', [{ id: '1', question: 'q', answer: 'a' }], false],
+])('a deletion that got no answer shows whether it was %s', async (_, left, isDone) => {
+  let qa = [{ id: '1', question: 'q', answer: 'a' }]
+  const call = async (method: string) => {
+    if (method === 'kb.qaList') return { qa }
+    qa = left
+    throw new UnconfirmedError('电脑端无响应')
+  }
+  const pairs = new KnowledgePairs(call, 'k', hostDraftId)
+  await pairs.load()
+  expect(await pairs.delete('1')).toBe(isDone)
+  expect(pairs.snapshot().pairs).toHaveLength(left.length)
+  expect(pairs.snapshot().error === undefined).toBe(isDone)
 })
 
 test('a renewed token changes nothing, and an assistant in the cloud is told the world', async () => {
@@ -136,10 +160,11 @@ test('a renewed token changes nothing, and an assistant in the cloud is told the
 
 test('a library that is deleted on the computer closes, and a failed reading leaves the rest', async () => {
   let reply: unknown = { libraries: [{ id: 'a', name: 'A' }, { name: 'broken' }], inboxDir: '/in' }
-  const libraries = new KnowledgeLibraries(async () => {
+  const answer = async () => {
     if (reply instanceof Error) throw reply
     return reply
-  })
+  }
+  const libraries = new KnowledgeLibraries(answer, hostDraftId)
   await libraries.load()
   libraries.open('a')
   reply = new Error('no')

@@ -97,4 +97,5 @@ export default {
   '官网': 'Website',
   '检查中…': 'Checking…',
   '头像上传失败: ': 'Avatar upload failed: ',
+  '没有可用的安装包地址': 'No safe address for the installer',
 }

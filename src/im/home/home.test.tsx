@@ -108,7 +108,12 @@ test('a chat in which something wasn’t sent has a mark, and its row is as larg
   const row = page.getByRole('button', { name: /^群 2 / })
   await expect.element(row).toBeVisible()
   const { height } = row.element().getBoundingClientRect()
-  const message = { clientId: 'm', queuedAt: 1, pendingSince: 1, args: { id: 'm', conv: 'g:2', body: '在吗' } }
+  const message = {
+    clientId: 'm',
+    queuedAt: 1,
+    pendingSince: 1,
+    args: { id: 'm', conv: 'g:2', body: '在吗' },
+  }
   const { queue } = page.messaging.outbox
   await queue.enqueue({ ...message, convKey: 'g:2', error: '没有网络' })
   await expect.element(row.getByRole('img', { name: '发送失败' })).toBeVisible()

@@ -12,15 +12,13 @@ import { remarkDepthLimit } from './remarkDepthLimit.ts'
 import { remarkItmsServicesLinks } from './remarkItmsServicesLinks.ts'
 import { untangled } from './tangles.ts'
 
-const syntax = unified()
-  .use(remarkGfm, { singleTilde: false })
-  .use(remarkCjkFriendly)
-  .use(remarkMath)
-  .freeze()
-  .data()
+const grammar = () => unified().use(remarkGfm, { singleTilde: false }).use(remarkCjkFriendly)
+const syntax = grammar().use(remarkMath).freeze().data()
 
 /** Merged once: a reply that streams in is parsed many times a second. */
 const everything = combineExtensions(syntax.micromarkExtensions ?? [])
+/** Where "$" is just money. */
+const withoutFormulas = combineExtensions(grammar().freeze().data().micromarkExtensions ?? [])
 const blocksAlone = {
   ...everything,
   text: {},
@@ -59,19 +57,21 @@ export const outlineOf = (text: string): Root =>
     fromMarkdown(source, { extensions: [blocksAlone], mdastExtensions: withoutAddresses }),
   )
 
-const parse = (text: string): Root =>
+const parseWith = (extension: typeof everything) => (text: string) =>
   untangled(
     text,
     (source) => {
       const needsSearch = canSearchAddresses && /@|:\/\/|www\./i.test(source)
       const mdastExtensions = needsSearch ? treeExtensions : withoutAddresses
-      return fromMarkdown(source, { extensions: [everything], mdastExtensions })
+      return fromMarkdown(source, { extensions: [extension], mdastExtensions })
     },
     outlineOf,
   )
 
 type Transform = (tree: Root, source: string) => void
 
+const parse = parseWith(everything)
+const parseWords = parseWith(withoutFormulas)
 const endAddresses = remarkAutolinkBoundary.call({ parse })
 const linkInstalls = remarkItmsServicesLinks()
 
@@ -82,7 +82,7 @@ const end = '***\n\n'
 export type Parse = (block: string, names?: string) => Root
 
 const parserOf =
-  (...transforms: Transform[]): Parse =>
+  (parse: (text: string) => Root, ...transforms: Transform[]): Parse =>
   (block, names = '') => {
     const code = longCode(block)
     if (code) return code
@@ -96,6 +96,12 @@ const parserOf =
     return trees.length > 1 ? joined(trees) : trees[0]!
   }
 
-export const parseReply = parserOf(endAddresses, linkInstalls)
-export const parsePlainReply = parserOf(endAddresses)
-export const parseChat = parserOf(endAddresses, remarkDepthLimit(), linkInstalls)
+export const parseReply = parserOf(parse, endAddresses, linkInstalls)
+export const parsePlainReply = parserOf(parse, endAddresses)
+export const parseChat = parserOf(parse, endAddresses, remarkDepthLimit(), linkInstalls)
+/** Without formulas, which would swallow the prices in "$5 和 $6". */
+export const parseNote = parserOf(
+  parseWords,
+  remarkAutolinkBoundary.call({ parse: parseWords }),
+  remarkDepthLimit(),
+)

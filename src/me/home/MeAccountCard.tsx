@@ -23,19 +23,24 @@ export function MeAccountCard({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>
     <Card>
       <div className={styles.person}>
         <AvatarButton ctl={ctl} />
-        <button
-          type="button"
-          className={styles.account}
-          aria-label={tr('个人账号')}
-          onClick={() => onOpen('account')}
-        >
-          <span className={styles.name}>{name || tr('未登录')}</span>
-          <span className={styles.line}>
-            {tr('账号')}: {username || '-'}
-            {profile && !profile.nickname && ` · ${tr('设置昵称')}`}
-          </span>
-        </button>
-        <RelayStatus ctl={ctl} />
+        <div className={styles.words}>
+          <button
+            type="button"
+            className={styles.account}
+            aria-label={tr('个人账号')}
+            aria-current={over === 'account' || undefined}
+            onClick={() => onOpen('account')}
+          >
+            <span className={styles.name}>{name || tr('未登录')}</span>
+            <span className={styles.lines}>
+              <span className={styles.line}>
+                {tr('账号')}: {username || '-'}
+              </span>
+              {profile && !profile.nickname && <span className={styles.hint}>{tr('设置昵称')}</span>}
+            </span>
+          </button>
+          <RelayStatus ctl={ctl} />
+        </div>
         <Icon name="chevronRight" size={16} />
       </div>
       <div className={styles.wallet}>

@@ -24,7 +24,7 @@ export function MeHome({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>) {
       <Section>
         <MeAccountCard ctl={ctl} onOpen={onOpen} over={over} />
       </Section>
-      <MeServices workGroups={[{ ...work, hint: tr('需要时处理') }]} tools={tools} />
+      <MeServices workGroups={[{ ...work, hint: tr('需要时处理') }]} tools={tools} over={over} />
       <Section title={tr('设置与服务')}>
         <Card>
           <Row
@@ -32,6 +32,7 @@ export function MeHome({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>) {
             icon="contrast"
             title={tr('偏好设置')}
             value={tr('外观 · 聊天 · 朗读')}
+            current={over === 'preferences'}
             onClick={() => onOpen('preferences')}
           />
           <Row
@@ -39,6 +40,7 @@ export function MeHome({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>) {
             icon="grid"
             title={tr('全部服务')}
             value={tr('隐私 · 数据 · 关于')}
+            current={over === 'directory'}
             onClick={() => onOpen('directory')}
           />
           {isAndroid && (
@@ -46,6 +48,7 @@ export function MeHome({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>) {
               icon="refresh"
               title={tr('版本与更新')}
               value={<VersionValue ctl={ctl} />}
+              current={over === 'about'}
               onClick={() => onOpen('about')}
             />
           )}

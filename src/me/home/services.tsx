@@ -39,6 +39,13 @@ export function useWorkGroup({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>)
         label: locale === 'zh' ? '个人笔记' : 'Personal notebook',
         onClick: () => openRoom({ room: 'notebook' }),
       },
+      hasRoom('workbenches') && {
+        key: 'workbenches',
+        icon: 'briefcase',
+        label: tr('工作台'),
+        value: tr('所有群工作台'),
+        onClick: () => openRoom({ room: 'workbenches' }),
+      },
       hasRoom('office') && {
         key: 'organization',
         icon: 'building',
@@ -82,6 +89,13 @@ export function useTools({ ctl, onOpen }: Opener, isListed = false): readonly Me
       : `${skills} ${tr('个')}`.trim()
   }
   return rows(
+    hasRoom('miniapps') && {
+      key: 'miniapps',
+      icon: 'grid',
+      label: tr('小程序'),
+      value: tr(isListed ? '收藏 · 最近使用' : '最近使用'),
+      onClick: () => openRoom({ room: 'miniapps' }),
+    },
     {
       key: 'skills',
       icon: 'puzzle',
@@ -95,6 +109,12 @@ export function useTools({ ctl, onOpen }: Opener, isListed = false): readonly Me
       label: tr('知识库'),
       value: tr(isListed ? '文档 · 问答对' : '文档与问答'),
       onClick: () => onOpen('knowledge'),
+    },
+    hasRoom('drive') && {
+      key: 'drive',
+      icon: 'drive',
+      label: tr('云盘'),
+      onClick: () => openRoom({ room: 'drive' }),
     },
   )
 }

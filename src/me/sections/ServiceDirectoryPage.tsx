@@ -33,7 +33,7 @@ export function ServiceDirectoryPage(props: MePageProps) {
   return (
     <CardsPage title={tr('全部服务')} onBack={props.onBack}>
       <SearchField {...field} placeholder={tr('搜索服务')} />
-      <MeSectionGroups groups={found} />
+      <MeSectionGroups groups={found} over={props.over} />
       {found.length === 0 && (
         <p className={styles.none} role="status">
           {tr('没有匹配的服务，换个词试试。')}

@@ -3,6 +3,7 @@ import type { IconName } from '#ui/icons/iconPaths.ts'
 
 /** One row. Its texts come translated. */
 export interface MeEntry {
+  /** The same as that of the page that it opens. */
   key: string
   /** Also what a search finds it by. */
   label: string

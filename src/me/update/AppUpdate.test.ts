@@ -15,6 +15,7 @@ function setUp({ platform = 'android' as 'android' | 'ios', told = newest } = {}
   const ctl = {
     status: 'connecting' as AppUpdateParts['ctl']['status'],
     checkAppUpdate: vi.fn(async () => told),
+    httpAuth: () => ({ base: 'http://192.168.1.20:6868', token: 't' }),
     onPrimaryChanged: () => () => {},
     onStatus: (listener: (status: 'online') => void) => {
       statusChanged = () => listener('online')
@@ -127,6 +128,20 @@ test('a download tells how far it is, once at a time, and may be tried again', a
   await update.update()
   expect(install).toHaveBeenCalledTimes(2)
   expect(update.snapshot().message).toBe('下载完成,请在系统安装界面确认安装。')
+})
+
+test.each([
+  ['https://anywhere.example/app.apk', true],
+  ['http://192.168.1.20:6868/download/app.apk', true],
+  ['http://anywhere.example/app.apk', false],
+])('a package from %s is installed: %s', async (url, isInstalled) => {
+  const { update, install, tell } = setUp()
+  await settled()
+  tell({ version: '3.4.0', force: true, url })
+  await update.check()
+  await update.update()
+  expect(install).toHaveBeenCalledTimes(Number(isInstalled))
+  if (!isInstalled) expect(update.snapshot().message).toBe('更新失败:没有可用的安装包地址')
 })
 
 test('a release without a package leads to its page, unless that is no web page', async () => {

@@ -8,6 +8,7 @@ import { isVersionNewer } from '#shared/hosts/versions.ts'
 import { filledText } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { isHttpUrl } from '#shared/text/autolinks.ts'
+import { parseUrl } from '#shared/text/links.ts'
 
 const longAbsenceMs = 30_000
 const checkedLatelyMs = 15_000
@@ -47,7 +48,7 @@ interface View {
 }
 
 export interface AppUpdateParts {
-  ctl: Pick<MultiNodeController, 'checkAppUpdate' | 'onPrimaryChanged' | 'onStatus' | 'status'>
+  ctl: Pick<MultiNodeController, 'checkAppUpdate' | 'httpAuth' | 'onPrimaryChanged' | 'onStatus' | 'status'>
   clock: Clock
   platform: NativePlatform | undefined
   readVersion: () => Promise<string | undefined>
@@ -57,15 +58,25 @@ export interface AppUpdateParts {
   open: (url: string) => void
 }
 
-const readRelease = ({ version, force, notes, url, homepage }: AppVersionInfo): AppRelease => ({
+const readRelease = (
+  { version, force, notes, url, homepage }: AppVersionInfo,
+  relay: string | undefined,
+): AppRelease => ({
   version: filledText(version) ?? '',
   force: force === true,
   notes: filledText(notes),
-  url: webAddress(url),
+  url: packageAddress(url, relay),
   homepage: webAddress(homepage),
 })
 
 const webAddress = (value: unknown) => (typeof value === 'string' && isHttpUrl(value) ? value : undefined)
+
+/** What is installed comes encrypted, or from the relay itself. */
+function packageAddress(value: unknown, relay: string | undefined) {
+  const url = parseUrl(webAddress(value) ?? '')
+  const isOfRelay = relay !== undefined && url?.origin === parseUrl(relay)?.origin
+  return url?.protocol === 'https:' || isOfRelay ? url?.href : undefined
+}
 
 /** The release, where it is newer than the app that runs. */
 export const newerRelease = ({ version, release }: Pick<View, 'version' | 'release'>) =>
@@ -131,9 +142,11 @@ export class AppUpdate extends Store<View> {
     const info = await this.parts.ctl.checkAppUpdate()
     this.#isAsking = false
     if (!info) return
-    this.change({ release: readRelease(info) })
+    this.change({ release: this.#read(info) })
     this.#offer(isAfterAbsence)
   }
+
+  #read = (info: AppVersionInfo) => readRelease(info, this.parts.ctl.httpAuth()?.base)
 
   /** Each release is offered once, and again to whoever has been away. */
   #offer(isAgain = false) {
@@ -156,7 +169,7 @@ export class AppUpdate extends Store<View> {
     const info = await this.parts.ctl.checkAppUpdate()
     this.change({ isChecking: false })
     if (!info) return this.change({ message: tr('网络不太好,稍后再试') })
-    this.change({ release: readRelease(info) })
+    this.change({ release: this.#read(info) })
     const found = newerRelease(this.snapshot())
     const news = found && tr('发现新版本 v') + found.version + (found.force ? tr('（强制更新）') : '')
     const none = this.snapshot().release?.version ? '已是最新版本。' : '已是最新版本（后台未配置更新）。'
@@ -169,7 +182,7 @@ export class AppUpdate extends Store<View> {
     const { download, release } = this.snapshot()
     if (download || !release) return
     if (!release.url) {
-      if (!release.homepage) return
+      if (!release.homepage) return this.change({ message: tr('更新失败:') + tr('没有可用的安装包地址') })
       open(release.homepage)
       return this.change({ message: tr('已打开下载页，请获取对应平台的安装包。') })
     }

@@ -77,13 +77,12 @@ export class KeptPosts {
   }
 
   async forget(author: string) {
-    const rows = readKept(await this.parts.storage.get(keptPostsKey(author)))
-    for (const row of rows) await this.drop(row)
+    for (const row of await this.#rowsOf(author)) await this.drop(row)
   }
 
   /** Brings what an earlier run of the app has left, and what another window leaves when it is closed. */
   async takeOver(author: string, found: (posts: readonly PendingMoment[]) => void) {
-    const rows = readKept(await this.parts.storage.get(keptPostsKey(author)))
+    const rows = await this.#rowsOf(author)
     const left = new Set(rows.filter(({ key }) => !this.#own.has(key)).map(({ window }) => window))
     for (const window of left) {
       void this.parts.windows.whenClosed(window).then(async () => {
@@ -121,6 +120,9 @@ export class KeptPosts {
       ...(!isWhole && { error: tr('原文件已不在,请重新选择发送'), retryable: false }),
     }
   }
+
+  #rowsOf = async (author: string) =>
+    readKept(await this.parts.storage.get(keptPostsKey(author)).catch(() => undefined))
 
   #dropFiles = (key: string) => this.parts.files.deleteAll(fileKey(key, ''))
 

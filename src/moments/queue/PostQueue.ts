@@ -1,6 +1,7 @@
 import type { MessagingSignIn } from '#im/data/MessagingSignIn.ts'
 import { relayBaseOf } from '#im/data/outbox/roads.ts'
 import { type Clock, sleep } from '#platform/clock.ts'
+import { isSameRelay } from '#relay/http/relayService.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { isGoneReply } from '../isGoneReply.ts'
@@ -91,7 +92,7 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     const signIn = this.#poster?.signIn
     if (!signIn?.isCurrent() || signIn.me !== author) return false
     const current = relayBaseOf(signIn)
-    return current === undefined || base === undefined || base === current
+    return current === undefined || base === undefined || isSameRelay(base, current)
   }
 
   enqueue(draft: PostDraft) {

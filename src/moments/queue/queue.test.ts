@@ -3,6 +3,8 @@ import { sendWithFetch } from '#im/data/send/files/testFiles.ts'
 import { signInTo } from '#im/data/testSignIn.ts'
 import { createFileHandle } from '#media/picker/handles/FileHandle.ts'
 import { type Clock, sleep, systemClock } from '#platform/clock.ts'
+import { normalizeRelayUrl } from '#relay/http/addresses.ts'
+import { relayNodes } from '#relay/http/relayNodes.ts'
 import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
 import { emptyAudience } from '../records/audience.ts'
 import { type PostDraft, PostQueue } from './PostQueue.ts'
@@ -161,6 +163,18 @@ test.each<[string, Record<string, Trouble[]>, () => void]>([
     await isDone()
     await vi.waitFor(() => expect(phone.files.size).toBe(0))
   }
+})
+
+const [region, otherRegion] = relayNodes.map(({ ws }) => normalizeRelayUrl(ws))
+
+test.each([
+  ['the other region of its relay', otherRegion!, true],
+  ['another relay', 'https://other.example.org', false],
+])('a post that waits meets %s', (_, base, isOwn) => {
+  const { signIn } = signedIn.messaging
+  const ctl = { httpAuth: () => ({ base, token: 't' }) } as typeof signIn.ctl
+  queue.serve({ ...signIn, ctl, me: 'ann', isCurrent: () => true } as typeof signIn, () => {})
+  expect(queue.isOwn({ author: 'ann', base: region })).toBe(isOwn)
 })
 
 test('a post whose photo the phone has lost says so and waits for its author', async () => {

@@ -143,6 +143,8 @@ test('an "@" offers everybody but oneself, and takes the name that means them', 
   await expect.element(page.getByRole('button', { name: /Nova.*AI/ })).toBeVisible()
   await expect.element(page.getByRole('button', { name: /wiki.*机器人/ })).toBeVisible()
   await page.getByRole('searchbox').fill('林')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('searchbox')).toHaveFocus()
   await expect.element(page.getByText('1 / 3')).toBeVisible()
   await userEvent.keyboard('{Enter}')
   expect([picked, closed].map(({ mock }) => mock.calls.length)).toEqual([0, 0])

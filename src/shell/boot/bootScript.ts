@@ -12,10 +12,13 @@ interface BootTheme {
 export function bootScript({ storageKey, fallback, legacy, colors }: BootTheme) {
   const root = document.documentElement
   const offerReload = () => {
-    if (document.getElementById('root')?.firstElementChild) return
+    const mark = document.getElementById('boot-mark')
+    // The app puts itself in its place.
+    if (!mark) return
     console.error('[mobile-boot] entry-load-failed')
     const panel = document.getElementById('boot-recovery')
     if (!panel) return
+    mark.remove()
     panel.hidden = false
     const button = panel.querySelector('button')
     if (button) button.onclick = () => location.reload()

@@ -13,14 +13,14 @@ import {
   setAppBadge,
   showNativeNotification,
 } from '#platform/plugins/backgroundService.ts'
-import { accountKeyOf, accountRelayKey, accountRequest } from '#relay/http/requests.ts'
+import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { Translate } from '#shared/text/translate.ts'
+import { resultNotifications, resultNotificationText } from '#workbench/api/resultNotifications.ts'
 import { backgroundSetup } from './BackgroundSetup.ts'
 import { friendRequestTag, type Notice } from './imNotices.ts'
 import { MessagingCounts } from './MessagingCounts.ts'
 import { clearFriendRequestNotifications } from './push/clearFriendRequestNotifications.ts'
-import { readResultPage, resultNotificationPump, resultNotificationText } from './resultNotices.ts'
 
 const notify = ({ title, body, tag, route }: Notice) => void showNativeNotification(title, body, tag, route)
 
@@ -51,22 +51,14 @@ export function followMessaging(
 ) {
   const { chats, signIn } = messaging
   const contacts = contactsFor(ctl)
-  const pump = resultNotificationPump(
-    keyValue,
-    accountRelayKey(ctl),
-    async (since) => {
-      const reply = await accountRequest(ctl, 'GET', `/app/im/results/notifications?since=${since}`)
-      if (!reply.ok) throw new Error(reply.error || tr('操作失败'))
-      return readResultPage(reply.body)
-    },
-    (notification) => {
+  const pump = resultNotifications(signIn, {
+    isWanted: () => running,
+    show(notification) {
       const { title, body } = resultNotificationText(notification)
       const { conv } = notification
       notify({ title: tr(title), body: tr(body), tag: `im-result-${conv}`, route: `im:${conv}` })
     },
-    () => running && signIn.isCurrent(),
-  )
-  let running = true
+  })
   const showResults = () => void pump().catch(() => {})
   const moments = momentsNewsFor(messaging)
   const showMoments = () => {

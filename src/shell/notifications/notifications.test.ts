@@ -5,7 +5,6 @@ import type { ImEvent } from '#relay/socket/frames.ts'
 import { type ImConversation, readConversation } from '#shared/im/conversations.ts'
 import { friendRequestTag, type ImSurroundings, imOutcome } from './imNotices.ts'
 import { MessagingCounts } from './MessagingCounts.ts'
-import { type ResultNotification, resultNotificationPump } from './resultNotices.ts'
 
 const tr = (text: string) => text
 
@@ -127,7 +126,10 @@ test('notifications call people as the user does', async () => {
   for (const conv of ['bob', 'g:1']) counts.handle({ event: 'message', conv, from: 'Bob' })
   asked({ username: 'bob', at: 5 })
   await clock.advance(4000)
+  // What an event has told isn't news in the list, however late that comes.
   fetched(chat('bob', 1))
+  expect(told.title.mock.calls.flat()).toEqual(['小波', '小波 · 周会', '小波'])
+  fetched(chat('bob', 2))
   expect(told.title.mock.calls.flat()).toEqual(['小波', '小波 · 周会', '小波', '小波'])
 })
 
@@ -153,37 +155,4 @@ test('the phone learns what it may notify of by itself, whenever that changes', 
   ])
   fetched(chat('a', 2), { ...group, muted: false })
   expect(told.background).toHaveBeenCalledTimes(2)
-})
-
-test('each result notification is shown once, also over a start and a failure', async () => {
-  const store = memoryKeyValue()
-  const all = Array.from(
-    { length: 130 },
-    (_, at): ResultNotification => ({ seq: at + 1, kind: 'reply', conv: 'g' }),
-  )
-  const fetchPage = async (since: number) => all.filter(({ seq }) => seq > since).slice(0, 100)
-  const shown: number[] = []
-  let fails = true
-  const handle = ({ seq }: ResultNotification) => {
-    if (seq === 120 && fails) throw new Error('no')
-    shown.push(seq)
-  }
-  const start = () => resultNotificationPump(store, 'ann', fetchPage, handle, () => true)
-  await expect(start()()).rejects.toThrow('no')
-  fails = false
-  const pump = start()
-  await Promise.all([pump(), pump()])
-  expect(shown).toEqual(all.map(({ seq }) => seq))
-})
-
-test('a sequence that does not rise stops the pump', async () => {
-  const page = [{ seq: 0, kind: 'reply', conv: 'g' }]
-  const pump = resultNotificationPump(
-    memoryKeyValue(),
-    'ann',
-    async () => page,
-    vi.fn(),
-    () => true,
-  )
-  await expect(pump()).rejects.toThrow('Invalid result notification sequence')
 })

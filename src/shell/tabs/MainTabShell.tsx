@@ -17,7 +17,6 @@ import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { useBackHandler, useSubscreenOpen } from '#ui/layers/back.ts'
 import { Fetched } from '#ui/panes/Fetched.tsx'
-import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import { useSplitLeftWidth } from '#ui/panes/splitWidth.ts'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { useDuoRailSide } from '#ui/screen/duoDisplay.ts'
@@ -36,6 +35,7 @@ import { CodeTab } from './CodeTab.tsx'
 import { ColleaguesTab } from './ColleaguesTab.tsx'
 import { DuoRail } from './DuoRail.tsx'
 import styles from './MainTabShell.module.css'
+import { MeSkeleton } from './MeSkeleton.tsx'
 import { type MainTabId, mainTabs } from './mainTabs.ts'
 import { greeterOn, isSubscreenOpen, tabBarPlace } from './navigation.ts'
 import { ShellPet } from './ShellPet.tsx'
@@ -43,6 +43,7 @@ import { meTab, mobileIm, prepareAssistant, prepareScreens } from './screens.ts'
 import { TabButton } from './TabButton.tsx'
 import { TabFade } from './TabFade.tsx'
 import { TabNavigator } from './TabNavigator.ts'
+import { TabPane } from './TabPane.tsx'
 import { useNativeTabs } from './useNativeTabs.ts'
 
 /** Other screens are fetched ahead once the first one is there. */
@@ -142,7 +143,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
           )}
           <div className={styles.panes}>
             {visited('code') && (
-              <KeepAlivePane active={nav.tab === 'code'} motion={motion}>
+              <TabPane active={nav.tab === 'code'} motion={motion}>
                 <CodeTab
                   ctl={ctl}
                   clouds={clouds}
@@ -151,10 +152,14 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
                   wide={wide}
                   split={split}
                 />
-              </KeepAlivePane>
+              </TabPane>
             )}
             {visited('workspace') && (
-              <KeepAlivePane active={nav.tab === 'workspace'} motion={motion}>
+              <TabPane
+                active={nav.tab === 'workspace'}
+                motion={motion}
+                below={isBarUnderComposer && barOf('workspace')}
+              >
                 <AssistantTab
                   ctl={ctl}
                   clouds={clouds}
@@ -164,10 +169,10 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
                   split={split}
                   bottom={isBarUnderComposer && barOf('workspace')}
                 />
-              </KeepAlivePane>
+              </TabPane>
             )}
             {visited('colleagues') && (
-              <KeepAlivePane active={nav.tab === 'colleagues'} motion={motion}>
+              <TabPane active={nav.tab === 'colleagues'} motion={motion}>
                 <ColleaguesTab
                   ctl={ctl}
                   clouds={clouds}
@@ -176,10 +181,10 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
                   wide={wide}
                   split={split}
                 />
-              </KeepAlivePane>
+              </TabPane>
             )}
             {visited('im') && (
-              <KeepAlivePane active={nav.tab === 'im'} motion={motion} onShowEventName="tovra:im-shown">
+              <TabPane active={nav.tab === 'im'} motion={motion} onShowEventName="tovra:im-shown">
                 <Fetched
                   screen={mobileIm}
                   waiting={
@@ -192,18 +197,18 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
                   wide={wide}
                   split={split}
                 />
-              </KeepAlivePane>
+              </TabPane>
             )}
             {visited('me') && (
-              <KeepAlivePane active={nav.tab === 'me'} motion={motion} onShowEventName="tovra:me-shown">
+              <TabPane active={nav.tab === 'me'} motion={motion} onShowEventName="tovra:me-shown">
                 <Fetched
                   screen={meTab}
-                  waiting={<PageHeader large title={tr('我的')} />}
+                  waiting={<MeSkeleton />}
                   ctl={ctl}
                   onSignOut={() => void askToSignOut(ctl)}
                   onDeleted={(deleted) => leaveDeletedAccount(ctl, deleted)}
                 />
-              </KeepAlivePane>
+              </TabPane>
             )}
             <div className={styles.floating}>
               <TabFade hidden={!isBarOverList} />

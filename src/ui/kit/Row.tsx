@@ -30,6 +30,8 @@ type Use =
       leads?: 'on' | 'out' | 'nowhere'
       /** For a list of which one is chosen. */
       selected?: boolean
+      /** The page that it leads to is open, beside the list. */
+      current?: boolean
       /** What a long press does, from `useLongPress`. */
       hold?: ReturnType<typeof useLongPress>
       /** Tells of it to whoever has a mouse. */
@@ -67,6 +69,7 @@ export function Row(props: Look & Use) {
           className={styles.content}
           disabled={props.disabled}
           aria-pressed={props.selected}
+          aria-current={props.current || undefined}
           title={props.tooltip}
           onClick={props.onClick}
           {...props.hold}

@@ -1,7 +1,7 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { filledText, isRecord, readRows } from '#shared/records.ts'
 import type { BackgroundItem } from '../records/activity.ts'
-import type { WorkbenchApi } from './workbenchApi.ts'
+import type { AskActivity } from './workbenchApi.ts'
 import type { Fields } from './workbenchRequest.ts'
 
 export interface ActivityQuestion {
@@ -14,7 +14,7 @@ export interface ActivityQuestion {
 
 interface Sources {
   me: string
-  activity: WorkbenchApi['activity']
+  activity: AskActivity
   /** Where a colleague works. */
   colleagueOf(id: string): { hostId: string; sessionId: string } | undefined
   /** Asks the colleague's computer what it is doing; nothing when that fails. */
@@ -77,7 +77,7 @@ export function backgroundItemsOf({ children, jobs, processes }: Fields): Backgr
 const isCurrentVersion = (reply: unknown): reply is Fields => isRecord(reply) && reply.version === 1
 
 /** The activity that the relay tells of, with details from the colleagues' own computers. */
-export function liveActivity({ me, activity, colleagueOf, ask }: Sources): WorkbenchApi['activity'] {
+export function liveActivity({ me, activity, colleagueOf, ask }: Sources): AskActivity {
   async function withItems(summary: unknown) {
     if (!isRecord(summary)) return summary
     const id = String(summary.id)

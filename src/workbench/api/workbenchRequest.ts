@@ -1,6 +1,5 @@
 import { tr } from '#i18n/locale.ts'
-import { imApi } from '#relay/http/imApi.ts'
-import type { HttpAuth } from '#relay/link.ts'
+import type { SignedIn } from '#relay/http/SignedIn.ts'
 
 export type Fields = Record<string, unknown>
 
@@ -12,7 +11,7 @@ export interface RequestOptions {
 export type WorkbenchRequest = (
   method: 'GET' | 'POST',
   path: string,
-  body?: Fields,
+  body?: object,
   options?: RequestOptions,
 ) => Promise<Fields>
 
@@ -32,12 +31,13 @@ const assistantMs = 105_000
 const answerMs = 20_000
 
 export const workbenchRequest =
-  (ctl: { httpAuth(): HttpAuth | null }): WorkbenchRequest =>
+  ({ ask }: Pick<SignedIn, 'ask'>): WorkbenchRequest =>
   async (method, path, body, { signal } = {}) => {
-    const patience = path === assistantPath ? assistantMs : answerMs
-    const reply = await imApi(ctl, method, path, body, patience, signal)
-    if (reply.ok) return reply.ok
-    throw new WorkbenchError(reply.error || tr('操作失败'), reply.status)
+    const timeoutMs = path === assistantPath ? assistantMs : answerMs
+    const answer = await ask(method, path, { body, signal, timeoutMs })
+    if (!answer) throw new WorkbenchError(tr('请先登录'))
+    if (answer.ok) return answer.ok
+    throw new WorkbenchError(answer.error || tr('操作失败'), answer.status)
   }
 
 export type Parameters = Record<string, string | number | boolean | undefined>

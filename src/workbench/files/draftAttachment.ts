@@ -19,14 +19,14 @@ export interface DraftAttachment {
   upload(signal: AbortSignal, onProgress: (percent: number) => void): Promise<string>
 }
 
-interface SignedIn {
+interface Auth {
   httpAuth(): HttpAuth | null
 }
 
 type Content = Parameters<typeof uploadImFile>[0]['file']
 
 async function upload(
-  ctl: SignedIn,
+  ctl: Auth,
   file: Content,
   name: string,
   signal: AbortSignal,
@@ -52,7 +52,7 @@ function picture(file: File | undefined) {
   return { url, free: () => void (url && URL.revokeObjectURL(url)) }
 }
 
-export function fileAttachment(ctl: SignedIn, file: File): DraftAttachment {
+export function fileAttachment(ctl: Auth, file: File): DraftAttachment {
   const kind = kindOf(file.type)
   const { url, free } = picture(kind === 'image' ? file : undefined)
   return definedFields({
@@ -66,7 +66,7 @@ export function fileAttachment(ctl: SignedIn, file: File): DraftAttachment {
   })
 }
 
-function pickedAttachment(ctl: SignedIn, item: PickedMedia): DraftAttachment {
+function pickedAttachment(ctl: Auth, item: PickedMedia): DraftAttachment {
   const { file, kind, name, size, thumbUrl } = item
   const { url, free } = picture(kind === 'image' && !thumbUrl ? file : undefined)
   return definedFields({
@@ -94,7 +94,7 @@ function pickedAttachment(ctl: SignedIn, item: PickedMedia): DraftAttachment {
 }
 
 /** Lets the user pick photos and videos, or only as many pictures as there is room for. */
-export async function pickAttachments(ctl: SignedIn, imagesRemaining?: number): Promise<DraftAttachment[]> {
+export async function pickAttachments(ctl: Auth, imagesRemaining?: number): Promise<DraftAttachment[]> {
   const preset = pickerPreset('im')
   const imagesOnly = imagesRemaining !== undefined && { kinds: 'image' as const, maxImage: imagesRemaining }
   const { cancelled, items } = await openMediaPicker({ ...preset, ...imagesOnly })

@@ -50,6 +50,26 @@ export interface ResultComment {
   approvals: readonly WorkApproval[]
 }
 
+/** What somebody is about to say about a result. */
+export interface NewComment {
+  /** The result. */
+  id: string
+  viewedRevision: number
+  text: string
+  targetId?: string
+  mentions: readonly ParticipantRef[]
+  fileIds?: readonly string[]
+  requestId: string
+}
+
+/** Opens a file for a while, for whoever has the address. */
+export interface FileTicket {
+  /** Below the relay's address. */
+  url: string
+  name?: string
+  expiresAt?: number
+}
+
 const fileKinds = ['image', 'video', 'audio', 'file'] as const
 const statuses = ['awaiting', 'approved', 'denied'] as const
 
@@ -65,6 +85,9 @@ export function readCommentFile(value: unknown): CommentFile | undefined {
     ...(expired === true && { expired }),
   }
 }
+
+export const readFileTicket = ({ expiresAt, name, url }: Record<string, unknown>): FileTicket =>
+  definedFields({ url: textOf(url), name: filledText(name), expiresAt: timeOf(expiresAt) || undefined })
 
 export function readWorkApproval(value: unknown): WorkApproval | undefined {
   if (!isRecord(value)) return undefined

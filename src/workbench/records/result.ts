@@ -38,6 +38,14 @@ export interface WorkbenchResult {
   workbenchId: string
 }
 
+/** How results are made and changed. A `revision` that isn't the newest any more is refused. */
+export type WorkbenchResultOp = { requestId: string } & (
+  | { op: 'create'; text: string; title?: string; workbenchId?: string }
+  | { op: 'create'; sourceSeq: number; selectedText?: string }
+  | { op: 'edit'; id: string; revision: number; text: string; title: string }
+  | { op: 'delete'; id: string; revision: number }
+)
+
 /** A result as it once was. */
 export interface ResultVersion extends WorkbenchResult {
   /** Who made this version, unless it is the first. */

@@ -38,6 +38,16 @@ export function readSpace(value: unknown): WorkbenchSpace | undefined {
   }
 }
 
+/** The spaces of an answer that tells of them. */
+export const readSpaces = ({ workbenches }: Record<string, unknown>) =>
+  Array.isArray(workbenches) ? readRows(workbenches, readSpace) : undefined
+
+/** How spaces are changed. A deletion takes the space's results and open tasks along. */
+export type SpaceOp =
+  | { op: 'create'; name: string; icon: string }
+  | { op: 'rename'; id: string; name: string; icon: string }
+  | { op: 'delete'; id: string }
+
 /** The workbench of one group among all of them. */
 export interface WorkbenchHubGroup {
   conv: string

@@ -68,6 +68,46 @@ export interface WorkbenchTask {
   deliverables: readonly TaskDeliverable[]
 }
 
+/** The most tasks that go to one colleague at once. */
+export const batchAssignMax = 20
+
+/** How tasks are made and changed. A `revision` that isn't the newest any more is refused. */
+export type WorkbenchTaskOp = { requestId: string } & (
+  | {
+      op: 'create'
+      text: string
+      fileIds?: readonly string[]
+      expectedDeliverable?: 'result'
+      workbenchId?: string
+    }
+  | {
+      op: 'assign'
+      id: string
+      revision: number
+      /** The first of them. */
+      assignee: ParticipantRef | null
+      assignees?: readonly ParticipantRef[]
+    }
+  | {
+      op: 'batch_assign'
+      tasks: readonly Pick<WorkbenchTask, 'id' | 'revision'>[]
+      assignee: { kind: 'ai'; id: string }
+      note?: string
+    }
+  | {
+      op: 'annotate'
+      id: string
+      revision: number
+      text: string
+      mentions: readonly ParticipantRef[]
+      fileIds?: readonly string[]
+      targetId?: string
+    }
+  | { op: 'cancel_work'; id: string; revision: number; workId: string }
+  | { op: 'complete'; id: string; revision: number; text?: string }
+  | { op: 'delete'; id: string; revision: number }
+)
+
 export const isTaskId = (id: string) => id.startsWith('wb-')
 
 function readBatch(value: unknown): TaskBatch | undefined {

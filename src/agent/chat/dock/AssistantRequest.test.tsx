@@ -9,6 +9,9 @@ import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { RunStore } from '../run/RunStore.ts'
 import { AssistantRequest } from './AssistantRequest.tsx'
 
+const announce = vi.hoisted(() => vi.fn())
+vi.mock('#ui/announce.ts', () => ({ announce }))
+
 setLocale('zh')
 
 const options = ['甲', '乙'].map((label) => ({ value: label, label }))
@@ -113,8 +116,9 @@ test('a proposed call is shown, and can be refused only', async () => {
 })
 
 test('a request is announced, and whoever answers it by key goes on in the composer', async () => {
+  announce.mockClear()
   await asked({ permission })
-  await expect.element(page.getByText('需要操作确认 · 删除文件夹')).toBeInTheDocument()
+  expect(announce).toHaveBeenCalledExactlyOnceWith('需要操作确认 · 删除文件夹')
   const allow = button('允许一次')
   await expect.element(allow).toBeEnabled()
   await new Promise((resolve) => setTimeout(resolve, 600))

@@ -4,14 +4,18 @@ import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { UserMessageBubbles } from '#agent/render/message/own/UserMessageBubbles.tsx'
 import { setEnterSends } from '#composer/sendMode.ts'
+import { setComposerVoiceMode, useComposerVoiceMode } from '#composer/talk/voiceMode.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { RunStore } from '../run/RunStore.ts'
 import { ComposerDraft } from '../sending/ComposerDraft.ts'
 import { TranscriptStore } from '../transcript/TranscriptStore.ts'
+import { DraftTray } from './DraftTray.tsx'
 import { draftTile } from './draftTiles.ts'
 import { MessageField } from './MessageField.tsx'
+
+const noFusion = {}
 
 function conversation() {
   const draft = new ComposerDraft(memoryKeyValue(), 'draft', 'lin')
@@ -22,7 +26,7 @@ function conversation() {
     draft,
     run: new RunStore(),
     transcript: new TranscriptStore('s'),
-    fusion: { subscribe: () => () => {}, snapshot: () => ({}) },
+    fusion: { subscribe: () => () => {}, snapshot: () => noFusion },
     send,
   } as unknown as ConversationCoordinator
   return { chat, sent }
@@ -164,4 +168,25 @@ test('pasted pictures and tables aren’t taken for text', async () => {
   ])
   expect(onFiles).toHaveBeenCalledExactlyOnceWith([picture])
   expect(onTable.mock.calls[0]![0].grid).toHaveLength(2)
+})
+
+function TalkingDock({ chat }: { chat: ConversationCoordinator }) {
+  const field = useRef<HTMLTextAreaElement>(null)
+  const [isTalking] = useComposerVoiceMode('ai')
+  return (
+    <>
+      <DraftTray chat={chat} field={field} open onClose={() => {}} onSketch={() => {}} onPlace={() => {}} />
+      {isTalking ? <p>按住说话</p> : <textarea ref={field} />}
+    </>
+  )
+}
+
+test('whoever talks instead of typing types again for a command', async () => {
+  const { chat } = conversation()
+  Object.assign(chat, { pictures: { expect: () => {} }, binding: { ...chat.binding, world: 'code' } })
+  setComposerVoiceMode('ai', true)
+  const screen = await render(<TalkingDock chat={chat} />)
+  await screen.getByRole('menuitem', { name: '命令' }).click()
+  await expect.element(screen.getByRole('textbox')).toHaveFocus()
+  expect(chat.draft.snapshot().text).toBe('/')
 })

@@ -89,7 +89,7 @@ function Halted({ onRun }: { onRun: () => void }) {
   return (
     <div className={styles.halted}>
       {tr('上次运行时应用停住了，所以它不再自动运行。')}
-      <Button size="small" icon="play" onClick={onRun}>
+      <Button size="small" kind="primary" icon="play" onClick={onRun}>
         {tr('运行')}
       </Button>
     </div>

@@ -32,12 +32,22 @@ export class SessionActions {
 
   /** What the phone has of the session goes as soon as the computer has deleted it. */
   async delete(id: string) {
-    const { account, mirror, mirrorScope } = this.host
     await this.sessions.delete(id)
     this.search.patch(id, 'deleted')
+    this.#forgetCopies(id)
+  }
+
+  /** The session has become an AI colleague's, of whom the phone's copies know nothing. */
+  async promoted(id: string) {
+    this.#forgetCopies(id)
+    await this.sessions.reload()
+  }
+
+  #forgetCopies(id: string) {
+    const { account, mirror, mirrorScope } = this.host
     transcriptWindowCache.delete(transcriptCacheKey(account, mirrorScope.host, 'code', id))
     for (const forgotten of [mirror.deleteSession(id), mirror.clearLive(id)]) {
-      forgotten.catch((error: unknown) => console.warn('A deleted session stays on this phone', error))
+      forgotten.catch((error: unknown) => console.warn('The copy of a session stays on this phone', error))
     }
   }
 

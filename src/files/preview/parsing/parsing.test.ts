@@ -140,7 +140,10 @@ test('an archive whose files share their bytes is refused', async () => {
 })
 
 test('an archive that swells is refused', async () => {
-  const bomb = zipSync({ 'content.xml': new Uint8Array(140_000_000) }, { level: 1 })
+  const noise = Uint8Array.from({ length: 200_000 }, () => Math.random() * 256)
+  const bomb = zipSync({ 'content.xml': noise }, { level: 1 })
+  const view = new DataView(bomb.buffer)
+  view.setUint32(view.getUint32(bomb.length - 6, true) + 24, 140_000_000, true)
   for (const kind of ['word', 'sheet'] as const)
     expect(await ask(kind, bomb)).toMatchObject({ error: '文件太大，无法预览，请下载后打开' })
 })

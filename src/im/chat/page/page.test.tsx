@@ -9,6 +9,7 @@ import { clearImAux } from '#shared/im/auxStore.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
 import { messagingFor } from '../../data/Messaging.ts'
+import { ChatGallery } from '../../data/threads/ChatGallery.ts'
 import { ImContext } from '../../Im.ts'
 import { Places } from '../../places/Places.ts'
 import { ChatPage } from './ChatPage.tsx'
@@ -269,6 +270,7 @@ test('whoever talks instead of typing types again to mention somebody', async ()
   setComposerVoiceMode('im', true)
   const relay = relayWith({ 'GET /app/im/groups/g%3A1': { members } }, chat(group))
   const { page } = await openChat(relay, 'g:1')
+  await expect.element(page.getByText('第 20 条')).toBeVisible()
   expect(page.getByRole('textbox').query()).toBeNull()
   const face = page.getByRole('button', { name: '查看资料' }).last().element()
   const press = { bubbles: true, pointerId: 1, isPrimary: true, button: 0 }
@@ -294,8 +296,7 @@ test('a recording that loses its finger waits unsent, for nobody but its speaker
   bar.setPointerCapture = () => {}
   const press = { bubbles: true, pointerId: 1, isPrimary: true, button: 0 }
   bar.dispatchEvent(new PointerEvent('pointerdown', press))
-  await expect.element(first.getByText('手指上滑,取消发送')).toBeVisible()
-  await new Promise((resolve) => setTimeout(resolve, 1200))
+  await expect.element(first.getByText('0:01')).toBeVisible()
   bar.dispatchEvent(new PointerEvent('lostpointercapture', press))
   await expect.element(first.getByText(waiting)).toBeVisible()
   await expect.element(first.getByRole('button', { name: '发送录音' })).toBeEnabled()
@@ -308,4 +309,32 @@ test('a recording that loses its finger waits unsent, for nobody but its speaker
   await expect.element(third.getByText(waiting)).toBeVisible()
   await third.getByRole('button', { name: '删除录音' }).click()
   await expect.element(third.getByText(waiting)).not.toBeInTheDocument()
+})
+
+test('the pictures to which somebody may turn next are fetched ahead', async () => {
+  const photo = (seq: number) => ({
+    ...message(seq),
+    type: 'file',
+    body: JSON.stringify({ fileId: `f${seq}`, name: `${seq}.png`, size: 1 }),
+  })
+  const asked = vi.fn((_: unknown) => ({}))
+  const relay = relayWith({
+    'GET /app/im/pull': { messages: [photo(20)], latest: 20 },
+    'GET /app/im/media': { messages: [photo(7), photo(8), photo(9)], hasMore: false },
+    'GET /app/im/file/f20': {},
+    'GET /app/im/file/f9': asked,
+  })
+  const { page, places } = await openChat(relay)
+  await expect.element(page.getByRole('group', { name: 'ming' })).toBeVisible()
+  const { visit } = places.snapshot()
+  const gallery = ChatGallery.around(
+    relay.ctl,
+    visit!.conv,
+    visit!.thread.snapshot().rows,
+    visit!.thread.find(20)!,
+  )!
+  visit!.layers.show({ kind: 'images', gallery, isInChat: true })
+  await gallery.loadOlder()
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled())
+  expect([gallery.snapshot().index, relay.count('GET /app/im/file/f8')]).toEqual([3, 0])
 })

@@ -51,7 +51,9 @@ export class Outbox {
       for (const entry of this.queue.items()) void this.#show(entry)
       this.queue.flush()
     })
-    threads.pulled.add((_, rows) => void this.queue.remove(...rows.map(({ id }) => id)))
+    threads.pulled.add(
+      (_, rows) => void this.queue.remove(...rows.map(({ id }) => id).filter(this.queue.find)),
+    )
   }
 
   /** The rows of a message as its conversation shows them. */
@@ -80,6 +82,8 @@ export class Outbox {
     const thread = threads.of(convKey)
     await Promise.all([thread.ready, ...rowsWithLocalFiles(entry).map(({ file }) => files.preview(file))])
     if (this.queue.find(clientId) !== entry) return
+    // A new chat may have got its id meanwhile.
+    if (threads.of(convKey) !== thread) return this.#show(entry)
     const isThere = thread.snapshot().rows.some(({ id, seq }) => id === clientId && seq > 0)
     if (!isThere) return thread.local.add(...this.rowsOf(entry))
     thread.local.remove(clientId)

@@ -111,12 +111,11 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
 
   fail = (id: string, error: string) => this.edit(id, (entry) => ({ ...entry, error }))
 
-  /** The relay has them, or nobody wants them sent any more. */
+  /** The relay has them, or nobody wants them sent any more; the phone may still be taking them in. */
   async remove(...ids: readonly string[]) {
-    const known = new Set(ids.filter(this.find))
-    if (!known.size) return
-    for (const id of known) this.#dropAttempt?.(id)
-    await this.#drop(known)
+    if (!ids.length) return
+    for (const id of ids) this.#dropAttempt?.(id)
+    await this.#drop(new Set(ids))
     this.flush()
   }
 
@@ -192,7 +191,10 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
     const isSame = entries.length === before.length && entries.every((entry, at) => entry === before[at])
     if (!isSame) this.#set(entries)
     const ids = new Set(entries.map(({ clientId }) => clientId))
-    for (const entry of before) if (!ids.has(entry.clientId)) onGone(entry)
+    for (const entry of before.filter(({ clientId }) => !ids.has(clientId))) {
+      this.#dropAttempt?.(entry.clientId)
+      onGone(entry)
+    }
     for (const { window = '' } of entries) if (window !== windows.own) this.#awaitEnd(window)
   }
 

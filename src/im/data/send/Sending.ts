@@ -261,8 +261,6 @@ export class Sending {
     const entry = outbox.queue.find(baseId)
     await outbox.queue.remove(baseId)
     threads.of(conv).local.remove(baseId)
-    const keys = entry ? localFileKeys(entry) : []
-    for (const key of keys) this.transfers.cancel(localFileId(key))
-    this.files.drop(...keys)
+    if (entry) this.files.drop(...localFileKeys(entry))
   }
 }

@@ -57,13 +57,16 @@ export async function submitComposer(
 
 /** Nobody's words reach an AI colleague before they agree, so here the group's people are waited for. */
 async function askForConsent(
-  { groups, sending, surroundings }: Messaging,
+  { groups, openChat, sending, surroundings }: Messaging,
   conv: string,
   people: Mentionable,
 ) {
+  const { conv: open } = openChat.snapshot()
+  const isStillThere = () => openChat.snapshot().conv === open
   await inTime(surroundings.clock, peopleWithinMs, groups.of(conv).loadRoster(), false)
   const { text } = sending.composers.of(conv).snapshot()
-  return !mentionsAgent(text, people()) || ensureAiConsent()
+  if (!mentionsAgent(text, people())) return true
+  return isStillThere() && (await ensureAiConsent()) && isStillThere()
 }
 
 const isLong = (text: string) => countCodePoints(text) > longTextThreshold

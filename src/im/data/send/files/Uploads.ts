@@ -63,10 +63,11 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, UploadBatch> }
 
   #startNext = () => {
     if (!this.parts.isCurrent()) return
-    const { isOwn, items } = this.parts.queue
+    const { find, isElsewhere, isOwn, items } = this.parts.queue
+    for (const [{ clientId }, cancellation] of this.#running) if (!find(clientId)) cancellation.abort()
     for (const entry of items()) {
-      const mayStart = isWaitingForFiles(entry) && isOwn(entry) && !this.#isHeldUp(entry)
-      if (!mayStart) continue
+      const isDue = isWaitingForFiles(entry) && isOwn(entry) && !isElsewhere(entry)
+      if (!isDue || this.#isHeldUp(entry)) continue
       const cancellation = new AbortController()
       this.#running.set(entry, cancellation)
       void this.#upload(entry, cancellation).finally(() => {

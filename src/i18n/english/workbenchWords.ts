@@ -1,0 +1,21 @@
+/**
+ * What the groups' workbench says in English where the rest of the app says something else. These hold there alone, by
+ * way of `useWorkbenchTr`.
+ */
+export default {
+  '任务': 'Tasks',
+  '同意': 'Approve',
+  '处理中': 'Updating',
+  '子代理': 'Subagents',
+  '待确认': 'Awaiting approval',
+  '成员': 'Member',
+  '人类': 'Member',
+  '暂无成员': 'No members',
+  '正文': 'Text',
+  '状态未知': 'Status unavailable',
+  '空间': 'Space',
+  '等待审批': 'Awaiting approval',
+  '群成员': 'Group members',
+  '读取失败': 'Request failed',
+  '资料': 'Docs',
+}

@@ -1,0 +1,106 @@
+import { openDownloadSink } from '#files/phone/downloadSink.ts'
+import { readStreamInChunks } from '#files/phone/readStream.ts'
+import { fetchImFileTicket, videoStreamUrl } from '#files/relay/chatFiles.ts'
+import { tr } from '#i18n/locale.ts'
+import type { AccountController } from '#relay/http/signIn.ts'
+import { canPreviewHostFile } from '#shared/files/filePreview.ts'
+import { Store } from '#shared/Store.ts'
+import type { ResultsApi } from '../api/resultsApi.ts'
+import type { CommentFile } from '../records/comment.ts'
+import { fileAttachment, pickAttachments } from './draftAttachment.ts'
+
+/** A file that is shown on a page of its own. */
+export interface OpenedFile extends Pick<CommentFile, 'name' | 'size'> {
+  /** Tells files of one name apart. */
+  key: string
+  load(): Promise<Blob>
+  save(): Promise<void>
+}
+
+/** Which file is on screen; `OpenedFilePage` draws it. */
+class OpenedFiles extends Store<{ file: OpenedFile | undefined }> {
+  show = (file: OpenedFile) => this.change({ file })
+  close = () => this.change({ file: undefined })
+}
+
+interface SignIn {
+  ctl: AccountController
+  isCurrent(): boolean
+}
+
+async function fetchFile(url: string) {
+  const reply = await fetch(url)
+  if (reply.ok) return reply
+  throw new Error(`${tr('下载失败')} (HTTP ${reply.status})`)
+}
+
+async function saveFile(url: string, name: string) {
+  const reply = await fetchFile(url)
+  const sink = openDownloadSink(name)
+  try {
+    if (reply.body)
+      await readStreamInChunks(
+        reply,
+        sink.write,
+        () => {},
+        () => {},
+        tr('下载失败'),
+      )
+    else await sink.write(new Uint8Array(await reply.arrayBuffer()))
+    await sink.finish()
+  } finally {
+    await sink.discard()
+  }
+}
+
+/** The files that results, tasks and comments carry. A task's own have its id in place of a comment's. */
+export class FileClient {
+  readonly opened = new OpenedFiles({ file: undefined })
+  /** Whoever still holds it after signing out reaches nobody. */
+  readonly #bound: { httpAuth: AccountController['httpAuth'] }
+
+  constructor(
+    { ctl, isCurrent }: SignIn,
+    private readonly results: Pick<ResultsApi, 'commentFile'>,
+  ) {
+    this.#bound = { httpAuth: () => (isCurrent() ? ctl.httpAuth() : null) }
+  }
+
+  /** An address of the file that works for a while, for pictures and players too. */
+  comment = async (id: string, commentId: string, fileId: string) => {
+    const auth = this.#bound.httpAuth()
+    if (!auth) throw new Error(tr('请先登录'))
+    const { name, url, ...more } = await this.results.commentFile(id, commentId, fileId)
+    // Another address could be anybody's.
+    if (!url.startsWith(`/app/im/file/${encodeURIComponent(fileId)}?`)) throw new Error(tr('打开失败'))
+    return { ...more, name: name ?? fileId, url: auth.base + url }
+  }
+
+  download = async (id: string, commentId: string, fileId: string) => {
+    const { name, url } = await this.comment(id, commentId, fileId)
+    await saveFile(url, name)
+  }
+
+  /** Shows what the phone can show, and saves the rest. */
+  openCommentFile = async (id: string, commentId: string, { fileId, name, size }: CommentFile) => {
+    const save = () => this.download(id, commentId, fileId)
+    if (!canPreviewHostFile(name, size)) return save()
+    const load = async () => (await fetchFile((await this.comment(id, commentId, fileId)).url)).blob()
+    this.opened.show({ key: `comment:${commentId}:${fileId}`, name, size, load, save })
+  }
+
+  /** The address of a file that a chat message or a result carries. */
+  original = (fileId: string) => videoStreamUrl(this.#bound, fileId)
+
+  downloadOriginal = async (fileId: string, name: string) => saveFile(await this.original(fileId), name)
+
+  /** The same for a document, reached through the message that it came with. */
+  documentTicket = (fileId: string, message?: { conv: string; seq: number }) =>
+    fetchImFileTicket(this.#bound, fileId, message)
+
+  /** To be sent along with something. */
+  file = (file: File) => fileAttachment(this.#bound, file)
+
+  gallery = ({ imagesRemaining }: { imagesRemaining?: number } = {}) =>
+    pickAttachments(this.#bound, imagesRemaining)
+}

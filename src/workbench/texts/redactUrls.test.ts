@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { redactUrls, restoreUrls } from './redactUrls.ts'
+
+test.each([
+  ['a signature', 'https://s3.cn/f?X-Amz-Signature=ab&x=1 好', 's3.cn 好'],
+  ['an access token, without its port', '见 HTTPS://A.cn:8443/f?access_token=ab', '见 a.cn'],
+  ['a short name for one', 'https://a.cn/f?v=1&sig=ab', 'a.cn'],
+  ['an encoded name of one', 'https://a.cn/f?%74oken=ab', 'a.cn'],
+  ['a login', 'https://ann:secret@a.cn/f', 'a.cn'],
+  ['a login before Chinese words', 'https://ann:secret@a.cn:80，密码见公告', 'a.cn，密码见公告'],
+  ['Chinese that goes on right after it', 'https://a.cn/f?token=x，密码见群公告', 'a.cn，密码见群公告'],
+  ['a secret behind Chinese words', 'https://a.cn/f?name=周报&token=x。好', 'a.cn。好'],
+  ['a link of Markdown', '[周报](https://a.cn/f_(1)?token=x) 已出', '[周报](a.cn) 已出'],
+  ['one of two without a space', 'https://a.cn/f?id=3，https://b.cn/?token=y', 'https://a.cn/f?id=3，b.cn'],
+  ['both of two without a space', 'https://a.cn/?sig=x，另见https://b.cn/?sig=y', 'a.cn，另见b.cn'],
+  ['an address as its secret', 'https://a.cn/?token=https://b.cn/?sig=y', 'a.cn'],
+  ['one that leads elsewhere', 'https://a.cn/r?to=https://b.cn&token=y', 'a.cn'],
+  ['nothing of a harmless name', 'https://a.cn/f?design=1', 'https://a.cn/f?design=1'],
+  ['nothing of a plain address', 'https://a.cn:81/token "x"', 'https://a.cn:81/token "x"'],
+  ['nothing of what is no address', 'https://:?token=x', 'https://:?token=x'],
+])('hides %s', (_, text, shown) => {
+  expect(redactUrls(text)).toBe(shown)
+  expect(restoreUrls(shown, text)).toBe(text)
+})
+
+test.each([
+  ['many addresses in one', 'https://'.repeat(50_000)],
+  ['many parameters', `https://a.cn/?${'token=&'.repeat(100_000)}`],
+  ['many brackets', `(https://a.cn/?token=${'('.repeat(200_000)}`],
+])('takes no long time for %s', (_, text) => {
+  const before = performance.now()
+  expect(redactUrls(text).length).toBeLessThan(10)
+  expect(performance.now() - before).toBeLessThan(1000)
+})
+
+const a = 'https://a.cn/f?token=1'
+const b = 'https://a.cn/g?token=2'
+test.each([
+  ['a word before it is changed', `周报 ${a}，密码`, '月报 a.cn，密码', `月报 ${a}，密码`],
+  ['the words around it are', `周报 ${a}，密码`, '这里是 a.cn（新）', `这里是 ${a}（新）`],
+  ['one of two is removed', `一 ${a} 二 ${b} 三`, '二 a.cn 三', `二 ${b} 三`],
+  ['the host stands elsewhere too', `a.cn 的 ${a} 好`, 'a.cn 的 a.cn 很好', `a.cn 的 ${a} 很好`],
+  ['another address is typed in its place', `见 ${a} 吧`, '见 https://a.cn/new 吧', '见 https://a.cn/new 吧'],
+  ['all is removed', `见 ${a}`, '', ''],
+])('an address stays whole where its host stands when %s', (_, original, edited, saved) =>
+  expect(restoreUrls(edited, original)).toBe(saved),
+)
