@@ -188,8 +188,8 @@ test('likes and comments are counted until they were read', async () => {
   await vi.waitFor(() => expect(notices.snapshot().error).toBe('不行'))
   expect(news.snapshot().notices).toBe(before + 1)
   refused = undefined
-  await notices.load()
-  expect(notices.snapshot().items[0]).toMatchObject({
+  await notices.refresh()
+  expect(notices.snapshot().rows[0]).toMatchObject({
     actor: 'lin',
     text: '在看',
     seen: false,

@@ -3,8 +3,7 @@ import { usePeopleNames } from '#people/contacts/useContacts.ts'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
-import { EmptyState, ErrorState } from '#ui/kit/EmptyState.tsx'
-import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
+import { Listed } from '#ui/kit/Listed.tsx'
 import { useNow } from '#ui/useNow.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useMomentsHost } from '../MomentsHost.ts'
@@ -17,30 +16,20 @@ import styles from './notices.module.css'
 export function MomentNoticesList() {
   const tr = useTr()
   const { notices } = useMomentsHost().moments
-  const { error, isLoaded, isLoading, items, more } = useStore(notices)
-  if (items.length === 0) {
-    if (error)
-      return (
-        <ErrorState scene="message" message={error} busy={isLoading} onRetry={() => void notices.load()} />
-      )
-    return isLoaded ? <EmptyState scene="message" text={tr('还没有互动消息')} /> : <ConversationSkeleton />
-  }
+  const list = useStore(notices)
   return (
-    <div className={styles.list}>
-      {items.map((notice) => (
-        <NoticeRow key={notice.id} notice={notice} />
-      ))}
-      {more && (
-        <Button kind="text" busy={isLoading} onClick={() => void notices.loadEarlier()}>
-          {tr('加载更早的')}
-        </Button>
-      )}
-      {error && (
-        <p role="alert" className={styles.error}>
-          {error}
-        </p>
-      )}
-    </div>
+    <Listed list={list} scene="message" empty={tr('还没有互动消息')} onRetry={() => void notices.retry()}>
+      <div className={styles.list}>
+        {list.rows.map((notice) => (
+          <NoticeRow key={notice.id} notice={notice} />
+        ))}
+        {list.more && !list.error && (
+          <Button kind="text" busy={list.isLoading} onClick={() => void notices.loadMore()}>
+            {tr('加载更早的')}
+          </Button>
+        )}
+      </div>
+    </Listed>
   )
 }
 

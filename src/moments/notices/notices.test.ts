@@ -17,15 +17,15 @@ test('a like that comes while earlier ones load stays, and those are still there
     subscribe: () => () => {},
   }
   const notices = new Notices({ ask } as unknown as Asker, news)
-  const shown = () => notices.snapshot().items.map(({ createdAt }) => createdAt)
-  await notices.load()
-  const loading = notices.loadEarlier()
+  const shown = () => notices.snapshot().rows.map(({ createdAt }) => createdAt)
+  await notices.refresh()
+  const loading = notices.loadMore()
   newest = 121
-  await Promise.all([notices.load(), loading])
+  await Promise.all([notices.refresh(), loading])
   expect([shown()[0], shown().length, notices.snapshot().more]).toEqual([121, 101, true])
-  await notices.loadEarlier()
+  await notices.loadMore()
   newest = 122
-  await notices.load()
+  await notices.refresh()
   expect(shown()).toEqual(Array.from({ length: 122 }, (_, at) => 122 - at))
   expect(notices.snapshot().more).toBe(false)
 })

@@ -34,8 +34,9 @@ const keptRows = 50
  */
 export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
   #next: Cursor | undefined
-  /** A load that was started later overtakes the ones before. */
+  /** A refresh that was started later overtakes the ones before. */
   #newest = 0
+  #loads = 0
   readonly #parts: Parts<Row, Cursor>
 
   constructor(parts: Parts<Row, Cursor>) {
@@ -44,7 +45,13 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
   }
 
   /** Asks for the newest rows; older ones that are here already stay. */
-  refresh = () => this.#load((page) => this.#takeFirst(page))
+  refresh = () => {
+    const number = ++this.#newest
+    return this.#load(
+      () => number === this.#newest,
+      (page) => this.#takeFirst(page),
+    )
+  }
 
   /** The same for another question, such as a search: what is here doesn't belong to its answer. */
   restart = () => {
@@ -54,8 +61,11 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
   }
 
   loadMore = async () => {
-    const { isLoading, more } = this.snapshot()
-    if (more && !isLoading) await this.#load((page) => this.#takeNext(page), this.#next)
+    const from = this.#next
+    if (from === undefined || this.snapshot().isLoading) return
+    // A refresh meanwhile may have led to another place.
+    const isNext = () => this.#next === from
+    await this.#load(isNext, (page) => this.#takeNext(page), from)
   }
 
   /** Asks again for what didn't come. */
@@ -66,18 +76,20 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
     this.#show(change(this.snapshot().rows))
   }
 
-  async #load(take: (page: Page<Row, Cursor>) => void, cursor?: Cursor) {
-    const number = ++this.#newest
+  async #load(isWanted: () => boolean, take: (page: Page<Row, Cursor>) => void, cursor?: Cursor) {
+    this.#loads++
     this.change({ isLoading: true })
     try {
       const page = await this.#parts.fetch(cursor)
-      if (number !== this.#newest) return
-      if (page) take(page)
-      this.change({ isLoading: false, ...(page && { isLoaded: true, error: '' }) })
+      if (page && isWanted()) {
+        take(page)
+        this.change({ isLoaded: true, error: '' })
+      }
     } catch (error) {
-      if (number !== this.#newest) return
-      this.change({ isLoading: false, error: error instanceof Error ? error.message : String(error) })
+      if (isWanted()) this.change({ error: error instanceof Error ? error.message : String(error) })
     }
+    this.#loads--
+    this.change({ isLoading: this.#loads > 0 })
   }
 
   #takeFirst({ rows, next }: Page<Row, Cursor>) {
