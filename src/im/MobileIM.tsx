@@ -50,7 +50,7 @@ function SignedInIm({ ctl, wide, split, messaging }: Props & { messaging: Messag
   const isInSight = useContext(PaneActiveContext)
   useOverlayOpen(coversTabs)
   useSubscreenOpen(isInSight && top !== undefined)
-  useBackHandler(places.goBack)
+  useBackHandler(places.handleImBack)
   useEffect(() => systemClock.after(listFirstMs, () => void chatPage.prepare()), [])
   useEffect(() => new OpenRequests(places, messaging).start(), [places, messaging])
   useEffect(() => {

@@ -8,7 +8,7 @@ import { showToast } from '#ui/layers/toast.ts'
 import { Composing } from './compose/Composing.ts'
 import { Latest } from './LatestMoments.ts'
 import { type MomentsNews, momentsNewsFor } from './MomentsNews.ts'
-import { fetchMomentNotices, Notices } from './notices/Notices.ts'
+import { fetchMomentNotices, MomentNotices } from './notices/MomentNotices.ts'
 import { onlineAgain } from './onlineAgain.ts'
 import { CommentDraft, type UnsentComments } from './posts/CommentDraft.ts'
 import { Feed } from './posts/Feed.ts'
@@ -25,7 +25,7 @@ export class Moments {
   readonly news: MomentsNews
   readonly acts: PostActs
   readonly composing: Composing
-  readonly notices: Notices
+  readonly notices: MomentNotices
   readonly #comments = new Map<string, CommentDraft>()
   readonly #unsentComments: UnsentComments
   readonly #lists = new Map<string, PostList>()
@@ -40,7 +40,7 @@ export class Moments {
     const { signIn, surroundings } = messaging
     const { clock, keyValue, onSeen } = surroundings
     this.news = momentsNewsFor(messaging)
-    this.notices = new Notices(signIn, this.news)
+    this.notices = new MomentNotices(signIn, this.news)
     this.#parts = { signIn, clock, keyValue, say, news: this.news }
     this.#unsentComments = keptTexts(keyValue, `tovra.moments.comments.${JSON.stringify([signIn.me])}`)
     const edit = this.edit.bind(this)

@@ -1,7 +1,7 @@
-import type { ImApiResult } from '#relay/http/imApi.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
 
 const goneStatuses = [403, 404, 410]
 
 /** The relay says that something is gone, or not for this user: asking again is of no use. */
-export const isGoneReply = (reply: ImApiResult | undefined) =>
+export const isGoneReply = (reply: Answer | undefined) =>
   reply !== undefined && !reply.ok && reply.status !== undefined && goneStatuses.includes(reply.status)

@@ -7,8 +7,8 @@ import type { Quote } from '#shared/transcript/quotes.ts'
 import type { MessageEdits } from '../render/message/own/messageEdits.ts'
 import { type ChatController, ConversationBinding, type ConversationPlace } from './ConversationBinding.ts'
 import { ConversationFlow } from './ConversationFlow.ts'
+import { ConversationNotices } from './ConversationNotices.ts'
 import { ConversationWatch } from './ConversationWatch.ts'
-import { Notices } from './Notices.ts'
 import { type NextFrame, RunIntake } from './run/RunIntake.ts'
 import { type RunOwner, RunStore } from './run/RunStore.ts'
 import { RunSpeedTracker } from './run/speedMeter.ts'
@@ -20,11 +20,11 @@ import type { LocalQueue } from './sending/LocalQueue.ts'
 import { Outgoing } from './sending/Outgoing.ts'
 import type { PendingInserts } from './sending/PendingInserts.ts'
 import type { ColleaguePlace } from './session/ColleaguePlace.ts'
+import { ConversationActions } from './session/ConversationActions.ts'
 import type { FusionSettings } from './session/FusionSettings.ts'
 import type { HostCapabilities } from './session/HostCapabilities.ts'
 import type { ModelChoice } from './session/ModelChoice.ts'
 import type { PhoneThinking } from './session/PhoneThinking.ts'
-import { SessionActions } from './session/SessionActions.ts'
 import { SessionSettings } from './session/SessionSettings.ts'
 import { reviewPrompt, slashCommandsOf } from './session/slashCommands.ts'
 import { appSurroundings, type ConversationSurroundings } from './surroundings.ts'
@@ -53,7 +53,7 @@ export class ConversationCoordinator {
   /** The turn that goes on, the output of those before it, and what the assistant asks. */
   readonly run = new RunStore()
   readonly speed = new RunSpeedTracker()
-  readonly notices: Notices
+  readonly notices: ConversationNotices
 
   /** The messages, with what the user just sent. */
   readonly transcript: TranscriptStore
@@ -84,7 +84,7 @@ export class ConversationCoordinator {
   readonly fusion: FusionSettings
   readonly phoneThinking: PhoneThinking
   readonly colleague: ColleaguePlace
-  readonly actions: SessionActions
+  readonly actions: ConversationActions
 
   readonly #sent = new Listeners()
   readonly #replied = new Listeners<[text: string]>()
@@ -116,7 +116,7 @@ export class ConversationCoordinator {
     this.#initialCwd = initialCwd
     const { clock, storage, mirror, rosterFor } = this.#around
     const binding = new ConversationBinding(ctl, place, storage)
-    const notices = new Notices(clock)
+    const notices = new ConversationNotices(clock)
     this.binding = binding
     this.notices = notices
     const { run } = this
@@ -180,7 +180,7 @@ export class ConversationCoordinator {
     this.hostQueue = hostQueue
 
     const stores = { ...common, transcript, liveCopy, sync, pager, edits, pending, localQueue, hostQueue }
-    const actions = new SessionActions({
+    const actions = new ConversationActions({
       ...stores,
       news: {
         historyDue: () => this.#flow.due({ history: true }),

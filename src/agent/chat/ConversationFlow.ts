@@ -3,12 +3,12 @@ import type { MessageEdits } from '../render/message/own/messageEdits.ts'
 import type { ConversationBinding } from './ConversationBinding.ts'
 import { nextStep, type Step } from './nextStep.ts'
 import type { RunStore } from './run/RunStore.ts'
-import type { Courier } from './sending/Courier.ts'
 import type { LocalQueue } from './sending/LocalQueue.ts'
 import type { PendingInserts } from './sending/PendingInserts.ts'
 import type { Sender } from './sending/Sender.ts'
+import type { TurnCourier } from './sending/TurnCourier.ts'
 import type { TurnRunner } from './sending/TurnRunner.ts'
-import type { SessionActions } from './session/SessionActions.ts'
+import type { ConversationActions } from './session/ConversationActions.ts'
 import type { HistoryPager } from './sync/HistoryPager.ts'
 import type { HistorySync } from './sync/HistorySync.ts'
 import type { HostRun } from './sync/HostHistory.ts'
@@ -19,9 +19,9 @@ export interface FlowParts {
   sync: HistorySync
   pager: Pick<HistoryPager, 'refreshArchive'>
   sender: Pick<Sender, 'drain'>
-  courier: Pick<Courier, 'bring'>
+  courier: Pick<TurnCourier, 'bring'>
   turns: Pick<TurnRunner, 'isBeginning'>
-  actions: Pick<SessionActions, 'stopAgain'>
+  actions: Pick<ConversationActions, 'stopAgain'>
   localQueue: LocalQueue
   /** Messages that are being rewritten: they wait until that is done. */
   edits: MessageEdits

@@ -5,10 +5,10 @@ import { refreshScheduler } from '#shared/refreshScheduler.ts'
 import { forgetPassingErrors, type MessageEdits } from '../render/message/own/messageEdits.ts'
 import type { ConversationBinding } from './ConversationBinding.ts'
 import type { ConversationFlow } from './ConversationFlow.ts'
-import type { Notices } from './Notices.ts'
+import type { ConversationNotices } from './ConversationNotices.ts'
 import type { RunStore } from './run/RunStore.ts'
+import type { ConversationActions } from './session/ConversationActions.ts'
 import type { ModelChoice } from './session/ModelChoice.ts'
-import type { SessionActions } from './session/SessionActions.ts'
 import type { ConversationSurroundings } from './surroundings.ts'
 import type { HistorySync } from './sync/HistorySync.ts'
 import type { HostHistory } from './sync/HostHistory.ts'
@@ -27,10 +27,10 @@ export interface WatchParts
   run: RunStore
   history: Pick<HostHistory, 'readStatus'>
   sync: HistorySync
-  notices: Notices
+  notices: ConversationNotices
   /** Messages that the user is writing anew. */
   edits: MessageEdits
-  actions: Pick<SessionActions, 'stopAgain'>
+  actions: Pick<ConversationActions, 'stopAgain'>
   liveCopy: LiveCopy
   models: ModelChoice
   flow: Pick<ConversationFlow, 'due' | 'readHistory'>

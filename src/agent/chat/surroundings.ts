@@ -36,7 +36,7 @@ export interface ConversationSurroundings {
   /** Calls back when the greeting on a computer stands differently. */
   onOnboardingChanged: typeof onOnboardingChanged
   /** The AI colleagues of whoever is signed in. */
-  rosterFor: (ctl: ChatController) => Pick<Roster, 'refresh' | 'snapshot' | 'subscribe'>
+  rosterFor: (ctl: ChatController) => Pick<Roster, 'refreshColleagueList' | 'snapshot' | 'subscribe'>
 }
 
 export const appSurroundings: ConversationSurroundings = {

@@ -3,7 +3,7 @@ import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { isTaskFinished } from '#shared/tasks/backgroundTask.ts'
 import { Chip } from '#ui/kit/Chip.tsx'
 import { useStore } from '#ui/useStore.ts'
-import { BackgroundWork, type WorkController, type WorkPlace } from './BackgroundWork.ts'
+import { AssistantWork, type WorkController, type WorkPlace } from './AssistantWork.ts'
 import { splitByOwner } from './readWork.ts'
 import { type WorkScope, WorkSheet } from './WorkSheet.tsx'
 
@@ -18,7 +18,7 @@ interface Props {
 /** Chips that tell what goes on beside the conversation, and lead to it. */
 export function BackgroundTasksPanel({ ctl, place, running }: Props) {
   const tr = useTr()
-  const [work] = useState(() => new BackgroundWork(ctl, place))
+  const [work] = useState(() => new AssistantWork(ctl, place))
   const [scope, setScope] = useState<WorkScope>()
   const { tasks, services, monitors, isUnreadable, isAway } = useStore(work)
   // Programs that a run has left behind are known once it is over.

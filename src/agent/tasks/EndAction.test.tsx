@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { Store } from '#shared/Store.ts'
-import type { WorkView } from './BackgroundWork.ts'
+import type { WorkView } from './AssistantWork.ts'
 import { EndAction } from './EndAction.tsx'
 import { readTasks } from './readWork.ts'
 

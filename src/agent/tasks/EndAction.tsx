@@ -3,7 +3,7 @@ import type { Store } from '#shared/Store.ts'
 import { isTaskFinished } from '#shared/tasks/backgroundTask.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { useStore } from '#ui/useStore.ts'
-import type { WorkView } from './BackgroundWork.ts'
+import type { WorkView } from './AssistantWork.ts'
 
 interface Props {
   work: Store<WorkView>

@@ -9,12 +9,12 @@ import {
 } from '#shared/tasks/taskErrors.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
-import type { BackgroundWork } from './BackgroundWork.ts'
+import type { AssistantWork } from './AssistantWork.ts'
 import type { ListedTask } from './readWork.ts'
 import styles from './work.module.css'
 
 /** Why a task failed; a long reason is read page by page. */
-export function FailureReasons({ work, task }: { work: BackgroundWork; task: ListedTask }) {
+export function FailureReasons({ work, task }: { work: AssistantWork; task: ListedTask }) {
   const tr = useTr()
   const [text, setText] = useState<string>()
   const [next, setNext] = useState<number | null>(0)

@@ -4,7 +4,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
-import type { BackgroundWork } from './BackgroundWork.ts'
+import type { AssistantWork } from './AssistantWork.ts'
 import { EndAction } from './EndAction.tsx'
 import { FollowingLog } from './FollowingLog.tsx'
 import { WorkItem } from './WorkItem.tsx'
@@ -14,7 +14,7 @@ import type { Fact } from './workTexts.ts'
 const logMs = 2000
 
 interface Props {
-  work: BackgroundWork
+  work: AssistantWork
   /** The name under which the computer stops it and tells its log. */
   serviceId: string
   icon: IconName

@@ -4,7 +4,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { useStore } from '#ui/useStore.ts'
-import type { BackgroundWork } from './BackgroundWork.ts'
+import type { AssistantWork } from './AssistantWork.ts'
 import { EndAction } from './EndAction.tsx'
 import { ProgramCard } from './ProgramCard.tsx'
 import { monitorServiceId, splitByOwner } from './readWork.ts'
@@ -14,7 +14,7 @@ import styles from './work.module.css'
 import { monitorFacts, monitorLine, serviceFacts, serviceStateText } from './workTexts.ts'
 
 interface Props {
-  work: BackgroundWork
+  work: AssistantWork
   /** Of the whole computer, instead of one conversation. */
   ofAll: boolean
   onShowAll: () => void

@@ -11,11 +11,11 @@ import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useNow } from '#ui/useNow.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
-import type { BackgroundWork } from './BackgroundWork.ts'
+import type { AssistantWork } from './AssistantWork.ts'
+import { BackgroundTaskCard } from './BackgroundTaskCard.tsx'
 import { EndAction } from './EndAction.tsx'
 import { Monitors, Services } from './Programs.tsx'
 import { type ListedTask, splitByOwner } from './readWork.ts'
-import { TaskCard } from './TaskCard.tsx'
 import { useToggles } from './useToggles.ts'
 import { WorkPart } from './WorkPart.tsx'
 import styles from './work.module.css'
@@ -27,7 +27,7 @@ const refreshMs = 5000
 export type WorkScope = 'chat' | 'all'
 
 interface Props {
-  work: BackgroundWork
+  work: AssistantWork
   scope: WorkScope
   onScope: (scope: WorkScope) => void
   close: () => void
@@ -57,7 +57,7 @@ export function WorkSheet({ work, scope, onScope, close }: Props) {
   const cardsOf = (tasks: readonly ListedTask[]) => (
     <ul className={styles.list}>
       {tasks.map((task) => (
-        <TaskCard key={task.id} work={work} row={task} now={now} {...toggles.of(task.id)} />
+        <BackgroundTaskCard key={task.id} work={work} row={task} now={now} {...toggles.of(task.id)} />
       ))}
     </ul>
   )
@@ -102,7 +102,7 @@ export function WorkSheet({ work, scope, onScope, close }: Props) {
 }
 
 interface FinishedProps {
-  work: BackgroundWork
+  work: AssistantWork
   tasks: readonly ListedTask[]
   opened: ReadonlySet<string>
   cardsOf: (tasks: readonly ListedTask[]) => React.ReactNode

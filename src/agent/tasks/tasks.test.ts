@@ -6,7 +6,7 @@ import type { HostReach } from '#relay/multiNodeController.ts'
 import { formatElapsed } from '#shared/text/elapsed.ts'
 import type { LiveRun } from '#shared/transcript/liveRun.ts'
 import type { SessionMessage, TodoItem } from '#shared/transcript/sessionMessages.ts'
-import { BackgroundWork, type WorkController } from './BackgroundWork.ts'
+import { AssistantWork, type WorkController } from './AssistantWork.ts'
 import { livePlan, storedPlan } from './plan/currentPlan.ts'
 import { monitorServiceId, parseMonitorRows, readServiceList, readTask, splitByOwner } from './readWork.ts'
 import { formatTokenCount, monitorLine, serviceStateText, taskLine } from './workTexts.ts'
@@ -113,7 +113,7 @@ function computer() {
     },
   } as unknown as WorkController
   return {
-    work: new BackgroundWork(ctl, place, () => () => {}),
+    work: new AssistantWork(ctl, place, () => () => {}),
     asked,
     commands,
     notify: () => notify(),

@@ -168,6 +168,7 @@ interface MenuProps {
 
 function BotMenu({ bot, own, isBusy, onGuide, onClose }: MenuProps) {
   const tr = useTr()
+  const { places } = useIm()
   const rotate = () => {
     onClose()
     void own.rotateToken(bot)
@@ -178,6 +179,7 @@ function BotMenu({ bot, own, isBusy, onGuide, onClose }: MenuProps) {
       message: tr('它的 Token 会立刻失效,已经接入的脚本会全部断开,并且从所有群里移出 —— 不可恢复。'),
       confirmText: tr('删除'),
       danger: true,
+      until: places.left,
     })
     if (!isSure) return
     onClose()

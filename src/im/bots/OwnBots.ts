@@ -1,8 +1,8 @@
 import { tr } from '#i18n/locale.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
-import { isUnanswered } from '../data/isUnanswered.ts'
 import { type BotRuntime, readBotRuntime } from '../data/live/BotRuntimes.ts'
 import type { News } from '../data/news/News.ts'
 
@@ -82,7 +82,7 @@ export class OwnBots extends Store<OwnBotsView> {
     const token = filledText(reply.ok?.token)
     if (token !== undefined) this.change({ card: { name: filledText(reply.ok?.name) ?? name, token } })
     else this.change({ error: reply.error || tr('操作失败') })
-    const isOldTokenVoid = token === undefined && body === undefined && (reply.ok || isUnanswered(reply))
+    const isOldTokenVoid = token === undefined && body === undefined && (reply.ok || isUncertain(reply))
     if (isOldTokenVoid) this.#doubtToken(name)
     void this.load()
     return token !== undefined

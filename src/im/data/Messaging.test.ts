@@ -74,7 +74,7 @@ test('what others write is there, counts as read when it is seen, and as new bel
   await vi.waitFor(() => expect(chats.find(conv)?.unread).toBe(1))
   openChat.attend({ isAtEnd: true })
   await vi.waitFor(() => expect(chats.find(conv)?.unread).toBe(0))
-  await chats.refresh()
+  await chats.refreshConversations()
   expect(chats.find(conv)).toMatchObject({ unread: 0, lastSeq: 2 })
 })
 
@@ -157,12 +157,12 @@ test('a chat that the user marks unread while it is open stays so', async () => 
   write('1')
   openChat.attend({ isVisible: true })
   openChat.open(conv)
-  await vi.waitFor(() => expect(threads.of(conv).through).toBe(1))
+  await vi.waitFor(() => expect(threads.of(conv).lastServerSeq).toBe(1))
   expect(chats.find(conv)?.unread).toBe(0)
   expect(await chats.setUnreadMark(conv, true)).toBeUndefined()
   await threads.catchUp(conv)
   openChat.attend({ isAtEnd: true })
-  await chats.refresh()
+  await chats.refreshConversations()
   expect(chats.find(conv)?.unreadMark).toBe(true)
   openChat.close()
   openChat.open(conv)
@@ -250,7 +250,7 @@ test('pictures go back to the first one of the conversation', async () => {
   const { rows } = threads.of(conv).snapshot()
   const gallery = ChatGallery.around(signIn.ctl, conv, rows, rows[20]!)!
   expect(gallery.snapshot()).toMatchObject({ images: { length: 50 }, index: 20, hasOlder: true })
-  await Promise.all([gallery.loadOlder(), gallery.loadOlder()])
+  await Promise.all([gallery.loadOlderViewerImages(), gallery.loadOlderViewerImages()])
   expect(gallery.snapshot()).toMatchObject({ images: { length: 60 }, index: 30, hasOlder: false })
   expect(gallery.snapshot().images.map(({ message }) => message.seq)).toEqual(numbers(60).map(Number))
   const [first] = gallery.snapshot().images

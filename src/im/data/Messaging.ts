@@ -50,7 +50,7 @@ export class Messaging {
   readonly tasks: AgentTasks
   readonly colleagueCards: ColleagueCards
   readonly privateRuns: PrivateRuns
-  readonly voiceHints: VoiceHints
+  readonly voiceAutoWakeHints: VoiceHints
   readonly search: ImSearch
   /** Hears of each new chat that the relay has given an id of its own. */
   readonly renamed = new Listeners<[from: string, to: string]>()
@@ -80,7 +80,7 @@ export class Messaging {
     this.reactions = new Reactions(this)
     const open = { ...parts, news: this.news, groupOf: this.groups.of, threadOf: threads.of.bind(threads) }
     this.reads = new GroupReads(open)
-    this.voiceHints = new VoiceHints(open)
+    this.voiceAutoWakeHints = new VoiceHints(open)
     this.botRuntimes = new BotRuntimes(this)
     this.typing = new Typing(this)
     this.tasks = new AgentTasks(this)
@@ -115,7 +115,7 @@ export class Messaging {
     this.openChat.renamed(from, to)
     this.sending.composers.renamed(from, to)
     this.renamed.tell(from, to)
-    void this.chats.refresh()
+    void this.chats.refreshConversations()
     void this.threads.catchUp(to)
   }
 }

@@ -61,7 +61,7 @@ export class OpenChat extends Store<OpenChatView> {
     this.#leave(conv)
     this.#attention = { ...this.#attention, isAtEnd: true, isSelecting: false }
     const row = this.chats.find(conv)
-    const isReached = row && !row.unread && this.threads.of(conv).through >= row.lastSeq
+    const isReached = row && !row.unread && this.threads.of(conv).lastServerSeq >= row.lastSeq
     void this.threads.catchUp(conv, isReached ? row.lastSeq : 0)
     this.markSeen()
   }
@@ -80,9 +80,9 @@ export class OpenChat extends Store<OpenChatView> {
   /** Counts as read what is in sight. */
   markSeen = () => {
     const thread = this.#inSight
-    if (!thread || thread.through <= this.#seenThrough) return
-    this.#seenThrough = thread.through
-    void this.chats.markConversationRead(thread.conv, thread.through)
+    if (!thread || thread.lastServerSeq <= this.#seenThrough) return
+    this.#seenThrough = thread.lastServerSeq
+    void this.chats.markConversationRead(thread.conv, thread.lastServerSeq)
   }
 
   isTyping(conv: string, account: string) {
@@ -107,7 +107,7 @@ export class OpenChat extends Store<OpenChatView> {
 
   /** What has come in but wasn't shown in time counts as unread after all. */
   #lostSight(thread?: Thread) {
-    if (thread && (this.chats.find(thread.conv)?.lastSeq ?? 0) > thread.through) this.chats.refreshSoon()
+    if (thread && (this.chats.find(thread.conv)?.lastSeq ?? 0) > thread.lastServerSeq) this.chats.refreshSoon()
   }
 
   /** Whoever wrote one of the newest messages has finished. */

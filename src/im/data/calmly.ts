@@ -1,9 +1,9 @@
 import type { Clock } from '#platform/clock.ts'
 
-const pauseMs = 500
+const usualPauseMs = 500
 
 /** For news that comes in bursts: loads at once, and once more after a pause when there was more of it meanwhile. */
-export function calmly(clock: Clock, load: () => Promise<unknown>) {
+export function calmly(clock: Clock, load: () => Promise<unknown>, pauseMs = usualPauseMs) {
   let isResting = false
   let isWanted = false
   const run = () => {

@@ -3,7 +3,7 @@ import { outboxStorage } from '#shared/outboxStorage.ts'
 import { clearKeptChats } from './chats/KeptChats.ts'
 import { wipeSendQueues } from './outbox/KeptQueue.ts'
 import { keptFiles } from './send/files/OutgoingFiles.ts'
-import { type KeptThreads, keptThreads } from './threads/KeptThreads.ts'
+import { type ImThreadCache, keptThreads } from './threads/KeptThreads.ts'
 
 /** Earlier versions of the app kept messages there. */
 const formerThreads = 'tovra.im.thread.'
@@ -12,7 +12,7 @@ const formerThreads = 'tovra.im.thread.'
 export async function forgetMessaging(
   _former?: unknown,
   store: KeyValueStore = keyValue,
-  threads: KeptThreads = keptThreads,
+  threads: ImThreadCache = keptThreads,
 ) {
   const unsent = Promise.all([wipeSendQueues(outboxStorage), keptFiles.clear()])
   clearKeptChats(store)

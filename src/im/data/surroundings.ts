@@ -9,8 +9,8 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { type OutboxStorage, outboxStorage } from '#shared/outboxStorage.ts'
 import type { MessagingController } from './MessagingSignIn.ts'
 import { type Windows, windows } from './outbox/windows.ts'
-import { type KeptFiles, keptFiles } from './send/files/OutgoingFiles.ts'
-import { type KeptThreads, keptThreads } from './threads/KeptThreads.ts'
+import { type OutgoingStore, keptFiles } from './send/files/OutgoingFiles.ts'
+import { type ImThreadCache, keptThreads } from './threads/KeptThreads.ts'
 
 /** What the messaging needs beside the relay. */
 export interface Surroundings {
@@ -18,10 +18,10 @@ export interface Surroundings {
   network: Network
   /** For what the first drawing needs. */
   keyValue: KeyValueStore
-  keptThreads: KeptThreads
+  keptThreads: ImThreadCache
   /** For messages that aren't sent yet, and their files. */
   outbox: OutboxStorage
-  keptFiles: KeptFiles
+  keptFiles: OutgoingStore
   windows: Windows
   uploadTransport?: UploadTransport
   /** Takes the faces of AI colleagues from wherever the relay tells them. */

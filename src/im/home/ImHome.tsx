@@ -7,7 +7,7 @@ import type { PaneMotion } from '#ui/panes/paneEntry.ts'
 import { useStore } from '#ui/useStore.ts'
 import { AdditionNotice } from '../chat/page/AdditionNotice.tsx'
 import { useIm } from '../Im.ts'
-import { type HomeView, homeViews } from '../places/Places.ts'
+import { type HomeView, imViews } from '../places/Places.ts'
 import { screenOf } from '../places/screenOf.ts'
 import { ChatsPane } from './chats/ChatsPane.tsx'
 import { ContactsPane } from './contacts/ContactsPane.tsx'
@@ -21,7 +21,7 @@ const panes: { [View in HomeView]?: ComponentType } = {
   moments: onDemand(async () => (await import('../moments/MomentsPane.tsx')).MomentsPane),
 }
 
-const offered = homeViews.filter((view) => panes[view])
+const offered = imViews.filter((view) => panes[view])
 
 /** The first level of the messaging: chats, contacts and moments side by side. */
 export function ImHome({ wide }: { wide: boolean }) {
@@ -69,7 +69,7 @@ interface Visits {
 function useVisits(view: HomeView): Visits {
   const [last, setLast] = useState<Visits>({ view, motion: 'none', seen: [view] })
   if (last.view === view) return last
-  const motion = homeViews.indexOf(view) > homeViews.indexOf(last.view) ? 'push' : 'pop'
+  const motion = imViews.indexOf(view) > imViews.indexOf(last.view) ? 'push' : 'pop'
   const next = { view, motion, seen: [...new Set([...last.seen, view])] } as const
   setLast(next)
   return next

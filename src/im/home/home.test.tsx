@@ -61,7 +61,7 @@ async function start(more: Parameters<typeof testRelay>[1] = {}, wide = false) {
     imStatus: 'online',
   }) as unknown as MultiNodeController
   const messaging = messagingFor(ctl)
-  await messaging.chats.refresh()
+  await messaging.chats.refreshConversations()
   return Object.assign(await render(<App ctl={ctl} wide={wide} />), { messaging })
 }
 
@@ -186,4 +186,10 @@ test('contacts begin with who asks for friendship; a letter leads to its people'
   await page.getByRole('button', { name: '跳到 W' }).click()
   await expect.element(page.getByRole('heading', { name: 'W', exact: true })).toBeVisible()
   expect(page.getByRole('heading', { name: 'A', exact: true }).elements()).toEqual([])
+  // An old search doesn't hide them at the next visit.
+  await page.getByRole('searchbox', { name: '搜索通讯录' }).fill('zhou19')
+  await expect.element(page.getByText('ming', { exact: true })).not.toBeInTheDocument()
+  await page.getByRole('button', { name: '会话' }).click()
+  await page.getByRole('button', { name: '通讯录 1' }).click()
+  await expect.element(page.getByText('ming', { exact: true })).toBeVisible()
 })

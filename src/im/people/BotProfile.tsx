@@ -52,7 +52,7 @@ export function BotProfile({ name, own, profile, onReload, onClose }: Props) {
   const [isManaging, setIsManaging] = useState(false)
   const face = useFaceChange(
     (picture) => (own ? uploadBotAvatar(ctl, own.id, own.name, picture) : Promise.resolve(undefined)),
-    () => void messaging.chats.refresh(),
+    () => void messaging.chats.refreshConversations(),
   )
   const owner = own
     ? `${tr('主人')}:${tr('我')}`

@@ -1,7 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { contactsFor } from '#people/contacts/Contacts.ts'
 import { usePeopleNames } from '#people/contacts/useContacts.ts'
-import type { ImApiResult } from '#relay/http/imApi.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { useIm } from '../Im.ts'
@@ -12,8 +12,8 @@ export function useFriendActions(username: string) {
   const { ctl, messaging, places } = useIm()
   const contacts = contactsFor(ctl)
   const name = usePeopleNames(ctl).displayNameOf(username)
-  const outcome = ({ error }: ImApiResult, done: string) =>
-    error === undefined ? tr(done) : error || tr('操作失败')
+  const outcome = (reply: Answer | undefined, done: string) =>
+    reply?.ok ? tr(done) : reply?.error || tr('操作失败')
 
   const block = async () => {
     const isSure = await confirmDialog({
@@ -26,12 +26,12 @@ export function useFriendActions(username: string) {
     if (!isSure) return false
     const reply = await contacts.block(username)
     messaging.notice.show(outcome(reply, '已拉黑'))
-    return reply.ok !== undefined
+    return reply?.ok !== undefined
   }
   const unblock = async () => {
     const reply = await contacts.unblock(username)
     showToast(outcome(reply, '已解除拉黑'))
-    return reply.ok !== undefined
+    return reply?.ok !== undefined
   }
   const removeFriend = async () => {
     const isSure = await confirmDialog({
@@ -43,8 +43,8 @@ export function useFriendActions(username: string) {
     if (!isSure) return false
     const reply = await contacts.removeFriend(username)
     messaging.notice.show(outcome(reply, '已删除'))
-    void messaging.chats.refresh()
-    return reply.ok !== undefined
+    void messaging.chats.refreshConversations()
+    return reply?.ok !== undefined
   }
   return { block, unblock, removeFriend }
 }

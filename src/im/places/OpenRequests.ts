@@ -2,7 +2,7 @@ import { type ImOpenRequest, listen } from '#shared/events.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { takePendingImOpen } from '#shared/pendingRoutes.ts'
 import type { Messaging } from '../data/Messaging.ts'
-import { type HomeView, homeViews, type Places } from './Places.ts'
+import { type HomeView, imViews, type Places } from './Places.ts'
 
 interface Wanted {
   conv: string
@@ -13,7 +13,7 @@ interface Wanted {
   move: number
 }
 
-const viewOf = (name: string) => homeViews.find((view) => view === name)
+const viewOf = (name: string) => imViews.find((view) => view === name)
 
 /** Opens what notifications and other tabs ask for, as soon as the list has it. */
 export class OpenRequests {
@@ -47,7 +47,7 @@ export class OpenRequests {
     const isCertain = 'openWorkbench' in more && isGroupChat(conv)
     this.#wanted = { conv, ...seq, isCertain, move: this.places.moves }
     this.#open()
-    if (this.#wanted) void this.messaging.chats.refresh()
+    if (this.#wanted) void this.messaging.chats.refreshConversations()
   }
 
   #show(view: HomeView | undefined) {
@@ -66,6 +66,6 @@ export class OpenRequests {
     if (!isStillWanted) return
     const isOpen = places.snapshot().visit?.conv === wanted.conv
     places.openChat(wanted.conv, isOpen || wanted.seq !== row?.lastSeq ? wanted.seq : undefined)
-    if (!row) void messaging.chats.refresh()
+    if (!row) void messaging.chats.refreshConversations()
   }
 }

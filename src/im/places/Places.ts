@@ -13,8 +13,8 @@ export type ImPage =
   | { kind: 'notices' }
   | { kind: 'compose' }
 
-export const homeViews = ['chats', 'contacts', 'moments'] as const
-export type HomeView = (typeof homeViews)[number]
+export const imViews = ['chats', 'contacts', 'moments'] as const
+export type HomeView = (typeof imViews)[number]
 
 export interface PlacesView {
   view: HomeView
@@ -131,7 +131,7 @@ export class Places extends Store<PlacesView> {
     this.change({ pages: this.snapshot().pages.filter((other) => other !== page) })
 
   /** Closes what lies on top; false in the home. */
-  goBack = () => {
+  handleImBack = () => {
     const { pages, visit } = this.snapshot()
     const top = pages.at(-1)
     if (top) this.closePage(top)

@@ -29,6 +29,6 @@ export async function findPrivateChat(
     return { error: reply?.error || tr(text) }
   }
   // The chat's row says with whom it is.
-  await chats.refresh()
+  await chats.refreshConversations()
   return { conv }
 }

@@ -26,8 +26,8 @@ export function useAudience() {
     isComplete: ({ kind }: AudienceContact) =>
       kind === 'friend' ? areFriendsKnown && isLoaded : isLoaded && !isOrgDirectoryPartial(orgs),
     refresh: () => {
-      void contactsFor(ctl).refresh()
-      void orgDirectoryFor(ctl).refresh({ quiet: true })
+      void contactsFor(ctl).loadContacts()
+      void orgDirectoryFor(ctl).refreshOrgDirectory({ quiet: true })
     },
   }
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Asker } from '#relay/http/SignedIn.ts'
-import { Notices } from './Notices.ts'
+import { MomentNotices } from './MomentNotices.ts'
 
 const notice = (at: number) => ({ id: `${at}`, actor: 'lin', momentId: 'm', createdAt: at, seen: true })
 
@@ -16,7 +16,7 @@ test('a like that comes while earlier ones load stays, and those are still there
     snapshot: () => ({ unseen: 0, notices: 0, tick: 0 }),
     subscribe: () => () => {},
   }
-  const notices = new Notices({ ask } as unknown as Asker, news)
+  const notices = new MomentNotices({ ask } as unknown as Asker, news)
   const shown = () => notices.snapshot().rows.map(({ createdAt }) => createdAt)
   await notices.refresh()
   const loading = notices.loadMore()

@@ -1,4 +1,4 @@
-import type { ImApiResult } from '#relay/http/imApi.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import { filledText, isRecord, readRows } from '#shared/records.ts'
 import { sameJson } from '#shared/sameJson.ts'
@@ -46,7 +46,7 @@ export interface PostFailure {
   retryable: boolean
 }
 
-export const failureOf = (reply: ImApiResult | undefined): PostFailure => ({
+export const failureOf = (reply: Answer | undefined): PostFailure => ({
   error: reply?.error,
   retryable: !reply || (!reply.ok && reply.status === undefined),
 })

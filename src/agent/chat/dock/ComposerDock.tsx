@@ -20,13 +20,13 @@ import { useComposerUnderlay } from '#ui/thread/composerUnderlay.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { AssistantRequest } from './AssistantRequest.tsx'
+import { AssistantTalkField } from './AssistantTalkField.tsx'
 import styles from './ComposerDock.module.css'
 import { ComposerNotices } from './ComposerNotices.tsx'
 import { DraftTray } from './DraftTray.tsx'
 import { MessageField } from './MessageField.tsx'
 import { RunFooter } from './RunFooter.tsx'
 import { SlashMenu, useSlashMenu } from './SlashMenu.tsx'
-import { TalkField } from './TalkField.tsx'
 import { useMeeting } from './useMeeting.ts'
 import { VoiceDraftPreview } from './VoiceDraftPreview.tsx'
 
@@ -129,7 +129,7 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
                   onToggle={toggleVoice}
                 />
               }
-              talk={voiceMode && <TalkField chat={chat} disabled={disabled} onBusy={setTalking} />}
+              talk={voiceMode && <AssistantTalkField chat={chat} disabled={disabled} onBusy={setTalking} />}
               onFiles={addFiles}
               onTable={setOpened}
             />

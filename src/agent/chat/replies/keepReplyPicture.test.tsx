@@ -4,7 +4,7 @@ import { render } from 'vitest-browser-react'
 import { type Answer, AnswerPicture } from '#agent/render/picture/AnswerPicture.tsx'
 import { systemClock } from '#platform/clock.ts'
 import type { HostedModel } from '#shared/models/hostedModels.ts'
-import { Notices } from '../Notices.ts'
+import { ConversationNotices } from '../ConversationNotices.ts'
 import { TranscriptStore } from '../transcript/TranscriptStore.ts'
 import { keepReplyPicture } from './keepReplyPicture.ts'
 
@@ -12,7 +12,7 @@ const keepAnswer = vi.hoisted(() => vi.fn(async (_: Omit<Answer, 'time'>) => {})
 vi.mock('#agent/render/picture/keepAnswer.ts', () => ({ keepAnswer }))
 
 test('the picture of an answer names its model as people know it', async () => {
-  const chat = { notices: new Notices(systemClock), transcript: new TranscriptStore('s1') }
+  const chat = { notices: new ConversationNotices(systemClock), transcript: new TranscriptStore('s1') }
   const models = [{ id: 'sol-5', label: 'Sol 5', aliases: ['sol'] }] as unknown as HostedModel[]
   const reply = { id: 'a1', role: 'assistant' as const, content: [{ type: 'text' as const, text: '好' }] }
   await keepReplyPicture(chat, models, { ...reply, model: 'sol' }, undefined)

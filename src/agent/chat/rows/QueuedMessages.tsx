@@ -33,10 +33,16 @@ interface Queued {
   isDelivered?: boolean
 }
 
-const fromPhone = ({ id, text, images = [], audio }: LocalQueueEntry | PendingUserMessage): Queued => ({
+const fromPhone = ({
   id,
   text,
-  imageCount: images.length,
+  images = [],
+  imageRefs,
+  audio,
+}: LocalQueueEntry | PendingUserMessage): Queued => ({
+  id,
+  text,
+  imageCount: images.length || imageRefs?.length || 0,
   images,
   audio,
   isHost: false,

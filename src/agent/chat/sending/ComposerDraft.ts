@@ -116,7 +116,8 @@ export class ComposerDraft extends Store<DraftView> {
   async filesArrive() {
     this.storage.set(awaitedKey(this.draftKey, this.account), '1')
     const isWhole = await this.files?.arrive()
-    if (isWhole !== undefined) this.#owesNothing()
+    // Sent a second time, the message is owed on.
+    if (isWhole !== undefined && !this.snapshot().isAwaited) this.#owesNothing()
     return isWhole === true
   }
 

@@ -4,14 +4,13 @@ import { isIos } from '#platform/native.ts'
 import type { AppEvents } from '#shared/events.ts'
 import { type MessageEdits, messageEdits } from '../../render/message/own/messageEdits.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
+import type { ConversationNotices } from '../ConversationNotices.ts'
 import type { PendingUserMessage, UserInput } from '../model.ts'
-import type { Notices } from '../Notices.ts'
 import type { RunStore } from '../run/RunStore.ts'
 import type { HostCapabilities } from '../session/HostCapabilities.ts'
 import type { ConversationSurroundings } from '../surroundings.ts'
 import type { ConversationHistory } from '../sync/ConversationHistory.ts'
 import { ComposerDraft, unsettledComposer } from './ComposerDraft.ts'
-import { Courier } from './Courier.ts'
 import type { RouteState } from './chooseRoute.ts'
 import { DraftFiles } from './enclosures/DraftFiles.ts'
 import { DraftPictures } from './enclosures/DraftPictures.ts'
@@ -26,6 +25,7 @@ import { LocalQueue } from './LocalQueue.ts'
 import { PendingInserts } from './PendingInserts.ts'
 import { QueueActions } from './QueueActions.ts'
 import { Sender } from './Sender.ts'
+import { TurnCourier } from './TurnCourier.ts'
 import { type TurnParts, TurnRunner } from './TurnRunner.ts'
 
 const sessionGoesAwayMs = 400
@@ -33,7 +33,7 @@ const sessionGoesAwayMs = 400
 export interface OutgoingParts extends Pick<TurnParts, 'cwd' | 'intake' | 'isOpen'> {
   binding: ConversationBinding
   run: RunStore
-  notices: Notices
+  notices: ConversationNotices
   history: ConversationHistory
   capabilities: HostCapabilities
   around: ConversationSurroundings
@@ -66,7 +66,7 @@ export class Outgoing {
   readonly hostQueue: HostQueue
   readonly turns: TurnRunner
   readonly sender: Sender
-  readonly courier: Courier
+  readonly courier: TurnCourier
   readonly queues: QueueActions
 
   constructor(private readonly parts: OutgoingParts) {
@@ -128,7 +128,7 @@ export class Outgoing {
       consents,
       news: { ...due, sent: news.sent, turnEnded: this.#turnEnded, skipsQuestion: news.skipsQuestion },
     })
-    this.courier = new Courier({ ...common, turns, preparation, news: due })
+    this.courier = new TurnCourier({ ...common, turns, preparation, news: due })
     this.queues = new QueueActions({ ...common, stop: parts.stop, say: this.say, news: due })
   }
 

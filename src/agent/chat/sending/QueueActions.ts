@@ -4,7 +4,7 @@ import { parseQueueDrainState } from '#shared/hosts/queueDrain.ts'
 import { isRecord } from '#shared/records.ts'
 import { rewriteUserText } from '#shared/transcript/userText.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
-import type { Notices } from '../Notices.ts'
+import type { ConversationNotices } from '../ConversationNotices.ts'
 import type { RunStore } from '../run/RunStore.ts'
 import type { HostHistory } from '../sync/HostHistory.ts'
 import { askAfterMessage } from './deliverPending.ts'
@@ -23,7 +23,7 @@ export interface QueueActionParts {
   localQueue: LocalQueue
   hostQueue: HostQueue
   pending: PendingInserts
-  notices: Notices
+  notices: ConversationNotices
   isOpen: () => boolean
   /** Ends the present turn without holding what waits. */
   stop: () => Promise<void>

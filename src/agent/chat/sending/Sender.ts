@@ -16,8 +16,8 @@ import { type ImagePart, imagesOf } from '#shared/transcript/sessionMessages.ts'
 import { hasTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
 import { userTextOf } from '#shared/transcript/userText.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
+import type { ConversationNotices } from '../ConversationNotices.ts'
 import type { PendingUserMessage, UserInput } from '../model.ts'
-import type { Notices } from '../Notices.ts'
 import type { RunStore } from '../run/RunStore.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
 import { within } from '../waits.ts'
@@ -53,7 +53,7 @@ export interface SenderParts {
   pending: PendingInserts
   preparation: Pick<Preparation, 'prepare'>
   voice: VoiceMessage
-  notices: Notices
+  notices: ConversationNotices
   /** Messages that the user is writing anew. */
   edits: MessageEdits
   clock: Clock
@@ -151,7 +151,7 @@ export class Sender {
     const { draft, turns, consents, voice, news, isOpen } = this.parts
     if (!turns.areFoldersSaved()) return
     await voice.send({
-      mayLeave: () => consents().catch(() => false),
+      mayLeave: consents,
       handOn: async (audio, voiceId) => {
         if (!isOpen()) return false
         const { quote } = draft.snapshot()
@@ -251,8 +251,9 @@ export class Sender {
     const { pending, draft, localQueue, notices } = this.parts
     const entry = pending.snapshot().items.find((item) => item.id === id)
     if (!entry) return
-    if (entry.audio) {
-      // The composer has no place for what was recorded earlier.
+    const { audio, images = [], imageRefs = [] } = entry
+    if (audio || images.length < imageRefs.length) {
+      // The composer has no place for what was recorded earlier, nor for pictures that only the computer has.
       localQueue.addFirst(id, inputOfEntry(entry))
       localQueue.hold()
     } else if (!draft.restore(draftOf(entry))) return notices.screen(tr(noRoom))

@@ -24,7 +24,7 @@ async function open(colleagueId = 'mia') {
   transcript.apply({ id: 's1', messages: [], colleagueId }, transcript.windows.next())
   const told = async (...colleagues: object[]) => {
     relay.replies[list] = { colleagues }
-    await rosterFor(relay.ctl as never).refresh()
+    await rosterFor(relay.ctl as never).refreshColleagueList()
     return place.snapshot().moved?.hostId
   }
   await vi.waitFor(() => expect(relay.count(list)).toBe(1))
@@ -40,7 +40,7 @@ test('a colleague has moved once it has arrived, and stays away until it comes b
   expect(await told({ ...mia, hostId: 'mac', migration })).toBe('mac')
   expect(await told({ ...mia, hostId: 'mac' })).toBe('mac')
   relay.replies[list] = 500
-  await rosterFor(relay.ctl as never).refresh()
+  await rosterFor(relay.ctl as never).refreshColleagueList()
   expect(place.snapshot().moved?.hostId).toBe('mac')
   expect(await told(mia)).toBeUndefined()
   close()

@@ -44,7 +44,7 @@ export class ColleaguePlace extends Store<ColleaguePlaceView> {
   /** Whether the account has nobody any more who works in this conversation. */
   async isGone() {
     const roster = this.#roster
-    await roster.refresh()
+    await roster.refreshColleagueList()
     const { errored, loading, signedOut } = roster.snapshot()
     return !errored && !loading && !signedOut && !this.#row()
   }

@@ -3,7 +3,7 @@ import { isUnknownMethodError } from '#relay/errors.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
-import type { Notices } from '../Notices.ts'
+import type { ConversationNotices } from '../ConversationNotices.ts'
 
 export interface FusionPick {
   providerId?: string
@@ -44,7 +44,7 @@ export class FusionSettings extends Store<FusionView> {
 
   constructor(
     private readonly binding: ConversationBinding,
-    private readonly notices: Notices,
+    private readonly notices: ConversationNotices,
   ) {
     super({ localOptions: [] })
   }

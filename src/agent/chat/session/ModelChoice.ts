@@ -4,7 +4,7 @@ import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { findModel, officialProviderId } from '#shared/models/hostedModels.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
-import type { Notices } from '../Notices.ts'
+import type { ConversationNotices } from '../ConversationNotices.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
 
 export interface ModelScene {
@@ -26,7 +26,7 @@ export class ModelChoice {
   constructor(
     private readonly binding: ConversationBinding,
     private readonly transcript: TranscriptStore,
-    private readonly notices: Notices,
+    private readonly notices: ConversationNotices,
     /** The working folder, which a new session gets along with its model. */
     private readonly cwd: () => string,
   ) {}

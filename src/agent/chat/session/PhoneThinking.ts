@@ -3,7 +3,7 @@ import { errorMessage } from '#relay/errors.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
-import type { Notices } from '../Notices.ts'
+import type { ConversationNotices } from '../ConversationNotices.ts'
 
 const thinkingBudget = 4096
 
@@ -13,7 +13,7 @@ export class PhoneThinking extends Store<{ on?: boolean }> {
 
   constructor(
     private readonly binding: ConversationBinding,
-    private readonly notices: Notices,
+    private readonly notices: ConversationNotices,
   ) {
     super({})
   }

@@ -1,5 +1,5 @@
 import type { ConversationBinding } from '../ConversationBinding.ts'
-import type { Notices } from '../Notices.ts'
+import type { ConversationNotices } from '../ConversationNotices.ts'
 import type { ConversationSurroundings } from '../surroundings.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
 import { ColleaguePlace } from './ColleaguePlace.ts'
@@ -11,7 +11,7 @@ import { PhoneThinking } from './PhoneThinking.ts'
 interface Parts {
   binding: ConversationBinding
   transcript: TranscriptStore
-  notices: Notices
+  notices: ConversationNotices
   rosterFor: ConversationSurroundings['rosterFor']
   /** The session's working folder. */
   cwd: () => string

@@ -5,6 +5,7 @@ import { fnv1a } from '#shared/text/fnv1a.ts'
 const runningKey = 'tovra.widgets.running'
 const haltedKey = 'tovra.widgets.halted'
 const mostHalted = 30
+const script = /<script|\son\w+\s*=|javascript:/i
 
 /**
  * Where widgets share the app's process, one that never ends takes the app along, at each opening of its conversation
@@ -29,8 +30,9 @@ export class RunningWidgets {
   hasHalted = (html: string) =>
     this.#halted.some((mark) => markOf(html.slice(0, Number.parseInt(mark, 10))) === mark)
 
-  /** Notes that it runs; the answer ends that. */
+  /** Notes that it runs; the answer ends that. What has no script yet is the beginning of many others, and harmless. */
   start(html: string) {
+    if (!script.test(html)) return () => {}
     const widget = { mark: markOf(html) }
     this.#running.add(widget)
     this.#write()

@@ -104,10 +104,17 @@ test('a widget that was running when the page froze is known from then on, also 
 test('a page that was hidden before it ended was well', () => {
   const storage = memoryKeyValue()
   const page = new RunningWidgets(storage)
-  page.start('a')
+  const [first, second] = ['<script>a()</script>', '<script>b()</script>']
+  page.start(first)
   page.setSeen(false)
-  page.start('b')
-  expect(new RunningWidgets(storage).hasHalted('a')).toBe(false)
+  page.start(second)
+  expect(new RunningWidgets(storage).hasHalted(first)).toBe(false)
   page.setSeen(true)
-  expect(new RunningWidgets(storage).hasHalted('a')).toBe(true)
+  expect(new RunningWidgets(storage).hasHalted(first)).toBe(true)
+})
+
+test('the empty beginning of a widget halts none of the others', () => {
+  const storage = memoryKeyValue()
+  for (const beginning of ['', '<div class="card">']) new RunningWidgets(storage).start(beginning)
+  expect(new RunningWidgets(storage).hasHalted('<div class="card"><p>another</p></div>')).toBe(false)
 })

@@ -24,7 +24,7 @@ export function useAutoRead() {
         conv: thread.conv,
         me: messaging.signIn.me,
         messages: thread.snapshot().rows,
-        latest: Math.max(thread.through, messaging.chats.find(thread.conv)?.lastSeq ?? 0),
+        latest: Math.max(thread.lastServerSeq, messaging.chats.find(thread.conv)?.lastSeq ?? 0),
         blocked: contactsFor(ctl).snapshot().blocked,
       }
     }

@@ -20,7 +20,7 @@ export function AgentBusyStrip() {
   const conv = useConv()
   const { taskCards, tasks } = useIm().messaging
   const view = useStore(tasks.of(conv))
-  const isHidden = useStore(taskCards, () => taskCards.isHidden(conv))
+  const isHidden = useStore(taskCards, () => taskCards.isAgentCardsHidden(conv))
   return isGroupChat(conv) && isHidden ? <BusyLine {...view} /> : null
 }
 

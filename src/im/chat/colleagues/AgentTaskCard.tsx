@@ -10,7 +10,7 @@ import { useIm } from '../../Im.ts'
 import { useConv, useVisit } from '../ChatContext.ts'
 import { mention } from '../rows/appendToDraft.ts'
 import styles from './AgentTaskCard.module.css'
-import { TaskCard } from './TaskCard.tsx'
+import { ColleagueTaskCard } from './ColleagueTaskCard.tsx'
 
 const faceSize = 36
 
@@ -43,7 +43,7 @@ export function ActingTaskCard({ task }: { task: AgentTask }) {
   const tasks = messaging.tasks.of(useConv())
   const fetchedAt = useStore(tasks, ({ fetchedAt }) => fetchedAt)
   return (
-    <TaskCard
+    <ColleagueTaskCard
       task={task}
       fetchedAt={fetchedAt}
       me={messaging.signIn.me}

@@ -62,7 +62,7 @@ function OwnSettings({ conv, host, name, sessionId }: Props) {
       return true
     } catch (failure) {
       messaging.notice.show(errorMessage(failure))
-      void models.refresh()
+      void models.loadColleagueModels()
       return false
     }
   }

@@ -3,7 +3,7 @@ import type { IconName } from '#ui/icons/iconPaths.ts'
 import {
   type ActionKind,
   type AgentTask,
-  activityCurrentLabel,
+  activityCurrentStep,
   isActivityFinished,
   type SubTask,
 } from '../../data/live/tasks/agentTask.ts'
@@ -73,7 +73,7 @@ export function waitingNotes(task: AgentTask, requester: string, tr: Translate):
 export function nowText(task: AgentTask, tr: Translate): string | undefined {
   const { stage, status } = task
   if (isActivityFinished(status) || status === 'awaiting' || stage === 'queued') return undefined
-  const label = activityCurrentLabel(task)
+  const label = activityCurrentStep(task)
   return tr(label ?? (stage === 'history' ? '正在翻聊天记录' : '正在思考回复'))
 }
 

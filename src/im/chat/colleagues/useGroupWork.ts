@@ -27,7 +27,7 @@ export function useGroupWork(rows: readonly ImMessage[]): GroupWork {
   const conv = useConv()
   const { signIn, taskCards, tasks: all } = useIm().messaging
   const { tasks } = useStore(all.of(conv))
-  const isHidden = useStore(taskCards, () => taskCards.isHidden(conv))
+  const isHidden = useStore(taskCards, () => taskCards.isAgentCardsHidden(conv))
   const late = useStore(answerDrafts, ({ drafts }) =>
     tasks.flatMap((task) => (lateAnswers(task, drafts, signIn.me).length > 0 ? task.taskId : [])).join(' '),
   )

@@ -11,7 +11,7 @@ import { useComposerVoiceMode } from '#composer/talk/voiceMode.ts'
 import { PlusButton } from '#composer/tray/PlusButton.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { voiceDrafts } from '#media/audio/recorder/voiceDrafts.ts'
-import { recordingKey } from '#media/audio/recordingKey.ts'
+import { earlierChatRecordingKey, recordingKey } from '#media/audio/recordingKey.ts'
 import { systemClock } from '#platform/clock.ts'
 import { isNativeApp } from '#platform/native.ts'
 import { randomId } from '#platform/randomId.ts'
@@ -27,6 +27,7 @@ import type { ChatVisit } from '../ChatVisit.ts'
 import { peerOf } from '../chatKind.ts'
 import styles from './ChatDock.module.css'
 import { ChatField } from './ChatField.tsx'
+import { ChatTalkField, WaitingRecordings } from './ChatTalkField.tsx'
 import { ChatTray, type TraySheet } from './ChatTray.tsx'
 import { ChatVoice } from './ChatVoice.ts'
 import { DraftWarning } from './DraftWarning.tsx'
@@ -35,7 +36,6 @@ import { StickerDrawer } from './drawer/StickerDrawer.ts'
 import { StickerDrawerPane } from './drawer/StickerDrawerPane.tsx'
 import { Preparing } from './Preparing.tsx'
 import { Staged } from './Staged.tsx'
-import { TalkField, WaitingRecordings } from './TalkField.tsx'
 import { useSkills } from './useSkills.ts'
 
 const PastedTableSheet = onDemand(
@@ -49,6 +49,7 @@ const hasTouchKeyboard = () =>
 const voiceOf = (visit: ChatVisit, peer: string) =>
   new ChatVoice({
     key: recordingKey(visit.messaging.signIn.me, 'im', peer || visit.conv),
+    earlierKey: earlierChatRecordingKey(visit.messaging.signIn.me, peer || visit.conv),
     drafts: voiceDrafts,
     newId: randomId,
     send: (recording) => visit.messaging.sending.sendVoiceRecording(visit.conv, recording),
@@ -92,7 +93,7 @@ export function ChatDock({ above, children }: Props) {
     dock,
     conversation: '.im-thread-page',
     disabled: isReplaced,
-    onFiles: composer.addFiles,
+    onFiles: composer.addToAttachmentTray,
   })
 
   useEffect(() => voice.start(), [voice])
@@ -139,7 +140,7 @@ export function ChatDock({ above, children }: Props) {
     <ComposerRow>
       <VoiceModeToggle voiceMode={isTalking} icon="voiceWave" iconSize={22} onToggle={talk} />
       {isTalking ? (
-        <TalkField voice={voice} />
+        <ChatTalkField voice={voice} />
       ) : (
         <ChatField
           skills={skills}
@@ -207,7 +208,7 @@ export function ChatDock({ above, children }: Props) {
           ctl={ctl}
           table={opened}
           conv={isGroupChat(visit.conv) ? visit.conv : undefined}
-          onPicture={(picture) => composer.addFiles([picture])}
+          onPicture={(picture) => composer.addToAttachmentTray([picture])}
           onText={(text) => composer.write(composer.snapshot().text + text)}
           onAnnounce={(news) =>
             composer.write([composer.snapshot().text, news].filter((text) => text !== '').join('\n'))

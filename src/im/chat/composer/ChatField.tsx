@@ -65,7 +65,7 @@ export function ChatField({ skills, onEdit, onFocus, onSend, onTable }: Props) {
     if (!table && !pasted.handled) return
     event.preventDefault()
     if (table) return onTable(table)
-    composer.addFiles([...pasted.images, ...pasted.files])
+    composer.addToAttachmentTray([...pasted.images, ...pasted.files])
     const { current: field } = visit.field
     if (!pasted.text || !field) return
     const { start, end } = getComposerSelection(field)

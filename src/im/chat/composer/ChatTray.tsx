@@ -58,7 +58,7 @@ export function ChatTray({ open, onClose, onSheet }: Props) {
           open={open}
           onTake={(photo) => {
             onClose()
-            composer.addFiles([photo])
+            composer.addToAttachmentTray([photo])
           }}
         />
       }

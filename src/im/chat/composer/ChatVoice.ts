@@ -9,6 +9,8 @@ import { Store } from '#shared/Store.ts'
 interface Parts {
   /** Names the chat among all recordings. */
   key: string
+  /** Where an earlier version of the app has kept the one that it had room for. */
+  earlierKey: string
   drafts: Pick<VoiceDraftStorage, 'keys' | 'load' | 'remove' | 'save'>
   newId: () => string
   /** Answers whether the phone has the message safe. */
@@ -30,13 +32,14 @@ interface ChatVoiceView {
 /** The recordings of a chat that aren't sent: a call, the app's end or a full phone came in between. */
 export class ChatVoice extends Store<ChatVoiceView> {
   #isOver = false
+  #earlierId: string | undefined
 
   constructor(private readonly parts: Parts) {
     super({ waiting: [], nextId: parts.newId() })
   }
 
   /** Where a recording is kept, also while it is being made. */
-  keyOf = (id: string) => `${this.parts.key}|${id}`
+  keyOf = (id: string) => (id === this.#earlierId ? this.parts.earlierKey : `${this.parts.key}|${id}`)
 
   /** Finds what was recorded before; the answer ends the showing. */
   start = () => {
@@ -74,7 +77,12 @@ export class ChatVoice extends Store<ChatVoiceView> {
   #waiting = (id: string) => this.snapshot().waiting.find((recording) => recording.id === id)
 
   async #find() {
-    const { drafts } = this.parts
+    const { drafts, earlierKey } = this.parts
+    const earlier = await drafts.load(earlierKey).catch(() => undefined)
+    if (earlier) {
+      this.#earlierId = earlier.requestId
+      this.#show(earlier.requestId, earlier)
+    }
     const start = this.keyOf('')
     for (const key of await drafts.keys(start)) {
       const draft = await drafts.load(key).catch(() => undefined)

@@ -70,7 +70,8 @@ function voiceWith(send: (recording: { id: string }) => Promise<boolean>) {
     remove: async (key: string) => void kept.delete(key),
   }
   let ids = 0
-  const make = () => new ChatVoice({ key: 'me|im|lin', drafts, newId: () => `id ${ids++}`, send })
+  const keys = { key: 'me|im|lin', earlierKey: 'im|me|lin' }
+  const make = () => new ChatVoice({ ...keys, drafts, newId: () => `id ${ids++}`, send })
   return { kept, make }
 }
 
@@ -87,6 +88,18 @@ test('an interrupted recording waits, also in the next run, and is sent once', a
   await Promise.all([next.send('id 0'), next.send('id 0')])
   expect(send.mock.calls.map(([{ id }]) => id)).toEqual(['id 0'])
   expect([idsOf(next), kept.size]).toEqual([[], 0])
+})
+
+test('a recording that an earlier version of the app has kept waits, and is sent as it would have been', async () => {
+  const send = vi.fn(async (_: { id: string }) => true)
+  const { kept, make } = voiceWith(send)
+  kept.set('im|me|lin', { ...recording, requestId: 'old' })
+  const voice = make()
+  voice.start()
+  await vi.waitFor(() => expect(idsOf(voice)).toEqual(['old']))
+  await voice.send('old')
+  expect(send.mock.calls.map(([{ id }]) => id)).toEqual(['old'])
+  expect([idsOf(voice), kept.size]).toEqual([[], 0])
 })
 
 test('recordings that the phone could not take for sending are all still there', async () => {

@@ -11,11 +11,11 @@ export function useSkills(isTyping: boolean) {
   const row = useConversation()
   const composer = useComposer()
   const value = useStore(composer, ({ text }) => text)
-  const { rows } = useColleagues(ctl)
+  const { errored, rows, signedOut } = useColleagues(ctl)
   const colleague = rows.find(({ id }) => id === row?.colleagueId)
   const { hostId, id: colleagueId, migration, sessionId } = colleague ?? {}
   const assistant = row?.assistantHostId
-  const isColleagueThere = Boolean(hostId && sessionId) && !migration
+  const isColleagueThere = Boolean(hostId && sessionId) && !migration && !errored && !signedOut
   return useSkillPackageMenu({
     value,
     onChange: composer.write,

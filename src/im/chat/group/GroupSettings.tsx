@@ -81,7 +81,7 @@ function Settings({ info, onPage, onClose }: Props) {
   const { layers, over } = useVisit()
   const conv = useConv()
   const { group, hasOwnAgent, isOwner, mayEdit } = useGroup()
-  const hidesCards = useStore(messaging.taskCards, () => messaging.taskCards.isHidden(conv))
+  const hidesCards = useStore(messaging.taskCards, () => messaging.taskCards.isAgentCardsHidden(conv))
   const leave = async () => {
     const word = tr(isOwner ? '解散群聊' : '退出群聊')
     const message = tr(isOwner ? '确定解散这个群？' : '确定退出这个群？')

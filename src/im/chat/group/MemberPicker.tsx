@@ -33,10 +33,10 @@ export function MemberPicker({ mode, onClose, onAdded }: Props) {
   const contacts = useContacts(ctl)
   const names = usePeopleNames(ctl)
   useStore(groups.additions)
-  const refreshDirectory = () => void orgDirectoryFor(ctl).refresh()
+  const refreshDirectory = () => void orgDirectoryFor(ctl).refreshOrgDirectory()
   useEffect(() => {
     if (mode !== 'add') return
-    void contactsFor(ctl).refresh()
+    void contactsFor(ctl).loadContacts()
     refreshDirectory()
     void reload()
   }, [mode])

@@ -57,7 +57,7 @@ async function openGroup(info: object, more: Parameters<typeof testRelay>[1] = {
     imStatus: 'online',
   }) as unknown as MultiNodeController
   const messaging = messagingFor(ctl)
-  await messaging.chats.refresh()
+  await messaging.chats.refreshConversations()
   const places = new Places(messaging)
   places.openChat(conv)
   const page = await render(

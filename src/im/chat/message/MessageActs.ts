@@ -1,5 +1,4 @@
 import { tr } from '#i18n/locale.ts'
-import { imApi } from '#relay/http/imApi.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { parseFileBody } from '#shared/im/fileBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
@@ -62,17 +61,17 @@ export class MessageActs {
   save = () => void this.visit.messaging.files.openMessageFile(this.message)
 
   addToDrive = async () => {
-    const { notice } = this.visit.messaging
+    const { notice, signIn } = this.visit.messaging
     const fileId = parseFileBody(this.message.body)?.fileId
     if (!this.ctl.httpAuth()) return notice.show(tr('请先登录'))
     const { seq } = this.message
     notice.show(tr('正在添加到我的云盘…'))
     const body = { conv: this.#conv, seq, fileId }
-    const { error, ok, ...reply } = await imApi(this.ctl, 'POST', '/app/drive/chat-file', body, driveCopyMs)
-    if (!this.visit.messaging.signIn.isCurrent()) return
-    const isRefused = error !== undefined && 'status' in reply && reply.status !== undefined
-    if (ok?.file) notice.show(tr('已添加到我的云盘 › 来自聊天的文件'))
-    else notice.show((isRefused && error) || tr('添加到云盘失败'))
+    const reply = await signIn.ask('POST', '/app/drive/chat-file', { body, timeoutMs: driveCopyMs })
+    if (!reply) return
+    const refusal = reply.status !== undefined && reply.error
+    if (reply.ok?.file) notice.show(tr('已添加到我的云盘 › 来自聊天的文件'))
+    else notice.show(refusal || tr('添加到云盘失败'))
   }
 
   keepAsSticker = async () => {

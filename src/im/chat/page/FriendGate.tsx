@@ -22,7 +22,7 @@ export function FriendGate() {
     setIsSending(true)
     await messaging.friends.requestFriendship(peer)
     // The button stays as it is until it makes way for what has become of it.
-    await contactsFor(ctl).refresh()
+    await contactsFor(ctl).loadContacts()
     setIsSending(false)
   }
   return (

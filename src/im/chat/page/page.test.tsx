@@ -63,7 +63,7 @@ async function openChat(relay: ReturnType<typeof testRelay>, conv = 'd:demo+ming
     imStatus: 'online',
   }) as unknown as MultiNodeController
   const messaging = messagingFor(ctl)
-  await messaging.chats.refresh()
+  await messaging.chats.refreshConversations()
   const places = new Places(messaging)
   places.openChat(conv)
   const page = await render(
@@ -229,9 +229,12 @@ test('name and background stay when the first message gives the chat its id', as
 })
 
 test('by key one goes to a message, hears who wrote it, and opens what can be done with it', async () => {
-  const { page } = await openChat(relayWith())
+  const messages = Array.from({ length: 21 }, (_, at) => message(at + 1))
+  messages[20]!.type = 'revoked'
+  const { page } = await openChat(relayWith({ 'GET /app/im/pull': { messages, latest: 21 } }))
   await expect.element(page.getByText('第 20 条')).toBeVisible()
   const newest = page.getByRole('group', { name: 'ming' }).last()
+  await expect.element(newest).toHaveAttribute('tabindex', '0')
   ;(newest.element() as HTMLElement).focus()
   await userEvent.keyboard('{ArrowUp}{Enter}')
   const sheet = page.getByRole('dialog', { name: '消息操作' })
@@ -334,7 +337,7 @@ test('the pictures to which somebody may turn next are fetched ahead', async () 
     visit!.thread.find(20)!,
   )!
   visit!.layers.show({ kind: 'images', gallery, isInChat: true })
-  await gallery.loadOlder()
+  await gallery.loadOlderViewerImages()
   await vi.waitFor(() => expect(asked).toHaveBeenCalled())
   expect([gallery.snapshot().index, relay.count('GET /app/im/file/f8')]).toEqual([3, 0])
 })

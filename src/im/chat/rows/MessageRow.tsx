@@ -17,8 +17,8 @@ export interface RowProps {
   stack?: readonly ImMessage[]
   /** What the AI that wrote it does in the background. */
   work?: BackgroundWorkGroup | undefined
-  /** The last of the thread, where the keys come in. */
-  isLast?: boolean
+  /** The Tab key comes into the thread here. */
+  isKeyEntry?: boolean
 }
 
 const rows: { [Kind in RowKind]: ComponentType<RowProps> } = {

@@ -23,7 +23,7 @@ import { useWriterName } from './useWriterName.ts'
 import { VoiceHint } from './VoiceHint.tsx'
 
 /** A message that somebody wrote, with all that belongs to it. */
-export function SpokenRow({ message, stack, work, isLast }: RowProps) {
+export function SpokenRow({ message, stack, work, isKeyEntry }: RowProps) {
   const tr = useTr()
   const { messaging } = useIm()
   const visit = useVisit()
@@ -57,7 +57,7 @@ export function SpokenRow({ message, stack, work, isLast }: RowProps) {
         <div
           role="group"
           aria-label={name}
-          tabIndex={isLast ? 0 : -1}
+          tabIndex={isKeyEntry ? 0 : -1}
           className={styles.bubble}
           data-bubble
           data-failed={local === 'failed' || undefined}

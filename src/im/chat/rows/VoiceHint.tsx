@@ -10,7 +10,7 @@ import styles from './MessageRow.module.css'
 /** Says under a voice message why it woke none of the user's AI colleagues. */
 export function VoiceHint({ message: { sender, seq } }: { message: ImMessage }) {
   const { messaging } = useIm()
-  const hint = useStore(messaging.voiceHints.of(useConv()), ({ hints }) => hints.get(seq))
+  const hint = useStore(messaging.voiceAutoWakeHints.of(useConv()), ({ hints }) => hints.get(seq))
   return hint ? <Hint hint={hint} sender={sender} /> : null
 }
 

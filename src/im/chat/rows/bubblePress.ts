@@ -30,7 +30,7 @@ function wordUnder(body: HTMLElement, { clientX, clientY, target }: Point) {
 
 function wordsUnder(visit: ChatVisit, { seq }: ImMessage, body: HTMLElement | null, point: Point) {
   const range = body && wordUnder(body, point)
-  return (range && wordSelectionSource(body, range, seq, visit.composer.key ?? '')) || undefined
+  return (range && wordSelectionSource(body, range, seq, visit.composer.draftScopeKey ?? '')) || undefined
 }
 
 const fields = 'input, textarea, select, [contenteditable]'

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { ImMessage } from '#shared/im/messages.ts'
+import { withdrawnIn, withoutWithdrawn } from '../../data/threads/withdrawn.ts'
 import { joinedDraft } from './appendToDraft.ts'
 import { hasFormulaOrDiagram, linkPieces } from './linkPieces.ts'
 import { mentionTokens } from './mentionTokens.ts'
@@ -7,7 +8,6 @@ import { isFramed, messageContent } from './messageContent.ts'
 import { recordItems } from './recordItems.ts'
 import { rowKind } from './rowKind.ts'
 import { textParts } from './textParts.ts'
-import { withdrawnIn } from './useIsWithdrawn.ts'
 
 const message = (changes: Partial<ImMessage>): ImMessage => ({
   seq: 1,
@@ -82,6 +82,9 @@ test('what was withdrawn is known, also where the message itself isn’t loaded'
     message({ type: 'revoke', body: '2' }),
   ]
   expect([...withdrawnIn(rows)]).toEqual([6, 2])
+  const quoted = (seq: number) => ({ seq, sender: 'lin', excerpt: '山顶见', selectedText: '山顶见' })
+  expect(withoutWithdrawn(quoted(2), rows)).toEqual({ seq: 2, sender: 'lin', excerpt: '[已撤回]' })
+  expect(withoutWithdrawn(quoted(5), rows)).toEqual(quoted(5))
 })
 
 test('what is broken in a record costs only itself, and nothing in it outlives the record', () => {

@@ -65,7 +65,7 @@ export async function deleteChosen(visit: ChatVisit) {
     isWanted,
     selection.progress,
   )
-  void messaging.chats.refresh()
+  void messaging.chats.refreshConversations()
   if (!isWanted()) return
   selection.progress(undefined)
   if (!failed.length) {

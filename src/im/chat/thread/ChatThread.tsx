@@ -15,6 +15,7 @@ import { followReader } from './followReader.ts'
 import { ThreadItemRow } from './ThreadItemRow.tsx'
 import { TypingLine } from './TypingLine.tsx'
 import { threadItems } from './threadItems.ts'
+import { useKeyEntry } from './useKeyEntry.ts'
 import { WayToEnd } from './WayToEnd.tsx'
 
 /** After so long the chat has opened, and there is time to draw more of it. */
@@ -69,6 +70,7 @@ function Messages() {
     firstUnread: visit.firstUnread?.seq,
     openStacks: isSelecting ? 'all' : open,
   })
+  const keyEntry = useKeyEntry(items)
   const [arrivals] = useState(() => followArrivals(visit))
   useEffect(() => arrivals.end, [arrivals])
   useLayoutEffect(() => arrivals.arrived(rows), [arrivals, rows])
@@ -92,7 +94,7 @@ function Messages() {
           {...item}
           tasks={(item.stack ?? [item.message]).map(({ seq }) => work.after.get(seq)).find(Boolean)}
           work={work.badges.get(item.message.seq)}
-          isLast={item === items.at(-1)}
+          isKeyEntry={item.message.id === keyEntry}
         />
       ))}
       <AgentTaskCards tasks={work.bottom} />

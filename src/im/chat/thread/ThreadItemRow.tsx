@@ -13,13 +13,13 @@ interface Props extends ThreadItem {
   tasks: readonly AgentTask[] | undefined
   /** What the AI that wrote it does in the background. */
   work: BackgroundWorkGroup | undefined
-  /** The last of the thread. */
-  isLast: boolean
+  /** The Tab key comes in here. */
+  isKeyEntry: boolean
 }
 
 /** A message with what belongs to it. Of thousands only those are drawn again that have changed. */
 export const ThreadItemRow = memo(function ThreadItemRow(props: Props) {
-  const { message, isFirstUnread, isLast, stack, tasks, work } = props
+  const { message, isFirstUnread, isKeyEntry, stack, tasks, work } = props
   const tr = useTr()
   const { seq } = message
   const isHighlighted = useStore(useVisit(), ({ highlighted }) => seq > 0 && highlighted === seq)
@@ -27,7 +27,7 @@ export const ThreadItemRow = memo(function ThreadItemRow(props: Props) {
     <>
       {isFirstUnread && <div className={styles.divider}>{tr('以下是新消息')}</div>}
       <div className={styles.item} data-highlighted={isHighlighted || undefined}>
-        <MessageRow message={message} {...(stack && { stack })} work={work} isLast={isLast} />
+        <MessageRow message={message} {...(stack && { stack })} work={work} isKeyEntry={isKeyEntry} />
       </div>
       <AgentTaskCards tasks={tasks} />
     </>

@@ -18,7 +18,7 @@ export function followReader(visit: ChatVisit, content: HTMLElement) {
 
   const looked = () => {
     if (!scroller.clientHeight) return
-    messaging.systemCards.noteVisible(visit.conv, rows.inSight())
+    messaging.systemCards.noteVisibleBlocks(visit.conv, rows.inSight())
     const { rows: all } = visit.thread.snapshot()
     const canWiden = visit.window.hasOpened && visit.window.startIn(all) > 0
     if (canWiden && scroller.scrollTop < nearTopPx) visit.window.widen(all)

@@ -43,12 +43,12 @@ export function ImageLayer({ layer: { gallery, isInChat }, onClose }: LayerProps
       mediaType={imageMimeOf(file.name)}
       imageKey={`${message.seq}:${file.fileId}`}
       page={{ index, count: images.length }}
-      onPage={gallery.step}
+      onPage={gallery.stepImageViewer}
       srcAt={(at) => images[at] && resolvedImageUrl(images[at].file.fileId)}
       hasOlder={isInChat && hasOlder}
       olderLoading={isLoadingOlder}
       olderError={error}
-      onLoadOlder={() => void gallery.loadOlder()}
+      onLoadOlder={() => void gallery.loadOlderViewerImages()}
       onForward={isInChat && canForward(message) ? forward : undefined}
       onClose={close}
       duoImFullscreen

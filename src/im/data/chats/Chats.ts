@@ -10,12 +10,14 @@ import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { Reload } from '#shared/sync/Reload.ts'
 import type { Surroundings } from '../surroundings.ts'
-import { KeptChats } from './KeptChats.ts'
+import { ImConversationCache } from './KeptChats.ts'
 import { ReadPositionSubmitter } from './ReadPositionSubmitter.ts'
 import { RowReader } from './RowReader.ts'
-import { applyPendingReads, type ReadMark, readUpTo, withArrival } from './unread.ts'
+import { applyPendingReads, firstUnreadSeqOf, type ReadMark, clearConversationUnread, withArrival } from './unread.ts'
 
 const shortestRestMs = 1000
+/** Whoever looks sees what was done on another device a few seconds later. */
+const longestNewsRestMs = 4000
 /** Thousands of conversations are long in coming, and cost the user's data: they aren't asked for all the time. */
 const restPerLoad = 4
 const restPerRowMs = {
@@ -41,11 +43,11 @@ export class Chats extends Store<ChatsView> {
   readonly fetched = new Listeners<[rows: readonly ImConversation[], askedAt: number]>()
   /** The chat whose end the user looks at: what comes in there doesn't count as unread until it is shown. */
   inSight: () => string | undefined = () => undefined
-  readonly #kept: KeptChats
+  readonly #kept: ImConversationCache
   readonly #reader = new RowReader()
   readonly #reload = new Reload(() => this.#load())
   readonly #marks = new Map<string, ReadMark>()
-  readonly #positions = new ReadPositionSubmitter((conv, seq) => this.#sendPosition(conv, seq))
+  readonly #positions = new ReadPositionSubmitter((conv, seq) => this.#sendReadPosition(conv, seq))
   #index: { rows: readonly ImConversation[]; byId: ReadonlyMap<string, ImConversation> } | undefined
   /** How far chats go whose newest message came while the list was on its way. */
   readonly #arrived = new Map<string, number>()
@@ -62,7 +64,7 @@ export class Chats extends Store<ChatsView> {
     private readonly signIn: Asker,
     private readonly surroundings: Surroundings,
   ) {
-    const kept = new KeptChats(surroundings.keyValue, signIn.me)
+    const kept = new ImConversationCache(surroundings.keyValue, signIn.me)
     const rows = kept.read()
     super({ rows, isLoaded: rows.length > 0, hasFailed: false })
     this.#kept = kept
@@ -75,40 +77,46 @@ export class Chats extends Store<ChatsView> {
   }
 
   /** Loads them; nothing when that fails. */
-  refresh = async (): Promise<readonly ImConversation[] | undefined> => {
+  refreshConversations = async (): Promise<readonly ImConversation[] | undefined> => {
     await this.#reload.refresh()
     return this.snapshot().hasFailed || !this.signIn.isCurrent() ? undefined : this.snapshot().rows
   }
 
   /** The same for news that come in bursts, if wanted about one chat; what is routine has time. */
   refreshSoon({ conv = '', isRoutine = false } = {}) {
-    const row = this.find(conv)
-    // Out of sight only notifications are to be true: those of chats that were read elsewhere go.
-    if (row && !row.unread && !row.unreadMark && this.surroundings.isHidden()) return
+    if (!this.isOfInterest(conv)) return
     this.#wantedAfterMs = Math.min(this.#wantedAfterMs, this.#restMs(isRoutine ? 'routine' : 'news'))
     this.#schedule()
   }
 
-  #restMs = (reason: keyof typeof restPerRowMs) =>
-    Math.max(
+  /** Whether news of a chat matter just now: out of sight only those that take a notification away. */
+  isOfInterest(conv: string) {
+    const row = this.find(conv)
+    return !row || row.unread > 0 || row.unreadMark || !this.surroundings.isHidden()
+  }
+
+  #restMs(reason: keyof typeof restPerRowMs) {
+    const restMs = Math.max(
       shortestRestMs,
       restPerLoad * this.#loadTookMs,
       restPerRowMs[reason] * this.snapshot().rows.length,
     )
+    return reason === 'news' ? Math.max(this.#loadTookMs, Math.min(restMs, longestNewsRestMs)) : restMs
+  }
 
   #schedule() {
     this.#cancelSoon()
     if (this.#isLoading || this.#wantedAfterMs === Number.POSITIVE_INFINITY) return
     const { clock } = this.surroundings
     const inMs = this.#loadedAt + this.#wantedAfterMs - clock.now()
-    this.#cancelSoon = clock.after(inMs, () => void this.refresh())
+    this.#cancelSoon = clock.after(inMs, () => void this.refreshConversations())
   }
 
   /** In case an event got lost: loads them if that is long ago. */
   check() {
     const { clock } = this.surroundings
     const isOld = clock.now() - this.#loadedAt >= this.#restMs('check')
-    if (isOld || this.snapshot().hasFailed) void this.refresh()
+    if (isOld || this.snapshot().hasFailed) void this.refreshConversations()
   }
 
   async #load() {
@@ -130,7 +138,7 @@ export class Chats extends Store<ChatsView> {
     const inSight = this.inSight()
     const counted = applyPendingReads(rows, this.#marks, marks).map((row) => {
       if ((this.#arrived.get(row.id) ?? 0) > row.lastSeq) return this.find(row.id) ?? row
-      return row.id === inSight ? readUpTo(row, undefined, true) : row
+      return row.id === inSight ? clearConversationUnread(row, undefined, true) : row
     })
     this.#show(this.#withKnown(counted), { isLoaded: true, hasFailed: false })
     this.fetched.tell(this.snapshot().rows, askedAt)
@@ -193,12 +201,21 @@ export class Chats extends Store<ChatsView> {
     const isRepeated = mark?.acknowledged && this.find(conv)?.unreadMark
     if (isRepeated) this.#positions.reset(conv)
     if (!mark || seq > mark.seq || isRepeated) this.#marks.set(conv, { seq: Math.max(seq, mark?.seq ?? 0) })
-    this.#edit(conv, (row) => readUpTo(row, seq))
+    this.#edit(conv, (row) => clearConversationUnread(row, seq))
     const { acknowledged, seq: furthest } = this.#marks.get(conv)!
     return acknowledged ? Promise.resolve(true) : this.#positions.submit(conv, furthest)
   }
 
-  async #sendPosition(conv: string, seq: number) {
+  /** The relay tells how far the user has read, be it on another device. */
+  noteOwnReading(conv: string, seq: number) {
+    const row = this.find(conv)
+    if (!row?.unread || seq < (firstUnreadSeqOf(row) ?? 0)) return
+    if (seq < row.lastSeq) return this.refreshSoon({ conv })
+    if (seq > (this.#marks.get(conv)?.seq ?? 0)) this.#marks.set(conv, { seq, acknowledged: true })
+    this.#edit(conv, (row) => clearConversationUnread(row, seq))
+  }
+
+  async #sendReadPosition(conv: string, seq: number) {
     const mark = this.#marks.get(conv)
     if (!mark || seq > mark.seq) return false
     const reply = await this.signIn.ask('POST', '/app/im/read', { body: { conv, seq } })
@@ -220,7 +237,7 @@ export class Chats extends Store<ChatsView> {
   /** Lists that were asked for before now show what is no longer so. */
   #outdate() {
     this.#changes++
-    void this.refresh()
+    void this.refreshConversations()
   }
 
   /** The answer is why it failed. */

@@ -6,7 +6,7 @@ const prefix = 'tovra.im.convs.'
 const mostRows = 60
 
 /** The phone's copy of the first conversations, so that the list is there with the first drawing. */
-export class KeptChats {
+export class ImConversationCache {
   constructor(
     private readonly store: KeyValueStore,
     private readonly me: string,

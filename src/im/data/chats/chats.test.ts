@@ -44,24 +44,24 @@ const unreadOf = (chats: Chats) => chats.snapshot().rows.map(({ unread }) => unr
 test('the list is there at once after a start, for the same account only', async () => {
   expect(openChats().snapshot()).toMatchObject({ rows: [], isLoaded: false })
   rows = Array.from({ length: 75 }, (_, at) => row({ id: `d:${at}`, privateActivity: {} }))
-  await openChats().refresh()
+  await openChats().refreshConversations()
   refused = ['conversations']
   const chats = openChats()
   expect(chats.snapshot()).toMatchObject({ isLoaded: true, rows: { length: 60 } })
   expect(chats.snapshot().rows[0]).not.toHaveProperty('privateActivity')
-  expect(await chats.refresh()).toBeUndefined()
+  expect(await chats.refreshConversations()).toBeUndefined()
   expect(chats.snapshot()).toMatchObject({ hasFailed: true, rows: { length: 60 } })
   expect(openChats('bob').snapshot().rows).toEqual([])
 })
 
 test('only what changed is drawn again', async () => {
   const chats = openChats()
-  await chats.refresh()
+  await chats.refreshConversations()
   const before = chats.snapshot()
-  await chats.refresh()
+  await chats.refreshConversations()
   expect(chats.snapshot()).toBe(before)
   rows = [row({ id: 'd:1', unread: 4, lastSeq: 13 }), rows[1]]
-  await chats.refresh()
+  await chats.refreshConversations()
   expect(chats.snapshot().rows[0]).not.toBe(before.rows[0])
   expect(chats.snapshot().rows[1]).toBe(before.rows[1])
 })
@@ -87,13 +87,13 @@ const words = (seq: number, body: string): ImMessage => ({
 
 test('a message shows by itself, also over a list that was on its way; no new one is needed', async () => {
   const chats = openChats()
-  await chats.refresh()
+  await chats.refreshConversations()
   asked = []
   let answer = () => {}
   held = new Promise<void>((resolve) => {
     answer = resolve
   })
-  const older = chats.refresh()
+  const older = chats.refreshConversations()
   await settled()
   expect(chats.noteArrival({ conv: 'd:1', seq: 13, from: 'lin', mentioned: true })).toBe(true)
   chats.noteWords('d:1', [words(13, '到了')])
@@ -113,7 +113,7 @@ test.each([
   ['what a group says of itself', { conv: 'd:1', seq: 13, sys: true }],
 ])('for %s the list has to be asked', async (_, event) => {
   const chats = openChats()
-  await chats.refresh()
+  await chats.refreshConversations()
   expect(chats.noteArrival(event)).toBe(false)
 })
 
@@ -122,7 +122,7 @@ test('the longer the list, the longer it rests; out of sight it serves notificat
   rows = Array.from({ length: 300 }, (_, at) => row({ id: `g:${at}`, unread: Number(at === 0) }))
   const surroundings = testSurroundings(clock, { keyValue, isHidden: () => isHidden })
   const chats = new Chats({ me: 'ann', isCurrent: () => true, ask }, surroundings)
-  await chats.refresh()
+  await chats.refreshConversations()
   const loadsAfter = async (ms: number, news: () => void) => {
     asked = []
     news()
@@ -144,12 +144,12 @@ test('the longer the list, the longer it rests; out of sight it serves notificat
 
 test('what was read stays read, whatever older lists say', async () => {
   const chats = openChats()
-  await chats.refresh()
+  await chats.refreshConversations()
   let answer = () => {}
   held = new Promise<void>((resolve) => {
     answer = resolve
   })
-  const older = chats.refresh()
+  const older = chats.refreshConversations()
   const told = chats.markConversationRead('d:1', 12)
   expect(unreadOf(chats)).toEqual([0, 2])
   answer()
@@ -157,19 +157,19 @@ test('what was read stays read, whatever older lists say', async () => {
   await older
   expect(unreadOf(chats)).toEqual([0, 2])
   rows = [row({ id: 'd:1', unread: 1, lastSeq: 13 }), rows[1]]
-  await chats.refresh()
+  await chats.refreshConversations()
   expect(unreadOf(chats)).toEqual([1, 2])
 })
 
 test('a list that comes while the relay hears of a reading counts, and shows it as read', async () => {
   const chats = openChats()
-  await chats.refresh()
+  await chats.refreshConversations()
   rows = [row({ id: 'd:1', unreadMark: true, lastSeq: 12 }), row({ id: 'g:new', lastSeq: 1 })]
   let answer = () => {}
   held = new Promise<void>((resolve) => {
     answer = resolve
   })
-  const refreshed = chats.refresh()
+  const refreshed = chats.refreshConversations()
   held = Promise.resolve()
   expect(await chats.markConversationRead('d:1', 12)).toBe(true)
   answer()
@@ -186,10 +186,10 @@ test('the relay hears of the last place, one request at a time', async () => {
 
 test('a place that the relay has not heard of is told when the link is back', async () => {
   const chats = openChats()
-  await chats.refresh()
+  await chats.refreshConversations()
   refused = ['read']
   expect(await chats.markConversationRead('d:1', 12)).toBe(false)
-  await chats.refresh()
+  await chats.refreshConversations()
   expect(unreadOf(chats)).toEqual([0, 2])
   refused = []
   asked = []
@@ -201,10 +201,10 @@ test('a place that the relay has not heard of is told when the link is back', as
 
 test('a chat that was marked unread on another device shows it, and can be read again', async () => {
   const chats = openChats()
-  await chats.refresh()
+  await chats.refreshConversations()
   await chats.markConversationRead('d:1', 12)
   rows = [row({ id: 'd:1', lastSeq: 12, unreadMark: true })]
-  await chats.refresh()
+  await chats.refreshConversations()
   expect(chats.find('d:1')?.unreadMark).toBe(true)
   asked = []
   const told = chats.markConversationRead('d:1', 12)
@@ -216,7 +216,7 @@ test('a chat that was marked unread on another device shows it, and can be read 
 
 test('a mark comes after the reading that was under way, and goes when it is refused', async () => {
   const chats = openChats()
-  await chats.refresh()
+  await chats.refreshConversations()
   asked = []
   void chats.markConversationRead('d:1', 12)
   await Promise.resolve()
@@ -238,7 +238,7 @@ test('a mark comes after the reading that was under way, and goes when it is ref
 
 test('pinning shows at once, and is taken back when the relay refuses', async () => {
   const chats = openChats()
-  await chats.refresh()
+  await chats.refreshConversations()
   refused = ['pin', 'conversations']
   const pinning = chats.setPinned('d:1', true)
   expect(chats.find('d:1')?.pinned).toBe(true)

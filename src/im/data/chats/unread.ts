@@ -24,7 +24,7 @@ export function firstUnreadSeqOf({ firstUnreadSeq, lastSeq, unread }: ImConversa
 }
 
 /** The conversation as it is once everything up to a place was read. */
-export function readUpTo(row: ImConversation, seq = Number.POSITIVE_INFINITY, keepsMark = false) {
+export function clearConversationUnread(row: ImConversation, seq = Number.POSITIVE_INFINITY, keepsMark = false) {
   const { atMe, lastSeq, unread, unreadMark } = row
   const losesMark = unreadMark && !keepsMark
   if (lastSeq > seq || !(unread || atMe || losesMark)) return row
@@ -61,6 +61,6 @@ export function applyPendingReads(
   if (marks.size === 0) return rows
   return rows.map((row) => {
     const mark = marks.get(row.id)
-    return mark ? readUpTo(row, mark.seq, mark.acknowledged && mark === before.get(row.id)) : row
+    return mark ? clearConversationUnread(row, mark.seq, mark.acknowledged && mark === before.get(row.id)) : row
   })
 }

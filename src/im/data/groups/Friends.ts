@@ -23,7 +23,7 @@ export interface FriendsView {
 }
 
 interface Parts {
-  chats: Pick<Chats, 'refresh'>
+  chats: Pick<Chats, 'refreshConversations'>
   notice: Pick<Notice, 'show'>
   signIn: Pick<MessagingSignIn, 'ask' | 'ctl' | 'me'>
   surroundings: Pick<Surroundings, 'keyValue'>
@@ -115,17 +115,17 @@ export class Friends extends Store<FriendsView> {
     if (!reply.ok) return { error: reply.error }
     const accepted = reply.ok.status === 'accepted'
     notice.show(accepted ? tr('已互为好友') : tr('申请已发送'))
-    void this.#contacts.refresh()
+    void this.#contacts.loadContacts()
     return { accepted }
   }
 
   /** The answer is why it failed. */
   answerFriendRequest = async (username: string, accept: boolean): Promise<string | undefined> =>
     this.#once(normalizeAccount(username), async () => {
-      const { error } = await this.#contacts.answerFriendRequest(username, accept)
-      if (error === undefined) void this.parts.chats.refresh()
-      else this.parts.notice.show(error)
-      return error
+      const reply = await this.#contacts.answerFriendRequest(username, accept)
+      if (reply?.ok) void this.parts.chats.refreshConversations()
+      else if (reply) this.parts.notice.show(reply.error)
+      return reply?.error
     })
 
   async #once<Value>(account: string, action: () => Promise<Value>) {

@@ -1,5 +1,5 @@
 import { tr } from '#i18n/locale.ts'
-import type { ImApiResult } from '#relay/http/imApi.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
 import { isValidDissolveDays, maxGroupDissolveDays, minGroupDissolveDays } from '#shared/im/groups.ts'
@@ -32,7 +32,7 @@ export interface GroupView {
 }
 
 export interface GroupParts {
-  chats: Pick<Chats, 'find' | 'refresh'>
+  chats: Pick<Chats, 'find' | 'refreshConversations'>
   notice: Pick<Notice, 'show'>
   signIn: Asker
   surroundings: Pick<Surroundings, 'clock' | 'ingestColleagueAvatars'>
@@ -131,7 +131,7 @@ export class Group extends Store<GroupView> {
 
   /** Looks at everything that a change may have touched. */
   async refreshAll() {
-    const rows = await this.parts.chats.refresh()
+    const rows = await this.parts.chats.refreshConversations()
     if (rows) this.noteRow(rows.find(({ id }) => id === this.conv))
     if (this.snapshot().isGone) return
     await this.loadGroupInfo()
@@ -140,7 +140,7 @@ export class Group extends Store<GroupView> {
 
   /** The way of every change: the relay's word first, then what shows. */
   async runGroupOperation(
-    request: () => Promise<ImApiResult | undefined>,
+    request: () => Promise<Answer | undefined>,
     event?: GroupEvent,
     quiet = false,
   ): Outcome {

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
-import type { ImApiResult } from '#relay/http/imApi.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
 import { type ImConversation, readConversation } from '#shared/im/conversations.ts'
 import { GroupCreation } from './GroupCreation.ts'
 
 const hour = 3_600_000
 const now = 1000 * hour
-const noAnswer: ImApiResult = { error: '网络错误' }
+const noAnswer: Answer = { error: '网络错误' }
 const chat = (id: string) => readConversation({ id, kind: 'group', title: '周会' })!
 const owner = { username: 'ann', role: 'owner', joinedAt: now }
 const yuan = { username: 'yuan', role: 'member' }
@@ -17,14 +17,14 @@ interface Relay {
   known: readonly ImConversation[]
   list: readonly ImConversation[] | undefined
   /** Its answer to the question who is in the group that was found. */
-  group: ImApiResult
+  group: Answer
 }
 
 /** Asks for a group, gets no answer, and tries again. */
 async function tryAgain({ known, list, group }: Relay, change = (_: GroupCreation) => {}) {
   const asked: string[] = []
   const creation = new GroupCreation({
-    chats: { refresh: async () => list, snapshot: () => ({ rows: known, isLoaded: true, hasFailed: false }) },
+    chats: { refreshConversations: async () => list, snapshot: () => ({ rows: known, isLoaded: true, hasFailed: false }) },
     notice: { show: () => {} },
     signIn: {
       me: 'ann',

@@ -1,15 +1,15 @@
 import { fetchRealNameRequirement } from '#account/security/realName.ts'
 import { tr } from '#i18n/locale.ts'
-import type { ImApiResult } from '#relay/http/imApi.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { realNameRequiredCode } from '#shared/account/realName.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { isValidDissolveDays } from '#shared/im/groups.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { filledText, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import type { Chats } from '../chats/Chats.ts'
-import { isUnanswered } from '../isUnanswered.ts'
 import { KeptForm } from '../KeptForm.ts'
 import type { MessagingSignIn } from '../MessagingSignIn.ts'
 import type { Notice } from '../Notice.ts'
@@ -44,7 +44,7 @@ export interface GroupCreationView extends GroupForm {
 }
 
 interface Parts {
-  chats: Pick<Chats, 'refresh' | 'snapshot'>
+  chats: Pick<Chats, 'refreshConversations' | 'snapshot'>
   notice: Pick<Notice, 'show'>
   signIn: Pick<MessagingSignIn, 'ask' | 'ctl' | 'isCurrent' | 'me'>
   surroundings: Pick<Surroundings, 'clock' | 'keyValue'>
@@ -194,7 +194,7 @@ export class GroupCreation extends Store<GroupCreationView> {
     }
     const isAwaited = this.snapshot().step === step
     this.#fill({ ...blankForm, step: 'closed' })
-    await chats.refresh()
+    await chats.refreshConversations()
     const conv = filledText(reply.ok.conv)
     if (conv) void threads.catchUp(conv)
     return isAwaited ? conv : undefined
@@ -206,18 +206,18 @@ export class GroupCreation extends Store<GroupCreationView> {
     const chatsBefore = new Set(chats.snapshot().rows.map(({ id }) => id))
     const reply = await signIn.ask('POST', '/app/im/groups', { body: definedFields(group) })
     this.#unanswered =
-      reply?.error !== undefined && isUnanswered(reply)
+      reply?.error !== undefined && isUncertain(reply)
         ? { group, askedAt, chatsBefore, error: reply.error }
         : undefined
     return reply
   }
 
   /** Another try mustn't make the same group twice: it is looked for first. */
-  async #answerToLast(group: GroupRequest): Promise<ImApiResult | undefined> {
+  async #answerToLast(group: GroupRequest): Promise<Answer | undefined> {
     const { chats, signIn } = this.parts
     const last = this.#unanswered
     if (!last || !sameJson(last.group, group)) return undefined
-    const rows = await chats.refresh()
+    const rows = await chats.refreshConversations()
     if (!rows) return { error: last.error }
     for (const { id, kind, title } of rows) {
       if (kind !== 'group' || title !== group.title || last.chatsBefore.has(id)) continue

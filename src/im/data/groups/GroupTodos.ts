@@ -1,11 +1,11 @@
 import { tr } from '#i18n/locale.ts'
-import type { ImApiResult } from '#relay/http/imApi.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
-import { isUnanswered } from '../isUnanswered.ts'
 import type { Notice } from '../Notice.ts'
 import type { News } from '../news/News.ts'
 import { PerChat } from '../PerChat.ts'
@@ -95,19 +95,19 @@ export class GroupTodos extends Store<TodosView> {
   add = async (todo: NewTodo): Promise<string | undefined> => {
     const last = this.#unanswered
     const isRepeated = last !== undefined && sameJson(last.todo, todo)
-    if (isRepeated) {
+    if (isRepeated || !this.snapshot().isLoaded) {
       const reply = await this.loadGroupTodos()
       if (!reply?.ok) return this.#tell(reply)
-      const isThere = this.snapshot().rows.some((row) => !last.before.has(row.id) && isAskedFor(row, todo))
-      if (isThere) {
-        this.#unanswered = undefined
-        return undefined
-      }
+    }
+    const isNew = (row: GroupTodo) => !last?.before.has(row.id)
+    if (isRepeated && this.snapshot().rows.some((row) => isNew(row) && isAskedFor(row, todo))) {
+      this.#unanswered = undefined
+      return undefined
     }
     const before = isRepeated ? last.before : new Set(this.snapshot().rows.map(({ id }) => id))
     const { remind, ...fields } = todo
     const reply = await this.#post('', { ...fields, remind: remind.join(',') })
-    this.#unanswered = reply && isUnanswered(reply) ? { todo, before } : undefined
+    this.#unanswered = reply?.error !== undefined && isUncertain(reply) ? { todo, before } : undefined
     return this.#tell(reply)
   }
 
@@ -118,7 +118,7 @@ export class GroupTodos extends Store<TodosView> {
     this.#ask('POST', `/app/im/todos${path}`, { conv: this.conv, ...body })
 
   /** The answer is why it failed. */
-  #tell(reply: ImApiResult | undefined): string | undefined {
+  #tell(reply: Answer | undefined): string | undefined {
     if (!reply || reply.ok) return undefined
     const error = reply.error || tr('操作失败')
     this.parts.notice.show(error)

@@ -13,7 +13,7 @@ import { MemberAdditions } from './MemberAdditions.ts'
 import { type MemberChoice, type MemberFailure, memberKeyOf, namesWithErrors } from './memberKeys.ts'
 
 type Parts = Omit<GroupParts, 'chats' | 'threads'> & {
-  chats: Pick<Chats, 'fetched' | 'find' | 'refresh' | 'snapshot'>
+  chats: Pick<Chats, 'fetched' | 'find' | 'refreshConversations' | 'snapshot'>
   news: Pick<News, 'on'>
   openChat: Pick<OpenChat, 'snapshot'>
   signIn: MessagingSignIn

@@ -32,13 +32,13 @@ export class AgentCardVisibility extends Store<Choices> {
     this.#isMigrated = stored !== undefined
   }
 
-  isHidden(conv: string) {
+  isAgentCardsHidden(conv: string) {
     const { hidden, shown } = this.snapshot()
     return hidden.includes(conv) || (isGroupChat(conv) && !shown.includes(conv))
   }
 
   toggle = (conv: string) => {
-    const wasHidden = this.isHidden(conv)
+    const wasHidden = this.isAgentCardsHidden(conv)
     const without = (list: readonly string[]) => list.filter((other) => other !== conv)
     const { hidden, shown } = this.snapshot()
     this.#set({

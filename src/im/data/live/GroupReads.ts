@@ -1,5 +1,6 @@
 import type { Asker } from '#relay/http/SignedIn.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
+import { sameAccount } from '#shared/account/names.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { type ReceiptMember, readReceiptMembers } from '#shared/im/readReceipts.ts'
 import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
@@ -13,6 +14,7 @@ import { PerChat } from '../PerChat.ts'
 import type { Surroundings } from '../surroundings.ts'
 import type { Threads } from '../threads/Threads.ts'
 
+const changePauseMs = 3000
 /** The phone has little room for what the first drawing needs. */
 const mostKeptMembers = 200
 
@@ -56,7 +58,7 @@ function readKeptReceipts(stored: unknown): GroupReceipts | undefined {
 }
 
 interface Parts {
-  chats: Pick<Chats, 'refreshSoon'>
+  chats: Pick<Chats, 'isOfInterest' | 'noteOwnReading' | 'refreshSoon'>
   groupOf: (conv: string) => Pick<Group, 'snapshot' | 'subscribe'>
   signIn: Asker
   surroundings: Pick<Surroundings, 'clock' | 'keyValue'>
@@ -71,6 +73,8 @@ export class ChatReads extends Store<{ receipts: GroupReceipts | undefined }> {
 
   /** For news. */
   readonly refreshSoon: () => void
+  /** For news of which nobody knows what they are about. */
+  readonly explainSoon: () => void
 
   constructor(
     readonly conv: string,
@@ -80,20 +84,31 @@ export class ChatReads extends Store<{ receipts: GroupReceipts | undefined }> {
     super({ receipts: readKeptReceipts(readImAux(signIn.me, keyOf(conv), surroundings.keyValue)) })
     parts.groupOf(conv).subscribe(this.#show)
     this.refreshSoon = calmly(surroundings.clock, this.refreshGroupReads)
+    this.explainSoon = calmly(surroundings.clock, this.#explain, changePauseMs)
+  }
+
+  /** Mostly somebody has read on, which costs little to find out. Else the long list of chats tells what it is. */
+  #explain = async () => {
+    const before = this.#reads?.reads
+    await this.refreshGroupReads()
+    const isRoutine = before !== undefined && !sameJson(before, this.#reads?.reads)
+    this.parts.chats.refreshSoon({ conv: this.conv, isRoutine })
   }
 
   refreshGroupReads = async () => {
-    const { signIn, threads } = this.parts
+    const { chats, signIn, threads } = this.parts
     const turn = ++this.#asked
-    const through = threads.known(this.conv)?.through ?? 0
+    const through = threads.known(this.conv)?.lastServerSeq ?? 0
     const reply = await signIn.ask('GET', `/app/im/groups/${encodeURIComponent(this.conv)}/reads`)
     // It may be dissolved: the list of chats knows.
-    if (reply?.status === 403 || reply?.status === 404) this.parts.chats.refreshSoon()
+    if (reply?.status === 403 || reply?.status === 404) chats.refreshSoon()
     const reads = readPositions(reply?.ok?.reads)
     if (!reads || turn < this.#shown) return
     this.#shown = turn
     this.#reads = { through, reads }
     this.#show()
+    const mine = reads.find(({ username }) => sameAccount(username, signIn.me))
+    if (mine) chats.noteOwnReading(this.conv, mine.seq)
   }
 
   /** Only members count, and only for what was written since they came. */
@@ -119,6 +134,10 @@ export class GroupReads {
   constructor(parts: Parts & { news: Pick<News, 'on'> }) {
     this.#groups = new PerChat((conv) => new ChatReads(conv, parts))
     parts.news.on('reads', (conv) => conv && isGroupChat(conv) && this.of(conv).refreshSoon())
+    parts.news.on(
+      'groupChange',
+      (conv) => conv && parts.chats.isOfInterest(conv) && this.of(conv).explainSoon(),
+    )
   }
 
   of = (conv: string) => this.#groups.of(conv)

@@ -105,6 +105,8 @@ export class ChatReactions extends Store<{ bySeq: BySeq }> {
       const isDone = told && this.#isIn(told, seq, emoji) === this.#wishes.get(key)!.isOn
       if (isDone) return undefined
       if (reply.error !== undefined) return reply.error
+      // Taken, as far as anybody knows: it stays in sight until the list can be had.
+      if (!told) this.#told = this.snapshot().bySeq
       if (!told || tries === mostTries) return undefined
     }
   }

@@ -5,13 +5,13 @@ import { AgentCardVisibility } from './AgentCardVisibility.ts'
 test('groups hide the cards until somebody asks for them', () => {
   const store = memoryKeyValue()
   const cards = new AgentCardVisibility(store)
-  expect([cards.isHidden('g:1'), cards.isHidden('d:1')]).toEqual([true, false])
+  expect([cards.isAgentCardsHidden('g:1'), cards.isAgentCardsHidden('d:1')]).toEqual([true, false])
   cards.toggle('g:1')
   cards.toggle('d:1')
   const next = new AgentCardVisibility(store)
-  expect([next.isHidden('g:1'), next.isHidden('d:1')]).toEqual([false, true])
+  expect([next.isAgentCardsHidden('g:1'), next.isAgentCardsHidden('d:1')]).toEqual([false, true])
   next.toggle('g:1')
-  expect(next.isHidden('g:1')).toBe(true)
+  expect(next.isAgentCardsHidden('g:1')).toBe(true)
 })
 
 test.each([
@@ -22,7 +22,7 @@ test.each([
   const cards = new AgentCardVisibility(store)
   cards.migrate([])
   cards.migrate(['g:1', 'g:2', 'd:1'])
-  expect(['g:1', 'g:2', 'g:later'].map((conv) => cards.isHidden(conv))).toEqual(hidden)
+  expect(['g:1', 'g:2', 'g:later'].map((conv) => cards.isAgentCardsHidden(conv))).toEqual(hidden)
   new AgentCardVisibility(store).migrate(['g:later'])
-  expect(new AgentCardVisibility(store).isHidden('g:later')).toBe(true)
+  expect(new AgentCardVisibility(store).isAgentCardsHidden('g:later')).toBe(true)
 })

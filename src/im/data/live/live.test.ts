@@ -81,6 +81,10 @@ test('a reaction that the relay got twice, or whose answer was lost, is there al
   })
   await chat.react(seq, '😂')
   expect([mine(), notice.snapshot().text]).toEqual([['👍', '😂'], ''])
+  spy.mockImplementationOnce(ask).mockResolvedValueOnce({ error: 'Bad gateway', status: 502 })
+  await chat.react(seq, '😮')
+  expect(mine()).toEqual(['👍', '😂', '😮'])
+  await chat.react(seq, '😮')
   // Whoever changes their mind meanwhile gets what they want in the end.
   const quickly = [chat.react(seq, '🙏'), chat.react(seq, '🙏')]
   expect(mine()).toEqual(['👍', '😂'])

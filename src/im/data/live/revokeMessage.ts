@@ -13,6 +13,6 @@ export async function revokeMessage(
     return reply.error
   }
   void threads.catchUp(conv)
-  void chats.refresh()
+  void chats.refreshConversations()
   return undefined
 }

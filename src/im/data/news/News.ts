@@ -6,6 +6,8 @@ export type NewsTopic =
   | 'group'
   /** What the colleagues of the open group may do for whom. */
   | 'cards'
+  /** Something about a group, open or not; mostly somebody has read on. */
+  | 'groupChange'
   /** What the colleagues of the open group are working on. */
   | 'tasks'
   | 'reactions'

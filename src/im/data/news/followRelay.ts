@@ -17,9 +17,9 @@ export function followRelay(messaging: Messaging) {
   const { chats, news, openChat, outbox, signIn, surroundings, systemCards, threads } = messaging
   const hints = new RowHints((conv, seq) => threads.fetchAhead(conv, seq))
   const reconnect = new ReconnectCatchUp({
-    refreshChats: chats.refresh,
-    throughOf: (conv) => threads.known(conv)?.through ?? 0,
-    pull: (conv) => threads.catchUp(conv),
+    refreshConvs: chats.refreshConversations,
+    localSeq: (conv) => threads.known(conv)?.lastServerSeq ?? 0,
+    pullConv: (conv) => threads.catchUp(conv),
   })
 
   function hear(event: ImEvent) {
@@ -34,7 +34,7 @@ export function followRelay(messaging: Messaging) {
   async function bringWords(conv: string, seq: number) {
     const thread = threads.known(conv)
     const isFollowed = conv === openChat.snapshot().conv && !thread?.snapshot().isInPast
-    if (surroundings.isHidden() || isFollowed || !chats.find(conv) || seq <= (thread?.through ?? 0)) return
+    if (surroundings.isHidden() || isFollowed || !chats.find(conv) || seq <= (thread?.lastServerSeq ?? 0)) return
     if (thread?.snapshot().isInPast || !(await hints.hint(conv, seq))) chats.refreshSoon()
   }
 
@@ -43,7 +43,7 @@ export function followRelay(messaging: Messaging) {
     const contacts = contactsFor(signIn.ctl)
     const account = normalizeAccount(from)
     const isKnown = contacts.snapshot().friends.some(({ username }) => username === account)
-    if (account !== signIn.me && !isKnown) void contacts.refresh()
+    if (account !== signIn.me && !isKnown) void contacts.loadContacts()
   }
 
   /** Sends what waits here. */
@@ -61,7 +61,7 @@ export function followRelay(messaging: Messaging) {
 
   function look() {
     // Without a sign-in there is nothing that could fail yet.
-    if (signIn.ctl.httpAuth()) void chats.refresh()
+    if (signIn.ctl.httpAuth()) void chats.refreshConversations()
     tellRelay()
     lookAtOpen()
   }
@@ -91,18 +91,18 @@ export function followRelay(messaging: Messaging) {
   }
 
   let wasOnline = true
-  function heardStatus(status: RelayStatus) {
+  function onImStatusChange(status: RelayStatus) {
     const isOnline = status === 'online' || status === 'pending'
     if (isOnline && !wasOnline) linkReturned()
     if (status === 'disconnected') reconnect.giveUp()
     wasOnline = isOnline
   }
 
-  heardStatus(signIn.ctl.imStatus)
+  onImStatusChange(signIn.ctl.imStatus)
   look()
   const stops = [
     signIn.ctl.onIm(hear),
-    signIn.ctl.onImStatus(heardStatus),
+    signIn.ctl.onImStatus(onImStatusChange),
     signIn.ctl.onOa((event) => {
       const { conv } = openChat.snapshot()
       if (conv && 'approval' in event) void systemCards.refresh(conv, event)

@@ -67,6 +67,47 @@ test.each<[string, ImEvent, string]>([
   ['something of a newer relay', { event: 'hologram', conv: 'g:1' }, 'conversations pull reads'],
 ])('%s', async (_, event, asked) => expect(await outcome(event)).toBe(asked))
 
+test('what changed about a group is told within seconds, and for little while others read on', async () => {
+  const clock = new ManualClock()
+  const reads = { ann: 3, lin: 3 }
+  const groups = Array.from({ length: 300 }, (_, at) => {
+    return { id: `g:${at}`, kind: 'group', title: '徒步', unread: 5, lastSeq: 8 }
+  })
+  const asked: string[] = []
+  const ask = async (_: string, path: string) => {
+    const what = path.split('?')[0]!.split('/').at(-1)!
+    asked.push(what)
+    const positions = Object.entries(reads).map(([username, seq]) => ({ username, seq }))
+    return { ok: what === 'reads' ? { reads: positions } : { conversations: structuredClone(groups) } }
+  }
+  const signIn = {
+    me: 'ann',
+    isCurrent: () => true,
+    onRelayKnown: () => () => {},
+    ask,
+  } as unknown as MessagingSignIn
+  const messaging = new Messaging(signIn, testSurroundings(clock))
+  const { chats } = messaging
+  await chats.refreshConversations()
+  const askedAfter = async (ms: number) => {
+    asked.length = 0
+    hearEvent(messaging, { event: 'conv', conv: 'g:1' })
+    await clock.advance(ms)
+    return asked.join(' ')
+  }
+  await askedAfter(10_000)
+  reads.lin = 8
+  expect(await askedAfter(10_000)).toBe('reads')
+  expect(chats.find('g:1')?.unread).toBe(5)
+  reads.ann = 8
+  expect(await askedAfter(0)).toBe('reads')
+  expect(chats.find('g:1')?.unread).toBe(0)
+  await clock.advance(5000)
+  groups[1]!.title = '骑车'
+  expect(await askedAfter(5000)).toBe('reads conversations g%3A1')
+  expect(chats.find('g:1')?.title).toBe('骑车')
+})
+
 test('the line about who is writing goes a while after the last sign of it', async () => {
   const clock = new ManualClock()
   const messaging = new Messaging(

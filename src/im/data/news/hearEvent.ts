@@ -63,12 +63,12 @@ export function hearEvent({ chats, news, openChat, signIn, threads }: Hearers, e
       )
   }
   const isTold = name === 'message' && chats.noteArrival(event)
-  // Mostly it says that somebody in a group has read on.
-  const isRoutine = name === 'conv' && !isModelOnly && isGroupChat(conv) && chats.find(conv) !== undefined
-  if (!isTold) chats.refreshSoon({ conv, isRoutine })
+  const isGroupChange = name === 'conv' && !isModelOnly && isGroupChat(conv) && chats.find(conv) !== undefined
+  if (isGroupChange) news.tell('groupChange', conv)
+  else if (!isTold) chats.refreshSoon({ conv })
   if (!isOpen || isModelOnly) return
   if (name === 'conv') news.tell('systemCards', conv)
   else if (event.seq && !sameAccount(from, signIn.me)) threads.catchUpSoon(conv, event.seq)
   else void threads.catchUp(conv, event.seq)
-  news.tell('reads', conv)
+  if (!isGroupChange) news.tell('reads', conv)
 }

@@ -40,12 +40,12 @@ export class Outbox {
       relayBase: () => relayBaseOf(signIn),
       isCurrent: signIn.isCurrent,
       currentId: threads.currentId,
-      onSettled: this.#settled,
+      onSettled: this.#settleQueuedMessage,
       onFailed: (_, error) => notice.show(error),
       onGone: this.#gone,
     })
     void this.queue.ready.then((isRead) => isRead || !signIn.isCurrent() || notice.show(tr('发送失败')))
-    this.queue.subscribe(this.#showChanged)
+    this.queue.subscribe(this.#restoreQueuedRows)
     signIn.onRelayKnown(() => {
       // Only now it shows whether they are for this relay.
       for (const entry of this.queue.items()) void this.#show(entry)
@@ -68,7 +68,7 @@ export class Outbox {
     }))
   }
 
-  #showChanged = () => {
+  #restoreQueuedRows = () => {
     for (const entry of this.queue.items()) {
       if (this.#shown.has(entry)) continue
       this.#shown.add(entry)
@@ -76,7 +76,7 @@ export class Outbox {
     }
   }
 
-  async #show(entry: SendQueueEntry) {
+  async #show(entry: SendQueueEntry): Promise<void> {
     const { clientId, convKey } = entry
     const { files, threads } = this.parts
     const thread = threads.of(convKey)
@@ -97,17 +97,17 @@ export class Outbox {
     if (signIn.isCurrent() && !this.queue.find(clientId)) threads.of(convKey).local.remove(clientId)
   }
 
-  #settled = (entry: SendQueueEntry, { conv, messages, seq }: SendAck) => {
+  #settleQueuedMessage = (entry: SendQueueEntry, { conv, messages, seq }: SendAck) => {
     const { chats, rename, threads } = this.parts
     const known = threads.currentId(entry.convKey)
     if (newChatPeer(known) !== undefined && conv) return rename(known, conv)
-    if (messages) this.#identify(entry, messages)
+    if (messages) this.#mergePrivateRows(entry, messages)
     void threads.catchUp(conv || known, seq)
     if (isPrivateAiChat(entry.convKey)) chats.refreshSoon()
   }
 
   /** The relay keeps the parts of a message to an assistant under ids of their own. */
-  #identify(entry: SendQueueEntry, messages: NonNullable<SendAck['messages']>) {
+  #mergePrivateRows(entry: SendQueueEntry, messages: NonNullable<SendAck['messages']>) {
     const thread = this.parts.threads.of(entry.convKey)
     const rows = queuedRows(entry)
     if (messages.every(({ seq }) => thread.find(seq))) thread.local.remove(entry.clientId)

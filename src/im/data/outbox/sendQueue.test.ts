@@ -247,6 +247,23 @@ test.each([
   expect([tried.http, queue.items()]).toEqual([before, []])
 })
 
+test('another window can delete it in the middle of a try, and its own while the phone still stores it', async () => {
+  overSocket = closed
+  overHttp = async () => ({ error: 'offline' })
+  const [first, second] = [open(), open()]
+  await first.enqueue(message('a'))
+  await clock.advance(500)
+  await second.remove('a')
+  await clock.advance(60_000)
+  expect([tried.http, first.items()]).toEqual([1, []])
+
+  const stored = first.enqueue(message('b'))
+  await first.remove('b')
+  expect(await stored).toBe(true)
+  await clock.advance(60_000)
+  expect([tried.http, first.items(), await storage.get(imSendQueueKey('ann'))]).toEqual([1, [], undefined])
+})
+
 test('once its time is over nothing goes on trying behind the user’s back', async () => {
   overSocket = closed
   overHttp = () => later(1000).then(() => ({ error: 'offline' }))

@@ -17,7 +17,7 @@ export class PendingSaves {
   }
 
   /** Fails with a save that fails, unless another choice was made meanwhile. */
-  async settled(group: string) {
+  async awaitGroupModelSaves(group: string) {
     const saves = this.#byGroup.get(group)
     while (saves?.size) {
       const waiting = [...saves]

@@ -18,6 +18,7 @@ import { relayBaseOf } from '../outbox/roads.ts'
 import type { Surroundings } from '../surroundings.ts'
 import { baseIdOf } from '../threads/LocalRows.ts'
 import type { Threads } from '../threads/Threads.ts'
+import { withoutWithdrawn } from '../threads/withdrawn.ts'
 import { Composers } from './composer/Composers.ts'
 import { draftFileKeys } from './composer/composerDrafts.ts'
 import { type AppPackage, localFileId, localFileKey, type OutgoingFiles } from './files/OutgoingFiles.ts'
@@ -171,14 +172,19 @@ export class Sending {
   async #sendQuoting(conv: string, part: OutgoingPart) {
     const composer = this.composers.of(conv)
     const quote = composer.takeQuote()
-    const isSent = await this.send(conv, [part], quote)
+    const isSent = await this.queueChatMessage(conv, [part], quote)
     if (!isSent && quote && !composer.snapshot().quote) composer.quote(quote)
     return isSent
   }
 
   /** Shows the parts of a message at once, and gives them to the outbox: all or none. */
-  async send(conv: string, parts: readonly OutgoingPart[], quote: ImQuote | undefined): Promise<boolean> {
+  async queueChatMessage(
+    conv: string,
+    parts: readonly OutgoingPart[],
+    quoted: ImQuote | undefined,
+  ): Promise<boolean> {
     const { notice, outbox, signIn, threads } = this.parts
+    const quote = quoted && withoutWithdrawn(quoted, threads.of(conv).snapshot().rows)
     const entries = await this.#entriesFor(conv, parts, quote)
     if (typeof entries === 'string') {
       notice.show(entries)
@@ -201,7 +207,7 @@ export class Sending {
   /** Why they can't be sent, if not. */
   async #queue(conv: string, entries: readonly SendQueueEntry[]): Promise<string | undefined> {
     try {
-      if (isGroupChat(conv)) await this.#modelSaves.settled(conv)
+      if (isGroupChat(conv)) await this.#modelSaves.awaitGroupModelSaves(conv)
     } catch (error) {
       return errorMessage(error)
     }
@@ -226,7 +232,7 @@ export class Sending {
   async #entriesFor(conv: string, parts: readonly OutgoingPart[], quote: ImQuote | undefined) {
     const { chats, signIn, surroundings } = this.parts
     const find = () => destinationOf(conv, chats.find(conv))
-    const destination = find() ?? (await chats.refresh().then(find))
+    const destination = find() ?? (await chats.refreshConversations().then(find))
     const about = { conv, quote, at: surroundings.clock.now() }
     if (destination && !('path' in destination)) return messagesTo(destination, parts, about)
     const base = relayBaseOf(signIn)

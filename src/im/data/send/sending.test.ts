@@ -66,7 +66,7 @@ test('photos arrive in their order and before the text, and what is typed meanwh
   const conv = group()
   const { messaging } = await start()
   const composer = messaging.sending.composers.of(conv)
-  composer.addFiles([photo('a.png'), photo('b.png')])
+  composer.addToAttachmentTray([photo('a.png'), photo('b.png')])
   composer.write('在山顶拍的')
   const sending = submitComposer(messaging, conv)
   void submitComposer(messaging, conv)
@@ -144,7 +144,7 @@ test('photos that a cut line has stopped go on once it is back, and before the t
   })
   sandbox.control({ action: 'cut', account: account.username })
   const composer = messaging.sending.composers.of(conv)
-  composer.addFiles([photo('a.png'), photo('b.png')])
+  composer.addToAttachmentTray([photo('a.png'), photo('b.png')])
   composer.write('在山顶拍的')
   await submitComposer(messaging, conv)
   await new Promise((resolve) => setTimeout(resolve, 3000))
@@ -158,7 +158,7 @@ test('the first photos to somebody new both arrive, and the draft goes along to 
   const { openChat, sending } = messaging
   openChat.open('new:yuan')
   const composer = sending.composers.of('new:yuan')
-  composer.addFiles([photo('a.png'), photo('b.png')])
+  composer.addToAttachmentTray([photo('a.png'), photo('b.png')])
   await submitComposer(messaging, 'new:yuan')
   composer.write('你好')
   await vi.waitFor(() => expect(openChat.snapshot().conv).toMatch(/^d:/), 5000)
@@ -178,7 +178,7 @@ test('the first words to somebody new arrive once each, however fast they come, 
     const composer = sending.composers.of(threads.currentId('new:yuan'))
     expect(composer.snapshot().text).toBe('')
     composer.write(word)
-    if (word === '3') composer.addFiles([photo('a.png'), photo('b.png')])
+    if (word === '3') composer.addToAttachmentTray([photo('a.png'), photo('b.png')])
     void submitComposer(messaging, 'new:yuan')
     await new Promise((resolve) => setTimeout(resolve, 5))
   }
@@ -208,12 +208,12 @@ test('after a restart photos go on their way, and the files that were chosen are
   const conv = group()
   const { end, messaging, phone } = await start()
   const composer = messaging.sending.composers.of(conv)
-  composer.addFiles([photo('a.png'), photo('b.png')])
+  composer.addToAttachmentTray([photo('a.png'), photo('b.png')])
   vi.spyOn(messaging.sending.files, 'find').mockReturnValue(new Promise(() => {}))
   vi.spyOn(messaging.sending.files, 'preview').mockResolvedValue()
   await submitComposer(messaging, conv)
-  composer.addFiles([photo('c.png')])
-  await composer.addFiles([])
+  composer.addToAttachmentTray([photo('c.png')])
+  await composer.addToAttachmentTray([])
   end()
 
   const { messaging: next } = await start(phone, 300)
@@ -225,10 +225,35 @@ test('after a restart photos go on their way, and the files that were chosen are
   expect(files).toBeDefined()
 })
 
+test('what waits for somebody new shows in the chat that they have begun meanwhile', async () => {
+  const { end, messaging, phone } = await start()
+  sandbox.control({ action: 'deafness', account: account.username, ms: 60_000 })
+  const { fetch } = globalThis
+  const network = vi
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation((address, init) =>
+      String(address).endsWith('/app/im/send') ? new Promise(() => {}) : fetch(address, init),
+    )
+  messaging.sending.composers.of('new:yuan').write('在')
+  await submitComposer(messaging, 'new:yuan')
+  end()
+  const order = { action: 'message', account: account.username, from: 'yuan', text: '在吗' }
+  const { conv } = sandbox.control(order) as { conv: string }
+
+  const { read } = phone.keptThreads
+  vi.spyOn(phone.keptThreads, 'read').mockImplementation(async (...which) => {
+    await new Promise((resolve) => setTimeout(resolve, 800))
+    return read(...which)
+  })
+  const { messaging: next } = await start(phone)
+  await vi.waitFor(() => expect(shown(next, conv)).toEqual(['在 sending']))
+  network.mockRestore()
+})
+
 test('a file that is gone after a restart is said to be, and can be deleted', async () => {
   const conv = group()
   const { end, messaging, phone } = await start()
-  messaging.sending.composers.of(conv).addFiles([photo('a.png')])
+  messaging.sending.composers.of(conv).addToAttachmentTray([photo('a.png')])
   vi.spyOn(messaging.sending.files, 'find').mockReturnValue(new Promise(() => {}))
   vi.spyOn(messaging.sending.files, 'preview').mockResolvedValue()
   await submitComposer(messaging, conv)
@@ -254,9 +279,9 @@ test('an assistant gets text and photos as one message; a cancelled one can be s
     '/app/im/colleague-private/messages?colleagueId=col-mia&after=0&open=1',
   )
   const conv = String(opened?.ok?.conv)
-  await chats.refresh()
+  await chats.refreshConversations()
   const composer = sending.composers.of(conv)
-  composer.addFiles([photo('a.png'), photo('b.png')])
+  composer.addToAttachmentTray([photo('a.png'), photo('b.png')])
   composer.write('哪张好')
   composer.quote({ seq: 1, sender: 'agent:col-mia', excerpt: '发来看看' })
   sandbox.control({ action: 'chunks', on: false })
@@ -341,6 +366,42 @@ test('what is sent is what stands there, also after waiting for who is mentioned
   load(true)
   await submitted
   await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@小林 七点见', '@小林 九点见']))
+})
+
+test('whoever has left the chat isn’t asked about AI any more, and finds the text there unsent', async () => {
+  const conv = group()
+  const { messaging } = await start()
+  const { groups, openChat, sending } = messaging
+  openChat.open(conv)
+  vi.spyOn(groups.of(conv), 'loadRoster').mockImplementation(async () => {
+    openChat.open(`s:${account.username}`)
+    return true
+  })
+  consent.accepted = false
+  consent.ensure.mockClear()
+  sending.composers.of(conv).write('@小满 写个提纲')
+  await submitComposer(messaging, conv, () => [{ username: 'agent:小满', nickname: '小满' }])
+  expect([consent.ensure.mock.calls, shown(messaging, conv)]).toEqual([[], []])
+  expect(sending.composers.of(conv).snapshot().text).toBe('@小满 写个提纲')
+})
+
+test('a file that another window deletes is no longer uploaded', async () => {
+  const conv = group()
+  const { messaging, phone } = await start()
+  const { messaging: other } = await start(phone)
+  const { fetch } = globalThis
+  const network = vi.spyOn(globalThis, 'fetch').mockImplementation((address, init) =>
+    String(address).includes('/upload')
+      ? new Promise((_, refuse) => init?.signal?.addEventListener('abort', () => refuse(init.signal!.reason)))
+      : fetch(address, init),
+  )
+  messaging.sending.composers.of(conv).addToAttachmentTray([photo('a.png')])
+  await submitComposer(messaging, conv)
+  const running = () => messaging.sending.transfers.snapshot().running.size
+  await vi.waitFor(() => expect([running(), shown(other, conv)]).toEqual([1, ['a.png sending']]))
+  await other.sending.discardLocalMessage(conv, other.threads.of(conv).snapshot().rows.at(-1)!)
+  await vi.waitFor(() => expect([running(), shown(messaging, conv)]).toEqual([0, []]))
+  network.mockRestore()
 })
 
 test('a recording takes the quote with it, a slip of the finger nothing', async () => {

@@ -47,11 +47,11 @@ export async function submitComposer(
   let isSafe = false
   try {
     const parts = await partsOf(messaging, conv, written, mentionable())
-    isSafe = await sending.send(conv, parts, written.quote)
+    isSafe = await sending.queueChatMessage(conv, parts, written.quote)
   } catch (error) {
     notice.show(errorMessage(error))
   }
-  if (isSafe) composer.safe(written)
+  if (isSafe) composer.consumeSentText(written)
   else if (signIn.isCurrent()) composer.putBack(written)
 }
 

@@ -49,7 +49,7 @@ export class TestWriter {
     if (kind === 'text') composer.write(`${number}`)
     else {
       const bytes = Uint8Array.from(atob(smallestPicture), (character) => character.charCodeAt(0))
-      composer.addFiles([new File([bytes], `${number}.png`, { type: 'image/png' })])
+      composer.addToAttachmentTray([new File([bytes], `${number}.png`, { type: 'image/png' })])
     }
     return this.again({ conv, kind, number })
   }

@@ -1,12 +1,11 @@
 import { systemClock } from '#platform/clock.ts'
 import { errorMessage } from '#relay/errors.ts'
-import { imApi } from '#relay/http/imApi.ts'
+import { type Asker, type LateController, signedInTo } from '#relay/http/SignedIn.ts'
 import { fileKindOf, type ImFileBody, parseFileBody } from '#shared/im/fileBodies.ts'
 import { hasExpiredMedia } from '#shared/im/mediaExpiry.ts'
 import { type ImMessage, readMessages } from '#shared/im/messages.ts'
 import { loadMediaPage } from '#shared/media/mediaPage.ts'
 import { Store } from '#shared/Store.ts'
-import type { MessagingController } from '../MessagingSignIn.ts'
 
 const pageSize = 50
 
@@ -46,18 +45,18 @@ export class ChatGallery extends Store<ChatGalleryView> {
 
   /** Nothing for a message without a picture, or with one that is gone. */
   static around(
-    ctl: Pick<MessagingController, 'httpAuth'>,
+    ctl: LateController,
     conv: string,
     rows: readonly ImMessage[],
     message: ImMessage,
     now = systemClock.now,
   ) {
     const tapped = readImage(message, now())
-    return tapped && new ChatGallery(ctl, conv, now, tapped, readImages(rows, now()))
+    return tapped && new ChatGallery(signedInTo(ctl), conv, now, tapped, readImages(rows, now()))
   }
 
   private constructor(
-    private readonly ctl: Pick<MessagingController, 'httpAuth'>,
+    private readonly signIn: Asker,
     private readonly conv: string,
     private readonly now: () => number,
     tapped: ChatImage,
@@ -70,13 +69,13 @@ export class ChatGallery extends Store<ChatGalleryView> {
     this.#before = images[0]!.message.seq
   }
 
-  step = (by: -1 | 1) => {
+  stepImageViewer = (by: -1 | 1) => {
     const { images, index } = this.snapshot()
     const next = images[index + by]
     if (next && !hasExpiredMedia(next.message, this.now())) this.change({ index: index + by })
   }
 
-  loadOlder = async () => {
+  loadOlderViewerImages = async () => {
     const { hasOlder, isLoadingOlder } = this.snapshot()
     if (!hasOlder || isLoadingOlder) return
     const { signal } = this.#closing
@@ -103,9 +102,8 @@ export class ChatGallery extends Store<ChatGalleryView> {
       limit: `${pageSize}`,
       kind: 'image',
     })
-    const path = `/app/im/media?${query}`
-    const reply = await imApi(this.ctl, 'GET', path, undefined, undefined, this.#closing.signal)
-    if (reply.error !== undefined) throw new Error(reply.error)
+    const reply = await this.signIn.ask('GET', `/app/im/media?${query}`, { signal: this.#closing.signal })
+    if (!reply?.ok) throw new Error(reply?.error)
     return reply.ok
   }
 

@@ -5,7 +5,7 @@ import { isRecord } from '#shared/records.ts'
 import type { Stretch } from './stretch.ts'
 
 /** The phone's own copy of the end of each conversation. */
-export interface KeptThreads {
+export interface ImThreadCache {
   read(me: string, conv: string): Promise<Stretch | undefined>
   write(me: string, conv: string, end: Stretch): Promise<void>
   /** Forgets those of everybody. */
@@ -36,7 +36,7 @@ const open = lazyDatabase<Schema>('tovra-im-threads', 1, (database) => {
 })
 
 /** Another window of the app reads and writes the same. A database that fails costs only the copy. */
-export const keptThreads: KeptThreads = {
+export const keptThreads: ImThreadCache = {
   async read(me, conv) {
     try {
       return readStretch(await (await open()).get('threads', [me, conv]))

@@ -1,12 +1,12 @@
 import type { ImConversation } from '#shared/im/conversations.ts'
 
-const atOnce = 3
+const catchUpPullBatch = 3
 
 interface Parts {
-  refreshChats(): Promise<readonly ImConversation[] | undefined>
+  refreshConvs(): Promise<readonly ImConversation[] | undefined>
   /** How far a conversation is on the phone; 0 for one that wasn't looked at. */
-  throughOf(conv: string): number
-  pull(conv: string): Promise<void> | undefined
+  localSeq(conv: string): number
+  pullConv(conv: string): Promise<void> | undefined
 }
 
 /** After an outage, brings every conversation up to date that was looked at and has fallen behind, a few at a time. */
@@ -34,14 +34,14 @@ export class ReconnectCatchUp {
   async #pass(turn: number) {
     while (this.#again) {
       this.#again = false
-      const rows = (await this.parts.refreshChats().catch(() => undefined)) ?? []
+      const rows = (await this.parts.refreshConvs().catch(() => undefined)) ?? []
       const behind = rows.filter(({ id, lastSeq }) => {
-        const through = this.parts.throughOf(id)
+        const through = this.parts.localSeq(id)
         return through > 0 && through < lastSeq
       })
-      for (let at = 0; at < behind.length; at += atOnce) {
+      for (let at = 0; at < behind.length; at += catchUpPullBatch) {
         if (turn !== this.#turn) return
-        await Promise.all(behind.slice(at, at + atOnce).map(({ id }) => this.parts.pull(id)))
+        await Promise.all(behind.slice(at, at + catchUpPullBatch).map(({ id }) => this.parts.pullConv(id)))
       }
       if (turn !== this.#turn) return
     }

@@ -41,7 +41,7 @@ export class SystemCards {
   }
 
   /** The screen tells which messages are in sight. */
-  noteVisible = (conv: string, seqs: readonly number[]) => {
+  noteVisibleBlocks = (conv: string, seqs: readonly number[]) => {
     const blocks = [...new Set(seqs.map(blockOf))].join()
     const isNew = conv !== this.#visible?.conv || blocks !== this.#visible.blocks
     this.#visible = { conv, seqs, blocks }

@@ -30,7 +30,7 @@ test('it opens with the newest messages, and older ones follow page by page', as
   chat.postMany(120)
   const thread = openThread()
   expect(thread.snapshot()).toMatchObject({ isKnown: false, rows: [] })
-  expect(await thread.catchUp()).toMatchObject({ complete: true, cursor: 120, incoming: 0 })
+  expect(await thread.catchUpConversation()).toMatchObject({ complete: true, cursor: 120, incoming: 0 })
   expect(seqs(thread)).toEqual(from(71, 120))
   await Promise.all([thread.loadOlderMessages(), thread.loadOlderMessages()])
   expect(seqs(thread)).toEqual(from(21, 120))
@@ -43,7 +43,7 @@ test('it opens with the newest messages, and older ones follow page by page', as
 
 test('after a start it shows its copy at once, then all that came since, and nothing that was taken back', async () => {
   chat.postMany(60)
-  await openThread().catchUp()
+  await openThread().catchUpConversation()
   await clock.advance(1000)
   chat.hide(40)
   chat.revoke(30)
@@ -53,7 +53,7 @@ test('after a start it shows its copy at once, then all that came since, and not
   const thread = openThread()
   await thread.ready
   expect(seqs(thread)).toEqual(from(11, 60))
-  expect(await thread.catchUp()).toMatchObject({ complete: true, incoming: 300 })
+  expect(await thread.catchUpConversation()).toMatchObject({ complete: true, incoming: 300 })
   expect(thread.snapshot().rows).toEqual(chat.shown.filter(({ seq }) => seq > 10))
   expect(chat.asked).toHaveLength(2)
 })
@@ -61,7 +61,7 @@ test('after a start it shows its copy at once, then all that came since, and not
 test('only the end of a conversation is kept on the phone', async () => {
   chat.postMany(120)
   const thread = openThread()
-  await thread.catchUp()
+  await thread.catchUpConversation()
   await thread.loadOlderMessages()
   thread.local.add({ id: 'new', sender: 'ann', body: 'hi', at: 1, local: 'sending' })
   await clock.advance(1000)
@@ -71,7 +71,7 @@ test('only the end of a conversation is kept on the phone', async () => {
 test('a message on its way gives way to the copy of the relay', async () => {
   chat.postMany(49)
   const thread = openThread()
-  await thread.catchUp()
+  await thread.catchUpConversation()
   for (const [id, at] of [
     ['m50', 9],
     ['later', 8],
@@ -84,7 +84,7 @@ test('a message on its way gives way to the copy of the relay', async () => {
       .map(({ id }) => id),
   ).toEqual(['later', 'm50'])
   chat.post({ sender: 'ann' })
-  await thread.catchUp()
+  await thread.catchUpConversation()
   expect(thread.snapshot().rows.slice(-2)).toMatchObject([
     { id: 'm50', seq: 50 },
     { id: 'later', seq: 0 },
@@ -95,10 +95,10 @@ test('what I withdrew can be written anew for two minutes', async () => {
   chat.post({ sender: 'ann', body: 'typo' })
   chat.post({ body: 'not mine' })
   const thread = openThread()
-  await thread.catchUp()
+  await thread.catchUpConversation()
   chat.revoke(1)
   chat.revoke(2)
-  await thread.catchUp()
+  await thread.catchUpConversation()
   expect(thread.snapshot().rows).toMatchObject([{ type: 'revoked', body: '' }, { type: 'revoked' }])
   expect([thread.withdrawnText(1), thread.withdrawnText(2)]).toEqual(['typo', undefined])
   await clock.advance(120_000)
@@ -112,12 +112,12 @@ test.each([
 ])('a message %s is shown among its neighbours', async (_, seq, shown, isInPast) => {
   chat.postMany(1250)
   const thread = openThread()
-  await thread.catchUp()
+  await thread.catchUpConversation()
   expect(await thread.jumpToMessage(seq)).toBe(seq)
   expect(seqs(thread)).toEqual(shown)
   expect(thread.snapshot().isInPast).toBe(isInPast)
   thread.backToLatest()
-  await thread.catchUp()
+  await thread.catchUpConversation()
   expect(thread.snapshot()).toMatchObject({ isInPast: false, rows: { length: isInPast ? 50 : shown.length } })
   expect(seqs(thread).at(-1)).toBe(1250)
 })
@@ -125,12 +125,12 @@ test.each([
 test('a chat that opens at an old message doesn’t take those around it for the latest', async () => {
   chat.postMany(400)
   const thread = openThread()
-  const opening = thread.catchUp()
+  const opening = thread.catchUpConversation()
   await thread.jumpToMessage(100)
   await opening
   expect(thread.snapshot()).toMatchObject({ isInPast: true, rows: { length: 50 } })
   thread.backToLatest()
-  await thread.catchUp()
+  await thread.catchUpConversation()
   expect(seqs(thread).at(-1)).toBe(400)
 })
 
@@ -138,7 +138,7 @@ test('whoever looks for a message that has gone is led to the next one', async (
   chat.postMany(500)
   for (const seq of [100, 470]) chat.hide(seq)
   const thread = openThread()
-  await thread.catchUp()
+  await thread.catchUpConversation()
   expect(await thread.jumpToMessage(470)).toBe(471)
   expect(await thread.jumpToMessage(100)).toBe(101)
   chat.network = async () => ({ status: 503 })
@@ -148,12 +148,12 @@ test('whoever looks for a message that has gone is led to the next one', async (
 test('old messages on screen never get into the copy', async () => {
   chat.postMany(500)
   const thread = openThread()
-  await thread.catchUp()
+  await thread.catchUpConversation()
   await thread.jumpToMessage(100)
   await clock.advance(1000)
   expect(kept.stored.get('ann d:lin')?.through ?? 500).toBe(500)
   thread.leavePast()
-  await thread.catchUp()
+  await thread.catchUpConversation()
   expect(seqs(thread).at(-1)).toBe(500)
 })
 
@@ -161,17 +161,17 @@ test('one broken message costs only itself', async () => {
   chat.postMany(30)
   for (const seq of [1, 15, 30]) chat.damaged.add(seq)
   const thread = openThread()
-  await thread.catchUp()
+  await thread.catchUpConversation()
   expect(seqs(thread)).toEqual(from(2, 29).filter((seq) => seq !== 15))
   chat.postMany(3)
-  await thread.catchUp()
+  await thread.catchUpConversation()
   expect(seqs(thread).at(-1)).toBe(33)
 })
 
 test('an answer for somebody else changes nothing', async () => {
   chat.postMany(3)
   const thread = openThread()
-  const running = thread.catchUp()
+  const running = thread.catchUpConversation()
   isSignedIn = false
   expect(await running).toBeUndefined()
   await clock.advance(1000)
@@ -205,8 +205,8 @@ test.each(from(1, 40))('whatever happens, in the end everything is there once (%
       chat.hide(seq)
       void thread.ready.then(() => thread.remove(seq))
     },
-    () => thread.catchUp(),
-    () => thread.catchUp(),
+    () => thread.catchUpConversation(),
+    () => thread.catchUpConversation(),
     () => thread.loadOlderMessages(),
     () => thread.jumpToMessage(anySeq()),
     () => thread.backToLatest(),
@@ -227,7 +227,7 @@ test.each(from(1, 40))('whatever happens, in the end everything is there once (%
   chat.network = async () => undefined
   thread.backToLatest()
   thread.doubt()
-  for (let tries = 0; tries < 9 && !(await thread.catchUp())?.complete; tries++);
+  for (let tries = 0; tries < 9 && !(await thread.catchUpConversation())?.complete; tries++);
   while (thread.snapshot().hasEarlier) await thread.loadOlderMessages()
   expect(seqs(thread)).toEqual(chat.shown.map(({ seq }) => seq))
 })

@@ -4,7 +4,7 @@ import { sameAccount } from '#shared/account/names.ts'
 import { type ImMessage, readMessages } from '#shared/im/messages.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
-import type { KeptThreads } from './KeptThreads.ts'
+import type { ImThreadCache } from './KeptThreads.ts'
 import { LocalRows } from './LocalRows.ts'
 import { type CatchUpResult, type PulledPage, pullSince } from './pullSince.ts'
 import {
@@ -39,7 +39,7 @@ export interface ThreadView {
 
 export interface ThreadParts {
   signIn: Asker
-  kept: KeptThreads
+  kept: ImThreadCache
   clock: Clock
   /** Hears of all messages that the relay has shown to have. */
   onPulled(conv: string, rows: readonly ImMessage[]): void
@@ -88,7 +88,7 @@ export class Thread extends Store<ThreadView> {
   }
 
   /** The last place up to which nothing is missing; 0 where nothing is known. */
-  get through() {
+  get lastServerSeq() {
     return this.#known?.through ?? 0
   }
 
@@ -98,12 +98,12 @@ export class Thread extends Store<ThreadView> {
   withdrawnText = (seq: number) => this.#withdrawn.at(seq)
 
   /** Brings it up to date; nothing when that isn't wanted any more. */
-  async catchUp(): Promise<ThreadCatchUp | undefined> {
-    const isWanted = this.#begin()
+  async catchUpConversation(): Promise<ThreadCatchUp | undefined> {
+    const isWanted = this.#threadGuard()
     await this.ready
     if (!isWanted()) return undefined
     const result =
-      this.through && !this.#startsOver ? await this.#loadLater(isWanted) : await this.#loadNewest(isWanted)
+      this.lastServerSeq && !this.#startsOver ? await this.#loadLater(isWanted) : await this.#loadNewest(isWanted)
     if (!isWanted()) return undefined
     this.change({ hasFailed: result.failed, isKnown: this.#known !== undefined })
     return result
@@ -111,7 +111,7 @@ export class Thread extends Store<ThreadView> {
 
   async #loadNewest(isWanted: () => boolean): Promise<ThreadCatchUp> {
     const page = await this.#pull({ before: endOfAll, limit: windowSize })
-    const failed = { cursor: this.through, latest: 0, incoming: 0, complete: false, failed: true }
+    const failed = { cursor: this.lastServerSeq, latest: 0, incoming: 0, complete: false, failed: true }
     if (!page || !isWanted()) return failed
     const rows = inOrder(page.messages)
     if (page.count > 0 && rows.length === 0) return failed
@@ -124,7 +124,7 @@ export class Thread extends Store<ThreadView> {
   }
 
   async #loadLater(isWanted: () => boolean): Promise<ThreadCatchUp> {
-    const before = this.through
+    const before = this.lastServerSeq
     const start = this.#firstDoubtful()
     let incoming = 0
     this.#isDoubtful = false
@@ -157,7 +157,7 @@ export class Thread extends Store<ThreadView> {
     const known = this.#known
     if (!known || known.from <= 1 || this.snapshot().isLoadingEarlier) return true
     this.change({ isLoadingEarlier: true })
-    const isWanted = this.#begin()
+    const isWanted = this.#threadGuard()
     const page = await this.#pull({ before: known.from, limit: windowSize })
     this.change({ isLoadingEarlier: false })
     if (!page) return false
@@ -171,9 +171,9 @@ export class Thread extends Store<ThreadView> {
   /** Shows a message from long ago among its neighbours; the answer is the place to look at, if it can be had. */
   jumpToMessage = async (seq: number): Promise<number | undefined> => {
     await this.ready
-    if (this.#known && seq >= this.#known.from && seq <= this.through) return this.#placeNear(seq)
+    if (this.#known && seq >= this.#known.from && seq <= this.lastServerSeq) return this.#placeNear(seq)
     this.giveUp()
-    const isWanted = this.#begin()
+    const isWanted = this.#threadGuard()
     const start = Math.max(0, seq - windowSize / 2)
     const page = await this.#pull({ since: start, limit: windowSize })
     const rows = inOrder(page?.messages ?? [])
@@ -185,7 +185,7 @@ export class Thread extends Store<ThreadView> {
     this.change({ isInPast: (this.snapshot().isInPast || isApart) && page.latest > last.seq })
     this.#take(found, isApart)
     // What was on its way was given up.
-    if (!this.snapshot().isInPast && this.through < page.latest) this.parts.requestCatchUp(this.conv)
+    if (!this.snapshot().isInPast && this.lastServerSeq < page.latest) this.parts.requestCatchUp(this.conv)
     return this.#placeNear(seq)
   }
 
@@ -217,7 +217,7 @@ export class Thread extends Store<ThreadView> {
   /** Asks again for the messages around a place, whose cards may have changed. */
   reread = async (seq: number) => {
     const start = Math.floor((seq - 1) / windowSize) * windowSize
-    const isWanted = this.#begin()
+    const isWanted = this.#threadGuard()
     const page = await this.#pull({ since: start, limit: windowSize })
     const known = this.#known
     if (!page || !isWanted() || !known) return
@@ -227,7 +227,7 @@ export class Thread extends Store<ThreadView> {
 
   /** A message that came while nobody looked shows at once, until those before it are there. */
   showAhead(row: ImMessage) {
-    if (row.seq <= this.through) return
+    if (row.seq <= this.lastServerSeq) return
     this.#ahead = row
     this.#show()
   }
@@ -263,7 +263,7 @@ export class Thread extends Store<ThreadView> {
     this.#keep()
   }
 
-  #begin() {
+  #threadGuard() {
     const turn = this.#turn
     return () => turn === this.#turn && this.parts.signIn.isCurrent()
   }
@@ -303,7 +303,7 @@ export class Thread extends Store<ThreadView> {
   }
 
   #show() {
-    if (this.#ahead && this.#ahead.seq <= this.through) this.#ahead = undefined
+    if (this.#ahead && this.#ahead.seq <= this.lastServerSeq) this.#ahead = undefined
     const { rows = [], from = 1 } = this.#known ?? {}
     const ahead = this.#ahead && !this.snapshot().isInPast ? [this.#ahead] : []
     this.change({
@@ -314,7 +314,7 @@ export class Thread extends Store<ThreadView> {
   }
 
   async #readCopy() {
-    const isWanted = this.#begin()
+    const isWanted = this.#threadGuard()
     const copy = await this.parts.kept.read(this.parts.signIn.me, this.conv)
     if (!copy || !isWanted() || this.#known) return
     this.#known = copy

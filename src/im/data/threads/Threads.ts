@@ -32,7 +32,7 @@ export class Threads {
         newChatPeer(conv) === undefined &&
         !this.known(conv)?.snapshot().isInPast,
       run: async (conv) => {
-        const result = await this.of(conv).catchUp()
+        const result = await this.of(conv).catchUpConversation()
         if (result) this.caughtUp.tell(conv, result)
         return result
       },

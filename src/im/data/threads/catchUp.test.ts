@@ -101,7 +101,7 @@ test('after an outage those that fell behind are caught up three at a time', asy
     running--
   })
   const refreshChats = vi.fn(async () => rows)
-  const catchUp = new ReconnectCatchUp({ refreshChats, throughOf, pull })
+  const catchUp = new ReconnectCatchUp({ refreshConvs: refreshChats, localSeq: throughOf, pullConv: pull })
   await Promise.all([catchUp.run(), catchUp.run()])
   expect([most, pull.mock.calls.length, refreshChats.mock.calls.length]).toEqual([3, 14, 2])
 

@@ -35,9 +35,9 @@ test('the newest cards are asked for first, unless others are in sight', async (
   await settle()
   expect(asked).toEqual([101, 51])
   asked.length = 0
-  cards.noteVisible('g:1', [29, 30, 31])
+  cards.noteVisibleBlocks('g:1', [29, 30, 31])
   await settle()
-  cards.noteVisible('g:1', [31, 32])
+  cards.noteVisibleBlocks('g:1', [31, 32])
   await settle()
   expect(asked).toEqual([1, 101])
 })

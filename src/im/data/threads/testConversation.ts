@@ -1,5 +1,5 @@
 import type { ImMessage } from '#shared/im/messages.ts'
-import type { KeptThreads } from './KeptThreads.ts'
+import type { ImThreadCache } from './KeptThreads.ts'
 import { endOf } from './KeptThreads.ts'
 import type { Stretch } from './stretch.ts'
 
@@ -53,7 +53,7 @@ export class TestConversation {
   }
 }
 
-export function memoryThreads(): KeptThreads & { stored: Map<string, Stretch> } {
+export function memoryThreads(): ImThreadCache & { stored: Map<string, Stretch> } {
   const stored = new Map<string, Stretch>()
   return {
     stored,

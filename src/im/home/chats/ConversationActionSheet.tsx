@@ -6,7 +6,7 @@ import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { type Action, ActionMenu } from '../ActionMenu.tsx'
 import { exportChatHistory } from '../exportChatHistory.ts'
-import { clearHistory, hideChat, isUnread, setMuted, setPinned, toggleUnread } from './chatActions.ts'
+import { clearHistory, hideChat, isUnread, toggleMuted, togglePinned, toggleUnread } from './chatActions.ts'
 
 interface Props {
   row: ImConversation
@@ -36,11 +36,11 @@ export function ConversationActionSheet({ row: held, title, at, close }: Props) 
     if (isGone && places.snapshot().visit?.conv === row.id) places.closeChat()
   }
   const marks: Action[] = [
-    { icon: 'pin', label: tr(row.pinned ? '取消置顶' : '置顶'), run: () => setPinned(messaging, row) },
+    { icon: 'pin', label: tr(row.pinned ? '取消置顶' : '置顶'), run: () => togglePinned(messaging, row) },
     {
       icon: 'bellOff',
       label: tr(row.muted ? '取消免打扰' : '消息免打扰'),
-      run: () => setMuted(messaging, row),
+      run: () => toggleMuted(messaging, row),
     },
     {
       icon: 'check',

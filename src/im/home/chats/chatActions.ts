@@ -9,10 +9,10 @@ const tell = ({ notice }: Parts, error: string | undefined) => {
   if (error !== undefined) notice.show(error || tr('操作失败'))
 }
 
-export const setPinned = async (messaging: Parts, { id, pinned }: ImConversation) =>
+export const togglePinned = async (messaging: Parts, { id, pinned }: ImConversation) =>
   tell(messaging, await messaging.chats.setPinned(id, !pinned))
 
-export const setMuted = async (messaging: Parts, { id, muted }: ImConversation) =>
+export const toggleMuted = async (messaging: Parts, { id, muted }: ImConversation) =>
   tell(messaging, await messaging.chats.setMuted(id, !muted))
 
 /** Whether there is something that could be marked as read. */
@@ -34,7 +34,7 @@ export async function clearHistory(messaging: Parts, { id }: ImConversation) {
       for (const { seq } of thread.snapshot().rows) if (seq > 0) thread.remove(seq)
     })
   }
-  void messaging.chats.refresh()
+  void messaging.chats.refreshConversations()
 }
 
 /** Takes the chat out of the list until somebody writes there again; true when it went. */
@@ -42,6 +42,6 @@ export async function hideChat(messaging: Parts, { id }: ImConversation): Promis
   const reply = await messaging.signIn.ask('POST', '/app/im/conversations/hide', { body: { conv: id } })
   if (!reply) return false
   tell(messaging, reply.error)
-  void messaging.chats.refresh()
+  void messaging.chats.refreshConversations()
   return reply.ok !== undefined
 }

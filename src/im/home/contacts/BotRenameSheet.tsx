@@ -31,7 +31,7 @@ export function BotRenameSheet({ bot, close }: { bot: BotAccount; close: () => v
     setSaving(false)
     if (reply?.error !== undefined) return setError(reply.error || tr('操作失败'))
     closeThis()
-    void contactsFor(ctl).refresh()
+    void contactsFor(ctl).loadContacts()
   }
   return (
     <Sheet title={`${tr('机器人改名')} · ${bot.name}`} close={close}>

@@ -31,8 +31,8 @@ export function RemarkSheet({ username, close }: { username: string; close: () =
     const reply = await contacts.saveRemark(username, remark.trim())
     isBusy.current = false
     setSaving(false)
-    if (reply.ok) closeThis()
-    else setError(reply.error || tr('操作失败'))
+    if (reply?.ok) closeThis()
+    else setError(reply?.error || tr('操作失败'))
   }
   return (
     <Sheet title={`${tr('设置备注')} · ${username}`} close={leave}>

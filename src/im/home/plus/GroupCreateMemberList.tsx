@@ -45,7 +45,7 @@ export function GroupCreateMemberList() {
       {!isLoading && error && (
         <p className={styles.state}>
           {tr('部分组织成员未能加载')}
-          <Button size="small" onClick={() => void orgDirectoryFor(ctl).refresh()}>
+          <Button size="small" onClick={() => void orgDirectoryFor(ctl).refreshOrgDirectory()}>
             {tr('重试')}
           </Button>
         </p>

@@ -14,8 +14,8 @@ export function GroupCreation() {
   const { realName, step } = useStore(creation)
   useEffect(() => {
     if (step !== 'kind') return
-    void contactsFor(ctl).refresh()
-    void orgDirectoryFor(ctl).refresh()
+    void contactsFor(ctl).loadContacts()
+    void orgDirectoryFor(ctl).refreshOrgDirectory()
   }, [ctl, step])
   const verified = async () => {
     const { moves } = places

@@ -17,7 +17,7 @@ export function PlusMenu({ view, wide }: { view: HomeView; wide: boolean }) {
   const [sheet, setSheet] = useState<'friend' | 'bots'>()
   const close = () => {
     // The bots are among the contacts.
-    if (sheet === 'bots') void contactsFor(ctl).refresh()
+    if (sheet === 'bots') void contactsFor(ctl).loadContacts()
     setSheet(undefined)
   }
   const people: MenuItem[] = [

@@ -139,7 +139,7 @@ export function useOpenAt() {
   const { messaging, places } = useIm()
   return async (conv: string, seq: number) => {
     const place = places.snapshot()
-    if (!messaging.chats.find(conv)) await messaging.chats.refresh()
+    if (!messaging.chats.find(conv)) await messaging.chats.refreshConversations()
     if (messaging.chats.find(conv) && places.snapshot() === place) places.openChat(conv, seq)
   }
 }

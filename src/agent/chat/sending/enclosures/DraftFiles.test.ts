@@ -150,10 +150,10 @@ test('a message that was sent before its files had arrived is still owed when th
   const { close, draft } = write()
   state.hasLink = false
   draft.addFiles([file('a.txt')])
-  const arrival = draft.filesArrive()
+  const taps = [draft.filesArrive(), draft.filesArrive()]
   await clock.advance(100)
   close()
-  expect(await arrival).toBe(false)
+  expect(await Promise.all(taps)).toEqual([false, false])
 
   state.hasLink = true
   const next = write().draft

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { Notices } from '#agent/chat/Notices.ts'
+import { ConversationNotices } from '#agent/chat/ConversationNotices.ts'
 import type { ImagePayload } from '#media/capture/imagePayload.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
@@ -9,7 +9,7 @@ import { imageDraftOriginals } from './ImageDraftStore.ts'
 
 function composer() {
   const draft = new ComposerDraft(memoryKeyValue(), 'draft', 'lin')
-  const notices = new Notices(new ManualClock())
+  const notices = new ConversationNotices(new ManualClock())
   const encode = async (file: Blob): Promise<ImagePayload | undefined> => {
     const dataBase64 = await file.text()
     return dataBase64 === 'broken' ? undefined : { mediaType: 'image/png', dataBase64 }

@@ -1,4 +1,4 @@
-import type { Notices } from '#agent/chat/Notices.ts'
+import type { ConversationNotices } from '#agent/chat/ConversationNotices.ts'
 import type { HostCapabilities } from '#agent/chat/session/HostCapabilities.ts'
 import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import { encodeImage } from '#media/capture/encodeImage.ts'
@@ -14,7 +14,7 @@ import { imageDraftOriginals } from './ImageDraftStore.ts'
 
 interface Parts {
   draft: ComposerDraft
-  notices: Notices
+  notices: ConversationNotices
   /** What the computer takes; without it, what every computer does. */
   capabilities?: Pick<HostCapabilities, 'checkImageSupport' | 'imageLimit' | 'takesOriginals'>
   /** Lets the relay convert what this phone can't read. */

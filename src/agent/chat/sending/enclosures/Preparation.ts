@@ -1,6 +1,6 @@
 import type { ConversationBinding } from '#agent/chat/ConversationBinding.ts'
+import type { ConversationNotices } from '#agent/chat/ConversationNotices.ts'
 import type { UserInput } from '#agent/chat/model.ts'
-import type { Notices } from '#agent/chat/Notices.ts'
 import type { HostCapabilities } from '#agent/chat/session/HostCapabilities.ts'
 import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import { checkImageBatch } from '#media/picker/options/sizeChecks.ts'
@@ -19,7 +19,7 @@ const quietMs = 1000
 interface Parts {
   binding: ConversationBinding
   capabilities: Pick<HostCapabilities, 'checkImageSupport'>
-  notices: Notices
+  notices: ConversationNotices
   clock: Clock
   newId: () => string
 }

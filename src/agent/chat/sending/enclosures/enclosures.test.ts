@@ -92,6 +92,25 @@ test.each([
   expect(arrived(computer)).toEqual(['look+'])
 })
 
+test('a refused message whose photos only the computer still has keeps them when it is taken back', async () => {
+  const { phone, computer, clock } = modernPhone()
+  computer.answers['agent.deliverUserMessage'] = () => {
+    throw new HostReplyError('too long')
+  }
+  const first = await phone.open()
+  say(first, 'look', photo)
+  await clock.advance(1000)
+  first.close()
+  const chat = await phone.open()
+  const [refused] = chat.pending.snapshot().items
+  expect(refused).toMatchObject({ state: 'rejected', imageRefs: [{}] })
+  chat.takeBack(refused!.id)
+  expect(chat.localQueue.snapshot()).toMatchObject({
+    held: true,
+    entries: [{ text: 'look', imageRefs: [{}] }],
+  })
+})
+
 test('photos that wait in a long queue come back with it', async () => {
   const { phone, computer, clock } = modernPhone()
   const large = { ...photo, dataBase64: 'A'.repeat(2_000_000) }

@@ -58,7 +58,7 @@ function Markdown({ text }: { text: string }) {
   if (isBareUrlMessage(text, urls)) return <Links urls={urls} isBare />
   return (
     <>
-      <InParts text={text} draw={(part) => <ChatMarkdown text={part} tokens={tokens} />} />
+      <MessageTextWithLocations text={text} draw={(part) => <ChatMarkdown text={part} tokens={tokens} />} />
       <Links urls={urls} />
     </>
   )
@@ -78,7 +78,7 @@ function Words({ text, folds = false }: { text: string; folds?: boolean }) {
   const tr = useTr()
   const urls = extractUrls(text, Number.POSITIVE_INFINITY)
   if (isBareUrlMessage(text, urls)) return <Links urls={urls} isBare />
-  const body = <InParts text={text} draw={(part) => <Written text={part} />} />
+  const body = <MessageTextWithLocations text={text} draw={(part) => <Written text={part} />} />
   return (
     <>
       {folds ? (
@@ -119,7 +119,7 @@ interface Parts {
 }
 
 /** Places, results and small apps in a text stand between its words. */
-function InParts({ text, draw }: Parts) {
+function MessageTextWithLocations({ text, draw }: Parts) {
   const parts = textParts(text)
   if (parts.every(({ kind }) => kind === 'text')) return draw(text)
   return parts.map((part, at) => (

@@ -62,7 +62,7 @@ test('after a cut in the line the models come back by themselves, and what was k
   const stop = models.subscribe(() => {})
   await vi.waitFor(() => expect(models.snapshot().isLoaded).toBe(true))
   command.mockRejectedValueOnce(new Error('连接已断开'))
-  await models.refresh()
+  await models.loadColleagueModels()
   expect(models.snapshot()).toMatchObject({ isLoaded: true, error: '连接已断开' })
   await clock.advance(5000)
   await vi.waitFor(() => expect(models.snapshot().error).toBe(''))

@@ -18,7 +18,7 @@ export interface ModelId {
 }
 
 /** What the computer of an AI colleague tells of its models. */
-export interface ColleagueModelsView {
+export interface ColleagueModelState {
   isLoaded: boolean
   error: string
   /** With which new conversations begin. */
@@ -34,7 +34,7 @@ const readModelId = (providerId: unknown, model: unknown): ModelId | undefined =
 }
 
 /** The models from which an AI colleague's own conversation can choose. It follows the computer while it is looked at. */
-export class ColleagueModels extends Store<ColleagueModelsView> {
+export class ColleagueModels extends Store<ColleagueModelState> {
   readonly #reload = new Reload(() => this.#load())
 
   constructor(
@@ -51,18 +51,18 @@ export class ColleagueModels extends Store<ColleagueModelsView> {
     let wasOnline = this.#isOnline()
     const stops = [
       ctl.watchHost(host, {
-        config: () => void this.refresh(),
+        config: () => void this.loadColleagueModels(),
         // The controller takes a model that is named.
-        sessions: (notice) => void (notice.sessionId === sessionId && !notice.model && this.refresh()),
+        sessions: (notice) => void (notice.sessionId === sessionId && !notice.model && this.loadColleagueModels()),
       }),
       ctl.changes.subscribe(() => {
         const isOnline = this.#isOnline()
-        if (isOnline && !wasOnline) void this.refresh()
+        if (isOnline && !wasOnline) void this.loadColleagueModels()
         wasOnline = isOnline
       }),
-      this.clock.every(retryMs, () => void (this.snapshot().error && this.refresh())),
+      this.clock.every(retryMs, () => void (this.snapshot().error && this.loadColleagueModels())),
     ]
-    void this.refresh()
+    void this.loadColleagueModels()
     return () => {
       for (const stop of stops) stop()
     }
@@ -70,7 +70,7 @@ export class ColleagueModels extends Store<ColleagueModelsView> {
 
   #isOnline = () => this.ctl.hosts.some(({ device, online }) => device === this.host && online)
 
-  refresh = this.#reload.refresh
+  loadColleagueModels = this.#reload.refresh
 
   async #load() {
     const computer = computerOf(this.ctl, this.host, 'code')

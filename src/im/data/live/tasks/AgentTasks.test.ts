@@ -51,7 +51,7 @@ test('an answered question is gone before the new list is there, and an older li
     if (path.includes('/status')) await new Promise<void>((resolve) => lists.push(resolve))
     return reply
   })
-  void tasks.refresh()
+  void tasks.refreshAgentStatus()
   await vi.waitFor(() => expect(lists).toHaveLength(1))
   void tasks.answer(taskId, task()!.pendingAsk!.questionId, { answer: '并进去' })
   await vi.waitFor(() => expect(task()?.pendingAsk).toBeUndefined())

@@ -1,7 +1,7 @@
 import type { AgentAnswer } from '#attention/answer/agentAnswer.ts'
 import { tr } from '#i18n/locale.ts'
 import { cancelNotification } from '#platform/plugins/backgroundService.ts'
-import type { ImApiResult } from '#relay/http/imApi.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
@@ -60,7 +60,7 @@ function readKept(stored: unknown, now: number): TasksView {
 export class ChatTasks extends Store<TasksView> {
   readonly #reload = new Reload(() => this.#load())
   /** Decisions under way: a second tap adds nothing. */
-  readonly #deciding = new Map<string, Promise<ImApiResult | undefined>>()
+  readonly #deciding = new Map<string, Promise<Answer | undefined>>()
   /** How many the relay has taken: a list that was asked for before doesn't know of them. */
   #decisions = 0
   #failure = ''
@@ -74,7 +74,7 @@ export class ChatTasks extends Store<TasksView> {
     super(readKept(stored, surroundings.clock.now()))
   }
 
-  refresh = this.#reload.refresh
+  refreshAgentStatus = this.#reload.refresh
 
   async #load() {
     const { openChat, signIn, surroundings } = this.parts
@@ -131,7 +131,7 @@ export class ChatTasks extends Store<TasksView> {
     const reply = await this.parts.signIn.ask('POST', `/app/im/agent/${what}`, { body })
     const isSettled = reply?.ok || (reply?.status === 404 && what !== 'approval')
     if (isSettled) this.#settle(what, body)
-    const refreshed = this.refresh()
+    const refreshed = this.refreshAgentStatus()
     // A failure is told at once: the next request may take just as long to fail.
     if (isSettled) await refreshed
     return reply
@@ -153,7 +153,7 @@ export class AgentTasks {
 
   constructor(parts: Parts & { news: Pick<News, 'on'> }) {
     this.#groups = new PerChat((conv) => new ChatTasks(conv, parts))
-    parts.news.on('tasks', (conv) => conv && isGroupChat(conv) && this.of(conv).refresh())
+    parts.news.on('tasks', (conv) => conv && isGroupChat(conv) && this.of(conv).refreshAgentStatus())
   }
 
   of = (conv: string) => this.#groups.of(conv)

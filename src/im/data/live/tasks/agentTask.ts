@@ -158,7 +158,7 @@ export function activityElapsedMs({ status, tookMs }: AgentTask, fetchedAt: numb
 }
 
 /** What is being done right now, in the colleague's own words; nothing before it has begun. */
-export const activityCurrentLabel = ({ currentAction, detail, stage }: AgentTask) =>
+export const activityCurrentStep = ({ currentAction, detail, stage }: AgentTask) =>
   stage === 'queued' ? undefined : (currentAction?.label ?? detail)
 
 /** Lists that differ by less than a minute of waiting look the same. */

@@ -1,6 +1,6 @@
 import {
   type AgentTask,
-  activityCurrentLabel,
+  activityCurrentStep,
   activityElapsedMs,
   isActivityFinished,
   needsUserAction,
@@ -24,7 +24,7 @@ export function agentWorkingSummary(
   const entries = tasks.flatMap((task, index): WorkingEntry[] => {
     const { name, stage, status, taskId } = task
     if (!name || isActivityFinished(status) || needsUserAction(task)) return []
-    const label = stage === 'queued' ? texts.queued : (activityCurrentLabel(task) ?? texts.working)
+    const label = stage === 'queued' ? texts.queued : (activityCurrentStep(task) ?? texts.working)
     return [
       { key: taskId ?? `${name}#${index}`, name, label, tookMs: activityElapsedMs(task, fetchedAt, now) },
     ]

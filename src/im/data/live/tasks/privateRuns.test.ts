@@ -63,7 +63,7 @@ test('a private chat tells that its computer is at work, and what got lost', asy
   const run = privateRuns.of(conv, { colleagueId: 'col-mia' })
   const stop = run.subscribe(() => {})
   await vi.waitFor(() => expect(run.snapshot().activity?.service).toBeDefined())
-  await chats.refresh()
+  await chats.refreshConversations()
   it.order('lostTask', { conv })
   run.refresh()
   await vi.waitFor(() => expect(run.snapshot().activity?.unknownTasks).toHaveLength(1))

@@ -72,8 +72,8 @@ export class ChatComposer extends Store<ChatComposerView> {
     scope: DraftScope,
     private readonly parts: Parts,
   ) {
-    const { files, id, quote, text } = loadComposerDraft(parts.store, scope)
-    super({ text, quote, files: [], isUnsafe: false })
+    const { files, id, quote: setQuoteDraft, text } = loadComposerDraft(parts.store, scope)
+    super({ text, quote: setQuoteDraft, files: [], isUnsafe: false })
     this.#textId = id ?? randomId()
     this.#scope = scope
     this.#missing = files
@@ -82,7 +82,7 @@ export class ChatComposer extends Store<ChatComposerView> {
   }
 
   /** Where it is kept. */
-  get key() {
+  get draftScopeKey() {
     return composerDraftKey(this.#scope)
   }
 
@@ -107,12 +107,12 @@ export class ChatComposer extends Store<ChatComposerView> {
   choose = () => {
     const clearings = this.#clearings
     return (files: readonly Attachment[]) => {
-      if (clearings === this.#clearings) this.addFiles(files)
+      if (clearings === this.#clearings) this.addToAttachmentTray(files)
       else for (const file of files) cancelAttachment(file)
     }
   }
 
-  addFiles = (added: readonly Attachment[]) => {
+  addToAttachmentTray = (added: readonly Attachment[]) => {
     const files = [...this.snapshot().files]
     for (const file of added.map(unwrapPickedFile)) {
       const refusal = refusalOf(file, files)
@@ -158,7 +158,7 @@ export class ChatComposer extends Store<ChatComposerView> {
   }
 
   /** The outbox has it. */
-  safe(written: Written) {
+  consumeSentText(written: Written) {
     this.#leaving = this.#leaving.filter((one) => one !== written)
     revokeThumbs(written.files)
     this.#keep()

@@ -3,7 +3,7 @@ import { sameJson } from '#shared/sameJson.ts'
 import type { MessagingSignIn } from '../../MessagingSignIn.ts'
 import type { OutgoingFiles } from '../files/OutgoingFiles.ts'
 import { ChatComposer } from './ChatComposer.ts'
-import { composerDraftKey, unknownRelay } from './composerDrafts.ts'
+import { composerDraftKey, unresolvedPrivateNodeUrl } from './composerDrafts.ts'
 
 interface Parts {
   signIn: MessagingSignIn
@@ -46,7 +46,7 @@ export class Composers {
 
   /** Another window has changed what lies on the phone under a key. */
   follow = (key: string | undefined) => {
-    for (const composer of this.#composers.values()) if (composer.key === key) composer.follow()
+    for (const composer of this.#composers.values()) if (composer.draftScopeKey === key) composer.follow()
   }
 
   #open(conv: string) {
@@ -55,7 +55,7 @@ export class Composers {
     // An earlier run may have ended before the relay, or the chat's id, was known.
     const earlier = [
       { ...scope, conversation },
-      { ...scope, relay: unknownRelay },
+      { ...scope, relay: unresolvedPrivateNodeUrl },
     ].filter((one) => !sameJson(one, scope) && this.parts.store.get(composerDraftKey(one) ?? ''))
     const [first = scope, ...others] = [...earlier, scope]
     const composer = new ChatComposer(first, this.parts)
@@ -65,7 +65,7 @@ export class Composers {
 
   #scopeOf = (conversation: string) => ({
     account: this.parts.signIn.me,
-    relay: this.parts.signIn.ctl.httpAuth()?.base ?? unknownRelay,
+    relay: this.parts.signIn.ctl.httpAuth()?.base ?? unresolvedPrivateNodeUrl,
     conversation,
   })
 }

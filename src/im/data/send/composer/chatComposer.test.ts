@@ -78,10 +78,10 @@ test('of too many or too large files only those go along that may', () => {
   const composer = open()
   const many = (count: number, name: string) =>
     Array.from({ length: count }, (_, at) => new File([''], `${at}${name}`))
-  composer.addFiles([...many(100, '.png'), ...many(6, '.mp4')])
+  composer.addToAttachmentTray([...many(100, '.png'), ...many(6, '.mp4')])
   const huge = new File([''], 'film.mov')
   Object.defineProperty(huge, 'size', { value: 3 * 1024 ** 3 + 1 })
-  composer.addFiles([huge])
+  composer.addToAttachmentTray([huge])
   expect(composer.snapshot().files).toHaveLength(99 + 5)
   expect(notices).toEqual(['图片一次最多 99', '文件一次最多 5', 'film.mov: 文件超过 3GB —— 先压缩或分卷'])
 })
@@ -97,11 +97,11 @@ test('what comes of a choice isn’t wanted any more once the files were cleared
 
 test('two windows write one draft, and neither loses the files of the other', async () => {
   const [one, other] = [open(), open()]
-  one.addFiles([new File(['a'], 'a.pdf')])
+  one.addToAttachmentTray([new File(['a'], 'a.pdf')])
   other.write('给你')
   one.follow()
   expect(textOf(one)).toBe('给你')
-  other.safe(other.take())
+  other.consumeSentText(other.take())
   one.follow()
   expect([textOf(one), textOf(other)]).toEqual(['', ''])
   const next = open()

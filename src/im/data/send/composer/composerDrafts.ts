@@ -25,7 +25,7 @@ export const emptyComposerDraft: ComposerDraft = { text: '', files: [] }
 
 const prefix = 'tovra.im.composer.v2.'
 /** Stands for the relay until it is known. Drafts lie under it, so it never changes. */
-export const unknownRelay = 'https://unknown-relay.invalid'
+export const unresolvedPrivateNodeUrl = 'https://unknown-relay.invalid'
 const legacyPrefix = 'tovra.im.draft.'
 const legacyKey = ({ account, conversation }: DraftScope) => `${legacyPrefix}${account}.${conversation}`
 

@@ -20,7 +20,7 @@ export type OutgoingFile = AppPackage | Attachment
 /** What outlives the page. */
 type KeptFile = AppPackage | File
 
-export interface KeptFiles {
+export interface OutgoingStore {
   get(key: string): Promise<KeptFile | undefined>
   set(key: string, file: KeptFile): Promise<unknown>
   delete(key: string): Promise<unknown>
@@ -31,7 +31,7 @@ export interface KeptFiles {
 export const isAppPackage = (file: unknown): file is AppPackage =>
   isRecord(file) && typeof file.packageName === 'string' && typeof file.name === 'string'
 
-export const keptFiles: KeptFiles = new ValueStore<KeptFile>('tovra-im-outgoing', 'files', (value) =>
+export const keptFiles: OutgoingStore = new ValueStore<KeptFile>('tovra-im-outgoing', 'files', (value) =>
   value instanceof File || isAppPackage(value) ? value : undefined,
 )
 
@@ -51,7 +51,7 @@ export class OutgoingFiles {
   readonly #urls = new Map<string, string>()
 
   constructor(
-    private readonly keptFiles: KeptFiles,
+    private readonly keptFiles: OutgoingStore,
     account: string,
   ) {
     this.#prefix = `${account}/`

@@ -17,7 +17,7 @@ import type { SendQueue } from '../../outbox/SendQueue.ts'
 import { isAppPackage, localFileKey, type OutgoingFile, type OutgoingFiles } from './OutgoingFiles.ts'
 import { RelayLine } from './RelayLine.ts'
 import type { Transfers } from './Transfers.ts'
-import { uploadAppPackage } from './uploadAppPackage.ts'
+import { uploadSharedApp } from './uploadSharedApp.ts'
 
 /** How far the files of a message to an assistant have got, which leaves only when all are there. */
 export interface UploadBatch {
@@ -70,7 +70,7 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, UploadBatch> }
       if (!isDue || this.#isHeldUp(entry)) continue
       const cancellation = new AbortController()
       this.#running.set(entry, cancellation)
-      void this.#upload(entry, cancellation).finally(() => {
+      void this.#uploadAndSendAttachment(entry, cancellation).finally(() => {
         this.#running.delete(entry)
         if (entry.args.privateRows) this.#showBatch(entry.convKey)
         this.#startNext()
@@ -88,7 +88,7 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, UploadBatch> }
     )
   }
 
-  async #upload(entry: SendQueueEntry, cancellation: AbortController) {
+  async #uploadAndSendAttachment(entry: SendQueueEntry, cancellation: AbortController) {
     const { files, isCurrent, notice, queue } = this.parts
     const { clientId, convKey } = entry
     const isWanted = () => {
@@ -134,7 +134,7 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, UploadBatch> }
       ...(transport && { transport }),
     }
     try {
-      if (isAppPackage(found)) return await uploadAppPackage({ ...common, app: found })
+      if (isAppPackage(found)) return await uploadSharedApp({ ...common, app: found })
       const isPicked = isPickedMedia(unwrapPickedFile(found))
       const onRead = (file: File) => void (isPicked && files.read(key, file))
       const upload = () => uploadAttachment({ ...common, attachment: found, onRead })

@@ -1,8 +1,8 @@
 import type { UploadTransport } from '#files/relay/imUploadTransport.ts'
-import type { KeptFiles } from './OutgoingFiles.ts'
+import type { OutgoingStore } from './OutgoingFiles.ts'
 
-export function memoryFiles(): KeptFiles {
-  const files = new Map<string, Awaited<ReturnType<KeptFiles['get']>>>()
+export function memoryFiles(): OutgoingStore {
+  const files = new Map<string, Awaited<ReturnType<OutgoingStore['get']>>>()
   return {
     get: async (key) => files.get(key),
     set: async (key, file) => files.set(key, file),

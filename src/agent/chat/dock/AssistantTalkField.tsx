@@ -14,7 +14,7 @@ interface Props {
 }
 
 /** In the place of the field: speaks to the assistant while it is held. */
-export function TalkField({ chat, disabled, onBusy }: Props) {
+export function AssistantTalkField({ chat, disabled, onBusy }: Props) {
   const tr = useTr()
   const isLetGo = useRef(false)
   const [isSending, setIsSending] = useState(false)

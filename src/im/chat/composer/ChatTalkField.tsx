@@ -11,7 +11,7 @@ import { useIm } from '../../Im.ts'
 import type { ChatVoice } from './ChatVoice.ts'
 
 /** Speaks to the chat while it is held. */
-export function TalkField({ voice }: { voice: ChatVoice }) {
+export function ChatTalkField({ voice }: { voice: ChatVoice }) {
   const tr = useTr()
   const { notice } = useIm().messaging
   const nextId = useStore(voice, (view) => view.nextId)

@@ -1,8 +1,8 @@
 import { tr } from '#i18n/locale.ts'
 import type { Clock } from '#platform/clock.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
+import type { ConversationNotices } from '../ConversationNotices.ts'
 import type { PendingUserMessage } from '../model.ts'
-import type { Notices } from '../Notices.ts'
 import type { RunStore } from '../run/RunStore.ts'
 import type { HostHistory } from '../sync/HostHistory.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
@@ -16,7 +16,7 @@ import { inputOfEntry } from './userInput.ts'
 
 const storageMs = 1500
 
-export interface CourierParts {
+export interface TurnCourierParts {
   binding: ConversationBinding
   run: Pick<RunStore, 'running'>
   pending: PendingInserts
@@ -25,7 +25,7 @@ export interface CourierParts {
   history: Pick<HostHistory, 'holds'>
   turns: Pick<TurnRunner, 'isBeginning'>
   preparation: Pick<Preparation, 'prepare'>
-  notices: Notices
+  notices: ConversationNotices
   clock: Clock
   isOpen: () => boolean
   news: {
@@ -38,8 +38,8 @@ export interface CourierParts {
 }
 
 /** Brings messages to the computer, one after the other in the order in which they were sent. */
-export class Courier {
-  constructor(private readonly parts: CourierParts) {}
+export class TurnCourier {
+  constructor(private readonly parts: TurnCourierParts) {}
 
   /**
    * Brings every message of which the computer hasn't said anything; with `asksAgain` it is asked about the others as

@@ -1,7 +1,7 @@
 import type { Clock } from '#platform/clock.ts'
 import { Store } from '#shared/Store.ts'
 
-export interface NoticesView {
+export interface ConversationNoticesView {
   /** A line above the composer, translated; it stays until another takes its place. */
   composer?: string
   /** What goes on before a message can leave, translated. */
@@ -17,7 +17,7 @@ export interface NoticesView {
 const shortNoteMs = 4000
 
 /** What the conversation has to say to its reader. */
-export class Notices extends Store<NoticesView> {
+export class ConversationNotices extends Store<ConversationNoticesView> {
   #cancel = () => {}
 
   constructor(private readonly clock: Clock) {

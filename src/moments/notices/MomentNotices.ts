@@ -14,7 +14,7 @@ export async function fetchMomentNotices({ ask }: Asker, limit = pageSize, befor
 }
 
 /** The list of them. What it shows has been seen. */
-export class Notices extends Pages<MomentNotice, number> {
+export class MomentNotices extends Pages<MomentNotice, number> {
   constructor(
     signIn: Asker,
     private readonly news: Pick<MomentsNews, 'noticesSeen' | 'subscribe' | 'snapshot'>,

@@ -18,8 +18,8 @@ import {
   type SubTask,
   type TaskStep,
 } from '../../data/live/tasks/agentTask.ts'
+import styles from './ColleagueTaskCard.module.css'
 import { lateAnswers, taskDraftKey } from './lateAnswers.ts'
-import styles from './TaskCard.module.css'
 import {
   isMonoActivityKind,
   nowText,
@@ -48,7 +48,7 @@ interface Props extends TaskActions {
 }
 
 /** One task of an AI colleague: how it stands, and what somebody can do about it. */
-export function TaskCard({ fetchedAt, me, nameOf, onAnswer, onApproval, onCancel, task }: Props) {
+export function ColleagueTaskCard({ fetchedAt, me, nameOf, onAnswer, onApproval, onCancel, task }: Props) {
   const tr = useTr()
   const isLive = !isActivityFinished(task.status)
   const now = useNow(1000, isLive)

@@ -6,7 +6,7 @@ import type { IconName } from '#ui/icons/iconPaths.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useStore } from '#ui/useStore.ts'
-import type { BackgroundWork } from './BackgroundWork.ts'
+import type { AssistantWork } from './AssistantWork.ts'
 import { EndAction } from './EndAction.tsx'
 import { FailureReasons } from './FailureReasons.tsx'
 import type { ListedTask } from './readWork.ts'
@@ -15,7 +15,7 @@ import { WorkItem } from './WorkItem.tsx'
 import { taskLine } from './workTexts.ts'
 
 interface Props {
-  work: BackgroundWork
+  work: AssistantWork
   /** As the list has it, without its logs. */
   row: ListedTask
   now: number
@@ -30,7 +30,7 @@ const signs: Partial<Record<ListedTask['status'], IconName>> = {
   cancelled: 'ban',
 }
 
-export function TaskCard({ work, row, now, isOpen, onToggle }: Props) {
+export function BackgroundTaskCard({ work, row, now, isOpen, onToggle }: Props) {
   const tr = useTr()
   const { id, status } = row
   const details = useStore(work, ({ details }) => details.get(id))

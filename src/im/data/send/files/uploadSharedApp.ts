@@ -16,7 +16,7 @@ interface Upload {
 }
 
 /** Lets the phone send the package of an installed app. */
-export async function uploadAppPackage({
+export async function uploadSharedApp({
   app,
   auth,
   body,

@@ -36,7 +36,7 @@ export interface WorkView {
 }
 
 /** What the assistant of a computer does beside its conversations: tasks, programs left running, monitors. */
-export class BackgroundWork extends Store<WorkView> {
+export class AssistantWork extends Store<WorkView> {
   readonly #tasks = new Reload((turn) => this.#loadTasks(turn))
   /** The list as the computer sent it; the same one means that nothing changed. */
   #rows: readonly object[] | undefined

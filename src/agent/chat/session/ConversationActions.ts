@@ -5,7 +5,7 @@ import { errorMessage, isLinkDownError, isUnknownMethodError } from '#relay/erro
 import { parseQueueDrainState } from '#shared/hosts/queueDrain.ts'
 import { isRecord } from '#shared/records.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
-import type { Notices } from '../Notices.ts'
+import type { ConversationNotices } from '../ConversationNotices.ts'
 import type { RunStore } from '../run/RunStore.ts'
 import type { HostQueue } from '../sending/HostQueue.ts'
 import type { LocalQueue } from '../sending/LocalQueue.ts'
@@ -26,7 +26,7 @@ export interface ActionParts {
   liveCopy: LiveCopy
   localQueue: LocalQueue
   hostQueue: HostQueue
-  notices: Notices
+  notices: ConversationNotices
   clock: Clock
   isOpen: () => boolean
   news: {
@@ -37,7 +37,7 @@ export interface ActionParts {
 }
 
 /** What the user can do with the conversation beside writing. */
-export class SessionActions {
+export class ConversationActions {
   /** Orders to stop that never reached the computer, with what was to become of the queue. */
   readonly #unheardStops = new Map<string, boolean>()
 
