@@ -1,4 +1,4 @@
-import type { AccountResult } from '#relay/http/requests.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
 
 /** The relay has said yes to a change, perhaps without another word. */
-export const wasDone = (reply: AccountResult) => reply.ok || reply.code === 'bad_response'
+export const wasDone = (reply: Answer) => reply.ok !== undefined || reply.code === 'bad_response'

@@ -47,7 +47,7 @@ async function start() {
   for (const text of ['一', '二', '三'])
     sandbox.control({ action: 'message', account: account.username, from: 'lin', text, conv })
   const sentTo = async (target: string) => {
-    const rows = (await messaging.chats.refresh())!
+    const rows = (await messaging.chats.refreshConversations())!
     const row = rows.find(({ id, peer }) => peer === target || id.startsWith(target))
     if (!row) return []
     const path = `/app/im/pull?conv=${encodeURIComponent(row.id)}&since=0&limit=50`

@@ -1,12 +1,12 @@
 import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { AgentAvatar, AssistantAvatar, useColleagueAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
 import { GroupAvatar } from '#people/faces/groups/GroupAvatar.tsx'
 import { groupFacesOf } from '#people/faces/groups/groupFaces.ts'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import type { ImConversation } from '#shared/im/conversations.ts'
 import { IconFace } from '#ui/kit/Avatar.tsx'
-import { chatKindOf, peerOf } from './chat/chatKind.ts'
+import { chatKindOf, directPeer } from './chat/chatKind.ts'
 import { useIm } from './Im.ts'
 import { useAssistantAvatar } from './people/useAssistantAvatar.ts'
 
@@ -22,7 +22,7 @@ interface Props {
 export function ChatFace({ conv, row, title, size = 48 }: Props) {
   const { ctl } = useIm()
   const tr = useTr()
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const colleagueAvatar = useColleagueAvatar(row?.colleagueId)
   switch (chatKindOf(conv, row)) {
     case 'group':
@@ -44,7 +44,9 @@ export function ChatFace({ conv, row, title, size = 48 }: Props) {
     case 'fileTransfer':
       return <IconFace icon="folder" size={size} />
     case 'direct':
-      return <ImAvatar ctl={ctl} username={peerOf(conv, row)} name={title} size={size} bot={row?.peerBot} />
+      return (
+        <ImAvatar ctl={ctl} username={directPeer(conv, row)} name={title} size={size} bot={row?.peerBot} />
+      )
   }
 }
 

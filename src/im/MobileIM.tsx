@@ -25,7 +25,7 @@ import { type Layer, screenOf } from './places/screenOf.ts'
 import { useChatTitle } from './useChatTitle.ts'
 
 /** It is as large as all the rest: the list of chats doesn't wait for it. */
-const chatPage = new FetchedScreen(async () => (await import('./chat/page/ChatPage.tsx')).ChatPage)
+const chatPage = new FetchedScreen(async () => (await import('./chat/page/ImChatPage.tsx')).ImChatPage)
 const listFirstMs = 500
 
 interface Props {

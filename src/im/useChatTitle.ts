@@ -1,6 +1,6 @@
 import { useHosts } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { newChatPeer } from '#shared/im/conversationIds.ts'
@@ -12,7 +12,7 @@ export const useConversationTitles = () => useConversationTitlesOf(useIm().ctl)
 /** How conversations are called here: people by the names that the user knows them by, assistants by their computer. */
 export function useConversationTitlesOf(ctl: MultiNodeController) {
   const tr = useTr()
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const { rows: colleagues } = useColleagues(ctl)
   const hosts = useHosts(ctl)
   return (row: ImConversation) => {
@@ -32,7 +32,7 @@ export function useConversationTitlesOf(ctl: MultiNodeController) {
 
 /** The title of a chat that may be so new that the relay doesn't know it. */
 export function useChatTitle(conv: string, row: ImConversation | undefined) {
-  const titleOf = useConversationTitles()
-  const { displayNameOf } = usePeopleNames(useIm().ctl)
-  return row ? titleOf(row) : displayNameOf(newChatPeer(conv) ?? '')
+  const conversationTitle = useConversationTitles()
+  const { displayNameOf } = useContactNameResolver(useIm().ctl)
+  return row ? conversationTitle(row) : displayNameOf(newChatPeer(conv) ?? '')
 }

@@ -17,7 +17,7 @@ import { PostActs } from './posts/PostActs.ts'
 import type { PostList } from './posts/PostList.ts'
 import { unansweredComments } from './posts/unansweredComments.ts'
 import type { PostQueue } from './queue/PostQueue.ts'
-import { postsOnTheirWay } from './queue/postsOnTheirWay.ts'
+import { pendingMomentQueue } from './queue/pendingMomentQueue.ts'
 import type { Moment } from './records/moment.ts'
 
 /** Everything that the phone knows of the posts that one sign-in may see. */
@@ -34,7 +34,7 @@ export class Moments {
 
   constructor(
     messaging: Messaging,
-    readonly queue: PostQueue = postsOnTheirWay,
+    readonly queue: PostQueue = pendingMomentQueue,
     say: (text: string) => void = showToast,
   ) {
     const { signIn, surroundings } = messaging
@@ -47,7 +47,7 @@ export class Moments {
     const unanswered = unansweredComments(keyValue, signIn.me)
     this.acts = new PostActs({ signIn, clock, say, edit, restore: this.#show, unanswered })
     this.composing = new Composing({ signIn, keyValue, queue, makePoster: makeVideoPoster, say })
-    this.news.gone.add((id) => this.edit(id, () => undefined))
+    this.news.momentRemovalListeners.add((id) => this.edit(id, () => undefined))
     queue.serve(signIn, this.#show)
     onlineAgain(signIn, queue.retry)
     const stop = onSeen(() => (signIn.isCurrent() ? queue.retry() : stop()))

@@ -12,10 +12,12 @@ export interface MomentsHost {
   openPerson: (username: string) => void
   /** Opens what one person has posted. */
   openMoments: (username: string) => void
-  openMoment: (id: string) => void
+  onOpenMoment: (id: string) => void
   openNotices: () => void
   /** Opens the page on which a post is written. */
   compose: () => void
+  /** Aborted when the user comes to another place. */
+  left: () => AbortSignal
 }
 
 interface Shared {

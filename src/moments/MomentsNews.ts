@@ -6,7 +6,7 @@ import { finiteNumber } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { onlineAgain } from './onlineAgain.ts'
 
-interface View {
+interface MomentsBadge {
   /** Posts of others that I haven't seen. */
   unseen: number
   /** Likes and comments that I haven't seen. */
@@ -16,9 +16,9 @@ interface View {
 }
 
 /** Tells what is new, for as long as the sign-in lasts. */
-export class MomentsNews extends Store<View> {
+export class MomentsNews extends Store<MomentsBadge> {
   /** Hears of each post that is gone, or that I may no longer see. */
-  readonly gone = new Listeners<[id: string]>()
+  readonly momentRemovalListeners = new Listeners<[id: string]>()
   #areSeen = false
   /** Grows whenever the numbers change or are asked for: an older answer doesn't count any more. */
   #run = 0
@@ -36,9 +36,9 @@ export class MomentsNews extends Store<View> {
     })
     onlineAgain(signIn, () => {
       this.changed()
-      void this.refresh()
+      void this.fetchMomentsBadge()
     })
-    void this.refresh()
+    void this.fetchMomentsBadge()
   }
 
   /** Something may have changed. */
@@ -47,17 +47,17 @@ export class MomentsNews extends Store<View> {
   /** Whether the user is looking at everybody's posts. */
   attend(areSeen: boolean) {
     this.#areSeen = areSeen
-    if (areSeen) this.#markSeen()
+    if (areSeen) this.#markMomentsSeen()
   }
 
   /** The user has read who liked and commented. */
-  noticesSeen() {
+  markNoticesSeen() {
     this.#run++
     this.change({ notices: 0 })
     void this.signIn.ask('POST', '/app/im/moments/notices/seen', { body: {} })
   }
 
-  refresh = async () => {
+  fetchMomentsBadge = async () => {
     const run = ++this.#run
     const reply = await this.signIn.ask('GET', '/app/im/moments/badge')
     if (!reply?.ok || run !== this.#run) return
@@ -66,17 +66,17 @@ export class MomentsNews extends Store<View> {
     const newest = countOf(latestAt)
     if (!this.#areSeen || countOf(unseen) === 0 || newest === this.#markedAgain) return
     this.#markedAgain = newest
-    this.#markSeen(newest)
+    this.#markMomentsSeen(newest)
   }
 
   #hear(op: string | undefined, id: string | undefined) {
-    if (id !== undefined && (op === 'delete' || op === 'visibility')) this.gone.tell(id)
+    if (id !== undefined && (op === 'delete' || op === 'visibility')) this.momentRemovalListeners.tell(id)
     if (op !== 'seen') this.changed()
-    if (op === 'post' && this.#areSeen) this.#markSeen()
-    else void this.refresh()
+    if (op === 'post' && this.#areSeen) this.#markMomentsSeen()
+    else void this.fetchMomentsBadge()
   }
 
-  #markSeen(latestAt = 0) {
+  #markMomentsSeen(latestAt = 0) {
     this.#run++
     this.change({ unseen: 0 })
     // The phone's clock may be late.

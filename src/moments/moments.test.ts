@@ -5,7 +5,7 @@ import { type Sandbox, startSandbox } from '../../sandbox/server.ts'
 import { Moments } from './Moments.ts'
 import { PostQueue } from './queue/PostQueue.ts'
 import { phoneWithPosts } from './queue/testKeptPosts.ts'
-import { uploadPick } from './queue/uploadPick.ts'
+import { uploadMomentPick } from './queue/uploadMomentPick.ts'
 import type { Moment } from './records/moment.ts'
 
 vi.stubGlobal('window', new EventTarget())
@@ -39,7 +39,7 @@ afterAll(() => {
 async function open(username = 'demo') {
   const it = await signInTo(sandbox, { username, password: `sandbox-${username}` })
   const kept = phoneWithPosts().start()
-  const queue = new PostQueue({ clock: systemClock, randomId: () => 'a', upload: uploadPick, kept })
+  const queue = new PostQueue({ clock: systemClock, randomId: () => 'a', upload: uploadMomentPick, kept })
   const moments = new Moments(it.messaging, queue, (text) => said.push(text))
   const feed = moments.feedOf()
   const stop = feed.subscribe(() => {})
@@ -206,7 +206,7 @@ test('new posts are unseen until the user looks at them', async () => {
   news.attend(true)
   newPost('更新的')
   await page.feed.refresh()
-  await news.refresh()
+  await news.fetchMomentsBadge()
   expect(news.snapshot().unseen).toBe(0)
 })
 
@@ -217,10 +217,10 @@ test('posts that were seen without a way to the relay are not new afterwards', a
   newPost('看过了')
   await page.feed.refresh()
   refused = undefined
-  await news.refresh()
+  await news.fetchMomentsBadge()
   news.attend(false)
   await vi.waitFor(async () => {
-    await news.refresh()
+    await news.fetchMomentsBadge()
     expect(news.snapshot().unseen).toBe(0)
   })
 })

@@ -38,9 +38,10 @@ function start(replies: Parameters<typeof testRelay>[1] = {}) {
     me: messagingFor(ctl).signIn.me,
     openPerson: went,
     openMoments: went,
-    openMoment: went,
+    onOpenMoment: went,
     openNotices: went,
     compose: went,
+    left: () => new AbortController().signal,
   }
   return { host, posted, relay, went }
 }

@@ -18,22 +18,22 @@ interface Schema extends DBSchema {
   entries: { key: string; value: string | null }
 }
 
-const storeName = 'entries'
+const outboxStoreName = 'entries'
 
 export function createOutboxStorage(small: KeyValueStore): OutboxStorage {
   if (!globalThis.indexedDB) return overKeyValue(small)
   const open = lazyDatabase<Schema>('tovra-browser-outbox', 1, (database) => {
-    if (!database.objectStoreNames.contains(storeName)) database.createObjectStore(storeName)
+    if (!database.objectStoreNames.contains(outboxStoreName)) database.createObjectStore(outboxStoreName)
   })
   const write = async (key: string, value: string | null) => {
-    await (await open()).put(storeName, value, key)
+    await (await open()).put(outboxStoreName, value, key)
     small.remove(key)
   }
   const inTurn = oneAfterAnother()
   return {
     get: (key) =>
       inTurn(async () => {
-        const stored = await (await open()).get(storeName, key)
+        const stored = await (await open()).get(outboxStoreName, key)
         if (stored !== undefined) return stored ?? undefined
         const earlier = small.get(key)
         if (earlier !== undefined) await write(key, earlier)
@@ -44,7 +44,7 @@ export function createOutboxStorage(small: KeyValueStore): OutboxStorage {
     remove: (key) => inTurn(() => write(key, null)),
     change: (key, edit) =>
       inTurn(async () => {
-        const { done, store } = (await open()).transaction(storeName, 'readwrite')
+        const { done, store } = (await open()).transaction(outboxStoreName, 'readwrite')
         const stored = await store.get(key)
         await store.put(edit(stored === undefined ? small.get(key) : (stored ?? undefined)) ?? null, key)
         await done
@@ -53,9 +53,9 @@ export function createOutboxStorage(small: KeyValueStore): OutboxStorage {
     removeAll: (isOne) =>
       inTurn(async () => {
         const database = await open()
-        const keys = new Set([...(await database.getAllKeys(storeName)), ...small.keys()])
+        const keys = new Set([...(await database.getAllKeys(outboxStoreName)), ...small.keys()])
         for (const key of [...keys].filter(isOne)) {
-          await database.delete(storeName, key)
+          await database.delete(outboxStoreName, key)
           small.remove(key)
         }
       }),

@@ -2,9 +2,13 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { WebSocket } from 'ws'
 import { rosterFor } from '#people/roster/Roster.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
-import { imApi } from '#relay/http/imApi.ts'
+import { askRelay } from '#relay/http/askRelay.ts'
+import { signedInTo } from '#relay/http/SignedIn.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
 import { type Sandbox, startSandbox } from '../../sandbox/server.ts'
+import { fetchWorkbenchOverview } from './api/workbenchOverview.ts'
+import { workbenchRequest } from './api/workbenchRequest.ts'
+import { saverKeyOf } from './records/fields.ts'
 import { workbenchFor } from './Workbench.ts'
 
 const address = 'wss://cn.relay.invalid:6868'
@@ -64,8 +68,9 @@ async function group() {
   const [owner, member] = await Promise.all([signIn(account), signIn(lin)])
   const agents = ['col-mia']
   const made = { title: '徒步', members: ['lin'], agents, groupKind: 'personal' }
-  const { ok } = await imApi(owner, 'POST', '/app/im/groups', made)
+  const { ok } = await askRelay(owner, 'POST', '/app/im/groups', { body: made })
   const conv = String(ok?.conv)
+  sandbox.control({ action: 'holdWork', account: account.username, conv, on: true })
   const bench = workbenchFor(owner, conv)
   return { conv, owner, files: bench.files, bench: bench.api, member: workbenchFor(member, conv).api }
 }
@@ -113,7 +118,7 @@ test('tasks go to colleagues, whose computer tells what they are doing', async (
   await workbench.write({ op: 'assign', id, revision: 1, assignee: mia, ...once() })
   expect(await workbench.get(id)).toMatchObject({ revision: 2, work: { state: 'running' } })
 
-  await rosterFor(owner).refresh()
+  await rosterFor(owner).refreshColleagueList()
   const item = { kind: 'team', label: '订帐篷', groupTaskId: id }
   expect(await workbench.activity()).toMatchObject({
     workingIds: ['col-mia'],
@@ -169,6 +174,41 @@ test('a file goes to the relay, hangs on a comment and comes back', async () => 
 
   const task = (await bench.workbench.write({ op: 'create', text: '', fileIds: [fileId], ...once() }))!
   expect(await (await fetch((await files.comment(task.id, task.id, fileId)).url)).text()).toBe('帐篷 2')
+})
+
+test('all that the relay tells of a busy group can be read, and news of it arrive', async () => {
+  const account = sandbox.control({ action: 'account' }) as Record<string, string>
+  const order = (action: string, more = {}) =>
+    sandbox.control({ action, account: account.username, ...more }) as Record<string, string>
+  const conv = order('busyWorkbench').conv!
+  const owner = await signIn(account)
+  const { api, news } = workbenchFor(owner, conv)
+  const page = await api.results.list({ q: '', withTags: true, verifyCount: 40, limit: 40 })
+  const kinds = new Set(page.results.map(({ kind }) => kind))
+  expect([page.results.length, page.tags?.length, kinds.size, page.prefix?.blocks?.length]).toEqual([
+    40, 40, 5, 2,
+  ])
+  const { participants } = await api.participants()
+  expect(participants.map(({ kind }) => kind)).toEqual(['human', 'human', 'human', 'bot', 'ai', 'ai'])
+  const makers = new Set(page.results.map(({ createdBy }) => createdBy))
+  expect([...makers].sort()).toEqual(
+    [...new Set(participants.filter(({ id }) => id !== 'col-leo').map(saverKeyOf))].sort(),
+  )
+
+  const { botActivities, runningResults, workingIds } = await api.workbench.activity()
+  expect([botActivities.length, runningResults?.length, workingIds.length]).toEqual([1, 3, 3])
+  const { body, tasks } = await api.workbench.activity('col-mia')
+  expect(body?.stream[0]).toMatchObject({ kind: 'context', text: expect.stringContaining('退款') })
+  expect(tasks.map(({ status }) => status).sort()).toEqual(['awaiting', 'awaiting', 'awaiting', 'running'])
+
+  const groups = await fetchWorkbenchOverview(workbenchRequest(signedInTo(owner)))
+  expect(groups.find((group) => group.conv === conv)).toMatchObject({ resultCount: 40, runningCount: 3 })
+
+  const heard = vi.fn()
+  const stop = news.on(heard)
+  order('work', { op: 'start', on: 'task', conv })
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledWith({ records: true, people: false }))
+  stop()
 })
 
 test('whoever still holds a workbench after signing out reaches nobody with it', async () => {

@@ -184,6 +184,7 @@ test('the demo account starts among people', async () => {
     'direct',
     'group',
     'group',
+    'group',
     'self',
   ])
   expect(chats.find(({ peer }) => peer === 'lin')).toMatchObject({ unread: 1 })

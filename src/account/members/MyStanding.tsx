@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
-import { imApi } from '#relay/http/imApi.ts'
-import { sameSignIn } from '#relay/http/signIn.ts'
+import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { filledText, isNumberBetween, isRecord } from '#shared/records.ts'
 import { Card } from '#ui/kit/Card.tsx'
@@ -34,11 +33,11 @@ export function MyStanding({ ctl, account }: { ctl: MultiNodeController; account
   const locale = useLocale()
   const [standing, setStanding] = useState<Standing>()
   useEffect(() => {
-    const isSame = sameSignIn(ctl)
+    const { ask } = signedInTo(ctl)
     let isOpen = true
     const read = async () => {
-      const { ok } = await imApi(ctl, 'GET', '/account/me')
-      if (ok && isOpen && isSame()) setStanding(readStanding(ok.subInfo))
+      const reply = await ask('GET', '/account/me')
+      if (reply?.ok && isOpen) setStanding(readStanding(reply.ok.subInfo))
     }
     void read()
     const stop = onReturn(() => void read())

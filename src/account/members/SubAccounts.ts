@@ -1,8 +1,8 @@
 import { type Clock, systemClock } from '#platform/clock.ts'
-import { imApi } from '#relay/http/imApi.ts'
-import { accountKeyOf } from '#relay/http/requests.ts'
+import { type Asker, signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import {
@@ -47,7 +47,7 @@ function keptFirstPage(account: string): Partial<SubAccountsView> {
 
 /** The member accounts of the signed-in main account, as long as their page is open. */
 export class SubAccounts extends Store<SubAccountsView> {
-  readonly #account: string
+  readonly #signIn: Asker
   /** Counts the loads: only the newest one's answer is taken. */
   #loads = 0
   #isLoading = false
@@ -59,14 +59,14 @@ export class SubAccounts extends Store<SubAccountsView> {
   #cancelSearch = () => {}
 
   constructor(
-    private readonly ctl: Ctl,
+    ctl: Ctl,
     /** Tells the user of a load that failed. */
     private readonly tell: (text: string) => void,
     private readonly clock: Clock = systemClock,
   ) {
-    const account = accountKeyOf(ctl)
-    super({ total: 0, query: '', isLoadingMore: false, isBusy: false, ...keptFirstPage(account) })
-    this.#account = account
+    const signIn = signedInTo(ctl)
+    super({ total: 0, query: '', isLoadingMore: false, isBusy: false, ...keptFirstPage(signIn.me) })
+    this.#signIn = signIn
   }
 
   /** Drops whatever is under way. */
@@ -81,21 +81,21 @@ export class SubAccounts extends Store<SubAccountsView> {
   load = async (query = this.#wanted) => {
     this.#wanted = query
     const load = this.#begin()
-    const { ok, error } = await this.#page(query, 0)
-    if (load !== this.#loads) return
+    const reply = await this.#page(query, 0)
+    if (load !== this.#loads || !reply) return
     this.#isLoading = false
-    if (!ok) {
+    if (!reply.ok) {
       this.change({ rows: this.snapshot().rows ?? [] })
-      if (!this.#isTroubled) this.tell(error)
+      if (!this.#isTroubled) this.tell(reply.error)
       this.#isTroubled = true
       return
     }
     this.#isRead = true
     this.#isTroubled = false
-    const page = parseSubAccountList(ok, { limit: pageSize, offset: 0 })
+    const page = parseSubAccountList(reply.ok, { limit: pageSize, offset: 0 })
     const { subs, total, capacity, unverifiedCount } = page
     this.change({ rows: mergeSubAccountList([], page), total, capacity, unverifiedCount, query })
-    if (query === '') writeImAux(this.#account, 'subAccounts', { subs, total, unverifiedCount })
+    if (query === '') writeImAux(this.#signIn.me, 'subAccounts', { subs, total, unverifiedCount })
   }
 
   /** Searches once the user has stopped typing. */
@@ -110,12 +110,12 @@ export class SubAccounts extends Store<SubAccountsView> {
     const load = this.#begin()
     this.change({ isLoadingMore: true })
     const offset = rows.length
-    const { ok, error } = await this.#page(query, offset)
-    if (load !== this.#loads) return
+    const reply = await this.#page(query, offset)
+    if (load !== this.#loads || !reply) return
     this.#isLoading = false
     this.change({ isLoadingMore: false })
-    if (!ok) return this.tell(error)
-    const page = parseSubAccountList(ok, { limit: pageSize, offset })
+    if (!reply.ok) return this.tell(reply.error)
+    const page = parseSubAccountList(reply.ok, { limit: pageSize, offset })
     const { unverifiedCount } = page
     this.change({
       rows: mergeSubAccountList(rows, page),
@@ -129,12 +129,13 @@ export class SubAccounts extends Store<SubAccountsView> {
     if (this.snapshot().isBusy) return
     this.change({ isBusy: true })
     const path = id === undefined ? '/account/subs' : `/account/subs/${encodeURIComponent(id)}`
-    const result = await imApi(this.ctl, method, path, body)
+    const result = await this.#signIn.ask(method, path, { body })
     this.change({ isBusy: false })
-    // Without an answer nobody knows whether the relay has done it: the list tells. The trouble itself is told already.
-    const isAnswered = result.ok !== undefined || result.status !== undefined
-    this.#isTroubled ||= !isAnswered
-    if (result.ok || !isAnswered) void this.load()
+    if (!result) return
+    // Where nobody knows whether the relay has done it, the list tells. The trouble itself is told already.
+    const isUnsure = !result.ok && isUncertain(result)
+    this.#isTroubled ||= isUnsure
+    if (result.ok || isUnsure) void this.load()
     return result
   }
 
@@ -146,13 +147,13 @@ export class SubAccounts extends Store<SubAccountsView> {
 
   #page(query: string, offset: number) {
     const path = `/account/subs?q=${encodeURIComponent(query)}&limit=${pageSize}&offset=${offset}`
-    return imApi(this.ctl, 'GET', path)
+    return this.#signIn.ask('GET', path)
   }
 
   async #poll() {
     const load = this.#loads
-    const { ok } = await imApi(this.ctl, 'GET', '/account/subs/capacity')
-    const capacity = parseSubAccountCapacity(ok?.capacity)
+    const reply = await this.#signIn.ask('GET', '/account/subs/capacity')
+    const capacity = parseSubAccountCapacity(reply?.ok?.capacity)
     if (!capacity || load !== this.#loads) return
     const known = this.snapshot().capacity
     if (!known || known.used !== capacity.used) await this.load()

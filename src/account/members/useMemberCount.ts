@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react'
-import { imApi } from '#relay/http/imApi.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
-import { sameSignIn } from '#relay/http/signIn.ts'
+import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { isSubAccountName } from './memberNames.ts'
@@ -14,12 +13,13 @@ export function useMemberCount(ctl: MultiNodeController, paused = false) {
   const [counted, setCounted] = useState<{ account: string; count: number }>()
   useEffect(() => {
     if (paused || !account || isSubAccountName(account)) return
-    const isSame = sameSignIn(ctl)
     let isWanted = true
-    void imApi(ctl, 'GET', '/account/subs?limit=1').then(({ ok }) => {
-      if (!ok || !isWanted || !isSame()) return
-      setCounted({ account, count: parseSubAccountList(ok, { limit: 1, offset: 0 }).total })
-    })
+    void signedInTo(ctl)
+      .ask('GET', '/account/subs?limit=1')
+      .then((reply) => {
+        if (!reply?.ok || !isWanted) return
+        setCounted({ account, count: parseSubAccountList(reply.ok, { limit: 1, offset: 0 }).total })
+      })
     return () => {
       isWanted = false
     }

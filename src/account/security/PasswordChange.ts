@@ -1,7 +1,7 @@
 import { tr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
-import { type AccountResult, accountRequest } from '#relay/http/requests.ts'
-import { sameSignIn } from '#relay/http/signIn.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
+import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { filledText } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
@@ -64,21 +64,21 @@ export class PasswordChange extends Store<State> {
 
     this.change({ busy: true, error: '' })
     const username = (ctl.username || ctl.account).trim()
-    const isSame = sameSignIn(ctl)
     const body = { intent: 'change', password, ...(requireCurrent && { currentPassword: current }) }
-    const reply = await accountRequest(ctl, 'POST', '/account/password', body, { timeoutMs })
-    if (!isSame()) return
+    const question = { as: 'account', body, timeoutMs } as const
+    const reply = await signedInTo(ctl).ask('POST', '/account/password', question)
+    if (!reply) return
     this.change({ busy: false, error: await this.#outcome(reply, { username, password }) })
   }
 
   /** What the user has to know of it; empty when all went well. */
-  async #outcome(reply: AccountResult, credentials: NewCredentials) {
+  async #outcome(reply: Answer, credentials: NewCredentials) {
     const { requireCurrent, onDone } = this.parts
     if (!reply.ok) {
       const needsSignIn = reply.code === 'reauth_required' && !requireCurrent
       return needsSignIn ? `${reply.error} ${tr('请先用 Google 重新登录一次。')}` : reply.error
     }
-    const token = filledText(reply.body.token)
+    const token = filledText(reply.ok.token)
     try {
       await onDone({ ...credentials, ...(token && { token }) })
       return ''

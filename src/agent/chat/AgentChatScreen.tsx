@@ -27,7 +27,7 @@ import styles from './AgentChatScreen.module.css'
 import { ComposerDock } from './dock/ComposerDock.tsx'
 import { editingIn } from './editingIn.ts'
 import { ChatHeader } from './header/ChatHeader.tsx'
-import { MovedColleague } from './header/MovedColleague.tsx'
+import { ColleagueMovedBanner } from './header/ColleagueMovedBanner.tsx'
 import { HostMediaProvider } from './hostMedia/HostMediaProvider.tsx'
 import { hostFiles } from './hostMedia/hostFiles.ts'
 import { MessageNavigator } from './navigator/MessageNavigator.tsx'
@@ -166,7 +166,7 @@ export function AgentChatScreen(props: Props) {
                   notice={
                     <>
                       {props.connectionNotice}
-                      <MovedColleague ctl={ctl} chat={chat} onOpen={props.onOpenColleague ?? onBack} />
+                      <ColleagueMovedBanner ctl={ctl} chat={chat} onOpen={props.onOpenColleague ?? onBack} />
                     </>
                   }
                   isSwitching={sheet === 'assistants'}
@@ -226,7 +226,7 @@ export function AgentChatScreen(props: Props) {
                 {sheet === 'image' && (
                   <ImageSourceSheet
                     onPhoto={(files) => void chat.pictures.add(files)}
-                    onAlbum={() => void chat.pictures.choose()}
+                    onAlbum={() => void chat.pictures.addImagesFromSource()}
                     close={close}
                   />
                 )}

@@ -131,7 +131,7 @@ export class ConversationBinding {
   }
 
   /** One command to the computer of this conversation, whatever is selected elsewhere. */
-  command = (method: string, params?: object, timeoutMs?: number) =>
+  hostCommand = (method: string, params?: object, timeoutMs?: number) =>
     this.computer.command(method, params, timeoutMs)
 
   /** Whether the computer can be asked now. */

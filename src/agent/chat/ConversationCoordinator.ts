@@ -18,7 +18,7 @@ import type { VoiceMessage } from './sending/enclosures/VoiceMessage.ts'
 import type { HostQueue } from './sending/HostQueue.ts'
 import type { LocalQueue } from './sending/LocalQueue.ts'
 import { Outgoing } from './sending/Outgoing.ts'
-import type { PendingInserts } from './sending/PendingInserts.ts'
+import type { PendingInsertStore } from './sending/PendingInsertStore.ts'
 import type { ColleaguePlace } from './session/ColleaguePlace.ts'
 import { ConversationActions } from './session/ConversationActions.ts'
 import type { FusionSettings } from './session/FusionSettings.ts'
@@ -74,7 +74,7 @@ export class ConversationCoordinator {
   /** Messages that are being written anew. */
   readonly edits: MessageEdits
   /** Messages on their way. */
-  readonly pending: PendingInserts
+  readonly pending: PendingInsertStore
   /** Messages that wait on this phone, and on the computer. */
   readonly localQueue: LocalQueue
   readonly hostQueue: HostQueue
@@ -159,7 +159,7 @@ export class ConversationCoordinator {
       capabilities: settings.capabilities,
       around: this.#around,
       routeState: this.#routeState,
-      stop: () => this.actions.stop({ holdQueue: false }),
+      stop: () => this.actions.stopRun({ holdQueue: false }),
       news: {
         due: (what) => this.#flow.due(what),
         restQueue: (ms) => this.#flow.restQueue(ms),
@@ -219,12 +219,12 @@ export class ConversationCoordinator {
   /** Sends what the composer holds, or the given text in its place. */
   async send(text?: string) {
     const command = await this.#outgoing.send(text)
-    if (command) await this.runCommand(command)
+    if (command) await this.runSlashCommand(command)
   }
 
-  sendVoice = () => this.#outgoing.sender.sendVoice()
+  sendVoiceDraft = () => this.#outgoing.sender.sendVoiceDraft()
 
-  stop = (options?: { holdQueue?: boolean }) => this.actions.stop(options)
+  stop = (options?: { holdQueue?: boolean }) => this.actions.stopRun(options)
 
   quote = (quote?: Quote) => this.draft.quote(quote)
 
@@ -232,7 +232,7 @@ export class ConversationCoordinator {
   editAndResend = (messageId: string, text: string) => this.#outgoing.sender.editAndResend(messageId, text)
 
   /** Lets the assistant go on where the way to its model broke off. */
-  continueAfterError = () => this.#outgoing.say('continue')
+  continueAfterUpstreamError = () => this.#outgoing.say('continue')
 
   loadEarlier = () => this.pager.loadEarlier()
 
@@ -255,12 +255,12 @@ export class ConversationCoordinator {
     return slashCommandsOf({ isWorkspace, isColleague: Boolean(colleague || colleagueId) })
   }
 
-  async runCommand(command: string) {
+  async runSlashCommand(command: string) {
     const { actions, notices } = this
     this.draft.write('')
     switch (command) {
       case '/stop':
-        if (this.run.running) return actions.stop()
+        if (this.run.running) return actions.stopRun()
         return notices.screen(tr('现在没有正在执行的对话。'))
       case '/model':
         return this.#screenRequest.tell('choose-model')

@@ -4,7 +4,7 @@ import type { ConversationBinding } from './ConversationBinding.ts'
 import { nextStep, type Step } from './nextStep.ts'
 import type { RunStore } from './run/RunStore.ts'
 import type { LocalQueue } from './sending/LocalQueue.ts'
-import type { PendingInserts } from './sending/PendingInserts.ts'
+import type { PendingInsertStore } from './sending/PendingInsertStore.ts'
 import type { Sender } from './sending/Sender.ts'
 import type { TurnCourier } from './sending/TurnCourier.ts'
 import type { TurnRunner } from './sending/TurnRunner.ts'
@@ -17,15 +17,15 @@ export interface FlowParts {
   binding: ConversationBinding
   run: RunStore
   sync: HistorySync
-  pager: Pick<HistoryPager, 'refreshArchive'>
-  sender: Pick<Sender, 'drain'>
-  courier: Pick<TurnCourier, 'bring'>
+  pager: Pick<HistoryPager, 'refreshArchiveCount'>
+  sender: Pick<Sender, 'drainLocalQueue'>
+  courier: Pick<TurnCourier, 'redeliverPending'>
   turns: Pick<TurnRunner, 'isBeginning'>
   actions: Pick<ConversationActions, 'stopAgain'>
   localQueue: LocalQueue
   /** Messages that are being rewritten: they wait until that is done. */
   edits: MessageEdits
-  pending: PendingInserts
+  pending: PendingInsertStore
   clock: Clock
   isOpen: () => boolean
 }
@@ -117,7 +117,7 @@ export class ConversationFlow {
         break
       case 'drain':
         this.#isQueueDue = false
-        await sender.drain()
+        await sender.drainLocalQueue()
     }
   }
 
@@ -126,7 +126,7 @@ export class ConversationFlow {
     const asksAgain = this.#areDeliveriesDue
     this.#areDeliveriesDue = false
     this.#isDelivering = true
-    const isDone = await courier.bring({ asksAgain })
+    const isDone = await courier.redeliverPending({ asksAgain })
     this.#isDelivering = false
     this.#areDeliveriesResting = !isDone
     if (!isDone) {
@@ -145,17 +145,17 @@ export class ConversationFlow {
     this.#runToFollow = undefined
     const wasRunning = run.running
     const hadFailed = sync.snapshot().failed
-    const status = await sync.catchUp()
+    const status = await sync.syncConversation()
     if (this.#catchUp !== number) return
     this.#catchUp = undefined
-    if (status?.inProgress && run.stopped.has(status.runId)) actions.stopAgain(status.runId)
+    if (status?.inProgress && run.stoppedRunIds.has(status.runId)) actions.stopAgain(status.runId)
     else if (status?.inProgress) this.#runToFollow = status
     const answersAgain = hadFailed && !sync.snapshot().failed
     this.due({
       queue: wasRunning && !run.running,
       deliveries: answersAgain && pending.undelivered.length > 0,
     })
-    void pager.refreshArchive()
+    void pager.refreshArchiveCount()
   }
 
   async #follow() {

@@ -59,10 +59,10 @@ export class ConversationWatch {
       refresh.dispose,
       poll.dispose,
       clock.every(pollMs, () => poll.reconcile()),
-      ctl.changes.subscribe(this.#followReach),
+      ctl.changes.subscribe(this.#recoverRunOnLinkRestored),
       onAppActive((isActive) => {
         this.#isAppActive = isActive
-        if (!isActive) return liveCopy.write()
+        if (!isActive) return liveCopy.writeLiveSnapshot()
         flow.due({ history: true, deliveries: true })
         refreshHostQueue()
       }),
@@ -86,7 +86,7 @@ export class ConversationWatch {
   }
 
   /** Once the computer can be asked again: what it said meanwhile is lost, and some of what was said to it. */
-  #followReach = () => {
+  #recoverRunOnLinkRestored = () => {
     const { binding, run, notices, edits, flow, refreshHostQueue } = this.parts
     const before = this.#reach
     this.#reach = binding.reach
@@ -106,18 +106,18 @@ export class ConversationWatch {
       // Reading any session tells the controller which model the assistant has now.
       const mayTellModel = world === 'workspace' && !binding.isPhone && !model
       if (mayTellModel)
-        void binding.command('sessions.get', { id: binding.id, tail: 1, world }).catch(() => {})
+        void binding.hostCommand('sessions.get', { id: binding.id, tail: 1, world }).catch(() => {})
       return
     }
     if (world === 'code' && sessionId && typeof title === 'string' && title) transcript.rename(title)
-    if (sessionId && historyReset) sync.reset(historyReset, this.#resetSettled)
+    if (sessionId && historyReset) sync.handleHistoryReset(historyReset, this.#resetSettled)
     else refresh()
   }
 
   #runChanged = ({ sessionId, historyReset }: RunNotice) => {
     const { binding, run, sync, flow } = this.parts
     if (sessionId !== binding.id) return
-    if (historyReset && binding.world === 'code') sync.reset(historyReset, this.#resetSettled)
+    if (historyReset && binding.world === 'code') sync.handleHistoryReset(historyReset, this.#resetSettled)
     if (run.phase !== 'followed') flow.due({ history: true })
   }
 
@@ -132,7 +132,7 @@ export class ConversationWatch {
     if (run.phase === 'followed') return this.#askAfterRun()
     const isUnsure = sync.snapshot().failed || run.phase === 'lost'
     const status = isUnsure ? undefined : await history.readStatus()
-    if (status?.inProgress && run.stopped.has(status.runId)) actions.stopAgain(status.runId)
+    if (status?.inProgress && run.stoppedRunIds.has(status.runId)) actions.stopAgain(status.runId)
     else if (!status || status.inProgress) await flow.readHistory()
   }
 

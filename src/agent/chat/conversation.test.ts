@@ -218,15 +218,18 @@ test('a stop that fails brings the run back into sight', async () => {
   expect(output(chat)).toEqual(['half'])
 })
 
-test('a computer is left alone while nobody sees the app, and asked at once when they do', async () => {
+test.each<[string, (phone: TestPhone, chat: ConversationCoordinator, isSeen: boolean) => void]>([
+  ['the app', (phone, _, isSeen) => phone.appActive.tell(isSeen)],
+  ['the conversation', (_, chat, isSeen) => chat.setShown(isSeen)],
+])('a computer is left alone while nobody sees %s, and asked at once when they do', async (_, show) => {
   const phone = new TestPhone()
   const { computer, clock } = phone
-  await phone.open()
-  phone.appActive.tell(false)
+  const chat = await phone.open()
+  show(phone, chat, false)
   const before = computer.calls.length
   await clock.advance(60_000)
   expect(computer.calls.length).toBe(before)
-  phone.appActive.tell(true)
+  show(phone, chat, true)
   await clock.advance(10)
   expect(computer.calls.length).toBeGreaterThan(before)
 })

@@ -5,7 +5,7 @@ import { readStreamEvent } from './run/streamEvents.ts'
 import { readKeptFile } from './sending/enclosures/KeptFiles.ts'
 import { LeavingNotes } from './sending/LeavingNotes.ts'
 import { loadLocalQueue, saveChatQueue } from './sending/LocalQueue.ts'
-import { PendingInserts } from './sending/PendingInserts.ts'
+import { PendingInsertStore } from './sending/PendingInsertStore.ts'
 import { memoryOutbox, said } from './testComputer.ts'
 import { readTranscript } from './transcript/readTranscript.ts'
 
@@ -55,7 +55,7 @@ test('what the phone has kept of a message can be drawn, however spoiled it is',
 
 test('a message that arrived is not shown again, whatever comes late', async () => {
   const store = memoryKeyValue({ k: JSON.stringify([{ id: 'old', text: 'earlier', state: 'sent' }]) })
-  const pending = new PendingInserts(memoryOutbox(store), 'k', new LeavingNotes(store, 'notes'))
+  const pending = new PendingInsertStore(memoryOutbox(store), 'k', new LeavingNotes(store, 'notes'))
   await pending.keep({ id: 'new', text: 'later', state: 'unknown' })
   expect(pending.snapshot().items.map(({ id }) => id)).toEqual(['old', 'new'])
   pending.retireShown([
@@ -75,7 +75,7 @@ test('a storage that refuses says so, and shows nothing', async () => {
   const refuse = async () => {
     throw new Error('full')
   }
-  const pending = new PendingInserts(
+  const pending = new PendingInsertStore(
     { ...memoryOutbox(), set: refuse },
     'k',
     new LeavingNotes(memoryKeyValue(), 'notes'),

@@ -343,7 +343,7 @@ function memoryVoices(): ConversationSurroundings['voiceDrafts'] {
 const noColleagues = {
   subscribe: () => () => {},
   snapshot: () => ({ rows: [], groups: [], loading: false, errored: true, signedOut: false }),
-  refresh: async () => {},
+  refreshColleagueList: async () => {},
 }
 
 /** The phone, which keeps what it stores from one opening of the conversation to the next. */

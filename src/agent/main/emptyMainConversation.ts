@@ -23,7 +23,7 @@ export async function emptyMainConversation(ctl: ChatController, host: string, r
   })
   reopen()
   try {
-    await conversation.command('sessions.delete', { world, id })
+    await conversation.hostCommand('sessions.delete', { world, id })
   } catch (error) {
     transcriptWindowCache.delete(cacheKey)
     reopen()

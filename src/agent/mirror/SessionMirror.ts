@@ -63,29 +63,29 @@ const backendFor = (key: string, now: () => number) =>
  * the order of the calls; a failure is the caller's to ignore.
  */
 export class SessionMirror {
-  static readonly #mirrors = new Map<string, SessionMirror>()
+  static readonly #mirrorStoreByScope = new Map<string, SessionMirror>()
 
   static forScope(scope: MirrorScope) {
     const key = scopeKey(scope)
-    const mirror = SessionMirror.#mirrors.get(key) ?? new SessionMirror(scope)
-    SessionMirror.#mirrors.set(key, mirror)
+    const mirror = SessionMirror.#mirrorStoreByScope.get(key) ?? new SessionMirror(scope)
+    SessionMirror.#mirrorStoreByScope.set(key, mirror)
     return mirror
   }
 
   /** Hears of every write. */
-  readonly writes = new Listeners()
+  readonly mirrorWriteListeners = new Listeners()
   readonly #backend: MirrorBackend
   /** The last task of each session that still has any. */
-  readonly #lastTasks = new Map<string, Promise<unknown>>()
+  readonly #sessionOperations = new Map<string, Promise<unknown>>()
   /** The chunks as they were last written, so that only what changed is written again. */
-  readonly #chunks = new Map<string, ReadonlyMap<number, string>>()
+  readonly #chunkLedger = new Map<string, ReadonlyMap<number, string>>()
   readonly #archiveTotals = new Map<string, ArchiveTotal | undefined>()
   /** What is older than a cut of the transcript is refused. */
-  readonly #floors = new Map<string, number>()
+  readonly #sessionRevisionFloors = new Map<string, number>()
   /** A cut makes the writes of live turns void that still wait. */
   readonly #liveEpochs = new Map<string, number>()
   #listGeneration: number
-  #liveRevision: number
+  #liveWriteRevision: number
 
   constructor(
     scope: MirrorScope,
@@ -94,7 +94,7 @@ export class SessionMirror {
   ) {
     this.#backend = backend ?? backendFor(scopeKey(scope), now)
     this.#listGeneration = now()
-    this.#liveRevision = now() * 1000
+    this.#liveWriteRevision = now() * 1000
   }
 
   /** Taken before the list is loaded, so that a slow answer never replaces a later one. */
@@ -108,7 +108,7 @@ export class SessionMirror {
 
   async writeList(list: readonly unknown[], generation: number) {
     await this.#putOrRemove('list', 'all', generation, JSON.stringify(list))
-    this.writes.tell()
+    this.mirrorWriteListeners.tell()
   }
 
   async sessionRevision(sessionId: string) {
@@ -116,38 +116,41 @@ export class SessionMirror {
   }
 
   readSession = (sessionId: string) =>
-    this.#inOrder(sessionId, async () => readTranscript(await this.#readSession(sessionId)))
+    this.#forSession(sessionId, async () => readTranscript(await this.#readSessionNow(sessionId)))
 
   writeSession = (window: TranscriptWindow, options?: WriteOptions) =>
-    this.#inOrder(window.id, async () => {
-      if (await this.#writeSession(window, options)) this.writes.tell()
+    this.#forSession(window.id, async () => {
+      if (await this.#writeSessionNow(window, options)) this.mirrorWriteListeners.tell()
     })
 
   /** The transcript shows the whole turn, so its live copy goes. */
   commitSession = (window: TranscriptWindow, runId?: string, options?: WriteOptions) =>
-    this.#inOrder(window.id, async () => {
-      if (!(await this.#writeSession(window, options))) return
+    this.#forSession(window.id, async () => {
+      if (!(await this.#writeSessionNow(window, options))) return
       await this.#backend.clearLive(window.id, runId)
-      this.writes.tell()
+      this.mirrorWriteListeners.tell()
     })
 
   deleteSession = (sessionId: string) =>
-    this.#inOrder(sessionId, async () => {
+    this.#forSession(sessionId, async () => {
       await this.#forgetSession(sessionId)
-      this.writes.tell()
+      this.mirrorWriteListeners.tell()
     })
 
   /** The computer cut the transcript: nothing older counts any more, nor any live turn but the one named. */
   invalidateSession(sessionId: string, revision: number, keepRunId?: string) {
-    this.#floors.set(sessionId, Math.max(revision, this.#floors.get(sessionId) ?? 0))
+    this.#sessionRevisionFloors.set(
+      sessionId,
+      Math.max(revision, this.#sessionRevisionFloors.get(sessionId) ?? 0),
+    )
     this.#liveEpochs.set(sessionId, this.#liveEpoch(sessionId) + 1)
-    return this.#inOrder(sessionId, async () => {
+    return this.#forSession(sessionId, async () => {
       const stored = await this.sessionRevision(sessionId)
       if (stored !== undefined && stored < revision) await this.#removeSession(sessionId)
       const live = await this.#readOrRemove('live', sessionId)
       const runId = live && liveRunIdOf(live)
       if (live && (!runId || runId !== keepRunId)) await this.#backend.clearLive(sessionId, runId)
-      this.writes.tell()
+      this.mirrorWriteListeners.tell()
     })
   }
 
@@ -155,11 +158,11 @@ export class SessionMirror {
     const { sessionId } = record
     const epoch = this.#liveEpoch(sessionId)
     const payload = livePayload(record)
-    return this.#inOrder(sessionId, async () => {
+    return this.#forSession(sessionId, async () => {
       if (epoch !== this.#liveEpoch(sessionId)) return
-      this.#liveRevision = Math.max(this.#liveRevision + 1, this.now() * 1000)
-      await this.#putOrRemove('live', sessionId, this.#liveRevision, payload)
-      this.writes.tell()
+      this.#liveWriteRevision = Math.max(this.#liveWriteRevision + 1, this.now() * 1000)
+      await this.#putOrRemove('live', sessionId, this.#liveWriteRevision, payload)
+      this.mirrorWriteListeners.tell()
     })
   }
 
@@ -170,30 +173,30 @@ export class SessionMirror {
       await this.#backend.remove('live', sessionId)
       return undefined
     }
-    this.#liveRevision = Math.max(this.#liveRevision, entry.revision)
+    this.#liveWriteRevision = Math.max(this.#liveWriteRevision, entry.revision)
     return readRecord<LiveRecord>(entry.payload)
   }
 
   clearLive = (sessionId: string, runId?: string) => this.#backend.clearLive(sessionId, runId)
 
-  #inOrder<T>(sessionId: string, task: () => Promise<T>): Promise<T> {
-    const result = (this.#lastTasks.get(sessionId) ?? Promise.resolve()).then(task)
+  #forSession<T>(sessionId: string, task: () => Promise<T>): Promise<T> {
+    const result = (this.#sessionOperations.get(sessionId) ?? Promise.resolve()).then(task)
     const settled = result
       .catch(() => {})
       .then(() => {
-        if (this.#lastTasks.get(sessionId) === settled) this.#lastTasks.delete(sessionId)
+        if (this.#sessionOperations.get(sessionId) === settled) this.#sessionOperations.delete(sessionId)
       })
-    this.#lastTasks.set(sessionId, settled)
+    this.#sessionOperations.set(sessionId, settled)
     return result
   }
 
   #liveEpoch = (sessionId: string) => this.#liveEpochs.get(sessionId) ?? 0
 
   /** Answers whether the window was new enough. */
-  async #writeSession(window: TranscriptWindow, { startsOver = false }: WriteOptions = {}) {
+  async #writeSessionNow(window: TranscriptWindow, { startsOver = false }: WriteOptions = {}) {
     const { id, revision = 0 } = window
     if (startsOver) await this.#forgetSession(id)
-    if (revision < (this.#floors.get(id) ?? 0)) return false
+    if (revision < (this.#sessionRevisionFloors.get(id) ?? 0)) return false
     const stored = await this.sessionRevision(id)
     if (stored !== undefined && stored > revision) return false
 
@@ -210,17 +213,17 @@ export class SessionMirror {
       await this.#removeSession(id)
     } else {
       const kept = new Map(texts.filter(([, text]) => text.length <= mirrorRecordCap))
-      await this.#writeChunks(id, revision, kept)
+      await this.#writeChunked(id, revision, kept)
       await this.#backend.put('session', id, revision, headerText)
-      this.#chunks.set(id, kept)
+      this.#chunkLedger.set(id, kept)
     }
     return true
   }
 
   /** Until the header is written too, nothing is known of the chunks, and the next write starts afresh. */
-  async #writeChunks(id: string, revision: number, chunks: ReadonlyMap<number, string>) {
-    const written = this.#chunks.get(id)
-    this.#chunks.delete(id)
+  async #writeChunked(id: string, revision: number, chunks: ReadonlyMap<number, string>) {
+    const written = this.#chunkLedger.get(id)
+    this.#chunkLedger.delete(id)
     if (!written) await this.#backend.removeByPrefix('session_chunk', `${id}#`)
     for (const [place, text] of chunks) {
       if (written?.get(place) !== text) {
@@ -247,7 +250,7 @@ export class SessionMirror {
     this.#archiveTotals.set(id, known)
   }
 
-  async #readSession(id: string): Promise<TranscriptWindow | undefined> {
+  async #readSessionNow(id: string): Promise<TranscriptWindow | undefined> {
     const header = await this.#readHeader(id)
     if (!header?.chunked) return header
     const { chunkCount, firstChunk } = header as SessionHeader
@@ -282,13 +285,13 @@ export class SessionMirror {
   /** Another session under this id counts its changes anew. */
   async #forgetSession(id: string) {
     this.#archiveTotals.delete(id)
-    this.#floors.delete(id)
+    this.#sessionRevisionFloors.delete(id)
     await this.#removeSession(id)
   }
 
   /** The header goes first, as without it nobody looks for the chunks. */
   async #removeSession(id: string) {
-    this.#chunks.delete(id)
+    this.#chunkLedger.delete(id)
     await this.#backend.remove('session', id)
     await this.#backend.removeByPrefix('session_chunk', `${id}#`)
   }
@@ -323,7 +326,7 @@ function livePayload({ live, ...record }: LiveRecord) {
 
 /** Calls back after each write into the scope's mirror. */
 export const onMirrorWrite = (scope: MirrorScope, listener: () => void) =>
-  SessionMirror.forScope(scope).writes.add(listener)
+  SessionMirror.forScope(scope).mirrorWriteListeners.add(listener)
 
 /** Forgets every conversation of the account, and those from before an account was known. */
 export async function forgetMirrors({ account }: { account: string }) {

@@ -40,19 +40,19 @@ async function openMirrorDatabase() {
   return database
 }
 
-let opening: Promise<SqliteDatabase> | undefined
+let sqliteMirrorDbOpening: Promise<SqliteDatabase> | undefined
 
 /** All scopes share one database; a failed opening is tried again. */
 function sharedDatabase() {
-  opening ??= openMirrorDatabase().catch((error: unknown) => {
-    opening = undefined
+  sqliteMirrorDbOpening ??= openMirrorDatabase().catch((error: unknown) => {
+    sqliteMirrorDbOpening = undefined
     throw error
   })
-  return opening
+  return sqliteMirrorDbOpening
 }
 
 // The connection has one transaction at a time, so all scopes write in turn.
-const inTurn = oneAfterAnother()
+const runMirrorExclusive = oneAfterAnother()
 
 /** The database of the native shell. */
 export class SqliteMirrorBackend implements MirrorBackend {
@@ -99,7 +99,7 @@ export class SqliteMirrorBackend implements MirrorBackend {
   }
 
   async clearLive(sessionId: string, runId?: string) {
-    await inTurn(async () => {
+    await runMirrorExclusive(async () => {
       const database = await this.open()
       await database.transaction(async () => {
         const stored = runId && (await this.getGuarded('live', sessionId, mirrorRecordCap))
@@ -114,6 +114,6 @@ export class SqliteMirrorBackend implements MirrorBackend {
   }
 
   #run(statement: string, values: readonly SqlValue[]) {
-    return inTurn(async () => (await this.open()).run(statement, values))
+    return runMirrorExclusive(async () => (await this.open()).run(statement, values))
   }
 }

@@ -2,17 +2,19 @@ import type { DBSchema } from 'idb'
 import { lazyDatabase } from '#platform/database.ts'
 import { liveRunIdOf, type MirrorBackend, type MirrorKind, mirrorDatabaseName } from './MirrorBackend.ts'
 
+interface MirrorRecord {
+  scope: string
+  kind: MirrorKind
+  id: string
+  revision: number
+  payload: string
+  updatedAt: number
+}
+
 interface MirrorSchema extends DBSchema {
   records: {
     key: [scope: string, kind: MirrorKind, id: string]
-    value: {
-      scope: string
-      kind: MirrorKind
-      id: string
-      revision: number
-      payload: string
-      updatedAt: number
-    }
+    value: MirrorRecord
     indexes: { 'scope-kind': [scope: string, kind: MirrorKind] }
   }
 }

@@ -29,9 +29,13 @@ export async function cleanLegacyMirror(
   const result = await removeLegacyFiles(database, documents).catch(
     (error: unknown): CleanupResult => ({ status: 'failed', removed: [], reason: errorMessage(error) }),
   )
-  const { status, removed, reason } = result
-  if (status === 'done' && removed.length === 0) return
+  if (result.status === 'done' && result.removed.length === 0) return
   storage.set('tovra.iosStorage.mirrorCleanup', JSON.stringify({ at: now(), ...result }))
+  reportMirrorCleanup(result)
+}
+
+function reportMirrorCleanup(result: CleanupResult) {
+  const { status, removed, reason } = result
   if (status === 'done') console.info(`[mirror] iOS legacy Documents mirror removed: ${removed.join(', ')}`)
   else console.warn(`[mirror] iOS legacy Documents mirror cleanup ${status}: ${reason}`, result)
 }

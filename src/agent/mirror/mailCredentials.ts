@@ -3,7 +3,7 @@ import type { LiveRun } from '#shared/transcript/liveRun.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 
 /** The message without passwords of mailboxes, which don't stay on the phone. */
-export function redactedMessage(message: SessionMessage): SessionMessage {
+export function redactForMirror(message: SessionMessage): SessionMessage {
   if (message.role !== 'user') return message
   const content = message.content.map((part) => {
     if (part.type === 'text') {

@@ -1,5 +1,5 @@
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
-import { redactedMessage } from './mailCredentials.ts'
+import { redactForMirror } from './mailCredentials.ts'
 import type { TranscriptWindow } from './transcriptWindow.ts'
 
 export const mirrorChunkMessages = 40
@@ -32,7 +32,7 @@ export function splitSession(window: TranscriptWindow): ChunkedSession {
   const start = wholeNumber(window.msgOffset)
   const end = start + messages.length
   const keepFrom = Math.max(start, chunkAt(Math.max(0, end - mirrorTailMessages)) * mirrorChunkMessages)
-  const kept = messages.slice(keepFrom - start).map(redactedMessage)
+  const kept = messages.slice(keepFrom - start).map(redactForMirror)
   const firstChunk = chunkAt(keepFrom)
   const lastChunk = kept.length > 0 ? chunkAt(end - 1) : firstChunk
 

@@ -5,9 +5,12 @@ const leastDurationMs = 300
 const maxAheadMs = 5000
 const maxAgoMs = 6 * 60 * 60 * 1000
 
+const countCjkUnits = (text: string) =>
+  text.match(/[\u3000-\u9fff\uac00-\ud7a3\uf900-\ufaff\uff00-\uffef]/g)?.length ?? 0
+
 /** Roughly how many tokens a model needed for the text. */
 export function estimateTokens(text: string) {
-  const wide = text.match(/[\u3000-\u9fff\uac00-\ud7a3\uf900-\ufaff\uff00-\uffef]/g)?.length ?? 0
+  const wide = countCjkUnits(text)
   return wide / 1.6 + (text.length - wide) / 3.5
 }
 
@@ -17,10 +20,10 @@ type MeasuredMessage = Partial<Pick<SessionMessage, 'role' | 'usage' | 'outputTi
 export function outputTokensPerSecond({ role = 'assistant', usage, outputTiming }: MeasuredMessage) {
   const { outputTokens = Number.NaN } = usage ?? {}
   const { firstAt = Number.NaN, lastAt = Number.NaN, hiddenTokens = 0 } = outputTiming ?? {}
-  const tokens = outputTokens - Math.max(0, hiddenTokens)
-  const duration = lastAt - firstAt
-  return role === 'assistant' && tokens >= leastTokens && duration >= leastDurationMs
-    ? tokens / (duration / 1000)
+  const visibleOutputTokens = outputTokens - Math.max(0, hiddenTokens)
+  const outputDurationMs = lastAt - firstAt
+  return role === 'assistant' && visibleOutputTokens >= leastTokens && outputDurationMs >= leastDurationMs
+    ? visibleOutputTokens / (outputDurationMs / 1000)
     : undefined
 }
 

@@ -51,7 +51,7 @@ export class ConversationTurn {
     if (++this.#asks.count > mostAsks) return undefined
     const { binding } = this.chat
     const request = { id: binding.id, world: binding.world, turnId: turn }
-    return validateSuggestionContext(await binding.command('sessions.suggestionContext', request), turn)
+    return validateSuggestionContext(await binding.hostCommand('sessions.suggestionContext', request), turn)
   }
 }
 

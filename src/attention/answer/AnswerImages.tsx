@@ -8,7 +8,7 @@ import type { ImagePayload } from '#media/capture/imagePayload.ts'
 import { pickImagesForAi, preparedImagesError } from '#media/capture/pickImagesForAi.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 import { Button } from '#ui/kit/Button.tsx'
-import own from './QuestionForm.module.css'
+import own from './QuestionSheet.module.css'
 
 export const mostAnswerImages = 2
 

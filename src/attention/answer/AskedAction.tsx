@@ -1,6 +1,6 @@
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { PermissionRequest } from './asks.ts'
-import own from './PermissionForm.module.css'
+import own from './PermissionSheet.module.css'
 import { RevealedText } from './RevealedText.tsx'
 import styles from './request.module.css'
 

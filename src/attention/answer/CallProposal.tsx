@@ -7,7 +7,7 @@ import { IconButton } from '#ui/kit/IconButton.tsx'
 import type { QuestionAnswer, QuestionRequest } from './asks.ts'
 import own from './CallProposal.module.css'
 import { type ProposedCall, readProposedCalls } from './proposedCalls.ts'
-import question from './QuestionForm.module.css'
+import question from './QuestionSheet.module.css'
 import { RevealedText } from './RevealedText.tsx'
 import styles from './request.module.css'
 

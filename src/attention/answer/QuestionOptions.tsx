@@ -2,7 +2,7 @@ import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { QuestionOption } from './asks.ts'
-import styles from './QuestionForm.module.css'
+import styles from './QuestionSheet.module.css'
 import request from './request.module.css'
 
 interface Props {

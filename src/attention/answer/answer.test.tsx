@@ -4,8 +4,8 @@ import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { answerDrafts } from './answerDrafts.ts'
 import type { PermissionRequest, QuestionRequest } from './asks.ts'
-import { PermissionForm } from './PermissionForm.tsx'
-import { QuestionForm } from './QuestionForm.tsx'
+import { PermissionSheet } from './PermissionSheet.tsx'
+import { QuestionSheet } from './QuestionSheet.tsx'
 
 const photo = { dataBase64: 'AA==', mediaType: 'image/jpeg' }
 const reading = vi.hoisted(() => ({ isDone: (_photo?: object) => {} }))
@@ -24,7 +24,7 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 async function request(request: PermissionRequest) {
   const decide = vi.fn()
   const decisions = () => decide.mock.calls.map(([{ behavior, scope }]) => `${behavior} ${scope}`)
-  const form = <PermissionForm request={request} onDecide={decide} />
+  const form = <PermissionSheet request={request} onDecide={decide} />
   await render(<div style={{ display: 'flex', flexDirection: 'column', height: 420 }}>{form}</div>)
   return { decisions, region: page.getByRole('region') }
 }
@@ -79,7 +79,7 @@ const questionForm = (
   asked: Partial<QuestionRequest>,
   answer = vi.fn(async () => true),
   id = `q${++questions}`,
-) => <QuestionForm questionId={id} request={{ options, ...asked }} onAnswer={answer} onFold={() => {}} />
+) => <QuestionSheet questionId={id} request={{ options, ...asked }} onAnswer={answer} onFold={() => {}} />
 
 test('a single choice answers at the first tap', async () => {
   const answer = vi.fn(async () => true)

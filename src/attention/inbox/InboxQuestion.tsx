@@ -7,8 +7,8 @@ import { useStore } from '#ui/useStore.ts'
 import { AskedAction } from '../answer/AskedAction.tsx'
 import { answerDrafts } from '../answer/answerDrafts.ts'
 import type { QuestionRequest } from '../answer/asks.ts'
-import form from '../answer/QuestionForm.module.css'
 import { QuestionOptions } from '../answer/QuestionOptions.tsx'
+import form from '../answer/QuestionSheet.module.css'
 import request from '../answer/request.module.css'
 import styles from './Inbox.module.css'
 
@@ -43,7 +43,7 @@ export function InboxQuestion({ id, revision, request: asked, busy, error, onAns
   const freeText = typed.trim()
 
   const keep = (changes: { selected?: readonly string[]; typed?: string }) =>
-    answerDrafts.keep(id, { selected, typed, ...changes })
+    answerDrafts.keep(id, { ...draft, selected, typed, ...changes })
   const answer = async (answer: Answer) => {
     if (await onAnswer(answer)) answerDrafts.drop(id)
   }

@@ -1,6 +1,5 @@
-import { systemClock } from '#platform/clock.ts'
+import { askRelay } from '#relay/http/askRelay.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
-import { timedRequest } from '#relay/http/timedRequest.ts'
 import type { HttpAuth } from '#relay/link.ts'
 import { readAttentionItem } from '#shared/hosts/attentionItems.ts'
 import { filledText, isRecord } from '#shared/records.ts'
@@ -42,16 +41,13 @@ export class MissedRecords {
     this.#reading = false
   }
 
-  async #readFrom({ base, token }: HttpAuth, ended: AbortSignal | undefined) {
-    const key = `${accountKeyOf(this.ctl)}\0${base}`
+  async #readFrom(source: HttpAuth, ended: AbortSignal | undefined) {
+    const key = `${accountKeyOf(this.ctl)}\0${source.base}`
     for (let hasMore = true; hasMore; ) {
       const after = this.#cursors.get(key) ?? 0
-      const url = `${base}/app/attentions?after=${after}&limit=${pageSize}`
-      const page: unknown = await timedRequest(systemClock, timeoutMs, async (signal) => {
-        const reply = await fetch(url, { headers: { authorization: `Bearer ${token}` }, signal })
-        return reply.ok ? reply.json() : undefined
-      })
-      if (!isRecord(page) || !Array.isArray(page.records) || ended?.aborted) return
+      const path = `/app/attentions?after=${after}&limit=${pageSize}`
+      const { ok: page } = await askRelay({ httpAuth: () => source }, 'GET', path, { timeoutMs })
+      if (!Array.isArray(page?.records) || ended?.aborted) return
       const { nextAfter } = page
       if (typeof nextAfter !== 'number' || !Number.isFinite(nextAfter)) return
       const told = page.records.flatMap((record) =>

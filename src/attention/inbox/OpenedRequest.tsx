@@ -9,7 +9,7 @@ import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { CallProposal } from '../answer/CallProposal.tsx'
 import { Folded } from '../answer/Folded.tsx'
-import { PermissionForm } from '../answer/PermissionForm.tsx'
+import { PermissionSheet } from '../answer/PermissionSheet.tsx'
 import { proposesCall } from '../answer/proposedCalls.ts'
 import { PrivateRequest } from '../takeover/PrivateRequest.tsx'
 import type { AttentionInboxStore, OpenedRequest as Opened } from './AttentionInboxStore.ts'
@@ -86,7 +86,7 @@ function Request({ store, opened, item }: Props & { item: AttentionItem }) {
   if (permission) {
     return (
       <div className={styles.form}>
-        <PermissionForm
+        <PermissionSheet
           // Answered as it was drawn: another revision is another form.
           key={item.revision}
           onlyOnce

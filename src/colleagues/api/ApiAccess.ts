@@ -1,5 +1,6 @@
 import { tr } from '#i18n/locale.ts'
-import { type ImApiResult, imApi } from '#relay/http/imApi.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
+import { type Asker, signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { filledText, isRecord } from '#shared/records.ts'
@@ -23,13 +24,14 @@ interface View {
   probe?: ApiProbe | 'running'
 }
 
-export type ApiAccessCtl = Pick<MultiNodeController, 'httpAuth' | 'onLinkRestored'>
+export type ApiAccessCtl = Pick<MultiNodeController, 'account' | 'httpAuth' | 'onLinkRestored' | 'username'>
 
 const retryMs = 10_000
 const path = '/app/im/colleague-api-key'
 
 /** The key with which other programs talk to a colleague. Nothing of it is kept on the phone. */
 export class ApiAccess extends Store<View> {
+  readonly #signIn: Asker
   #probing: AbortController | undefined
 
   constructor(
@@ -47,6 +49,7 @@ export class ApiAccess extends Store<View> {
       name: '',
       uncertain: false,
     })
+    this.#signIn = signedInTo(ctl)
   }
 
   protected override whileHeard() {
@@ -74,6 +77,7 @@ export class ApiAccess extends Store<View> {
   load = async () => {
     this.change({ loading: true, error: '' })
     const reply = await this.#read()
+    if (!reply) return
     if (reply.ok) return this.#take(reply.ok)
     // A relay that knows no such route has no text for it either.
     const isTooOld = reply.status === 404 && reply.error === 'HTTP 404'
@@ -84,13 +88,13 @@ export class ApiAccess extends Store<View> {
   /** Makes a key; one that was there stops working. */
   create = () =>
     this.#act(
-      () => imApi(this.ctl, 'POST', path, { colleagueId: this.colleagueId }),
+      () => this.#signIn.ask('POST', path, { body: { colleagueId: this.colleagueId } }),
       (body) => this.#take(body),
     )
 
   revoke = () =>
     this.#act(
-      () => imApi(this.ctl, 'DELETE', this.#address()),
+      () => this.#signIn.ask('DELETE', this.#address()),
       () => this.#takeKey({}),
     )
 
@@ -118,12 +122,13 @@ export class ApiAccess extends Store<View> {
 
   #address = () => `${path}?colleagueId=${encodeURIComponent(this.colleagueId)}`
 
-  #read = () => imApi(this.ctl, 'GET', this.#address())
+  #read = () => this.#signIn.ask('GET', this.#address())
 
-  async #act(send: () => Promise<ImApiResult>, done: (body: Record<string, unknown>) => void) {
+  async #act(send: () => Promise<Answer | undefined>, done: (body: Record<string, unknown>) => void) {
     if (this.snapshot().busy) return
     this.change({ busy: true })
     const reply = await send()
+    if (!reply) return
     this.change({ error: reply.ok ? '' : reply.error || tr('操作失败') })
     if (reply.ok) done(reply.ok)
     else await this.#makeSure()
@@ -133,7 +138,7 @@ export class ApiAccess extends Store<View> {
   /** A change may have been made although it seems to have failed. */
   async #makeSure() {
     const now = await this.#read()
-    if (now.ok) this.#takeKey(now.ok)
+    if (now?.ok) this.#takeKey(now.ok)
     else this.change({ uncertain: true })
   }
 

@@ -16,6 +16,8 @@ afterEach(() => vi.unstubAllGlobals())
 
 const links = new Listeners()
 const ctl = {
+  account: 'ann',
+  username: 'ann',
   httpAuth: () => ({ base: 'https://relay.example.org', token: 'token' }),
   onLinkRestored: links.add,
 }

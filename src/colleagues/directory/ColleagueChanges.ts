@@ -4,8 +4,7 @@ import { hostTooOldMessage } from '#people/roster/hostPresence.ts'
 import { colleagueRequestTimeoutMs, rosterFor } from '#people/roster/Roster.ts'
 import { errorMessage, isUnconfirmed, isUnknownMethodError } from '#relay/errors.ts'
 import { computerOf } from '#relay/hosts/computerOf.ts'
-import { accountRequest } from '#relay/http/requests.ts'
-import { sameSignIn } from '#relay/http/signIn.ts'
+import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { wasDone } from '../wasDone.ts'
@@ -27,13 +26,13 @@ export class ColleagueChanges {
   async #ask(method: string, id: string, body: object | undefined, failure: string) {
     const { ctl } = this
     if (!ctl.httpAuth()) return tr('登录后才能做这件事')
-    const isSame = sameSignIn(ctl)
     const path = `/app/colleagues/${encodeURIComponent(id)}`
-    const reply = await accountRequest(ctl, method, path, body, { timeoutMs: colleagueRequestTimeoutMs })
-    if (!isSame()) return undefined
+    const question = { as: 'account', body, timeoutMs: colleagueRequestTimeoutMs } as const
+    const reply = await signedInTo(ctl).ask(method, path, question)
+    if (!reply) return undefined
     const isGone = method === 'DELETE' && reply.status === 404
     if (!wasDone(reply) && !isGone) return tr(failure)
-    await rosterFor(ctl).refresh()
+    await rosterFor(ctl).refreshColleagueList()
     return undefined
   }
 
@@ -43,12 +42,12 @@ export class ColleagueChanges {
     try {
       await computerOf(ctl, hostId, 'code').command('colleagues.demote', { id })
     } catch (error) {
-      if (isUnconfirmed(error)) void rosterFor(ctl).refresh()
+      if (isUnconfirmed(error)) void rosterFor(ctl).refreshColleagueList()
       return isUnknownMethodError(error)
         ? hostTooOldMessage(this.hosts(), hostId, tr)
         : tr(errorMessage(error))
     }
-    await rosterFor(ctl).refresh()
+    await rosterFor(ctl).refreshColleagueList()
     return undefined
   }
 }

@@ -5,7 +5,7 @@ import { hostDisplayName, hostTooOldMessage } from '#people/roster/hostPresence.
 import type { Roster } from '#people/roster/Roster.ts'
 import { errorMessage, isUnconfirmed, isUnknownMethodError } from '#relay/errors.ts'
 import { computerOf } from '#relay/hosts/computerOf.ts'
-import { accountKeyOf } from '#relay/http/requests.ts'
+import { type SignedIn, signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import {
@@ -51,6 +51,7 @@ type Ask = (question: { message: string; confirmText: string; until: AbortSignal
  * the next. What isn't saved yet outlives the sheet and the app.
  */
 export class ProfileDraft extends Store<ProfileDraftView> {
+  readonly #signIn: Pick<SignedIn, 'isCurrent' | 'me'>
   #hosts: readonly HostRow[] = []
   #written: Partial<WrittenProfile>
   #visit = new AbortController()
@@ -61,7 +62,7 @@ export class ProfileDraft extends Store<ProfileDraftView> {
   constructor(
     private readonly ctl: MultiNodeController,
     private readonly target: EditorTarget,
-    private readonly roster: Pick<Roster, 'refresh' | 'snapshot'>,
+    private readonly roster: Pick<Roster, 'refreshColleagueList' | 'snapshot'>,
     private readonly confirm: Ask,
   ) {
     const colleague = target.kind === 'edit' ? target.colleague : undefined
@@ -80,6 +81,7 @@ export class ProfileDraft extends Store<ProfileDraftView> {
       isDrafting: false,
       error: '',
     })
+    this.#signIn = signedInTo(ctl)
     this.#kept = leaving.has(this.#place) ? undefined : hostDrafts.get(this.#place)
     const { attempt, ...texts } = this.#kept ?? {}
     this.#attempt = readAttempt(attempt)
@@ -91,7 +93,7 @@ export class ProfileDraft extends Store<ProfileDraftView> {
   get #place() {
     const { colleague } = this.snapshot()
     const about = colleague?.id ?? this.#sessionId ?? 'new'
-    return hostDraftId(accountKeyOf(this.ctl), 'colleague', about)
+    return hostDraftId(this.#signIn.me, 'colleague', about)
   }
 
   get isOpen() {
@@ -202,7 +204,9 @@ export class ProfileDraft extends Store<ProfileDraftView> {
       },
     )
     const { signal: until } = this.#visit
-    return !(await this.confirm({ message, confirmText: tr('再创建一位'), until }))
+    const isWanted = await this.confirm({ message, confirmText: tr('再创建一位'), until })
+    if (until.aborted) this.fail(message)
+    return !isWanted
   }
 
   async #store(profile: ColleagueProfile, kbIds: readonly string[]) {
@@ -231,8 +235,9 @@ export class ProfileDraft extends Store<ProfileDraftView> {
   }
 
   async #freshRows() {
-    await this.roster.refresh()
+    await this.roster.refreshColleagueList()
     const { errored, rows } = this.roster.snapshot()
+    if (!this.#signIn.isCurrent()) throw new Error('设备连接已变化，请重试。')
     if (errored) throw new Error('暂时读不到名册')
     return rows
   }

@@ -33,11 +33,11 @@ function setUp(
     },
   } as unknown as MultiNodeController
   const rows: Partial<AiColleague>[] = []
-  const roster = { refresh: async () => {}, snapshot: () => ({ rows }) as unknown as RosterView }
+  const roster = { refreshColleagueList: async () => {}, snapshot: () => ({ rows }) as unknown as RosterView }
   const mayMakeAnother = vi.fn(async (_: { message: string }) => false)
   const draft = new ProfileDraft(ctl, target, roster, mayMakeAnother)
   draft.meetHosts(hosts as HostRow[])
-  return { asked, ctl, draft, mayMakeAnother, rows }
+  return { asked, ctl, draft, mayMakeAnother, roster, rows }
 }
 
 const profile = { name: ' 阿磊 ', title: '前端', avatar: '', persona: '' }
@@ -102,6 +102,23 @@ test('a computer that is chosen after a lost answer holds; whether there shall b
   mayMakeAnother.mockResolvedValue(true)
   expect(await draft.save()).toBe('all')
   expect(asked[1]).toEqual(['colleagues.create', written, 'b'])
+})
+
+test('whoever has closed the sheet is told that a question is open; whoever has left makes nobody', async () => {
+  const { asked, ctl, draft, rows, roster } = setUp({ kind: 'create' }, [lost], two)
+  const close = draft.open()
+  draft.edit(profile)
+  await draft.save()
+  rows.push(made)
+  draft.chooseHost('b')
+  const saving = draft.save()
+  close()
+  await saving
+  expect(draft.snapshot().error).toContain('已经在「Mac」上')
+  rows.length = 0
+  roster.refreshColleagueList = async () => void Object.assign(ctl, { username: 'bob' })
+  expect(await draft.save()).toBeUndefined()
+  expect(asked).toHaveLength(1)
 })
 
 test('a conversation that became a colleague without a word is known by itself', async () => {

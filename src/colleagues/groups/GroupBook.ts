@@ -5,8 +5,7 @@ import {
   readColleagueGroups,
 } from '#people/roster/colleague.ts'
 import { colleagueRequestTimeoutMs, rosterFor } from '#people/roster/Roster.ts'
-import { accountRequest } from '#relay/http/requests.ts'
-import { sameSignIn } from '#relay/http/signIn.ts'
+import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { filledText } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
@@ -76,7 +75,7 @@ export class GroupBook extends Store<GroupBookView> {
     try {
       await operation()
       if (reloads) await this.#reload()
-      void rosterFor(this.ctl).refresh()
+      void rosterFor(this.ctl).refreshColleagueList()
       return true
     } catch (error) {
       this.change({ error: error instanceof Error ? error.message : String(error) })
@@ -101,11 +100,10 @@ export class GroupBook extends Store<GroupBookView> {
 
   async #request(method: string, path: string, body?: object): Promise<Record<string, unknown>> {
     const { ctl } = this
-    if (!ctl.httpAuth()) throw new Error(tr('登录后才能做这件事'))
-    const isSame = sameSignIn(ctl)
-    const reply = await accountRequest(ctl, method, path, body, { timeoutMs: colleagueRequestTimeoutMs })
-    if (!isSame()) throw new Error(tr('登录后才能做这件事'))
-    if (reply.ok) return reply.body
+    const question = { as: 'account', body, timeoutMs: colleagueRequestTimeoutMs } as const
+    const reply = ctl.httpAuth() && (await signedInTo(ctl).ask(method, path, question))
+    if (!reply) throw new Error(tr('登录后才能做这件事'))
+    if (reply.ok) return reply.ok
     if (wasDone(reply)) return {}
     throw new Error(filledText(reply.error) ?? `HTTP ${reply.status}`)
   }

@@ -115,7 +115,7 @@ function usePeopleLoad(ctl: MultiNodeController) {
   const { error, isLoading } = useOrgDirectory(ctl)
   const [isReloading, setIsReloading] = useState(true)
   const load = async () => {
-    await Promise.all([contactsFor(ctl).refresh(), orgDirectoryFor(ctl).refresh()])
+    await Promise.all([contactsFor(ctl).loadContacts(), orgDirectoryFor(ctl).refreshOrgDirectory()])
     setIsReloading(false)
   }
   const begin = useEffectEvent(load)

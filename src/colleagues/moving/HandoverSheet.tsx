@@ -41,7 +41,7 @@ export function HandoverSheet({ ctl, id, initial, onClose, origin }: Props) {
   const [choices] = useState(() => new Choices(ctl, 'handover', id))
   const [target] = useState(() => new TargetFolder(ctl, choices))
   const [handover] = useState(
-    () => new HandoverSteering(ctl, id, () => void rosterFor(ctl).refresh(), initial),
+    () => new HandoverSteering(ctl, id, () => void rosterFor(ctl).refreshColleagueList(), initial),
   )
   const { actionError, isBusy, readError, value } = useStore(handover)
   const { isRead, record, role } = value

@@ -35,7 +35,9 @@ export function MoveColleagueSheet({ colleague, ctl, hosts, onClose }: Props) {
   const tr = useTr()
   const [choices] = useState(() => new Choices(ctl, 'move', colleague.id))
   const [target] = useState(() => new TargetFolder(ctl, choices))
-  const [move] = useState(() => new MoveSteering(ctl, colleague, () => void rosterFor(ctl).refresh()))
+  const [move] = useState(
+    () => new MoveSteering(ctl, colleague, () => void rosterFor(ctl).refreshColleagueList()),
+  )
   const { actionError, isBusy, readError, value } = useStore(move)
   const { acting, order, stage, status } = value
   const { cwd, hostId, ready } = useStore(target)

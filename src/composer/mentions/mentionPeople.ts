@@ -9,13 +9,13 @@ export interface MentionGroup {
   agents: readonly { name: string; colleagueId?: string; avatar?: string; title?: string }[]
 }
 
-/** Whom an "@" may mean in a group, with all names by which the user knows them. */
-export function mentionRoster(
-  { agents, members }: MentionGroup,
+/** The people of a group with all names by which the user knows them. */
+export const rosterPeople = (
+  members: MentionGroup['members'],
   { fieldsOf }: Pick<PeopleNames, 'fieldsOf'>,
   query = '',
-): MentionRoster {
-  const humans = members.map(({ kind, username }) => {
+): MentionRoster['humans'] =>
+  members.map(({ kind, username }) => {
     const fields = fieldsOf(username)
     const { nickname, realName, remark } = fields
     // Whoever answers to it in another way, such as in pinyin, does so by this name too.
@@ -29,8 +29,13 @@ export function mentionRoster(
       ...(realName && { realName }),
     }
   })
-  return { humans, agents }
-}
+
+/** Whom an "@" may mean in a group. */
+export const mentionRoster = (
+  { agents, members }: MentionGroup,
+  names: Pick<PeopleNames, 'fieldsOf'>,
+  query = '',
+): MentionRoster => ({ humans: rosterPeople(members, names, query), agents })
 
 /** The same for finding out whom a message mentions. */
 export const mentionable = ({ agents, humans }: MentionRoster): Person[] => [

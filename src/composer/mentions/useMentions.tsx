@@ -1,6 +1,6 @@
 import { type RefObject, useLayoutEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { MentionPickerSheet } from '#people/picker/MentionPickerSheet.tsx'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { activeMentionQuery, applyMentionCompletion, type MentionQuery } from '#shared/im/atMenus.ts'
@@ -31,7 +31,7 @@ interface Options {
 
 /** An "@" that is typed asks who is meant. */
 export function useMentions({ ctl, draft, field, me, people }: Options) {
-  const names = usePeopleNames(ctl)
+  const names = useContactNameResolver(ctl)
   const [mention, setMention] = useState<MentionQuery>()
 
   /** What the user has typed, in place of the text before. */
@@ -85,7 +85,7 @@ interface Props {
 }
 
 function MentionMenu({ ctl, me, people, typed, onPick, onClose }: Props) {
-  const names = usePeopleNames(ctl)
+  const names = useContactNameResolver(ctl)
   const { hasFailed, info, isLoading } = useStore(people)
   const [query, setQuery] = useState(typed)
   useLayoutEffect(() => {

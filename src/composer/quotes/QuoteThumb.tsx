@@ -15,7 +15,7 @@ interface Props {
   card: MediaPreviewShape
 }
 
-const bars = 7
+const voiceWaveBarCount = 7
 
 /** How long it lasts; nothing for less than a second. */
 export const durationLabel = (ms = 0) => (ms >= 1000 ? formatClock(ms) : '')
@@ -26,7 +26,7 @@ export function QuoteThumb({ ctl, card }: Props) {
   if (shape === 'voice') {
     return (
       <span className={`${styles.thumb} ${styles.wave}`} aria-hidden="true">
-        {voiceWaveBars(seed, bars).map((level, bar) => (
+        {voiceWaveBars(seed, voiceWaveBarCount).map((level, bar) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a bar is its place
           <i key={bar} style={{ height: Math.round(4 + level * 15) }} />
         ))}

@@ -1,6 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
-import type { HttpAuth } from '#relay/link.ts'
+import type { LateController } from '#relay/http/SignedIn.ts'
 import { Row } from '#ui/kit/Row.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
@@ -12,7 +12,7 @@ import { renderTableImage } from './renderTableImage.ts'
 import { tablePictureName } from './tablePictureName.ts'
 
 interface Props {
-  ctl: { httpAuth(): HttpAuth | null }
+  ctl: LateController
   table: PastedTable
   /** The group that the table is pasted into. */
   conv?: string
@@ -35,7 +35,7 @@ export function PastedTableSheet({ ctl, table, conv, onPicture, onText, onAnnoun
     const image = await renderTableImage(grid)
     onPicture(new File([image], tablePictureName(), { type: 'image/png' }))
   }
-  const upload = async () => {
+  const importPastedTable = async () => {
     const made = await importTableToGroup(ctl, grid, { conv })
     if (made.error !== undefined) return showToast(made.error)
     showToast(`${tr('已导入云表格')}「${made.title}」(${size(made.rows)})`)
@@ -64,7 +64,7 @@ export function PastedTableSheet({ ctl, table, conv, onPicture, onText, onAnnoun
           icon="grid"
           title={tr(conv ? '导入云表格并挂到本群' : '导入我的云表格')}
           leads="nowhere"
-          onClick={choose(() => void upload())}
+          onClick={choose(() => void importPastedTable())}
         />
         <Row icon="copy" title={tr('粘为纯文本')} leads="nowhere" onClick={choose(() => onText(text))} />
       </div>

@@ -11,7 +11,8 @@ afterAll(() => sandbox.close())
 
 test('a table goes to the cloud, and to the group that it was pasted into', async () => {
   const phone = await TestPhone.connect(sandbox, sandbox.demo)
-  const ctl = { httpAuth: () => ({ base: `${sandbox.url}/cn`, token: phone.token }) }
+  const httpAuth = () => ({ base: `${sandbox.url}/cn`, token: phone.token })
+  const ctl = { account: 'demo', username: 'demo', httpAuth }
   const grid = [
     ['店', '价'],
     ['云岭', '82'],

@@ -65,7 +65,8 @@ test('the sheet closes at once and gives the picture a name', async () => {
   const onPicture = vi.fn()
   const close = vi.fn()
   const pasted = { grid: [['a', 'b'], ['1']], text: 'a\tb\n1' }
-  const given = { ctl: { httpAuth: () => null }, table: pasted, onPicture, onText: vi.fn(), close }
+  const ctl = { account: '', username: '', httpAuth: () => null }
+  const given = { ctl, table: pasted, onPicture, onText: vi.fn(), close }
   const screen = await render(<PastedTableSheet {...given} />)
   await expect.element(screen.getByRole('dialog', { name: '检测到表格' })).toHaveTextContent('(2 行 × 2 列)')
   await screen.getByRole('button', { name: '转成图片发送' }).click()

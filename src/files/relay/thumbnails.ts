@@ -3,7 +3,7 @@ import { nativeCachedMediaUrl } from '../phone/nativeMedia.ts'
 import { FileUrls } from './FileUrls.ts'
 import { scaledPicture } from './scaledPicture.ts'
 
-const longestSide = 720
+const thumbnailMaxEdge = 720
 
 const thumbnails = new FileUrls(500)
 const inTurn = oneAfterAnother()
@@ -15,7 +15,7 @@ export async function thumbnailFor(imageUrl: string, fileId: string): Promise<st
   const make = () =>
     inTurn(() => {
       if (begun !== generation) throw new Error('thumbnail cache cleared')
-      return scaledPicture(imageUrl, longestSide)
+      return scaledPicture(imageUrl, thumbnailMaxEdge)
     })
   return thumbnails.load(fileId, () => nativeCachedMediaUrl(`thumb:${fileId}`, make)).catch(() => imageUrl)
 }

@@ -51,7 +51,7 @@ export function ForwardToAiSheet({ conv, ctl, message, onClose }: Props) {
     try {
       await forwardToAi(forwarding, { conv, message }, recipient.ai, note.trim())
       showToast(`${tr('已转给')} ${label}`)
-      void messagingFor(ctl).chats.refresh()
+      void messagingFor(ctl).chats.refreshConversations()
       if (isOpen()) onClose()
     } catch (failure) {
       const text = errorMessage(failure) || tr('转发失败')

@@ -1,6 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { messagingFor } from '#im/data/Messaging.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { conversationLabel, type ImConversation } from '#shared/im/conversations.ts'
 import { hasExpiredMedia } from '#shared/im/mediaExpiry.ts'
@@ -8,7 +8,7 @@ import type { ImMessage } from '#shared/im/messages.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import { useRecipients } from '../picker/useRecipients.ts'
-import { ChatForwardSheet } from './ChatForwardSheet.tsx'
+import { ForwardTargetPicker } from './ForwardTargetPicker.tsx'
 import type { ForwardSource } from './forwardToTargets.ts'
 
 interface Props {
@@ -27,7 +27,7 @@ interface Props {
 export function ForwardMessagesSheet({ conv, ctl, merge, messages, onClose, onForwarded }: Props) {
   const tr = useTr()
   const recipients = useRecipients(ctl, conv)
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const sourceNow = (): ForwardSource | undefined => {
     // Its media may have expired since the sheet was opened.
     if (messages.some((message) => hasExpiredMedia(message))) return void showToast(tr('文件已过期'))
@@ -37,7 +37,7 @@ export function ForwardMessagesSheet({ conv, ctl, merge, messages, onClose, onFo
     return { kind: 'record', conv, seqs, title: recordTitle(row, displayNameOf, tr) }
   }
   return (
-    <ChatForwardSheet
+    <ForwardTargetPicker
       ctl={ctl}
       title={tr('转发给')}
       searchHint={tr('搜索会话、联系人、AI 同事…')}

@@ -1,9 +1,9 @@
 import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { RecipientTarget } from '../picker/recipients.ts'
 import { useRecipients } from '../picker/useRecipients.ts'
-import { ChatForwardSheet } from './ChatForwardSheet.tsx'
+import { ForwardTargetPicker } from './ForwardTargetPicker.tsx'
 
 /** A contact card is for people. */
 const takesCards: readonly RecipientTarget['kind'][] = ['contact', 'direct', 'group', 'self']
@@ -18,13 +18,13 @@ interface Props {
 /** Sends somebody's contact card to others. */
 export function ShareContactSheet({ ctl, onClose, username }: Props) {
   const tr = useTr()
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const recipients = useRecipients(ctl)
   const sections = recipients.sections
     .map((section) => ({ ...section, items: section.items.filter(({ kind }) => takesCards.includes(kind)) }))
     .filter(({ items }) => items.length > 0)
   return (
-    <ChatForwardSheet
+    <ForwardTargetPicker
       ctl={ctl}
       title={`${tr('分享名片')} · ${displayNameOf(username)}`}
       searchHint={tr('搜索联系人')}

@@ -1,6 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
-import { imApi } from '#relay/http/imApi.ts'
+import { askRelay } from '#relay/http/askRelay.ts'
 import type { HttpAuth } from '#relay/link.ts'
 import { isAiConsentDeclined } from '#shared/account/AiConsentStore.ts'
 import { contactCardText } from '#shared/im/contactCards.ts'
@@ -12,11 +12,20 @@ import {
   type RecipientTarget,
 } from '../picker/recipients.ts'
 
+/** Messages of a chat, one by one or as one record. */
+type ImForwardSelection = { conv: string; seqs: readonly number[] } & (
+  | { kind: 'messages' }
+  | { kind: 'record'; title: string }
+)
+
+/** Somebody's contact card. */
+interface ContactCardShare {
+  kind: 'contact'
+  username: string
+}
+
 /** What goes to each target. */
-export type ForwardSource =
-  | { kind: 'messages'; conv: string; seqs: readonly number[] }
-  | { kind: 'record'; conv: string; seqs: readonly number[]; title: string }
-  | { kind: 'contact'; username: string }
+export type ForwardSource = ContactCardShare | ImForwardSelection
 
 interface Run {
   ctl: { httpAuth(): HttpAuth | null }
@@ -72,7 +81,7 @@ async function forwardTo(run: Run, target: RecipientTarget, note: string) {
   })
 }
 
-const seqsOf = ({ kind, seqs }: Exclude<ForwardSource, { kind: 'contact' }>) =>
+const seqsOf = ({ kind, seqs }: ImForwardSelection) =>
   kind === 'messages' && seqs.length === 1 ? seqs[0] : seqs
 
 async function sendSource(
@@ -113,7 +122,7 @@ async function openPrivateChat({ ctl, forwarding, isListed }: Run, target: Recip
   const path = isHost
     ? `assistant-private/messages?host=${encodeURIComponent(ai.host)}`
     : `colleague-private/messages?colleagueId=${encodeURIComponent(ai.colleagueId)}`
-  const { error, ok } = await imApi(ctl, 'GET', `/app/im/${path}&after=0&open=1`)
+  const { error, ok } = await askRelay(ctl, 'GET', `/app/im/${path}&after=0&open=1`)
   forwarding.checkSignIn()
   const conv = ok?.conv
   if (typeof conv === 'string' && conv.startsWith(isHost ? 'a:' : 'p:')) return conv

@@ -47,7 +47,7 @@ export function ForwardSheet({ ctl, host, onClose, payload }: Props) {
         sending.tellTrouble(error instanceof UploadError ? text : `${tr('转发失败')}：${text}`)
     }
     setBusy('')
-    void messagingFor(ctl).chats.refresh()
+    void messagingFor(ctl).chats.refreshConversations()
   }
 
   return (

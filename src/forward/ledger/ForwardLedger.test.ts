@@ -1,19 +1,19 @@
 import { expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
-import type { ImApiResult } from '#relay/http/imApi.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
 import { RequestKeys } from '#shared/RequestKeys.ts'
 import { ForwardLedger } from './ForwardLedger.ts'
 import { forwardTrouble } from './forwardReplies.ts'
 
 const tr = (text: string) => text
-const delivered: ImApiResult = { ok: { conv: 'd:1', seq: 4 } }
-const lost: ImApiResult = { error: 'network' }
+const delivered: Answer = { ok: { conv: 'd:1', seq: 4 } }
+const lost: Answer = { error: 'network' }
 
 function ledgers(recovers = true) {
   const store = memoryKeyValue()
   const sent: Record<string, unknown>[] = []
   const recover = vi.fn(async (_: boolean) => recovers)
-  const replies: ImApiResult[] = []
+  const replies: Answer[] = []
   const post = async (body: object) => {
     sent.push(body as Record<string, unknown>)
     return replies.shift() ?? delivered

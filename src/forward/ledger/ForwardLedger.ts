@@ -1,9 +1,9 @@
 import { tr } from '#i18n/locale.ts'
-import type { ImApiResult } from '#relay/http/imApi.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
 import { type KeyedRequest, type OnceOnly, requestKeys } from '#shared/RequestKeys.ts'
 import { isForwardConfirmed, isForwardOutcomeUnknown } from './forwardReplies.ts'
 
-type Post = (bodyWithId: object) => Promise<ImApiResult>
+type Post = (bodyWithId: object) => Promise<Answer>
 
 /** One part of a forward for as long as it isn't finished. */
 interface Part {
@@ -26,7 +26,7 @@ export class ForwardLedger {
   ) {}
 
   /** Whoever gave no certain answer gets the words of the first try again. */
-  async send(what: OnceOnly, body: object, post: Post): Promise<ImApiResult> {
+  async send(what: OnceOnly, body: object, post: Post): Promise<Answer> {
     if (!this.isCurrent()) return signInChanged()
     const name = JSON.stringify(what)
     const part = this.#parts.get(name) ?? (await this.#begin(what, body))

@@ -1,6 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import type { MessagingSignIn } from '#im/data/MessagingSignIn.ts'
-import { imApi } from '#relay/http/imApi.ts'
+import { askRelay } from '#relay/http/askRelay.ts'
 import { relayServiceOf } from '#relay/http/relayService.ts'
 import { aiConsentStore } from '#shared/account/aiConsent.ts'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
@@ -52,7 +52,7 @@ export class Forwarding {
     const { base } = this.checkSignIn()
     // The next start may find another region of the same relay.
     const what = [me, relayServiceOf(base) ?? base, ...key] as const
-    const reply = await this.#ledger.send(what, body, (whole) => imApi(ctl, 'POST', path, whole))
+    const reply = await this.#ledger.send(what, body, (body) => askRelay(ctl, 'POST', path, { body }))
     const trouble = forwardTrouble(reply, isNote ? tr('发送失败') : tr('转发失败'), tr)
     if (trouble !== undefined) throw new Error(trouble)
   }

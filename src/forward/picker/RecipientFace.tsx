@@ -1,5 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { AgentAvatar, AssistantAvatar, useColleagueAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
 import { GroupAvatar } from '#people/faces/groups/GroupAvatar.tsx'
 import { groupFacesOf } from '#people/faces/groups/groupFaces.ts'
@@ -35,7 +35,7 @@ function RecipientGroupFace({
   size: number
 }) {
   const tr = useTr()
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const faces = groupFacesOf(row, displayNameOf, tr)
   if (faces.length === 0) return <IconFace icon="users" size={size} />
   return <GroupAvatar ctl={ctl} conv={row.id} faces={faces} facesVer={row.facesVer} size={size} />

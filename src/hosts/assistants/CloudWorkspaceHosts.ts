@@ -1,7 +1,6 @@
 import { tr } from '#i18n/locale.ts'
-import { accountRequest } from '#relay/http/requests.ts'
+import { type LateController, signedInTo } from '#relay/http/SignedIn.ts'
 import { signInKey } from '#relay/http/signIn.ts'
-import type { HttpAuth } from '#relay/link.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { cloudWorkspaceIdentity } from '#shared/hosts/cloudIdentity.ts'
 import { isRecord } from '#shared/records.ts'
@@ -9,12 +8,6 @@ import { Store } from '#shared/Store.ts'
 
 const timeoutMs = 12_000
 const gone: readonly unknown[] = ['deleted', 'deleting']
-
-interface SignedIn {
-  account: string
-  username: string
-  httpAuth(): HttpAuth | null
-}
 
 /** A workspace in the cloud as a row among the computers. */
 function readRow(workspace: unknown): HostRow | undefined {
@@ -35,7 +28,7 @@ export class CloudWorkspaceHosts extends Store<{ owner: string; rows: readonly H
   #asking = ''
 
   constructor(
-    private readonly ctl: SignedIn,
+    private readonly ctl: LateController,
     private readonly isHidden = () => document.hidden,
   ) {
     super({ owner: '', rows: [] })
@@ -46,10 +39,10 @@ export class CloudWorkspaceHosts extends Store<{ owner: string; rows: readonly H
     const owner = signInKey(this.ctl)
     if (!this.ctl.httpAuth() || this.isHidden() || this.#asking === owner) return
     this.#asking = owner
-    const reply = await accountRequest(this.ctl, 'GET', '/cloud/workspaces', undefined, { timeoutMs })
+    const reply = await signedInTo(this.ctl).ask('GET', '/cloud/workspaces', { as: 'account', timeoutMs })
     if (this.#asking === owner) this.#asking = ''
-    if (!reply.ok || !Array.isArray(reply.body.workspaces) || signInKey(this.ctl) !== owner) return
-    const rows = reply.body.workspaces.flatMap((workspace) => readRow(workspace) ?? [])
+    if (!Array.isArray(reply?.ok?.workspaces)) return
+    const rows = reply.ok.workspaces.flatMap((workspace) => readRow(workspace) ?? [])
     if (JSON.stringify({ owner, rows }) !== JSON.stringify(this.snapshot())) this.change({ owner, rows })
   }
 }

@@ -1,9 +1,9 @@
 import { perSignIn } from '#relay/http/perSignIn.ts'
-import { sameSignIn } from '#relay/http/signIn.ts'
+import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { Store } from '#shared/Store.ts'
-import { type AssistantProfile, fetchAssistantProfiles, readAssistantProfiles } from './assistantProfiles.ts'
+import { type AssistantProfile, parseAssistantProfiles } from './assistantProfiles.ts'
 
 type Ctl = Pick<MultiNodeController, 'account' | 'httpAuth' | 'onLinkRestored' | 'username'>
 
@@ -12,25 +12,23 @@ const byHost = (profiles: readonly AssistantProfile[]) =>
 
 /** How the assistants of the user's computers are called and look, by computer. */
 class KnownAssistants extends Store<{ byHost: ReadonlyMap<string, AssistantProfile> }> {
-  constructor(
-    private readonly ctl: Ctl,
-    private readonly account: string,
-  ) {
-    super({ byHost: byHost(readAssistantProfiles(readImAux(account, 'assistantProfiles')) ?? []) })
+  constructor(private readonly signIn: SignedIn<Ctl>) {
+    super({ byHost: byHost(parseAssistantProfiles(readImAux(signIn.me, 'assistantProfiles')) ?? []) })
   }
 
   protected override whileHeard() {
     void this.#load()
-    return this.ctl.onLinkRestored(() => void this.#load())
+    return this.signIn.ctl.onLinkRestored(() => void this.#load())
   }
 
   async #load() {
-    const isSame = sameSignIn(this.ctl)
-    const profiles = await fetchAssistantProfiles(this.ctl)
-    if (!profiles || !isSame()) return
-    writeImAux(this.account, 'assistantProfiles', profiles)
+    // A plain list, which it may be, would otherwise be taken for an empty record.
+    const reply = await this.signIn.ask('GET', '/app/im/assistant-private/profiles', { as: 'oa' })
+    const profiles = parseAssistantProfiles(reply?.ok)
+    if (!profiles) return
+    writeImAux(this.signIn.me, 'assistantProfiles', profiles)
     this.change({ byHost: byHost(profiles) })
   }
 }
 
-export const assistantProfilesFor = perSignIn((ctl: Ctl, account) => new KnownAssistants(ctl, account))
+export const assistantProfilesFor = perSignIn((_: Ctl, _account, signIn) => new KnownAssistants(signIn))

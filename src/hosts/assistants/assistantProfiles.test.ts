@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readAssistantProfiles } from './assistantProfiles.ts'
+import { isAssistantProfileEvent, parseAssistantProfiles } from './assistantProfiles.ts'
 
 test('the last profile of a computer counts, with what can be shown of it', () => {
   const avatar = 'data:image/PNG;base64,AA'
@@ -15,7 +15,15 @@ test('the last profile of a computer counts, with what can be shown of it', () =
     { hostId: 'a', name: 'new', currentModelLabel: 'Sage', avatar },
     { hostId: 'b', name: '' },
   ]
-  expect(readAssistantProfiles({ profiles })).toEqual(read)
-  expect(readAssistantProfiles(profiles)).toEqual(read)
-  expect(readAssistantProfiles({})).toBeUndefined()
+  expect(parseAssistantProfiles({ profiles })).toEqual(read)
+  expect(parseAssistantProfiles(profiles)).toEqual(read)
+  expect(parseAssistantProfiles({})).toBeUndefined()
 })
+
+test.each([
+  [{ event: 'assistant-profile' }, true],
+  [{ event: 'avatar', username: 'agent:assistant:pc' }, true],
+  [{ event: 'avatar', hostId: 'pc', kind: 'assistant' }, true],
+  [{ event: 'avatar', username: 'lin' }, false],
+  [{ event: 'nickname', hostId: 'pc', assistant: true }, false],
+])('%j is about an assistant: %s', (event, isAbout) => expect(isAssistantProfileEvent(event)).toBe(isAbout))

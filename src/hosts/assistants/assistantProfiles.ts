@@ -1,5 +1,4 @@
-import { oaRequest } from '#relay/http/requests.ts'
-import type { HttpAuth } from '#relay/link.ts'
+import type { ImEvent } from '#relay/socket/frames.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 
@@ -15,7 +14,7 @@ export interface AssistantProfile {
 const picture = /^data:image\/(png|jpe?g);base64,/i
 
 /** One profile for each computer; nothing when the reply holds no list. */
-export function readAssistantProfiles(reply: unknown): AssistantProfile[] | undefined {
+export function parseAssistantProfiles(reply: unknown): AssistantProfile[] | undefined {
   const list = isRecord(reply) ? reply.profiles : reply
   if (!Array.isArray(list)) return undefined
   const profiles = new Map<string, AssistantProfile>()
@@ -36,9 +35,18 @@ export function readAssistantProfiles(reply: unknown): AssistantProfile[] | unde
   return [...profiles.values()]
 }
 
-/** Nothing when the relay can't be asked. */
-export async function fetchAssistantProfiles(ctl: { httpAuth(): HttpAuth | null }) {
-  // The reply may be a plain list, which `accountRequest` doesn't take.
-  const { ok } = await oaRequest(ctl, 'GET', '/app/im/assistant-private/profiles')
-  return readAssistantProfiles(ok)
+const profileEvents: readonly unknown[] = [
+  'assistant-profile',
+  'assistant-avatar',
+  'assistant-profile/avatar',
+]
+
+/** Whether the relay tells that an assistant has another name, picture or model. */
+export function isAssistantProfileEvent(event: ImEvent) {
+  if (profileEvents.includes(event.event)) return true
+  if (event.event !== 'avatar') return false
+  const { hostId, host, assistant, kind, scope }: Record<string, unknown> = { ...event }
+  const isOfComputer = typeof (hostId ?? host) === 'string'
+  const isOfAssistant = assistant === true || kind === 'assistant' || scope === 'assistant'
+  return event.username?.startsWith('agent:assistant:') || (isOfComputer && isOfAssistant)
 }

@@ -3,6 +3,7 @@ import { WebSocket } from 'ws'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import { Controller } from '#relay/controller.ts'
+import { UnconfirmedError } from '#relay/errors.ts'
 import { testReach } from '#relay/hosts/testReach.ts'
 import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
 import { entryPath, pathBaseName, readDirectoryListing } from './listing.ts'
@@ -59,6 +60,19 @@ test('one walks from the drives of a Windows computer into its folders, and make
   await folder.delete(entryPath(listing!, '发票'), 'permanent')
   expect(shown(folder)).not.toContain('发票')
   expect(sandbox.faults()).toEqual([])
+})
+
+test('what a computer has done without a word shows in its folder', async () => {
+  const folder = new RemoteFolder(async (method, params) => {
+    const answer = await ctl.command(method, params, undefined, windows)
+    if (method !== 'fs.list') throw new UnconfirmedError('电脑端无响应')
+    return answer
+  })
+  await folder.open('C:\\Users\\demo')
+  expect(await folder.make('合同')).toBe('C:\\Users\\demo\\合同')
+  await folder.delete('C:\\Users\\demo\\合同', 'permanent')
+  expect(shown(folder)).not.toContain('合同')
+  expect(folder.snapshot().error).toBeUndefined()
 })
 
 test('an old computer says that it deletes nothing, and its folder stays in sight', async () => {

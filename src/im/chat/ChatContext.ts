@@ -58,7 +58,7 @@ export function useThread() {
 }
 
 /** What is being written there. */
-export function useComposer() {
+export function useComposerDraft() {
   const visit = useVisit()
   useConv()
   return visit.composer

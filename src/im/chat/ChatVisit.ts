@@ -2,10 +2,12 @@ import type { ComposerField } from '#composer/composerText.ts'
 import { tr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import { parseFileBody } from '#shared/im/fileBodies.ts'
+import type { ImMessage } from '#shared/im/messages.ts'
 import { Store } from '#shared/Store.ts'
 import { ThreadPosition } from '#ui/thread/ThreadPosition.ts'
 import { firstUnreadSeqOf } from '../data/chats/unread.ts'
 import type { Messaging } from '../data/Messaging.ts'
+import { ChatGallery } from '../data/threads/ChatGallery.ts'
 import { ChatLayers } from './layers/ChatLayers.ts'
 import { MessageSelection } from './message/MessageSelection.ts'
 import { openStacksOf } from './rows/OpenStacks.ts'
@@ -16,7 +18,7 @@ import { ThreadWindow } from './thread/ThreadWindow.ts'
 const highlightedMs = 2400
 const gestureMs = 1500
 /** What fits on a screen. */
-const openingRows = () => (globalThis.innerWidth >= 640 ? 24 : 14)
+const threadWindowSize = () => (globalThis.innerWidth >= 640 ? 24 : 14)
 let visits = 0
 
 export interface ChatVisitView {
@@ -26,6 +28,12 @@ export interface ChatVisitView {
   highlighted: number | undefined
   /** Grows each time the user is led to one. */
   jumps: number
+}
+
+/** Where reading goes on, and how much there was to read. */
+export interface UnreadPill {
+  seq: number
+  count: number
 }
 
 /**
@@ -39,7 +47,7 @@ export class ChatVisit extends Store<ChatVisitView> {
   readonly selection = new MessageSelection()
   readonly selectToHere = new SelectToHere(() => this.selection.snapshot().anchor)
   readonly position = new ThreadPosition(() => performance.now(), gestureMs)
-  readonly window = new ThreadWindow(openingRows())
+  readonly window = new ThreadWindow(threadWindowSize())
   /** Wakes whatever looks different once media have expired. */
   readonly mediaClock = new MediaClock(systemClock)
   /** The field in which messages are written. */
@@ -47,7 +55,7 @@ export class ChatVisit extends Store<ChatVisitView> {
   /** The element in which the thread scrolls. */
   readonly scroller: { current: HTMLDivElement | null } = { current: null }
   /** What the user hadn't read when it was opened. */
-  readonly firstUnread: { seq: number; count: number } | undefined
+  readonly firstUnread: UnreadPill | undefined
   readonly #stops: readonly (() => void)[]
   readonly #ending = new AbortController()
   /** Aborted when the chat is left: questions about it close with it. */
@@ -114,6 +122,13 @@ export class ChatVisit extends Store<ChatVisitView> {
     if (batch) openStacksOf(this.messaging.signIn.me).set(batch.id, true)
   }
 
+  /** Shows a picture among those of the chat; one that isn't in the chat itself stands alone. */
+  openImageViewer = (message: ImMessage, isInChat = true) => {
+    const rows = isInChat ? this.thread.snapshot().rows : []
+    const gallery = ChatGallery.around(this.messaging.signIn.ctl, this.conv, rows, message)
+    if (gallery) this.layers.show({ kind: 'images', gallery, isInChat })
+  }
+
   /** Leads the user to the newest message. */
   backToLatest = () => {
     this.#way++
@@ -125,8 +140,8 @@ export class ChatVisit extends Store<ChatVisitView> {
   }
 
   /** Brings older messages in above what the user looks at. */
-  loadOlder = async () => {
-    this.position.keepPlace()
+  loadEarlierMessages = async () => {
+    this.position.captureThreadAnchor()
     const isThere = await this.thread.loadOlderMessages()
     if (this.isOpen()) this.#tellWhether(isThere)
   }
@@ -135,7 +150,7 @@ export class ChatVisit extends Store<ChatVisitView> {
   #tellWhether(isThere: boolean) {
     const { notice } = this.messaging
     if (isThere) notice.withdraw(tr('加载失败'))
-    else notice.show(tr('加载失败'))
+    else notice.showImNotice(tr('加载失败'))
   }
 
   end() {

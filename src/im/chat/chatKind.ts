@@ -11,5 +11,5 @@ export function chatKindOf(conv: string, row: ImConversation | undefined): ChatK
 }
 
 /** The other person of a direct chat; empty in all others. */
-export const peerOf = (conv: string, row: ImConversation | undefined): string =>
+export const directPeer = (conv: string, row: ImConversation | undefined): string =>
   chatKindOf(conv, row) === 'direct' && !row?.system ? (row?.peer ?? newChatPeer(conv) ?? '') : ''

@@ -48,7 +48,7 @@ async function start(phone = testPhone()) {
 test('whoever has written isn’t writing any more; others still are', async () => {
   const { messaging } = await start()
   const { openChat } = messaging
-  openChat.open(conv)
+  openChat.loadOpenedThread(conv)
   openChat.isTyping(conv, 'lin')
   write('1', 'yuan')
   await vi.waitFor(() => expect(bodies(messaging)).toEqual(['1']))
@@ -64,7 +64,7 @@ test('what others write is there, counts as read when it is seen, and as new bel
   write('1')
   await vi.waitFor(() => expect(chats.find(conv)?.unread).toBe(1))
   openChat.attend({ isVisible: true })
-  openChat.open(conv)
+  openChat.loadOpenedThread(conv)
   await vi.waitFor(() => expect(bodies(messaging)).toEqual(['1']))
   await vi.waitFor(() => expect(chats.find(conv)?.unread).toBe(0))
 
@@ -74,13 +74,19 @@ test('what others write is there, counts as read when it is seen, and as new bel
   await vi.waitFor(() => expect(chats.find(conv)?.unread).toBe(1))
   openChat.attend({ isAtEnd: true })
   await vi.waitFor(() => expect(chats.find(conv)?.unread).toBe(0))
+
+  openChat.attend({ obscured: true })
+  write('3')
+  await vi.waitFor(() => expect(chats.find(conv)?.unread).toBe(1))
+  openChat.attend({ obscured: false })
+  await vi.waitFor(() => expect(chats.find(conv)?.unread).toBe(0))
   await chats.refreshConversations()
-  expect(chats.find(conv)).toMatchObject({ unread: 0, lastSeq: 2 })
+  expect(chats.find(conv)).toMatchObject({ unread: 0, lastSeq: 3 })
 })
 
 test('however much others write, the relay is asked now and then, and nothing is missing', async () => {
   const { messaging } = await start()
-  messaging.openChat.open(conv)
+  messaging.openChat.loadOpenedThread(conv)
   write('1')
   await vi.waitFor(() => expect(bodies(messaging)).toEqual(['1']))
   const ask = vi.spyOn(messaging.signIn, 'ask')
@@ -103,7 +109,7 @@ function loseAnswers({ signIn }: Messaging, path: string) {
 
 test('an answer that is lost with the line holds up no later news', async () => {
   const { messaging } = await start()
-  messaging.openChat.open(conv)
+  messaging.openChat.loadOpenedThread(conv)
   write('1')
   await vi.waitFor(() => expect(bodies(messaging)).toEqual(['1']))
   const findAnswers = loseAnswers(messaging, '/pull?')
@@ -121,7 +127,7 @@ test('what comes in at the end that is in sight never counts as unread, unless i
   const { messaging } = await start()
   const { chats, openChat } = messaging
   openChat.attend({ isVisible: true })
-  openChat.open(conv)
+  openChat.loadOpenedThread(conv)
   loseAnswers(messaging, '/pull?')
   write('1')
   await vi.waitFor(() => expect(chats.find(conv)).toMatchObject({ lastSeq: 1, unread: 0 }), 3000)
@@ -132,7 +138,7 @@ test('what comes in at the end that is in sight never counts as unread, unless i
 test('after a cut with much news everything is there, in its order, once', async () => {
   const { messaging } = await start()
   order('messages', { conv, count: 30 })
-  messaging.openChat.open(conv)
+  messaging.openChat.loadOpenedThread(conv)
   await vi.waitFor(() => expect(bodies(messaging)).toHaveLength(30))
   order('stutter', { on: true })
   order('cut', { ms: 2000 })
@@ -145,7 +151,7 @@ test.each([
   ['twice', { action: 'stutter', on: true }],
 ])('news that comes %s changes nothing', async (_, trouble) => {
   const { messaging } = await start()
-  messaging.openChat.open(conv)
+  messaging.openChat.loadOpenedThread(conv)
   sandbox.control({ ...trouble, account: account.username })
   for (const text of numbers(20)) write(text, Number(text) % 2 ? 'lin' : 'yuan')
   await vi.waitFor(() => expect(bodies(messaging)).toEqual(numbers(20)), 5000)
@@ -156,7 +162,7 @@ test('a chat that the user marks unread while it is open stays so', async () => 
   const { chats, openChat, threads } = messaging
   write('1')
   openChat.attend({ isVisible: true })
-  openChat.open(conv)
+  openChat.loadOpenedThread(conv)
   await vi.waitFor(() => expect(threads.of(conv).lastServerSeq).toBe(1))
   expect(chats.find(conv)?.unread).toBe(0)
   expect(await chats.setUnreadMark(conv, true)).toBeUndefined()
@@ -165,13 +171,13 @@ test('a chat that the user marks unread while it is open stays so', async () => 
   await chats.refreshConversations()
   expect(chats.find(conv)?.unreadMark).toBe(true)
   openChat.close()
-  openChat.open(conv)
+  openChat.loadOpenedThread(conv)
   await vi.waitFor(() => expect(chats.find(conv)?.unreadMark).toBe(false))
 })
 
 test('news that never came is there when the user looks again', async () => {
   const { hide, messaging } = await start()
-  messaging.openChat.open(conv)
+  messaging.openChat.loadOpenedThread(conv)
   await messaging.threads.catchUp(conv)
   order('silence', { ms: 60_000 })
   write('1')
@@ -187,7 +193,7 @@ test('a broken message costs only itself, a deleted one goes from all phones', a
   for (const text of numbers(3)) write(text)
   order('damage', { conv, seq: 2 })
   for (const { messaging } of [one, other]) {
-    messaging.openChat.open(conv)
+    messaging.openChat.loadOpenedThread(conv)
     await vi.waitFor(() => expect(bodies(messaging)).toEqual(['1', '3']))
   }
   await one.messaging.signIn.ask('POST', '/app/im/hide', { body: { conv, seq: 1 } })
@@ -197,7 +203,7 @@ test('a broken message costs only itself, a deleted one goes from all phones', a
 test('the next start shows what is kept before it has asked anybody', async () => {
   const { messaging, phone } = await start()
   order('messages', { conv, count: 80 })
-  messaging.openChat.open(conv)
+  messaging.openChat.loadOpenedThread(conv)
   await vi.waitFor(() => expect(phone.keptThreads.stored.size).toBe(1))
   const { messaging: next } = await signInTo(sandbox, account, phone)
   expect(next.chats.find(conv)).toMatchObject({ title: '徒步' })
@@ -208,7 +214,7 @@ test('the next start shows what is kept before it has asked anybody', async () =
 test('a new chat takes its messages along when the relay names it', async () => {
   const { messaging } = await start()
   const { openChat, threads } = messaging
-  openChat.open('new:lin')
+  openChat.loadOpenedThread('new:lin')
   threads.of('new:lin').local.add({ id: 'message-1', sender: 'me', body: 'hi', at: 1, local: 'sending' })
   const reply = await messaging.signIn.ask('POST', '/app/im/send', {
     body: { id: 'message-1', to: 'lin', body: 'hi' },
@@ -225,7 +231,7 @@ test('a new chat takes its messages along when the relay names it', async () => 
 test('a new chat gets its name also when the other one writes first', async () => {
   const { messaging } = await start()
   const { openChat, sending } = messaging
-  openChat.open('new:yuan')
+  openChat.loadOpenedThread('new:yuan')
   sending.composers.of('new:yuan').write('在吗')
   const { conv: direct } = order('message', { from: 'yuan', text: '你好' }) as { conv: string }
   await vi.waitFor(() => expect(openChat.snapshot().conv).toBe(direct))

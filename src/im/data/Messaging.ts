@@ -25,7 +25,7 @@ import { MessageFiles } from './send/files/MessageFiles.ts'
 import { OutgoingFiles } from './send/files/OutgoingFiles.ts'
 import { Sending } from './send/Sending.ts'
 import { type Surroundings, surroundingsOfPage } from './surroundings.ts'
-import { SystemCards } from './threads/SystemCards.ts'
+import { SystemCardRefresher } from './threads/SystemCardRefresher.ts'
 import { Threads } from './threads/Threads.ts'
 
 /** Everything that the phone knows of the messaging of one sign-in. */
@@ -35,7 +35,7 @@ export class Messaging {
   readonly openChat: OpenChat
   readonly news: News
   readonly taskCards: AgentCardVisibility
-  readonly systemCards: SystemCards
+  readonly systemCards: SystemCardRefresher
   readonly notice: Notice
   readonly outbox: Outbox
   readonly sending: Sending
@@ -64,7 +64,7 @@ export class Messaging {
     this.openChat = new OpenChat(this.chats, this.threads, surroundings)
     this.news = new News(() => this.openChat.snapshot().conv)
     this.taskCards = new AgentCardVisibility(surroundings.keyValue)
-    this.systemCards = new SystemCards((conv) => this.threads.of(conv))
+    this.systemCards = new SystemCardRefresher((conv) => this.threads.of(conv))
     this.news.on('systemCards', (conv) => conv && this.systemCards.refresh(conv))
     this.notice = new Notice(surroundings.clock)
     const { chats, notice, threads } = this

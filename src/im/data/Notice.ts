@@ -11,7 +11,7 @@ export class Notice extends Store<{ text: string }> {
     super({ text: '' })
   }
 
-  show = (text: string) => {
+  showImNotice = (text: string) => {
     this.#cancel()
     this.change({ text })
     this.#cancel = this.clock.after(shownForMs, () => this.change({ text: '' }))

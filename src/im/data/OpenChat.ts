@@ -20,6 +20,8 @@ export interface OpenChatView {
 export interface Attention {
   /** The messaging is on screen with nothing over it. */
   isVisible: boolean
+  /** Something that isn't part of it lies over it all the same. */
+  obscured: boolean
   /** The newest message is in sight, or nearly. */
   isAtEnd: boolean
   /** Messages are being selected. */
@@ -28,7 +30,7 @@ export interface Attention {
 
 /** The conversation that the user looks at, and what follows from it: what counts as read, and what is new below. */
 export class OpenChat extends Store<OpenChatView> {
-  #attention: Attention = { isVisible: false, isAtEnd: true, isSelecting: false }
+  #attention: Attention = { isVisible: false, obscured: false, isAtEnd: true, isSelecting: false }
   /** How far it was read by being looked at; a chat that is marked unread while open stays so. */
   #seenThrough = 0
   #cancelTyping = () => {}
@@ -44,7 +46,8 @@ export class OpenChat extends Store<OpenChatView> {
   }
 
   get #isSeen() {
-    return this.#attention.isVisible && !this.surroundings.isHidden()
+    const { isVisible, obscured } = this.#attention
+    return isVisible && !obscured && !this.surroundings.isHidden()
   }
 
   /** What is open, while its newest messages are in sight. */
@@ -56,14 +59,14 @@ export class OpenChat extends Store<OpenChatView> {
     return thread?.snapshot().isInPast ? undefined : thread
   }
 
-  open = (conv: string) => {
+  loadOpenedThread = (conv: string) => {
     if (conv === this.snapshot().conv) return
     this.#leave(conv)
     this.#attention = { ...this.#attention, isAtEnd: true, isSelecting: false }
     const row = this.chats.find(conv)
     const isReached = row && !row.unread && this.threads.of(conv).lastServerSeq >= row.lastSeq
     void this.threads.catchUp(conv, isReached ? row.lastSeq : 0)
-    this.markSeen()
+    this.markNewestRead()
   }
 
   close = () => this.#leave(undefined)
@@ -74,11 +77,11 @@ export class OpenChat extends Store<OpenChatView> {
     this.#attention = { ...this.#attention, ...changes }
     if (this.#attention.isAtEnd) this.change({ newBelow: 0 })
     if (!this.#inSight) this.#lostSight(before)
-    this.markSeen()
+    this.markNewestRead()
   }
 
   /** Counts as read what is in sight. */
-  markSeen = () => {
+  markNewestRead = () => {
     const thread = this.#inSight
     if (!thread || thread.lastServerSeq <= this.#seenThrough) return
     this.#seenThrough = thread.lastServerSeq
@@ -107,7 +110,8 @@ export class OpenChat extends Store<OpenChatView> {
 
   /** What has come in but wasn't shown in time counts as unread after all. */
   #lostSight(thread?: Thread) {
-    if (thread && (this.chats.find(thread.conv)?.lastSeq ?? 0) > thread.lastServerSeq) this.chats.refreshSoon()
+    if (thread && (this.chats.find(thread.conv)?.lastSeq ?? 0) > thread.lastServerSeq)
+      this.chats.refreshSoon()
   }
 
   /** Whoever wrote one of the newest messages has finished. */
@@ -128,6 +132,6 @@ export class OpenChat extends Store<OpenChatView> {
     if (conv !== open) return
     if (incoming > 0) this.#hasWritten(incoming)
     if (incoming > 0 && !this.#attention.isAtEnd) this.change({ newBelow: newBelow + incoming })
-    this.markSeen()
+    this.markNewestRead()
   }
 }

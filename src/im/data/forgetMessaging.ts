@@ -1,9 +1,9 @@
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { outboxStorage } from '#shared/outboxStorage.ts'
-import { clearKeptChats } from './chats/KeptChats.ts'
+import { clearKeptChats } from './chats/ImConversationCache.ts'
 import { wipeSendQueues } from './outbox/KeptQueue.ts'
 import { keptFiles } from './send/files/OutgoingFiles.ts'
-import { type ImThreadCache, keptThreads } from './threads/KeptThreads.ts'
+import { type ImThreadCache, keptThreads } from './threads/ImThreadCache.ts'
 
 /** Earlier versions of the app kept messages there. */
 const formerThreads = 'tovra.im.thread.'

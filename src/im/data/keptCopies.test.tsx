@@ -5,7 +5,7 @@ import { outboxStorage } from '#shared/outboxStorage.ts'
 import { forgetMessaging } from './forgetMessaging.ts'
 import { imSendQueueKey } from './outbox/KeptQueue.ts'
 import { keptFiles } from './send/files/OutgoingFiles.ts'
-import { keptThreads } from './threads/KeptThreads.ts'
+import { keptThreads } from './threads/ImThreadCache.ts'
 
 const message = (seq: number): ImMessage => ({
   seq,

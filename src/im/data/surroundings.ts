@@ -9,8 +9,8 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { type OutboxStorage, outboxStorage } from '#shared/outboxStorage.ts'
 import type { MessagingController } from './MessagingSignIn.ts'
 import { type Windows, windows } from './outbox/windows.ts'
-import { type OutgoingStore, keptFiles } from './send/files/OutgoingFiles.ts'
-import { type ImThreadCache, keptThreads } from './threads/KeptThreads.ts'
+import { keptFiles, type OutgoingStore } from './send/files/OutgoingFiles.ts'
+import { type ImThreadCache, keptThreads } from './threads/ImThreadCache.ts'
 
 /** What the messaging needs beside the relay. */
 export interface Surroundings {

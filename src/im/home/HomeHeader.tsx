@@ -19,6 +19,20 @@ interface Props {
 
 export function HomeHeader({ wide, view, views }: Props) {
   const tr = useTr()
+  const switcher = <ImViewSwitcher view={view} views={views} />
+  const plus = <PlusMenu view={view} wide={wide} />
+  if (!wide) return <PageHeader large views={switcher} actions={plus} />
+  return (
+    <>
+      <PageHeader large title={tr('聊天')} actions={plus} />
+      <div className={styles.switcher}>{switcher}</div>
+    </>
+  )
+}
+
+/** Leads from one view to the next, and tells what is new there. */
+function ImViewSwitcher({ view, views }: Pick<Props, 'view' | 'views'>) {
+  const tr = useTr()
   const { ctl, places } = useIm()
   const { incoming } = useContacts(ctl)
   const { notices, unseen } = useStore(momentsFor(ctl).news)
@@ -27,20 +41,12 @@ export function HomeHeader({ wide, view, views }: Props) {
     ...(unseen > 0 && view !== 'moments' && { moments: tr('有新动态') }),
     ...(notices > 0 && { moments: tr('有互动消息') }),
   }
-  const switcher = (
+  return (
     <ViewSwitcher
       label={tr('聊天')}
       views={views.map((id) => ({ id, label: tr(labels[id]), count: counts[id], news: news[id] }))}
       current={view}
-      onChange={places.showView}
+      onChange={places.switchImView}
     />
-  )
-  const plus = <PlusMenu view={view} wide={wide} />
-  if (!wide) return <PageHeader large views={switcher} actions={plus} />
-  return (
-    <>
-      <PageHeader large title={tr('聊天')} actions={plus} />
-      <div className={styles.switcher}>{switcher}</div>
-    </>
   )
 }

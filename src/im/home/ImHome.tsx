@@ -5,7 +5,7 @@ import { onDemand } from '#ui/onDemand.tsx'
 import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import type { PaneMotion } from '#ui/panes/paneEntry.ts'
 import { useStore } from '#ui/useStore.ts'
-import { AdditionNotice } from '../chat/page/AdditionNotice.tsx'
+import { InviteNotice } from '../chat/page/InviteNotice.tsx'
 import { useIm } from '../Im.ts'
 import { type HomeView, imViews } from '../places/Places.ts'
 import { screenOf } from '../places/screenOf.ts'
@@ -31,7 +31,7 @@ export function ImHome({ wide }: { wide: boolean }) {
   const { motion, seen } = useVisits(view)
   const pager = useRef<HTMLDivElement>(null)
   const at = offered.indexOf(view)
-  const show = (next: HomeView | undefined) => next && places.showView(next)
+  const show = (next: HomeView | undefined) => next && places.switchImView(next)
   useSwipeRowActions(pager, {
     enabled: !wide,
     canLeft: at < offered.length - 1,
@@ -86,7 +86,7 @@ function HomeNotices({ wide }: { wide: boolean }) {
     <div className={styles.notices}>
       {text && <Notice>{text}</Notice>}
       {batches.map((batch) => (
-        <AdditionNotice key={batch.id} batch={batch} />
+        <InviteNotice key={batch.id} batch={batch} />
       ))}
     </div>
   )

@@ -22,10 +22,10 @@ interface Chat {
 /** Writes all that the relay still has of a chat into a text file, and hands that to the phone. */
 export async function exportChatHistory(ctl: MultiNodeController, messaging: Messaging, chat: Chat) {
   const { notice, signIn } = messaging
-  notice.show(tr('正在导出…'))
+  notice.showImNotice(tr('正在导出…'))
   const found = await readHistory(signIn, chat.conv)
   if (!found) return
-  if ('error' in found) return notice.show(found.error)
+  if ('error' in found) return notice.showImNotice(found.error)
   const { displayNameOf } = peopleNames(contactsFor(ctl).snapshot(), orgDirectoryFor(ctl).snapshot().orgs)
   const text = historyText(chat.title, found.messages, displayNameOf)
   try {
@@ -35,9 +35,9 @@ export async function exportChatHistory(ctl: MultiNodeController, messaging: Mes
       'text/plain',
     )
   } catch (error) {
-    return notice.show(errorMessage(error))
+    return notice.showImNotice(errorMessage(error))
   }
-  notice.show(tr('已导出'))
+  notice.showImNotice(tr('已导出'))
 }
 
 /** Oldest first. A part of it alone would pass for the whole, so one page that fails ends everything. */

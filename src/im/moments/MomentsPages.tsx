@@ -6,7 +6,7 @@ import type { MomentsHost } from '#moments/MomentsHost.ts'
 import { MomentsScreen } from '#moments/MomentsScreen.tsx'
 import { MomentDetail } from '#moments/notices/MomentDetail.tsx'
 import { MomentNoticesList } from '#moments/notices/MomentNoticesList.tsx'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import type { PageProps } from '../places/pages.ts'
 import styles from './MomentsPages.module.css'
@@ -34,7 +34,7 @@ const Frame = ({ host, title, wide, onClose, onScroll, children }: FrameProps) =
 export function MomentsPage({ page: { author }, wide, onClose }: PageProps<'moments'>) {
   const tr = useTr()
   const host = useHostOfMoments()
-  const { displayNameOf } = usePeopleNames(host.ctl)
+  const { displayNameOf } = useContactNameResolver(host.ctl)
   const title = author === host.me ? tr('我的朋友圈') : displayNameOf(author) + tr('的朋友圈')
   const scrolled = ({ currentTarget }: UIEvent<HTMLElement>) =>
     host.moments.feedOf(author).scrolled(currentTarget)

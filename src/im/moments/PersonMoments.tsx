@@ -8,7 +8,7 @@ import { Section } from '#ui/kit/Section.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useHostOfMoments } from './useHostOfMoments.ts'
 
-function useLatest(username: string) {
+function useLatestMoment(username: string) {
   const host = useHostOfMoments()
   const author = normalizeAccount(username)
   const { latest } = useStore(host.moments.latestOf(author))
@@ -17,7 +17,7 @@ function useLatest(username: string) {
 
 /** The cover that stands above somebody's posts, for those who may see them. */
 export function PersonCover({ username }: { username: string }) {
-  const { host, latest } = useLatest(username)
+  const { host, latest } = useLatestMoment(username)
   if (!latest?.visible || !latest.cover) return null
   return (
     <MomentsScreen host={host}>
@@ -29,7 +29,7 @@ export function PersonCover({ username }: { username: string }) {
 /** Leads to somebody's posts. */
 export function PersonMoments({ username }: { username: string }) {
   const tr = useTr()
-  const { author, host, latest } = useLatest(username)
+  const { author, host, latest } = useLatestMoment(username)
   if (!latest?.visible) return null
   return (
     <MomentsScreen host={host}>

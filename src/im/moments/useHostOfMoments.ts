@@ -9,10 +9,11 @@ export function useHostOfMoments(): MomentsHost {
     ctl,
     moments: momentsFor(ctl),
     me: messaging.signIn.me,
-    openPerson: (username) => places.openPage({ kind: 'person', username }),
+    openPerson: places.openContactPage,
     openMoments: (author) => places.openPage({ kind: 'moments', author }),
-    openMoment: (id) => places.openPage({ kind: 'moment', id }),
+    onOpenMoment: (id) => places.openPage({ kind: 'moment', id }),
     openNotices: () => places.choosePage({ kind: 'notices' }),
     compose: () => places.openPage({ kind: 'compose' }),
+    left: () => places.left,
   }
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { BotAccount } from '#people/contacts/contactRecords.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { uploadBotAvatar } from '#people/faces/avatars.ts'
 import { useFaceChange } from '#people/faces/cropper/useFaceChange.tsx'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
@@ -24,7 +24,7 @@ import { SafetyCard } from './SafetyCard.tsx'
 interface Props {
   name: string
   /** It is one of the user's own. */
-  own: BotAccount | undefined
+  botInfo: BotAccount | undefined
   profile: ImProfile | undefined
   onReload: () => Promise<void>
   onClose: () => void
@@ -45,26 +45,27 @@ function readPost(value: unknown): RecentPost | undefined {
 }
 
 /** What a bot is, and for its owner where it is at work. */
-export function BotProfile({ name, own, profile, onReload, onClose }: Props) {
+export function BotProfile({ name, botInfo, profile, onReload, onClose }: Props) {
   const tr = useTr()
   const { ctl, messaging, places } = useIm()
-  const shown = usePeopleNames(ctl).displayNameOf(name)
+  const shown = useContactNameResolver(ctl).displayNameOf(name)
   const [isManaging, setIsManaging] = useState(false)
   const face = useFaceChange(
-    (picture) => (own ? uploadBotAvatar(ctl, own.id, own.name, picture) : Promise.resolve(undefined)),
+    (picture) =>
+      botInfo ? uploadBotAvatar(ctl, botInfo.id, botInfo.name, picture) : Promise.resolve(undefined),
     () => void messaging.chats.refreshConversations(),
   )
-  const owner = own
+  const owner = botInfo
     ? `${tr('主人')}:${tr('我')}`
     : profile?.owner
       ? `${tr('主人')}:@${profile.owner}`
       : `@${name}`
-  const created = own?.createdAt && createdText(own.createdAt, tr)
+  const created = botInfo?.createdAt && createdText(botInfo.createdAt, tr)
   const avatar = <ImAvatar ctl={ctl} username={name} name={shown} size={72} bot />
   return (
     <>
       <header className={styles.hero}>
-        {own ? (
+        {botInfo ? (
           <button type="button" className={styles.face} aria-label={tr('更换头像')} onClick={face.pick}>
             {avatar}
             <span className={styles.camera}>
@@ -82,29 +83,31 @@ export function BotProfile({ name, own, profile, onReload, onClose }: Props) {
           <p className={styles.about}>{[owner, created].filter(Boolean).join(' · ')}</p>
         </div>
       </header>
-      {own && <OwnBotParts bot={own} onManage={() => setIsManaging(true)} onAvatar={face.pick} />}
-      {!own && profile?.commonGroups && (
+      {botInfo && (
+        <OwnBotParts bot={botInfo} onBotManage={() => setIsManaging(true)} onPickBotAvatar={face.pick} />
+      )}
+      {!botInfo && profile?.commonGroups && (
         <GroupsInCommon groups={profile.commonGroups} onOpenGroup={places.openChat} />
       )}
       {profile?.blocked && <p className={styles.hint}>{tr('你已拉黑此人')}</p>}
-      {!own && profile && !profile.self && (
+      {!botInfo && profile && !profile.self && (
         <SafetyCard profile={profile} onChanged={onReload} onGone={onClose} />
       )}
       <p className={styles.hint}>{tr('机器人只收发消息,不花积分;它 @ AI 同事一样能派活。')}</p>
       {face.cropper}
-      {isManaging && <BotManager initialMenuBot={own?.name} onClose={() => setIsManaging(false)} />}
+      {isManaging && <BotManager initialMenuBot={botInfo?.name} onClose={() => setIsManaging(false)} />}
     </>
   )
 }
 
 function OwnBotParts({
   bot,
-  onManage,
-  onAvatar,
+  onBotManage,
+  onPickBotAvatar,
 }: {
   bot: BotAccount
-  onManage: () => void
-  onAvatar: () => void
+  onBotManage: () => void
+  onPickBotAvatar: () => void
 }) {
   const tr = useTr()
   const { places } = useIm()
@@ -116,7 +119,7 @@ function OwnBotParts({
         <Button kind="primary" onClick={() => places.openDirectChat(bot.name)}>
           {tr('发消息')}
         </Button>
-        <Button onClick={onManage}>{tr('连接文档')}</Button>
+        <Button onClick={onBotManage}>{tr('连接文档')}</Button>
       </div>
       {groups && (
         <Section title={tr('它在哪些群')} note={`${groups.length} ${tr('个')}`}>
@@ -143,9 +146,9 @@ function OwnBotParts({
       )}
       <Section title={tr('主人才能看到')}>
         <Card>
-          <Row icon="camera" title={tr('更换头像')} leads="nowhere" onClick={onAvatar} />
-          <Row icon="refresh" title={tr('轮换 Token(旧的立即失效)')} onClick={onManage} />
-          <Row danger icon="trash" title={tr('删除机器人')} onClick={onManage} />
+          <Row icon="camera" title={tr('更换头像')} leads="nowhere" onClick={onPickBotAvatar} />
+          <Row icon="refresh" title={tr('轮换 Token(旧的立即失效)')} onClick={onBotManage} />
+          <Row danger icon="trash" title={tr('删除机器人')} onClick={onBotManage} />
         </Card>
       </Section>
     </>

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { ShareContactSheet } from '#forward/chat/ShareContactSheet.tsx'
 import { useTr } from '#i18n/locale.ts'
-import { useOrgDirectory, usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver, useOrgDirectory } from '#people/contacts/useContacts.ts'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { profileRelation } from '#shared/im/contacts.ts'
 import { pickOrgEntry } from '#shared/office/orgDirectory.ts'
@@ -17,7 +17,7 @@ import { useIm } from '../Im.ts'
 import { PersonCover, PersonMoments } from '../moments/PersonMoments.tsx'
 import { GroupsInCommon } from './GroupsInCommon.tsx'
 import styles from './people.module.css'
-import { type Friendship, friendStateTexts, type ImProfile, type ProfileOrg } from './profile.ts'
+import { type Friendship, friendStateText, type ImProfile, type ProfileOrg } from './profile.ts'
 import { SafetyCard } from './SafetyCard.tsx'
 
 interface Props {
@@ -35,7 +35,7 @@ export function HumanProfile({ username, profile, error, onReload, onClose }: Pr
   const tr = useTr()
   const { ctl, messaging, places } = useIm()
   const { orgs } = useOrgDirectory(ctl)
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const [sheet, setSheet] = useState<'remark' | 'share'>()
   const [asked, setAsked] = useState<{ accepted: boolean } | { error: string }>()
   const [isAdding, setIsAdding] = useState(false)
@@ -183,7 +183,7 @@ function Facts({ profile, username }: { profile: ImProfile; username: string }) 
       ) : (
         <Section title={tr('关系')}>
           <Card>
-            <Row title={tr('好友')} value={tr(friendStateTexts[friendship])} short />
+            <Row title={tr('好友')} value={tr(friendStateText[friendship])} short />
             <Row
               title={tr('企业资料')}
               note={tr(self ? '你还没有加入任何企业' : '不在同一个企业,看不到对方的企业资料')}

@@ -28,7 +28,7 @@ export class PersonProfile extends Store<PersonProfileView> {
     this.#key = key
   }
 
-  load = async () => {
+  loadProfile = async () => {
     const turn = ++this.#turn
     const query = new URLSearchParams({ username: this.username })
     const reply = await this.signIn.ask('GET', `/app/im/profile?${query}`)

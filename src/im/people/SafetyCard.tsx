@@ -24,7 +24,7 @@ export function SafetyCard({ profile, onChanged, onGone }: Props) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
   const { blocked, friendship, username } = profile
-  const { block, removeFriend, unblock } = useFriendActions(username)
+  const { onBlock, onDeleteFriend, onUnblock } = useFriendActions(username)
   const [isUnblocking, setIsUnblocking] = useState(false)
   const [isReporting, setIsReporting] = useState(false)
   const conv = useStore(messaging.openChat, ({ conv }) => conv)
@@ -37,7 +37,7 @@ export function SafetyCard({ profile, onChanged, onGone }: Props) {
       .info?.members.some((member) => sameAccount(member.username, username))
   const letIn = async () => {
     setIsUnblocking(true)
-    if (await unblock()) await onChanged()
+    if (await onUnblock()) await onChanged()
     setIsUnblocking(false)
   }
   const leave = useOwnClose(onGone)
@@ -56,10 +56,10 @@ export function SafetyCard({ profile, onChanged, onGone }: Props) {
           onClick={() => void letIn()}
         />
       ) : (
-        <Row danger icon="ban" title={tr('拉黑')} leads="nowhere" onClick={away(block)} />
+        <Row danger icon="ban" title={tr('拉黑')} leads="nowhere" onClick={away(onBlock)} />
       )}
       {friendship === 'accepted' && (
-        <Row danger icon="userMinus" title={tr('删除好友')} leads="nowhere" onClick={away(removeFriend)} />
+        <Row danger icon="userMinus" title={tr('删除好友')} leads="nowhere" onClick={away(onDeleteFriend)} />
       )}
       {isReporting && (
         <ReportSheet

@@ -7,7 +7,7 @@ import { clearImAux } from '#shared/im/auxStore.ts'
 import { messagingFor } from '../data/Messaging.ts'
 import { ImContext } from '../Im.ts'
 import { Places } from '../places/Places.ts'
-import { PersonPage } from './PersonPage.tsx'
+import { ProfilePage } from './ProfilePage.tsx'
 
 test('the page of somebody who was asked follows their answer', async () => {
   clearImAux()
@@ -30,7 +30,7 @@ test('the page of somebody who was asked follows their answer', async () => {
   const messaging = messagingFor(ctl)
   const page = await render(
     <ImContext value={{ ctl, messaging, places: new Places(messaging) }}>
-      <PersonPage page={{ kind: 'person', username: 'zhou' }} wide={false} onClose={() => {}} />
+      <ProfilePage page={{ kind: 'person', username: 'zhou' }} wide={false} onClose={() => {}} />
     </ImContext>,
   )
   await page.getByRole('button', { name: '加好友' }).click()

@@ -82,7 +82,7 @@ export function readProfile(value: unknown): ImProfile | undefined {
   })
 }
 
-export const friendStateTexts: Record<Friendship, string> = {
+export const friendStateText: Record<Friendship, string> = {
   self: '这是你自己',
   accepted: '已是好友',
   'pending-out': '好友申请已发出,等待对方验证',

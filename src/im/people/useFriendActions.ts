@@ -1,6 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { contactsFor } from '#people/contacts/Contacts.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { showToast } from '#ui/layers/toast.ts'
@@ -11,11 +11,11 @@ export function useFriendActions(username: string) {
   const tr = useTr()
   const { ctl, messaging, places } = useIm()
   const contacts = contactsFor(ctl)
-  const name = usePeopleNames(ctl).displayNameOf(username)
+  const name = useContactNameResolver(ctl).displayNameOf(username)
   const outcome = (reply: Answer | undefined, done: string) =>
     reply?.ok ? tr(done) : reply?.error || tr('操作失败')
 
-  const block = async () => {
+  const onBlock = async () => {
     const isSure = await confirmDialog({
       title: `${tr('拉黑')} ${name}?`,
       message: tr('对方将无法给你发消息'),
@@ -25,15 +25,15 @@ export function useFriendActions(username: string) {
     })
     if (!isSure) return false
     const reply = await contacts.block(username)
-    messaging.notice.show(outcome(reply, '已拉黑'))
+    messaging.notice.showImNotice(outcome(reply, '已拉黑'))
     return reply?.ok !== undefined
   }
-  const unblock = async () => {
+  const onUnblock = async () => {
     const reply = await contacts.unblock(username)
     showToast(outcome(reply, '已解除拉黑'))
     return reply?.ok !== undefined
   }
-  const removeFriend = async () => {
+  const onDeleteFriend = async () => {
     const isSure = await confirmDialog({
       message: `${tr('删除好友')} ${name}?`,
       confirmText: tr('删除'),
@@ -42,9 +42,9 @@ export function useFriendActions(username: string) {
     })
     if (!isSure) return false
     const reply = await contacts.removeFriend(username)
-    messaging.notice.show(outcome(reply, '已删除'))
+    messaging.notice.showImNotice(outcome(reply, '已删除'))
     void messaging.chats.refreshConversations()
     return reply?.ok !== undefined
   }
-  return { block, unblock, removeFriend }
+  return { onBlock, onUnblock, onDeleteFriend }
 }

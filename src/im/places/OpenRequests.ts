@@ -32,7 +32,7 @@ export class OpenRequests {
       if (request !== undefined) this.#hear(request)
       else if (typeof told === 'object' && 'view' in told) this.#show(told.view)
     }
-    const stops = [listen('tovra:im-open', (told) => take(told)), chats.subscribe(this.#open)]
+    const stops = [listen('tovra:im-open', (told) => take(told)), chats.subscribe(this.#handleImOpenRequest)]
     take()
     return () => {
       for (const stop of stops) stop()
@@ -46,7 +46,7 @@ export class OpenRequests {
     const seq = 'seq' in more ? { seq: more.seq } : {}
     const isCertain = 'openWorkbench' in more && isGroupChat(conv)
     this.#wanted = { conv, ...seq, isCertain, move: this.places.moves }
-    this.#open()
+    this.#handleImOpenRequest()
     if (this.#wanted) void this.messaging.chats.refreshConversations()
   }
 
@@ -55,7 +55,7 @@ export class OpenRequests {
     if (view) this.places.returnToView(view)
   }
 
-  #open = () => {
+  #handleImOpenRequest = () => {
     const { messaging, places } = this
     const wanted = this.#wanted
     if (!wanted) return

@@ -53,7 +53,7 @@ export class Places extends Store<PlacesView> {
     return ++this.#moves
   }
 
-  showView = (view: HomeView) => this.change({ view })
+  switchImView = (view: HomeView) => this.change({ view })
 
   /** Leads to a view of the home, whatever lies over it. */
   returnToView = (view: HomeView) => {
@@ -74,7 +74,7 @@ export class Places extends Store<PlacesView> {
     }
     before?.end()
     const visit = new ChatVisit(this.messaging, conv)
-    this.messaging.openChat.open(visit.conv)
+    this.messaging.openChat.loadOpenedThread(visit.conv)
     this.change({ visit, pages })
     if (seq !== undefined) void visit.jumpToMessage(seq)
   }
@@ -101,7 +101,7 @@ export class Places extends Store<PlacesView> {
     const found = await findPrivateChat(this.messaging, partner)
     if (this.#sought.move === move) this.#sought = undefined
     if (move !== this.#moves || !this.messaging.signIn.isCurrent()) return
-    if (found.conv === undefined) this.messaging.notice.show(found.error)
+    if (found.conv === undefined) this.messaging.notice.showImNotice(found.error)
     else this.openChat(found.conv)
   }
 
@@ -119,6 +119,8 @@ export class Places extends Store<PlacesView> {
     const at = pages.findIndex(isLike(page))
     this.change({ pages: at < 0 ? [...pages, page] : pages.slice(0, at + 1) })
   }
+
+  openContactPage = (username: string) => this.openPage({ kind: 'person', username })
 
   /** The same for a choice in the home, which takes the place of the one before. */
   choosePage = (page: ImPage) => {

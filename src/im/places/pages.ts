@@ -13,7 +13,7 @@ const momentsPages = () => import('../moments/MomentsPages.tsx')
 
 /** The components of the pages, loaded when first needed. */
 const components: { [Kind in ImPage['kind']]?: ComponentType<PageProps<Kind>> } = {
-  person: onDemand(async () => (await import('../people/PersonPage.tsx')).PersonPage),
+  person: onDemand(async () => (await import('../people/ProfilePage.tsx')).ProfilePage),
   moments: onDemand(async () => (await momentsPages()).MomentsPage),
   moment: onDemand(async () => (await momentsPages()).MomentPage),
   notices: onDemand(async () => (await momentsPages()).NoticesPage),

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
-import type { HttpAuth } from '#relay/link.ts'
+import type { LateController } from '#relay/http/SignedIn.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
@@ -18,12 +18,12 @@ import { LocationSettings } from '../settings/LocationSettings.tsx'
 import { distanceText, geoService } from './geoPlaces.ts'
 import styles from './LocationPicker.module.css'
 import { LocationStatus } from './LocationStatus.tsx'
-import { canPick, type PickedPlace, type PickerView, PlacePicker, placesOf } from './PlacePicker.ts'
+import { canPick, type LocationPick, type PickerView, PlacePicker, placesOf } from './PlacePicker.ts'
 import { PlaceSketch } from './PlaceSketch.tsx'
 
 interface Props {
-  ctl: { httpAuth(): HttpAuth | null }
-  onPick: (place: PickedPlace) => void
+  ctl: LateController
+  onPick: (place: LocationPick) => void
   onCancel: () => void
   /** What the button at the top does with the place; it sends it unless told otherwise. */
   confirmLabel?: string
@@ -45,13 +45,13 @@ export function LocationPicker({ ctl, onPick, onCancel, confirmLabel, includeThu
   const view = useStore(picker)
   useEffect(() => {
     void picker.locate()
-    return picker.close
+    return picker.stopAcquisition
   }, [picker])
   useBackHandler(() => {
     onCancel()
     return true
   })
-  const { failure, isPicking, isLocating, isDescribing, lack, nearby, search } = view
+  const { failure, isPicking, locating: isLocating, isDescribing, lack, nearby, search } = view
   const confirm = async () => {
     const place = await picker.pick(tr('我的位置'), includeThumbnail)
     if (place) onPick(place)
@@ -113,7 +113,7 @@ export function LocationPicker({ ctl, onPick, onCancel, confirmLabel, includeThu
 
 /** The own position, unless it isn't known, and the places to choose from. */
 function Places({ view, picker, tr }: { view: PickerView; picker: PlacePicker; tr: Translate }) {
-  const { reading, failure, isLocating, isDescribing, address, selected } = view
+  const { reading, failure, locating: isLocating, isDescribing, address, selected } = view
   const places = placesOf(view)
   const isOff = failure !== undefined || view.isPicking
   if (failure !== undefined && places.length === 0) return null

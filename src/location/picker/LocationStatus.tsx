@@ -11,7 +11,7 @@ const sourceNames = {
   system: '系统估算位置',
 } as const
 
-function headlineOf({ isLocating, failure, reading }: PickerView) {
+function headlineOf({ locating: isLocating, failure, reading }: PickerView) {
   if (isLocating) return '定位中…'
   if (failure !== undefined || !reading) return '定位失败'
   return reading.source ? sourceNames[reading.source] : reading.approximate ? '近似位置' : '当前位置'
@@ -20,7 +20,7 @@ function headlineOf({ isLocating, failure, reading }: PickerView) {
 /** How well the phone knows where it is, and a way to look again. */
 export function LocationStatus({ view, onLocate }: { view: PickerView; onLocate: () => void }) {
   const tr = useTr()
-  const { isLocating, isRefining, isPicking, failure, reading } = view
+  const { locating: isLocating, isRefining, isPicking, failure, reading } = view
   return (
     <div className={styles.status}>
       <div role="status" className={styles.text}>

@@ -132,7 +132,7 @@ test('after closing nothing is sent, though the map still comes', async () => {
   await picker.locate()
   await settled()
   const picked = picker.pick('', true)
-  picker.close()
+  picker.stopAcquisition()
   expect(await picked).toBeUndefined()
 })
 

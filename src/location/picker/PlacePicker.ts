@@ -6,12 +6,12 @@ import type { MapLocation } from '#shared/text/locationBlocks.ts'
 import type { LocationFix } from '../fix/LocationFix.ts'
 import type { GeoPlace, GeoService } from './geoPlaces.ts'
 
-export type PickedPlace = Omit<MapLocation, 'coordinateSystem'>
+export type LocationPick = Omit<MapLocation, 'coordinateSystem'>
 
 export interface PickerView {
   /** Where the phone is, as far as it is known. */
   reading?: LocationFix
-  isLocating: boolean
+  locating: boolean
   isRefining: boolean
   /** Why the position can't be had or trusted: the code of the failure. */
   failure?: string
@@ -40,7 +40,7 @@ const searchDelayMs = 400
 export const placesOf = ({ found, nearby }: PickerView) => found ?? nearby
 
 /** The own position is known and sure: without it nobody knows what is around. */
-export const isPlaced = ({ failure, isLocating, reading }: PickerView) =>
+export const isPlaced = ({ failure, locating: isLocating, reading }: PickerView) =>
   reading !== undefined && failure === undefined && !isLocating
 
 export const canPick = (view: PickerView) =>
@@ -60,7 +60,7 @@ export class PlacePicker extends Store<PickerView> {
 
   constructor(private readonly services: Services) {
     super({
-      isLocating: false,
+      locating: false,
       isRefining: false,
       address: '',
       isDescribing: false,
@@ -71,14 +71,14 @@ export class PlacePicker extends Store<PickerView> {
   }
 
   /** Nothing is asked for any longer, and no answer matters. */
-  close = () => {
+  stopAcquisition = () => {
     this.#run.abort()
     this.#stopTimer()
-    this.change({ isLocating: false, isRefining: false, isPicking: false })
+    this.change({ locating: false, isRefining: false, isPicking: false })
   }
 
   locate = async () => {
-    const { isLocating, isPicking } = this.snapshot()
+    const { locating: isLocating, isPicking } = this.snapshot()
     if (isLocating || isPicking) return
     this.#run.abort()
     const run = new AbortController()
@@ -89,7 +89,7 @@ export class PlacePicker extends Store<PickerView> {
     this.#described = undefined
     this.#stopTimer()
     this.change({
-      isLocating: true,
+      locating: true,
       isRefining: false,
       failure: undefined,
       address: '',
@@ -102,7 +102,7 @@ export class PlacePicker extends Store<PickerView> {
     try {
       const fix = await this.services.acquire({ signal })
       if (signal.aborted) return
-      this.change({ isLocating: false, isRefining: fix.refine !== undefined })
+      this.change({ locating: false, isRefining: fix.refine !== undefined })
       this.#show(fix, signal)
       void this.#search()
       await this.#refine(fix, signal)
@@ -111,7 +111,7 @@ export class PlacePicker extends Store<PickerView> {
       if (signal.aborted) return
       this.#described = undefined
       const failure = errorMessage(error)
-      this.change({ failure, isLocating: false, isRefining: false, isDescribing: false })
+      this.change({ failure, locating: false, isRefining: false, isDescribing: false })
     }
   }
 
@@ -136,7 +136,7 @@ export class PlacePicker extends Store<PickerView> {
   }
 
   /** Answers with what was chosen, or nothing when that isn't wanted any longer. */
-  async pick(ownName: string, withMap: boolean): Promise<PickedPlace | undefined> {
+  async pick(ownName: string, withMap: boolean): Promise<LocationPick | undefined> {
     const view = this.snapshot()
     const { selected, reading, address, lack } = view
     const chosen = selected ?? (reading && { ...reading, name: ownName, address })

@@ -1,5 +1,4 @@
-import { imApi } from '#relay/http/imApi.ts'
-import type { HttpAuth } from '#relay/link.ts'
+import { type LateController, signedInTo } from '#relay/http/SignedIn.ts'
 import { filledText, isNumberBetween, isRecord } from '#shared/records.ts'
 
 /** A place that the relay knows. */
@@ -43,9 +42,10 @@ export function validPlaces(value: unknown): GeoPlace[] {
   })
 }
 
-export function geoService(ctl: { httpAuth(): HttpAuth | null }): GeoService {
+export function geoService(ctl: LateController): GeoService {
+  const signIn = signedInTo(ctl)
   const ask = async (what: string, { lat, lng }: Point, more = '') =>
-    (await imApi(ctl, 'GET', `/app/im/geo/${what}?lat=${lat}&lng=${lng}${more}`)).ok
+    (await signIn.ask('GET', `/app/im/geo/${what}?lat=${lat}&lng=${lng}${more}`))?.ok
   return {
     async describe(point) {
       const reply = await ask('regeo', point)

@@ -4,7 +4,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { useStore } from '#ui/useStore.ts'
 import styles from './LocationSettings.module.css'
-import { NetworkConsent } from './NetworkConsent.ts'
+import { NetworkLocationControl } from './NetworkLocationControl.ts'
 
 const privacyPolicy = 'https://lbs.amap.com/pages/privacy/'
 
@@ -12,11 +12,11 @@ const privacyPolicy = 'https://lbs.amap.com/pages/privacy/'
 export function LocationSettings({ row = false }: { row?: boolean }) {
   const tr = useTr()
   const id = useId()
-  const [consent] = useState(() => new NetworkConsent())
+  const [consent] = useState(() => new NetworkLocationControl())
   const [isOpen, setIsOpen] = useState(false)
   const { isThere, isGranted, isBusy, outcome } = useStore(consent)
   useEffect(() => {
-    void consent.load()
+    void consent.loadNetworkLocationControl()
     return consent.leave
   }, [consent])
   if (!isThere) return null

@@ -1,7 +1,7 @@
 import type { Nodes } from 'mdast'
 import { expect, test } from 'vitest'
 import { BlockSplitter } from './BlockSplitter.ts'
-import { parseChat, parseReply } from './parse.ts'
+import { parseChat, parseNote, parseReply } from './parse.ts'
 
 const textIn = (node: Nodes): string =>
   'value' in node ? node.value : 'children' in node ? node.children.map(textIn).join('') : ''
@@ -13,6 +13,7 @@ test.each(['- ', '>', '1. ', '* > ', '[^a]: ', '*a', 'a**b', '[a](', '![', '|a',
     const line = `${marks.repeat(10_000)}x`
     expect(textIn(parseReply(line))).toBe(line)
     expect(textIn(parseChat(line))).toBe(line)
+    expect(textIn(parseNote(line))).toBe(line)
   },
 )
 

@@ -1,7 +1,6 @@
 import { tr } from '#i18n/locale.ts'
-import { imApi } from '#relay/http/imApi.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
-import { sameSignIn } from '#relay/http/signIn.ts'
+import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
 import { sameAccount } from '#shared/account/names.ts'
@@ -45,15 +44,12 @@ export class MyProfile extends Store<View> {
   /** Grows with each change: a profile that was asked for before it is outdated. */
   #changes = 0
 
-  constructor(
-    private readonly ctl: Ctl,
-    private readonly account: string,
-  ) {
-    super({ error: '', ...keptProfile(account) })
+  constructor(private readonly signIn: SignedIn<Ctl>) {
+    super({ error: '', ...keptProfile(signIn.me) })
   }
 
   protected override whileHeard() {
-    const { ctl } = this
+    const { ctl } = this.signIn
     const stops = [ctl.onStatus(() => void this.#load()), ctl.onIm(this.#hear)]
     void this.#load()
     return () => {
@@ -64,39 +60,36 @@ export class MyProfile extends Store<View> {
   /** The user has another name since: it was changed on another device. */
   #hear = ({ event, username, nickname = '' }: ImEvent) => {
     const { profile, saving } = this.snapshot()
-    const isMine = event === 'nickname' && sameAccount(username, this.account)
+    const isMine = event === 'nickname' && sameAccount(username, this.signIn.me)
     if (isMine && profile && !saving) this.#take({ ...profile, nickname })
   }
 
   async #load() {
-    const { ctl } = this
+    const { ask, ctl } = this.signIn
     if (ctl.status !== 'online' && ctl.status !== 'pending') return
     const changes = this.#changes
-    const isSame = sameSignIn(ctl)
-    const { ok } = await imApi(ctl, 'GET', '/app/im/me')
-    if (ok && isSame() && changes === this.#changes) this.#take(readProfile(ok))
+    const reply = await ask('GET', '/app/im/me')
+    if (reply?.ok && changes === this.#changes) this.#take(readProfile(reply.ok))
   }
 
   /** True once the relay has it. */
   save = async <Field extends keyof Profile>(field: Field, value: string): Promise<boolean> => {
     if (this.snapshot().saving) return false
     this.change({ saving: field, error: '' })
-    const isSame = sameSignIn(this.ctl)
-    const { ok, error } = await imApi(this.ctl, 'POST', '/app/im/me', { [field]: value })
+    const reply = await this.signIn.ask('POST', '/app/im/me', { body: { [field]: value } })
     this.#changes++
     this.change({ saving: undefined })
-    if (!isSame()) return false
-    if (ok) this.#take(readProfile(ok))
-    else this.change({ error: error || tr('保存失败') })
-    return ok !== undefined
+    if (reply?.ok) this.#take(readProfile(reply.ok))
+    else if (reply) this.change({ error: reply.error || tr('保存失败') })
+    return reply?.ok !== undefined
   }
 
   forgetError = () => this.change({ error: '' })
 
   #take(profile: Profile) {
     this.change({ profile })
-    writeImAux(this.account, 'me', profile)
+    writeImAux(this.signIn.me, 'me', profile)
   }
 }
 
-export const myProfileFor = perSignIn((ctl: MultiNodeController, account) => new MyProfile(ctl, account))
+export const myProfileFor = perSignIn((_: MultiNodeController, _account, signIn) => new MyProfile(signIn))

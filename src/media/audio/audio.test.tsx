@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { AudioPart } from '#shared/transcript/sessionMessages.ts'
+import { forgetRecordings } from './forgetRecordings.ts'
 import { startCallMic } from './microphone/callMic.ts'
 import { enhanceMicStream } from './microphone/enhanceMicStream.ts'
 import { isMicrophoneInUse, openMicrophone } from './microphone/openMicrophone.ts'
@@ -97,6 +98,15 @@ test('a draft that has lost its sound is removed', async () => {
   await voiceDrafts.save('me|mute', { requestId: 'r1', durationMs: 900 } as never)
   expect(await voiceDrafts.load('me|mute')).toBeUndefined()
   expect(await voiceDrafts.keys('me|mute')).toEqual([])
+})
+
+test('a deleted account leaves no recording, nor one of an earlier version of the app', async () => {
+  const { url: _url, ...draft } = await record(400)
+  const mine = ['id1|pc|code|s', 'me|im|lin|r1', 'im|me|lin']
+  for (const key of [...mine, 'im|you|lin']) await voiceDrafts.save(key, { ...draft, requestId: 'r1' })
+  await forgetRecordings({ account: 'id1', username: 'me' })
+  expect(await voiceDrafts.keys('')).toEqual(['im|you|lin'])
+  await voiceDrafts.remove('im|you|lin')
 })
 
 test('pieces that come after their recording was dropped stay away', async () => {

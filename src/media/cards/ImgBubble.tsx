@@ -9,7 +9,7 @@ import { fitMediaBox, type MediaSize } from './mediaBox.ts'
 import type { PictureLoader } from './PictureLoader.ts'
 import { useLoadedPicture } from './useLoadedPicture.ts'
 
-const imageBubbleMax = { w: 260, h: 300 }
+const IMG_BUBBLE_MAX = { w: 260, h: 300 }
 
 interface Props {
   picture: PictureLoader
@@ -33,7 +33,7 @@ export function ImgBubble({ picture, name, dims, ghost, onOpen, fallback, file }
   const [drawn, setDrawn] = useState<string>()
   const standIn = failed && (fallback ?? (picture.isHuge?.() && file))
   if (standIn) return standIn
-  const box = fitMediaBox(dims, imageBubbleMax.w, imageBubbleMax.h)
+  const box = fitMediaBox(dims, IMG_BUBBLE_MAX.w, IMG_BUBBLE_MAX.h)
   const style = box && { width: box.width, aspectRatio: `${box.width} / ${box.height}` }
   const image = url && (
     <img

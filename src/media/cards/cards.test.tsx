@@ -41,6 +41,12 @@ test('a caption stands in for a file at rest, never for what is happening to it'
   expect([onCancel.mock.calls.length, onOpen.mock.calls.length]).toEqual([1, 0])
 })
 
+test('a picture that is too large to draw is a file', async () => {
+  const giant = { key: 'a', load: async () => undefined, isHuge: () => true }
+  await render(<ImgBubble picture={giant} name="山.jpg" file={<button type="button">保存 山.jpg</button>} />)
+  await expect.element(page.getByRole('button', { name: '保存 山.jpg' })).toBeVisible()
+})
+
 test('a broken picture is fetched anew twice, then named; an outage that ends gives it another chance', async () => {
   let retry = nothing
   let address = broken

@@ -3,7 +3,7 @@ import { AutoGrowField } from '#composer/AutoGrowField.tsx'
 import { useComposition } from '#composer/useComposition.ts'
 import { useLineBreak } from '#composer/useLineBreak.ts'
 import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { useBackHandler } from '#ui/layers/back.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
@@ -21,7 +21,7 @@ export function CommentBar({ draft }: { draft: CommentDraft }) {
 function Bar({ draft }: { draft: CommentDraft }) {
   const tr = useTr()
   const { ctl } = useMomentsHost()
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const { isBack, replyTo, text } = useStore(draft)
   const field = useRef<HTMLTextAreaElement>(null)
   const composition = useComposition()

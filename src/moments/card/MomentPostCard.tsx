@@ -4,7 +4,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { MenuButton, type MenuItem } from '#ui/kit/Menu.tsx'
 import { useNow } from '#ui/useNow.ts'
 import { useMomentsHost } from '../MomentsHost.ts'
-import { momentTimeLabel, visibilityBadge } from '../records/labels.ts'
+import { momentTimeLabel, visibilityBadgeOf } from '../records/labels.ts'
 import type { Moment, MomentComment } from '../records/moment.ts'
 import styles from './card.module.css'
 import { PostFrame } from './PostFrame.tsx'
@@ -27,7 +27,7 @@ export function MomentPostCard({ post, uses }: { post: Moment; uses: PostUses })
   const { me, moments } = useMomentsHost()
   const isOwn = sameAccount(post.author, me)
   const isLiked = post.likes.includes(me)
-  const badge = isOwn && visibilityBadge(post.visibility, post.audience, tr)
+  const badge = isOwn && visibilityBadgeOf(post.visibility, post.audience, tr)
   const items: MenuItem[] = [
     {
       icon: 'heart',

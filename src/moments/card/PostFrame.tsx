@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { useMomentsHost } from '../MomentsHost.ts'
 import { PostMedia } from '../media/PostMedia.tsx'
@@ -20,7 +20,7 @@ interface Props {
 export function PostFrame({ post, onOpenUser, pending, faded, children }: Props) {
   const { ctl } = useMomentsHost()
   const { author, images, text } = post
-  const name = usePeopleNames(ctl).displayNameOf(author)
+  const name = useContactNameResolver(ctl).displayNameOf(author)
   const open = () => onOpenUser(author)
   return (
     <article className={styles.post} data-faded={faded || undefined}>

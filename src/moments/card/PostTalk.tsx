@@ -1,5 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { useMomentsHost } from '../MomentsHost.ts'
@@ -16,7 +16,7 @@ interface Props {
 export function PostTalk({ post, uses }: Props) {
   const tr = useTr()
   const { ctl, me } = useMomentsHost()
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const { commentCount, comments, likeCount, likes } = post
   const press = (comment: MomentComment) =>
     sameAccount(comment.author, me)

@@ -18,7 +18,7 @@ export function usePostUses(
   /** The user deletes one. */
   onDelete?: () => void,
 ): { uses: PostUses; layers: ReactNode } {
-  const { ctl, moments } = useMomentsHost()
+  const { ctl, left, moments } = useMomentsHost()
   const { acts } = moments
   const [open, setOpen] = useState<Open>()
   const close = () => setOpen(undefined)
@@ -32,10 +32,10 @@ export function usePostUses(
     onOpenUser,
     onComment: draft.open,
     onDeleteComment: async (post: Moment, comment: MomentComment) => {
-      if (await asksToDelete('删除这条评论?')) await acts.removeComment(post, comment)
+      if (await asksToDelete('删除这条评论?', left())) await acts.removeComment(post, comment)
     },
     onDelete: async (post) => {
-      if (!(await asksToDelete('删除这条动态?'))) return
+      if (!(await asksToDelete('删除这条动态?', left()))) return
       onDelete?.()
       await acts.remove(post)
     },

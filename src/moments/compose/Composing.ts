@@ -89,7 +89,7 @@ export class Composing extends Store<PostDraft> {
     if (isTooLong(draft.text)) this.parts.say(tr('最多 2000 字'))
     if (!canPost(draft)) return false
     this.#write({ ...nothing, attempt: undefined })
-    this.parts.queue.enqueue({ ...draft, text: draft.text.trim() })
+    this.parts.queue.enqueueMoment({ ...draft, text: draft.text.trim() })
     return true
   }
 

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { ListHead, PersonRow } from '#people/rows/PersonRow.tsx'
 import { sortByNameMatch } from '#shared/names/matchRank.ts'
@@ -40,7 +40,7 @@ const heads = { colleague: '同事', friend: '朋友' } as const
 export function MomentAudiencePicker({ mode, initial, onCancel, onDone }: Props) {
   const tr = useTr()
   const { ctl } = useMomentsHost()
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const { contacts, isComplete, orgs, refresh } = useAudience()
   const [audience, setAudience] = useState(initial)
   const search = useSearchBox()

@@ -26,7 +26,8 @@ const focusDelayMs = 60
 /** Where a post is written. */
 export function MomentCompose({ onClose }: { onClose: () => void }) {
   const tr = useTr()
-  const { composing } = useMomentsHost().moments
+  const { left, moments } = useMomentsHost()
+  const { composing } = moments
   const draft = useStore(composing)
   const { labelOf } = useVisibilityTexts()
   const [isChoosing, setIsChoosing] = useState(false)
@@ -36,7 +37,7 @@ export function MomentCompose({ onClose }: { onClose: () => void }) {
     return () => clearTimeout(timer)
   }, [])
   const close = async () => {
-    if (!isEmpty(draft) && !(await asksToDiscard())) return
+    if (!isEmpty(draft) && !(await asksToDiscard(left()))) return
     composing.drop()
     onClose()
   }

@@ -1,6 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { contactsFor } from '#people/contacts/Contacts.ts'
-import { useContacts, useOrgDirectory, usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver, useContacts, useOrgDirectory } from '#people/contacts/useContacts.ts'
 import { orgDirectoryFor } from '#people/organisations/OrgDirectoryStore.ts'
 import { isOrgDirectoryPartial } from '#shared/office/orgDirectory.ts'
 import { useMomentsHost } from '../MomentsHost.ts'
@@ -36,7 +36,7 @@ export function useAudience() {
 export function useVisibilityTexts() {
   const tr = useTr()
   const { ctl } = useMomentsHost()
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const { orgs } = useOrgDirectory(ctl)
   const orgName = (orgId: string) => orgs.find(({ id }) => id === orgId)?.name ?? orgId
   const summaryOf = (audience: MomentAudience) => audienceSummary(audience, displayNameOf, orgName, tr)

@@ -10,12 +10,18 @@ import { asksToDiscard } from '../card/questions.ts'
 import { usePostUses } from '../card/usePostUses.tsx'
 import { useMomentsHost } from '../MomentsHost.ts'
 import type { PendingMoment } from '../queue/PostQueue.ts'
-import { FeedHeader } from './FeedHeader.tsx'
 import styles from './feed.module.css'
 import { MomentSkeleton } from './MomentSkeleton.tsx'
+import { MomentsCoverHeader } from './MomentsCoverHeader.tsx'
 import { NoticesPill } from './NoticesPill.tsx'
 
 const pageSize = 20
+
+/** Posts of the user that aren't out yet. */
+function usePendingMoments() {
+  const { queue } = useMomentsHost().moments
+  return useStore(queue).posts.filter(queue.isOwn)
+}
 
 interface Props {
   /** Whose posts they are; without it everybody's. */
@@ -26,13 +32,14 @@ interface Props {
 /** The posts of everybody, or of one person, newest first. */
 export function MomentsFeed({ author, onOpenUser }: Props) {
   const tr = useTr()
-  const { compose, ctl, me, moments } = useMomentsHost()
+  const { compose, ctl, left, me, moments } = useMomentsHost()
   const feed = moments.feedOf(author)
   const { error, isLoaded, isLoading, more, posts } = useStore(feed)
   const { blocked } = useContacts(ctl)
   const { uses, layers } = usePostUses(moments.commentOn(`feed ${author ?? ''}`), onOpenUser)
   const isOwnFeed = (author ?? me) === me
-  const queued = useStore(moments.queue).posts.filter((post) => isOwnFeed && moments.queue.isOwn(post))
+  const pending = usePendingMoments()
+  const queued = isOwnFeed ? pending : []
   // Whom I block, and who I don't, changes what I see.
   useEffect(() => void feed.refresh(), [blocked, feed])
 
@@ -41,19 +48,19 @@ export function MomentsFeed({ author, onOpenUser }: Props) {
     compose()
   }
   const discard = async ({ key }: PendingMoment) => {
-    if (await asksToDiscard()) moments.queue.discard(key)
+    if (await asksToDiscard(left())) moments.queue.discard(key)
   }
   const isEmpty = posts.length + queued.length === 0
   return (
     <div className={styles.feed}>
-      <FeedHeader username={author ?? me} onOpenUser={onOpenUser} />
+      <MomentsCoverHeader username={author ?? me} onOpenUser={onOpenUser} />
       {author === undefined && <NoticesPill />}
       {queued.map((post) => (
         <PendingPostCard
           key={post.key}
           post={post}
           onOpenUser={onOpenUser}
-          onEdit={edit}
+          onEditFailed={edit}
           onDiscard={discard}
         />
       ))}

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -13,11 +13,11 @@ const shownFaces = 2
 export function NoticesPill() {
   const tr = useTr()
   const { ctl, moments, openNotices } = useMomentsHost()
-  const { displayNameOf } = usePeopleNames(ctl)
-  const count = useStore(moments.news, ({ notices }) => notices)
+  const { displayNameOf } = useContactNameResolver(ctl)
+  const noticeCount = useStore(moments.news, ({ notices }) => notices)
   const [actors, setActors] = useState<readonly string[]>([])
   useEffect(() => {
-    if (count === 0) return setActors([])
+    if (noticeCount === 0) return setActors([])
     let isWanted = true
     void moments.newestNotices().then(({ items }) => {
       const unseen = items?.filter(({ seen }) => !seen).map(({ actor }) => actor) ?? []
@@ -26,8 +26,8 @@ export function NoticesPill() {
     return () => {
       isWanted = false
     }
-  }, [count, moments])
-  if (count === 0) return null
+  }, [noticeCount, moments])
+  if (noticeCount === 0) return null
   return (
     <button type="button" className={styles.notices} onClick={openNotices}>
       <span className={styles.faces}>
@@ -35,7 +35,7 @@ export function NoticesPill() {
           <ImAvatar key={actor} ctl={ctl} username={actor} name={displayNameOf(actor)} size={24} />
         ))}
       </span>
-      {`${count} ${tr('条新消息')}`}
+      {`${noticeCount} ${tr('条新消息')}`}
       <Icon name="chevronRight" size={14} />
     </button>
   )

@@ -10,7 +10,7 @@ import { PaneActiveContext } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useMomentsHost, useViewing } from '../MomentsHost.ts'
 import type { MomentImage } from '../records/moment.ts'
-import { MomentPicture } from './MomentPicture.tsx'
+import { MomentImageTile } from './MomentImageTile.tsx'
 import styles from './media.module.css'
 
 const seenShare = 0.6
@@ -34,10 +34,10 @@ export function MomentVideoTeaser({ image }: { image: MomentImage }) {
         type="button"
         className={styles.video}
         aria-label={tr('播放视频')}
-        onClick={() => void viewing.showVideo(image)}
+        onClick={() => void viewing.openVideo(image)}
         {...hold}
       >
-        <MomentPicture image={image} />
+        <MomentImageTile image={image} />
         {url && (
           <video src={url} muted playsInline preload="auto" data-shown={hasPlayed || undefined} {...events} />
         )}
@@ -59,7 +59,7 @@ export function MomentVideoTeaser({ image }: { image: MomentImage }) {
             {
               icon: 'speakerOff',
               label: tr('静音播放'),
-              onSelect: () => void viewing.showVideo(image, true),
+              onSelect: () => void viewing.openVideo(image, true),
             },
           ]}
         />

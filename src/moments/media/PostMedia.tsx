@@ -1,7 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { useViewing } from '../MomentsHost.ts'
 import type { MomentImage } from '../records/moment.ts'
-import { MomentPicture } from './MomentPicture.tsx'
+import { MomentImageTile } from './MomentImageTile.tsx'
 import { MomentVideoTeaser, PlayMark } from './MomentVideoTeaser.tsx'
 import styles from './media.module.css'
 
@@ -14,12 +14,12 @@ interface Props {
 /** The photos of a post, or its video. */
 export function PostMedia({ images, pending }: Props) {
   const tr = useTr()
-  const { showImages } = useViewing()
+  const { openImages: showImages } = useViewing()
   const video = images.find((image) => image.video)
   if (video && pending) {
     return (
       <div className={styles.video}>
-        <MomentPicture image={video} />
+        <MomentImageTile image={video} />
         <PlayMark />
       </div>
     )
@@ -37,7 +37,7 @@ export function PostMedia({ images, pending }: Props) {
           disabled={pending}
           onClick={() => showImages(images, index)}
         >
-          <MomentPicture image={image} fitted={images.length === 1} />
+          <MomentImageTile image={image} fitted={images.length === 1} />
         </button>
       ))}
     </div>

@@ -22,7 +22,7 @@ export class Viewing extends Store<View> {
 
   close = () => this.change({ images: undefined, video: undefined, loading: undefined })
 
-  showImages = (list: readonly MomentImage[], index: number) =>
+  openImages = (list: readonly MomentImage[], index: number) =>
     this.change({ images: { list, index }, loading: undefined })
 
   turn = (step: number) => {
@@ -31,7 +31,7 @@ export class Viewing extends Store<View> {
   }
 
   /** Of several that were tapped, only the last one opens. */
-  showVideo = async (image: MomentImage, muted = false) => {
+  openVideo = async (image: MomentImage, muted = false) => {
     const { file } = image
     if (this.snapshot().loading === file) return
     this.change({ loading: file })

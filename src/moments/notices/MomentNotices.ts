@@ -17,7 +17,7 @@ export async function fetchMomentNotices({ ask }: Asker, limit = pageSize, befor
 export class MomentNotices extends Pages<MomentNotice, number> {
   constructor(
     signIn: Asker,
-    private readonly news: Pick<MomentsNews, 'noticesSeen' | 'subscribe' | 'snapshot'>,
+    private readonly news: Pick<MomentsNews, 'markNoticesSeen' | 'subscribe' | 'snapshot'>,
   ) {
     super({
       idOf: ({ id }) => id,
@@ -25,7 +25,7 @@ export class MomentNotices extends Pages<MomentNotice, number> {
         const { error, items: rows } = await fetchMomentNotices(signIn, pageSize, before)
         if (error) throw new Error(error)
         if (!rows) return undefined
-        if (before === undefined && rows.some(({ seen }) => !seen)) news.noticesSeen()
+        if (before === undefined && rows.some(({ seen }) => !seen)) news.markNoticesSeen()
         return { rows, ...(rows.length === pageSize && { next: rows.at(-1)?.createdAt }) }
       },
     })

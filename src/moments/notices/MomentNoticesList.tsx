@@ -1,5 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
@@ -7,7 +7,7 @@ import { Listed } from '#ui/kit/Listed.tsx'
 import { useNow } from '#ui/useNow.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useMomentsHost } from '../MomentsHost.ts'
-import { MomentPicture } from '../media/MomentPicture.tsx'
+import { MomentImageTile } from '../media/MomentImageTile.tsx'
 import { momentTimeLabel, noticeLine } from '../records/labels.ts'
 import type { MomentNotice } from '../records/moment.ts'
 import styles from './notices.module.css'
@@ -36,8 +36,8 @@ export function MomentNoticesList() {
 function NoticeRow({ notice }: { notice: MomentNotice }) {
   const tr = useTr()
   const now = useNow(60_000)
-  const { ctl, me, openMoment, openPerson } = useMomentsHost()
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { ctl, me, onOpenMoment: openMoment, openPerson } = useMomentsHost()
+  const { displayNameOf } = useContactNameResolver(ctl)
   const { actor, createdAt, isLike, momentDeleted, momentId, momentText, momentThumb, seen } = notice
   const name = displayNameOf(actor)
   return (
@@ -63,7 +63,7 @@ function NoticeRow({ notice }: { notice: MomentNotice }) {
           <span className={styles.post}>{tr('已删除')}</span>
         ) : momentThumb ? (
           <span className={styles.thumb}>
-            <MomentPicture image={{ file: momentThumb }} />
+            <MomentImageTile image={{ file: momentThumb }} />
           </span>
         ) : (
           <span className={styles.post}>{momentText || tr('动态')}</span>

@@ -12,7 +12,7 @@ test('a like that comes while earlier ones load stays, and those are still there
     return { ok: { items }, status: 200 }
   }
   const news = {
-    noticesSeen() {},
+    markNoticesSeen() {},
     snapshot: () => ({ unseen: 0, notices: 0, tick: 0 }),
     subscribe: () => () => {},
   }

@@ -1,6 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { Row } from '#ui/kit/Row.tsx'
-import { MomentPicture } from '../media/MomentPicture.tsx'
+import { MomentImageTile } from '../media/MomentImageTile.tsx'
 import { PlayMark } from '../media/MomentVideoTeaser.tsx'
 import type { LatestMoment, Moment } from '../records/moment.ts'
 import styles from './profile.module.css'
@@ -27,7 +27,7 @@ function Preview({ post: { images, text } }: { post: Moment }) {
     <span className={styles.images}>
       {(video ? [video] : images.slice(0, shownImages)).map((image) => (
         <span key={image.file} className={styles.image}>
-          <MomentPicture image={image} />
+          <MomentImageTile image={image} />
           {video && <PlayMark small />}
         </span>
       ))}

@@ -17,7 +17,7 @@ import {
   type PostFailure,
 } from './ownPosts.ts'
 import { type MomentPick, releasePicks } from './picks.ts'
-import type { PickUpload, UploadedPick } from './uploadPick.ts'
+import type { PickUpload, UploadedPick } from './uploadMomentPick.ts'
 
 const uploadAttempts = 3
 const uploadPauseMs = 1500
@@ -95,28 +95,28 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     return current === undefined || base === undefined || isSameRelay(base, current)
   }
 
-  enqueue(draft: PostDraft) {
+  enqueueMoment(draft: PostDraft) {
     const { signIn } = this.#poster!
     const createdAt = this.parts.clock.now()
     const key = `${createdAt}:${this.parts.randomId()}`
     const owner = { author: signIn.me, base: relayBaseOf(signIn) }
     const post: PendingMoment = { ...draft, ...owner, key, createdAt, status: 'uploading' }
     this.change({ posts: [post, ...this.snapshot().posts] })
-    void this.parts.kept.add(post).then(() => this.#find(key) && this.#run(key))
+    void this.parts.kept.add(post).then(() => this.#find(key) && this.#runPendingMoment(key))
   }
 
   /** Hands a failed post back to be edited, photos included. */
   takeBack(key: string): PendingMoment | undefined {
     const post = this.#find(key)
     if (post?.status !== 'failed') return undefined
-    this.#drop(key)
+    this.#removePendingMoment(key)
     return post
   }
 
   discard(key: string) {
     const post = this.#find(key)
     if (!post) return
-    this.#drop(key)
+    this.#removePendingMoment(key)
     releasePicks(post.picks)
     // One that is under way looks after itself.
     if (post.status === 'failed') void this.recall(post)
@@ -126,7 +126,7 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
   forget(account: string) {
     for (const { author, key, picks } of this.snapshot().posts) {
       if (author !== account) continue
-      this.#drop(key)
+      this.#removePendingMoment(key)
       releasePicks(picks)
     }
     void this.parts.kept.forget(account)
@@ -143,7 +143,8 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
   /** Tries again what only the way to the relay has stopped. */
   retry = () => {
     for (const post of this.snapshot().posts)
-      if (post.status === 'failed' && post.retryable && this.isOwn(post)) void this.#run(post.key)
+      if (post.status === 'failed' && post.retryable && this.isOwn(post))
+        void this.#runPendingMoment(post.key)
   }
 
   #find = (key: string) => this.snapshot().posts.find((post) => post.key === key)
@@ -158,7 +159,7 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     if (post) await this.parts.kept.keep(post)
   }
 
-  #drop(key: string) {
+  #removePendingMoment(key: string) {
     const post = this.#find(key)
     if (post) void this.parts.kept.drop(post)
     this.#uploads.get(key)?.abort()
@@ -166,7 +167,7 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     this.change({ posts: this.snapshot().posts.filter((post) => post.key !== key) })
   }
 
-  async #run(key: string) {
+  async #runPendingMoment(key: string) {
     const poster = this.#poster!
     this.#edit(key, { status: 'uploading', error: undefined, retryable: false })
     const failure = (await this.#upload(key, poster.signIn)) ?? (await this.#post(key, poster))
@@ -235,7 +236,7 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
 
   #done({ key, picks }: PendingMoment, made: Moment | undefined, onPosted: Poster['onPosted']) {
     if (made) this.#made.add(made.id)
-    this.#drop(key)
+    this.#removePendingMoment(key)
     releasePicks(picks)
     if (made) onPosted(made)
     return undefined

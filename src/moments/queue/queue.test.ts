@@ -10,11 +10,11 @@ import { emptyAudience } from '../records/audience.ts'
 import { type PostDraft, PostQueue } from './PostQueue.ts'
 import { pickOf } from './picks.ts'
 import { phoneWithPosts } from './testKeptPosts.ts'
-import { uploadPick } from './uploadPick.ts'
+import { uploadMomentPick } from './uploadMomentPick.ts'
 
 vi.stubGlobal('window', new EventTarget())
 
-type Trouble = 'none' | 'unreachable' | 'answer late' | 'answer lost'
+type Trouble = 'none' | 'unreachable' | 'answer late' | 'answer lost' | 'no end'
 
 /** What goes wrong with the requests to an address, in their order. */
 let troubles: Record<string, Trouble[]> = {}
@@ -28,6 +28,7 @@ vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
   const reply = await wholeFetch(...request)
   if (trouble === 'answer late') await sleep(100)
   if (trouble === 'answer lost') throw new TypeError('Failed to fetch')
+  if (trouble === 'no end') await new Promise(() => {})
   return reply
 })
 
@@ -56,7 +57,7 @@ async function signIn(as: Record<string, string>) {
 /** The app as it starts on the phone. */
 function start() {
   let ids = 0
-  const upload: typeof uploadPick = (pick) => uploadPick({ ...pick, transport: sendWithFetch })
+  const upload: typeof uploadMomentPick = (pick) => uploadMomentPick({ ...pick, transport: sendWithFetch })
   queue = new PostQueue({ clock: quickClock, randomId: () => `${++ids}`, upload, kept: phone.start() })
 }
 
@@ -110,10 +111,10 @@ test.each<[string, number, Record<string, Trouble[]>]>([
   ],
   ['uploads break off', 2, { 'POST /app/im/upload/init': away, 'POST /app/im/upload/complete': lost }],
 ])('a post gets out once when %s', async (_, photoCount, given) => {
-  queue.enqueue(draft('早安'))
+  queue.enqueueMoment(draft('早安'))
   await isDone()
   troubles = structuredClone(given)
-  queue.enqueue(draft('早安', photoCount))
+  queue.enqueueMoment(draft('早安', photoCount))
   await isDone()
   expect(await onRelay()).toEqual([`早安${'*'.repeat(photoCount)}`, '早安'])
   expect(posted).toEqual(['早安', '早安'])
@@ -125,7 +126,7 @@ test.each([
 ])('a post waits for its author, who signs out %s', async (_, at) => {
   const own = signedIn
   troubles = { [at]: Array(40).fill('unreachable') }
-  queue.enqueue(draft('只属于我', 1))
+  queue.enqueueMoment(draft('只属于我', 1))
   await vi.waitFor(() => expect(asked).toContain(at))
   own.close()
   const other = newAccount()
@@ -133,7 +134,7 @@ test.each([
   troubles = {}
   queue.retry()
   await vi.waitFor(() => expect(status()).toEqual(['只属于我 failed']))
-  queue.enqueue(draft('别人的'))
+  queue.enqueueMoment(draft('别人的'))
   await vi.waitFor(() => expect(posted).toEqual(['别人的']))
   expect(await onRelay()).toEqual(['别人的'])
   expect(queue.snapshot().posts.map(queue.isOwn)).toEqual([false])
@@ -146,12 +147,17 @@ test.each([
 
 const atOnce = { 'POST /app/im/upload/init': [...away, ...away, ...away] }
 
-test.each<[string, Record<string, Trouble[]>, () => void]>([
+test.each<[string, Record<string, Trouble[]>, () => unknown]>([
   ['before its photos were sent', atOnce, () => expect(phone.files.size).toBe(2)],
   ['after its answer was lost', { [create]: lost }, () => expect(status()).toEqual(['早安 failed'])],
+  [
+    'while the answer is on its way',
+    { [create]: ['no end'] },
+    async () => expect(await onRelay()).toEqual(['早安**']),
+  ],
 ])('a post gets out once, photos and all, if the app ends %s', async (_, given, isThen) => {
   troubles = structuredClone(given)
-  queue.enqueue(draft('早安', 2))
+  queue.enqueueMoment(draft('早安', 2))
   await vi.waitFor(isThen, 4000)
   for (const isDoneAlready of [false, true]) {
     signedIn.close()
@@ -179,7 +185,7 @@ test.each([
 
 test('a post whose photo the phone has lost says so and waits for its author', async () => {
   troubles = structuredClone(atOnce)
-  queue.enqueue(draft('海边', 1))
+  queue.enqueueMoment(draft('海边', 1))
   await vi.waitFor(() => expect(phone.files.size).toBe(1))
   signedIn.close()
   phone.files.clear()
@@ -191,7 +197,7 @@ test('a post whose photo the phone has lost says so and waits for its author', a
 
 test('a post that is discarded while it goes out is gone', async () => {
   troubles = { [create]: ['answer late'] }
-  queue.enqueue(draft('后悔了'))
+  queue.enqueueMoment(draft('后悔了'))
   await vi.waitFor(() => expect(asked).toContain(create))
   queue.discard(queue.snapshot().posts[0]!.key)
   await vi.waitFor(async () => expect(await onRelay()).toEqual([]))
@@ -200,16 +206,16 @@ test('a post that is discarded while it goes out is gone', async () => {
 
 test('what is edited after a lost answer takes the place of what got out', async () => {
   troubles = { [create]: [...lost], 'GET /app/im/moments': [] }
-  queue.enqueue(draft('有错字', 1))
+  queue.enqueueMoment(draft('有错字', 1))
   await vi.waitFor(() => expect(status()).toEqual(['有错字 failed']))
   const { audience, attempt, picks } = queue.takeBack(queue.snapshot().posts[0]!.key)!
-  queue.enqueue({ text: '没有错字', picks, attempt, audience, visibility: 'private' })
+  queue.enqueueMoment({ text: '没有错字', picks, attempt, audience, visibility: 'private' })
   await isDone()
   expect(await onRelay()).toEqual(['没有错字*'])
 })
 
 test('what the relay refuses stays for its author', async () => {
-  queue.enqueue(draft('违禁'))
+  queue.enqueueMoment(draft('违禁'))
   await vi.waitFor(() =>
     expect(queue.snapshot().posts[0]).toMatchObject({ status: 'failed', retryable: false }),
   )
@@ -222,17 +228,17 @@ test('what the relay refuses stays for its author', async () => {
 test('photos that are there already are not sent again', async () => {
   const sent: string[] = []
   const failures = ['1', '1', '1', '1']
-  const upload: typeof uploadPick = async (it) => {
+  const upload: typeof uploadMomentPick = async (it) => {
     const { key } = it.pick
     sent.push(key)
     if (failures[0] === key) return { error: `no ${failures.shift()}` }
-    return uploadPick({ ...it, transport: sendWithFetch })
+    return uploadMomentPick({ ...it, transport: sendWithFetch })
   }
   queue = new PostQueue({ clock: quickClock, randomId: () => 'a', upload, kept: phone.start() })
   const errors = new Set<string | undefined>()
   queue.subscribe(() => errors.add(queue.snapshot().posts[0]?.error))
   queue.serve(signedIn.messaging.signIn, () => {})
-  queue.enqueue(draft('两张', 2))
+  queue.enqueueMoment(draft('两张', 2))
   await isDone()
   expect(await onRelay()).toEqual(['两张**'])
   expect([sent.join(''), errors.has('no 1')]).toEqual(['011111', true])

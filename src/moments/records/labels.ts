@@ -41,7 +41,7 @@ export function visibilityLabel(visibility: MomentVisibility, summary: string, t
 }
 
 /** What the author of a post is told of who sees it; nothing for one that all may see. */
-export function visibilityBadge(visibility: MomentVisibility, audience: MomentAudience, tr: Translate) {
+export function visibilityBadgeOf(visibility: MomentVisibility, audience: MomentAudience, tr: Translate) {
   if (visibility === 'friends') return undefined
   const size = visibility === 'private' ? 0 : audienceSize(audience)
   return tr(visibilityTexts[visibility].label) + (size > 0 ? ` · ${size}` : '')

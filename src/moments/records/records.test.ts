@@ -13,7 +13,7 @@ import {
   toggleAudienceGroup,
   toggleAudienceUser,
 } from './audience.ts'
-import { audienceSummary, momentTimeLabel, visibilityBadge, visibilityLabel } from './labels.ts'
+import { audienceSummary, momentTimeLabel, visibilityBadgeOf, visibilityLabel } from './labels.ts'
 import { type Moment, readMoment } from './moment.ts'
 
 const same = (text: string) => text
@@ -68,8 +68,8 @@ test('an audience is told in a line', () => {
   )
   expect(line(audience(['a', 'b', 'c', 'd', 'e']))).toBe('a、b、等 5 人')
   expect(visibilityLabel('exclude', 'a', same)).toBe('不给谁看:a')
-  expect(visibilityBadge('exclude', audience(['a'], ['friends']), same)).toBe('不给谁看 · 2')
-  expect(visibilityBadge('friends', emptyAudience, same)).toBeUndefined()
+  expect(visibilityBadgeOf('exclude', audience(['a'], ['friends']), same)).toBe('不给谁看 · 2')
+  expect(visibilityBadgeOf('friends', emptyAudience, same)).toBeUndefined()
   expect([
     audienceIsComplete('include', emptyAudience),
     audienceIsComplete('private', emptyAudience),

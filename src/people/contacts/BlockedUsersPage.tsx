@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { imApi } from '#relay/http/imApi.ts'
+import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { sameAccount } from '#shared/account/names.ts'
@@ -17,7 +17,7 @@ import { PersonRow } from '../rows/PersonRow.tsx'
 import styles from './BlockedUsersPage.module.css'
 import { contactsFor } from './Contacts.ts'
 import { type BlockedUser, parseBlockList } from './contactRecords.ts'
-import { usePeopleNames } from './useContacts.ts'
+import { useContactNameResolver } from './useContacts.ts'
 
 interface Props {
   ctl: MultiNodeController
@@ -32,7 +32,7 @@ interface Props {
 export function BlockedUsersPage({ ctl, onBack, under, pane = false }: Props) {
   const tr = useTr()
   const contacts = useController(ctl, contactsFor)
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const element = useRef<HTMLDivElement>(null)
   const isOpen = useRef(true)
   const [blocked, setBlocked] = useState<readonly BlockedUser[]>()
@@ -50,8 +50,8 @@ export function BlockedUsersPage({ ctl, onBack, under, pane = false }: Props) {
 
   const load = async () => {
     setError('')
-    const reply = await imApi(ctl, 'GET', '/app/im/blocks')
-    if (!isOpen.current) return
+    const reply = await signedInTo(ctl).ask('GET', '/app/im/blocks')
+    if (!isOpen.current || !reply) return
     const list = parseBlockList(reply.ok)
     if (list) setBlocked(list)
     else setError(reply.error || tr('拉取失败'))
@@ -68,8 +68,9 @@ export function BlockedUsersPage({ ctl, onBack, under, pane = false }: Props) {
   const unblock = async (username: string) => {
     if (pending.has(username)) return
     setPending((names) => new Set(names).add(username))
-    const { error: failure, ok } = await contacts.unblock(username)
-    if (!isOpen.current) return
+    const reply = await contacts.unblock(username)
+    if (!isOpen.current || !reply) return
+    const { error: failure, ok } = reply
     setPending((names) => new Set([...names].filter((name) => name !== username)))
     if (ok) setBlocked((list) => list?.filter((other) => !sameAccount(other.username, username)))
     showToast(ok ? tr('已解除拉黑') : failure || tr('操作失败'))
@@ -123,9 +124,11 @@ export function useBlockedCount(ctl: MultiNodeController, revision: number): num
   const [counted, setCounted] = useState<{ revision: number; count: number | null }>()
   useEffect(() => {
     let wanted = true
-    void imApi(ctl, 'GET', '/app/im/blocks').then((reply) => {
-      if (wanted) setCounted({ revision, count: parseBlockList(reply.ok)?.length ?? null })
-    })
+    void signedInTo(ctl)
+      .ask('GET', '/app/im/blocks')
+      .then((reply) => {
+        if (wanted) setCounted({ revision, count: parseBlockList(reply?.ok)?.length ?? null })
+      })
     return () => {
       wanted = false
     }

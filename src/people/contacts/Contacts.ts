@@ -1,6 +1,5 @@
-import { imApi } from '#relay/http/imApi.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
-import { sameSignIn } from '#relay/http/signIn.ts'
+import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
@@ -54,52 +53,47 @@ function keptContacts(account: string): ContactsView {
 export class Contacts extends Store<ContactsView> {
   readonly #reload = new Reload((turn) => this.#load(turn))
 
-  constructor(
-    private readonly ctl: Ctl,
-    private readonly account: string,
-  ) {
-    super(keptContacts(account))
+  constructor(private readonly signIn: SignedIn<Ctl>) {
+    super(keptContacts(signIn.me))
   }
 
-  refresh = () => this.#reload.refresh()
+  loadContacts = () => this.#reload.refresh()
 
   protected override whileHeard() {
-    const { ctl } = this
+    const { ctl } = this.signIn
     const stops = [
       ctl.onIm(this.#hear),
-      ctl.onImStatus((status) => void (status === 'online' && this.refresh())),
+      ctl.onImStatus((status) => void (status === 'online' && this.loadContacts())),
     ]
-    void this.refresh()
+    void this.loadContacts()
     return () => {
       for (const stop of stops) stop()
     }
   }
 
   #hear = ({ event, nickname, username }: ImEvent) => {
-    if (event === 'friend' || event === 'bots') void this.refresh()
+    if (event === 'friend' || event === 'bots') void this.loadContacts()
     if (event === 'nickname' && username) this.#rename('nicknames', username, nickname ?? '')
   }
 
   /** Each part is told as soon as it is there; one that fails stays as it was. */
   async #load({ isOutdated }: LoadTurn) {
-    const { account, ctl } = this
-    const isSame = sameSignIn(ctl)
+    const { me, ask: request } = this.signIn
     const ask = async (path: string) => {
-      if (isOutdated() || !isSame()) return undefined
-      const { ok } = await imApi(ctl, 'GET', path)
-      return isOutdated() || !isSame() ? undefined : ok
+      const reply = isOutdated() ? undefined : await request('GET', path)
+      return isOutdated() ? undefined : reply?.ok
     }
     const friends = readFriendLists(await ask('/app/im/friends'))
     if (friends) {
       this.change({ ...friends, areFriendsKnown: true })
-      writeImAux(account, 'friends', friends)
+      writeImAux(me, 'friends', friends)
     }
     this.#takeNames('remarks', readNames((await ask('/app/im/remarks'))?.remarks, 'remark'))
     this.#takeNames('nicknames', readNames((await ask('/app/im/nicknames'))?.nicknames, 'nickname'))
     const bots = readBots((await ask('/app/im/bots'))?.bots)
     if (bots) {
       this.change({ bots })
-      writeImAux(account, 'bots', bots)
+      writeImAux(me, 'bots', bots)
     }
     const blocks = parseBlockList(await ask('/app/im/blocks'))
     if (blocks) this.change({ blocked: new Set(blocks.map(({ username }) => normalizeAccount(username))) })
@@ -109,7 +103,7 @@ export class Contacts extends Store<ContactsView> {
   #takeNames(kind: 'nicknames' | 'remarks', names: ReadonlyMap<string, string> | undefined) {
     if (!names) return
     this.change({ [kind]: names })
-    writeImAux(this.account, kind, [...names])
+    writeImAux(this.signIn.me, kind, [...names])
   }
 
   #rename(kind: 'nicknames' | 'remarks', username: string, given: string) {
@@ -145,17 +139,15 @@ export class Contacts extends Store<ContactsView> {
 
   /** What the relay took shows at once; the rest comes with the next load. */
   async #act(method: string, path: string, body?: object, done = () => {}) {
-    const isSame = sameSignIn(this.ctl)
-    const result = await imApi(this.ctl, method, path, body)
-    if (!isSame()) return result
-    if (result.ok) done()
-    void this.refresh()
-    return result
+    const reply = await this.signIn.ask(method, path, { body })
+    if (reply?.ok) done()
+    if (reply) void this.loadContacts()
+    return reply
   }
 }
 
 /** The contacts of whoever is signed in. */
-export const contactsFor = perSignIn((ctl: Ctl, account) => new Contacts(ctl, account))
+export const contactsFor = perSignIn((_: Ctl, _account, signIn) => new Contacts(signIn))
 
 /** Whether somebody's messages are kept from the user. */
 export const isBlockedUser = (ctl: Ctl, username: string) =>

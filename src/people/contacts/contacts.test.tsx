@@ -3,7 +3,7 @@ import { clearImAux } from '#shared/im/auxStore.ts'
 import { testRelay } from '../testRelay.ts'
 import { contactsFor, isBlockedUser } from './Contacts.ts'
 import { parseBlockList } from './contactRecords.ts'
-import { namesForNotices, peopleNames } from './names.ts'
+import { imNotifyNames, peopleNames } from './names.ts'
 
 const replies = () => ({
   'GET /app/im/friends': {
@@ -28,7 +28,7 @@ test('contacts are read part by part, and there at the next start', async () => 
   const relay = testRelay('demo', { ...replies(), 'GET /app/im/nicknames': 500 })
   const contacts = contactsFor(relay.ctl)
   expect(contacts.snapshot()).toMatchObject({ areFriendsKnown: false, friends: [] })
-  await contacts.refresh()
+  await contacts.loadContacts()
   expect(contacts.snapshot()).toMatchObject({
     friends: [{ username: 'lin', kind: 'person' }],
     incoming: [{ username: 'ming', message: '你好' }],
@@ -40,7 +40,7 @@ test('contacts are read part by part, and there at the next start', async () => 
   expect(isBlockedUser(relay.ctl, '')).toBe(false)
 
   const next = contactsFor(testRelay('demo', {}).ctl)
-  await next.refresh()
+  await next.loadContacts()
   expect(next.snapshot()).toMatchObject({
     areFriendsKnown: true,
     friends: [{ username: 'lin' }],
@@ -73,7 +73,7 @@ test('what the relay took of my own changes shows at once, what it refused never
     'POST /app/im/remarks': {},
   })
   const contacts = contactsFor(relay.ctl)
-  await contacts.refresh()
+  await contacts.loadContacts()
   relay.replies['GET /app/im/blocks'] = { blocks: [] }
   await contacts.unblock('zhou')
   expect(contacts.snapshot().blocked.size).toBe(0)
@@ -103,7 +103,7 @@ test('people have the name that I gave them, else their real one, else their own
   expect(['a', 'B', 'c', 'E'].map(displayNameOf)).toEqual(['A!', 'Benjamin', 'Cy', 'E'])
   expect(['b', 'c', 'E'].map(subtitleOf)).toEqual(['Kitchen · Cook', 'c', ''])
   expect(fieldsOf('a')).toMatchObject({ remark: 'A!', realName: 'Anna', nickname: 'An' })
-  expect(namesForNotices(contacts, orgs)).toEqual({ a: 'A!', b: 'Benjamin', c: 'Cy' })
+  expect(imNotifyNames(contacts, orgs)).toEqual({ a: 'A!', b: 'Benjamin', c: 'Cy' })
 })
 
 test('a list of blocked people is read with care', () => {

@@ -48,7 +48,7 @@ function makeNames({ bots, nicknames, remarks }: Contacts, orgs: readonly OrgEnt
 }
 
 /** Everybody who is called otherwise than their account, for notices that the phone shows by itself. */
-export function namesForNotices(contacts: Contacts, orgs: readonly OrgEntry[]): Record<string, string> {
+export function imNotifyNames(contacts: Contacts, orgs: readonly OrgEntry[]): Record<string, string> {
   const { displayNameOf } = peopleNames(contacts, orgs)
   const accounts = new Set([
     ...contacts.remarks.keys(),

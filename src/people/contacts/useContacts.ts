@@ -14,7 +14,7 @@ export const useContacts = (ctl: MultiNodeController) => useStore(useController(
 export const useOrgDirectory = (ctl: MultiNodeController) => useStore(useController(ctl, orgDirectoryFor))
 
 /** How people are called; a component that uses it is redrawn when somebody gets another name. */
-export const usePeopleNames = (ctl: MultiNodeController) =>
+export const useContactNameResolver = (ctl: MultiNodeController) =>
   peopleNames(useContacts(ctl), useOrgDirectory(ctl).orgs)
 
 /** What a name needs beside it. */

@@ -8,7 +8,7 @@ import { ChatDetailPage, type DetailPageHandle, popDetailPage } from '#ui/panes/
 import { TextChipSelector } from '#ui/selection/TextChipSelector.tsx'
 import { BlockedUsersPage } from '../contacts/BlockedUsersPage.tsx'
 import { PersonBadge } from '../contacts/PersonBadge.tsx'
-import { useContacts, useOrgDirectory, usePeopleNames, usePersonMarks } from '../contacts/useContacts.ts'
+import { useContacts, useOrgDirectory, useContactNameResolver, usePersonMarks } from '../contacts/useContacts.ts'
 import { AgentAvatar, AssistantAvatar } from '../faces/colleagues/AgentAvatar.tsx'
 import { AvatarCropper } from '../faces/cropper/AvatarCropper.tsx'
 import { GroupAvatar } from '../faces/groups/GroupAvatar.tsx'
@@ -63,7 +63,7 @@ const Part = ({ name, children }: { name: string; children: ReactNode }) => (
 )
 
 function Faces({ ctl }: { ctl: MultiNodeController }) {
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const { rows } = useColleagues(ctl)
   const faces = cast.map((account) => ({ account, name: displayNameOf(account) }))
   const mia = { account: 'agent:mia', name: '小满', avatar: '🌾', tone: '小满' }
@@ -87,7 +87,7 @@ function Faces({ ctl }: { ctl: MultiNodeController }) {
 function People({ ctl }: { ctl: MultiNodeController }) {
   const { friends } = useContacts(ctl)
   const { orgs } = useOrgDirectory(ctl)
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const markOf = usePersonMarks(ctl)
   const list = useRef<HTMLDivElement>(null)
   const index = alphabetIndexFor('zh')
@@ -149,7 +149,7 @@ interface OpenedProps {
 function Opened({ ctl, open, close, page }: OpenedProps) {
   const [query, setQuery] = useState('')
   const detail = useRef<DetailPageHandle>(null)
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const { rows } = useColleagues(ctl)
   const [picture] = useState(samplePicture)
   if (open === 'mention') {

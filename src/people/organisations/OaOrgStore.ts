@@ -1,9 +1,8 @@
 import { tr } from '#i18n/locale.ts'
 import { onPageSeen } from '#platform/appLifecycle.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
-import { imApi } from '#relay/http/imApi.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
-import { sameSignIn } from '#relay/http/signIn.ts'
+import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { OaEvent } from '#relay/socket/frames.ts'
 import { Listeners } from '#shared/Listeners.ts'
@@ -70,7 +69,7 @@ export class OaOrgStore extends Store<OaOrgSnapshot> {
   readonly #changes = new Listeners<[org?: string]>()
 
   constructor(
-    private readonly ctl: Ctl,
+    private readonly signIn: SignedIn<Ctl>,
     private readonly clock: Clock = systemClock,
   ) {
     super(blank)
@@ -100,7 +99,8 @@ export class OaOrgStore extends Store<OaOrgSnapshot> {
   }
 
   protected override whileHeard() {
-    const { clock, ctl } = this
+    const { clock } = this
+    const { ctl } = this.signIn
     const polling = new VisiblePolling(this.refresh, pollMs, { clock })
     let cancelBurst = () => {}
     const stops = [
@@ -124,13 +124,12 @@ export class OaOrgStore extends Store<OaOrgSnapshot> {
   }
 
   async #load({ signal }: LoadTurn) {
-    const { ctl } = this
+    const { ask, ctl } = this.signIn
     if (!isOnline(ctl) || !ctl.httpAuth()) return
-    const isSame = sameSignIn(ctl)
     this.change({ loading: true })
-    const reply = await imApi(ctl, 'GET', '/app/oa/orgs', undefined, timeoutMs, signal)
-    const orgs = reply.ok && readOrgs(reply.ok.orgs)
-    if (signal.aborted || !isSame()) return this.change({ loading: false })
+    const reply = await ask('GET', '/app/oa/orgs', { timeoutMs, signal })
+    const orgs = reply?.ok && readOrgs(reply.ok.orgs)
+    if (signal.aborted || !reply) return this.change({ loading: false })
     if (!orgs) {
       const error = reply.error ?? tr('企业信息暂时无法加载')
       return this.change({ loading: false, error: isOnline(ctl) ? error : '' })
@@ -166,4 +165,4 @@ const readOrgs = (list: unknown): OaOrgSummary[] | undefined =>
     : undefined
 
 /** The store of whoever is signed in. */
-export const oaOrgStoreFor = perSignIn((ctl: Ctl) => new OaOrgStore(ctl))
+export const oaOrgStoreFor = perSignIn((_: Ctl, _account, signIn) => new OaOrgStore(signIn))

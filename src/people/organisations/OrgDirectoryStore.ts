@@ -1,6 +1,5 @@
-import { imApi } from '#relay/http/imApi.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
-import { sameSignIn } from '#relay/http/signIn.ts'
+import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import {
@@ -33,32 +32,29 @@ type Ctl = Pick<
 /** Everybody in the user's organisations. */
 export class OrgDirectoryStore extends Store<OrgDirectoryView> {
   #newest = 0
-  readonly #scheduler = refreshScheduler({ run: () => this.refresh({ quiet: true }) })
+  readonly #scheduler = refreshScheduler({ run: () => this.refreshOrgDirectory({ quiet: true }) })
 
-  constructor(
-    private readonly ctl: Ctl,
-    private readonly account: string,
-  ) {
-    super({ orgs: readOrgs(readImAux(account, 'orgDir')), isLoaded: false, isLoading: false, error: '' })
+  constructor(private readonly signIn: SignedIn<Ctl>) {
+    super({ orgs: readOrgs(readImAux(signIn.me, 'orgDir')), isLoaded: false, isLoading: false, error: '' })
   }
 
   /** Loads them anew. What fails quietly leaves everything as it is. */
-  async refresh({ quiet = false } = {}) {
-    const { ctl } = this
+  async refreshOrgDirectory({ quiet = false } = {}) {
+    const { ctl, isCurrent, me } = this.signIn
     if (!ctl.httpAuth()) return
     const run = ++this.#newest
-    const isSame = sameSignIn(ctl)
     const isQuiet = quiet && !this.snapshot().isLoading
     if (!isQuiet) this.change({ isLoading: true, error: '' })
+    const get = async (path: string) => (await this.signIn.ask('GET', path)) ?? {}
     const loaded = await loadOrgDirectory(
-      () => imApi(ctl, 'GET', '/app/oa/orgs'),
-      (id) => imApi(ctl, 'GET', `/app/oa/orgs/${encodeURIComponent(id)}`),
+      () => get('/app/oa/orgs'),
+      (id) => get(`/app/oa/orgs/${encodeURIComponent(id)}`),
     )
     if (run !== this.#newest) return
-    if (!isSame()) return this.change({ isLoading: false })
+    if (!isCurrent()) return this.change({ isLoading: false })
     const orgs = mergeOrgDirectory(this.snapshot().orgs, loaded)
     const { error = '' } = loaded
-    if (loaded.organizations) writeImAux(this.account, 'orgDir', orgs.map(forStorage))
+    if (loaded.organizations) writeImAux(me, 'orgDir', orgs.map(forStorage))
     this.change({
       orgs,
       ...(!error && { isLoaded: true }),
@@ -70,14 +66,14 @@ export class OrgDirectoryStore extends Store<OrgDirectoryView> {
   reconcile = (force = false) => this.#scheduler.reconcile(force)
 
   protected override whileHeard() {
-    const { ctl } = this
+    const { ctl } = this.signIn
     const stops = [
       oaOrgStoreFor(ctl).onFrame(({ event }) => void (event === 'org' && this.#scheduler.notify())),
       ctl.onLinkRestored(() => this.reconcile(!this.snapshot().isLoaded)),
       ctl.onPrimaryChanged(() => this.reconcile(true)),
     ]
     if (this.snapshot().isLoaded) this.reconcile()
-    else void this.refresh()
+    else void this.refreshOrgDirectory()
     return () => {
       for (const stop of stops) stop()
     }
@@ -114,4 +110,4 @@ const readOrgs = (stored: unknown): OrgEntry[] =>
 const isMember = (member: unknown): member is OrgMember =>
   isRecord(member) && typeof member.username === 'string' && typeof member.realName === 'string'
 
-export const orgDirectoryFor = perSignIn((ctl: Ctl, account) => new OrgDirectoryStore(ctl, account))
+export const orgDirectoryFor = perSignIn((_: Ctl, _account, signIn) => new OrgDirectoryStore(signIn))

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
+import { signedInTo } from '#relay/http/SignedIn.ts'
 import { clearImAux } from '#shared/im/auxStore.ts'
 import { testRelay } from '../testRelay.ts'
 import { OaOrgStore } from './OaOrgStore.ts'
@@ -17,7 +18,7 @@ afterEach(() => {
 function office(replies: Parameters<typeof testRelay>[1]) {
   const relay = testRelay('demo', replies)
   const clock = new ManualClock()
-  const store = new OaOrgStore(relay.ctl, clock)
+  const store = new OaOrgStore(signedInTo(relay.ctl), clock)
   return { ...relay, clock, store }
 }
 
@@ -78,7 +79,7 @@ test('the members of all my organisations are kept, also where a later load fail
   ]
   const replies = { [list]: { orgs: [org('a'), org('b')] }, [`${list}/a`]: { members }, [`${list}/b`]: 500 }
   const first = orgDirectoryFor(testRelay('demo', replies).ctl)
-  await first.refresh()
+  await first.refreshOrgDirectory()
   expect(first.snapshot()).toMatchObject({ isLoaded: false, isLoading: false, error: 'B: HTTP 500' })
 
   const relay = testRelay('demo', { ...replies, [`${list}/a`]: 500, [`${list}/b`]: { members: [] } })
@@ -89,12 +90,12 @@ test('the members of all my organisations are kept, also where a later load fail
     name: 'A',
     members: [{ username: 'lin', realName: '林夏' }],
   })
-  await next.refresh({ quiet: true })
+  await next.refreshOrgDirectory({ quiet: true })
   expect(next.snapshot()).toMatchObject({
     error: '',
     orgs: [{ members: [{ username: 'lin' }] }, { members: [] }],
   })
   relay.replies[`${list}/a`] = { members: [] }
-  await next.refresh()
+  await next.refreshOrgDirectory()
   expect(next.snapshot()).toMatchObject({ isLoaded: true, orgs: [{ members: [] }, { members: [] }] })
 })

@@ -1,7 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { imApi } from '#relay/http/imApi.ts'
-import type { HttpAuth } from '#relay/link.ts'
+import { type LateController, signedInTo } from '#relay/http/SignedIn.ts'
 import { isReportBadRequest } from '#shared/media/contentReports.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
@@ -11,6 +10,8 @@ import { showToast } from '#ui/layers/toast.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import styles from './ReportSheet.module.css'
 import {
+  aiReportHint,
+  aiReportUnsupportedText,
   type ReportReason,
   type ReportTarget,
   reportNoteMax,
@@ -19,7 +20,7 @@ import {
 } from './reports.ts'
 
 interface Props {
-  ctl: { httpAuth(): HttpAuth | null }
+  ctl: LateController
   target: ReportTarget
   /** What the report is about, in a line. */
   subject?: string
@@ -47,9 +48,10 @@ export function ReportSheet({ ctl, target, subject, onClose }: Props) {
     isSubmitting.current = true
     setBusy(true)
     setError('')
-    const reply = await imApi(ctl, 'POST', '/app/im/reports', reportPayload(target, reason, note))
+    const body = reportPayload(target, reason, note)
+    const reply = await signedInTo(ctl).ask('POST', '/app/im/reports', { body })
     isSubmitting.current = false
-    if (!isOpen.current) return
+    if (!isOpen.current || !reply) return
     setBusy(false)
     if (reply.ok) {
       onClose()
@@ -57,9 +59,7 @@ export function ReportSheet({ ctl, target, subject, onClose }: Props) {
       return
     }
     const isTooOld = target.kind === 'ai' && isReportBadRequest(reply.status ?? 0, reply.code)
-    setError(
-      isTooOld ? tr('服务器还没升级到能举报 AI 内容的版本，请稍后再试') : reply.error || tr('操作失败'),
-    )
+    setError(isTooOld ? tr(aiReportUnsupportedText) : reply.error || tr('操作失败'))
   }
 
   return (
@@ -73,7 +73,7 @@ export function ReportSheet({ ctl, target, subject, onClose }: Props) {
       }
     >
       {subject && <p className={styles.subject}>{subject}</p>}
-      {target.kind === 'ai' && <p className={styles.hint}>{tr('这条回复的内容会随举报一起发给我们核实')}</p>}
+      {target.kind === 'ai' && <p className={styles.hint}>{tr(aiReportHint)}</p>}
       <div role="radiogroup" aria-label={tr('举报')} className={styles.reasons}>
         {reportReasons.map(({ id, label }) => (
           <label key={id} className={styles.reason}>

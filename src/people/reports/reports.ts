@@ -12,6 +12,9 @@ export const reportReasons = [
 ] as const
 export type ReportReason = (typeof reportReasons)[number]['id']
 
+export const aiReportHint = '这条回复的内容会随举报一起发给我们核实'
+export const aiReportUnsupportedText = '服务器还没升级到能举报 AI 内容的版本，请稍后再试'
+
 /** In UTF-16 units, as a field counts. */
 export const reportNoteMax = 200
 

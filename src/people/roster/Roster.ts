@@ -1,6 +1,5 @@
 import { perSignIn } from '#relay/http/perSignIn.ts'
-import { accountRequest } from '#relay/http/requests.ts'
-import { sameSignIn } from '#relay/http/signIn.ts'
+import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
@@ -42,25 +41,26 @@ export class Roster extends Store<RosterView> {
   #isAnswered = false
 
   constructor(
-    private readonly ctl: Ctl,
-    private readonly account: string,
+    private readonly signIn: SignedIn<Ctl>,
     private readonly kept = { rows: colleagueRosterCache, groups: colleagueGroupCache },
   ) {
     super({ rows: [], groups: [], loading: true, errored: false, signedOut: false })
     void this.#showKept()
   }
 
-  refresh = () => this.#reload.refresh()
+  refreshColleagueList = () => this.#reload.refresh()
 
   async #showKept() {
-    const { account, kept } = this
-    const [rows, groups] = await Promise.all([kept.rows.read(account), kept.groups.read(account)])
+    const { kept } = this
+    const { me } = this.signIn
+    const [rows, groups] = await Promise.all([kept.rows.read(me), kept.groups.read(me)])
     if (this.#isAnswered) return
     this.change({ ...(groups && { groups }), ...(rows && { rows, loading: false }) })
   }
 
   protected override whileHeard() {
-    const { ctl, refresh } = this
+    const { refreshColleagueList: refresh } = this
+    const { ctl } = this.signIn
     const again = () => void refresh()
     const stops = [
       ctl.onColleagues(again),
@@ -81,29 +81,28 @@ export class Roster extends Store<RosterView> {
   }
 
   async #load(turn: LoadTurn) {
-    const { account, ctl, kept } = this
+    const { kept } = this
+    const { ask, ctl, isCurrent, me } = this.signIn
     if (!ctl.httpAuth()) return this.change({ loading: false, errored: false, signedOut: true })
-    const isSame = sameSignIn(ctl)
-    const isWanted = () => !turn.isOutdated() && isSame()
-    const timeoutMs = colleagueRequestTimeoutMs
-    const reply = await accountRequest(ctl, 'GET', '/app/colleagues', undefined, { timeoutMs })
-    if (!isWanted()) return
+    const question = { as: 'account', timeoutMs: colleagueRequestTimeoutMs } as const
+    const reply = await ask('GET', '/app/colleagues', question)
+    if (turn.isOutdated() || !reply) return
     if (!reply.ok) return this.change({ loading: false, errored: true, signedOut: false })
-    const { colleagues, groups: told } = reply.body
+    const { colleagues, groups: told } = reply.ok
     const rows = await this.#withoutForeignOa(readColleagues(colleagues))
-    if (!isWanted()) return
+    if (turn.isOutdated() || !isCurrent()) return
     const groups = Array.isArray(told) && readColleagueGroups(told)
     this.#isAnswered = true
     this.change({ rows, ...(groups && { groups }), loading: false, errored: false, signedOut: false })
     if (Array.isArray(colleagues)) ingestColleagueAvatars(colleagues)
-    void kept.rows.write(account, rows)
-    if (groups) void kept.groups.write(account, groups)
+    void kept.rows.write(me, rows)
+    if (groups) void kept.groups.write(me, groups)
   }
 
   /** The relay also lists the office assistant to people without an organisation. */
   async #withoutForeignOa(rows: readonly AiColleague[]) {
     if (!rows.some(({ kind }) => kind === 'oa')) return rows
-    const organisations = oaOrgStoreFor(this.ctl)
+    const organisations = oaOrgStoreFor(this.signIn.ctl)
     await organisations.refresh()
     const { loaded, orgs } = organisations.snapshot()
     return loaded && orgs.length === 0 ? rows.filter(({ kind }) => kind !== 'oa') : rows
@@ -111,7 +110,7 @@ export class Roster extends Store<RosterView> {
 }
 
 /** The roster of whoever is signed in. */
-export const rosterFor = perSignIn((ctl: Ctl, account) => new Roster(ctl, account))
+export const rosterFor = perSignIn((_: Ctl, _account, signIn) => new Roster(signIn))
 
 /** Whether a conversation is one with an AI colleague, as far as this phone knows. */
 export const isKnownColleagueSession = (ctl: Ctl, sessionId: string) =>

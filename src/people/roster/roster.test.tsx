@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ValueStore } from '#platform/ValueStore.ts'
+import { signedInTo } from '#relay/http/SignedIn.ts'
 import { endGeneration } from '#relay/http/signIn.ts'
 import { heldReply, testRelay } from '../testRelay.ts'
 import {
@@ -66,7 +67,7 @@ test('the roster is there at the next start, and the relay has the last word', a
   })
   const roster = rosterFor(relay.ctl)
   expect(roster.snapshot()).toMatchObject({ rows: [], loading: true })
-  await roster.refresh()
+  await roster.refreshColleagueList()
   expect(roster.snapshot()).toMatchObject({ loading: false, errored: false, groups: [{ id: 'g' }] })
   expect(namesIn(roster.snapshot())).toEqual(['mia'])
   expect(isKnownColleagueSession(relay.ctl, 's1')).toBe(true)
@@ -75,10 +76,10 @@ test('the roster is there at the next start, and the relay has the last word', a
   const offline = testRelay('demo', { [list]: 500 })
   const next = rosterFor(offline.ctl)
   await vi.waitFor(() => expect(namesIn(next.snapshot())).toEqual(['mia']))
-  await next.refresh()
+  await next.refreshColleagueList()
   expect(next.snapshot()).toMatchObject({ errored: true, groups: [{ id: 'g' }] })
   offline.replies[list] = { colleagues: 'none' }
-  await next.refresh()
+  await next.refreshColleagueList()
   expect(next.snapshot()).toMatchObject({ errored: false, rows: [], groups: [{ id: 'g' }] })
 })
 
@@ -87,8 +88,8 @@ test('what the phone has kept never comes over what the relay has told', async (
   const store = new ValueStore<AiColleague[]>('none', 'none', () => undefined)
   const rows = Object.assign(new KeptLists(store, 0), { read: () => reply })
   const { ctl } = testRelay('demo', { [list]: { colleagues: [mia] } })
-  const roster = new Roster(ctl, 'demo', { rows, groups: colleagueGroupCache })
-  await roster.refresh()
+  const roster = new Roster(signedInTo(ctl), { rows, groups: colleagueGroupCache })
+  await roster.refreshColleagueList()
   give([normalizeColleague({ ...mia, id: 'old' })])
   await new Promise((resolve) => setTimeout(resolve, 50))
   expect(namesIn(roster.snapshot())).toEqual(['mia'])
@@ -114,7 +115,7 @@ test('nobody sees the colleagues of who was signed in before', async () => {
   const { reply, give } = heldReply<object>()
   const relay = testRelay('demo', { [list]: () => reply })
   const before = rosterFor(relay.ctl)
-  const loading = before.refresh()
+  const loading = before.refreshColleagueList()
   relay.ctl.username = 'lin'
   const after = rosterFor(relay.ctl)
   give({ colleagues: [mia] })
@@ -128,10 +129,10 @@ test('the office assistant is for those who have an office', async () => {
   const colleagues = [mia, { ...mia, id: 'oa', kind: 'oa' }]
   const relay = testRelay('demo', { [list]: { colleagues }, 'GET /app/oa/orgs': 500 })
   const roster = rosterFor(relay.ctl)
-  await roster.refresh()
+  await roster.refreshColleagueList()
   expect(namesIn(roster.snapshot())).toEqual(['mia', 'oa'])
   relay.replies['GET /app/oa/orgs'] = { orgs: [] }
-  await roster.refresh()
+  await roster.refreshColleagueList()
   expect(namesIn(roster.snapshot())).toEqual(['mia'])
 })
 

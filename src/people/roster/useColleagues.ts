@@ -6,5 +6,5 @@ import { rosterFor } from './Roster.ts'
 /** The user's AI colleagues, kept true while the screen is shown. */
 export function useColleagues(ctl: MultiNodeController) {
   const roster = useController(ctl, rosterFor)
-  return { ...useStore(roster), reload: roster.refresh }
+  return { ...useStore(roster), reload: roster.refreshColleagueList }
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Listeners } from '#shared/Listeners.ts'
+import { guardedJsonRequest } from './guardedJsonRequest.ts'
 import { perSignIn } from './perSignIn.ts'
 import { relayNodes } from './relayNodes.ts'
 import { signedInTo } from './SignedIn.ts'
@@ -89,6 +90,18 @@ test.each([
   )
   const signIn = signedInTo(phone('https://relay.example.org'))
   expect(await signIn.ask('GET', '/x', question)).toMatchObject(refusal)
+})
+
+test.each([
+  ['the relay’s own text', '{"error":"Taken"}', false, 'Taken'],
+  ['a status', '<html>', false, '操作失败 (502)'],
+  ['that somebody else is here', '{}', true, '账号或连接节点已变化，请重新打开。'],
+])('whoever goes on with the record only is told %s', async (_, body, leaves, text) => {
+  request.mockImplementation(async () => {
+    if (leaves) endGeneration()
+    return new Response(body, { status: leaves ? 200 : 502 })
+  })
+  await expect(guardedJsonRequest(phone('https://relay.example.org'), 'GET', '/x')).rejects.toThrow(text)
 })
 
 test.each(['account', 'im', 'oa'] as const)('nobody has to wait for %s', async (as) => {

@@ -43,7 +43,10 @@ export interface AccountRequestOptions {
 
 export const accountRequestTimeoutMs = 20_000
 
-/** Asks the relay's account API. It never fails: whatever goes wrong stands in the result. */
+/**
+ * Asks the relay's account API, for the sign-in itself and for whoever hasn't signed in yet; all others use `SignedIn`.
+ * It never fails: whatever goes wrong stands in the result.
+ */
 export async function accountRequest(
   ctl: SignedIn,
   method: string,

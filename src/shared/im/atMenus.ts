@@ -29,7 +29,7 @@ export function activeMentionQuery(
 }
 
 /** What an edit brought in, found from the ends that both texts share. */
-function editedPart(before: string, after: string, caret: number) {
+export function editedPart(before: string, after: string, caret: number) {
   let tail = 0
   const mostTail = Math.min(after.length - caret, before.length)
   while (tail < mostTail && before.at(-1 - tail) === after.at(-1 - tail)) tail++

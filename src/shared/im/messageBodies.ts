@@ -38,7 +38,7 @@ export function parseLocationBody(body: string): MapLocation | undefined {
 }
 
 /** What a message of the relay is about that has more to it than its text. */
-export type SystemCard =
+export type SystemCardPayload =
   | { kind: 'remoteAssistance'; id: string; details: Record<string, unknown> }
   | { kind: 'handover'; id: string; name: string; details: Record<string, unknown> }
   | {
@@ -52,7 +52,7 @@ export type SystemCard =
     }
 
 /** The card that a system message carries where others have a quote. */
-export function systemCardOf(quote: Record<string, unknown> | undefined): SystemCard | undefined {
+export function systemCardOf(quote: Record<string, unknown> | undefined): SystemCardPayload | undefined {
   const { handover, kind, oa, oaProcessed, oaState, org, payslipRevoked, remoteAssistance, tag } = quote ?? {}
   if (isRecord(remoteAssistance) && typeof remoteAssistance.id === 'string')
     return { kind: 'remoteAssistance', id: remoteAssistance.id, details: remoteAssistance }

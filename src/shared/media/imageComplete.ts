@@ -9,12 +9,14 @@ const endsWith = (bytes: Uint8Array, ending: readonly number[]) =>
 
 const pngEnd = [0x49, 0x45, 0x4e, 0x44, 0xae, 0x42, 0x60, 0x82]
 
+/** Whether these are the first bytes of a picture as many phones take it, and few programs read it. */
+export const isHeif = (bytes: Uint8Array) =>
+  bytes.length >= 12 && ascii(bytes, 4, 8) === 'ftyp' && heifBrands.includes(ascii(bytes, 8, 12))
+
 /** Whether a picture came to its end; undefined where its format doesn't tell. */
 export function isImageComplete(bytes: Uint8Array, name = ''): boolean | undefined {
   if (bytes.length === 0) return false
-  if (bytes.length >= 12 && ascii(bytes, 4, 8) === 'ftyp' && heifBrands.includes(ascii(bytes, 8, 12))) {
-    return undefined
-  }
+  if (isHeif(bytes)) return undefined
   if (bytes[0] === 0xff && bytes[1] === 0xd8) return isJpegComplete(bytes)
   if (/\.jpe?g$/i.test(name)) return bytes.length >= 2 ? undefined : false
   if (bytes[0] === 0x89 && ascii(bytes, 1, 4) === 'PNG') return endsWith(bytes, pngEnd)

@@ -25,3 +25,10 @@ export function formatMediaBytes(bytes: number) {
   const value = bytes / kib ** power
   return `${power ? Math.round(value * 10) / 10 : Math.round(value)} ${units[power]}`
 }
+
+/** The same under a file of a group's workbench, never less than it is: 1025 bytes are "2 KB". */
+export function formatSizeCeil(bytes: number | undefined) {
+  if (bytes === undefined || !Number.isFinite(bytes) || bytes < 0) return ''
+  if (bytes < kib) return `${bytes} B`
+  return bytes < mib ? `${Math.ceil(bytes / kib)} KB` : `${Math.round((bytes / mib) * 10) / 10} MB`
+}

@@ -85,16 +85,17 @@ export class MessagingCounts extends Store<MessagingNews> {
     this.#configureBackground()
   }
 
+  #imNotifySnapshot = (): NoticeSetup => ({
+    muted: this.#chats.filter(({ muted }) => muted).map(({ id }) => id),
+    labels: Object.fromEntries(this.#chats.map((row) => [row.id, this.services.tr(conversationLabel(row))])),
+    names: this.services.names(),
+  })
+
   #configureBackground() {
-    const { services } = this
-    const setup: NoticeSetup = {
-      muted: this.#chats.filter(({ muted }) => muted).map(({ id }) => id),
-      labels: Object.fromEntries(this.#chats.map((row) => [row.id, services.tr(conversationLabel(row))])),
-      names: services.names(),
-    }
+    const setup = this.#imNotifySnapshot()
     if (sameJson(this.#setup, setup)) return
     this.#setup = setup
-    services.configureBackground(setup)
+    this.services.configureBackground(setup)
   }
 
   /** The relay has told of them: for messages that arrived while no event reached the app. */
@@ -180,7 +181,7 @@ export class MessagingCounts extends Store<MessagingNews> {
   #surroundings(): ImSurroundings {
     const { services } = this
     const rowOf = (conv: string) => this.#chats.find(({ id }) => id === conv)
-    const labelOf = (conv: string) => {
+    const convLabelOf = (conv: string) => {
       const row = rowOf(conv)
       const label = row ? conversationLabel(row) : ''
       return label === row?.peer ? this.#nameOf(label) : services.tr(label)
@@ -188,9 +189,9 @@ export class MessagingCounts extends Store<MessagingNews> {
     return {
       hidden: services.isHidden(),
       username: services.username(),
-      isMuted: (conv) => rowOf(conv)?.muted === true,
+      isConvMuted: (conv) => rowOf(conv)?.muted === true,
       isBlocked: (username) => this.#blocked.has(normalizeAccount(username)),
-      labelOf,
+      convLabelOf,
       nameOf: this.#nameOf,
       isRecent: (conv) => services.clock.now() - (this.#notifiedAt.get(conv) ?? -Infinity) < noticePauseMs,
       tr: services.tr,

@@ -17,9 +17,9 @@ export interface ImSurroundings {
   /** The app is not on screen. */
   hidden: boolean
   username: string
-  isMuted(conv: string): boolean
+  isConvMuted(conv: string): boolean
   isBlocked(username: string): boolean
-  labelOf(conv: string): string
+  convLabelOf(conv: string): string
   /** How the user calls somebody. */
   nameOf(username: string): string
   /** The conversation had its notification a moment ago. */
@@ -69,14 +69,14 @@ function deservesNotice(event: ImEvent, around: ImSurroundings) {
   const { conv = '', from, sys, privateMessage, mentioned, completion } = event
   if (!around.hidden || completion?.kind === 'im-agent' || (sys && !privateMessage)) return false
   if (from && (normalizeAccount(from) === around.username || around.isBlocked(from))) return false
-  return mentioned || (!around.isMuted(conv) && !around.isRecent(conv))
+  return mentioned || (!around.isConvMuted(conv) && !around.isRecent(conv))
 }
 
 function messageNotice(
   { conv = '', from, privateMessage, mentioned }: ImEvent,
-  { labelOf, nameOf, tr }: ImSurroundings,
+  { convLabelOf, nameOf, tr }: ImSurroundings,
 ): Notice {
-  const label = labelOf(conv)
+  const label = convLabelOf(conv)
   const writer = from && nameOf(from)
   const place = { tag: messageTag(conv), route: `im:${conv}` }
   if (mentioned)
@@ -97,11 +97,11 @@ export function unreadNotice(
 ): Notice | undefined {
   const { id, atMe, muted, unread } = row
   if (!around.hidden || (muted && !atMe) || unread <= before || around.isRecent(id)) return undefined
-  const { labelOf, tr } = around
+  const { convLabelOf, tr } = around
   const place = { tag: messageTag(id), route: `im:${id}` }
   return atMe
-    ? { title: joined(tr('有人@你'), labelOf(id)), body: tr('在群里@了你,点开查看').trim(), ...place }
-    : { title: labelOf(id) || 'Pemberlo', body: tr('发来新消息,点开查看'), ...place }
+    ? { title: joined(tr('有人@你'), convLabelOf(id)), body: tr('在群里@了你,点开查看').trim(), ...place }
+    : { title: convLabelOf(id) || 'Pemberlo', body: tr('发来新消息,点开查看'), ...place }
 }
 
 export const friendRequestNotice = (username: string, name: string, tr: Translate): Notice => ({

@@ -3,11 +3,10 @@ import { followRelay } from '#im/data/news/followRelay.ts'
 import { momentsNewsFor } from '#moments/MomentsNews.ts'
 import { resumePosts } from '#moments/resumePosts.ts'
 import { contactsFor } from '#people/contacts/Contacts.ts'
-import { namesForNotices } from '#people/contacts/names.ts'
+import { imNotifyNames } from '#people/contacts/names.ts'
 import { orgDirectoryFor } from '#people/organisations/OrgDirectoryStore.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
-import { keyValue } from '#platform/keyValue.ts'
 import {
   cancelNotification,
   setAppBadge,
@@ -39,7 +38,7 @@ export const createMessagingCounts = (ctl: MultiNodeController, tr: Translate) =
     },
     setAppBadge: (count) => void setAppBadge(count),
     configureBackground: (setup) => backgroundSetup.setNotices(ctl, setup),
-    names: () => namesForNotices(contactsFor(ctl).snapshot(), orgDirectoryFor(ctl).snapshot().orgs),
+    names: () => imNotifyNames(contactsFor(ctl).snapshot(), orgDirectoryFor(ctl).snapshot().orgs),
   })
 
 /** Keeps the messaging and its counts true and shows what happened in groups; the answer ends it. */
@@ -51,6 +50,7 @@ export function followMessaging(
 ) {
   const { chats, signIn } = messaging
   const contacts = contactsFor(ctl)
+  let running = true
   const pump = resultNotifications(signIn, {
     isWanted: () => running,
     show(notification) {
@@ -71,8 +71,8 @@ export function followMessaging(
     if (areFriendsKnown) counts.showContacts(incoming, blocked)
   }
   const lookAgain = () => {
-    void contacts.refresh()
-    void moments.refresh()
+    void contacts.loadContacts()
+    void moments.fetchMomentsBadge()
     showResults()
   }
 

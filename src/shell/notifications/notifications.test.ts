@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
 import { type ImConversation, readConversation } from '#shared/im/conversations.ts'
@@ -11,9 +10,9 @@ const tr = (text: string) => text
 const around: ImSurroundings = {
   hidden: true,
   username: 'ann',
-  isMuted: (conv) => conv === 'muted',
+  isConvMuted: (conv) => conv === 'muted',
   isBlocked: (username) => username === 'spam',
-  labelOf: (conv) => ({ 'g:1': '周会', 'd:bob': 'bob' })[conv] ?? '',
+  convLabelOf: (conv) => ({ 'g:1': '周会', 'd:bob': 'bob' })[conv] ?? '',
   nameOf: (username) => username,
   isRecent: (conv) => conv === 'recent',
   tr,

@@ -26,6 +26,7 @@ const rooms: Rooms = {
     async () => (await import('#me/profile/profileDrafts.ts')).forgetProfileDrafts,
     async () => (await import('#moments/forgetPosts.ts')).forgetPosts,
     async () => (await import('#pet/forgetPet.ts')).forgetPet,
+    async () => (await import('#workbench/discussion/KeptNotes.ts')).forgetNotes,
     async () => (await import('./forgetTraces.ts')).forgetTraces,
   ],
   ownerless: [

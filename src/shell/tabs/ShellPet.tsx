@@ -66,6 +66,11 @@ function WatchingPet({ ctl, navigator, pet }: PetProps) {
   const { hasFailed, isLoaded, rows } = useStore(messaging.chats)
   const titleOf = useConversationTitlesOf(ctl)
   useEffect(() => pet.closePanel, [pet])
+  // What comes in beneath the panel is news in it, and isn't read yet.
+  useEffect(() => {
+    messaging.openChat.attend({ obscured: panel })
+    return () => messaging.openChat.attend({ obscured: false })
+  }, [messaging, panel])
   return (
     <>
       <FloatingPet

@@ -13,8 +13,22 @@ const widest = (usable: number) => Math.max(narrowest, Math.floor(Math.min(usabl
 export const clampSplitLeft = (width: number, usable: number) =>
   Math.min(widest(usable), Math.max(narrowest, width))
 
+const imSplitDefaultWidth = (usable: number) => (usable >= 720 ? splitLeftDefault : narrowest)
+
 export const shownSplitLeft = (chosen: number | undefined, usable: number) =>
-  clampSplitLeft(chosen ?? (usable >= 720 ? splitLeftDefault : narrowest), usable)
+  clampSplitLeft(chosen ?? imSplitDefaultWidth(usable), usable)
+
+function readImSplitWidth(store: KeyValueStore) {
+  const stored = Number(store.get(splitLeftKey))
+  return Number.isFinite(stored) && stored > 0 ? stored : undefined
+}
+
+/** The usual width leaves nothing behind. */
+function saveImSplitWidth(store: KeyValueStore, width: number) {
+  const rounded = Math.round(width)
+  if (rounded === splitLeftDefault) store.remove(splitLeftKey)
+  else store.set(splitLeftKey, String(rounded))
+}
 
 /** The width that the user gave the list column; one for all screens with two columns. */
 export class SplitLeftWidth {
@@ -24,8 +38,7 @@ export class SplitLeftWidth {
   readonly #listeners = new Set<() => void>()
 
   constructor(private readonly store: KeyValueStore) {
-    const stored = Number(store.get(splitLeftKey))
-    if (Number.isFinite(stored) && stored > 0) this.#chosen = stored
+    this.#chosen = readImSplitWidth(store)
   }
 
   snapshot = () => this.#dragged ?? this.#chosen
@@ -43,9 +56,7 @@ export class SplitLeftWidth {
   choose(width: number | undefined) {
     this.#dragged = undefined
     this.#chosen = width
-    const rounded = Math.round(width ?? splitLeftDefault)
-    if (rounded === splitLeftDefault) this.store.remove(splitLeftKey)
-    else this.store.set(splitLeftKey, String(rounded))
+    saveImSplitWidth(this.store, width ?? splitLeftDefault)
     this.#tell()
   }
 
@@ -56,7 +67,7 @@ export class SplitLeftWidth {
 
 const splitLeft = new SplitLeftWidth(keyValue)
 
-const usableNow = () => usableWidth(window.innerWidth, readSafeAreaInsets())
+const imSplitWindowWidth = () => usableWidth(window.innerWidth, readSafeAreaInsets())
 
 /** The width of the list column and what its handle does; `SplitHome` puts both to use. */
 export function useSplitLeftWidth() {
@@ -72,7 +83,7 @@ export function useSplitLeftWidth() {
     let dragged: number | undefined
     const onMove = (event: globalThis.PointerEvent) => {
       if (event.pointerId !== pointerId) return
-      dragged = clampSplitLeft(width + event.clientX - startX, usableNow())
+      dragged = clampSplitLeft(width + event.clientX - startX, imSplitWindowWidth())
       splitLeft.drag(dragged)
     }
     const onEnd = (event: globalThis.PointerEvent) => {

@@ -10,12 +10,12 @@ function thread() {
     const place = Math.min(Math.max(0, top), box.scrollHeight - box.clientHeight)
     if (place === box.scrollTop) return
     box.scrollTop = place
-    position.scrolled()
+    position.updateStickToBottom()
   }
   const scroller: Scroller = Object.assign(box, { scrollTo: ({ top }: { top: number }) => scrollTo(top) })
   position.attach(scroller)
   position.resized()
-  position.scrolled()
+  position.updateStickToBottom()
   const grow = (px: number) => {
     box.scrollHeight += px
     position.resized()
@@ -127,7 +127,7 @@ test('a hidden thread keeps its place', () => {
   const { box, position, grow } = thread()
   box.clientHeight = 0
   box.scrollTop = 0
-  position.scrolled()
+  position.updateStickToBottom()
   grow(100)
   box.clientHeight = 600
   position.resized()
@@ -139,7 +139,7 @@ function threadWithRow() {
   const t = thread()
   const row = { top: 1200 }
   t.position.attach(t.box as unknown as Scroller, {
-    placeOf: () => ({ seq: 7, offset: row.top - t.box.scrollTop }),
+    firstVisibleSeqAnchor: () => ({ seq: 7, offset: row.top - t.box.scrollTop }),
     offsetOf: () => row.top - t.box.scrollTop,
   })
   const growAbove = (px: number) => {

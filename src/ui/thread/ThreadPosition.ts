@@ -33,7 +33,7 @@ export interface RowPlace {
 /** The rows in the scroller: with them the reader's place is kept whatever changes its size above. */
 export interface ThreadRows {
   /** The given row when it is in sight, else the first one that is. */
-  placeOf(seq?: number): RowPlace | undefined
+  firstVisibleSeqAnchor(seq?: number): RowPlace | undefined
   /** Where a row begins by now; nothing when it has gone. */
   offsetOf(seq: number): number | undefined
 }
@@ -113,17 +113,17 @@ export class ThreadPosition extends Store<PositionView> {
   /** The thread stands still, with a row where it is, until it is thawed. */
   freeze(seq?: number) {
     this.#isFrozen = true
-    this.keepPlace(seq)
+    this.captureThreadAnchor(seq)
   }
 
   thaw(seq?: number) {
-    this.keepPlace(seq)
+    this.captureThreadAnchor(seq)
     this.#isFrozen = false
   }
 
   /** Whatever changes above or below: this row, or the first one in sight, stays where it is. */
-  keepPlace(seq?: number) {
-    this.#place = this.#rows?.placeOf(seq)
+  captureThreadAnchor(seq?: number) {
+    this.#place = this.#rows?.firstVisibleSeqAnchor(seq)
     this.change({ away: true })
   }
 
@@ -134,10 +134,10 @@ export class ThreadPosition extends Store<PositionView> {
     if (!scroller || offset === undefined) return
     this.leaveEnd()
     scroller.scrollTo({ top: scroller.scrollTop + offset - scroller.clientHeight * middle })
-    this.#place = this.#rows?.placeOf(seq)
+    this.#place = this.#rows?.firstVisibleSeqAnchor(seq)
   }
 
-  scrolled() {
+  updateStickToBottom() {
     const scroller = this.#scroller
     if (!scroller?.clientHeight) return
     const { scrollHeight: content, clientHeight: box } = scroller
@@ -152,7 +152,7 @@ export class ThreadPosition extends Store<PositionView> {
     this.#show(followStateAfterScroll({ lastTop: last.top, top, distance, away: wasAway, byHand }).away)
     const isCarriedOff = isRearranging && !byHand && this.isFollowing && distance >= snapPx
     if (isCarriedOff && !this.isHeld && !this.#isUnfolding) this.scrollToBottom()
-    this.#place = this.isFollowing ? undefined : this.#rows?.placeOf()
+    this.#place = this.isFollowing ? undefined : this.#rows?.firstVisibleSeqAnchor()
   }
 
   /** Rows come and go: the browser keeps the others in place, which looks as if a hand scrolled. */
@@ -168,14 +168,14 @@ export class ThreadPosition extends Store<PositionView> {
     this.#heldDistance = undefined
     if (held !== undefined) scroller.scrollTo({ top: scroller.scrollHeight - held })
     else if (this.#isUnfolding) return this.#show(scrollMetrics(scroller).distance >= tailFollowZonePx)
-    else if (!this.isFollowing) this.#restorePlace(scroller)
+    else if (!this.isFollowing) this.#restoreSeqAnchor(scroller)
     else if (this.#isWriting()) {
-      if (scrollMetrics(scroller).distance >= tailFollowZonePx) this.keepPlace()
+      if (scrollMetrics(scroller).distance >= tailFollowZonePx) this.captureThreadAnchor()
     } else if (!this.#touch && this.now() >= this.#glidingUntil) this.scrollToBottom()
     this.#show()
   }
 
-  #restorePlace(scroller: Scroller) {
+  #restoreSeqAnchor(scroller: Scroller) {
     const offset = this.#place && this.#rows?.offsetOf(this.#place.seq)
     if (offset === undefined) return
     const drift = offset - this.#place!.offset

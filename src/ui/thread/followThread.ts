@@ -33,7 +33,7 @@ export function followThread({ scroller, content, composer, rows }: Elements, po
     touchEnd = requestAnimationFrame(() => position.touchEnded())
   }
 
-  scroller.addEventListener('scroll', () => position.scrolled(), quiet)
+  scroller.addEventListener('scroll', () => position.updateStickToBottom(), quiet)
   scroller.addEventListener(
     'wheel',
     ({ target, deltaY, ctrlKey }) => {
@@ -47,7 +47,7 @@ export function followThread({ scroller, content, composer, rows }: Elements, po
       lastY = event.touches[0]?.clientY
       cancelAnimationFrame(touchEnd)
       position.touchStarted()
-      putKeyboardAway(event.target)
+      blurOnBackgroundTap(event.target)
       hearTouch(event, { move, end })
     },
     quiet,
@@ -93,7 +93,7 @@ function scrollsInside(target: EventTarget | null, scroller: HTMLElement, toward
 }
 
 /** Touching the thread ends the writing, unless the finger goes to a field or a button in it. */
-function putKeyboardAway(target: EventTarget | null) {
+function blurOnBackgroundTap(target: EventTarget | null) {
   const focused = document.activeElement
   if (!isEditableElement(focused) || !(target instanceof Element)) return
   if (!isEditableElement(target) && !target.closest('button')) focused.blur()

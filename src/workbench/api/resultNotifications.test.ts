@@ -2,7 +2,11 @@ import { expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { AccountController } from '#relay/http/signIn.ts'
-import { type ResultNotification, resultNotifications, resultNotificationText } from './resultNotifications.ts'
+import {
+  type ResultNotification,
+  resultNotifications,
+  resultNotificationText,
+} from './resultNotifications.ts'
 
 /** Somebody whose relay has that many notices for them; `seen` are those that were shown. */
 function reader(total: number, storage = memoryKeyValue()) {

@@ -1,7 +1,7 @@
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
-import type { AccountController } from '#relay/http/signIn.ts'
-import type { SignedIn } from '#relay/http/SignedIn.ts'
 import { accountRelayKey } from '#relay/http/requests.ts'
+import type { SignedIn } from '#relay/http/SignedIn.ts'
+import type { AccountController } from '#relay/http/signIn.ts'
 import { isRecord } from '#shared/records.ts'
 import { type WorkbenchRequest, workbenchRequest } from './workbenchRequest.ts'
 

@@ -8,6 +8,7 @@ import {
 } from '../records/comment.ts'
 import { cursorOf } from '../records/fields.ts'
 import {
+  readCapabilities,
   readResult,
   readResultPage,
   readResultVersion,
@@ -48,10 +49,7 @@ export function resultsApi(request: WorkbenchRequest, { conv }: { conv: string }
   const read = (parameters: Parameters) => request('GET', withQuery(resultsPath, { ...parameters, conv }))
   const write = (fields: object) => request('POST', resultsPath, { ...fields, conv })
   return {
-    async capabilities() {
-      const { commentAttachments, sharedDiscussion } = await read({ view: 'capabilities' })
-      return { sharedDiscussion: sharedDiscussion === true, commentAttachments: commentAttachments === true }
-    },
+    capabilities: async () => readCapabilities(await read({ view: 'capabilities' })),
     /** As the relay writes them; whoever they are stands in the roster. */
     participants: () => read({ view: 'participants' }),
     /** The newest version comes first. */

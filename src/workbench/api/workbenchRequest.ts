@@ -25,6 +25,12 @@ export class WorkbenchError extends Error {
   }
 }
 
+const goneStatuses = [401, 403, 404, 410]
+
+/** Whether the relay has said that there is nothing any more, or not for this user; other failures pass. */
+export const isGone = (error: unknown) =>
+  error instanceof WorkbenchError && goneStatuses.includes(error.status ?? 0)
+
 /** An assistant writes the answer while one waits. */
 const assistantPath = '/app/im/workbench-assistant'
 const assistantMs = 105_000

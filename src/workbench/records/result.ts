@@ -38,13 +38,28 @@ export interface WorkbenchResult {
   workbenchId: string
 }
 
+/** What the relay offers for results. */
+export interface ResultCapabilities {
+  sharedDiscussion: boolean
+  commentAttachments: boolean
+}
+
+export const readCapabilities = ({
+  commentAttachments,
+  sharedDiscussion,
+}: Record<string, unknown>): ResultCapabilities => ({
+  sharedDiscussion: sharedDiscussion === true,
+  commentAttachments: commentAttachments === true,
+})
+
 /** How results are made and changed. A `revision` that isn't the newest any more is refused. */
-export type WorkbenchResultOp = { requestId: string } & (
+export type ResultOrder =
   | { op: 'create'; text: string; title?: string; workbenchId?: string }
   | { op: 'create'; sourceSeq: number; selectedText?: string }
   | { op: 'edit'; id: string; revision: number; text: string; title: string }
   | { op: 'delete'; id: string; revision: number }
-)
+
+export type WorkbenchResultOp = ResultOrder & { requestId: string }
 
 /** A result as it once was. */
 export interface ResultVersion extends WorkbenchResult {

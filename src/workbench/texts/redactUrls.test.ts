@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { redactUrls, restoreUrls } from './redactUrls.ts'
+import { toResultShare } from '#shared/results/resultShare.ts'
+import { redactResult, redactUrls, restoreUrls } from './redactUrls.ts'
 
 test.each([
   ['a signature', 'https://s3.cn/f?X-Amz-Signature=ab&x=1 好', 's3.cn 好'],
@@ -45,3 +46,10 @@ test.each([
 ])('an address stays whole where its host stands when %s', (_, original, edited, saved) =>
   expect(restoreUrls(edited, original)).toBe(saved),
 )
+
+test('a signed link stays in its group when its result is shared', () => {
+  const result = { id: 'r1', conv: 'g:1', kind: 'link' as const, title: '', text: a, url: a }
+  const share = toResultShare(redactResult(result))
+  expect(share).toMatchObject({ title: 'a.cn', text: 'a.cn' })
+  expect(share).not.toHaveProperty('url')
+})

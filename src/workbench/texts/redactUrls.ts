@@ -11,6 +11,16 @@ export function redactUrls(text: string): string {
   return shown + text.slice(from)
 }
 
+/** A result as it may leave the group. */
+export const redactResult = <Result extends { title: string; text: string; url?: string }>(
+  result: Result,
+): Result => ({
+  ...result,
+  title: redactUrls(result.title),
+  text: redactUrls(result.text),
+  ...(result.url && { url: redactUrls(result.url) }),
+})
+
 /**
  * What somebody has made of a text that `redactUrls` has shown them, with its addresses whole again. Those whose host
  * they have taken away are gone.

@@ -1,9 +1,9 @@
 import { tr } from '#i18n/locale.ts'
-import { imApi } from '#relay/http/imApi.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
-import { sameSignIn } from '#relay/http/signIn.ts'
+import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { formatWholeCredits, hasRedeemableEarnings, referralRedeemableCredits } from './referralAmounts.ts'
 import {
@@ -42,11 +42,8 @@ export class Referral extends Store<ReferralView> {
   #summaries = 0
   #reads = 0
 
-  constructor(
-    private readonly ctl: Ctl,
-    private readonly account: string,
-  ) {
-    const summary = readReferralSummary(readImAux(account, 'referral'))
+  constructor(private readonly signIn: SignedIn<Ctl>) {
+    const summary = readReferralSummary(readImAux(signIn.me, 'referral'))
     super({
       invited: [],
       ledger: [],
@@ -59,14 +56,13 @@ export class Referral extends Store<ReferralView> {
   /** Reads the summary anew; the answer says why that failed. */
   load = async (): Promise<string | undefined> => {
     const read = ++this.#reads
-    const isSame = sameSignIn(this.ctl)
-    const { ok, error } = await imApi(this.ctl, 'GET', '/app/referral/me')
-    if (!isSame() || read !== this.#reads) return
-    const summary = readReferralSummary(ok)
-    if (!summary) return error || tr('网络不太好,稍后再试')
+    const reply = await this.signIn.ask('GET', '/app/referral/me')
+    if (!reply || read !== this.#reads) return
+    const summary = readReferralSummary(reply.ok)
+    if (!summary) return reply.error || tr('网络不太好,稍后再试')
     this.#summaries++
     this.change({ summary, ...listsOf(summary), isLoadingMore: false })
-    writeImAux(this.account, 'referral', ok)
+    writeImAux(this.signIn.me, 'referral', reply.ok)
   }
 
   /** Reads the next page of a list; a failure shows nothing, since scrolling tries again. */
@@ -75,16 +71,15 @@ export class Referral extends Store<ReferralView> {
     if (view.isLoadingMore || !hasMore(view, tab)) return
     this.change({ isLoadingMore: true })
     const summary = this.#summaries
-    const isSame = sameSignIn(this.ctl)
     const path = `/app/referral/${tab}?offset=${view[tab].length}&limit=${pageSize}`
-    const { ok } = await imApi(this.ctl, 'GET', path)
-    if (!isSame() || summary !== this.#summaries) return
+    const reply = await this.signIn.ask('GET', path)
+    if (!reply || summary !== this.#summaries) return
     const { invited, ledger } = this.snapshot()
     this.change({
       isLoadingMore: false,
       ...(tab === 'invited'
-        ? { invited: [...invited, ...readInvitees(ok?.rows)] }
-        : { ledger: [...ledger, ...readLedger(ok?.rows)] }),
+        ? { invited: [...invited, ...readInvitees(reply.ok?.rows)] }
+        : { ledger: [...ledger, ...readLedger(reply.ok?.rows)] }),
     })
   }
 
@@ -93,19 +88,17 @@ export class Referral extends Store<ReferralView> {
     const { summary, isRedeeming } = this.snapshot()
     if (!summary || isRedeeming) return
     this.change({ isRedeeming: true })
-    const isSame = sameSignIn(this.ctl)
-    const result = await imApi(this.ctl, 'POST', '/app/referral/redeem')
-    if (isSame()) await this.load()
+    const result = await this.signIn.ask('POST', '/app/referral/redeem')
+    if (result) await this.load()
     this.change({ isRedeeming: false })
-    if (!isSame()) return
+    if (!result || !this.signIn.isCurrent()) return
     const done = (credits: number) => `${tr('已兑换')} ${formatWholeCredits(credits)} ${tr('积分')}`
     if (result.ok) return done(Number(result.ok.credits ?? 0))
     // Without an answer the new summary tells whether the relay has done it.
-    const isUnanswered = result.status === undefined
-    if (isUnanswered && !hasRedeemableEarnings(this.snapshot().summary))
+    if (isUncertain(result) && !hasRedeemableEarnings(this.snapshot().summary))
       return done(referralRedeemableCredits(summary.balanceCents, summary.creditsPerYuan))
     return result.error || tr('网络不太好,稍后再试')
   }
 }
 
-export const referralFor = perSignIn((ctl: Ctl, account) => new Referral(ctl, account))
+export const referralFor = perSignIn((_: Ctl, _account, signIn) => new Referral(signIn))

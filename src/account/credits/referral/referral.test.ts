@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { setLocale } from '#i18n/locale.ts'
 import { testRelay } from '#people/testRelay.ts'
+import { signedInTo } from '#relay/http/SignedIn.ts'
 import { Referral } from './Referral.ts'
 import {
   formatReferralAmount,
@@ -65,7 +66,7 @@ test('more friends are appended, and a fresh summary begins anew', async () => {
     'GET /app/referral/me': summary(0),
     'GET /app/referral/invited': { rows: [{ username: 'x' }, null, { username: 'y' }] },
   })
-  const referral = new Referral(ctl, 'mia')
+  const referral = new Referral(signedInTo(ctl))
   await referral.load()
   await Promise.all([referral.loadMore('invited'), referral.loadMore('invited')])
   expect(referral.snapshot().invited.map(({ username }) => username)).toEqual(['u0', 'x', 'y'])
@@ -77,7 +78,7 @@ test('more friends are appended, and a fresh summary begins anew', async () => {
 
 test('everything is redeemed once, also when the answer is lost', async () => {
   const { ctl, replies, count } = testRelay('mia', { 'GET /app/referral/me': summary(1999) })
-  const referral = new Referral(ctl, 'mia')
+  const referral = new Referral(signedInTo(ctl))
   await referral.load()
   replies['POST /app/referral/redeem'] = () => Promise.reject(new TypeError('Failed to fetch'))
   expect(await referral.redeem()).toBe('网络错误: Failed to fetch')

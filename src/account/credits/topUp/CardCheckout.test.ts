@@ -38,8 +38,11 @@ test.each<[string, object, string]>([
   expect([page.show.mock.calls.length, page.close.mock.calls.length]).toEqual([0, 1])
 })
 
-test('a payment is confirmed once, but a question without an answer is put again', async () => {
-  const { cards, open, replies, grants, notes, asked } = begin({ [confirmation]: lostAnswer(() => {}) })
+test.each([
+  ['no answer', lostAnswer(() => {})],
+  ['word of some trouble behind the relay', 502],
+])('a payment is confirmed once, but a question that brought %s is put again', async (_, trouble) => {
+  const { cards, open, replies, grants, notes, asked } = begin({ [confirmation]: trouble })
   await open()
   await cards.confirm()
   expect([notes, grants]).toEqual([[], []])

@@ -2,8 +2,9 @@ import { tr } from '#i18n/locale.ts'
 import { visitPage } from '#platform/inAppBrowser.ts'
 import { isNativeApp } from '#platform/native.ts'
 import { openTabOnTap } from '#platform/tabOnTap.ts'
-import { type AccountResult, accountRequest } from '#relay/http/requests.ts'
-import { sameSignIn } from '#relay/http/signIn.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
+import { signedInTo } from '#relay/http/SignedIn.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { filledText } from '#shared/records.ts'
 import { announceCredits, type CreditsController } from '../creditGrants.ts'
 import { cardChannel } from './cardChannel.ts'
@@ -34,12 +35,10 @@ const pageOverApp = (onClosed: () => void): CheckoutPage => ({
   close() {},
 })
 
-function refusal(reply: AccountResult): PayNote {
+function refusal(reply: Answer): PayNote {
   const wasAnswered = reply.ok || reply.status !== undefined
-  return {
-    text: (wasAnswered ? filledText(reply.body?.error) : reply.error) ?? tr('创建支付会话失败'),
-    ok: false,
-  }
+  const said = wasAnswered ? filledText((reply.ok ?? reply.body)?.error) : reply.error
+  return { text: said ?? tr('创建支付会话失败'), ok: false }
 }
 
 /** Payments by card on a page of their own, whose outcome is asked for when the user comes back. */
@@ -58,17 +57,17 @@ export class CardCheckout {
   /** Opens the checkout of a package; the answer says why it didn't. */
   async open(tierId: string, isWanted: () => boolean): Promise<PayNote | undefined> {
     if (!this.ctl.httpAuth()) return { text: tr('请先登录'), ok: false }
-    const isSame = sameSignIn(this.ctl)
+    const { ask } = signedInTo(this.ctl)
     const page = this.openPage(() => void this.confirm())
     const body = { tierId, channel: cardChannel }
-    const reply = await accountRequest(this.ctl, 'POST', '/api/checkout/session', body)
-    const isStillWanted = isSame() && isWanted()
-    const url = reply.ok && isStillWanted ? payableUrl(reply.body.url) : undefined
-    if (!reply.ok || !url) {
+    const answer = await ask('POST', '/api/checkout/session', { as: 'account', body })
+    const reply = isWanted() ? answer : undefined
+    const url = payableUrl(reply?.ok?.url)
+    if (!reply?.ok || !url) {
       page.close()
-      return isStillWanted ? refusal(reply) : undefined
+      return reply && refusal(reply)
     }
-    this.#session = filledText(reply.body.id)
+    this.#session = filledText(reply.ok.id)
     try {
       await page.show(url)
     } catch (error) {
@@ -85,15 +84,14 @@ export class CardCheckout {
     this.#session = undefined
     if (!this.ctl.httpAuth()) return
     if (!session) return this.#isOpen ? this.ctl.fetchHosted() : undefined
-    const isSame = sameSignIn(this.ctl)
     const path = `/api/checkout/confirm?sid=${encodeURIComponent(session)}`
-    const reply = await accountRequest(this.ctl, 'GET', path)
-    if (!isSame()) return
+    const reply = await signedInTo(this.ctl).ask('GET', path, { as: 'account' })
+    if (!reply) return
     if (!reply.ok) {
-      if (reply.status === undefined) this.#session ??= session
+      if (isUncertain(reply)) this.#session ??= session
       return
     }
-    const { credited, paid, credits } = reply.body
+    const { credited, paid, credits } = reply.ok
     this.#isOpen = credited !== true && paid !== true
     if (credited === true) {
       announceCredits(this.ctl, `stripe:${session}`, credits)

@@ -1,9 +1,9 @@
 import { type RefObject, useEffect, useState } from 'react'
 import type { OpenAsks, QuestionAnswer } from '#attention/answer/asks.ts'
 import { CallProposal } from '#attention/answer/CallProposal.tsx'
-import { PermissionForm } from '#attention/answer/PermissionForm.tsx'
+import { PermissionSheet } from '#attention/answer/PermissionSheet.tsx'
 import { proposesCall } from '#attention/answer/proposedCalls.ts'
-import { FoldedQuestion, QuestionForm } from '#attention/answer/QuestionForm.tsx'
+import { QuestionMiniBar, QuestionSheet } from '#attention/answer/QuestionSheet.tsx'
 import type { ComposerField } from '#composer/composerText.ts'
 import { useTr } from '#i18n/locale.ts'
 import { announce } from '#ui/announce.ts'
@@ -51,7 +51,7 @@ export function AssistantRequest({ chat, field }: Props) {
   if (permission) {
     const { permissionId, request, error } = permission
     return (
-      <PermissionForm
+      <PermissionSheet
         key={permissionId}
         request={request}
         error={error}
@@ -75,7 +75,7 @@ export function AssistantRequest({ chat, field }: Props) {
       />
     )
   }
-  if (folded === questionId) return <FoldedQuestion request={request} onUnfold={() => fold(false)} />
+  if (folded === questionId) return <QuestionMiniBar request={request} onUnfold={() => fold(false)} />
   if (isCall) {
     return (
       <CallProposal
@@ -88,7 +88,7 @@ export function AssistantRequest({ chat, field }: Props) {
     )
   }
   return (
-    <QuestionForm
+    <QuestionSheet
       key={questionId}
       questionId={questionId}
       request={request}

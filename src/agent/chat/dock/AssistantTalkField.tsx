@@ -27,7 +27,7 @@ export function AssistantTalkField({ chat, disabled, onBusy }: Props) {
       onBusy(sends ? 'sending' : undefined)
     })
     await chat.voice.take(draft)
-    if (sends) await chat.sendVoice()
+    if (sends) await chat.sendVoiceDraft()
     setIsSending(false)
   }
   const recorder = useVoiceRecorder({

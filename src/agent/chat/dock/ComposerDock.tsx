@@ -12,6 +12,7 @@ import { useComposerVoiceMode } from '#composer/talk/voiceMode.ts'
 import { useTr } from '#i18n/locale.ts'
 import { LocationPicker } from '#location/picker/LocationPicker.tsx'
 import { MeetingRecorderBar } from '#media/audio/meeting/MeetingRecorderBar.tsx'
+import type { ImagePayload } from '#media/capture/imagePayload.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { validateLocation } from '#shared/text/locationBlocks.ts'
 import { getKeyboardState, subscribeKeyboardState } from '#ui/keyboard.ts'
@@ -55,8 +56,8 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
   const hasNotice = useStore(chat.notices, ({ composer, progress, screen }) =>
     Boolean(composer || progress || screen),
   )
-  const hasWarning = useStore(chat.draft, ({ isUnsafe, areImagesUnsafe, isAwaited, files }) =>
-    Boolean(isUnsafe || areImagesUnsafe || isAwaited || files?.some(({ error }) => error)),
+  const hasWarning = useStore(chat.draft, ({ isUnsafe, areImagesUnsafe, sendWhenUploaded, files }) =>
+    Boolean(isUnsafe || areImagesUnsafe || sendWhenUploaded || files?.some(({ error }) => error)),
   )
   const hasRecording = useStore(chat.voice, ({ draft }) => draft !== undefined)
   const menu = useSlashMenu(chat)
@@ -75,6 +76,11 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
   const addFiles = (files: readonly File[]) => {
     void pictures.add(files.filter(isImageFile))
     draft.addFiles(files.filter((file) => !isImageFile(file)))
+  }
+  const confirmSketch = async (image: ImagePayload) => {
+    const refusal = pictures.addDraftImage(image)
+    if (refusal) throw new Error(refusal)
+    close()
   }
   const dock = useRef<HTMLDivElement>(null)
   useFileDrop({ dock, conversation: '.agent-chat', disabled: disabled === true, onFiles: addFiles })
@@ -142,11 +148,7 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
         <SketchDialog
           draftKey={`${binding.account}|${binding.imageDraftKey}`}
           onClose={close}
-          onConfirm={async (image) => {
-            const refusal = pictures.attach(image)
-            if (refusal) throw new Error(refusal)
-            close()
-          }}
+          onConfirm={confirmSketch}
         />
       )}
       {opened === 'place' && (

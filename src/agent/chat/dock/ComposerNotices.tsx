@@ -10,7 +10,7 @@ export function ComposerNotices({ chat }: { chat: ConversationCoordinator }) {
   const isUnsafe = useStore(chat.draft, ({ isUnsafe }) => isUnsafe)
   const areImagesUnsafe = useStore(chat.draft, ({ areImagesUnsafe }) => areImagesUnsafe)
   const failed = useStore(chat.draft, ({ files }) => files?.find(({ error }) => error))
-  const isAwaited = useStore(chat.draft, ({ isAwaited }) => isAwaited)
+  const sendWhenUploaded = useStore(chat.draft, ({ sendWhenUploaded }) => sendWhenUploaded)
   const warning =
     composer ||
     (failed?.error && `${failed.name} · ${tr(failed.error)}`) ||
@@ -25,7 +25,7 @@ export function ComposerNotices({ chat }: { chat: ConversationCoordinator }) {
           </button>
         </div>
       )}
-      {(progress || isAwaited) && (
+      {(progress || sendWhenUploaded) && (
         <p role="status" className={styles.note}>
           {progress || tr('附件还在上传,传完就自动发出去')}
         </p>

@@ -54,7 +54,7 @@ export function DraftTray({ chat, field, open, onClose, onSketch, onPlace, onMee
       onClick: () => void takeVideoFile().then(draft.addFiles),
     },
     { key: 'sketch', icon: 'pencil', label: tr('打开画布'), onClick: onSketch },
-    { key: 'album', icon: 'image', label: tr('相册'), onClick: () => void pictures.choose() },
+    { key: 'album', icon: 'image', label: tr('相册'), onClick: () => void pictures.addImagesFromSource() },
     { key: 'video', icon: 'video', label: tr('视频'), onClick: () => void chooseVideos() },
     {
       key: 'file',
@@ -71,7 +71,7 @@ export function DraftTray({ chat, field, open, onClose, onSketch, onPlace, onMee
       sub: fusion.unsupported ? tr('这台不支持') : isFusion ? `×${fusion.saved?.models.length}` : undefined,
       on: isFusion && !fusion.unsupported,
       dim: fusion.unsupported !== undefined,
-      onClick: () => chat.fusion.open(),
+      onClick: () => chat.fusion.openFusionSettings(),
     },
     onMeeting && { key: 'meeting', icon: 'mic', label: tr('会议记录'), onClick: onMeeting },
   ]

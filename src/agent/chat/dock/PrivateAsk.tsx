@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { OpenAsks, QuestionAnswer } from '#attention/answer/asks.ts'
-import { FoldedQuestion } from '#attention/answer/QuestionForm.tsx'
+import { QuestionMiniBar } from '#attention/answer/QuestionSheet.tsx'
 import { browserAskTitle } from '#attention/takeover/browserPrompt.ts'
 import { SecretInputSheet } from '#attention/takeover/SecretInputSheet.tsx'
 import { useTr } from '#i18n/locale.ts'
@@ -24,7 +24,7 @@ export function PrivateAsk({ chat, question, value, onChange }: Props) {
   const [isFolded, setIsFolded] = useState(isElsewhere)
   if (isFolded) {
     const title = browserAskTitle(request, tr)
-    return <FoldedQuestion request={{ ...request, question: title }} onUnfold={() => setIsFolded(false)} />
+    return <QuestionMiniBar request={{ ...request, question: title }} onUnfold={() => setIsFolded(false)} />
   }
   const answer = (answer: QuestionAnswer) => {
     onChange('')

@@ -24,7 +24,7 @@ export function SlashMenu({ chat, menu }: { chat: ConversationCoordinator; menu:
   return (
     <div className={styles.menu}>
       {menu.commands.map((command) => (
-        <Entry key={command.cmd} command={command} onPick={() => void chat.runCommand(command.cmd)} />
+        <Entry key={command.cmd} command={command} onPick={() => void chat.runSlashCommand(command.cmd)} />
       ))}
       {menu.skills.length > 0 && <p className={styles.head}>{tr('技能命令')}</p>}
       {menu.skills.map((command) => (

@@ -14,7 +14,7 @@ export function VoiceDraftPreview({ chat, disabled }: { chat: ConversationCoordi
   if (!draft) return null
   const { url: source, mediaType, durationMs, waveform } = draft
   const isBusy = isSending || disabled === true
-  const send = () => void chat.sendVoice()
+  const send = () => void chat.sendVoiceDraft()
   return (
     // biome-ignore lint/a11y/useSemanticElements: a recording is no form
     <div role="group" aria-label={tr('语音预览')} aria-busy={isSending}>

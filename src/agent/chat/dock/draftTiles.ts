@@ -2,7 +2,7 @@ import type { AttachmentTileItem } from '#composer/attachments/attachmentTiles.t
 import { pictureUrl } from '#media/cards/pictureUrl.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 import type { DraftAttachment } from '../sending/ComposerDraft.ts'
-import { type DraftFile, isUploading } from '../sending/enclosures/DraftFiles.ts'
+import { isUploading, type PendingFileEntry } from '../sending/enclosures/DraftFiles.ts'
 import { imageDraftOriginals } from '../sending/enclosures/ImageDraftStore.ts'
 
 const tiles = new WeakMap<ImagePart, AttachmentTileItem>()
@@ -23,7 +23,7 @@ export function draftTile({ image }: DraftAttachment): AttachmentTileItem {
 }
 
 /** The same for a file or a video. */
-export const fileTile = (file: DraftFile): AttachmentTileItem => ({
+export const fileTile = (file: PendingFileEntry): AttachmentTileItem => ({
   key: file.id,
   kind: file.isVideo ? 'video' : 'file',
   name: file.name,

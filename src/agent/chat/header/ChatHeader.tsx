@@ -15,7 +15,7 @@ import { useConversationHost } from '../useConversationHost.ts'
 import { AssistantSwitchButton } from './AssistantSwitchButton.tsx'
 import styles from './ChatHeader.module.css'
 import { ContextUsage } from './ContextUsage.tsx'
-import { MoreMenu } from './MoreMenu.tsx'
+import { ConversationMoreMenu } from './ConversationMoreMenu.tsx'
 import { RunNotice } from './RunNotice.tsx'
 import { SessionControls } from './SessionControls.tsx'
 
@@ -72,7 +72,7 @@ function Header({ ctl, chat, restoring, notice, isSwitching, onSwitch, ...props 
         <>
           <ContextUsage ctl={ctl} chat={chat} />
           {!binding.isPhone && <AutoReadToggle />}
-          <MoreMenu
+          <ConversationMoreMenu
             ctl={ctl}
             chat={chat}
             onFiles={props.onFiles}

@@ -2,7 +2,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import { contextTokens } from '../transcript/contextTokens.ts'
+import { contextTokensUsed } from '../transcript/contextTokens.ts'
 import { ContextUsageRing } from './ContextUsageRing.tsx'
 import { contextUsage } from './contextUsage.ts'
 
@@ -13,7 +13,7 @@ export function ContextUsage({ ctl, chat }: { ctl: MultiNodeController; chat: Co
   const msgOffset = useStore(chat.transcript, ({ msgOffset }) => msgOffset)
   const usage = useStore(chat.run, ({ live }) => live?.lastUsage)
   if (!limit) return null
-  const { tokens, isEstimate } = contextTokens(messages, usage)
+  const { tokens, isEstimate } = contextTokensUsed(messages, usage)
   const shown = contextUsage(tokens, limit)
   return shown && <ContextUsageRing usage={shown} isPartial={isEstimate && msgOffset > 0} />
 }

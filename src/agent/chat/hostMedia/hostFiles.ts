@@ -37,7 +37,7 @@ export function hostFiles(ctl: MultiNodeController, chat: ConversationCoordinato
   return {
     where,
     async stat(path) {
-      const reply = await binding.command('fs.stat', { path: resolved(path) }).catch(() => undefined)
+      const reply = await binding.hostCommand('fs.stat', { path: resolved(path) }).catch(() => undefined)
       const { size } = isRecord(reply) ? reply : {}
       return isNumberBetween(size, 0, Number.MAX_SAFE_INTEGER) ? { size } : undefined
     },

@@ -28,7 +28,7 @@ export function hostMedia(ctl: MultiNodeController, chat: ConversationCoordinato
       host,
       path: resolved(path),
       variant: preview ? 'preview' : 'full',
-      read: (params) => binding.command('media.read', params, readMs),
+      read: (params) => binding.hostCommand('media.read', params, readMs),
       previewSupported: () => previewGate(ctl, host),
     })
 
@@ -55,7 +55,7 @@ export function hostMedia(ctl: MultiNodeController, chat: ConversationCoordinato
   }
 
   const zip = async (path: string) => {
-    const reply = await binding.command('sessions.mediaZip', { world, sessionId, path }, zipMs)
+    const reply = await binding.hostCommand('sessions.mediaZip', { world, sessionId, path }, zipMs)
     const { dataBase64, bytes, name } = isRecord(reply) ? reply : {}
     const content = typeof dataBase64 === 'string' ? base64ToBytes(dataBase64) : undefined
     if (!content || content.length !== bytes) throw new Error(tr('下载不完整（文件可能已改动）'))

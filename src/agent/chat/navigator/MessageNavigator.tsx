@@ -64,7 +64,7 @@ export function MessageNavigator({ chat, scroller, position }: Props) {
       </button>
     )
   }
-  const jump = async (value: number) => {
+  const jumpToTurn = async (value: number) => {
     const place = await jumps.bring(value)
     if (place !== undefined && scroller.current) void revealTurn(scroller.current, place, position)
   }
@@ -75,8 +75,8 @@ export function MessageNavigator({ chat, scroller, position }: Props) {
       revisionKey={`${messages.length}:${archive.items.length}:${shownCount}`}
       hasEarlier={hasEarlier}
       loadingEarlier={loading}
-      onLoadEarlier={() => void outline.loadMore()}
-      onJump={(value) => void jump(value)}
+      onLoadEarlier={() => void outline.loadMoreOutline()}
+      onJump={(value) => void jumpToTurn(value)}
       onClose={() => {
         void selectionHaptic('end')
         setIsOpen(false)

@@ -30,7 +30,7 @@ export interface OutlineView {
 }
 
 export interface OutlineParts {
-  binding: Pick<ConversationBinding, 'command' | 'id' | 'world' | 'worldParams'>
+  binding: Pick<ConversationBinding, 'hostCommand' | 'id' | 'world' | 'worldParams'>
   transcript: Pick<TranscriptStore, 'record' | 'snapshot'>
   archive: Pick<ArchiveStore, 'count' | 'generation' | 'snapshot'>
   pager: Pick<HistoryPager, 'exclusively' | 'loadEarlier' | 'snapshot'>
@@ -55,11 +55,11 @@ export class Outline extends Store<OutlineView> {
   /** For somebody who looks at the outline now. */
   async open() {
     await this.#listSession()
-    if (this.#hasArchive && this.snapshot().archiveBefore === undefined) await this.loadMore()
+    if (this.#hasArchive && this.snapshot().archiveBefore === undefined) await this.loadMoreOutline()
   }
 
   /** Looks for earlier turns: in the archive's own outline, among its entries, or by loading messages. */
-  async loadMore() {
+  async loadMoreOutline() {
     const { archive, pager } = this.parts
     const isAnother = archive.generation !== this.#archiveGeneration
     if (isAnother) {
@@ -69,7 +69,7 @@ export class Outline extends Store<OutlineView> {
     if (pager.snapshot().loading) return
     if (!this.#hasArchive) return pager.loadEarlier()
     await pager.exclusively(async () => {
-      if (!this.#canListArchive || !(await this.#listArchive())) await this.#scanArchive()
+      if (!this.#canListArchive || !(await this.#loadArchiveOutlinePage())) await this.#scanArchive()
     })
   }
 
@@ -80,14 +80,14 @@ export class Outline extends Store<OutlineView> {
     const isListed = this.#listed?.generation === generation && msgOffset <= this.#listed.end
     if (msgOffset === 0 || isListed) return
     const request = { id: binding.id, outline: true, ...binding.worldParams }
-    const reply = await binding.command('sessions.get', request).catch(() => undefined)
+    const reply = await binding.hostCommand('sessions.get', request).catch(() => undefined)
     if (!isRecord(reply)) return
     this.#listed = { generation, end: msgOffset + messages.length }
     this.change({ session: readTurns(reply.turns) ?? [] })
   }
 
   /** False when the computer can't list its archive. */
-  async #listArchive() {
+  async #loadArchiveOutlinePage() {
     const { binding, archive } = this.parts
     const { generation } = archive
     const { archiveBefore: before, archived } = this.snapshot()
@@ -99,7 +99,7 @@ export class Outline extends Store<OutlineView> {
       carried: 1,
       ...binding.worldParams,
     }
-    const reply = await binding.command('sessions.archive', request)
+    const reply = await binding.hostCommand('sessions.archive', request)
     if (archive.generation !== generation) return true
     const turns = isRecord(reply) ? readTurns(reply.turns) : undefined
     this.#canListArchive = turns !== undefined
@@ -126,7 +126,7 @@ export class Outline extends Store<OutlineView> {
       const limit = Math.min(scanPage, before)
       const range = { offset: before - limit, limit }
       const request = { id: binding.id, ...range, carried: 1, ...binding.worldParams }
-      const read = readArchive(await binding.command('sessions.archive', request), range.offset)
+      const read = readArchive(await binding.hostCommand('sessions.archive', request), range.offset)
       if (archive.generation !== generation) return
       found.push(...(read?.items ?? []).flatMap((item) => archivedTurn(item, tr)))
       before = read?.items.length ? range.offset : 0

@@ -11,9 +11,9 @@ const mostEntries = 28
 const messagesBefore = 3
 
 export interface JumpParts {
-  binding: Pick<ConversationBinding, 'command' | 'id' | 'worldParams'>
+  binding: Pick<ConversationBinding, 'hostCommand' | 'id' | 'worldParams'>
   transcript: Pick<TranscriptStore, 'reveal' | 'snapshot'>
-  archive: Pick<ArchiveStore, 'generation' | 'merge' | 'snapshot'>
+  archive: Pick<ArchiveStore, 'generation' | 'mergeArchiveItems' | 'snapshot'>
   pager: Pick<HistoryPager, 'exclusively' | 'loadBackTo'>
 }
 
@@ -48,8 +48,8 @@ export class TurnJumps {
         const left = archive.snapshot().total - offset
         const limit = Math.min(mostEntries, Math.max(fewestEntries, left))
         const request = { id: binding.id, offset, limit, carried: 1, ...binding.worldParams }
-        const page = readArchive(await binding.command('sessions.archive', request), offset)
-        if (page && archive.generation === generation) archive.merge(page.items)
+        const page = readArchive(await binding.hostCommand('sessions.archive', request), offset)
+        if (page && archive.generation === generation) archive.mergeArchiveItems(page.items)
       })
     }
     return isLoaded() ? archiveTurnValue(index) : undefined

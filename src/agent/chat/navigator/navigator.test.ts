@@ -191,7 +191,7 @@ test('the outline is asked for again when the loaded messages begin behind its e
   let loaded = { msgOffset: 20, messages: turnsOf(10) }
   const command = vi.fn(async () => ({ turns: [] }))
   const outline = new Outline({
-    binding: { id: 's', world: 'workspace', worldParams: {}, command },
+    binding: { id: 's', world: 'workspace', worldParams: {}, hostCommand: command },
     transcript: { record: undefined, snapshot: () => loaded },
   } as unknown as OutlineParts)
   await outline.open()
@@ -233,7 +233,7 @@ test.each([true, false])(
     const first = count()
     expect(first).toBeGreaterThanOrEqual(16)
     expect(first).toBeLessThan(150)
-    for (let page = 0; page < 10 && count() < 150; page++) await outline.loadMore()
+    for (let page = 0; page < 10 && count() < 150; page++) await outline.loadMoreOutline()
     expect(count()).toBe(150)
     expect(seen().turns.every(({ i }, at, all) => at === 0 || i > all[at - 1]!.i)).toBe(true)
     chat.close()

@@ -86,8 +86,8 @@ export function mergeTurns(...lists: (readonly NavigatorTurn[])[]): NavigatorTur
   return [...byPlace.values()].sort((a, b) => a.i - b.i)
 }
 
-const fewestTurns = 4
+const navigatorMinTurns = 4
 
 /** A short conversation needs no navigator, unless there is more of it than the phone knows. */
 export const shouldShowNavigator = (turns: readonly NavigatorTurn[], hasEarlier: boolean) =>
-  turns.length >= (hasEarlier ? 1 : fewestTurns)
+  turns.length >= (hasEarlier ? 1 : navigatorMinTurns)

@@ -3,8 +3,8 @@ import { HostMediaReaderContext, type ReplyActions, ReplyActionsContext } from '
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { onDemand } from '#ui/onDemand.tsx'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { aiReportTarget, type ReplyReport } from './aiReportTarget.ts'
 import { keepReplyPicture } from './keepReplyPicture.ts'
-import { type ReplyReport, replyReport } from './replyReport.ts'
 
 const ReportSheet = onDemand(async () => (await import('#people/reports/ReportSheet.tsx')).ReportSheet)
 
@@ -20,7 +20,7 @@ export function ReplyActionsProvider({ ctl, chat, children }: Props) {
   const [report, setReport] = useState<ReplyReport>()
   const [actions] = useState<ReplyActions>(() => ({
     keepPicture: (reply) => void keepReplyPicture(chat, ctl.hostedModels, reply, read),
-    report: (reply, focus) => setReport(replyReport(chat, ctl.hostedModels, { reply, focus })),
+    report: (reply, focus) => setReport(aiReportTarget(chat, ctl.hostedModels, { reply, focus })),
   }))
   return (
     <ReplyActionsContext value={actions}>

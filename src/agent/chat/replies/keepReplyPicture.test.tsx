@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { type Answer, AnswerPicture } from '#agent/render/picture/AnswerPicture.tsx'
+import { type Answer, QaCard } from '#agent/render/picture/QaCard.tsx'
 import { systemClock } from '#platform/clock.ts'
 import type { HostedModel } from '#shared/models/hostedModels.ts'
 import { ConversationNotices } from '../ConversationNotices.ts'
@@ -16,6 +16,6 @@ test('the picture of an answer names its model as people know it', async () => {
   const models = [{ id: 'sol-5', label: 'Sol 5', aliases: ['sol'] }] as unknown as HostedModel[]
   const reply = { id: 'a1', role: 'assistant' as const, content: [{ type: 'text' as const, text: '好' }] }
   await keepReplyPicture(chat, models, { ...reply, model: 'sol' }, undefined)
-  await render(<AnswerPicture {...keepAnswer.mock.lastCall![0]} time="2026-06-08 14:06" logo="data:," />)
+  await render(<QaCard {...keepAnswer.mock.lastCall![0]} time="2026-06-08 14:06" logo="data:," />)
   await expect.element(page.getByText('Sol 5 · 2026-06-08 14:06')).toBeVisible()
 })

@@ -25,16 +25,17 @@ export async function keepReplyPicture(
   const presented = parts.flatMap(({ media }) =>
     media?.kind === 'image' ? [{ mediaType: '', dataBase64: '', path: media.path }] : [],
   )
-  const images = [...replyImages(reply), ...presented].map(async (image: MessagePicture) => {
+  const resolveMessageImage = async (image: MessagePicture) => {
     const path = hostPathOf(image)
     return path ? read?.(path, { preview: true }).catch(() => undefined) : image
-  })
+  }
+  const images: MessagePicture[] = [...replyImages(reply), ...presented]
   const text = parts.map((part) => (part.media?.kind === 'image' ? '' : part.text)).join('')
   try {
     await keepAnswer({
       question: question && readableMessageWithFiles(question.text, kindLabel, question.id),
-      text: readableMessageWithFiles(text, kindLabel, reply.id),
-      images: (await Promise.all(images)).filter((image) => image != null),
+      answerMarkdown: readableMessageWithFiles(text, kindLabel, reply.id),
+      images: (await Promise.all(images.map(resolveMessageImage))).filter((image) => image != null),
       model: modelLabel(models, reply.model) ?? reply.model,
       at: reply.createdAt,
     })

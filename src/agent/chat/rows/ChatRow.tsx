@@ -5,7 +5,7 @@ import type { LiveRun } from '#shared/transcript/liveRun.ts'
 import type { Quote } from '#shared/transcript/quotes.ts'
 import { RowBoundary } from '#ui/RowBoundary.tsx'
 import type { ChatItem, OperationsItem } from './grouping.ts'
-import { OperationsGroup } from './OperationsGroup.tsx'
+import { OperationsCollapse } from './OperationsCollapse.tsx'
 
 interface Props {
   item: ChatItem | OperationsItem
@@ -23,7 +23,7 @@ export function ChatRow({ item, ...props }: Props) {
   switch (item.kind) {
     case 'operations':
       return (
-        <OperationsGroup
+        <OperationsCollapse
           operationId={item.operationId}
           count={item.count}
           running={item.items.some((inner) => inner.kind === 'run' && inner.running && !isDone(inner.live))}
@@ -31,7 +31,7 @@ export function ChatRow({ item, ...props }: Props) {
           {item.items.map((inner) => (
             <ChatRow key={inner.key} item={inner} {...props} />
           ))}
-        </OperationsGroup>
+        </OperationsCollapse>
       )
     case 'message':
       return (

@@ -60,7 +60,7 @@ function Rows({ chat, paused, restoring, onQuote }: Props) {
   const onEdit = hasMoved
     ? undefined
     : (messageId: string, text: string) => void chat.editAndResend(messageId, text)
-  const onContinue = running || restoring || hasMoved ? undefined : () => chat.continueAfterError()
+  const onContinue = running || restoring || hasMoved ? undefined : () => chat.continueAfterUpstreamError()
   const items = groupRows(rows, running)
   const last = items.at(-1)
   const speed = running && live && <SpeedBadge speed={chat.speed} paused={paused} />

@@ -22,7 +22,7 @@ export function WaitingMessages({ chat }: { chat: ConversationCoordinator }) {
     <>
       {pending.map(
         (message) =>
-          !drafts.has(message.id) && <PendingMessage key={message.id} chat={chat} message={message} />,
+          !drafts.has(message.id) && <PendingInsertRow key={message.id} chat={chat} message={message} />,
       )}
       <QueueHoldBar chat={chat} />
       <QueuedMessages chat={chat} onComputer={queued} sent={sent} rewritten={pending} />
@@ -32,7 +32,7 @@ export function WaitingMessages({ chat }: { chat: ConversationCoordinator }) {
 
 const waitsFor = { away: '电脑上线后送达', 'no link': '联网后送达', there: '正在确认送达…' } as const
 
-function PendingMessage({ chat, message }: { chat: ConversationCoordinator; message: PendingUserMessage }) {
+function PendingInsertRow({ chat, message }: { chat: ConversationCoordinator; message: PendingUserMessage }) {
   const tr = useTr()
   const { binding } = chat
   const reach = useSyncExternalStore(binding.ctl.changes.subscribe, () => binding.reach)

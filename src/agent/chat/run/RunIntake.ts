@@ -76,7 +76,7 @@ export class RunIntake {
       case 'ask-answered':
       case 'permission-ask':
       case 'question-ask':
-        if (this.isWanted) this.#ask(event)
+        if (this.isWanted) this.#handleAskEvent(event)
         return undefined
     }
     if (!this.isWanted || this.#revisesTranscript(event)) return undefined
@@ -97,7 +97,7 @@ export class RunIntake {
     if (this.isWanted) this.parts.run.take(events)
   }
 
-  #ask(event: AskEvent) {
+  #handleAskEvent(event: AskEvent) {
     const { run } = this.parts
     if (event.type === 'permission-ask') {
       run.ask({

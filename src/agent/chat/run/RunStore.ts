@@ -35,10 +35,10 @@ export interface RunOwner {
 /** The run that is shown, be it begun here or followed, and what became of those before it. */
 export class RunStore extends Store<RunView> {
   /** Runs that the user stopped here: they are not followed again. */
-  readonly stopped = new RecentIds()
-  readonly #started = new RecentIds()
-  readonly #edits = new RecentIds()
-  readonly #superseded = new RecentIds()
+  readonly stoppedRunIds = new RecentIds()
+  readonly #localRunIds = new RecentIds()
+  readonly #editRunIds = new RecentIds()
+  readonly #supersededRunIds = new RecentIds()
   readonly #answeredAsks = new RecentIds()
   #owner: RunOwner | undefined
   /** What a run had produced when it broke off. */
@@ -73,9 +73,9 @@ export class RunStore extends Store<RunView> {
 
   /** Shows a run that begins now, from this phone. */
   begin(runId: string, { isEdit = false } = {}) {
-    if (this.runId) this.#superseded.add(this.runId)
-    this.#started.add(runId)
-    if (isEdit) this.#edits.add(runId)
+    if (this.runId) this.#supersededRunIds.add(this.runId)
+    this.#localRunIds.add(runId)
+    if (isEdit) this.#editRunIds.add(runId)
     return this.#attach({ runId, isStreaming: true, isHeard: false })
   }
 
@@ -147,7 +147,7 @@ export class RunStore extends Store<RunView> {
   }
 
   /** Keeps the output in sight until the history shows it. */
-  retain(afterMessageId: string | undefined, at: number) {
+  retainLiveRun(afterMessageId: string | undefined, at: number) {
     const { live } = this.snapshot()
     if (!live || (live.blocks.length === 0 && !live.pausedMessage)) return
     const runId = this.runId
@@ -181,16 +181,17 @@ export class RunStore extends Store<RunView> {
 
   /** The user stopped the run, or a cut of the transcript made it void. */
   supersede() {
-    if (this.runId) this.#superseded.add(this.runId)
+    if (this.runId) this.#supersededRunIds.add(this.runId)
     this.end()
   }
 
   /** A newer turn of this phone has taken the place of that run. */
   isSuperseded = (runId: string) =>
-    this.#superseded.has(runId) || (this.running && this.runId !== runId && this.#started.has(this.runId))
+    this.#supersededRunIds.has(runId) ||
+    (this.running && this.runId !== runId && this.#localRunIds.has(this.runId))
 
   /** That run began here with a message that the user wrote anew. */
-  isOwnEdit = (runId: string) => this.runId === runId && this.#edits.has(runId)
+  isOwnEdit = (runId: string) => this.runId === runId && this.#editRunIds.has(runId)
 
   ask(asks: OpenAsks) {
     this.change({ asks: { ...this.snapshot().asks, ...asks } })

@@ -68,7 +68,7 @@ describe('the speed of a run', () => {
 
   function followRun() {
     let now = 0
-    const tracker = new RunSpeedTracker({ monotonic: () => now, wall: () => now })
+    const tracker = new RunSpeedTracker({ monoNow: () => now, wall: () => now })
     tracker.attach('run')
     /** Writes 35 characters, about ten tokens, each time. */
     const write = (times: number, everyMs: number, text = 'x'.repeat(35)) => {

@@ -165,7 +165,7 @@ export class OutputSpeedMeter {
 
 interface Clocks {
   /** Never set back: times the text. */
-  monotonic(): number
+  monoNow(): number
   wall(): number
 }
 
@@ -174,13 +174,13 @@ export class RunSpeedTracker {
   readonly #meter = new OutputSpeedMeter()
   #runId: string | undefined
   /** The events of a run come once more. */
-  #isReplaying = false
+  #replaying = false
 
-  constructor(private readonly clocks: Clocks = { monotonic: () => performance.now(), wall: Date.now }) {}
+  constructor(private readonly clocks: Clocks = { monoNow: () => performance.now(), wall: Date.now }) {}
 
   attach(runId: string | undefined) {
-    this.#isReplaying = Boolean(runId) && runId === this.#runId
-    if (this.#isReplaying) return this.#meter.startCall({ awaitOutput: false })
+    this.#replaying = Boolean(runId) && runId === this.#runId
+    if (this.#replaying) return this.#meter.startCall({ awaitOutput: false })
     this.#runId = runId
     this.#meter.reset()
   }
@@ -191,18 +191,18 @@ export class RunSpeedTracker {
         const waitingSince = clampStartTime(event.startedAt, this.clocks.wall())
         this.#meter.startCall({
           ...(waitingSince !== undefined && { waitingSince }),
-          keepHeld: this.#isReplaying,
+          keepHeld: this.#replaying,
         })
-        this.#isReplaying = false
+        this.#replaying = false
         break
       }
       case 'text-delta':
       case 'reasoning-delta':
-        this.#isReplaying = false
-        this.#meter.push(event.text, this.clocks.monotonic())
+        this.#replaying = false
+        this.#meter.push(event.text, this.clocks.monoNow())
         break
       case 'tool-call-start':
-        this.#isReplaying = false
+        this.#replaying = false
         this.#meter.toolCallStart(event.id)
         break
       case 'tool-call':
@@ -213,7 +213,7 @@ export class RunSpeedTracker {
     }
   }
 
-  read = () => this.#meter.read(this.clocks.monotonic())
+  read = () => this.#meter.read(this.clocks.monoNow())
 }
 
 /** Whether both readings look the same. */

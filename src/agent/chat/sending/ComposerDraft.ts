@@ -6,7 +6,7 @@ import { Store } from '#shared/Store.ts'
 import { type MapLocation, validateLocation } from '#shared/text/locationBlocks.ts'
 import { formatQuotedText, parseQuotedText, type Quote } from '#shared/transcript/quotes.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
-import type { DraftFile, DraftFiles } from './enclosures/DraftFiles.ts'
+import type { DraftFiles, PendingFileEntry } from './enclosures/DraftFiles.ts'
 import { ImageDrafts } from './enclosures/ImageDrafts.ts'
 
 /** A picture that goes along with the text. */
@@ -17,10 +17,10 @@ export interface DraftView {
   /** The message that the user replies to. */
   quote?: Quote
   attachments: readonly DraftAttachment[]
-  files?: readonly DraftFile[]
+  files?: readonly PendingFileEntry[]
   place?: MapLocation
   /** It leaves by itself once its files are uploaded. */
-  isAwaited?: boolean
+  sendWhenUploaded?: boolean
   /** The phone refuses to store the text, so it lasts only as long as the page. */
   isUnsafe?: boolean
   /** The same for the pictures. */
@@ -108,7 +108,7 @@ export class ComposerDraft extends Store<DraftView> {
   }
 
   /** Their upload begins at once. */
-  addFiles = (files: readonly Attachment[]) => this.files?.add(files)
+  addFiles = (files: readonly Attachment[]) => this.files?.attachFilesForHost(files)
 
   removeFiles = (ids: readonly string[]) => this.files?.remove(ids)
 
@@ -117,7 +117,7 @@ export class ComposerDraft extends Store<DraftView> {
     this.storage.set(awaitedKey(this.draftKey, this.account), '1')
     const isWhole = await this.files?.arrive()
     // Sent a second time, the message is owed on.
-    if (isWhole !== undefined && !this.snapshot().isAwaited) this.#owesNothing()
+    if (isWhole !== undefined && !this.snapshot().sendWhenUploaded) this.#owesNothing()
     return isWhole === true
   }
 

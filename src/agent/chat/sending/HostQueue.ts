@@ -39,7 +39,7 @@ export class HostQueue extends Store<HostQueueView> {
   /** The state at the time when a run of this phone showed signs of life. */
   #outlived: QueueDrainState | undefined
 
-  constructor(private readonly binding: Pick<ConversationBinding, 'command' | 'id' | 'world'>) {
+  constructor(private readonly binding: Pick<ConversationBinding, 'hostCommand' | 'id' | 'world'>) {
     super({ items: [] })
   }
 
@@ -80,7 +80,7 @@ export class HostQueue extends Store<HostQueueView> {
     return listed
   }
 
-  list = () => this.binding.command('queue.list', { ...this.#place(), withState: true })
+  list = () => this.binding.hostCommand('queue.list', { ...this.#place(), withState: true })
 
   takeDrainState(state: QueueDrainState) {
     this.#newest = newerDrainState(this.#newest, state)
@@ -107,20 +107,21 @@ export class HostQueue extends Store<HostQueueView> {
   async cancel(id: string) {
     this.#cancelled.add(id)
     try {
-      await this.binding.command('queue.cancel', this.#one(id))
+      await this.binding.hostCommand('queue.cancel', this.#one(id))
     } catch (error) {
       this.#cancelled.delete(id)
       throw error
     }
   }
 
-  rewrite = (id: string, text: string) => this.binding.command('queue.updateText', { ...this.#one(id), text })
+  rewrite = (id: string, text: string) =>
+    this.binding.hostCommand('queue.updateText', { ...this.#one(id), text })
 
-  promote = (id: string) => this.binding.command('queue.promote', this.#one(id))
+  promote = (id: string) => this.binding.hostCommand('queue.promote', this.#one(id))
 
   /** Lets the queue go on; nothing when the computer doesn't say that it does. */
   async resume() {
-    const state = parseQueueDrainState(await this.binding.command('queue.resume', this.#place()))
+    const state = parseQueueDrainState(await this.binding.hostCommand('queue.resume', this.#place()))
     if (!state || state.drainPaused) return false
     this.takeDrainState(state)
     return true

@@ -1,7 +1,6 @@
 import type { KeyValueStore } from '#platform/keyValue.ts'
 import type { PendingUserMessage } from '../model.ts'
-import { readPendingMessage, storedForm } from './storedMessages.ts'
-import { parseStoredList } from './userInput.ts'
+import { loadPendingMessages, storedForm } from './storedMessages.ts'
 
 const longestNote = 1_000_000
 
@@ -15,7 +14,7 @@ export class LeavingNotes {
     private readonly key: string,
   ) {}
 
-  read = () => parseStoredList(this.storage.get(this.key), readPendingMessage)
+  read = () => loadPendingMessages(this.storage.get(this.key))
 
   /** False when there is no room. */
   add(entry: PendingUserMessage) {

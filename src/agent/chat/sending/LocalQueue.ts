@@ -69,23 +69,23 @@ export class LocalQueue extends Store<LocalQueueView> {
   }
 
   add(id: string, input: UserInput) {
-    this.#change((entries) => [...entries, this.#entry(id, input)])
+    this.#setLocalQueue((entries) => [...entries, this.#entry(id, input)])
   }
 
   addFirst(id: string, input: UserInput) {
-    this.#change((entries) => [this.#entry(id, input), ...without(entries, id)])
+    this.#setLocalQueue((entries) => [this.#entry(id, input), ...without(entries, id)])
   }
 
   remove(id: string) {
-    this.#change((entries) => without(entries, id))
+    this.#setLocalQueue((entries) => without(entries, id))
   }
 
   moveToFront(id: string) {
-    this.#change((entries) => [...entries.filter((entry) => entry.id === id), ...without(entries, id)])
+    this.#setLocalQueue((entries) => [...entries.filter((entry) => entry.id === id), ...without(entries, id)])
   }
 
   rewrite(id: string, text: string) {
-    this.#change((entries) => entries.map((entry) => (entry.id === id ? { ...entry, text } : entry)))
+    this.#setLocalQueue((entries) => entries.map((entry) => (entry.id === id ? { ...entry, text } : entry)))
   }
 
   hold(held = true) {
@@ -99,7 +99,7 @@ export class LocalQueue extends Store<LocalQueueView> {
     ...(this.account && { account: this.account }),
   })
 
-  #change(change: QueueChange) {
+  #setLocalQueue(change: QueueChange) {
     this.change({ entries: change(this.snapshot().entries) })
     this.#store(change)
   }

@@ -22,7 +22,7 @@ import { VoiceMessage } from './enclosures/VoiceMessage.ts'
 import { HostQueue } from './HostQueue.ts'
 import { LeavingNotes } from './LeavingNotes.ts'
 import { LocalQueue } from './LocalQueue.ts'
-import { PendingInserts } from './PendingInserts.ts'
+import { PendingInsertStore } from './PendingInsertStore.ts'
 import { QueueActions } from './QueueActions.ts'
 import { Sender } from './Sender.ts'
 import { TurnCourier } from './TurnCourier.ts'
@@ -61,7 +61,7 @@ export class Outgoing {
   readonly voice: VoiceMessage
   readonly meeting = new MeetingRecorder()
   readonly edits: MessageEdits
-  readonly pending: PendingInserts
+  readonly pending: PendingInsertStore
   readonly localQueue: LocalQueue
   readonly hostQueue: HostQueue
   readonly turns: TurnRunner
@@ -80,11 +80,11 @@ export class Outgoing {
       binding,
       drafts: around.voiceDrafts,
       newId,
-      sendAgain: () => void this.sender.sendVoice(),
+      sendAgain: () => void this.sender.sendVoiceDraft(),
     })
     this.edits = messageEdits(storage, `${draftKey}.edits.${encodeURIComponent(account)}`)
     this.localQueue = new LocalQueue(storage, queueKey, account, outbox)
-    this.pending = new PendingInserts(
+    this.pending = new PendingInsertStore(
       outbox,
       binding.pendingKey,
       new LeavingNotes(storage, binding.leavingKey),
@@ -172,7 +172,7 @@ export class Outgoing {
   }
 
   /** Sends what the composer holds, or the given text in its place; the answer is a command that it stands for. */
-  send = (text?: string) => this.sender.send(this.parts.routeState, text)
+  send = (text?: string) => this.sender.sendComposer(this.parts.routeState, text)
 
   say = (text: string) => this.sender.say(text)
 
@@ -205,7 +205,7 @@ export class Outgoing {
       .messages.some((message) => message.id === id && message.deliveryConsumed === true)
 
   #handedOver = (message: PendingUserMessage) => {
-    void this.pending.keep(message, { atOnce: true })
+    void this.pending.keep(message, { optimistic: true })
     this.refreshHostQueue()
     this.parts.news.due({ history: true })
   }
@@ -230,7 +230,7 @@ export class Outgoing {
   #turnEnded = () => {
     const { history, news } = this.parts
     news.due({ history: history.sync.snapshot().failed, queue: true })
-    void history.pager.refreshArchive()
+    void history.pager.refreshArchiveCount()
   }
 
   #pendingChanged = () => {

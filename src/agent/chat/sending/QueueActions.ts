@@ -10,7 +10,7 @@ import type { HostHistory } from '../sync/HostHistory.ts'
 import { askAfterMessage } from './deliverPending.ts'
 import type { HostQueue } from './HostQueue.ts'
 import type { LocalQueue } from './LocalQueue.ts'
-import type { PendingInserts } from './PendingInserts.ts'
+import type { PendingInsertStore } from './PendingInsertStore.ts'
 import { inputOfEntry } from './userInput.ts'
 
 const noteMs = 5000
@@ -22,7 +22,7 @@ export interface QueueActionParts {
   run: RunStore
   localQueue: LocalQueue
   hostQueue: HostQueue
-  pending: PendingInserts
+  pending: PendingInsertStore
   notices: ConversationNotices
   isOpen: () => boolean
   /** Ends the present turn without holding what waits. */

@@ -28,7 +28,7 @@ import { meetingPrompt } from './enclosures/meetingPrompt.ts'
 import type { Preparation } from './enclosures/Preparation.ts'
 import type { VoiceMessage } from './enclosures/VoiceMessage.ts'
 import { isEmptied, type LocalQueue } from './LocalQueue.ts'
-import type { PendingInserts } from './PendingInserts.ts'
+import type { PendingInsertStore } from './PendingInsertStore.ts'
 import type { TurnOptions, TurnRunner } from './TurnRunner.ts'
 import { inputOfEntry } from './userInput.ts'
 
@@ -50,7 +50,7 @@ export interface SenderParts {
   run: RunStore
   transcript: TranscriptStore
   localQueue: LocalQueue
-  pending: PendingInserts
+  pending: PendingInsertStore
   preparation: Pick<Preparation, 'prepare'>
   voice: VoiceMessage
   notices: ConversationNotices
@@ -81,7 +81,7 @@ export class Sender {
   constructor(private readonly parts: SenderParts) {}
 
   /** Sends the draft, or the given text in its place; the answer is a command that the text stands for. */
-  async send(state: () => RouteState, override?: string): Promise<string | undefined> {
+  async sendComposer(state: () => RouteState, override?: string): Promise<string | undefined> {
     const { binding, draft, turns, consents, news, localQueue } = this.parts
     const read = (): DraftView => ({
       ...draft.snapshot(),
@@ -94,14 +94,14 @@ export class Sender {
       const areThere = await draft.picturesArrive().finally(() => {
         this.#isSending = false
       })
-      return areThere ? this.send(state, override) : undefined
+      return areThere ? this.sendComposer(state, override) : undefined
     }
     // From here on the message leaves by itself, even if the conversation is closed before that.
     if (first.kind !== 'command' && read().files?.some(isUploading)) {
-      return (await draft.filesArrive()) ? this.send(state, override) : undefined
+      return (await draft.filesArrive()) ? this.sendComposer(state, override) : undefined
     }
     const isStop = first.kind === 'command' && first.command === '/stop'
-    if (!isStop && !turns.areFoldersSaved()) return undefined
+    if (!isStop && turns.projectSaveUnconfirmed()) return undefined
     if (first.kind === 'command') {
       draft.write('')
       return first.command
@@ -123,7 +123,8 @@ export class Sender {
     news.sent()
     localQueue.hold(false)
     if (route.kind === 'delivery' || this.#isBehind || binding.reach !== 'there') {
-      if ((await this.deliver(input, { stored })) === 'not-stored') this.#giveBack(sent, input, notSent)
+      if ((await this.deliverIntoRun(input, { stored })) === 'not-stored')
+        this.#giveBack(sent, input, notSent)
     } else {
       if (await this.#begin(input, { stored })) stored()
       else this.#giveBack(sent, input)
@@ -141,15 +142,15 @@ export class Sender {
   /** Begins a turn with words that the user didn't write; they are lost when it doesn't start. */
   async say(text: string) {
     const input = { text, inputSource: 'typed' } as const
-    if (this.#isBehind) await this.deliver(input)
+    if (this.#isBehind) await this.deliverIntoRun(input)
     else await this.#begin(input)
     this.parts.news.turnEnded()
   }
 
   /** Sends the recording that waits in the composer; one that can't leave stays there. */
-  async sendVoice() {
+  async sendVoiceDraft() {
     const { draft, turns, consents, voice, news, isOpen } = this.parts
-    if (!turns.areFoldersSaved()) return
+    if (turns.projectSaveUnconfirmed()) return
     await voice.send({
       mayLeave: consents,
       handOn: async (audio, voiceId) => {
@@ -178,7 +179,7 @@ export class Sender {
   async #entrust(input: UserInput) {
     const { run, localQueue, newId, news } = this.parts
     localQueue.hold(false)
-    if (run.running) await this.deliver(input, { keepIfNotStored: true })
+    if (run.running) await this.deliverIntoRun(input, { keepIfNotStored: true })
     else localQueue.add(newId(), input)
     news.queueDue()
   }
@@ -199,10 +200,10 @@ export class Sender {
     const taken = () => pending.retire(id)
     const prepare: TurnOptions['prepare'] = (input, isWanted) => preparation.prepare(id, input, isWanted)
     const options = { id, edit, taken, prepare, ...(isPlain && { beforeSending }) }
-    const outcome = await pending.inTurn(id, () => turns.run(input, options))
+    const outcome = await pending.inTurn(id, () => turns.runTurn(input, options))
     if (outcome === 'unknown' && (isStored || isOpen())) {
       // With a full storage it is in sight at least, until the computer was asked.
-      if (isOpen()) void pending.keep(entry, { atOnce: true })
+      if (isOpen()) void pending.keep(entry, { optimistic: true })
       return true
     }
     if (!this.#isHandedOver(id)) pending.retire(id)
@@ -214,7 +215,7 @@ export class Sender {
     this.parts.pending.snapshot().items.some((item) => item.id === id && item.state !== 'unknown')
 
   /** Begins a turn with the first message that waits on this phone. */
-  async drain() {
+  async drainLocalQueue() {
     const { localQueue, edits } = this.parts
     const entry = localQueue.begin(edits.has)
     if (!entry) return
@@ -226,7 +227,7 @@ export class Sender {
   }
 
   /** Puts a message behind those that are on their way to the computer, whatever it does at the moment. */
-  async deliver(
+  async deliverIntoRun(
     input: UserInput,
     { keepIfNotStored = false, stored = () => {} } = {},
   ): Promise<'inserted' | 'local-queue' | 'not-stored'> {
@@ -234,7 +235,7 @@ export class Sender {
     news.skipsQuestion()
     const entry: PendingUserMessage = { ...input, id: newId(), state: 'unknown', at: clock.now() }
     const isNoted = pending.note(entry)
-    const keeping = pending.keep(entry, { atOnce: isNoted })
+    const keeping = pending.keep(entry, { optimistic: isNoted })
     if (isNoted || (await within(keeping, storingMs, clock))) {
       stored()
       return 'inserted'
@@ -290,7 +291,7 @@ export class Sender {
       return { message: messages[place], userTurn }
     }
     const { message } = find()
-    if (run.running || !message || !turns.areFoldersSaved()) return false
+    if (run.running || !message || turns.projectSaveUnconfirmed()) return false
     let images: ImagePart[]
     try {
       images = await Promise.all(imagesOf(message).map((image) => this.#withBytes(image)))
@@ -311,7 +312,7 @@ export class Sender {
 
   async #withBytes(image: ImagePart): Promise<ImagePart> {
     if (image.dataBase64) return image
-    const reply = await this.parts.binding.command('media.read', { path: image.source }, imageReadMs)
+    const reply = await this.parts.binding.hostCommand('media.read', { path: image.source }, imageReadMs)
     const { mediaType = image.mediaType, dataBase64 } = isRecord(reply) ? reply : {}
     if (typeof dataBase64 !== 'string' || !dataBase64) throw new Error('empty image')
     return { ...image, mediaType: String(mediaType), dataBase64 }

@@ -10,7 +10,7 @@ import { within } from '../waits.ts'
 import { deliverPendingMessage } from './deliverPending.ts'
 import type { Preparation } from './enclosures/Preparation.ts'
 import type { LocalQueue } from './LocalQueue.ts'
-import type { PendingInserts } from './PendingInserts.ts'
+import type { PendingInsertStore } from './PendingInsertStore.ts'
 import type { TurnRunner } from './TurnRunner.ts'
 import { inputOfEntry } from './userInput.ts'
 
@@ -19,7 +19,7 @@ const storageMs = 1500
 export interface TurnCourierParts {
   binding: ConversationBinding
   run: Pick<RunStore, 'running'>
-  pending: PendingInserts
+  pending: PendingInsertStore
   localQueue: LocalQueue
   transcript: TranscriptStore
   history: Pick<HostHistory, 'holds'>
@@ -45,7 +45,7 @@ export class TurnCourier {
    * Brings every message of which the computer hasn't said anything; with `asksAgain` it is asked about the others as
    * well. False when some have to be tried again later.
    */
-  async bring({ asksAgain = false } = {}): Promise<boolean> {
+  async redeliverPending({ asksAgain = false } = {}): Promise<boolean> {
     const { pending, turns, clock, isOpen, news } = this.parts
     // What the storage doesn't give back in time is on its way in memory.
     await within(pending.load(), storageMs, clock)
@@ -81,8 +81,8 @@ export class TurnCourier {
     const tried: PendingUserMessage = { ...entry, wasTried: true }
     if (!isRetry) void pending.update(tried)
     const delivered = await deliverPendingMessage(binding, tried, {
-      isRetry,
-      isWanted: isOpen,
+      checkFirst: isRetry,
+      stillCurrent: isOpen,
       needsTurn,
       prepare: (message) => preparation.prepare(message.id, message, isOpen),
     })

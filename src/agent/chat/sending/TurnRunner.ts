@@ -80,7 +80,7 @@ export interface TurnParts {
   transcript: TranscriptStore
   run: RunStore
   history: Pick<HostHistory, 'holds' | 'readStatus' | 'takesLeanStreams'>
-  sync: Pick<HistorySync, 'finish'>
+  sync: Pick<HistorySync, 'finishRun'>
   clock: Clock
   newId: () => string
   isOpen: () => boolean
@@ -109,9 +109,9 @@ export class TurnRunner {
     return isOver === false && task?.isWanted() === true && !intake?.owner.isHeard
   }
 
-  async run(input: UserInput, options: TurnOptions): Promise<TurnOutcome> {
+  async runTurn(input: UserInput, options: TurnOptions): Promise<TurnOutcome> {
     const { binding, transcript, run, isOpen, news } = this.parts
-    if (!isOpen() || !hasContent(input) || run.running || !this.areFoldersSaved()) return 'refused'
+    if (!isOpen() || !hasContent(input) || run.running || this.projectSaveUnconfirmed()) return 'refused'
     if (binding.reach !== 'there') {
       news.complain(binding.reach === 'away' ? '该电脑已离线' : '连接已断开', { isPassing: true })
       return 'refused'
@@ -151,7 +151,7 @@ export class TurnRunner {
       } else if (intake.hasProgress && !wasTaken) {
         transcript.revise((messages) => withArrived(messages, id, isPlain))
         taken?.()
-        if (run.stopped.has(owner.runId)) news.begunAfterStop(owner.runId)
+        if (run.stoppedRunIds.has(owner.runId)) news.begunAfterStop(owner.runId)
       }
       if (!isHeard) news.heard()
     }
@@ -163,7 +163,7 @@ export class TurnRunner {
         turn.input = await task.wait(prepare(input, task.isWanted))
         transcript.revise((messages) => withSpoken(messages, id, turn.input))
       }
-      if (!this.areFoldersSaved()) throw new Error(unsavedFoldersText)
+      if (this.projectSaveUnconfirmed()) throw new Error(unsavedFoldersText)
       fate = await Promise.race([this.#send(turn, edit, onEvent), this.#askAfter(turn)])
     })
     intake.flush()
@@ -206,7 +206,7 @@ export class TurnRunner {
     }
     // What it told of the turn so far got lost: whoever finds the turn hears it all again.
     if (task.isWanted()) run.end()
-    if (run.stopped.has(runId)) news.begunAfterStop(runId)
+    if (run.stoppedRunIds.has(runId)) news.begunAfterStop(runId)
     else news.othersGoOn()
     return 'taken'
   }
@@ -226,7 +226,7 @@ export class TurnRunner {
         run.end()
         return 'taken'
       }
-      if (isLost) run.retain(transcript.snapshot().messages.at(-1)?.id, this.parts.clock.now())
+      if (isLost) run.retainLiveRun(transcript.snapshot().messages.at(-1)?.id, this.parts.clock.now())
       if (isLost || turn.isHandedOver) {
         run.end()
         if (isLost) transcript.settle(id)
@@ -235,7 +235,7 @@ export class TurnRunner {
       }
       if (failure) this.#complain(turn, failure.error)
       transcript.settle(id)
-      const read = await unlessOutdated(() => this.parts.sync.finish('run-finish', task))
+      const read = await unlessOutdated(() => this.parts.sync.finishRun('run-finish', task))
       // A turn that ended before it began is nowhere but in the history, if at all.
       if (read && !intake.hasProgress) isTaken = false
       if (task.isWanted()) run.end()
@@ -261,7 +261,7 @@ export class TurnRunner {
   /** The link went away, or the message got lost on it, before the computer said anything. */
   async #lose({ id, isPlain, hasLeft, task, intake, wasRecorded }: Turn): Promise<TurnOutcome> {
     const { transcript, run, history, isOpen, news } = this.parts
-    const isStopped = run.stopped.has(intake.owner.runId)
+    const isStopped = run.stoppedRunIds.has(intake.owner.runId)
     if (task.isWanted()) run.end()
     if (!isStopped && (isPlain || !hasLeft)) {
       transcript.withdraw(id)
@@ -275,12 +275,12 @@ export class TurnRunner {
     return 'refused'
   }
 
-  /** Whether the assistant would work in the folders that the user chose; complains when that isn't sure. */
-  areFoldersSaved() {
+  /** Whether the assistant might work in other folders than the user chose; complains if so. */
+  projectSaveUnconfirmed() {
     const { phase } = this.parts.binding.project ?? {}
     const isOpenSave = phase === 'saving' || phase === 'unknown'
     if (isOpenSave) this.parts.news.complain(unsavedFoldersText)
-    return !isOpenSave
+    return isOpenSave
   }
 
   async #send(turn: Turn, edit: TurnOptions['edit'], onEvent: (event: unknown) => void) {

@@ -70,7 +70,7 @@ test.each<[string, Answers]>([
   const { computer, storage } = new TestPhone()
   Object.assign(computer.answers, answers)
   const binding = new ConversationBinding(computer.ctl, { id: 's1', host: 'pc' }, storage)
-  expect(await deliverPendingMessage(binding, entry, { isRetry: true })).toBe('not now')
+  expect(await deliverPendingMessage(binding, entry, { checkFirst: true })).toBe('not now')
 })
 
 test('a message that the computer has is not sent again, and an old one is never asked twice', async () => {
@@ -78,11 +78,11 @@ test('a message that the computer has is not sent again, and an old one is never
   const binding = new ConversationBinding(computer.ctl, { id: 's1', host: 'pc' }, storage)
   computer.answers['agent.deliverUserMessage'] = unknownMethod
   computer.answers['agent.deliveryStatus'] = unknownMethod
-  expect(await deliverPendingMessage(binding, entry, { isRetry: true })).toBe('unanswerable')
+  expect(await deliverPendingMessage(binding, entry, { checkFirst: true })).toBe('unanswerable')
   delete computer.answers['agent.deliveryStatus']
   computer.write(said('p1', 'hello'))
-  expect(await deliverPendingMessage(binding, entry, { isRetry: true })).toBeUndefined()
-  expect(await deliverPendingMessage(binding, { ...entry, legacy: true }, { isRetry: true })).toBe(
+  expect(await deliverPendingMessage(binding, entry, { checkFirst: true })).toBeUndefined()
+  expect(await deliverPendingMessage(binding, { ...entry, legacy: true }, { checkFirst: true })).toBe(
     'unanswerable',
   )
   expect(computer.asked('agent.insert')).toEqual([])

@@ -5,13 +5,13 @@ import { isRecord } from '#shared/records.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { PendingUserMessage } from '../model.ts'
 
-type DeliveryBinding = Pick<ConversationBinding, 'command' | 'ctl' | 'host' | 'id' | 'worldParams'>
+type DeliveryBinding = Pick<ConversationBinding, 'hostCommand' | 'ctl' | 'host' | 'id' | 'worldParams'>
 
 export interface DeliveryOptions {
   /** It was sent before, so the computer may have it. */
-  isRetry?: boolean
+  checkFirst?: boolean
   /** Whether the conversation that asked is still there. */
-  isWanted?: () => boolean
+  stillCurrent?: () => boolean
   /** The session doesn't exist yet. */
   needsTurn?: boolean
   /** Gives the message as it leaves, once what it carries has gone ahead. */
@@ -31,14 +31,14 @@ type NotDelivered = 'unanswerable' | 'not now' | 'needs a turn'
 export async function deliverPendingMessage(
   binding: DeliveryBinding,
   entry: PendingUserMessage,
-  { isRetry = false, isWanted = () => true, needsTurn = false, prepare }: DeliveryOptions = {},
+  { checkFirst = false, stillCurrent = () => true, needsTurn = false, prepare }: DeliveryOptions = {},
 ): Promise<PendingUserMessage | NotDelivered | undefined> {
   if (entry.legacy && entry.state === 'unknown') return 'unanswerable'
   if (entry.legacy || entry.state === 'rejected') return entry
-  const known = isRetry ? await askAfterMessage(binding, entry.id) : 'unknown'
+  const known = checkFirst ? await askAfterMessage(binding, entry.id) : 'unknown'
   if (known === 'inserted') return undefined
   if (known === 'unanswerable' || known === 'not now') return known
-  if (!isWanted()) return 'not now'
+  if (!stillCurrent()) return 'not now'
   if (needsTurn) return 'needs a turn'
   let ready = entry
   try {
@@ -46,8 +46,8 @@ export async function deliverPendingMessage(
   } catch (error) {
     return isLinkDownError(error) ? 'not now' : { ...entry, state: 'rejected', reason: errorMessage(error) }
   }
-  if (!isWanted()) return 'not now'
-  return areImagesSound(ready) ? deliver(binding, ready, isRetry) : { ...ready, state: 'rejected' }
+  if (!stillCurrent()) return 'not now'
+  return areImagesSound(ready) ? deliver(binding, ready, checkFirst) : { ...ready, state: 'rejected' }
 }
 
 /** Whether the computer has a message of this phone; whatever keeps it from answering may be over in a moment. */
@@ -69,7 +69,7 @@ const areImagesSound = ({ images = [], imageRefs = [] }: PendingUserMessage) =>
 async function deliver(
   binding: DeliveryBinding,
   entry: PendingUserMessage,
-  isRetry: boolean,
+  checkFirst: boolean,
 ): Promise<PendingUserMessage | NotDelivered> {
   const { ctl, host, id: sessionId, worldParams } = binding
   const { id, text, images = [], imageRefs = [], audio } = entry
@@ -81,7 +81,7 @@ async function deliver(
     return { ...entry, state: state === 'inserted' || offered ? 'sent' : 'queued' }
   } catch (error) {
     if (isUnknownMethodError(error)) {
-      if (isRetry) return 'unanswerable'
+      if (checkFirst) return 'unanswerable'
       const hasImages = images.length > 0 || imageRefs.length > 0
       return hasImages ? { ...entry, state: 'rejected' } : insertInOldWay(binding, entry, inputSource)
     }
@@ -97,7 +97,7 @@ export const isSessionGoingAway = (error: unknown) => errorMessage(error).includ
 
 /** Older computers take plain text only, and nobody can ask them later what became of it. */
 async function insertInOldWay(
-  { command, id: sessionId, worldParams }: DeliveryBinding,
+  { hostCommand, id: sessionId, worldParams }: DeliveryBinding,
   entry: PendingUserMessage,
   inputSource: string | undefined,
 ): Promise<PendingUserMessage> {
@@ -105,7 +105,7 @@ async function insertInOldWay(
   const request = { sessionId, text, id, ...worldParams, ...(inputSource && { inputSource }) }
   const inserted: PendingUserMessage = { ...entry, legacy: true }
   try {
-    const reply = await command('agent.insert', request)
+    const reply = await hostCommand('agent.insert', request)
     return { ...inserted, state: isRecord(reply) && reply.inserted === true ? 'sent' : 'rejected' }
   } catch (error) {
     return { ...inserted, state: isUnknownMethodError(error) ? 'rejected' : 'unknown' }

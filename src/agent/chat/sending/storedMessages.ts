@@ -1,6 +1,6 @@
 import { validateImageRef } from '#shared/media/imageRef.ts'
 import type { PendingMessageState, PendingUserMessage } from '../model.ts'
-import { readStoredInput, withoutCredentials } from './userInput.ts'
+import { parseStoredList, readStoredInput, withoutCredentials } from './userInput.ts'
 
 const states: readonly unknown[] = ['unknown', 'queued', 'sent', 'rejected'] satisfies PendingMessageState[]
 
@@ -13,7 +13,7 @@ export function storedForm(entry: PendingUserMessage) {
   return hasSameImagesAsRefs(entry) || !images?.length ? others : { ...others, images }
 }
 
-export function readPendingMessage(value: unknown): PendingUserMessage | undefined {
+function readPendingMessage(value: unknown): PendingUserMessage | undefined {
   const input = readStoredInput(value)
   if (!input) return undefined
   const { state, legacy, at, reason, wasTried } = value as Record<string, unknown>
@@ -26,3 +26,6 @@ export function readPendingMessage(value: unknown): PendingUserMessage | undefin
     ...(typeof reason === 'string' && { reason }),
   }
 }
+
+/** The messages in a stored text; there may be none. */
+export const loadPendingMessages = (stored: string | undefined) => parseStoredList(stored, readPendingMessage)

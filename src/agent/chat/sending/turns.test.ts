@@ -162,7 +162,7 @@ test('the folder of a new session goes along with the choice of its model', asyn
   })
   phone.computer.answers['sessions.get'] = () => null
   const chat = await phone.open({ isNew: true, initialCwd: '/home/ann/site' })
-  await chat.models.choose('one')
+  await chat.models.chooseModel('one')
   expect(chosen).toEqual([{ createIfMissing: true, updateDefault: true, cwd: '/home/ann/site' }])
 })
 

@@ -21,7 +21,7 @@ async function open(colleagueId = 'mia') {
   const transcript = new TranscriptStore('s1')
   const place = new ColleaguePlace(binding, transcript, rosterFor)
   const close = place.start()
-  transcript.apply({ id: 's1', messages: [], colleagueId }, transcript.windows.next())
+  transcript.applyTranscriptWindow({ id: 's1', messages: [], colleagueId }, transcript.windows.next())
   const told = async (...colleagues: object[]) => {
     relay.replies[list] = { colleagues }
     await rosterFor(relay.ctl as never).refreshColleagueList()

@@ -10,7 +10,7 @@ import type { RunStore } from '../run/RunStore.ts'
 import type { HostQueue } from '../sending/HostQueue.ts'
 import type { LocalQueue } from '../sending/LocalQueue.ts'
 import type { LiveCopy } from '../sync/LiveCopy.ts'
-import { contextTokens } from '../transcript/contextTokens.ts'
+import { contextTokensUsed } from '../transcript/contextTokens.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
 import type { SlashCommand } from './slashCommands.ts'
 
@@ -44,15 +44,15 @@ export class ConversationActions {
   constructor(private readonly parts: ActionParts) {}
 
   /** Frees the screen at once, then tells the computer; if that fails, the run comes back into sight. */
-  async stop({ holdQueue = true } = {}) {
+  async stopRun({ holdQueue = true } = {}) {
     const { run, transcript, liveCopy, localQueue, hostQueue, clock, news } = this.parts
     if (!run.running) return
     const { runId } = run
     hostQueue.forgetAcknowledged()
     transcript.windows.invalidate()
     liveCopy.cancel()
-    run.retain(transcript.snapshot().messages.at(-1)?.id, clock.now())
-    if (runId) run.stopped.add(runId)
+    run.retainLiveRun(transcript.snapshot().messages.at(-1)?.id, clock.now())
+    if (runId) run.stoppedRunIds.add(runId)
     run.supersede()
     localQueue.hold(holdQueue)
     await this.abort(runId, holdQueue)
@@ -65,7 +65,7 @@ export class ConversationActions {
     const hadQueue = hostQueue.snapshot().items.length > 0
     try {
       const request = { ...(runId && { runId }), sessionId: binding.id, world: binding.world, holdQueue }
-      const state = parseQueueDrainState(await binding.command('agent.abort', request))
+      const state = parseQueueDrainState(await binding.hostCommand('agent.abort', request))
       if (!isOpen()) return
       if (state) hostQueue.takeDrainState(state)
       else if (holdQueue && (hadQueue || hostQueue.snapshot().items.length > 0)) {
@@ -75,7 +75,7 @@ export class ConversationActions {
       const isUnheard = isLinkDownError(error) || binding.reach !== 'there'
       if (runId && isUnheard) this.#unheardStops.set(runId, holdQueue)
       else {
-        run.stopped.delete(runId)
+        run.stoppedRunIds.delete(runId)
         if (isOpen()) notices.screen(tr(errorMessage(error)))
       }
     }
@@ -116,7 +116,7 @@ export class ConversationActions {
   ) {
     const { binding, run } = this.parts
     try {
-      await binding.command(method, { ...params, ...binding.worldParams })
+      await binding.hostCommand(method, { ...params, ...binding.worldParams })
       return true
     } catch (error) {
       run.askAgain(id, reopened(errorMessage(error)))
@@ -129,7 +129,7 @@ export class ConversationActions {
     const { binding, notices, news } = this.parts
     notices.screen(recycle + tr('正在开始新话题…'), Number.POSITIVE_INFINITY)
     try {
-      const reply = await binding.command('sessions.newTopic', {
+      const reply = await binding.hostCommand('sessions.newTopic', {
         sessionId: binding.id,
         ...binding.worldParams,
       })
@@ -151,7 +151,7 @@ export class ConversationActions {
     notices.screen(recycle + tr('正在压缩上下文…'), Number.POSITIVE_INFINITY)
     try {
       const params = { sessionId, providerId: model?.providerId, model: model?.model, ...worldParams }
-      const reply = await binding.command('agent.compact', params, compactingMs)
+      const reply = await binding.hostCommand('agent.compact', params, compactingMs)
       if (!isRecord(reply)) return notices.screen(tr('历史太短，无需压缩。'))
       const thousands = (tokens: unknown) => Math.round(Number(tokens) / 1000)
       const sizes = `${thousands(reply.tokensBefore)}k → ${thousands(reply.tokensAfter)}k tokens`
@@ -175,7 +175,7 @@ export class ConversationActions {
   tellStatus() {
     const { binding, notices, run, transcript } = this.parts
     const { model } = binding
-    const { tokens } = contextTokens(transcript.snapshot().messages, run.snapshot().live?.lastUsage)
+    const { tokens } = contextTokensUsed(transcript.snapshot().messages, run.snapshot().live?.lastUsage)
     const limit = model?.contextLength ? ` / ${model.contextLength.toLocaleString()}` : ''
     const name = model ? model.label + (model.official ? tr('（官方）') : '') : tr('未选择')
     const lines = [tr('当前模型：') + name, `${tr('上下文：')}${tokens.toLocaleString()}${limit} tokens`]

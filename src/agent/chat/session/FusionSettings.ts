@@ -54,7 +54,7 @@ export class FusionSettings extends Store<FusionView> {
     if (binding.world === 'workspace') return
     const savings = this.#savings
     try {
-      const reply = await binding.command('fusion.get', this.#session())
+      const reply = await binding.hostCommand('fusion.get', this.#session())
       const { supported, fusion, localOptions } = isRecord(reply) ? reply : {}
       this.change({
         unsupported: supported === false ? 'cli' : undefined,
@@ -72,7 +72,7 @@ export class FusionSettings extends Store<FusionView> {
     }
   }
 
-  open() {
+  openFusionSettings() {
     const { unsupported } = this.snapshot()
     if (unsupported) {
       const text =
@@ -109,7 +109,10 @@ export class FusionSettings extends Store<FusionView> {
     const saving = ++this.#savings
     const isLatest = () => saving === this.#savings
     try {
-      const reply = await this.binding.command('fusion.set', { ...this.#session(), fusion: fusion ?? null })
+      const reply = await this.binding.hostCommand('fusion.set', {
+        ...this.#session(),
+        fusion: fusion ?? null,
+      })
       if (!isLatest()) return
       this.#unsaved = undefined
       this.change({ saved: readFusion(isRecord(reply) ? reply.fusion : undefined) })

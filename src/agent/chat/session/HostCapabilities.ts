@@ -29,7 +29,7 @@ export class HostCapabilities extends Store<CapabilitiesView> {
   /** Whether it takes images as they are, unknown when it doesn't answer. What it answered is remembered. */
   async checkImageSupport(): Promise<boolean | undefined> {
     if (!this.#images) {
-      const info = await this.binding.command('system.info', {}, answerMs).catch(() => undefined)
+      const info = await this.binding.hostCommand('system.info', {}, answerMs).catch(() => undefined)
       if (!isRecord(info)) return undefined
       this.#images = readImageSupport(info)
     }

@@ -47,7 +47,7 @@ export class ModelChoice {
   }
 
   /** Gives the conversation another model; true when it has it. */
-  async choose(key: string): Promise<boolean> {
+  async chooseModel(key: string): Promise<boolean> {
     const { ctl, modelScope, model, isNew, world } = this.binding
     const { currentKey } = this.describe('')
     if (key === currentKey) return model !== undefined && !ctl.sessionModelPending(modelScope)

@@ -30,7 +30,7 @@ export class PhoneThinking extends Store<{ on?: boolean }> {
     const request = ++this.#request
     const { id: sessionId } = this.binding
     try {
-      const config = await this.binding.command(`phoneControl.config.${method}`, { sessionId, ...params })
+      const config = await this.binding.hostCommand(`phoneControl.config.${method}`, { sessionId, ...params })
       const budget = isRecord(config) ? Number(config.reasoningBudget) : 0
       if (request === this.#request) this.change({ on: budget > 0 })
     } catch (error) {

@@ -34,7 +34,7 @@ test('what only the screen can do is handed to it', async () => {
   const chat = await new TestPhone().open()
   const requests: string[] = []
   chat.onScreenRequest((request) => requests.push(request))
-  for (const command of ['/model', '/new']) await chat.runCommand(command)
+  for (const command of ['/model', '/new']) await chat.runSlashCommand(command)
   expect(requests).toEqual(['choose-model', 'new-chat'])
 })
 
@@ -85,7 +85,7 @@ test('the models that deliberate are saved when the settings close', async () =>
   computer.answers['fusion.set'] = () => undefined
   const { fusion } = await phone.open()
   const pick = async (...models: string[]) => {
-    fusion.open()
+    fusion.openFusionSettings()
     fusion.setEnabled(true)
     for (const model of models) fusion.toggle({ model })
     await fusion.close()
@@ -106,7 +106,7 @@ test('models that couldn’t be saved stay chosen, and go again when the setting
   computer.answers['fusion.get'] = () => ({ supported: true, fusion: kept })
   computer.answers['fusion.set'] = () => Promise.reject(new Error('timeout'))
   const { fusion, notices } = await phone.open()
-  fusion.open()
+  fusion.openFusionSettings()
   fusion.toggle({ model: 'c' })
   await fusion.close()
   const chosen = [{ model: 'a' }, { model: 'b' }, { model: 'c' }]
@@ -117,12 +117,12 @@ test('models that couldn’t be saved stay chosen, and go again when the setting
     kept = fusion
     return { fusion }
   }
-  fusion.open()
+  fusion.openFusionSettings()
   await phone.clock.advance(10)
   expect(fusion.snapshot().draft?.models).toEqual(chosen)
   await fusion.close()
   expect(kept).toEqual({ models: chosen, maxRounds: 2 })
-  fusion.open()
+  fusion.openFusionSettings()
   await fusion.close()
   expect(computer.asked('fusion.set')).toHaveLength(2)
 })
@@ -146,9 +146,9 @@ test('another model is shown as chosen, and a failed choice is told', async () =
   })
   const { models, notices } = await phone.open()
   expect(models.describe('Studio')).toMatchObject({ currentKey: 'one', title: '官方', scope: '只改这条对话' })
-  expect(await models.choose('one')).toBe(true)
-  expect(await models.choose('three')).toBe(false)
-  expect(await models.choose('two')).toBe(false)
+  expect(await models.chooseModel('one')).toBe(true)
+  expect(await models.chooseModel('three')).toBe(false)
+  expect(await models.chooseModel('two')).toBe(false)
   expect(chosen).toEqual(['two'])
   expect(notices.snapshot().screen).toBe('offline')
 })
@@ -176,7 +176,7 @@ test('a conversation stays with its computer, whatever is selected elsewhere', a
   void chat.send()
   await chat.actions.startNewTopic()
   await chat.actions.compact()
-  chat.fusion.open()
+  chat.fusion.openFusionSettings()
   chat.fusion.setMaxRounds(2)
   await chat.fusion.close()
   expect(computer.calls.length).toBeGreaterThan(12)

@@ -63,7 +63,7 @@ export function ModelSheet({ ctl, chat, hostName, close }: Props) {
       hint={isAdaptive ? `${scope} · ${adaptiveNote}` : scope}
       onPick={(key) => {
         close()
-        return chat.models.choose(key)
+        return chat.models.chooseModel(key)
       }}
       onClose={close}
     />

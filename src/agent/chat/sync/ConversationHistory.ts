@@ -55,8 +55,8 @@ export class ConversationHistory {
   start() {
     const stops = [
       this.liveCopy.start(),
-      this.transcript.subscribe(this.#keepInCache),
-      this.archive.subscribe(this.#keepInCache),
+      this.transcript.subscribe(this.#saveTranscriptWindow),
+      this.archive.subscribe(this.#saveTranscriptWindow),
     ]
     if (!this.transcript.snapshot().loaded) this.sync.readCopy()
     return () => {
@@ -64,7 +64,7 @@ export class ConversationHistory {
     }
   }
 
-  #keepInCache = () => {
+  #saveTranscriptWindow = () => {
     const { record, window } = this.transcript
     const { shownCount } = this.transcript.snapshot()
     const archiveTotal = this.archive.snapshot().total

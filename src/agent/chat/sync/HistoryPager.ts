@@ -37,7 +37,7 @@ export interface PagerParts {
   transcript: TranscriptStore
   archive: ArchiveStore
   run: RunStore
-  sync: Pick<HistorySync, 'replaceWindow' | 'writeCopy'>
+  sync: Pick<HistorySync, 'replaceWindow' | 'persistArchiveTotal'>
   takesDeltas: () => Promise<boolean>
   isOpen: () => boolean
 }
@@ -129,7 +129,7 @@ export class HistoryPager extends Store<PagerView> {
       const isLean = await task.wait(takesDeltas())
       const request = { id: binding.id, before: end, limit: wanted + carried, ...binding.worldParams }
       const reply = await task.wait(
-        binding.command('sessions.get', { ...request, ...(isLean && { lean: 1 }) }),
+        binding.hostCommand('sessions.get', { ...request, ...(isLean && { lean: 1 }) }),
       )
       return { record: readTranscript(reply) }
     })
@@ -167,7 +167,9 @@ export class HistoryPager extends Store<PagerView> {
     )
     const read = async (tail: number) =>
       readTranscript(
-        await task.wait(binding.command('sessions.get', { id: binding.id, tail, ...binding.worldParams })),
+        await task.wait(
+          binding.hostCommand('sessions.get', { id: binding.id, tail, ...binding.worldParams }),
+        ),
       )
     const reaching = (messageTotal: unknown) =>
       Number.isSafeInteger(messageTotal) ? Number(messageTotal) - first + spareMessages : 0
@@ -200,12 +202,12 @@ export class HistoryPager extends Store<PagerView> {
     const page = await this.#readArchive(gap)
     if (!page?.items.length || !isOpen() || archive.generation !== generation) return
     this.#beforePrepend.tell()
-    archive.merge(page.items)
-    if (page.total > archive.snapshot().total) await this.refreshArchive()
+    archive.mergeArchiveItems(page.items)
+    if (page.total > archive.snapshot().total) await this.refreshArchiveCount()
   }
 
   /** Learns how much is archived, and reads what was added to the part that is loaded. */
-  async refreshArchive() {
+  async refreshArchiveCount() {
     const { binding, archive, sync, isOpen } = this.parts
     if (binding.world === 'workspace') return
     const { total: before, items } = archive.snapshot()
@@ -214,7 +216,7 @@ export class HistoryPager extends Store<PagerView> {
       const counted = await task.wait(this.#readArchive({ offset: 0, limit: 1 }).catch(() => undefined))
       if (!counted) return
       archive.count(counted.total)
-      if (counted.total !== before) sync.writeCopy()
+      if (counted.total !== before) sync.persistArchiveTotal()
       const isEndLoaded = before > 0 && items.at(-1)?.index === before - 1
       if (isEndLoaded) await this.#readArchived(before, counted.total)
     })
@@ -228,7 +230,7 @@ export class HistoryPager extends Store<PagerView> {
       const limit = Math.min(archiveCatchUpSize, total - offset)
       const page = await task.wait(this.#readArchive({ offset, limit }).catch(() => undefined))
       if (!page?.items.length) return
-      archive.merge(page.items)
+      archive.mergeArchiveItems(page.items)
       offset += page.items.length
     }
   }
@@ -236,6 +238,6 @@ export class HistoryPager extends Store<PagerView> {
   async #readArchive(range: { offset: number; limit: number }) {
     const { binding } = this.parts
     const request = { id: binding.id, ...range, carried: 1, ...binding.worldParams }
-    return readArchive(await binding.command('sessions.archive', request), range.offset)
+    return readArchive(await binding.hostCommand('sessions.archive', request), range.offset)
   }
 }

@@ -76,7 +76,7 @@ export class HistorySync extends Store<SyncView> {
         if (!record || !isOpen()) return
         const { archiveTotal = 0 } = record
         if (binding.world === 'code' && archiveTotal > 0 && !archive.isCounted) archive.count(archiveTotal)
-        if (!transcript.hasAnswer) transcript.apply(record, generation, { isCopy: true })
+        if (!transcript.hasAnswer) transcript.applyTranscriptWindow(record, generation, { isCopy: true })
       })
       .catch(() => {})
       .finally(() => {
@@ -85,7 +85,7 @@ export class HistorySync extends Store<SyncView> {
   }
 
   /** Brings the transcript up to date while nobody follows a run; the answer is what the assistant does. */
-  catchUp(): Promise<HostRun | undefined> {
+  syncConversation(): Promise<HostRun | undefined> {
     const { history, transcript } = this.parts
     const generation = transcript.windows.next()
     const task = this.#task(() => transcript.windows.isCurrent(generation))
@@ -96,10 +96,12 @@ export class HistorySync extends Store<SyncView> {
       const statusAsked = history.readStatus()
       const fetched = await this.#fetch('catch-up', task, () =>
         history
-          .read(condition)
+          .fetchTranscriptWindow(condition)
           // What changed may not fit what is loaded; then only the whole helps.
           .catch((error: unknown) =>
-            history.read(error instanceof SessionSyncMismatchError ? { baseline: true } : condition),
+            history.fetchTranscriptWindow(
+              error instanceof SessionSyncMismatchError ? { baseline: true } : condition,
+            ),
           ),
       )
       const status = await task.wait(statusAsked)
@@ -112,7 +114,11 @@ export class HistorySync extends Store<SyncView> {
         const isLate = sentRevision !== undefined && !transcript.resets.accepts(sentRevision)
         if (isLate && !(isRecord && fetched.startsOver)) return undefined
         if (isRecord) {
-          this.#commit(fetched.record, generation, { ...fetched, runId: status?.runId, endsRun: isIdle })
+          this.#commitTranscriptWindow(fetched.record, generation, {
+            ...fetched,
+            runId: status?.runId,
+            endsRun: isIdle,
+          })
         } else {
           transcript.confirm()
         }
@@ -128,7 +134,7 @@ export class HistorySync extends Store<SyncView> {
   #endLostRun() {
     const { transcript, run, clock } = this.parts
     if (run.running) {
-      run.retain(transcript.snapshot().messages.at(-1)?.id, clock.now())
+      run.retainLiveRun(transcript.snapshot().messages.at(-1)?.id, clock.now())
       run.end()
     }
     run.dropRecorded(transcript.window.messages)
@@ -143,8 +149,9 @@ export class HistorySync extends Store<SyncView> {
     const generation = transcript.windows.next()
     const task = this.#task(() => transcript.windows.isCurrent(generation) && run.runId === runId)
     await unlessOutdated(async () => {
-      const fetched = await this.#fetch('live', task, () => history.read())
-      if (fetched?.kind === 'record') this.#commit(fetched.record, generation, { ...fetched, runId })
+      const fetched = await this.#fetch('live', task, () => history.fetchTranscriptWindow())
+      if (fetched?.kind === 'record')
+        this.#commitTranscriptWindow(fetched.record, generation, { ...fetched, runId })
     })
     this.#isRefreshing = false
     this.change({ syncing: false })
@@ -172,12 +179,13 @@ export class HistorySync extends Store<SyncView> {
       if (status?.inProgress) {
         await task.wait(sleep(goesOnMs, clock))
         const generation = transcript.windows.next()
-        const fetched = await this.#fetch('resume', task, () => history.read())
-        if (fetched?.kind === 'record') this.#commit(fetched.record, generation, { ...fetched, runId })
+        const fetched = await this.#fetch('resume', task, () => history.fetchTranscriptWindow())
+        if (fetched?.kind === 'record')
+          this.#commitTranscriptWindow(fetched.record, generation, { ...fetched, runId })
         run.release()
         return 'goesOn'
       }
-      await this.finish('finish', task, { endsRun: status !== undefined })
+      await this.finishRun('finish', task, { endsRun: status !== undefined })
       run.end()
       return 'ended'
     })
@@ -207,19 +215,20 @@ export class HistorySync extends Store<SyncView> {
    * Lets the history take the place of what a run produced; without it the output stays in sight. The answer is
    * what the computer sent.
    */
-  async finish(phase: 'finish' | 'run-finish', task: Task, { endsRun = true } = {}) {
+  async finishRun(phase: 'finish' | 'run-finish', task: Task, { endsRun = true } = {}) {
     const { history, transcript, run, clock } = this.parts
     const generation = transcript.windows.next()
-    const fetched = await this.#fetch(phase, task, () => history.read())
+    const fetched = await this.#fetch(phase, task, () => history.fetchTranscriptWindow())
     const changes = fetched?.kind === 'record' ? fetched : undefined
     const record = fetched?.kind === 'unchanged' ? transcript.record : changes?.record
-    const isShown = record && this.#commit(record, generation, { ...changes, runId: run.runId, endsRun })
-    if (!isShown || !endsRun) run.retain(transcript.snapshot().messages.at(-1)?.id, clock.now())
+    const isShown =
+      record && this.#commitTranscriptWindow(record, generation, { ...changes, runId: run.runId, endsRun })
+    if (!isShown || !endsRun) run.retainLiveRun(transcript.snapshot().messages.at(-1)?.id, clock.now())
     return fetched
   }
 
   /** Cuts the transcript where the computer cut it, and reads it anew. */
-  reset(cut: RunCut, settled: () => void) {
+  handleHistoryReset(cut: RunCut, settled: () => void) {
     const { binding, history, transcript, run, liveCopy, mirror } = this.parts
     const supersededRun = run.isSuperseded(cut.runId)
     const isOwnEdit = run.isOwnEdit(cut.runId)
@@ -245,17 +254,23 @@ export class HistorySync extends Store<SyncView> {
       },
       fetchBaseline: async () => {
         const task = this.#task(() => transcript.windows.isCurrent(generation))
-        const fetched = await this.#fetch('history-reset', task, () => history.read({ baseline: true }))
+        const fetched = await this.#fetch('history-reset', task, () =>
+          history.fetchTranscriptWindow({ baseline: true }),
+        )
         return fetched?.kind === 'record' ? fetched.record : undefined
       },
-      applyBaseline: (record) => void this.#commit(record, generation, { runId: cut.runId, replace: true }),
+      applyBaseline: (record) =>
+        void this.#commitTranscriptWindow(record, generation, { runId: cut.runId, replace: true }),
       settled,
     })
   }
 
   /** Takes a longer window in place of the loaded one. */
   replaceWindow(record: TranscriptWindow, runId: string) {
-    return this.#commit(record, this.parts.transcript.windows.next(), { runId, replace: true })
+    return this.#commitTranscriptWindow(record, this.parts.transcript.windows.next(), {
+      runId,
+      replace: true,
+    })
   }
 
   retry() {
@@ -263,7 +278,7 @@ export class HistorySync extends Store<SyncView> {
   }
 
   /** Writes the phone's copy again, with the archive as it is now. */
-  writeCopy() {
+  persistArchiveTotal() {
     const copy = this.#copy()
     if (copy) void this.parts.mirror.writeSession(copy).catch(() => {})
   }
@@ -279,16 +294,18 @@ export class HistorySync extends Store<SyncView> {
       return fetched
     } catch (error) {
       if (error instanceof Outdated) throw error
-      this.#log(phase, !task.isWanted(), error)
+      this.#reportSyncFailure(phase, !task.isWanted(), error)
       task.check()
-      const offline = this.parts.binding.reach === 'no link' || undefined
-      this.change({ failed: true, offline, retrying: false })
       return undefined
     }
   }
 
-  #log(phase: Phase, isSuperseded: boolean, error: unknown) {
-    const { id, host = '-', world } = this.parts.binding
+  #reportSyncFailure(phase: Phase, isSuperseded: boolean, error: unknown) {
+    const { id, host = '-', world, reach } = this.parts.binding
+    if (!isSuperseded) {
+      const offline = reach === 'no link' || undefined
+      this.change({ failed: true, offline, retrying: false })
+    }
     const late = isSuperseded ? ' superseded=1' : ''
     const reason = redactedErrorText(errorMessage(error)).slice(0, 300)
     console.warn(
@@ -296,10 +313,10 @@ export class HistorySync extends Store<SyncView> {
     )
   }
 
-  #commit(record: TranscriptWindow, generation: number, options: CommitOptions) {
+  #commitTranscriptWindow(record: TranscriptWindow, generation: number, options: CommitOptions) {
     const { binding, transcript, run, mirror, liveCopy } = this.parts
     const { runId, endsRun, replace, startsOver } = options
-    if (!transcript.apply(record, generation, { replace, startsOver })) return false
+    if (!transcript.applyTranscriptWindow(record, generation, { replace, startsOver })) return false
     binding.observeModel(record)
     if (endsRun) {
       run.clearOutput()

@@ -33,17 +33,23 @@ export class HostHistory {
   constructor(private readonly parts: HostHistoryParts) {}
 
   /** Reads the end of the transcript, or what changed of it. */
-  async read({ baseline = false, ifRevision }: { baseline?: boolean; ifRevision?: number } = {}) {
+  async fetchTranscriptWindow({
+    baseline = false,
+    ifRevision,
+  }: {
+    baseline?: boolean
+    ifRevision?: number
+  } = {}) {
     const { binding, transcript, takesDeltas, clock } = this.parts
     const request = { id: binding.id, tail: sessionSyncTail, ...binding.worldParams }
     if (!(await takesDeltas())) {
       const condition = ifRevision === undefined ? {} : { ifRevision }
-      return readWhole(await binding.command('sessions.get', { ...request, ...condition }))
+      return readWhole(await binding.hostCommand('sessions.get', { ...request, ...condition }))
     }
     const hasNothing = transcript.window.messages.length === 0
     if (!baseline && hasNothing && this.copyRead) await within(this.copyRead, copyReadMs, clock)
     const cursor = baseline ? undefined : buildSyncCursor(transcript.window, transcript.record)
-    const reply = await binding.command('sessions.get', { ...request, lean: 1, sync: cursor ?? {} })
+    const reply = await binding.hostCommand('sessions.get', { ...request, lean: 1, sync: cursor ?? {} })
     return this.#readChanges(reply, cursor)
   }
 
@@ -70,9 +76,9 @@ export class HostHistory {
     const isIt = (item: unknown) => isRecord(item) && item.id === messageId
     const place = { sessionId: binding.id, world: binding.world }
     // First the queue, for messages go from there into the transcript.
-    const queue = await binding.command('queue.list', place).catch(() => undefined)
+    const queue = await binding.hostCommand('queue.list', place).catch(() => undefined)
     if (parseQueueList(queue).items.some(isIt)) return true
-    const read = await this.read().catch(() => undefined)
+    const read = await this.fetchTranscriptWindow().catch(() => undefined)
     const { messages = [] } = read?.kind === 'record' ? read.record : transcript.window
     return read && messages.some(isIt)
   }
@@ -81,7 +87,7 @@ export class HostHistory {
   async readStatus(): Promise<HostRun | undefined> {
     const { binding } = this.parts
     const request = { sessionId: binding.id, ...binding.worldParams }
-    const reply = await binding.command('agent.status', request).catch(() => undefined)
+    const reply = await binding.hostCommand('agent.status', request).catch(() => undefined)
     if (!isRecord(reply) || typeof reply.inProgress !== 'boolean') return undefined
     return { inProgress: reply.inProgress, runId: typeof reply.runId === 'string' ? reply.runId : '' }
   }

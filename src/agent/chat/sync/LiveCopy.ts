@@ -23,16 +23,16 @@ export class LiveCopy {
   start() {
     const unsubscribe = this.run.subscribe(() => {
       if (this.run.snapshot().live && this.run.eventSeq !== this.#writtenSeq) {
-        this.#cancel ??= this.clock.after(writeEveryMs, () => this.write())
+        this.#cancel ??= this.clock.after(writeEveryMs, () => this.writeLiveSnapshot())
       }
     })
     return () => {
       unsubscribe()
-      this.write()
+      this.writeLiveSnapshot()
     }
   }
 
-  write() {
+  writeLiveSnapshot() {
     this.cancel()
     const { live } = this.run.snapshot()
     const { runId, eventSeq } = this.run

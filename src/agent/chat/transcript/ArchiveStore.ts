@@ -27,7 +27,7 @@ export class ArchiveStore extends Store<ArchiveView> {
     else this.clear(total)
   }
 
-  merge(added: readonly ArchiveItem[]) {
+  mergeArchiveItems(added: readonly ArchiveItem[]) {
     const byIndex = new Map([...this.snapshot().items, ...added].map((item) => [item.index, item]))
     const items = [...byIndex.values()].sort((a, b) => a.index - b.index)
     this.change({ items, total: Math.max(this.snapshot().total, (items.at(-1)?.index ?? -1) + 1) })

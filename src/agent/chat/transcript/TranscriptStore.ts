@@ -94,7 +94,7 @@ export class TranscriptStore extends Store<TranscriptView> {
   }
 
   /** Takes what the computer sent, unless something newer is known; answers whether it did. */
-  apply(
+  applyTranscriptWindow(
     record: TranscriptWindow,
     generation: number,
     { replace = false, startsOver = false, isCopy = false }: ApplyOptions = {},
@@ -118,7 +118,7 @@ export class TranscriptStore extends Store<TranscriptView> {
     this.#window = window
     if (!isCopy) {
       this.#proposals = this.#proposals.filter(
-        (proposal) => !proposal.isSettled && !isRecorded(proposal, window.messages),
+        (proposal) => !proposal.isSettled && !hasNewUserText(proposal, window.messages),
       )
     }
     const keepsFirst = !this.hasAnswer || this.isReaderAway
@@ -206,7 +206,7 @@ export class TranscriptStore extends Store<TranscriptView> {
     const knownIds = isWindowKnown ? new Set(this.#window.messages.map(({ id }) => id)) : undefined
     const shown = { ...proposal, knownIds, isSettled: false }
     this.#propose([...this.#proposals, shown])
-    return () => isRecorded(shown, this.#window.messages)
+    return () => hasNewUserText(shown, this.#window.messages)
   }
 
   /** The turn is over: the next answer of the computer takes the place of what was shown. */
@@ -254,7 +254,10 @@ export class TranscriptStore extends Store<TranscriptView> {
 
 const holds = ({ messages }: Proposal, messageId: string) => messages.some(({ id }) => id === messageId)
 
-function isRecorded({ messages: proposed, knownIds }: ShownProposal, messages: readonly SessionMessage[]) {
+function hasNewUserText(
+  { messages: proposed, knownIds }: ShownProposal,
+  messages: readonly SessionMessage[],
+) {
   const news = knownIds ? messages.slice(messages.findLastIndex(({ id }) => knownIds.has(id)) + 1) : []
   return proposed.some(
     (sent) =>

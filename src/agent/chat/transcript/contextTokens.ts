@@ -8,7 +8,7 @@ const inputTokens = (usage: TokenUsage | undefined) => {
 }
 
 /** How much the model reads with each answer; a guess from the loaded messages when nobody told it. */
-export function contextTokens(
+export function contextTokensUsed(
   messages: readonly SessionMessage[],
   liveUsage: TokenUsage | undefined,
 ): { tokens: number; isEstimate: boolean } {

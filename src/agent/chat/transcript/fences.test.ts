@@ -57,7 +57,7 @@ describe('the window fence', () => {
 test('a voice message is there once, although the computer adds its words', () => {
   const store = new TranscriptStore('s')
   const apply = (messages: SessionMessage[]) =>
-    store.apply({ id: 's', revision: messages.length, messages }, store.windows.next())
+    store.applyTranscriptWindow({ id: 's', revision: messages.length, messages }, store.windows.next())
   const audio = (source: string) => ({ type: 'audio', source, mediaType: 'audio/webm' }) as const
   const said = (id: string, source: string): SessionMessage => ({
     id,
@@ -76,12 +76,12 @@ test('a voice message is there once, although the computer adds its words', () =
 test('a computer that counts anew is believed only by who still waits for its answer', () => {
   const store = new TranscriptStore('s')
   const record = (revision: number) => ({ id: 's', revision, ...windowOf(0, revision) })
-  store.apply(record(5), store.windows.next())
+  store.applyTranscriptWindow(record(5), store.windows.next())
   const late = store.windows.next()
   const current = store.windows.next()
-  expect(store.apply(record(2), late, { startsOver: true })).toBe(false)
-  expect(store.apply(record(3), current)).toBe(false)
-  expect(store.apply(record(3), current, { startsOver: true })).toBe(true)
+  expect(store.applyTranscriptWindow(record(2), late, { startsOver: true })).toBe(false)
+  expect(store.applyTranscriptWindow(record(3), current)).toBe(false)
+  expect(store.applyTranscriptWindow(record(3), current, { startsOver: true })).toBe(true)
 })
 
 describe('the reset fence', () => {

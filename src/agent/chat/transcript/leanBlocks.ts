@@ -13,7 +13,7 @@ export const leanBlockSource = (binding: ConversationBinding, takesDeltas: () =>
     const isWhole = binding.isCloudHost && binding.world === 'workspace' && !(await takesDeltas())
     if (isWhole) throw new Error(nothingSent)
     const request = { id: binding.id, messageId, index, ...binding.worldParams }
-    const reply = await binding.command('sessions.block', request)
+    const reply = await binding.hostCommand('sessions.block', request)
     const block = isRecord(reply) ? reply.block : undefined
     if (!isRecord(block) || typeof block.type !== 'string') throw new Error(nothingSent)
     return readPart(block)

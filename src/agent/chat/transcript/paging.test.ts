@@ -29,7 +29,7 @@ test.each([
   [[0], 0, undefined],
 ])('of an archive of which %j are loaded, the gap above %i is read next', (loaded, above, gap) => {
   const archive = new ArchiveStore(100)
-  archive.merge(loaded.map((index) => ({ index, ts: 1, role: 'user', text: '' })))
+  archive.mergeArchiveItems(loaded.map((index) => ({ index, ts: 1, role: 'user', text: '' })))
   expect(archive.gapBefore(above, 40)).toEqual(gap)
 })
 

@@ -46,7 +46,7 @@ export function DeckImageViewer({ images, start = 0, shown, onClose }: Props) {
     const bytes = bytesOf(images[at])
     return bytes ? pictureUrl(bytes) : at === start ? shown : undefined
   }
-  const original = async () => {
+  const loadOriginal = async () => {
     const whole = await load(path!, false)
     if (!whole) throw new Error(tr('原图这一刻读不到'))
     return { src: dataUrlOf(whole), mediaType: whole.mediaType }
@@ -60,7 +60,7 @@ export function DeckImageViewer({ images, start = 0, shown, onClose }: Props) {
       page={images.length > 1 ? { index, count: images.length } : undefined}
       onPage={(step) => setIndex(Math.min(images.length - 1, Math.max(0, index + step)))}
       srcAt={srcAt}
-      original={isSmall ? original : undefined}
+      original={isSmall ? loadOriginal : undefined}
       onForward={
         forward &&
         (() => {

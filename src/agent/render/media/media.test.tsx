@@ -5,7 +5,7 @@ import { setLocale } from '#i18n/locale.ts'
 import { HostDocumentContext, type HostDocuments } from '#markdown/HostDocumentContext.ts'
 import { readMessage } from '#shared/transcript/readMessage.ts'
 import { HostMediaReaderContext, HostVideoSourceContext, ReplyActionsContext } from '../contexts.ts'
-import { drawAnswer } from '../picture/drawAnswer.tsx'
+import { renderQaCardPng } from '../picture/renderQaCardPng.tsx'
 import { TranscriptMessage } from '../TranscriptMessage.tsx'
 import { GeneratedVideoCard } from './GeneratedVideoCard.tsx'
 
@@ -94,7 +94,9 @@ test('an answer becomes a picture that shows all of it, and leaves nothing on th
   const before = document.body.childElementCount
   const image = { mediaType: 'image/png', dataBase64: dot }
   const draw = async (text: string) =>
-    createImageBitmap(await drawAnswer({ question: '问\u0001', text, images: [image], time: '' }))
+    createImageBitmap(
+      await renderQaCardPng({ question: '问\u0001', answerMarkdown: text, images: [image], time: '' }),
+    )
   const short = await draw('答 $a^2$\n\n```ts\nconst a = 1\n```')
   const long = await draw('一行\n\n'.repeat(2000))
   expect(short.width).toBe(1520)

@@ -13,7 +13,7 @@ import { PastedTableSheet } from '../../tables/PastedTableSheet.tsx'
 import { type PastedTable, pastedTable } from '../../tables/pastedTable.ts'
 import styles from './writing.module.css'
 
-const nobody = { httpAuth: () => null }
+const nobody = { account: '', username: '', httpAuth: () => null }
 const nothing = () => {}
 
 const quote = (more: Partial<ImQuote>): ImQuote => ({

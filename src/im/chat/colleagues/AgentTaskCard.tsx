@@ -1,25 +1,25 @@
 import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { AgentAvatar, useColleagueAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
 import { useTapLongPress } from '#ui/gestures/useLongPress.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { useStore } from '#ui/useStore.ts'
-import type { AgentTask } from '../../data/live/tasks/agentTask.ts'
+import type { AgentTaskStatus } from '../../data/live/tasks/agentTask.ts'
 import { useIm } from '../../Im.ts'
 import { useConv, useVisit } from '../ChatContext.ts'
 import { mention } from '../rows/appendToDraft.ts'
+import { AgentStatusCard } from './AgentStatusCard.tsx'
 import styles from './AgentTaskCard.module.css'
-import { ColleagueTaskCard } from './ColleagueTaskCard.tsx'
 
 const faceSize = 36
 
 /** Tasks of AI colleagues among the messages of a group. */
-export const AgentTaskCards = ({ tasks = [] }: { tasks?: readonly AgentTask[] }) =>
+export const AgentTaskCards = ({ tasks = [] }: { tasks?: readonly AgentTaskStatus[] }) =>
   tasks.map((task, index) => <AgentTaskCard key={task.taskId ?? `${task.name} ${index}`} task={task} />)
 
 /** One task, told by the colleague that works on it. */
-export function AgentTaskCard({ task }: { task: AgentTask }) {
+export function AgentTaskCard({ task }: { task: AgentTaskStatus }) {
   const tr = useTr()
   const { colleagueId, isBot, name } = task
   return (
@@ -37,13 +37,13 @@ export function AgentTaskCard({ task }: { task: AgentTask }) {
 }
 
 /** The card with all that the user can do about the task. */
-export function ActingTaskCard({ task }: { task: AgentTask }) {
+export function ActingTaskCard({ task }: { task: AgentTaskStatus }) {
   const { ctl, messaging } = useIm()
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const tasks = messaging.tasks.of(useConv())
   const fetchedAt = useStore(tasks, ({ fetchedAt }) => fetchedAt)
   return (
-    <ColleagueTaskCard
+    <AgentStatusCard
       task={task}
       fetchedAt={fetchedAt}
       me={messaging.signIn.me}
@@ -56,7 +56,7 @@ export function ActingTaskCard({ task }: { task: AgentTask }) {
 }
 
 /** Opens the colleague; a long press mentions it. */
-function Face({ task: { colleagueId, name } }: { task: AgentTask }) {
+function Face({ task: { colleagueId, name } }: { task: AgentTaskStatus }) {
   const visit = useVisit()
   const { groups } = useIm().messaging
   const agents = useStore(groups.of(useConv()), ({ info }) => info?.agents)
@@ -78,11 +78,11 @@ function Face({ task: { colleagueId, name } }: { task: AgentTask }) {
 /** Leads to tasks whose messages aren't loaded yet. */
 export function EarlierTasksButton({ count }: { count: number }) {
   const tr = useTr()
-  const { loadOlder } = useVisit()
+  const { loadEarlierMessages } = useVisit()
   if (count === 0) return null
   return (
     <div className={styles.earlier}>
-      <Button size="small" onClick={() => void loadOlder()}>
+      <Button size="small" onClick={() => void loadEarlierMessages()}>
         {count} {tr('张任务卡在更早的消息里 · 点击加载')}
       </Button>
     </div>

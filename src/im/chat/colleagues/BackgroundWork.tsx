@@ -62,7 +62,7 @@ export function BackgroundWorkStrip() {
 }
 
 /** All that one colleague does there. */
-export function BackgroundWorkSheet({ layer, onClose }: LayerProps<'colleagueWork'>) {
+export function BackgroundWorkDialog({ layer, onClose }: LayerProps<'colleagueWork'>) {
   const tr = useTr()
   const { groups, tasks } = useGroups()
   const isTheirs = ({ colleagueId }: { colleagueId?: string }) => colleagueId === layer.colleagueId

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { AgentAvatar, useColleagueAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { useController } from '#relay/useController.ts'
@@ -104,7 +104,7 @@ interface KnownProps {
 function KnownColleague({ card: { intro, members, mine }, isBot, store }: KnownProps) {
   const tr = useTr()
   const { ctl } = useIm()
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const { botRuntime, hostId, hostName, model, name, owner, persona, sessionId } = intro
   // Of the user's own computers the phone knows more than the card.
   const own = useController(ctl, ({ hosts }) => hosts).find(({ device }) => mine && device === hostId)
@@ -194,7 +194,7 @@ interface MembersProps {
 function Members({ isBot, members, store }: MembersProps) {
   const tr = useTr()
   const { ctl } = useIm()
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const [openKey, setOpenKey] = useState<string>()
   const open = members.find((member) => memberRowKey(member) === openKey)
   return (

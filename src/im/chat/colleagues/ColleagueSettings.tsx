@@ -35,9 +35,9 @@ export const ColleagueSettings = ({
   sessionId,
   ...props
 }: Omit<Props, 'sessionId'> & { sessionId?: string }) =>
-  sessionId && <OwnSettings sessionId={sessionId} {...props} />
+  sessionId && <ColleagueModelRow sessionId={sessionId} {...props} />
 
-function OwnSettings({ conv, host, name, sessionId }: Props) {
+function ColleagueModelRow({ conv, host, name, sessionId }: Props) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
   const [isPicking, setIsPicking] = useState(false)
@@ -45,23 +45,28 @@ function OwnSettings({ conv, host, name, sessionId }: Props) {
   const { error, globalModel, isLoaded, localModels } = useStore(models)
   const { balance, hostedModels, hostedWithheld } = useController(ctl, modelsOf)
   const scope = { host, sessionId }
-  const own = useController(ctl, (ctl) => ctl.getSessionModel(scope))
+  const sessionModel = useController(ctl, (ctl) => ctl.getSessionModel(scope))
   const recentScope = useController(ctl, (ctl) => recentModelsKey(ctl, host, 'code'))
   const { card, currentKey, ghost, items, label } = colleagueModelChoice(
-    { current: own ?? globalModel, hosted: hostedModels, withheld: hostedWithheld, local: localModels },
+    {
+      current: sessionModel ?? globalModel,
+      hosted: hostedModels,
+      withheld: hostedWithheld,
+      local: localModels,
+    },
     tr,
   )
 
-  const pick = async (key: string) => {
+  const selectColleagueModel = async (key: string) => {
     setIsPicking(false)
-    if (key === currentKey && own) return !ctl.sessionModelPending(scope)
+    if (key === currentKey && sessionModel) return !ctl.sessionModelPending(scope)
     const save = ctl.selectSessionModel(scope, readModelKey(key))
     messaging.sending.trackGroupModelSave(conv, save, JSON.stringify([host, sessionId]))
     try {
       await save
       return true
     } catch (failure) {
-      messaging.notice.show(errorMessage(failure))
+      messaging.notice.showImNotice(errorMessage(failure))
       void models.loadColleagueModels()
       return false
     }
@@ -99,7 +104,7 @@ function OwnSettings({ conv, host, name, sessionId }: Props) {
           flatTitle={tr('官方')}
           recentScope={recentScope}
           hint={fillPlaceholders(tr('只改「{name}」的模型'), { name })}
-          onPick={pick}
+          onPick={selectColleagueModel}
           onClose={() => setIsPicking(false)}
         />
       )}

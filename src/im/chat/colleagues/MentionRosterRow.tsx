@@ -1,5 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { AgentAvatar, useColleagueAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { Row } from '#ui/kit/Row.tsx'
@@ -15,7 +15,7 @@ const faceSize = 32
 export function MentionRosterRow({ member, onOpen }: { member: CardMember; onOpen: () => void }) {
   const tr = useTr()
   const { ctl } = useIm()
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const { agent, colleagueId, kind, username } = member
   const avatar = useColleagueAvatar(agent ? colleagueId : undefined)
   const name = agent ? username : displayNameOf(username)

@@ -91,7 +91,7 @@ function Reminder({ run, task }: { run: PrivateRun; task: UnknownTask }) {
     setBusy(step)
     const outcome = await run[step](id)
     setBusy(undefined)
-    if (visit.isOpen()) visit.messaging.notice.show(tr(outcome ?? failure))
+    if (visit.isOpen()) visit.messaging.notice.showImNotice(tr(outcome ?? failure))
   }
   const resolveButton = (step: keyof typeof steps) => (
     <Button

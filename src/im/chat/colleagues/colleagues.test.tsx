@@ -5,7 +5,7 @@ import { answerDrafts } from '#attention/answer/answerDrafts.ts'
 import { setLocale } from '#i18n/locale.ts'
 import { readAgentTask } from '../../data/live/tasks/agentTask.ts'
 import { BusyLine } from './AgentBusyStrip.tsx'
-import { TaskCard } from './ColleagueTaskCard.tsx'
+import { TaskCard } from './AgentStatusCard.tsx'
 import { MentionGrantDialog } from './MentionGrantDialog.tsx'
 import { MentionRoster } from './MentionRoster.tsx'
 

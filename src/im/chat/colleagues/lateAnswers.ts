@@ -1,5 +1,5 @@
 import type { AnswerDraft } from '#attention/answer/answerDrafts.ts'
-import { type AgentTask, isActivityFinished } from '../../data/live/tasks/agentTask.ts'
+import { type AgentTaskStatus, isActivityFinished } from '../../data/live/tasks/agentTask.ts'
 
 /** Where the half-written answer to a question of a task is kept. Others who use the phone may be asked the same. */
 export const taskDraftKey = (me: string, taskId: string, questionId: string) =>
@@ -7,7 +7,7 @@ export const taskDraftKey = (me: string, taskId: string, questionId: string) =>
 
 /** The ids of a task's questions that somebody else has answered while the user was writing. */
 export function lateAnswers(
-  { pendingAsk, status, taskId }: Pick<AgentTask, 'pendingAsk' | 'status' | 'taskId'>,
+  { pendingAsk, status, taskId }: Pick<AgentTaskStatus, 'pendingAsk' | 'status' | 'taskId'>,
   drafts: ReadonlyMap<string, AnswerDraft>,
   me: string,
 ): string[] {

@@ -2,7 +2,7 @@ import { fillPlaceholders, type Translate } from '#shared/text/translate.ts'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import {
   type ActionKind,
-  type AgentTask,
+  type AgentTaskStatus,
   activityCurrentStep,
   isActivityFinished,
   type SubTask,
@@ -46,14 +46,14 @@ const finished: Record<string, TaskState> = {
   failed: { text: '未能完成', icon: 'warn', tone: 'danger' },
 }
 
-export function taskState({ background, stage, status }: AgentTask): TaskState {
+export function taskState({ background, stage, status }: AgentTaskStatus): TaskState {
   if (finished[status]) return finished[status]
   if (status === 'awaiting') return { text: '等待同意' }
   return { text: background ? '后台运行' : stage === 'queued' ? '排队中' : '处理中' }
 }
 
 /** What a task waits for, before it has begun. */
-export function waitingNotes(task: AgentTask, requester: string, tr: Translate): string[] {
+export function waitingNotes(task: AgentTaskStatus, requester: string, tr: Translate): string[] {
   const { background, detail, hostOnline, sinceMs = 0, stage, status } = task
   if (isActivityFinished(status)) return []
   const isAwaiting = status === 'awaiting'
@@ -70,7 +70,7 @@ export function waitingNotes(task: AgentTask, requester: string, tr: Translate):
 }
 
 /** Nothing while nothing is being done. */
-export function nowText(task: AgentTask, tr: Translate): string | undefined {
+export function nowText(task: AgentTaskStatus, tr: Translate): string | undefined {
   const { stage, status } = task
   if (isActivityFinished(status) || status === 'awaiting' || stage === 'queued') return undefined
   const label = activityCurrentStep(task)

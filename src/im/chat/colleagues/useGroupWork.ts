@@ -2,7 +2,7 @@ import { answerDrafts } from '#attention/answer/answerDrafts.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { useStore } from '#ui/useStore.ts'
-import { type AgentTask, needsUserAction } from '../../data/live/tasks/agentTask.ts'
+import { type AgentTaskStatus, needsUserAction } from '../../data/live/tasks/agentTask.ts'
 import { type BackgroundWorkGroup, buildBackgroundWorkGroups } from '../../data/live/tasks/backgroundWork.ts'
 import { placeAgentCards } from '../../data/live/tasks/placeAgentCards.ts'
 import { useIm } from '../../Im.ts'
@@ -11,9 +11,9 @@ import { lateAnswers } from './lateAnswers.ts'
 
 export interface GroupWork {
   /** The cards behind each message. */
-  after: ReadonlyMap<number, readonly AgentTask[]>
+  after: ReadonlyMap<number, readonly AgentTaskStatus[]>
   /** Those after the last one. */
-  bottom: readonly AgentTask[]
+  bottom: readonly AgentTaskStatus[]
   /** How many belong to messages that aren't loaded. */
   earlier: number
   /** By the latest message of each colleague that works in the background. */
@@ -37,17 +37,17 @@ export function useGroupWork(rows: readonly ImMessage[]): GroupWork {
 /** Of hidden cards those stay on which there is something to do, or an answer that came too late. */
 export function groupWork(
   rows: readonly ImMessage[],
-  tasks: readonly AgentTask[],
+  tasks: readonly AgentTaskStatus[],
   isHidden: boolean,
   late: readonly string[] = [],
 ): GroupWork {
-  const isCard = (task: AgentTask) =>
+  const isCard = (task: AgentTaskStatus) =>
     !isHidden || needsUserAction(task) || (task.taskId && late.includes(task.taskId))
   const { above, bottom, bySeq } = placeAgentCards(rows, tasks.filter(isCard))
   return { after: bySeq, bottom, earlier: above.length, badges: latestMessages(rows, tasks) }
 }
 
-function latestMessages(rows: readonly ImMessage[], tasks: readonly AgentTask[]) {
+function latestMessages(rows: readonly ImMessage[], tasks: readonly AgentTaskStatus[]) {
   const badges = new Map<number, BackgroundWorkGroup>()
   for (const group of buildBackgroundWorkGroups(tasks)) {
     const { colleagueId } = group

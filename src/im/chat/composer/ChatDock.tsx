@@ -22,20 +22,19 @@ import { useComposerUnderlay } from '#ui/thread/composerUnderlay.ts'
 import { useStore } from '#ui/useStore.ts'
 import { submitComposer } from '../../data/send/submitComposer.ts'
 import { useIm } from '../../Im.ts'
-import { useComposer, useConv, useConversation, useVisit } from '../ChatContext.ts'
+import { useComposerDraft, useConv, useConversation, useVisit } from '../ChatContext.ts'
 import type { ChatVisit } from '../ChatVisit.ts'
-import { peerOf } from '../chatKind.ts'
+import { directPeer } from '../chatKind.ts'
 import styles from './ChatDock.module.css'
 import { ChatField } from './ChatField.tsx'
 import { ChatTalkField, WaitingRecordings } from './ChatTalkField.tsx'
 import { ChatTray, type TraySheet } from './ChatTray.tsx'
 import { ChatVoice } from './ChatVoice.ts'
+import { ComposerTray } from './ComposerTray.tsx'
 import { DraftWarning } from './DraftWarning.tsx'
 import { placeDrawer } from './drawer/placeDrawer.ts'
 import { StickerDrawer } from './drawer/StickerDrawer.ts'
 import { StickerDrawerPane } from './drawer/StickerDrawerPane.tsx'
-import { Preparing } from './Preparing.tsx'
-import { Staged } from './Staged.tsx'
 import { useSkills } from './useSkills.ts'
 
 const PastedTableSheet = onDemand(
@@ -69,14 +68,14 @@ export function ChatDock({ above, children }: Props) {
   const visit = useVisit()
   const conv = useConv()
   const row = useConversation()
-  const composer = useComposer()
+  const composer = useComposerDraft()
   const hasText = useStore(composer, ({ text }) => text.trim() !== '')
   const hasFiles = useStore(composer, ({ files }) => files.length > 0)
   const enterSends = useEnterSends()
   const [isTalking, setIsTalking] = useComposerVoiceMode('im')
   const [opened, setOpened] = useState<'tray' | TraySheet | PastedTable>()
   const [drawer] = useState(() => new StickerDrawer(systemClock, hasTouchKeyboard))
-  const [voice] = useState(() => voiceOf(visit, peerOf(visit.conv, row)))
+  const [voice] = useState(() => voiceOf(visit, directPeer(visit.conv, row)))
   const isDrawerOpen = useStore(drawer, ({ state }) => state === 'open')
   const dock = useRef<HTMLDivElement>(null)
   const underlay = useComposerUnderlay()
@@ -113,7 +112,7 @@ export function ChatDock({ above, children }: Props) {
   const talk = (on: boolean) => {
     close()
     if (on) drawer.close()
-    else drawer.closeToKeyboard()
+    else drawer.closeStickerDrawerToKeyboard()
     flushSync(() => setIsTalking(on))
     if (!on) focusField()
   }
@@ -125,14 +124,14 @@ export function ChatDock({ above, children }: Props) {
   const toggleDrawer = () => {
     close()
     if (isDrawerOpen) {
-      drawer.closeToKeyboard()
+      drawer.closeStickerDrawerToKeyboard()
       return focusField()
     }
     flushSync(() => setIsTalking(false))
     // Without a keyboard on the screen somebody goes on typing beside the drawer.
     if (hasTouchKeyboard()) visit.field.current?.blur()
     else focusField()
-    drawer.open()
+    drawer.openStickerDrawer()
   }
   const sends = !enterSends && opened !== 'tray' && ((hasText && !isTalking) || hasFiles)
   const sendButton = <ComposerSendButton onPress={send} />
@@ -145,7 +144,7 @@ export function ChatDock({ above, children }: Props) {
         <ChatField
           skills={skills}
           onEdit={mentions.edited}
-          onFocus={drawer.closeToKeyboard}
+          onFocus={drawer.closeStickerDrawerToKeyboard}
           onSend={send}
           onTable={setOpened}
         />
@@ -184,12 +183,11 @@ export function ChatDock({ above, children }: Props) {
             </>
           }
         >
-          <Preparing />
           <DraftWarning />
           {!isReplaced && <WaitingRecordings voice={voice} />}
-          <Staged onAdd={() => setOpened('tray')}>
+          <ComposerTray onAdd={() => setOpened('tray')}>
             {enterSends && !hasText && !isReplaced && sendButton}
-          </Staged>
+          </ComposerTray>
           {children || field}
         </ComposerCard>
       </div>

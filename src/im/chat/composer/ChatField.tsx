@@ -17,7 +17,7 @@ import { betweenKeys } from '#ui/keyboard/betweenKeys.ts'
 import { useStore } from '#ui/useStore.ts'
 import { splitPastedItems } from '../../data/send/composer/splitPastedItems.ts'
 import { useIm } from '../../Im.ts'
-import { useComposer, useVisit } from '../ChatContext.ts'
+import { useComposerDraft, useVisit } from '../ChatContext.ts'
 import type { useSkills } from './useSkills.ts'
 
 interface Props {
@@ -34,7 +34,7 @@ export function ChatField({ skills, onEdit, onFocus, onSend, onTable }: Props) {
   const tr = useTr()
   const { messaging } = useIm()
   const visit = useVisit()
-  const composer = useComposer()
+  const composer = useComposerDraft()
   const { files, text } = useStore(composer)
   const enterSends = useEnterSends()
   const composition = useComposition()
@@ -44,7 +44,7 @@ export function ChatField({ skills, onEdit, onFocus, onSend, onTable }: Props) {
     return skills.open || enterSends
   })
 
-  const edit = (field: ComposerField) => {
+  const handleDraftChange = (field: ComposerField) => {
     const before = composer.snapshot().text
     const text = getComposerText(field)
     composer.write(text)
@@ -59,7 +59,7 @@ export function ChatField({ skills, onEdit, onFocus, onSend, onTable }: Props) {
     event.preventDefault()
     onSend()
   }
-  const paste = (event: ClipboardEvent) => {
+  const handleComposerPaste = (event: ClipboardEvent) => {
     const table = pastedTable(event.clipboardData)
     const pasted = splitPastedItems(event.clipboardData)
     if (!table && !pasted.handled) return
@@ -81,11 +81,11 @@ export function ChatField({ skills, onEdit, onFocus, onSend, onTable }: Props) {
         placeholder={tr('发消息…')}
         attached={files.length > 0}
         enterKeyHint={enterSends ? 'send' : 'enter'}
-        onDraft={edit}
+        onDraft={handleDraftChange}
         onSelect={skills.syncSelection}
         onFocus={onFocus}
         onKeyDown={pressed}
-        onPaste={paste}
+        onPaste={handleComposerPaste}
         {...composition.handlers}
       />
     </AutoGrowField>

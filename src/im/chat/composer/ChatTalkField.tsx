@@ -23,7 +23,7 @@ export function ChatTalkField({ voice }: { voice: ChatVoice }) {
       isLetGo.current = false
       recorder.reset()
     },
-    onError: () => notice.show(tr('拿不到麦克风权限')),
+    onError: () => notice.showImNotice(tr('拿不到麦克风权限')),
   })
   const { state, level, start, stop, cancel } = recorder
   return (

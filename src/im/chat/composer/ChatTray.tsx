@@ -7,7 +7,7 @@ import type { Attachment } from '#media/picker/handles/attachments.ts'
 import { openMediaPicker } from '#media/picker/openMediaPicker.ts'
 import { pickerPreset } from '#media/picker/options/pickerOptions.ts'
 import { chooseFiles } from '#platform/browserFiles.ts'
-import { useComposer } from '../ChatContext.ts'
+import { useComposerDraft } from '../ChatContext.ts'
 
 /** What opens over the chat from the tray. */
 export type TraySheet = 'place' | 'code' | 'markdown' | 'apps'
@@ -21,10 +21,10 @@ interface Props {
 /** What a message can carry besides its text. */
 export function ChatTray({ open, onClose, onSheet }: Props) {
   const tr = useTr()
-  const composer = useComposer()
+  const composer = useComposerDraft()
   const choose = (files: () => Promise<readonly Attachment[]>) => () => {
-    const take = composer.choose()
-    void files().then(take)
+    const attachFiles = composer.choose()
+    void files().then(attachFiles)
   }
   const items: PlusTrayItem[] = [
     {

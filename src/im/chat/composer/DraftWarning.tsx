@@ -1,12 +1,12 @@
 import { useTr } from '#i18n/locale.ts'
 import { useStore } from '#ui/useStore.ts'
-import { useComposer } from '../ChatContext.ts'
+import { useComposerDraft } from '../ChatContext.ts'
 import styles from './DraftWarning.module.css'
 
 /** Says that what is written here won't outlive the page. */
 export function DraftWarning() {
   const tr = useTr()
-  const isUnsafe = useStore(useComposer(), ({ isUnsafe }) => isUnsafe)
+  const isUnsafe = useStore(useComposerDraft(), ({ isUnsafe }) => isUnsafe)
   if (!isUnsafe) return null
   return (
     <p role="alert" className={styles.warning}>

@@ -11,13 +11,13 @@ const keyboard = (liveHeight: number) => ({ open: liveHeight > 100, liveHeight, 
 function drawerOn(hasKeyboard: boolean) {
   const clock = new ManualClock()
   const drawer = new StickerDrawer(clock, () => hasKeyboard)
-  drawer.open()
+  drawer.openStickerDrawer()
   return { clock, drawer, state: () => drawer.snapshot().state }
 }
 
 test('the drawer holds its place until the keyboard is there', () => {
   const { drawer, state } = drawerOn(true)
-  drawer.closeToKeyboard()
+  drawer.closeStickerDrawerToKeyboard()
   drawer.keyboardChanged(keyboard(200))
   expect(state()).toBe('returning')
   drawer.keyboardChanged(keyboard(297))
@@ -26,22 +26,22 @@ test('the drawer holds its place until the keyboard is there', () => {
 
 test('a keyboard that stops half-way or never comes keeps the drawer only for a moment', async () => {
   const { clock, drawer, state } = drawerOn(true)
-  drawer.closeToKeyboard()
+  drawer.closeStickerDrawerToKeyboard()
   drawer.keyboardChanged(keyboard(200))
   await clock.advance(181)
   expect(state()).toBe('closed')
-  drawer.open()
-  drawer.closeToKeyboard()
+  drawer.openStickerDrawer()
+  drawer.closeStickerDrawerToKeyboard()
   await clock.advance(381)
   expect(state()).toBe('closing')
-  drawer.open()
+  drawer.openStickerDrawer()
   await clock.advance(1000)
   expect(state()).toBe('open')
 })
 
 test('without an on-screen keyboard the field closes the drawer at once', () => {
   const { drawer, state } = drawerOn(false)
-  drawer.closeToKeyboard()
+  drawer.closeStickerDrawerToKeyboard()
   expect(state()).toBe('closed')
 })
 

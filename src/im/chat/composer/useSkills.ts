@@ -2,14 +2,14 @@ import { useSkillPackageMenu } from '#composer/useSkillPackageMenu.tsx'
 import { useColleagues } from '#people/roster/useColleagues.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
-import { useComposer, useConv, useConversation, useVisit } from '../ChatContext.ts'
+import { useComposerDraft, useConv, useConversation, useVisit } from '../ChatContext.ts'
 
 /** In a chat with an assistant or an AI colleague an "@" at the beginning offers the skill packages of its computer. */
 export function useSkills(isTyping: boolean) {
   const { ctl } = useIm()
   const conv = useConv()
   const row = useConversation()
-  const composer = useComposer()
+  const composer = useComposerDraft()
   const value = useStore(composer, ({ text }) => text)
   const { errored, rows, signedOut } = useColleagues(ctl)
   const colleague = rows.find(({ id }) => id === row?.colleagueId)

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { useContacts, usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver, useContacts } from '#people/contacts/useContacts.ts'
 import { AgentAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
@@ -92,7 +92,7 @@ export function GroupMemberGrid({ info, onPage }: Props) {
 function PersonCell({ member }: { member: GroupMember }) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const isBot = useIsBot()(member)
   const open = useOpenPerson(member.username)
   const name = displayNameOf(member.username)

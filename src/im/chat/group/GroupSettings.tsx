@@ -16,7 +16,7 @@ import type { LayerProps } from '../layers/ChatLayersHost.tsx'
 import { ChatSubpage } from '../page/ChatSubpage.tsx'
 import { AnnouncementPage } from './AnnouncementPage.tsx'
 import { GroupMemberGrid } from './GroupMemberGrid.tsx'
-import { GroupMembersPage } from './GroupMembersPage.tsx'
+import { GroupMemberList } from './GroupMemberList.tsx'
 import { GroupNameRow } from './GroupNameRow.tsx'
 import { GroupTypeRows } from './GroupTypeRows.tsx'
 import styles from './group.module.css'
@@ -56,7 +56,7 @@ export function GroupSettings({ onClose }: LayerProps<'groupSettings'>) {
         </div>
       </ChatSubpage>
       {page === 'announcement' && <AnnouncementPage onClose={closePage} />}
-      {page === 'members' && <GroupMembersPage onClose={closePage} onMention={onClose} />}
+      {page === 'members' && <GroupMemberList onClose={closePage} onMention={onClose} />}
       {(page === 'add' || page === 'remove') && (
         <MemberPicker
           mode={page}

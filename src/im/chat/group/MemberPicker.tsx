@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { contactsFor } from '#people/contacts/Contacts.ts'
-import { useContacts, useOrgDirectory, usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver, useContacts, useOrgDirectory } from '#people/contacts/useContacts.ts'
 import { orgDirectoryFor } from '#people/organisations/OrgDirectoryStore.ts'
 import { GroupMemberPickerPage } from '#people/picker/GroupMemberPickerPage.tsx'
 import { useColleagues } from '#people/roster/useColleagues.ts'
@@ -12,7 +12,7 @@ import { useStore } from '#ui/useStore.ts'
 import type { MemberTarget } from '../../data/groups/MemberAdditions.ts'
 import { useIm } from '../../Im.ts'
 import { useConv } from '../ChatContext.ts'
-import { sectionsToAdd, sectionsToRemove } from './memberSections.tsx'
+import { memberPickerSections } from './memberSections.tsx'
 import { useGroup } from './useGroup.ts'
 
 interface Props {
@@ -31,7 +31,7 @@ export function MemberPicker({ mode, onClose, onAdded }: Props) {
   const { rows: colleagues, reload } = useColleagues(ctl)
   const directory = useOrgDirectory(ctl)
   const contacts = useContacts(ctl)
-  const names = usePeopleNames(ctl)
+  const names = useContactNameResolver(ctl)
   useStore(groups.additions)
   const refreshDirectory = () => void orgDirectoryFor(ctl).refreshOrgDirectory()
   useEffect(() => {
@@ -52,7 +52,7 @@ export function MemberPicker({ mode, onClose, onAdded }: Props) {
     colleagues,
     isUnderWay: (key: string) => groups.additions.isUnderWay(conv, key),
   }
-  const sections = mode === 'add' ? sectionsToAdd(sources) : sectionsToRemove(sources)
+  const sections = memberPickerSections(mode, sources)
   const choiceOf = (key: string): MemberTarget => {
     const name = sections.flatMap(({ items }) => items).find((item) => item.key === key)?.name ?? key.slice(2)
     const colleague = colleagues.find(({ id }) => key === `a:${id}`)

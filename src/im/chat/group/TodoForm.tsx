@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { keyValue } from '#platform/keyValue.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { agentAccount } from '#shared/im/conversationIds.ts'
@@ -114,7 +114,7 @@ export function TodoForm({ todos }: { todos: GroupTodos }) {
 function Reminded({ draft }: { draft: TodoDraft }) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const { info } = useGroup()
   const { remind } = useStore(draft)
   const [query, setQuery] = useState('')

@@ -11,7 +11,7 @@ import { KeptForm } from '../../data/KeptForm.ts'
 import { messagingFor } from '../../data/Messaging.ts'
 import { ImContext } from '../../Im.ts'
 import { Places } from '../../places/Places.ts'
-import { ChatPage } from '../page/ChatPage.tsx'
+import { ImChatPage } from '../page/ImChatPage.tsx'
 
 const conv = 'g:hike'
 const mia = { colleagueId: 'mia', name: 'Mia', title: '', avatar: '', owner: 'demo' }
@@ -34,7 +34,7 @@ const groupWith = (role: string, more: object = {}) => ({
 
 function OpenVisit({ places }: { places: Places }) {
   const { visit } = useStore(places)
-  return visit && <ChatPage key={visit.key} visit={visit} wide={false} />
+  return visit && <ImChatPage key={visit.key} visit={visit} wide={false} />
 }
 
 /** The group's chat with its settings open. */

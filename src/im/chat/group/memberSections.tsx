@@ -27,8 +27,11 @@ export interface MemberSources {
   isUnderWay: (key: string) => boolean
 }
 
+export const memberPickerSections = (mode: 'add' | 'remove', sources: MemberSources) =>
+  mode === 'add' ? sectionsToAdd(sources) : sectionsToRemove(sources)
+
 /** Whom the user can add to the group. */
-export function sectionsToAdd(sources: MemberSources): MemberPickSection[] {
+function sectionsToAdd(sources: MemberSources): MemberPickSection[] {
   const { colleagues, contacts, ctl, info, isUnderWay, me, names, orgs, tr } = sources
   const members = info.members.map(({ username }) => username)
   const isMember = (name: string) => members.some((member) => sameAccount(member, name))
@@ -82,7 +85,7 @@ export function sectionsToAdd(sources: MemberSources): MemberPickSection[] {
 }
 
 /** Whom the user can remove from the group. */
-export function sectionsToRemove({ contacts, ctl, info, me, names, tr }: MemberSources): MemberPickSection[] {
+function sectionsToRemove({ contacts, ctl, info, me, names, tr }: MemberSources): MemberPickSection[] {
   const role = groupRoleOf(info, me)
   const myBots = new Set(contacts.bots.map(({ name }) => normalizeAccount(name)))
   const mayGo = (member: ImGroupInfo['members'][number]) =>

@@ -14,7 +14,7 @@ export function useRefusal() {
   }, [])
   const tell = (problem = '') => {
     setError(problem)
-    if (problem && !isHere.current) notice.show(problem)
+    if (problem && !isHere.current) notice.showImNotice(problem)
   }
   return { error, tell }
 }

@@ -1,5 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { colleagueOfAccount } from '#shared/im/conversationIds.ts'
 import { useIm } from '../../Im.ts'
 import { useGroup } from './useGroup.ts'
@@ -7,7 +7,7 @@ import { useGroup } from './useGroup.ts'
 /** Names those whom a to-do reminds. */
 export function useReminded() {
   const tr = useTr()
-  const { displayNameOf } = usePeopleNames(useIm().ctl)
+  const { displayNameOf } = useContactNameResolver(useIm().ctl)
   const { info } = useGroup()
   return (key: string) => {
     const colleagueId = colleagueOfAccount(key)

@@ -8,7 +8,7 @@ import { ChatFace } from '../../ChatFace.tsx'
 import { useIm } from '../../Im.ts'
 import { useChatTitle } from '../../useChatTitle.ts'
 import { useConv, useConversation, useVisit } from '../ChatContext.ts'
-import { peerOf } from '../chatKind.ts'
+import { directPeer } from '../chatKind.ts'
 import { ChatSubpage } from '../page/ChatSubpage.tsx'
 import { useOpenPerson } from '../page/useOpenPerson.ts'
 import { BackgroundSheet } from './BackgroundSheet.tsx'
@@ -25,8 +25,8 @@ export function ChatInfoPage({ onClose }: { onClose: () => void }) {
   const title = useChatTitle(conv, row)
   const [background, chooseBackground] = useChatBackground()
   const [isChoosing, setIsChoosing] = useState(false)
-  const openPerson = useOpenPerson(peerOf(conv, row))
-  const tell = (error: string | undefined) => error && messaging.notice.show(error)
+  const openPerson = useOpenPerson(directPeer(conv, row))
+  const tell = (error: string | undefined) => error && messaging.notice.showImNotice(error)
   const face = <ChatFace conv={conv} row={row} title={title} />
   return (
     <ChatSubpage title={tr('聊天信息')} onClose={onClose}>
@@ -80,7 +80,7 @@ export function ChatInfoPage({ onClose }: { onClose: () => void }) {
         <BackgroundSheet
           chosen={background}
           onChoose={(next) => {
-            if (!chooseBackground(next)) messaging.notice.show(tr('这张背景图没存下，换一张小一点的'))
+            if (!chooseBackground(next)) messaging.notice.showImNotice(tr('这张背景图没存下，换一张小一点的'))
           }}
           onClose={() => setIsChoosing(false)}
         />

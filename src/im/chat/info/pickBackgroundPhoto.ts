@@ -7,7 +7,7 @@ import { base64ToBytes } from '#shared/text/base64.ts'
 import type { ChatBackground } from './chatBackground.ts'
 
 /** It shares a few megabytes with drafts and the list of chats. */
-const mostBytes = 300 * 1024
+const chatBackgroundMaxBytes = 300 * 1024
 const largestSide = 1080
 const sides = [largestSide, 800, 560]
 const quality = 80
@@ -25,11 +25,11 @@ export async function pickBackgroundPhoto(
 }
 
 async function madeSmall(photo: ImagePayload): Promise<ImagePayload | undefined> {
-  if (base64ByteLength(photo.dataBase64) <= mostBytes) return photo
+  if (base64ByteLength(photo.dataBase64) <= chatBackgroundMaxBytes) return photo
   const blob = new Blob([base64ToBytes(photo.dataBase64)], { type: photo.mediaType })
   for (const maxSide of sides) {
     const source = await createImageBitmap(blob)
-    const smaller = await encoder.encode({ source, maxSide, quality, maxBytes: mostBytes })
+    const smaller = await encoder.encode({ source, maxSide, quality, maxBytes: chatBackgroundMaxBytes })
     if (typeof smaller === 'object') return smaller
   }
   return undefined

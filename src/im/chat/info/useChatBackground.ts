@@ -3,7 +3,7 @@ import { keyValue } from '#platform/keyValue.ts'
 import { newChatPeer, newChatWith } from '#shared/im/conversationIds.ts'
 import { useIm } from '../../Im.ts'
 import { useConv, useConversation } from '../ChatContext.ts'
-import { peerOf } from '../chatKind.ts'
+import { directPeer } from '../chatKind.ts'
 import { type ChatBackground, ChatBackgrounds } from './chatBackground.ts'
 
 const backgrounds = new ChatBackgrounds(keyValue)
@@ -12,7 +12,7 @@ const backgrounds = new ChatBackgrounds(keyValue)
 export function useChatBackground() {
   const { me } = useIm().messaging.signIn
   const conv = useConv()
-  const peer = peerOf(conv, useConversation())
+  const peer = directPeer(conv, useConversation())
   // Until the first message gives the chat its id, everybody on this phone would call it the same.
   const before = `${newChatWith(peer)} ${me}`
   const id = newChatPeer(conv) === undefined ? conv : before

@@ -3,6 +3,7 @@ import type { ImFileBody } from '#shared/im/fileBodies.ts'
 import { hasExpiredMedia } from '#shared/im/mediaExpiry.ts'
 import type { ChatRecordBody } from '#shared/im/messageBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
+import type { ResultShare } from '#shared/results/resultShare.ts'
 import { Store } from '#shared/Store.ts'
 import type { MapLocation } from '#shared/text/locationBlocks.ts'
 import type { WordSelectionSource } from '#ui/selection/WordSelection.ts'
@@ -10,11 +11,15 @@ import type { ChatGallery } from '../../data/threads/ChatGallery.ts'
 
 /** What can lie over a chat. A new one also needs its component in `ChatLayersHost`. */
 export type ChatLayer =
-  /** What can be done with a message; `beside` the place where the mouse or the keys have asked for it. */
+  /**
+   * What can be done with a message and the link in it that was held; `beside` the place where the mouse or the keys
+   * have asked for it.
+   */
   | {
       kind: 'actions'
       message: ImMessage
       words?: WordSelectionSource | undefined
+      link?: string | undefined
       beside?: { x: number; y: number }
     }
   /** Sends messages on to others, one by one or as one record. */
@@ -52,6 +57,8 @@ export type ChatLayer =
   | { kind: 'place'; place: MapLocation }
   /** Messages that were forwarded as one. */
   | { kind: 'record'; message: ImMessage; record: ChatRecordBody }
+  /** What a message tells of a result of another group. */
+  | { kind: 'result'; share: ResultShare }
   /** Finds what was said in the chat. Pages over the chat stay aside meanwhile. */
   | { kind: 'search' }
 

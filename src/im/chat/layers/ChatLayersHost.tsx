@@ -23,14 +23,16 @@ const components: { [Kind in ChatLayer['kind']]?: ComponentType<LayerProps<Kind>
   groupSettings: onDemand(async () => (await import('../group/GroupSettings.tsx')).GroupSettings),
   todos: onDemand(async () => (await import('../group/TodoSheet.tsx')).TodoSheet),
   todoHelper: onDemand(async () => (await import('../group/TodoHelperSheet.tsx')).TodoHelperSheet),
-  readers: onDemand(async () => (await import('../group/ReadersSheet.tsx')).ReadersSheet),
+  readers: onDemand(async () => (await import('../group/ReadReceiptSheet.tsx')).ReadReceiptSheet),
   text: onDemand(async () => (await import('../message/TextSheet.tsx')).TextSheet),
   chips: onDemand(async () => (await import('../message/ChipsPage.tsx')).ChipsPage),
   words: onDemand(async () => (await import('../message/SelectedWords.tsx')).SelectedWords),
   colleague: onDemand(
     async () => (await import('../colleagues/ColleagueGroupSheet.tsx')).ColleagueGroupSheet,
   ),
-  colleagueWork: onDemand(async () => (await import('../colleagues/BackgroundWork.tsx')).BackgroundWorkSheet),
+  colleagueWork: onDemand(
+    async () => (await import('../colleagues/BackgroundWork.tsx')).BackgroundWorkDialog,
+  ),
   handover: onDemand(async () => (await import('../colleagues/HandoverLayer.tsx')).HandoverLayer),
   ai: onDemand(async () => (await import('../info/AiCardLayer.tsx')).AiCardLayer),
   info: onDemand(async () => (await import('../info/ChatInfoPage.tsx')).ChatInfoPage),
@@ -39,6 +41,7 @@ const components: { [Kind in ChatLayer['kind']]?: ComponentType<LayerProps<Kind>
   preview: onDemand(async () => (await viewers()).PreviewLayer),
   place: onDemand(async () => (await viewers()).PlaceLayer),
   record: onDemand(async () => (await import('../viewers/RecordPage.tsx')).RecordPage),
+  result: onDemand(async () => (await import('../viewers/ResultLayer.tsx')).ResultLayer),
   // Its field takes the focus, and with it the keyboard, within the tap that opens it.
   search: SearchPanel,
 }

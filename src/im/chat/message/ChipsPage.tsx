@@ -10,7 +10,7 @@ export function ChipsPage({ layer: { text }, onClose }: LayerProps<'chips'>) {
   const { notice } = useIm().messaging
   const copy = async (picked: string) => {
     onClose()
-    notice.show(tr((await copyToClipboard(picked)) ? '已复制' : '复制失败'))
+    notice.showImNotice(tr((await copyToClipboard(picked)) ? '已复制' : '复制失败'))
   }
   return <TextChipSelector text={text} onCopy={(picked) => void copy(picked)} onClose={onClose} />
 }

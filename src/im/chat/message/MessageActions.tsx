@@ -27,11 +27,11 @@ import { wordsOf } from './messageWords.ts'
 const longestTimer = 2 ** 31 - 1
 
 /** The sheet that a long press on a message opens. */
-export function MessageActions({ layer: { beside, message, words }, onClose }: LayerProps<'actions'>) {
+export function MessageActions({ layer: { beside, link, message, words }, onClose }: LayerProps<'actions'>) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
   const visit = useVisit()
-  const [acts] = useState(() => new MessageActs(ctl, visit, message, words))
+  const [acts] = useState(() => new MessageActs(ctl, visit, message, words, link))
   // What was offered stays so under the finger; whether it is still allowed, the relay decides.
   const [offered] = useState(() =>
     actionsFor({
@@ -41,6 +41,7 @@ export function MessageActions({ layer: { beside, message, words }, onClose }: L
       now: systemClock.now(),
       isGroup: isGroupChat(visit.conv),
       hasWords: words !== undefined,
+      hasLink: link !== undefined,
     }),
   )
   useEffect(() => {

@@ -11,9 +11,14 @@ import { saveToNotebookWithToast } from '#ui/texts/saveToNotebook.ts'
 import { revokeMessage } from '../../data/live/revokeMessage.ts'
 import { hideMessage } from '../../data/send/hideMessage.ts'
 import type { ChatVisit } from '../ChatVisit.ts'
+import { addResult } from './addResult.ts'
 import { quoteOfMessage, wordsOf } from './messageWords.ts'
 
 const driveCopyMs = 15 * 60_000
+
+/** As a part of what somebody wrote, where it stands there as it is. */
+const linkIn = ({ agent, body, seq, type }: ImMessage, link: string) =>
+  !agent && type !== 'code' && body.includes(link) ? { sourceSeq: seq, selectedText: link } : { text: link }
 
 /** What the user can do with one message. It stays with the chat in which the message was pressed. */
 export class MessageActs {
@@ -24,14 +29,15 @@ export class MessageActs {
     private readonly visit: ChatVisit,
     private readonly message: ImMessage,
     private readonly words?: WordSelectionSource,
+    private readonly link?: string,
   ) {
     this.#conv = visit.conv
   }
 
   react = (emoji: string) => void this.visit.messaging.reactions.of(this.#conv).react(this.message.seq, emoji)
 
-  quote = () => {
-    this.visit.composer.quote(quoteOfMessage(this.message))
+  quoteMessage = () => {
+    this.visit.composer.setQuoteDraft(quoteOfMessage(this.message))
     this.visit.field.current?.focus({ preventScroll: true })
   }
 
@@ -58,20 +64,27 @@ export class MessageActs {
 
   saveToNotebook = () => void saveToNotebookWithToast(this.ctl, noteTags.chat, wordsOf(this.message))
 
+  addToResults = () => addResult(this.ctl, this.#conv, { op: 'create', sourceSeq: this.message.seq })
+
+  addLinkToResults = () => {
+    const { link, message } = this
+    if (link) addResult(this.ctl, this.#conv, { op: 'create', ...linkIn(message, link) })
+  }
+
   save = () => void this.visit.messaging.files.openMessageFile(this.message)
 
   addToDrive = async () => {
     const { notice, signIn } = this.visit.messaging
     const fileId = parseFileBody(this.message.body)?.fileId
-    if (!this.ctl.httpAuth()) return notice.show(tr('请先登录'))
+    if (!this.ctl.httpAuth()) return notice.showImNotice(tr('请先登录'))
     const { seq } = this.message
-    notice.show(tr('正在添加到我的云盘…'))
+    notice.showImNotice(tr('正在添加到我的云盘…'))
     const body = { conv: this.#conv, seq, fileId }
     const reply = await signIn.ask('POST', '/app/drive/chat-file', { body, timeoutMs: driveCopyMs })
     if (!reply) return
     const refusal = reply.status !== undefined && reply.error
-    if (reply.ok?.file) notice.show(tr('已添加到我的云盘 › 来自聊天的文件'))
-    else notice.show(refusal || tr('添加到云盘失败'))
+    if (reply.ok?.file) notice.showImNotice(tr('已添加到我的云盘 › 来自聊天的文件'))
+    else notice.showImNotice(refusal || tr('添加到云盘失败'))
   }
 
   keepAsSticker = async () => {
@@ -82,8 +95,8 @@ export class MessageActs {
       },
     })
     if (!reply) return
-    if (!reply.ok) return notice.show(reply.error || tr('收藏失败'))
-    notice.show(tr(reply.ok.added === false ? '已经在收藏里了' : '已收藏为表情'))
+    if (!reply.ok) return notice.showImNotice(reply.error || tr('收藏失败'))
+    notice.showImNotice(tr(reply.ok.added === false ? '已经在收藏里了' : '已收藏为表情'))
   }
 
   select = () => this.visit.selection.begin(this.message.seq)
@@ -94,7 +107,7 @@ export class MessageActs {
       target: { kind: 'message', conv: this.#conv, seq: this.message.seq },
     })
 
-  remove = async () => {
+  deleteForMe = async () => {
     const isSure = await confirmDialog({
       message: tr('删除这条消息?只有你看不到它,群里其他人和对方照常可见。'),
       confirmText: tr('删除'),

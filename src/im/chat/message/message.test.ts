@@ -10,8 +10,8 @@ const file = (body: object): Partial<ImMessage> => ({
   body: JSON.stringify({ fileId: 'f1', size: 9, ...body }),
 })
 
-const labelsOf = (message: Partial<ImMessage>, hasWords = false) => {
-  const about = { conv: 'd:1', me: 'demo', now, isGroup: false, hasWords }
+const labelsOf = (message: Partial<ImMessage>, hasWords = false, isGroup = false) => {
+  const about = { conv: 'd:1', me: 'demo', now, isGroup, hasWords, hasLink: true }
   const { first, managing, more, second } = actionsFor({ ...about, message: { ...text, ...message } })
   return [...first, ...second, ...more, ...managing].map(({ label }) => label)
 }
@@ -46,6 +46,18 @@ test.each<[string, Partial<ImMessage>, string[], string[]]>([
 })
 
 test('a word under the finger can be picked', () => expect(labelsOf({}, true)).toContain('划词引用'))
+
+test.each<[string, Partial<ImMessage>, boolean]>([
+  ['a text', {}, true],
+  ['a file', file({ name: '周报.md' }), true],
+  ['a file that is gone', { ...file({ name: '周报.md' }), mediaExpired: true }, false],
+  ['a place', { type: 'location', body: '{}' }, false],
+  ['one on its way', { seq: 0, local: 'sending' }, false],
+])('%s of a group can be a result', (_, message, can) => {
+  const adding = ['加入成果', '将链接加入成果']
+  expect(labelsOf(message, false, true).filter((label) => adding.includes(label))).toEqual(can ? adding : [])
+  expect(labelsOf(message)).not.toContain('加入成果')
+})
 
 const place = JSON.stringify({ lat: 30.25, lng: 120.15, name: '断桥' })
 const record = JSON.stringify({ record: { title: '徒步', items: [] } })

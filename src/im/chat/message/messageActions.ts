@@ -25,6 +25,8 @@ export interface Pressed {
   isGroup: boolean
   /** The finger lay on a word. */
   hasWords: boolean
+  /** It lay on a link. */
+  hasLink: boolean
 }
 
 interface Known extends Pressed {
@@ -44,10 +46,14 @@ export interface MessageAction {
   danger?: boolean
 }
 
+/** A group keeps what it makes, but not what is gone or never arrived. */
+const canBeResult = ({ isExpired, isGroup, isLocal, message: { seq, type = 'text' } }: Known) =>
+  isGroup && seq > 0 && !isLocal && !isExpired && ['text', 'code', 'file'].includes(type)
+
 const hasText = ({ message }: Known) => selectableMessageText(message) !== undefined
 
 const first: readonly MessageAction[] = [
-  { icon: 'quote', label: () => '引用', run: 'quote' },
+  { icon: 'quote', label: () => '引用', run: 'quoteMessage' },
   { icon: 'forward', label: () => '转发', run: 'forward', applies: ({ message }) => canForward(message) },
   { icon: 'copy', label: ({ file }) => (file ? '复制文件名' : '复制'), run: 'copy' },
 ]
@@ -59,10 +65,17 @@ const second: readonly MessageAction[] = [
     run: 'pickWords',
     applies: ({ hasWords }) => hasWords,
   },
+  { icon: 'briefcase', label: () => '加入成果', run: 'addToResults', applies: canBeResult },
 ]
 
 const more: readonly MessageAction[] = [
   { icon: 'book', label: () => '保存到笔记本', run: 'saveToNotebook', applies: hasText },
+  {
+    icon: 'globe',
+    label: () => '将链接加入成果',
+    run: 'addLinkToResults',
+    applies: (known) => known.hasLink && canBeResult(known),
+  },
   {
     icon: 'drive',
     label: () => '添加到我的云盘',
@@ -113,7 +126,7 @@ const managing: readonly MessageAction[] = [
     applies: ({ conv, isLocal, me, message: { agent, bot, sender, senderBot, seq, type } }) =>
       isReportableMessage({ agent, bot, sender, senderBot, seq, type, local: isLocal }, me, conv),
   },
-  { icon: 'trash', label: () => '删除(仅自己可见)', run: 'remove', danger: true },
+  { icon: 'trash', label: () => '删除(仅自己可见)', run: 'deleteForMe', danger: true },
   {
     icon: 'undo',
     label: () => '撤回',

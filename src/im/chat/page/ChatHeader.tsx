@@ -6,7 +6,7 @@ import { ChatFace } from '../../ChatFace.tsx'
 import { useIm } from '../../Im.ts'
 import { useChatTitle } from '../../useChatTitle.ts'
 import { useConv, useConversation, useVisit } from '../ChatContext.ts'
-import { chatKindOf, peerOf } from '../chatKind.ts'
+import { chatKindOf, directPeer } from '../chatKind.ts'
 import { useIsGone } from '../group/useIsGone.ts'
 import { useOpenTodos } from '../group/useOpenTodos.ts'
 import styles from './ChatHeader.module.css'
@@ -78,10 +78,11 @@ function Face() {
   const conv = useConv()
   const row = useConversation()
   const title = useChatTitle(conv, row)
-  const openPerson = useOpenPerson(peerOf(conv, row))
+  const openPerson = useOpenPerson(directPeer(conv, row))
   const face = <ChatFace conv={conv} row={row} title={title} size={30} />
   const isGroup = chatKindOf(conv, row) === 'group'
-  const open = isGroup ? () => layers.show({ kind: 'groupSettings' }) : openPerson
+  const openGroupSettings = () => layers.show({ kind: 'groupSettings' })
+  const open = isGroup ? openGroupSettings : openPerson
   if (!open) return <span className={styles.face}>{face}</span>
   return (
     <button

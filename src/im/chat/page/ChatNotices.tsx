@@ -5,8 +5,8 @@ import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { useConv, useThread } from '../ChatContext.ts'
 import { useIsGone } from '../group/useIsGone.ts'
-import { AdditionNotice } from './AdditionNotice.tsx'
 import styles from './ChatNotices.module.css'
+import { InviteNotice } from './InviteNotice.tsx'
 
 /** Lines that tell what has just happened. They lie over the thread, so that nothing moves when they come and go. */
 export function ChatNotices() {
@@ -19,7 +19,7 @@ export function ChatNotices() {
       {batches
         .filter((batch) => batch.conv === conv)
         .map((batch) => (
-          <AdditionNotice key={batch.id} batch={batch} />
+          <InviteNotice key={batch.id} batch={batch} />
         ))}
       <PullFailure />
     </>

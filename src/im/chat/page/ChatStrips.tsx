@@ -1,7 +1,7 @@
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { RunningBotsStrip } from '../../bots/RunningBotsStrip.tsx'
 import { useConv, useConversation, useVisit } from '../ChatContext.ts'
-import { peerOf } from '../chatKind.ts'
+import { directPeer } from '../chatKind.ts'
 import { AgentBusyStrip } from '../colleagues/AgentBusyStrip.tsx'
 import { BackgroundWorkStrip } from '../colleagues/BackgroundWork.tsx'
 import { PrivateTaskReminders } from '../colleagues/PrivateTaskReminders.tsx'
@@ -26,9 +26,9 @@ export const ChatStrips = ({ gate }: { gate: Gate }) => (
 function OwnBots() {
   const { layers } = useVisit()
   const conv = useConv()
-  const peer = peerOf(conv, useConversation())
+  const peer = directPeer(conv, useConversation())
   const isGroup = isGroupChat(conv)
   if (!peer && !isGroup) return null
-  const open = (botId: string) => layers.show({ kind: 'colleague', colleagueId: `bot:${botId}` })
-  return <RunningBotsStrip conv={conv} peer={peer} {...(isGroup && { onOpenBotCard: open })} />
+  const openColleagueCard = (botId: string) => layers.show({ kind: 'colleague', colleagueId: `bot:${botId}` })
+  return <RunningBotsStrip conv={conv} peer={peer} {...(isGroup && { onOpenBotCard: openColleagueCard })} />
 }

@@ -6,7 +6,7 @@ import { useIm } from '../../Im.ts'
 import { useChatTitle } from '../../useChatTitle.ts'
 import { AgentBadge } from '../AgentBadge.tsx'
 import { useConv, useConversation } from '../ChatContext.ts'
-import { chatKindOf, peerOf } from '../chatKind.ts'
+import { chatKindOf, directPeer } from '../chatKind.ts'
 import styles from './ChatTitle.module.css'
 
 /** How the chat is called, and what one has to know of it. */
@@ -17,12 +17,12 @@ export function ChatTitle() {
   // The list of chats doesn't hold a group any longer in which the user isn't.
   const groupTitle = useStore(useIm().messaging.groups.of(conv), ({ info }) => info?.title) || tr('群聊')
   const kind = chatKindOf(conv, row)
-  const title = useChatTitle(conv, row) || (kind === 'group' && groupTitle)
-  const peer = peerOf(conv, row)
+  const chatTitle = useChatTitle(conv, row) || (kind === 'group' && groupTitle)
+  const peer = directPeer(conv, row)
   const markOf = usePersonMarks(useIm().ctl)
   return (
     <span className={styles.title}>
-      <bdi className={styles.name}>{title}</bdi>
+      <bdi className={styles.name}>{chatTitle}</bdi>
       {kind === 'group' && row && <span className={styles.count}>({row.memberCount + row.agentCount})</span>}
       {(kind === 'colleague' || kind === 'assistant') && <AgentBadge assistant={kind === 'assistant'} />}
       {peer && <PersonBadge mark={markOf(peer, { flag: row?.peerBot })} />}

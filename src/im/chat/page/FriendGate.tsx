@@ -7,7 +7,7 @@ import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { useIm } from '../../Im.ts'
 import { useConv, useConversation } from '../ChatContext.ts'
-import { peerOf } from '../chatKind.ts'
+import { directPeer } from '../chatKind.ts'
 import styles from './FriendGate.module.css'
 
 /** Tells that the other one is a stranger, and offers to change that. */
@@ -16,7 +16,7 @@ export function FriendGate() {
   const { ctl, messaging } = useIm()
   const { outgoing } = useContacts(ctl)
   const [isSending, setIsSending] = useState(false)
-  const peer = peerOf(useConv(), useConversation())
+  const peer = directPeer(useConv(), useConversation())
   const isAsked = outgoing.some(({ username }) => sameAccount(username, peer))
   const ask = async () => {
     setIsSending(true)

@@ -12,7 +12,7 @@ import { messagingFor } from '../../data/Messaging.ts'
 import { ChatGallery } from '../../data/threads/ChatGallery.ts'
 import { ImContext } from '../../Im.ts'
 import { Places } from '../../places/Places.ts'
-import { ChatPage } from './ChatPage.tsx'
+import { ImChatPage } from './ImChatPage.tsx'
 
 const message = (seq: number) => ({
   seq,
@@ -50,7 +50,7 @@ const relayWith = (more: Parameters<typeof testRelay>[1] = {}, row = chat()) =>
 
 function OpenVisit({ places }: { places: Places }) {
   const { visit } = useStore(places)
-  return visit && <ChatPage key={visit.key} visit={visit} wide={false} />
+  return visit && <ImChatPage key={visit.key} visit={visit} wide={false} />
 }
 
 /** The page of a chat as it opens from the list. */
@@ -61,6 +61,7 @@ async function openChat(relay: ReturnType<typeof testRelay>, conv = 'd:demo+ming
     hosts: [],
     colleagues: [],
     imStatus: 'online',
+    imSend: () => new Promise(() => {}),
   }) as unknown as MultiNodeController
   const messaging = messagingFor(ctl)
   await messaging.chats.refreshConversations()
@@ -242,6 +243,46 @@ test('by key one goes to a message, hears who wrote it, and opens what can be do
   await userEvent.keyboard('{Escape}')
   await userEvent.keyboard('{ArrowDown}{Enter}')
   await expect.element(sheet).toHaveTextContent('第 20 条')
+})
+
+test('a text that was taken back shows no more in answers, and goes out with none', async () => {
+  const quote = { seq: 18, sender: 'ming', excerpt: '门锁密码' }
+  const messages = Array.from({ length: 20 }, (_, at) => ({
+    ...message(at + 1),
+    ...(at === 18 && { quote }),
+  }))
+  messages[17]!.type = 'revoked'
+  const { messaging, page } = await openChat(relayWith({ 'GET /app/im/pull': { messages, latest: 20 } }))
+  await expect.element(page.getByText('第 20 条')).toBeVisible()
+  messaging.sending.composers.of('d:demo+ming').setQuoteDraft(quote)
+  await expect.poll(() => page.getByText('[已撤回]').elements()).toHaveLength(2)
+  expect(page.getByText('门锁密码').query()).toBeNull()
+  await page.getByRole('textbox').fill('好的')
+  await userEvent.keyboard('{Enter}')
+  const sent = () =>
+    messaging.threads
+      .of('d:demo+ming')
+      .snapshot()
+      .rows.find(({ body }) => body === '好的')
+  await vi.waitFor(() => expect(sent()?.quote).toEqual({ ...quote, excerpt: '[已撤回]' }))
+  await messaging.sending.discardLocalMessage('d:demo+ming', sent()!)
+})
+
+test('what an AI wrote stands without its notation in the menu', async () => {
+  const report = {
+    ...message(20),
+    agent: true,
+    agentId: 'c1',
+    body: '**做好了**，见 `周报`',
+  }
+  const { page } = await openChat(relayWith({ 'GET /app/im/pull': { messages: [report], latest: 20 } }))
+  const bubble = page.getByRole('group').last()
+  await expect.element(bubble).toHaveTextContent('做好了')
+  ;(bubble.element() as HTMLElement).focus()
+  await userEvent.keyboard('{Enter}')
+  const menu = page.getByRole('dialog', { name: '消息操作' })
+  await expect.element(menu).toHaveTextContent('做好了，见 周报')
+  expect(menu.element().textContent).not.toContain('**')
 })
 
 test('after an emoji was picked one types on, and Escape closes the drawer', async () => {

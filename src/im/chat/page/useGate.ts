@@ -4,7 +4,7 @@ import { normalizeAccount } from '#shared/account/names.ts'
 import { strangerKind } from '#shared/im/contacts.ts'
 import { useIm } from '../../Im.ts'
 import { useConv, useConversation } from '../ChatContext.ts'
-import { peerOf } from '../chatKind.ts'
+import { directPeer } from '../chatKind.ts'
 
 export type Gate = ReturnType<typeof strangerKind>
 
@@ -17,7 +17,7 @@ export function useGate(): Gate {
   const { blocked, bots, friends, isReady } = useContacts(ctl)
   const { isLoaded, orgs } = useOrgDirectory(ctl)
   const row = useConversation()
-  const peer = normalizeAccount(peerOf(useConv(), row))
+  const peer = normalizeAccount(directPeer(useConv(), row))
   return strangerKind({
     peer,
     me: messaging.signIn.me,

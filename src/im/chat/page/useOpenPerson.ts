@@ -5,5 +5,5 @@ import { pageOf } from '../../places/pages.ts'
 export function useOpenPerson(username: string): (() => void) | undefined {
   const { places } = useIm()
   if (!username || !pageOf('person')) return undefined
-  return () => places.openPage({ kind: 'person', username })
+  return () => places.openContactPage(username)
 }

@@ -51,6 +51,6 @@ export const recapsFor = perSignIn((ctl: MultiNodeController) => {
     request: (conv, sinceSeq) => requestAiRecap(() => ctl.httpAuth(), conv, sinceSeq),
     openChat: () => openChat.snapshot().conv,
     isCurrent: signIn.isCurrent,
-    tell: notice.show,
+    tell: notice.showImNotice,
   })
 })

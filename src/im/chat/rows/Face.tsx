@@ -5,7 +5,7 @@ import { IconFace } from '#ui/kit/Avatar.tsx'
 import { useIm } from '../../Im.ts'
 import { useChatKind, useVisit } from '../ChatContext.ts'
 import { mention } from './appendToDraft.ts'
-import styles from './MessageRow.module.css'
+import styles from './ImMessageRow.module.css'
 import { SenderFace } from './SenderFace.tsx'
 
 interface Props {
@@ -26,7 +26,7 @@ export function Face({ message, name, isOwn }: Props) {
   const press = useTapLongPress({
     tap() {
       if (bot) visit.layers.show({ kind: 'todoHelper' })
-      else if (!agent) places.openPage({ kind: 'person', username: sender })
+      else if (!agent) places.openContactPage(sender)
       else visit.layers.show({ kind: 'colleague', colleagueId: agentId ?? sender.replace(/^agent:/, '') })
     },
     ...(isGroup && !isOwn && !bot && { long: () => mention(visit, name) }),

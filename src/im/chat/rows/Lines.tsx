@@ -1,6 +1,6 @@
 import { HandoverMessageCard } from '#colleagues/moving/HandoverMessageCard.tsx'
 import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { renderGroupNotice } from '#shared/im/groupNotices.ts'
 import { systemCardOf } from '#shared/im/messageBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
@@ -8,8 +8,8 @@ import { hasRoom, openRoom } from '#ui/rooms.ts'
 import { useIm } from '../../Im.ts'
 import { useVisit } from '../ChatContext.ts'
 import { appendToDraft } from './appendToDraft.ts'
-import styles from './MessageRow.module.css'
-import type { RowProps } from './MessageRow.tsx'
+import styles from './ImMessageRow.module.css'
+import type { RowProps } from './ImMessageRow.tsx'
 import { isOwnMessage } from './rowKind.ts'
 
 const approvalStates: Readonly<Record<string, string>> = {
@@ -23,7 +23,7 @@ const approvalStates: Readonly<Record<string, string>> = {
 export function SystemLine({ message }: RowProps) {
   const tr = useTr()
   const { ctl } = useIm()
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const card = systemCardOf(message.quote)
   if (card?.kind === 'handover') return <HandoverLine id={card.id} name={card.name} message={message} />
   const approval = card?.kind === 'approval' ? card : undefined

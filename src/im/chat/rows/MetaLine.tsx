@@ -12,7 +12,7 @@ import { baseIdOf } from '../../data/threads/LocalRows.ts'
 import { useIm } from '../../Im.ts'
 import { useChatKind, useConv, useConversation, useThread, useVisit } from '../ChatContext.ts'
 import { SelectionRangeMark } from '../selection/SelectionMarks.tsx'
-import styles from './MessageRow.module.css'
+import styles from './ImMessageRow.module.css'
 import { ownEndOf } from './OwnEnd.ts'
 import { useFileState } from './useFileState.ts'
 

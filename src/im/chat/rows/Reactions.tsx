@@ -1,10 +1,10 @@
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { Reaction } from '../../data/live/Reactions.ts'
 import { useIm } from '../../Im.ts'
 import { useConv } from '../ChatContext.ts'
-import styles from './MessageRow.module.css'
+import styles from './ImMessageRow.module.css'
 
 function byEmoji(reactions: readonly Reaction[]) {
   const groups = new Map<string, Reaction[]>()
@@ -22,7 +22,7 @@ export function Reactions({ seq }: { seq: number }) {
 
 function Given({ reactions }: { reactions: readonly Reaction[] }) {
   const { ctl, messaging } = useIm()
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const { me } = messaging.signIn
   return (
     <div className={styles.reactions}>
@@ -32,7 +32,7 @@ function Given({ reactions }: { reactions: readonly Reaction[] }) {
           type="button"
           data-mine={given.some(({ username }) => sameAccount(username, me)) || undefined}
           onClick={() =>
-            messaging.notice.show(given.map(({ username }) => displayNameOf(username)).join('、'))
+            messaging.notice.showImNotice(given.map(({ username }) => displayNameOf(username)).join('、'))
           }
         >
           <i>{emoji}</i> <b>{given.length}</b>

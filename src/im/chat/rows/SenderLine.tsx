@@ -3,7 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { AgentBadge } from '../AgentBadge.tsx'
-import styles from './MessageRow.module.css'
+import styles from './ImMessageRow.module.css'
 import { useModelOf } from './useModelOf.ts'
 
 interface Props {

@@ -1,11 +1,11 @@
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import type { VoiceWakeHint } from '#shared/im/voiceWakeHints.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { useConv, useVisit } from '../ChatContext.ts'
-import styles from './MessageRow.module.css'
+import styles from './ImMessageRow.module.css'
 
 /** Says under a voice message why it woke none of the user's AI colleagues. */
 export function VoiceHint({ message: { sender, seq } }: { message: ImMessage }) {
@@ -18,7 +18,7 @@ function Hint({ hint: { singleAgent }, sender }: { hint: VoiceWakeHint; sender: 
   const tr = useTr()
   const { ctl } = useIm()
   const { layers } = useVisit()
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const text = singleAgent
     ? '{name} 暂未获「{agent}」免审批权限，本次语音未自动唤醒'
     : '{name} 暂未获群内 AI 免审批权限，本次语音未自动唤醒'

@@ -33,6 +33,12 @@ function wordsUnder(visit: ChatVisit, { seq }: ImMessage, body: HTMLElement | nu
   return (range && wordSelectionSource(body, range, seq, visit.composer.draftScopeKey ?? '')) || undefined
 }
 
+/** The address of the web link that was held. */
+function linkUnder(target: EventTarget | null) {
+  const link = target instanceof Element && target.closest<HTMLAnchorElement>('a[href]')
+  return link && /^https?:$/.test(link.protocol) ? link.href : undefined
+}
+
 const fields = 'input, textarea, select, [contenteditable]'
 const steps: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 }
 
@@ -42,53 +48,58 @@ function moveFocus(bubble: HTMLElement, scroller: HTMLElement | null, step: numb
   bubbles[bubbles.indexOf(bubble) + step]?.focus()
 }
 
+const isFree = (visit: ChatVisit, message: ImMessage) =>
+  isSelectable(message) && visit.selection.snapshot().seqs === undefined
+
+/** Begins a press that opens what can be done with a message once it is long. The answer ends it without a word. */
+function armMessageLongPress(visit: ChatVisit, message: ImMessage, event: PointerEvent<HTMLElement>) {
+  const { clientX, clientY, pointerType, target } = event
+  const on = target instanceof Element ? target : undefined
+  if (!isFree(visit, message) || event.button !== 0 || on?.closest(fields)) return undefined
+  const body = quoteBodyOf(target)
+  // The mouse selects text there.
+  if (body && (pointerType === 'mouse' || on?.closest('button'))) return undefined
+  if (body) {
+    body.dataset.imTouchMenu = ''
+    window.getSelection()?.removeAllRanges()
+  }
+  let isLong = false
+  return armBubblePress(event.currentTarget, event.nativeEvent, {
+    onLong() {
+      isLong = true
+      const words = wordsUnder(visit, message, body, { clientX, clientY, target })
+      visit.layers.show({ kind: 'actions', message, words, link: linkUnder(target) })
+    },
+    onEnd() {
+      if (body && !isLong) delete body.dataset.imTouchMenu
+    },
+  })
+}
+
 /**
  * A long press, the right mouse button and the keys open what can be done with a message. With the arrow keys one goes
  * from message to message.
  */
 export function bubblePress(visit: ChatVisit, message: ImMessage) {
-  const isFree = () => isSelectable(message) && visit.selection.snapshot().seqs === undefined
   const showBeside = (bubble: HTMLElement) => {
     const { bottom: y, left: x } = bubble.getBoundingClientRect()
     visit.layers.show({ kind: 'actions', message, beside: { x, y } })
   }
   return {
-    /** The answer ends the press without a word. */
-    onPointerDown(event: PointerEvent<HTMLElement>) {
-      const { clientX, clientY, pointerType, target } = event
-      const on = target instanceof Element ? target : undefined
-      if (!isFree() || event.button !== 0 || on?.closest(fields)) return undefined
-      const body = quoteBodyOf(target)
-      // The mouse selects text there.
-      if (body && (pointerType === 'mouse' || on?.closest('button'))) return undefined
-      if (body) {
-        body.dataset.imTouchMenu = ''
-        window.getSelection()?.removeAllRanges()
-      }
-      let isLong = false
-      return armBubblePress(event.currentTarget, event.nativeEvent, {
-        onLong() {
-          isLong = true
-          const words = wordsUnder(visit, message, body, { clientX, clientY, target })
-          visit.layers.show({ kind: 'actions', message, words })
-        },
-        onEnd() {
-          if (body && !isLong) delete body.dataset.imTouchMenu
-        },
-      })
-    },
+    onPointerDown: (event: PointerEvent<HTMLElement>) => armMessageLongPress(visit, message, event),
     onContextMenu(event: MouseEvent<HTMLElement>) {
       event.preventDefault()
       const { currentTarget, nativeEvent, target } = event
       const isTouch = 'pointerType' in nativeEvent && nativeEvent.pointerType === 'touch'
-      if (isTouch || !isFree()) return
+      if (isTouch || !isFree(visit, message)) return
       if (event.button !== 2) return showBeside(currentTarget)
       const body = quoteBodyOf(target) ?? currentTarget.querySelector<HTMLElement>('[data-quote-body]')
       if (body?.contains(target as Node) && (target as Element).closest('button')) return
       if (body) delete body.dataset.imTouchMenu
       const words = wordsUnder(visit, message, body, event)
       const { clientX: x, clientY: y } = event
-      visit.layers.show({ kind: 'actions', message, words, beside: { x, y } })
+      const link = linkUnder(target)
+      visit.layers.show({ kind: 'actions', message, words, link, beside: { x, y } })
     },
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
       const { currentTarget, key, target } = event
@@ -96,7 +107,7 @@ export function bubblePress(visit: ChatVisit, message: ImMessage) {
       if (target !== currentTarget || (!step && key !== 'Enter')) return
       event.preventDefault()
       if (step) moveFocus(currentTarget, visit.scroller.current, step)
-      else if (isFree()) showBeside(currentTarget)
+      else if (isFree(visit, message)) showBeside(currentTarget)
     },
   }
 }

@@ -1,3 +1,4 @@
+import { rosterPeople } from '#composer/mentions/mentionPeople.ts'
 import type { MentionToken } from '#markdown/mentions/mentionSegments.ts'
 import { type PeopleNames, peopleNames } from '#people/contacts/names.ts'
 import { useContacts, useOrgDirectory } from '#people/contacts/useContacts.ts'
@@ -15,10 +16,7 @@ export function mentionTokens(
   fieldsOf: PeopleNames['fieldsOf'],
   me: string,
 ): MentionToken[] {
-  const people = members.map(({ username }) => {
-    const { nickname, realName, remark } = fieldsOf(username)
-    return { username, nickname, realName, aliases: remark ? [remark] : [] }
-  })
+  const people = rosterPeople(members, { fieldsOf })
   const ais = agents
     .filter(({ name }) => name)
     .map(({ name }) => ({ username: `agent:${name}`, nickname: name }))

@@ -15,13 +15,18 @@ interface Around {
 export const isOwnMessage = ({ agent, sender }: Pick<ImMessage, 'agent' | 'sender'>, me: string) =>
   !agent && sameAccount(sender, me)
 
+/** A person whom the user has blocked wrote it in a group, where nobody can keep them from writing. */
+export const isBlockedInGroup = (message: ImMessage, { conv, isBlocked, me }: Around) =>
+  isBlocked &&
+  isGroupChat(conv) &&
+  !(message.agent || message.bot || message.senderBot) &&
+  !isOwnMessage(message, me)
+
 /** As what a message stands in the thread; nothing for one that isn't drawn. */
-export function rowKind(message: ImMessage, { conv, isBlocked, me }: Around): RowKind | undefined {
-  const { agent, bot, senderBot, type } = message
+export function rowKind(message: ImMessage, around: Around): RowKind | undefined {
+  const { type } = message
   if (type === 'revoke') return undefined
   if (type === 'system') return 'system'
   if (type === 'revoked') return 'withdrawn'
-  const isPerson = !agent && !bot && !senderBot
-  if (isBlocked && isPerson && isGroupChat(conv) && !isOwnMessage(message, me)) return 'blocked'
-  return 'message'
+  return isBlockedInGroup(message, around) ? 'blocked' : 'message'
 }

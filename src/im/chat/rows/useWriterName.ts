@@ -1,5 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { colleagueOfAccount, isGroupChat } from '#shared/im/conversationIds.ts'
 import { nameOfFace } from '#shared/im/conversations.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
@@ -11,7 +11,7 @@ import { useConv, useGroupInfo } from '../ChatContext.ts'
 export function useWriterName({ agentId, sender }: Pick<ImMessage, 'agentId' | 'sender'>): string {
   const tr = useTr()
   const { ctl, messaging } = useIm()
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const conv = useConv()
   const id = colleagueOfAccount(sender)
   const inGroup = useGroupInfo(

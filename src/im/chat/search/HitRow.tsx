@@ -5,14 +5,14 @@ import { formatChatTime } from '#shared/im/chatTimes.ts'
 import { messagePreviewText } from '#shared/im/previews.ts'
 import { firstCodePoints } from '#shared/text/codePoints.ts'
 import { oneLine } from '#shared/text/whitespace.ts'
-import type { MessageHit } from '../../data/search/ChatSearch.ts'
+import type { ConvSearchHit } from '../../data/search/ConvSearch.ts'
 import { useIm } from '../../Im.ts'
 import styles from './SearchPanel.module.css'
 
 const longestPreview = 120
 
 interface Props {
-  hit: MessageHit
+  hit: ConvSearchHit
   /** How its sender is called. */
   name: string
   onOpen: () => void

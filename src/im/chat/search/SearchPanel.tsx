@@ -4,7 +4,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { useStore } from '#ui/useStore.ts'
-import { ChatSearch } from '../../data/search/ChatSearch.ts'
+import { ConvSearch } from '../../data/search/ConvSearch.ts'
 import { useIm } from '../../Im.ts'
 import { useVisit } from '../ChatContext.ts'
 import { useLeave } from '../page/useLeave.ts'
@@ -18,7 +18,7 @@ export function SearchPanel({ onClose }: { onClose: () => void }) {
   const { messaging } = useIm()
   const { conv, jumpToMessage, layers } = useVisit()
   const panel = useRef<HTMLElement>(null)
-  const [search] = useState(() => new ChatSearch(messaging, conv))
+  const [search] = useState(() => new ConvSearch(messaging, conv))
   const [typed, setTyped] = useState('')
   const { hasFailed, hits, isLoading, more } = useStore(search)
   const nameOf = useSenderName()
@@ -42,14 +42,14 @@ export function SearchPanel({ onClose }: { onClose: () => void }) {
           placeholder={tr('搜这个会话的全部记录…')}
           onChange={setTyped}
           // It is told again when the field is left.
-          onApply={(text) => text !== search.snapshot().text && search.type(text)}
+          onApply={(text) => text !== search.snapshot().text && search.searchConversationHistory(text)}
         />
         <IconButton icon="close" label={tr('关闭')} onClick={onClose} />
       </div>
       {hasFailed && (
         <div role="status" className={styles.failed}>
           {tr('聊天记录暂时搜不到')}
-          <Button kind="text" onClick={() => void (more ? search.loadMore() : search.start(typed))}>
+          <Button kind="text" onClick={() => void (more ? search.loadMoreSearchHits() : search.start(typed))}>
             {tr('重试')}
           </Button>
         </div>
@@ -61,7 +61,7 @@ export function SearchPanel({ onClose }: { onClose: () => void }) {
           ))}
           {hits.length === 0 && !hasFailed && <p className={styles.none}>{tr('没有找到相关消息')}</p>}
           {more && (
-            <Button kind="text" wide busy={isLoading} onClick={() => void search.loadMore()}>
+            <Button kind="text" wide busy={isLoading} onClick={() => void search.loadMoreSearchHits()}>
               {tr('加载更多结果')}
             </Button>
           )}

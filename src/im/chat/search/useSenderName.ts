@@ -1,5 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { colleagueOfAccount, isGroupChat } from '#shared/im/conversationIds.ts'
 import { nameOfFace } from '#shared/im/conversations.ts'
 import { useIm } from '../../Im.ts'
@@ -12,7 +12,7 @@ export function useSenderName() {
   const conv = useConv()
   const row = useConversation()
   const title = useChatTitle(conv, row)
-  const { displayNameOf } = usePeopleNames(useIm().ctl)
+  const { displayNameOf } = useContactNameResolver(useIm().ctl)
   const agents = useGroupInfo((group) => group.agents)
   return (sender: string) => {
     const id = colleagueOfAccount(sender)

@@ -11,7 +11,7 @@ export function SelectToHereButton({ seq }: { seq: number }) {
   const isBusy = useStore(selection, ({ deleted }) => deleted !== undefined)
   const select = () => {
     const count = selection.extendTo(seq, thread.snapshot().rows)
-    if (count) messaging.notice.show(`${tr('已连续选中')} ${count} ${tr('条消息，可点圆圈微调')}`)
+    if (count) messaging.notice.showImNotice(`${tr('已连续选中')} ${count} ${tr('条消息，可点圆圈微调')}`)
   }
   return (
     <button type="button" className={styles.here} data-select-range="true" disabled={isBusy} onClick={select}>

@@ -57,7 +57,7 @@ export function SelectionActionBar() {
   const chosen = rows.filter((row) => seqs?.has(row.seq))
   const isBusy = deleted !== undefined
   const isIdle = isBusy || chosen.length === 0
-  const canForward = !isIdle && !chosen.some((message) => hasExpiredMedia(message))
+  const forwardDisabled = isIdle || chosen.some((message) => hasExpiredMedia(message))
   const forward = (merge: boolean) => visit.layers.show({ kind: 'forward', messages: chosen, merge })
   const button = (icon: IconName, label: string, disabled: boolean, onClick: () => void) => (
     <button
@@ -85,8 +85,8 @@ export function SelectionActionBar() {
         </p>
       )}
       {button('trash', tr('删除'), isIdle, () => void deleteChosen(visit))}
-      {button('forward', tr('逐条转发'), !canForward, () => forward(false))}
-      {button('copy', tr('合并转发'), !canForward, () => forward(true))}
+      {button('forward', tr('逐条转发'), forwardDisabled, () => forward(false))}
+      {button('copy', tr('合并转发'), forwardDisabled, () => forward(true))}
     </section>
   )
 }

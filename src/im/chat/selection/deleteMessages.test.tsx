@@ -8,8 +8,8 @@ test('a deletion ends with its selection, and leaves the next one alone', async 
   const selection = new MessageSelection()
   const asked: ((reply: object) => void)[] = []
   const messaging = {
-    chats: { refresh: () => {} },
-    notice: { show: () => {} },
+    chats: { refreshConversations: () => {} },
+    notice: { showImNotice: () => {} },
     signIn: { ask: () => new Promise((resolve) => asked.push(resolve)) },
     threads: { of: () => ({ remove: () => {} }) },
   }

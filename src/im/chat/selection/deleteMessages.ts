@@ -70,11 +70,11 @@ export async function deleteChosen(visit: ChatVisit) {
   selection.progress(undefined)
   if (!failed.length) {
     selection.end()
-    return messaging.notice.show(`${tr('已删除')} ${deleted.length} ${tr('条消息')}`)
+    return messaging.notice.showImNotice(`${tr('已删除')} ${deleted.length} ${tr('条消息')}`)
   }
   selection.leave(failed)
   const why = errors[0] ? `：${errors[0]}` : ''
-  messaging.notice.show(
+  messaging.notice.showImNotice(
     `${tr('已删除')} ${deleted.length} ${tr('条，失败')} ${failed.length} ${tr('条，已保留勾选，请重试')}${why}`,
   )
 }

@@ -8,14 +8,14 @@ import { Button } from '#ui/kit/Button.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { StickerPicture } from './StickerCell.tsx'
-import { StickerGrid } from './StickerGrid.tsx'
+import { StickerScroller } from './StickerScroller.tsx'
 import { noPages } from './Stickers.ts'
 import { favouriteItem, type StickerItem } from './stickerRecords.ts'
 import styles from './stickers.module.css'
 import { stickersFor } from './stickersFor.ts'
 
-const emojiTab = '__emoji__'
-const favouritesTab = '__fav__'
+const stickerEmojiTab = '__emoji__'
+const stickerFavTab = '__fav__'
 
 interface Props {
   onEmoji: (emoji: string) => void
@@ -30,12 +30,12 @@ export function StickerPanel({ onEmoji, onSticker }: Props) {
   const stickers = stickersFor(messaging)
   const { packs, pages, isLoading, error, favourites, recent } = useStore(stickers)
   const tabKey = `tovra.im.stickerTab.${me}`
-  const [chosen, setChosen] = useState(() => keyValue.get(tabKey) ?? emojiTab)
+  const [chosen, setChosen] = useState(() => keyValue.get(tabKey) ?? stickerEmojiTab)
   const [isEditing, setIsEditing] = useState(false)
   const pack = packs.find(({ id }) => id === chosen)
-  const isKnown = pack || chosen === emojiTab || chosen === favouritesTab
+  const isKnown = pack || chosen === stickerEmojiTab || chosen === stickerFavTab
   // Until the packs are here, the one that was open last may be among them.
-  const tab = isKnown || isLoading || error ? chosen : (packs[0]?.id ?? emojiTab)
+  const tab = isKnown || isLoading || error ? chosen : (packs[0]?.id ?? stickerEmojiTab)
   if (tab !== chosen) setChosen(tab)
   const choose = (tab: string) => {
     keyValue.set(tabKey, tab)
@@ -47,10 +47,10 @@ export function StickerPanel({ onEmoji, onSticker }: Props) {
     onSticker(item)
   }
   const held = (pack && pages.get(pack.id)) ?? noPages
-  const isFavourites = tab === favouritesTab
-  const title = tab === emojiTab ? tr('表情') : isFavourites ? tr('收藏') : (pack?.name ?? '')
+  const isFavourites = tab === stickerFavTab
+  const title = tab === stickerEmojiTab ? tr('表情') : isFavourites ? tr('收藏') : (pack?.name ?? '')
   const count =
-    tab === emojiTab
+    tab === stickerEmojiTab
       ? emojiPalette.length
       : isFavourites
         ? favourites.length
@@ -69,9 +69,9 @@ export function StickerPanel({ onEmoji, onSticker }: Props) {
           </Button>
         )}
       </div>
-      {tab === emojiTab && <EmojiGrid onPick={onEmoji} />}
+      {tab === stickerEmojiTab && <EmojiGrid onPick={onEmoji} />}
       {isFavourites && (
-        <StickerGrid
+        <StickerScroller
           key={tab}
           {...grid}
           items={favourites.map(favouriteItem)}
@@ -82,7 +82,7 @@ export function StickerPanel({ onEmoji, onSticker }: Props) {
         />
       )}
       {pack && (
-        <StickerGrid
+        <StickerScroller
           key={tab}
           {...grid}
           items={held.items}
@@ -90,21 +90,23 @@ export function StickerPanel({ onEmoji, onSticker }: Props) {
           onMore={held.isWhole ? undefined : () => void stickers.loadMore(pack.id)}
         />
       )}
-      {!pack && !isFavourites && tab !== emojiTab && <div className={styles.scroller} />}
+      {!pack && !isFavourites && tab !== stickerEmojiTab && <div className={styles.scroller} />}
       {error ? (
         <p className={styles.note} role="alert">
           {tr('表情包拉取失败')}:{error}{' '}
           <Button onClick={() => void stickers.loadPacks()}>{tr('重试')}</Button>
         </p>
       ) : (
-        isLoading && packs.length === 0 && tab !== emojiTab && <p className={styles.note}>{tr('加载中…')}</p>
+        isLoading &&
+        packs.length === 0 &&
+        tab !== stickerEmojiTab && <p className={styles.note}>{tr('加载中…')}</p>
       )}
       {/* biome-ignore lint/a11y/useSemanticElements: these buttons are no form */}
       <div role="group" aria-label={tr('表情')} className={styles.tabs}>
-        <Tab label={tr('表情')} isOpen={tab === emojiTab} onOpen={() => choose(emojiTab)}>
+        <Tab label={tr('表情')} isOpen={tab === stickerEmojiTab} onOpen={() => choose(stickerEmojiTab)}>
           <Icon name="smile" size={24} full />
         </Tab>
-        <Tab label={tr('收藏')} isOpen={isFavourites} onOpen={() => choose(favouritesTab)}>
+        <Tab label={tr('收藏')} isOpen={isFavourites} onOpen={() => choose(stickerFavTab)}>
           <Icon name="heart" size={24} full />
         </Tab>
         {packs.map(({ id, name, cover }) => (

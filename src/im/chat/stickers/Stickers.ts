@@ -53,9 +53,9 @@ export class Stickers extends Store<StickersView> {
 
   constructor(private readonly parts: Parts) {
     const { signIn, store } = parts
-    const kept = (name: string) => parseJson(store.get(`tovra.im.${name}.${signIn.me}`) ?? '')
-    const favourites = readFavourites(kept('stickerFavs'))
-    const recent = readStickers(kept('stickerRecent')).slice(0, mostRecent)
+    const readStickerJson = (name: string) => parseJson(store.get(`tovra.im.${name}.${signIn.me}`) ?? '')
+    const favourites = readFavourites(readStickerJson('stickerFavs'))
+    const recent = readStickers(readStickerJson('stickerRecent')).slice(0, mostRecent)
     super({ packs: [], pages: new Map(), isLoading: true, error: '', favourites, recent })
     this.#favourites = favourites
   }
@@ -137,14 +137,14 @@ export class Stickers extends Store<StickersView> {
     const others = this.snapshot().recent.filter((item) => item.file !== file)
     const recent = [{ id, file, ...(thumb && { thumb }) }, ...others].slice(0, mostRecent)
     this.change({ recent })
-    this.#keep('stickerRecent', recent)
+    this.#writeStickerJson('stickerRecent', recent)
   }
 
   #setFavourites(all: readonly string[]) {
     this.#favourites = all
     const favourites = all.filter((file) => !this.#deleting.has(file))
     this.change({ favourites })
-    this.#keep(
+    this.#writeStickerJson(
       'stickerFavs',
       favourites.map((file) => ({ file })),
     )
@@ -155,7 +155,7 @@ export class Stickers extends Store<StickersView> {
     this.change({ pages: new Map(pages).set(id, { ...noPages, ...pages.get(id), ...changes }) })
   }
 
-  #keep(name: string, value: unknown) {
+  #writeStickerJson(name: string, value: unknown) {
     const { signIn, store } = this.parts
     store.set(`tovra.im.${name}.${signIn.me}`, JSON.stringify(value))
   }

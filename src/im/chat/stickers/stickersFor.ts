@@ -2,11 +2,11 @@ import { keyValue } from '#platform/keyValue.ts'
 import type { Messaging } from '../../data/Messaging.ts'
 import { Stickers } from './Stickers.ts'
 
-const made = new WeakMap<Messaging, Stickers>()
+const stickerCatalogCache = new WeakMap<Messaging, Stickers>()
 
 /** The stickers of one sign-in. */
 export function stickersFor(messaging: Messaging): Stickers {
-  const known = made.get(messaging)
+  const known = stickerCatalogCache.get(messaging)
   if (known) return known
   const { signIn } = messaging
   const stickers = new Stickers({
@@ -23,6 +23,6 @@ export function stickersFor(messaging: Messaging): Stickers {
       }
     },
   })
-  made.set(messaging, stickers)
+  stickerCatalogCache.set(messaging, stickers)
   return stickers
 }

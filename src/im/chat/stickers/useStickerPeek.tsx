@@ -7,14 +7,14 @@ import styles from './stickers.module.css'
 const holdMs = 380
 const slackPx = 10
 
-interface Peek {
+interface StickerPeek {
   file: string
   x: number
   top: number
 }
 
 /** The sticker under a finger. */
-function stickerAt(x: number, y: number): Peek | undefined {
+function stickerAt(x: number, y: number): StickerPeek | undefined {
   const cell = document.elementFromPoint(x, y)?.closest<HTMLElement>('[data-file]')
   if (!cell?.dataset.file) return undefined
   const { left, top, width } = cell.getBoundingClientRect()
@@ -23,7 +23,7 @@ function stickerAt(x: number, y: number): Peek | undefined {
 
 /** A long press shows a sticker in large, and those to which the finger goes on. Letting go sends nothing. */
 export function useStickerPeek(scroller: RefObject<HTMLElement | null>) {
-  const [peek, setPeek] = useState<Peek>()
+  const [peek, setPeek] = useState<StickerPeek>()
   const press = useRef<{ x: number; y: number; timer: number; isPeeking: boolean }>(undefined)
   const hasPeeked = useRef(false)
 

@@ -1,16 +1,16 @@
 import { memo } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { useStore } from '#ui/useStore.ts'
-import type { AgentTask } from '../../data/live/tasks/agentTask.ts'
+import type { AgentTaskStatus } from '../../data/live/tasks/agentTask.ts'
 import type { BackgroundWorkGroup } from '../../data/live/tasks/backgroundWork.ts'
 import { useVisit } from '../ChatContext.ts'
 import { AgentTaskCards } from '../colleagues/AgentTaskCard.tsx'
-import { MessageRow } from '../rows/MessageRow.tsx'
+import { ImMessageRow } from '../rows/ImMessageRow.tsx'
 import styles from './ChatThread.module.css'
 import type { ThreadItem } from './threadItems.ts'
 
 interface Props extends ThreadItem {
-  tasks: readonly AgentTask[] | undefined
+  tasks: readonly AgentTaskStatus[] | undefined
   /** What the AI that wrote it does in the background. */
   work: BackgroundWorkGroup | undefined
   /** The Tab key comes in here. */
@@ -27,7 +27,7 @@ export const ThreadItemRow = memo(function ThreadItemRow(props: Props) {
     <>
       {isFirstUnread && <div className={styles.divider}>{tr('以下是新消息')}</div>}
       <div className={styles.item} data-highlighted={isHighlighted || undefined}>
-        <MessageRow message={message} {...(stack && { stack })} work={work} isKeyEntry={isKeyEntry} />
+        <ImMessageRow message={message} {...(stack && { stack })} work={work} isKeyEntry={isKeyEntry} />
       </div>
       <AgentTaskCards tasks={tasks} />
     </>

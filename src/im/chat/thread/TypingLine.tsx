@@ -1,5 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { isSelfChat } from '#shared/im/conversationIds.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
@@ -10,7 +10,7 @@ import styles from './ChatThread.module.css'
 export function TypingLine() {
   const tr = useTr()
   const { ctl, messaging } = useIm()
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const conv = useConv()
   const typing = useStore(messaging.openChat, (view) => (view.conv === conv ? view.typing : undefined))
   if (!typing || isSelfChat(conv)) return null

@@ -16,14 +16,14 @@ export function followReader(visit: ChatVisit, content: HTMLElement) {
   if (highlighted) position.showRow(highlighted)
   else position.scrollToBottom()
 
-  const looked = () => {
+  const handleThreadScroll = () => {
     if (!scroller.clientHeight) return
     messaging.systemCards.noteVisibleBlocks(visit.conv, rows.inSight())
     const { rows: all } = visit.thread.snapshot()
     const canWiden = visit.window.hasOpened && visit.window.startIn(all) > 0
     if (canWiden && scroller.scrollTop < nearTopPx) visit.window.widen(all)
   }
-  scroller.addEventListener('scroll', looked, { passive: true })
+  scroller.addEventListener('scroll', handleThreadScroll, { passive: true })
 
   const { thread } = visit
   let { rows: known } = thread.snapshot()
@@ -41,7 +41,7 @@ export function followReader(visit: ChatVisit, content: HTMLElement) {
     anchor = next
   })
   return () => {
-    scroller.removeEventListener('scroll', looked)
+    scroller.removeEventListener('scroll', handleThreadScroll)
     unhear()
     unselect()
     unfollow()

@@ -6,7 +6,7 @@ const seqOf = (row: HTMLElement) => Number(row.dataset.seq)
 export class RowPlaces implements ThreadRows {
   constructor(private readonly scroller: HTMLElement) {}
 
-  placeOf(seq?: number) {
+  firstVisibleSeqAnchor(seq?: number) {
     const { top, bottom } = this.#sight()
     const wanted = seq === undefined ? undefined : this.#find(seq)
     const box = wanted?.getBoundingClientRect()

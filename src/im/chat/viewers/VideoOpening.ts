@@ -19,7 +19,7 @@ class VideoOpening extends Store<{ fileId: string | undefined }> {
     const { layers, messaging } = this.visit
     const { notice, signIn } = messaging
     if (this.snapshot().fileId === fileId) return
-    if (isLocalFileId(fileId)) return notice.show(tr('还在发送中'))
+    if (isLocalFileId(fileId)) return notice.showImNotice(tr('还在发送中'))
     this.change({ fileId })
     const above = layers.snapshot().open.at(-1)
     const isLast = () => this.snapshot().fileId === fileId
@@ -28,10 +28,10 @@ class VideoOpening extends Store<{ fileId: string | undefined }> {
       const load = size > videoStreamThreshold ? videoStreamUrl : videoObjectUrl
       const url = await load(signIn.ctl, fileId, name)
       if (!isWanted()) return
-      if (isMediaExpired(message, systemClock.now())) notice.show(tr('文件已过期'))
+      if (isMediaExpired(message, systemClock.now())) notice.showImNotice(tr('文件已过期'))
       else if (url) layers.show({ kind: 'video', message, name, url })
     } catch (error) {
-      if (isWanted()) notice.show(errorMessage(error))
+      if (isWanted()) notice.showImNotice(errorMessage(error))
     } finally {
       if (isLast()) this.change({ fileId: undefined })
     }

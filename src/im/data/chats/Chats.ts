@@ -10,10 +10,16 @@ import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { Reload } from '#shared/sync/Reload.ts'
 import type { Surroundings } from '../surroundings.ts'
-import { ImConversationCache } from './KeptChats.ts'
+import { ImConversationCache } from './ImConversationCache.ts'
 import { ReadPositionSubmitter } from './ReadPositionSubmitter.ts'
 import { RowReader } from './RowReader.ts'
-import { applyPendingReads, firstUnreadSeqOf, type ReadMark, clearConversationUnread, withArrival } from './unread.ts'
+import {
+  applyPendingReads,
+  clearConversationUnread,
+  firstUnreadSeqOf,
+  type PendingReadMark,
+  withArrival,
+} from './unread.ts'
 
 const shortestRestMs = 1000
 /** Whoever looks sees what was done on another device a few seconds later. */
@@ -46,7 +52,7 @@ export class Chats extends Store<ChatsView> {
   readonly #kept: ImConversationCache
   readonly #reader = new RowReader()
   readonly #reload = new Reload(() => this.#load())
-  readonly #marks = new Map<string, ReadMark>()
+  readonly #imReadMarks = new Map<string, PendingReadMark>()
   readonly #positions = new ReadPositionSubmitter((conv, seq) => this.#sendReadPosition(conv, seq))
   #index: { rows: readonly ImConversation[]; byId: ReadonlyMap<string, ImConversation> } | undefined
   /** How far chats go whose newest message came while the list was on its way. */
@@ -121,7 +127,7 @@ export class Chats extends Store<ChatsView> {
 
   async #load() {
     const { clock } = this.surroundings
-    const [changes, askedAt, marks] = [this.#changes, clock.now(), new Map(this.#marks)]
+    const [changes, askedAt, marks] = [this.#changes, clock.now(), new Map(this.#imReadMarks)]
     this.#isLoading = true
     this.#wantedAfterMs = Number.POSITIVE_INFINITY
     this.#arrived.clear()
@@ -136,7 +142,7 @@ export class Chats extends Store<ChatsView> {
     if (!reply || changes !== this.#changes) return
     if (!rows) return this.change({ hasFailed: true })
     const inSight = this.inSight()
-    const counted = applyPendingReads(rows, this.#marks, marks).map((row) => {
+    const counted = applyPendingReads(rows, this.#imReadMarks, marks).map((row) => {
       if ((this.#arrived.get(row.id) ?? 0) > row.lastSeq) return this.find(row.id) ?? row
       return row.id === inSight ? clearConversationUnread(row, undefined, true) : row
     })
@@ -196,13 +202,14 @@ export class Chats extends Store<ChatsView> {
   /** Everything up to this place was read: that shows at once, and the relay hears of it. */
   markConversationRead(conv: string, seq: number): Promise<boolean> {
     if (!conv || !isSeq(seq) || !this.signIn.isCurrent()) return Promise.resolve(false)
-    const mark = this.#marks.get(conv)
+    const mark = this.#imReadMarks.get(conv)
     // Marked unread elsewhere since: the same place has to be told again.
     const isRepeated = mark?.acknowledged && this.find(conv)?.unreadMark
     if (isRepeated) this.#positions.reset(conv)
-    if (!mark || seq > mark.seq || isRepeated) this.#marks.set(conv, { seq: Math.max(seq, mark?.seq ?? 0) })
+    if (!mark || seq > mark.seq || isRepeated)
+      this.#imReadMarks.set(conv, { seq: Math.max(seq, mark?.seq ?? 0) })
     this.#edit(conv, (row) => clearConversationUnread(row, seq))
-    const { acknowledged, seq: furthest } = this.#marks.get(conv)!
+    const { acknowledged, seq: furthest } = this.#imReadMarks.get(conv)!
     return acknowledged ? Promise.resolve(true) : this.#positions.submit(conv, furthest)
   }
 
@@ -211,26 +218,27 @@ export class Chats extends Store<ChatsView> {
     const row = this.find(conv)
     if (!row?.unread || seq < (firstUnreadSeqOf(row) ?? 0)) return
     if (seq < row.lastSeq) return this.refreshSoon({ conv })
-    if (seq > (this.#marks.get(conv)?.seq ?? 0)) this.#marks.set(conv, { seq, acknowledged: true })
+    if (seq > (this.#imReadMarks.get(conv)?.seq ?? 0))
+      this.#imReadMarks.set(conv, { seq, acknowledged: true })
     this.#edit(conv, (row) => clearConversationUnread(row, seq))
   }
 
   async #sendReadPosition(conv: string, seq: number) {
-    const mark = this.#marks.get(conv)
+    const mark = this.#imReadMarks.get(conv)
     if (!mark || seq > mark.seq) return false
     const reply = await this.signIn.ask('POST', '/app/im/read', { body: { conv, seq } })
     // Somebody who has left the conversation has nothing to read there.
-    if (reply?.error !== undefined && [403, 404].includes(reply.status ?? 0)) this.#marks.delete(conv)
+    if (reply?.error !== undefined && [403, 404].includes(reply.status ?? 0)) this.#imReadMarks.delete(conv)
     if (!reply?.ok) return false
-    if (seq === mark.seq && this.#marks.get(conv) === mark) {
-      this.#marks.set(conv, { seq: mark.seq, acknowledged: true })
+    if (seq === mark.seq && this.#imReadMarks.get(conv) === mark) {
+      this.#imReadMarks.set(conv, { seq: mark.seq, acknowledged: true })
     }
     return true
   }
 
   /** Tells the relay again what it hasn't heard. */
   submitMarks() {
-    for (const [conv, { acknowledged, seq }] of this.#marks)
+    for (const [conv, { acknowledged, seq }] of this.#imReadMarks)
       if (!acknowledged) void this.#positions.submit(conv, seq)
   }
 
@@ -242,8 +250,8 @@ export class Chats extends Store<ChatsView> {
 
   /** The answer is why it failed. */
   setUnreadMark = async (conv: string, marked: boolean): Promise<string | undefined> => {
-    if (marked) this.#marks.delete(conv)
-    const mark = this.#marks.get(conv)
+    if (marked) this.#imReadMarks.delete(conv)
+    const mark = this.#imReadMarks.get(conv)
     this.#edit(conv, (row) => ({ ...row, unreadMark: marked }))
     let error: string | undefined
     await this.#positions.runExclusive(conv, async () => {
@@ -253,7 +261,7 @@ export class Chats extends Store<ChatsView> {
       if (reply?.error !== undefined) error = reply.error || tr('操作失败')
       return reply?.ok !== undefined
     })
-    if (error !== undefined && this.#marks.get(conv) === mark)
+    if (error !== undefined && this.#imReadMarks.get(conv) === mark)
       this.#edit(conv, (row) => ({ ...row, unreadMark: !marked }))
     this.#outdate()
     return error

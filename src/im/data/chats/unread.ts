@@ -2,7 +2,7 @@ import type { ImConversation } from '#shared/im/conversations.ts'
 import { isSeq } from '#shared/im/quotes.ts'
 
 /** How far the user has read here, whatever the relay has heard of it. */
-export interface ReadMark {
+export interface PendingReadMark {
   seq: number
   acknowledged?: true
 }
@@ -24,7 +24,11 @@ export function firstUnreadSeqOf({ firstUnreadSeq, lastSeq, unread }: ImConversa
 }
 
 /** The conversation as it is once everything up to a place was read. */
-export function clearConversationUnread(row: ImConversation, seq = Number.POSITIVE_INFINITY, keepsMark = false) {
+export function clearConversationUnread(
+  row: ImConversation,
+  seq = Number.POSITIVE_INFINITY,
+  keepsMark = false,
+) {
   const { atMe, lastSeq, unread, unreadMark } = row
   const losesMark = unreadMark && !keepsMark
   if (lastSeq > seq || !(unread || atMe || losesMark)) return row
@@ -55,12 +59,14 @@ export function withArrival(row: ImConversation, { isOwn, isUnread, mentioned, s
  */
 export function applyPendingReads(
   rows: readonly ImConversation[],
-  marks: ReadonlyMap<string, ReadMark>,
-  before: ReadonlyMap<string, ReadMark>,
+  marks: ReadonlyMap<string, PendingReadMark>,
+  before: ReadonlyMap<string, PendingReadMark>,
 ) {
   if (marks.size === 0) return rows
   return rows.map((row) => {
     const mark = marks.get(row.id)
-    return mark ? clearConversationUnread(row, mark.seq, mark.acknowledged && mark === before.get(row.id)) : row
+    return mark
+      ? clearConversationUnread(row, mark.seq, mark.acknowledged && mark === before.get(row.id))
+      : row
   })
 }

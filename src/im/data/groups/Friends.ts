@@ -24,7 +24,7 @@ export interface FriendsView {
 
 interface Parts {
   chats: Pick<Chats, 'refreshConversations'>
-  notice: Pick<Notice, 'show'>
+  notice: Pick<Notice, 'showImNotice'>
   signIn: Pick<MessagingSignIn, 'ask' | 'ctl' | 'me'>
   surroundings: Pick<Surroundings, 'keyValue'>
 }
@@ -100,7 +100,7 @@ export class Friends extends Store<FriendsView> {
     const account = normalizeAccount(username)
     return this.#once(account, async () => {
       const outcome = await this.#request(account, '')
-      if (outcome && 'error' in outcome) this.parts.notice.show(outcome.error)
+      if (outcome && 'error' in outcome) this.parts.notice.showImNotice(outcome.error)
       return outcome
     })
   }
@@ -114,7 +114,7 @@ export class Friends extends Store<FriendsView> {
     if (!reply) return undefined
     if (!reply.ok) return { error: reply.error }
     const accepted = reply.ok.status === 'accepted'
-    notice.show(accepted ? tr('已互为好友') : tr('申请已发送'))
+    notice.showImNotice(accepted ? tr('已互为好友') : tr('申请已发送'))
     void this.#contacts.loadContacts()
     return { accepted }
   }
@@ -124,7 +124,7 @@ export class Friends extends Store<FriendsView> {
     this.#once(normalizeAccount(username), async () => {
       const reply = await this.#contacts.answerFriendRequest(username, accept)
       if (reply?.ok) void this.parts.chats.refreshConversations()
-      else if (reply) this.parts.notice.show(reply.error)
+      else if (reply) this.parts.notice.showImNotice(reply.error)
       return reply?.error
     })
 

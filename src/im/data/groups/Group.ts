@@ -33,7 +33,7 @@ export interface GroupView {
 
 export interface GroupParts {
   chats: Pick<Chats, 'find' | 'refreshConversations'>
-  notice: Pick<Notice, 'show'>
+  notice: Pick<Notice, 'showImNotice'>
   signIn: Asker
   surroundings: Pick<Surroundings, 'clock' | 'ingestColleagueAvatars'>
   threads: Pick<Threads, 'catchUp'>
@@ -146,7 +146,7 @@ export class Group extends Store<GroupView> {
   ): Outcome {
     const reply = await request()
     if (!reply?.ok) {
-      if (reply && !quiet) this.parts.notice.show(reply.error)
+      if (reply && !quiet) this.parts.notice.showImNotice(reply.error)
       return reply?.error
     }
     if (event) this.apply(event)
@@ -189,7 +189,7 @@ export class Group extends Store<GroupView> {
     const days = Number(text)
     if (isValidDissolveDays(days)) return this.runGroupOperation(() => this.#post('/dissolve', { days }))
     const refusal = dissolveDaysRefusal()
-    this.parts.notice.show(refusal)
+    this.parts.notice.showImNotice(refusal)
     return refusal
   }
 

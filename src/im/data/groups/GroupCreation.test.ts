@@ -24,8 +24,11 @@ interface Relay {
 async function tryAgain({ known, list, group }: Relay, change = (_: GroupCreation) => {}) {
   const asked: string[] = []
   const creation = new GroupCreation({
-    chats: { refreshConversations: async () => list, snapshot: () => ({ rows: known, isLoaded: true, hasFailed: false }) },
-    notice: { show: () => {} },
+    chats: {
+      refreshConversations: async () => list,
+      snapshot: () => ({ rows: known, isLoaded: true, hasFailed: false }),
+    },
+    notice: { showImNotice: () => {} },
     signIn: {
       me: 'ann',
       isCurrent: () => true,

@@ -45,7 +45,7 @@ export interface GroupCreationView extends GroupForm {
 
 interface Parts {
   chats: Pick<Chats, 'refreshConversations' | 'snapshot'>
-  notice: Pick<Notice, 'show'>
+  notice: Pick<Notice, 'showImNotice'>
   signIn: Pick<MessagingSignIn, 'ask' | 'ctl' | 'isCurrent' | 'me'>
   surroundings: Pick<Surroundings, 'clock' | 'keyValue'>
   threads: Pick<Threads, 'catchUp'>
@@ -188,7 +188,7 @@ export class GroupCreation extends Store<GroupCreationView> {
     if (!reply.ok) {
       const { code, error: reason } = reply
       if (code === realNameRequiredCode) this.change({ realName: { reason, next: 'retry-create' } })
-      else if (this.snapshot().step === 'closed') notice.show(reason)
+      else if (this.snapshot().step === 'closed') notice.showImNotice(reason)
       else this.change({ error: reason })
       return undefined
     }
@@ -233,7 +233,7 @@ export class GroupCreation extends Store<GroupCreationView> {
   realNameVerified = async () => {
     const { realName } = this.snapshot()
     this.closeRealName()
-    this.parts.notice.show(tr('实名认证已完成'))
+    this.parts.notice.showImNotice(tr('实名认证已完成'))
     if (realName?.next === 'retry-create') return this.createGroupChat()
     this.openGroupTypeSheet()
     return undefined

@@ -70,7 +70,7 @@ const isAskedFor = ({ dueAt, remind, repeat, text }: GroupTodo, todo: NewTodo) =
   text === todo.text && dueAt === todo.dueAt && repeat === todo.repeat && sameJson(remind, todo.remind)
 
 interface Parts {
-  notice: Pick<Notice, 'show'>
+  notice: Pick<Notice, 'showImNotice'>
   signIn: Asker
 }
 
@@ -121,7 +121,7 @@ export class GroupTodos extends Store<TodosView> {
   #tell(reply: Answer | undefined): string | undefined {
     if (!reply || reply.ok) return undefined
     const error = reply.error || tr('操作失败')
-    this.parts.notice.show(error)
+    this.parts.notice.showImNotice(error)
     return error
   }
 

@@ -60,8 +60,8 @@ export class Groups {
     const removed = picked.length - failed.length
     const outcome = `${tr('已移出')} ${removed} ${tr('人')}`
     if (failed.length > 0)
-      this.parts.notice.show(`${outcome};${failed.length} ${tr('人失败')}:${namesWithErrors(failed)}`)
-    else if (removed > 0) this.parts.notice.show(outcome)
+      this.parts.notice.showImNotice(`${outcome};${failed.length} ${tr('人失败')}:${namesWithErrors(failed)}`)
+    else if (removed > 0) this.parts.notice.showImNotice(outcome)
     return failed.map(({ key }) => key)
   }
 }

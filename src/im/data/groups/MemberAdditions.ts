@@ -52,7 +52,7 @@ export class MemberAdditions extends Store<{ batches: readonly MemberAddBatch[] 
     const title = this.parts.groupOf(conv).snapshot().info?.title || tr('群聊')
     const batch = { id: crypto.randomUUID(), conv, title, targets, failed: [], isPending: true, added: 0 }
     this.change({ batches: [...this.snapshot().batches, batch] })
-    void this.#run(batch, targets)
+    void this.#runMemberAdd(batch, targets)
   }
 
   /** Tries those once more that didn't get in. */
@@ -82,12 +82,16 @@ export class MemberAdditions extends Store<{ batches: readonly MemberAddBatch[] 
     const reply = await this.parts.groupOf(batch.conv).askForInfo()
     if (!reply) return
     const info = readGroupInfo(reply.ok, batch.conv)
-    if (info) return this.#run(batch, targets, info)
+    if (info) return this.#runMemberAdd(batch, targets, info)
     const error = reply.error || tr('暂时无法确认群成员，请稍后重试')
     this.#edit(batch.id, { isPending: false, failed: targets.map(({ key, name }) => ({ key, name, error })) })
   }
 
-  async #run({ added, conv, id }: MemberAddBatch, targets: readonly MemberTarget[], known?: ImGroupInfo) {
+  async #runMemberAdd(
+    { added, conv, id }: MemberAddBatch,
+    targets: readonly MemberTarget[],
+    known?: ImGroupInfo,
+  ) {
     const { groupOf, signIn, surroundings } = this.parts
     const group = groupOf(conv)
     const failed: MemberFailure[] = []

@@ -13,7 +13,7 @@ async function ownGroup() {
   creation.edit({ title: ' 露营 ' })
   creation.toggleMember('yuan')
   const conv = (await creation.createGroupChat())!
-  messaging.openChat.open(conv)
+  messaging.openChat.loadOpenedThread(conv)
   const group = messaging.groups.of(conv)
   await vi.waitFor(() => expect(group.snapshot().info?.title).toBe('露营'))
   return { conv, group, messaging }
@@ -24,7 +24,7 @@ const membersOf = (group: Awaited<ReturnType<typeof ownGroup>>['group']) =>
 
 test('the open group tells who is in it, and what others change there', async () => {
   const { groups, openChat } = await it.start()
-  openChat.open(it.conv)
+  openChat.loadOpenedThread(it.conv)
   const group = groups.of(it.conv)
   const roles = () => group.snapshot().info?.members.map(({ role }) => role)
   await vi.waitFor(() => expect(roles()).toEqual(['owner', 'member', 'member']))

@@ -7,7 +7,7 @@ const it = testGroup(startSandbox)
 
 test('everybody in the group adds, does and deletes its to-dos', async () => {
   const { openChat, todos } = await it.start()
-  openChat.open(it.conv)
+  openChat.loadOpenedThread(it.conv)
   const list = todos.of(it.conv)
   const shown = () => list.snapshot().rows.map(({ done, text }) => (done ? `${text} ✓` : text))
   await vi.waitFor(() => expect(list.snapshot().isLoaded).toBe(true))

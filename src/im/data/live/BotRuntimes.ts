@@ -28,11 +28,18 @@ export interface BotJob {
   conv: string
 }
 
+/** What is left of a plan until a certain time. */
+interface QuotaWindow {
+  label: string
+  remainingPercent: number
+  resetsAt?: number
+}
+
 export interface BotSubscription {
   status: string
   planLabel?: string
   note?: string
-  windows: readonly { label: string; remainingPercent: number; resetsAt?: number }[]
+  windows: readonly QuotaWindow[]
 }
 
 /** The coding agent behind a bot of the user's own. */

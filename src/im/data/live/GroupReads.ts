@@ -1,6 +1,6 @@
 import type { Asker } from '#relay/http/SignedIn.ts'
-import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { sameAccount } from '#shared/account/names.ts'
+import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { type ReceiptMember, readReceiptMembers } from '#shared/im/readReceipts.ts'
 import { finiteNumber, isRecord, readRows } from '#shared/records.ts'

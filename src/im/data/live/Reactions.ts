@@ -35,7 +35,7 @@ function readReactions(list: readonly unknown[]): BySeq {
 }
 
 interface Parts {
-  notice: Pick<Notice, 'show'>
+  notice: Pick<Notice, 'showImNotice'>
   signIn: Asker
   surroundings: Pick<Surroundings, 'clock'>
 }
@@ -91,7 +91,7 @@ export class ChatReactions extends Store<{ bySeq: BySeq }> {
     const error = await this.#fulfil(key)
     this.#wishes.delete(key)
     this.#show()
-    if (error !== undefined) this.parts.notice.show(error)
+    if (error !== undefined) this.parts.notice.showImNotice(error)
   }
 
   /** The relay only knows "the other way round": its list tells whether that is now as the user wants it. */

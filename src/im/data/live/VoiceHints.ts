@@ -84,7 +84,7 @@ export class ChatVoiceHints extends Store<{ hints: Hints }> {
   }
 
   /** Somebody may do more or less than before. */
-  refreshCards = () => {
+  updateOwnedCards = () => {
     this.#cardsFor = ''
     this.#look()
   }
@@ -134,7 +134,7 @@ export class VoiceHints {
 
   constructor(parts: Parts & { news: Pick<News, 'on'> }) {
     this.#groups = new PerChat((conv) => new ChatVoiceHints(conv, parts))
-    parts.news.on('cards', (conv) => conv && this.#groups.known(conv)?.refreshCards())
+    parts.news.on('cards', (conv) => conv && this.#groups.known(conv)?.updateOwnedCards())
   }
 
   of = (conv: string) => this.#groups.of(conv)

@@ -14,7 +14,7 @@ const send = async ({ signIn }: Pick<Messaging, 'signIn'>, id: string) =>
 test('reactions of everybody show; the same again takes one back', async () => {
   const messaging = await it.start()
   const { openChat, reactions } = messaging
-  openChat.open(it.conv)
+  openChat.loadOpenedThread(it.conv)
   const first = await send(messaging, 'message-1')
   const second = await send(messaging, 'message-2')
   const chat = reactions.of(it.conv)
@@ -37,7 +37,7 @@ test('who has read a message counts, as far as the phone has asked; the next sta
   const phone = testPhone()
   const messaging = await it.start(it.username, phone)
   const { openChat, reads, threads } = messaging
-  openChat.open(it.conv)
+  openChat.loadOpenedThread(it.conv)
   const seq = await send(messaging, 'message-1')
   const receipts = () => reads.of(it.conv).snapshot().receipts
   await vi.waitFor(() => expect(receipts()?.through).toBe(seq))
@@ -53,7 +53,7 @@ test('who has read a message counts, as far as the phone has asked; the next sta
 test('a chat that this phone never had open tells who has read it', async () => {
   const seq = await send(await it.start(), 'message-1')
   const { openChat, reads } = await it.start()
-  openChat.open(it.conv)
+  openChat.loadOpenedThread(it.conv)
   await vi.waitFor(() => expect(reads.of(it.conv).snapshot().receipts?.through).toBe(seq))
 })
 
@@ -103,12 +103,21 @@ test('a reaction that is refused goes again, and says so', async () => {
 
 test('however many read at a time, the relay is asked now and then', async () => {
   const { openChat, signIn } = await it.start()
-  openChat.open(it.conv)
+  openChat.loadOpenedThread(it.conv)
   it.order('messages', { conv: it.conv, count: 30 })
   const ask = vi.spyOn(signIn, 'ask')
   for (let seq = 1; seq <= 30; seq++) it.order('message', { from: 'lin', text: `${seq}`, conv: it.conv })
   await new Promise((resolve) => setTimeout(resolve, 700))
   expect(ask.mock.calls.filter(([, path]) => path.endsWith('/reads')).length).toBeLessThan(5)
+})
+
+test('a group that the user reads on another device is read here too', async () => {
+  const { chats } = await it.start()
+  it.order('message', { from: 'lin', text: '到了', conv: it.conv })
+  await vi.waitFor(() => expect(chats.find(it.conv)?.unread).toBeGreaterThan(0))
+  const computer = await it.start()
+  await computer.chats.markConversationRead(it.conv, computer.chats.find(it.conv)!.lastSeq)
+  await vi.waitFor(() => expect(chats.find(it.conv)?.unread).toBe(0), 4000)
 })
 
 test('positions with a broken one among them change nothing, neither does a late answer', async () => {
@@ -139,7 +148,7 @@ test('positions with a broken one among them change nothing, neither does a late
 test('a withdrawn message goes from the chat; one of somebody else is refused aloud', async () => {
   const messaging = await it.start()
   const { notice, openChat, threads } = messaging
-  openChat.open(it.conv)
+  openChat.loadOpenedThread(it.conv)
   const seq = await send(messaging, 'message-1')
   expect(await revokeMessage(messaging, it.conv, seq)).toBeUndefined()
   await vi.waitFor(() => expect(threads.of(it.conv).snapshot().rows[0]?.type).toBe('revoked'))
@@ -151,7 +160,7 @@ test('a withdrawn message goes from the chat; one of somebody else is refused al
 test('others hear now and then that somebody writes', async () => {
   const { signIn, typing } = await it.start()
   const lin = await it.start('lin')
-  lin.openChat.open(it.conv)
+  lin.openChat.loadOpenedThread(it.conv)
   const ask = vi.spyOn(signIn, 'ask')
   for (const conv of ['new:lin', `s:${it.username}`, it.conv, it.conv]) typing.tell(conv)
   expect(ask).toHaveBeenCalledTimes(1)

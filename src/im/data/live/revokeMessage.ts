@@ -9,7 +9,7 @@ export async function revokeMessage(
   const reply = await signIn.ask('POST', '/app/im/revoke', { body: { conv, seq } })
   if (!reply) return undefined
   if (!reply.ok) {
-    notice.show(reply.error)
+    notice.showImNotice(reply.error)
     return reply.error
   }
   void threads.catchUp(conv)

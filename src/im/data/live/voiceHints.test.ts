@@ -82,7 +82,7 @@ test('cards are asked for once, and again after a new voice message or a new per
   await clock.advance(1000)
   expect([asked.length, seqs()]).toEqual([2, [3]])
   Object.assign(cards, { mia: { mine: true, defaultPolicy: 'always' } })
-  hints.refreshCards()
+  hints.updateOwnedCards()
   await clock.advance(0)
   expect(seqs()).toEqual([])
 })

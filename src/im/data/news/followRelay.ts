@@ -7,7 +7,7 @@ import { listen } from '#shared/events.ts'
 import { isDirectChat, isGroupChat } from '#shared/im/conversationIds.ts'
 import type { Messaging } from '../Messaging.ts'
 import { ReconnectCatchUp } from '../threads/ReconnectCatchUp.ts'
-import { RowHints } from '../threads/RowHints.ts'
+import { RowHintFetcher } from '../threads/RowHintFetcher.ts'
 import { hearEvent } from './hearEvent.ts'
 
 const roundMs = 30_000
@@ -15,7 +15,7 @@ const roundMs = 30_000
 /** Keeps the messaging true: by the relay's events, after an outage, on the user's return and every now and then. */
 export function followRelay(messaging: Messaging) {
   const { chats, news, openChat, outbox, signIn, surroundings, systemCards, threads } = messaging
-  const hints = new RowHints((conv, seq) => threads.fetchAhead(conv, seq))
+  const hints = new RowHintFetcher((conv, seq) => threads.fetchAhead(conv, seq))
   const reconnect = new ReconnectCatchUp({
     refreshConvs: chats.refreshConversations,
     localSeq: (conv) => threads.known(conv)?.lastServerSeq ?? 0,
@@ -34,7 +34,8 @@ export function followRelay(messaging: Messaging) {
   async function bringWords(conv: string, seq: number) {
     const thread = threads.known(conv)
     const isFollowed = conv === openChat.snapshot().conv && !thread?.snapshot().isInPast
-    if (surroundings.isHidden() || isFollowed || !chats.find(conv) || seq <= (thread?.lastServerSeq ?? 0)) return
+    if (surroundings.isHidden() || isFollowed || !chats.find(conv) || seq <= (thread?.lastServerSeq ?? 0))
+      return
     if (thread?.snapshot().isInPast || !(await hints.hint(conv, seq))) chats.refreshSoon()
   }
 

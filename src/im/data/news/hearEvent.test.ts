@@ -31,7 +31,7 @@ async function outcome(event: ImEvent) {
     ask,
   } as unknown as MessagingSignIn
   const messaging = new Messaging(signIn, testSurroundings(clock))
-  messaging.openChat.open('g:1')
+  messaging.openChat.loadOpenedThread('g:1')
   await clock.advance(20_000)
   asked.length = 0
   const news = new News(() => 'g:1')
@@ -120,7 +120,7 @@ test('the line about who is writing goes a while after the last sign of it', asy
     testSurroundings(clock, { isHidden: () => true }),
   )
   const { openChat } = messaging
-  openChat.open('d:1')
+  openChat.loadOpenedThread('d:1')
   const typing = { event: 'typing', conv: 'd:1', from: 'lin' }
   hearEvent(messaging, typing)
   await clock.advance(3000)

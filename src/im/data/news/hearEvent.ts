@@ -1,3 +1,4 @@
+import { isAssistantProfileEvent } from '#hosts/assistants/assistantProfiles.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
 import { sameAccount } from '#shared/account/names.ts'
@@ -6,8 +7,6 @@ import type { Chats } from '../chats/Chats.ts'
 import type { OpenChat } from '../OpenChat.ts'
 import type { Threads } from '../threads/Threads.ts'
 import type { News } from './News.ts'
-
-const aboutAssistants = ['assistant-profile', 'assistant-avatar', 'assistant-profile/avatar']
 
 /** What other rooms hear by themselves. */
 const aboutOthers = ['nickname', 'workbenches', 'moments', 'favs', 'stickers', 'agent-task']
@@ -27,7 +26,7 @@ export function hearEvent({ chats, news, openChat, signIn, threads }: Hearers, e
   const isOpen = conv !== '' && conv === open
   const isModelOnly = op === 'model'
   if (aboutOthers.includes(name)) return
-  if (aboutAssistants.includes(name) || (name === 'avatar' && username.startsWith('agent:assistant:'))) {
+  if (isAssistantProfileEvent(event)) {
     news.tell('assistants')
     if (!isModelOnly) chats.refreshSoon()
     return

@@ -17,12 +17,12 @@ export class KeptQueue {
   #owed: readonly QueueEdit[] = []
 
   constructor(
-    private readonly storage: Pick<OutboxStorage, 'change' | 'get' | 'set'>,
+    private readonly asyncStorage: Pick<OutboxStorage, 'change' | 'get' | 'set'>,
     private readonly account: string,
     private readonly clock: Clock,
   ) {}
 
-  read = async () => this.#read(await this.storage.get(imSendQueueKey(this.account)), this.#owed)
+  read = async () => this.#read(await this.asyncStorage.get(imSendQueueKey(this.account)), this.#owed)
 
   /** The answer is what is stored now. Fails when the phone can't store it. */
   async change(edit: QueueEdit): Promise<readonly SendQueueEntry[]> {
@@ -48,14 +48,14 @@ export class KeptQueue {
   /** Whether a text, such as the key of a file, stands anywhere in them, also in what can't be read any more. */
   async finder(): Promise<(text: string) => boolean> {
     const keys = [imSendQueueKey(this.account), unreadableKey(this.account)]
-    const stored = await Promise.all(keys.map(this.storage.get))
+    const stored = await Promise.all(keys.map(this.asyncStorage.get))
     return (text) => stored.some((one) => one?.includes(text))
   }
 
   async #change(edit: QueueEdit) {
     const owed = this.#owed
     let entries: readonly SendQueueEntry[] = []
-    await this.storage.change(imSendQueueKey(this.account), (text) => {
+    await this.asyncStorage.change(imSendQueueKey(this.account), (text) => {
       entries = edit(this.#read(text, owed))
       return entries.length ? JSON.stringify(entries) : undefined
     })
@@ -66,9 +66,9 @@ export class KeptQueue {
   /** Makes room for a new list. */
   async #layAside() {
     const key = imSendQueueKey(this.account)
-    const text = await this.storage.get(key)
-    if (text !== undefined) await this.storage.set(unreadableKey(this.account), text)
-    await this.storage.change(key, (now) => (now === text ? undefined : now))
+    const text = await this.asyncStorage.get(key)
+    if (text !== undefined) await this.asyncStorage.set(unreadableKey(this.account), text)
+    await this.asyncStorage.change(key, (now) => (now === text ? undefined : now))
   }
 
   #read(text: string | undefined, owed: readonly QueueEdit[]): readonly SendQueueEntry[] {

@@ -41,10 +41,12 @@ export class Outbox {
       isCurrent: signIn.isCurrent,
       currentId: threads.currentId,
       onSettled: this.#settleQueuedMessage,
-      onFailed: (_, error) => notice.show(error),
+      onFailed: (_, error) => notice.showImNotice(error),
       onGone: this.#gone,
     })
-    void this.queue.ready.then((isRead) => isRead || !signIn.isCurrent() || notice.show(tr('发送失败')))
+    void this.queue.ready.then(
+      (isRead) => isRead || !signIn.isCurrent() || notice.showImNotice(tr('发送失败')),
+    )
     this.queue.subscribe(this.#restoreQueuedRows)
     signIn.onRelayKnown(() => {
       // Only now it shows whether they are for this relay.

@@ -144,12 +144,20 @@ function relayOf({ args, relayBase }: Record<string, unknown>): string | undefin
   return base && normalizeRelayUrl(base)
 }
 
+type StoredEntry = Pick<SendQueueEntry, 'clientId' | 'convKey' | 'queuedAt'> &
+  Record<string, unknown> & { args: Record<string, unknown> }
+
+const isSendQueueEntry = (value: unknown): value is StoredEntry =>
+  isRecord(value) &&
+  typeof value.convKey === 'string' &&
+  filledText(value.clientId) !== undefined &&
+  typeof value.queuedAt === 'number' &&
+  isRecord(value.args)
+
 /** A message as this or an earlier version of the app has left it on the phone. */
 export function readQueuedMessage(value: unknown, now: number): SendQueueEntry | undefined {
-  if (!isRecord(value)) return undefined
+  if (!isSendQueueEntry(value)) return undefined
   const { args, clientId, convKey, localBody, pendingSince, queuedAt, state, window } = value
-  const isMessage = typeof convKey === 'string' && typeof queuedAt === 'number' && isRecord(args)
-  if (!isMessage || typeof clientId !== 'string' || !clientId) return undefined
   const entry = withFiles(
     definedFields({
       convKey,

@@ -10,7 +10,7 @@ import type { OrgEntry } from '#shared/office/orgDirectory.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import type { ChatHit, ImSearchView } from './ImSearch.ts'
 
-const snippetLength = 120
+const searchSnippetLength = 120
 
 interface Sources {
   search: Pick<ImSearchView, 'chats' | 'groups' | 'query'>
@@ -57,7 +57,7 @@ export function imSearchSections({ search, chats, contacts, names, orgs, tr, ...
 
 /** What a hit shows of its newest message. */
 export const chatHitPreview = ({ latest: { agent, body } }: Pick<ChatHit, 'latest'>, tr: Translate) =>
-  messagePreviewText(body, agent, tr, snippetLength)
+  messagePreviewText(body, agent, tr, searchSnippetLength)
 
 function faceFields(row: ImConversation, face: string, names: PeopleNames): ContactFields {
   if (colleagueOfAccount(face) === undefined) return names.fieldsOf(face)

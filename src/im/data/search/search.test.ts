@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { peopleNames } from '#people/contacts/names.ts'
 import { startSandbox } from '../../../../sandbox/server.ts'
 import { testGroup } from '../groups/testGroup.ts'
-import { ChatSearch } from './ChatSearch.ts'
+import { ConvSearch } from './ConvSearch.ts'
 import { imSearchSections } from './imSearchSections.ts'
 
 const it = testGroup(startSandbox)
@@ -57,10 +57,10 @@ test('a search that fails says so, and can be tried again', async () => {
 
 test('one chat is searched to its beginning; hits stay until the next answer', async () => {
   it.order('messages', { conv: it.conv, count: 60 })
-  const found = new ChatSearch(await it.start(), it.conv)
+  const found = new ConvSearch(await it.start(), it.conv)
   const seqs = () => found.snapshot().hits?.map(({ seq }) => seq)
-  found.type('5')
-  found.type(' 5 ')
+  found.searchConversationHistory('5')
+  found.searchConversationHistory(' 5 ')
   expect(found.snapshot()).toMatchObject({ hits: undefined, isLoading: false })
   await vi.waitFor(() => expect(seqs()).toEqual([59, 58, 57, 56, 55, 54, 53, 52, 51, 50, 45, 35, 25, 15, 5]))
   found.start('1')
@@ -70,7 +70,7 @@ test('one chat is searched to its beginning; hits stay until the next answer', a
   it.order('messages', { conv: it.conv, count: 60 })
   found.start('1')
   await vi.waitFor(() => expect(found.snapshot()).toMatchObject({ hits: { length: 20 }, more: true }))
-  await Promise.all([found.loadMore(), found.loadMore()])
+  await Promise.all([found.loadMoreSearchHits(), found.loadMoreSearchHits()])
   expect(seqs()).toHaveLength(40)
   expect(found.snapshot()).toMatchObject({ more: false, isLoading: false })
 })

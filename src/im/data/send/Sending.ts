@@ -87,7 +87,7 @@ export class Sending {
       firstId: (conv) => (isDirectChat(conv) ? newChatWith(chats.find(conv)?.peer ?? '') : conv),
       store: surroundings.keyValue,
       files,
-      notify: notice.show,
+      notify: notice.showImNotice,
     })
     this.uploads = new Uploads({
       queue: outbox.queue,
@@ -138,7 +138,7 @@ export class Sending {
     const { blob, durationMs, id = randomId() } = recording
     const { clock } = this.parts.surroundings
     if (durationMs < shortestVoiceMs) {
-      this.parts.notice.show(tr('说话时间太短'))
+      this.parts.notice.showImNotice(tr('说话时间太短'))
       return false
     }
     const type = blob.type || 'audio/webm'
@@ -173,7 +173,7 @@ export class Sending {
     const composer = this.composers.of(conv)
     const quote = composer.takeQuote()
     const isSent = await this.queueChatMessage(conv, [part], quote)
-    if (!isSent && quote && !composer.snapshot().quote) composer.quote(quote)
+    if (!isSent && quote && !composer.snapshot().quoteDraft) composer.setQuoteDraft(quote)
     return isSent
   }
 
@@ -187,7 +187,7 @@ export class Sending {
     const quote = quoted && withoutWithdrawn(quoted, threads.of(conv).snapshot().rows)
     const entries = await this.#entriesFor(conv, parts, quote)
     if (typeof entries === 'string') {
-      notice.show(entries)
+      notice.showImNotice(entries)
       return false
     }
     for (const { file } of entries.flatMap(rowsWithLocalFiles)) await this.files.preview(file)
@@ -199,7 +199,7 @@ export class Sending {
       notice.withdraw(tr(notKept))
       return true
     }
-    if (signIn.isCurrent()) notice.show(error)
+    if (signIn.isCurrent()) notice.showImNotice(error)
     for (const { clientId } of entries) threads.of(conv).local.remove(clientId)
     return false
   }
@@ -247,17 +247,17 @@ export class Sending {
     const { notice, outbox } = this.parts
     const { queue } = outbox
     const entry = queue.find(baseIdOf(id))
-    if (!entry) return notice.show(tr('发送失败'))
-    if (queue.isElsewhere(entry)) return notice.show(tr('登录账号或服务节点已切换，消息未发送'))
+    if (!entry) return notice.showImNotice(tr('发送失败'))
+    if (queue.isElsewhere(entry)) return notice.showImNotice(tr('登录账号或服务节点已切换，消息未发送'))
     if (entry.error === undefined) return queue.flush()
     const base = relayBaseOf(this.parts.signIn)
-    if (!base) return notice.show(tr(relayUnknown))
+    if (!base) return notice.showImNotice(tr(relayUnknown))
     if (!entry.relayBase && !(await confirmRelay(base))) return
     for (const key of localFileKeys(entry))
       if (queue.isOwn(entry) && !(await this.files.find(key)))
-        return notice.show(tr('原文件已不在,请重新选择发送'))
+        return notice.showImNotice(tr('原文件已不在,请重新选择发送'))
     const isWanted = queue.find(entry.clientId)?.error !== undefined
-    if (isWanted && !(await queue.retry(entry.clientId))) notice.show(tr(notKept))
+    if (isWanted && !(await queue.retry(entry.clientId))) notice.showImNotice(tr(notKept))
   }
 
   /** Deletes a message that isn't sent; it never will be. */
@@ -265,8 +265,9 @@ export class Sending {
     const { outbox, threads } = this.parts
     const baseId = baseIdOf(id)
     const entry = outbox.queue.find(baseId)
-    await outbox.queue.remove(baseId)
+    // One that is about to enter the queue looks for its row first.
     threads.of(conv).local.remove(baseId)
+    await outbox.queue.remove(baseId)
     if (entry) this.files.drop(...localFileKeys(entry))
   }
 }

@@ -14,6 +14,6 @@ export async function hideMessage(
   }
   const reply = await signIn.ask('POST', '/app/im/hide', { body: { conv, seq: message.seq } })
   if (reply?.ok) threads.of(conv).remove(message.seq)
-  else if (reply?.error && !silent) notice.show(reply.error)
+  else if (reply?.error && !silent) notice.showImNotice(reply.error)
   return reply?.error
 }

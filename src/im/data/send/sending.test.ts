@@ -62,6 +62,41 @@ const group = () => {
   return (sandbox.control(order) as { conv: string }).conv
 }
 
+test('a message that is deleted the moment it shows is never sent', async () => {
+  const conv = group()
+  const { messaging } = await start()
+  const { outbox, sending, threads } = messaging
+  const thread = threads.of(conv)
+  let deleting: Promise<void> | undefined
+  thread.subscribe(() => {
+    const row = thread.snapshot().rows.find(({ local }) => local)
+    if (row) deleting ??= sending.discardLocalMessage(conv, row)
+  })
+  await sending.sendChatMessage(conv, { type: 'code', body: '{"code":"rm -r"}' })
+  await deleting
+  expect(deleting).toBeDefined()
+  expect([outbox.queue.items(), shown(messaging, conv)]).toEqual([[], []])
+})
+
+/** Changes what the network does; the answer, or the end of the test, puts it right again. */
+function changeNetwork(
+  answer: (address: string, ask: () => Promise<Response>, signal?: AbortSignal | null) => Promise<Response>,
+) {
+  const { fetch } = globalThis
+  const network = vi
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation((address, init) => answer(String(address), () => fetch(address, init), init?.signal))
+  const restore = () => network.mockRestore()
+  stops.push(restore)
+  return restore
+}
+
+/** The relay hears of no message until the test ends. */
+function keepFromRelay() {
+  sandbox.control({ action: 'deafness', account: account.username, ms: 60_000 })
+  changeNetwork((address, ask) => (address.endsWith('/app/im/send') ? new Promise(() => {}) : ask()))
+}
+
 test('photos arrive in their order and before the text, and what is typed meanwhile stays', async () => {
   const conv = group()
   const { messaging } = await start()
@@ -137,10 +172,9 @@ test('what is deleted while it waits for a choice is never sent', async () => {
 test('photos that a cut line has stopped go on once it is back, and before the text', async () => {
   const conv = group()
   const { messaging } = await start()
-  const { fetch } = globalThis
-  const network = vi.spyOn(globalThis, 'fetch').mockImplementation(async (address, init) => {
-    if (String(address).includes('/upload')) throw new Error('网络错误')
-    return fetch(address, init)
+  const restore = changeNetwork(async (address, ask) => {
+    if (address.includes('/upload')) throw new Error('网络错误')
+    return ask()
   })
   sandbox.control({ action: 'cut', account: account.username })
   const composer = messaging.sending.composers.of(conv)
@@ -149,14 +183,14 @@ test('photos that a cut line has stopped go on once it is back, and before the t
   await submitComposer(messaging, conv)
   await new Promise((resolve) => setTimeout(resolve, 3000))
   expect(shown(messaging, conv)).toEqual(['a.png sending', 'b.png sending', '在山顶拍的 sending'])
-  network.mockRestore()
+  restore()
   await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['a.png', 'b.png', '在山顶拍的']), 5000)
 })
 
 test('the first photos to somebody new both arrive, and the draft goes along to the chat', async () => {
   const { messaging } = await start()
   const { openChat, sending } = messaging
-  openChat.open('new:yuan')
+  openChat.loadOpenedThread('new:yuan')
   const composer = sending.composers.of('new:yuan')
   composer.addToAttachmentTray([photo('a.png'), photo('b.png')])
   await submitComposer(messaging, 'new:yuan')
@@ -171,7 +205,7 @@ test('the first photos to somebody new both arrive, and the draft goes along to 
 test('the first words to somebody new arrive once each, however fast they come, and so do the files', async () => {
   const { messaging } = await start()
   const { openChat, sending, threads } = messaging
-  openChat.open('new:yuan')
+  openChat.loadOpenedThread('new:yuan')
   const uploads = vi.spyOn(globalThis, 'fetch')
   const words = Array.from({ length: 12 }, (_, at) => `${at + 1}`)
   for (const word of words) {
@@ -189,6 +223,28 @@ test('the first words to somebody new arrive once each, however fast they come, 
   uploads.mockRestore()
 })
 
+test('photos to somebody who writes meanwhile stay in their order', async () => {
+  const { messaging } = await start()
+  const { openChat, sending } = messaging
+  let uploads = 0
+  changeNetwork(async (address, ask) => {
+    if (address.includes('/upload/init') && uploads++ === 0)
+      await new Promise((resolve) => setTimeout(resolve, 1000))
+    return ask()
+  })
+  const send = (name: string) => {
+    const { conv = '' } = openChat.snapshot()
+    sending.composers.of(conv).addToAttachmentTray([photo(name)])
+    return submitComposer(messaging, conv)
+  }
+  openChat.loadOpenedThread('new:yuan')
+  await send('a.png')
+  sandbox.control({ action: 'message', account: account.username, from: 'yuan', text: '在吗' })
+  await vi.waitFor(() => expect(openChat.snapshot().conv).toMatch(/^d:/))
+  await send('b.png')
+  await vi.waitFor(() => expect(shown(messaging, openChat.snapshot().conv!)).toEqual(['a.png', 'b.png']))
+})
+
 test('a chat that opens before the relay is known has its draft, and what is written there is sent', async () => {
   const conv = group()
   const { end, messaging, phone } = await start()
@@ -196,7 +252,7 @@ test('a chat that opens before the relay is known has its draft, and what is wri
   end()
   const { messaging: next } = await start(phone, 600)
   const composer = next.sending.composers.of(conv)
-  next.openChat.open(conv)
+  next.openChat.loadOpenedThread(conv)
   composer.write('见')
   expect(JSON.stringify(phone.keyValue.keys().map(phone.keyValue.get))).toContain('见')
   await vi.waitFor(() => expect(composer.snapshot().text).toBe('八点\n见'))
@@ -225,15 +281,31 @@ test('after a restart photos go on their way, and the files that were chosen are
   expect(files).toBeDefined()
 })
 
+test('what was sent never comes back into the field, whenever the app ends', async () => {
+  const conv = group()
+  const first = await start()
+  const send = async ({ messaging }: typeof first, text: string) => {
+    messaging.sending.composers.of(conv).write(text)
+    await submitComposer(messaging, conv)
+  }
+  const written = ({ messaging }: typeof first) => messaging.sending.composers.of(conv).snapshot().text
+  await send(first, '八点走')
+  await vi.waitFor(() => expect(first.messaging.outbox.queue.items()).toEqual([]))
+  first.end()
+
+  const second = await start(first.phone)
+  expect(written(second)).toBe('')
+  keepFromRelay()
+  vi.spyOn(second.messaging.sending.composers.of(conv), 'consumeSentText').mockReturnValue()
+  await send(second, '带伞')
+  second.end()
+  const third = await start(first.phone)
+  await vi.waitFor(() => expect(written(third)).toBe(''))
+})
+
 test('what waits for somebody new shows in the chat that they have begun meanwhile', async () => {
   const { end, messaging, phone } = await start()
-  sandbox.control({ action: 'deafness', account: account.username, ms: 60_000 })
-  const { fetch } = globalThis
-  const network = vi
-    .spyOn(globalThis, 'fetch')
-    .mockImplementation((address, init) =>
-      String(address).endsWith('/app/im/send') ? new Promise(() => {}) : fetch(address, init),
-    )
+  keepFromRelay()
   messaging.sending.composers.of('new:yuan').write('在')
   await submitComposer(messaging, 'new:yuan')
   end()
@@ -247,7 +319,6 @@ test('what waits for somebody new shows in the chat that they have begun meanwhi
   })
   const { messaging: next } = await start(phone)
   await vi.waitFor(() => expect(shown(next, conv)).toEqual(['在 sending']))
-  network.mockRestore()
 })
 
 test('a file that is gone after a restart is said to be, and can be deleted', async () => {
@@ -283,7 +354,7 @@ test('an assistant gets text and photos as one message; a cancelled one can be s
   const composer = sending.composers.of(conv)
   composer.addToAttachmentTray([photo('a.png'), photo('b.png')])
   composer.write('哪张好')
-  composer.quote({ seq: 1, sender: 'agent:col-mia', excerpt: '发来看看' })
+  composer.setQuoteDraft({ seq: 1, sender: 'agent:col-mia', excerpt: '发来看看' })
   sandbox.control({ action: 'chunks', on: false })
   const stop = sending.uploads.subscribe(() => {
     const { index, isCancelling } = sending.uploads.snapshot().batches.get(conv) ?? {}
@@ -372,9 +443,9 @@ test('whoever has left the chat isn’t asked about AI any more, and finds the t
   const conv = group()
   const { messaging } = await start()
   const { groups, openChat, sending } = messaging
-  openChat.open(conv)
+  openChat.loadOpenedThread(conv)
   vi.spyOn(groups.of(conv), 'loadRoster').mockImplementation(async () => {
-    openChat.open(`s:${account.username}`)
+    openChat.loadOpenedThread(`s:${account.username}`)
     return true
   })
   consent.accepted = false
@@ -389,11 +460,10 @@ test('a file that another window deletes is no longer uploaded', async () => {
   const conv = group()
   const { messaging, phone } = await start()
   const { messaging: other } = await start(phone)
-  const { fetch } = globalThis
-  const network = vi.spyOn(globalThis, 'fetch').mockImplementation((address, init) =>
-    String(address).includes('/upload')
-      ? new Promise((_, refuse) => init?.signal?.addEventListener('abort', () => refuse(init.signal!.reason)))
-      : fetch(address, init),
+  changeNetwork((address, ask, signal) =>
+    address.includes('/upload')
+      ? new Promise((_, refuse) => signal?.addEventListener('abort', () => refuse(signal.reason)))
+      : ask(),
   )
   messaging.sending.composers.of(conv).addToAttachmentTray([photo('a.png')])
   await submitComposer(messaging, conv)
@@ -401,7 +471,6 @@ test('a file that another window deletes is no longer uploaded', async () => {
   await vi.waitFor(() => expect([running(), shown(other, conv)]).toEqual([1, ['a.png sending']]))
   await other.sending.discardLocalMessage(conv, other.threads.of(conv).snapshot().rows.at(-1)!)
   await vi.waitFor(() => expect([running(), shown(messaging, conv)]).toEqual([0, []]))
-  network.mockRestore()
 })
 
 test('a recording takes the quote with it, a slip of the finger nothing', async () => {
@@ -409,10 +478,10 @@ test('a recording takes the quote with it, a slip of the finger nothing', async 
   const { messaging } = await start()
   const { composers, sendVoiceRecording } = messaging.sending
   const quote = { seq: 1, sender: 'lin', excerpt: '到哪了' }
-  composers.of(conv).quote(quote)
+  composers.of(conv).setQuoteDraft(quote)
   const blob = new Blob(['sound'], { type: 'audio/mp4' })
   expect(await sendVoiceRecording(conv, { blob, durationMs: 500 })).toBe(false)
-  expect(composers.of(conv).snapshot().quote).toEqual(quote)
+  expect(composers.of(conv).snapshot().quoteDraft).toEqual(quote)
   expect(await sendVoiceRecording(conv, { blob, durationMs: 61_400.4 })).toBe(true)
   await vi.waitFor(() => expect(shown(messaging, conv)).toEqual([expect.stringMatching(/^语音-\d+\.m4a$/)]))
   const [row] = messaging.threads.of(conv).snapshot().rows

@@ -37,8 +37,10 @@ export async function submitComposer(
   underWay.add(composer)
   try {
     if (composer.isLoading) await composer.ready
-    const mayReachAi = isGroupChat(conv) && composer.snapshot().text.includes('@') && !aiConsentAccepted()
-    if (mayReachAi && !(await askForConsent(messaging, conv, mentionable))) return
+    const isStillThere = sameChatOpen(messaging)
+    const needsConsent = !aiConsentAccepted() && (await mentionsGroupAgent(messaging, conv, mentionable))
+    // Whoever has gone on to another chat isn't asked there.
+    if (needsConsent && !(isStillThere() && (await ensureAiConsent()) && isStillThere())) return
   } finally {
     underWay.delete(composer)
   }
@@ -49,24 +51,27 @@ export async function submitComposer(
     const parts = await partsOf(messaging, conv, written, mentionable())
     isSafe = await sending.queueChatMessage(conv, parts, written.quote)
   } catch (error) {
-    notice.show(errorMessage(error))
+    notice.showImNotice(errorMessage(error))
   }
   if (isSafe) composer.consumeSentText(written)
   else if (signIn.isCurrent()) composer.putBack(written)
 }
 
-/** Nobody's words reach an AI colleague before they agree, so here the group's people are waited for. */
-async function askForConsent(
-  { groups, openChat, sending, surroundings }: Messaging,
+function sameChatOpen({ openChat }: Messaging) {
+  const { conv } = openChat.snapshot()
+  return () => openChat.snapshot().conv === conv
+}
+
+/** Whether what stands there mentions an AI colleague of the group, whose people are waited for. */
+async function mentionsGroupAgent(
+  { groups, sending, surroundings }: Messaging,
   conv: string,
   people: Mentionable,
 ) {
-  const { conv: open } = openChat.snapshot()
-  const isStillThere = () => openChat.snapshot().conv === open
+  const text = () => sending.composers.of(conv).snapshot().text
+  if (!isGroupChat(conv) || !text().includes('@')) return false
   await inTime(surroundings.clock, peopleWithinMs, groups.of(conv).loadRoster(), false)
-  const { text } = sending.composers.of(conv).snapshot()
-  if (!mentionsAgent(text, people())) return true
-  return isStillThere() && (await ensureAiConsent()) && isStillThere()
+  return mentionsAgent(text(), people())
 }
 
 const isLong = (text: string) => countCodePoints(text) > longTextThreshold
@@ -74,7 +79,7 @@ const isLong = (text: string) => countCodePoints(text) > longTextThreshold
 function isSendable({ notice, sending }: Messaging, conv: string) {
   const { files, text } = sending.composers.of(conv).snapshot()
   const isTooMuch = isPrivateAiChat(conv) && files.length + (isLong(text.trim()) ? 1 : 0) > mostPrivateFiles
-  if (isTooMuch) notice.show(`${tr('文件一次最多')} ${mostPrivateFiles}`)
+  if (isTooMuch) notice.showImNotice(`${tr('文件一次最多')} ${mostPrivateFiles}`)
   return !isTooMuch && (text.trim() !== '' || files.length > 0)
 }
 
@@ -107,7 +112,7 @@ async function fileOf(
   const name = longTextFileName(surroundings.clock.now())
   const file = new File(['\ufeff', text], name, { type: 'text/plain;charset=utf-8' })
   await sending.files.add(key, file)
-  notice.show(tr('消息超长,已转成文件发送:') + name)
+  notice.showImNotice(tr('消息超长,已转成文件发送:') + name)
   return { key, file, thumb: '' }
 }
 

@@ -37,6 +37,12 @@ const readImages = (rows: readonly ImMessage[], now: number) =>
 const isSame = (one: ChatImage, other: ChatImage) =>
   one.message.seq === other.message.seq && one.file.fileId === other.file.fileId
 
+/** What is known already stays as it is, behind the older ones. */
+function mergeViewerItems(found: readonly ChatImage[], known: readonly ChatImage[]) {
+  const older = found.filter((image) => !known.some((one) => isSame(one, image)))
+  return [...older.sort((one, other) => one.message.seq - other.message.seq), ...known]
+}
+
 /** The pictures of a conversation, from the one that was tapped to the very first. */
 export class ChatGallery extends Store<ChatGalleryView> {
   readonly #closing = new AbortController()
@@ -82,13 +88,10 @@ export class ChatGallery extends Store<ChatGalleryView> {
     this.change({ isLoadingOlder: true, error: '' })
     try {
       const page = await loadMediaPage(this.#before, (before) => this.#ask(before), signal)
-      const { images, index } = this.snapshot()
-      const older = readImages(readMessages(page.messages), this.now()).filter(
-        (image) => !images.some((known) => isSame(known, image)),
-      )
-      older.sort((one, other) => one.message.seq - other.message.seq)
+      const { images: known, index } = this.snapshot()
+      const images = mergeViewerItems(readImages(readMessages(page.messages), this.now()), known)
       this.#before = page.nextBefore ?? this.#before
-      this.change({ images: [...older, ...images], index: index + older.length, hasOlder: page.hasMore })
+      this.change({ images, index: index + images.length - known.length, hasOlder: page.hasMore })
     } catch (error) {
       if (!signal.aborted) this.change({ error: errorMessage(error) })
     }

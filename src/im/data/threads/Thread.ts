@@ -4,7 +4,7 @@ import { sameAccount } from '#shared/account/names.ts'
 import { type ImMessage, readMessages } from '#shared/im/messages.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
-import type { ImThreadCache } from './KeptThreads.ts'
+import type { ImThreadCache } from './ImThreadCache.ts'
 import { LocalRows } from './LocalRows.ts'
 import { type CatchUpResult, type PulledPage, pullSince } from './pullSince.ts'
 import {
@@ -103,7 +103,9 @@ export class Thread extends Store<ThreadView> {
     await this.ready
     if (!isWanted()) return undefined
     const result =
-      this.lastServerSeq && !this.#startsOver ? await this.#loadLater(isWanted) : await this.#loadNewest(isWanted)
+      this.lastServerSeq && !this.#startsOver
+        ? await this.#loadLater(isWanted)
+        : await this.#loadNewest(isWanted)
     if (!isWanted()) return undefined
     this.change({ hasFailed: result.failed, isKnown: this.#known !== undefined })
     return result
@@ -172,7 +174,7 @@ export class Thread extends Store<ThreadView> {
   jumpToMessage = async (seq: number): Promise<number | undefined> => {
     await this.ready
     if (this.#known && seq >= this.#known.from && seq <= this.lastServerSeq) return this.#placeNear(seq)
-    this.giveUp()
+    this.invalidateThread()
     const isWanted = this.#threadGuard()
     const start = Math.max(0, seq - windowSize / 2)
     const page = await this.#pull({ since: start, limit: windowSize })
@@ -181,7 +183,7 @@ export class Thread extends Store<ThreadView> {
     if (!isWanted() || !page || !last) return undefined
     const found: Stretch = { from: start + 1, through: last.seq, rows }
     const isApart = this.#known === undefined || !doTouch(this.#known, found)
-    if (isApart) this.giveUp()
+    if (isApart) this.invalidateThread()
     this.change({ isInPast: (this.snapshot().isInPast || isApart) && page.latest > last.seq })
     this.#take(found, isApart)
     // What was on its way was given up.
@@ -198,7 +200,7 @@ export class Thread extends Store<ThreadView> {
   /** Leaves the past for the newest messages. */
   backToLatest = () => {
     if (!this.snapshot().isInPast) return
-    this.giveUp()
+    this.invalidateThread()
     this.#startsOver = true
     this.change({ isInPast: false })
     this.parts.requestCatchUp(this.conv)
@@ -207,7 +209,7 @@ export class Thread extends Store<ThreadView> {
   /** Nobody looks at the past any more. */
   leavePast() {
     if (!this.snapshot().isInPast) return
-    this.giveUp()
+    this.invalidateThread()
     this.#known = undefined
     this.change({ isInPast: false, isKnown: false })
     this.#show()
@@ -252,7 +254,7 @@ export class Thread extends Store<ThreadView> {
   }
 
   /** Drops what is under way. */
-  giveUp() {
+  invalidateThread() {
     this.#turn++
   }
 

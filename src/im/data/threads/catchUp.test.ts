@@ -5,7 +5,7 @@ import { readMessages } from '#shared/im/messages.ts'
 import { CatchUpScheduler } from './CatchUpScheduler.ts'
 import { type CatchUpResult, pullSince } from './pullSince.ts'
 import { ReconnectCatchUp } from './ReconnectCatchUp.ts'
-import { RowHints } from './RowHints.ts'
+import { RowHintFetcher } from './RowHintFetcher.ts'
 import { TestConversation } from './testConversation.ts'
 
 let clock: ManualClock
@@ -114,7 +114,7 @@ test('after an outage those that fell behind are caught up three at a time', asy
 
 test('in a burst only the first chats are looked into', async () => {
   const fetched: string[] = []
-  const hints = new RowHints(async (conv, seq) => {
+  const hints = new RowHintFetcher(async (conv, seq) => {
     fetched.push(`${conv} ${seq}`)
     await settled()
     return true

@@ -1,6 +1,6 @@
 import type { ImMessage } from '#shared/im/messages.ts'
-import type { ImThreadCache } from './KeptThreads.ts'
-import { endOf } from './KeptThreads.ts'
+import type { ImThreadCache } from './ImThreadCache.ts'
+import { endOf } from './ImThreadCache.ts'
 import type { Stretch } from './stretch.ts'
 
 /** A conversation as the relay has it, which answers what phones ask. */

@@ -2,7 +2,7 @@ import { type RefObject, useRef, useState } from 'react'
 import { useAssistantHosts } from '#hosts/assistants/useAssistantHosts.ts'
 import { useHostsState } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
-import { useContacts, usePeopleNames, usePersonMarks } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver, useContacts, usePersonMarks } from '#people/contacts/useContacts.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
 import { LiveDots } from '#ui/kit/Dot.tsx'
@@ -38,7 +38,7 @@ export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null>
   const areHostsKnown = useHostsState(ctl) === 'settled'
   const titleOf = useConversationTitles()
   const { blocked } = useContacts(ctl)
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const markOf = usePersonMarks(ctl)
   const [held, setHeld] = useState<{ row: ImConversation; at?: Point | undefined }>()
   const list = useRef<HTMLDivElement>(null)

@@ -6,7 +6,7 @@ type Parts = Pick<Messaging, 'chats' | 'notice' | 'signIn' | 'threads'>
 
 /** Tells why something failed. */
 const tell = ({ notice }: Parts, error: string | undefined) => {
-  if (error !== undefined) notice.show(error || tr('操作失败'))
+  if (error !== undefined) notice.showImNotice(error || tr('操作失败'))
 }
 
 export const togglePinned = async (messaging: Parts, { id, pinned }: ImConversation) =>

@@ -55,6 +55,11 @@ test.each<[string, object, object]>([
   ['a bot has its mark', { group: true, sender: 'wiki' }, { sender: 'WIKI', isBot: true, text: 'hi' }],
   ['blocked people are not heard', { group: true, sender: 'zed' }, { text: '已屏蔽的消息' }],
   [
+    'their AI is, as in the chat itself',
+    { group: true, sender: 'zed', agent: true },
+    { sender: 'zed', text: 'hi' },
+  ],
+  [
     'nobody speaks a notice',
     { group: true, type: 'system', body: 'lin 退出了群聊' },
     { text: 'LIN 退出了群聊' },
@@ -66,7 +71,7 @@ test.each<[string, object, object]>([
 ])('%s', (_, { group = false, ...message }: { group?: boolean }, preview) =>
   expect(
     chatPreview(
-      row('c', {
+      row(group ? 'g:c' : 'c', {
         kind: group ? 'group' : 'direct',
         last: last(message),
         faceProfiles: { 'agent:1': { name: '小满' } },

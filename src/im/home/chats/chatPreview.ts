@@ -8,6 +8,7 @@ import type { ImMessage } from '#shared/im/messages.ts'
 import { fileMessagePreview, messagePreviewText } from '#shared/im/previews.ts'
 import { firstCodePoints } from '#shared/text/codePoints.ts'
 import type { Translate } from '#shared/text/translate.ts'
+import { isBlockedInGroup } from '../../chat/rows/rowKind.ts'
 
 const longestPreview = 40
 
@@ -38,7 +39,8 @@ export function chatPreview(row: ImConversation, around: Around): ChatPreview {
     : firstCodePoints(lastMessageText(last, around), longestPreview)
   const isNotice = ['system', 'revoke', 'revoked'].includes(last.type)
   if (kind !== 'group' || !last.sender || isNotice) return { text }
-  if (blocked.has(normalizeAccount(last.sender))) return { text: tr('已屏蔽的消息') }
+  const isBlocked = blocked.has(normalizeAccount(last.sender))
+  if (isBlockedInGroup(last, { conv: row.id, isBlocked, me })) return { text: tr('已屏蔽的消息') }
   if (sameAccount(last.sender, me)) return { sender: tr('我'), text }
   if (last.agent) {
     const sender = colleagueOfAccount(last.sender) === undefined ? last.sender : tr('AI同事')

@@ -1,6 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { PersonBadge } from '#people/contacts/PersonBadge.tsx'
-import { usePeopleNames, usePersonMarks } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver, usePersonMarks } from '#people/contacts/useContacts.ts'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { PersonRow } from '#people/rows/PersonRow.tsx'
 import type { OrgMember } from '#shared/office/orgDirectory.ts'
@@ -12,7 +12,7 @@ import { useOpenContact } from './useOpenContact.ts'
 
 export function MemberRow({ member: { deptName, jobTitle, realName, username } }: { member: OrgMember }) {
   const { ctl } = useIm()
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const mark = usePersonMarks(ctl)(username)
   const { isOpen, open } = useOpenContact()
   const name = realName || displayNameOf(username)
@@ -38,7 +38,7 @@ interface FriendProps {
 export function FriendRow({ username, kind, onRemark, onHold }: FriendProps) {
   const tr = useTr()
   const { ctl } = useIm()
-  const name = usePeopleNames(ctl).displayNameOf(username)
+  const name = useContactNameResolver(ctl).displayNameOf(username)
   const mark = usePersonMarks(ctl)(username, kind === undefined ? {} : { kind })
   const { isOpen, open } = useOpenContact()
   return (

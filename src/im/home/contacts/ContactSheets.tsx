@@ -1,6 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import type { BotAccount } from '#people/contacts/contactRecords.ts'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import type { Point } from '#ui/kit/Menu.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
 import { useIm } from '../../Im.ts'
@@ -56,8 +56,8 @@ interface MenuProps extends Pick<Props, 'onSheet'> {
 
 function FriendActionSheet({ username, at, onSheet }: MenuProps & { username: string }) {
   const tr = useTr()
-  const name = usePeopleNames(useIm().ctl).displayNameOf(username)
-  const { block, removeFriend } = useFriendActions(username)
+  const name = useContactNameResolver(useIm().ctl).displayNameOf(username)
+  const { onBlock, onDeleteFriend } = useFriendActions(username)
   const remark = () => onSheet({ kind: 'remark', username })
   return (
     <ActionMenu
@@ -67,8 +67,8 @@ function FriendActionSheet({ username, at, onSheet }: MenuProps & { username: st
       groups={[
         [{ icon: 'pencil', label: tr('设置备注'), run: remark }],
         [
-          { danger: true, icon: 'ban', label: tr('拉黑'), run: block },
-          { danger: true, icon: 'trash', label: tr('删除好友'), run: removeFriend },
+          { danger: true, icon: 'ban', label: tr('拉黑'), run: onBlock },
+          { danger: true, icon: 'trash', label: tr('删除好友'), run: onDeleteFriend },
         ],
       ]}
     />

@@ -1,6 +1,6 @@
 import { useContext, useDeferredValue, useEffect, useRef, useState } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
-import { useContacts, useOrgDirectory, usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver, useContacts, useOrgDirectory } from '#people/contacts/useContacts.ts'
 import { alphabetIndexFor } from '#shared/names/alphabetIndex.ts'
 import { isSearchableQuery } from '#shared/names/query.ts'
 import { AlphabetIndexBar } from '#ui/alphabet/AlphabetIndexBar.tsx'
@@ -63,7 +63,7 @@ export function ContactsPane() {
     }
   }, [isInSight, areFriendsKnown, incoming.length, memory, text])
 
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const items = contactItems({ orgs, friends, displayNameOf, me, locale, friendsTitle: tr('好友') })
   const tops = itemTops(items, itemHeights(textScale()))
   const letters = lettersIn(items)

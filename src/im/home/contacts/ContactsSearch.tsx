@@ -1,5 +1,5 @@
 import { currentLocale, useTr } from '#i18n/locale.ts'
-import { useContacts, useOrgDirectory, usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver, useContacts, useOrgDirectory } from '#people/contacts/useContacts.ts'
 import { directoryIndex } from '#people/organisations/directoryIndex.ts'
 import { ListHead } from '#people/rows/PersonRow.tsx'
 import { buildSearchContacts, searchContactsAll } from '#shared/names/searchContacts.ts'
@@ -23,7 +23,7 @@ export function ContactsSearch({ onSheet, query }: Props) {
   const { ctl, messaging } = useIm()
   const { bots, friends } = useContacts(ctl)
   const { orgs } = useOrgDirectory(ctl)
-  const { fieldsOf } = usePeopleNames(ctl)
+  const { fieldsOf } = useContactNameResolver(ctl)
   const { colleagues, hosts } = useAiHits(query)
   const people = buildSearchContacts(
     {

@@ -1,5 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
-import { useContacts, usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver, useContacts } from '#people/contacts/useContacts.ts'
 import { ListHead, PersonRow } from '#people/rows/PersonRow.tsx'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Avatar } from '#ui/kit/Avatar.tsx'
@@ -12,7 +12,7 @@ export function IncomingRequests() {
   const tr = useTr()
   const { ctl, messaging } = useIm()
   const { incoming } = useContacts(ctl)
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   if (incoming.length === 0) return null
   const { answerFriendRequest } = messaging.friends
   return (
@@ -50,7 +50,7 @@ export function OutgoingRequests() {
   const tr = useTr()
   const { ctl } = useIm()
   const { outgoing } = useContacts(ctl)
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   if (outgoing.length === 0) return null
   return (
     <section>

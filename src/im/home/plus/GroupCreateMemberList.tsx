@@ -1,5 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
-import { useContacts, useOrgDirectory, usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver, useContacts, useOrgDirectory } from '#people/contacts/useContacts.ts'
 import { AgentAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { orgDirectoryFor } from '#people/organisations/OrgDirectoryStore.ts'
@@ -28,7 +28,7 @@ export function GroupCreateMemberList() {
     me: messaging.signIn.me,
     contacts,
     orgs,
-    names: usePeopleNames(ctl),
+    names: useContactNameResolver(ctl),
     colleagues: withoutOaColleagues(rows),
   })
   const { count, end } = useGrowingCount(search)

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { usePeopleNames, usePersonMarks } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver, usePersonMarks } from '#people/contacts/useContacts.ts'
 import { PersonRow } from '#people/rows/PersonRow.tsx'
 import { formatChatTime } from '#shared/im/chatTimes.ts'
 import { messagePreviewText } from '#shared/im/previews.ts'
@@ -8,7 +8,7 @@ import { matchRangesForQuery } from '#shared/names/query.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { useStore } from '#ui/useStore.ts'
-import { ChatSearch, type MessageHit } from '../../data/search/ChatSearch.ts'
+import { ConvSearch, type ConvSearchHit } from '../../data/search/ConvSearch.ts'
 import { useIm } from '../../Im.ts'
 import { Highlighted } from './Highlighted.tsx'
 import { useOpenAt } from './hitRows.tsx'
@@ -20,7 +20,7 @@ const longestPreview = 120
 export function ChatHits({ conv, query }: { conv: string; query: string }) {
   const tr = useTr()
   const { messaging } = useIm()
-  const [found] = useState(() => new ChatSearch(messaging, conv))
+  const [found] = useState(() => new ConvSearch(messaging, conv))
   useEffect(() => found.start(query), [found, query])
   const { hasFailed, hits = [], isLoading, more } = useStore(found)
   return (
@@ -35,7 +35,7 @@ export function ChatHits({ conv, query }: { conv: string; query: string }) {
       )}
       {more && (
         <div className={styles.more}>
-          <Button disabled={isLoading} onClick={found.loadMore}>
+          <Button disabled={isLoading} onClick={found.loadMoreSearchHits}>
             {tr(isLoading ? '加载中…' : '加载更多')}
           </Button>
         </div>
@@ -44,12 +44,12 @@ export function ChatHits({ conv, query }: { conv: string; query: string }) {
   )
 }
 
-function HitRow({ conv, hit, query }: { conv: string; hit: MessageHit; query: string }) {
+function HitRow({ conv, hit, query }: { conv: string; hit: ConvSearchHit; query: string }) {
   const tr = useTr()
   const { ctl } = useIm()
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const markOf = usePersonMarks(ctl)
-  const openAt = useOpenAt()
+  const openConversationAt = useOpenAt()
   const { agent, at, body, bot, sender, senderBot, seq } = hit
   const isBot = !agent && !bot && markOf(sender, { flag: senderBot }) === 'bot'
   const text = messagePreviewText(body, agent, tr, longestPreview)
@@ -66,7 +66,7 @@ function HitRow({ conv, hit, query }: { conv: string; hit: MessageHit; query: st
           {agent ? sender : displayNameOf(sender)} {isBot && <Tag>{tr('机器人')}</Tag>} · {formatChatTime(at)}
         </>
       }
-      onClick={() => openAt(conv, seq)}
+      onClick={() => openConversationAt(conv, seq)}
     />
   )
 }

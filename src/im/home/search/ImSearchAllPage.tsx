@@ -25,7 +25,7 @@ const titles = { contacts: '全部联系人', groups: '全部群聊', messages: 
 export function ImSearchAllPage({ search, page, onPage }: Props) {
   const tr = useTr()
   const wide = useWideLayout()
-  const labelOf = useResultLabel()
+  const searchResultLabel = useResultLabel()
   const detail = useRef<DetailPageHandle>(null)
   const leave = () => popDetailPage(detail, () => onPage(undefined))
   useOverlayOpen(useContext(PaneActiveContext) && !wide)
@@ -33,7 +33,7 @@ export function ImSearchAllPage({ search, page, onPage }: Props) {
     leave()
     return true
   })
-  const title = page.kind === 'conv' ? labelOf(page.conv) : tr(titles[page.kind])
+  const title = page.kind === 'conv' ? searchResultLabel(page.conv) : tr(titles[page.kind])
   return (
     <ChatDetailPage ref={detail} page title={title}>
       <PageHeader title={title} onBack={leave} />

@@ -106,9 +106,10 @@ interface MessageProps {
 export function MessageResultRow({ hit, ranges, onMany }: MessageProps) {
   const tr = useTr()
   const { messaging } = useIm()
-  const openAt = useOpenAt()
+  const openConversationAt = useOpenAt()
   const row = useStore(messaging.chats, () => messaging.chats.find(hit.conv))
-  const label = useResultLabel()(hit.conv)
+  const searchResultLabel = useResultLabel()
+  const label = searchResultLabel(hit.conv)
   const { conv, count, latest } = hit
   return (
     <PersonRow
@@ -129,7 +130,7 @@ export function MessageResultRow({ hit, ranges, onMany }: MessageProps) {
           )}
         </>
       }
-      onClick={() => (count > 1 ? onMany(conv) : openAt(conv, latest.seq))}
+      onClick={() => (count > 1 ? onMany(conv) : openConversationAt(conv, latest.seq))}
     />
   )
 }

@@ -1,5 +1,5 @@
 import { currentLocale, useTr } from '#i18n/locale.ts'
-import { useContacts, useOrgDirectory, usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver, useContacts, useOrgDirectory } from '#people/contacts/useContacts.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ImSearchView } from '../../data/search/ImSearch.ts'
 import { imSearchSections } from '../../data/search/imSearchSections.ts'
@@ -15,7 +15,7 @@ export function useSearchSections(search: ImSearchView, cap?: number) {
     chats: rows,
     contacts: useContacts(ctl),
     orgs: useOrgDirectory(ctl).orgs,
-    names: usePeopleNames(ctl),
+    names: useContactNameResolver(ctl),
     me: messaging.signIn.me,
     locale: currentLocale(),
     tr,

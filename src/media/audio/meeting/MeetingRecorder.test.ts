@@ -188,10 +188,12 @@ test('what an earlier page still brings over doesn’t bring back a meeting that
   })
   open('me|chat')
   leave()
-  leave = recorder.attach(
-    { ...owner, upload: (file, dir) => slow.then(() => ({ path: `${dir}/${file.name}` })) },
-    'me|chat',
-  )
+  const upload: MeetingOwner['upload'] = async (file, dir, signal) => {
+    await slow
+    signal.throwIfAborted()
+    return { path: `${dir}/${file.name}` }
+  }
+  leave = recorder.attach({ ...owner, upload }, 'me|chat')
   await recorder.start()
   await anHourOf('all')
   recorder.finish()

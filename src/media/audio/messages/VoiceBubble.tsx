@@ -10,7 +10,7 @@ import { useSoundTrack } from '../player/useSoundTrack.ts'
 import { markPlayed, wasPlayed } from './heardVoices.ts'
 import { useVoiceTranscript } from './useVoiceTranscript.ts'
 import styles from './VoiceBubble.module.css'
-import { knownVoiceWave, readVoiceWave, voiceBubbleBars, voiceWaveBars } from './voiceWaves.ts'
+import { knownVoiceWave, voiceBubbleBars, voiceWaveBars, voiceWaveLevels } from './voiceWaves.ts'
 
 const wideFromMs = 30_000
 
@@ -90,7 +90,7 @@ function Bubble({
     if (!canBeDrawn) return
     let isWanted = true
     const look = async () => {
-      const found = await readVoiceWave(await voiceObjectUrl(ctl, fileId, name), fileId).catch(
+      const found = await voiceWaveLevels(await voiceObjectUrl(ctl, fileId, name), fileId).catch(
         () => undefined,
       )
       if (!isWanted) return

@@ -27,17 +27,17 @@ export interface VoiceWave {
   duration: number
 }
 
-const waves = new Recent<VoiceWave>(500)
+const voiceWaveCache = new Recent<VoiceWave>(500)
 
-export const knownVoiceWave = (fileId: string) => waves.get(fileId)
+export const knownVoiceWave = (fileId: string) => voiceWaveCache.get(fileId)
 
 /** Looks into a recording for its bars and its length; nothing for a long one. */
-export async function readVoiceWave(url: string, fileId: string): Promise<VoiceWave | undefined> {
-  const known = waves.get(fileId)
+export async function voiceWaveLevels(url: string, fileId: string): Promise<VoiceWave | undefined> {
+  const known = voiceWaveCache.get(fileId)
   if (known) return known
   const sound = await (await fetch(url)).blob()
   if (sound.size > mostDecodedBytes) return undefined
   const decoded = await new OfflineAudioContext(1, 1, decodedRate).decodeAudioData(await sound.arrayBuffer())
   const levels = waveformLevels(decoded.getChannelData(0), voiceBubbleBars)
-  return waves.set(fileId, { levels, duration: decoded.duration })
+  return voiceWaveCache.set(fileId, { levels, duration: decoded.duration })
 }

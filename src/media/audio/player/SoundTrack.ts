@@ -25,6 +25,7 @@ export interface SoundSource {
 /** Further than any recording goes: the player then stands at its end and knows how long it is. */
 const beyondTheEnd = 1e7
 const measureLimitMs = 2000
+const voicePlaybackRates = [1, 1.5, 2]
 
 /** One recording that can be heard. It is fetched when it is needed, and gives way when another one starts. */
 export class SoundTrack extends Store<SoundView> {
@@ -38,7 +39,7 @@ export class SoundTrack extends Store<SoundView> {
 
   constructor(
     durationMs = 0,
-    private readonly rates: readonly number[] = [1, 1.5, 2],
+    private readonly rates: readonly number[] = voicePlaybackRates,
   ) {
     super({
       isLoading: false,

@@ -21,7 +21,7 @@ export function useFaceCut(take: (picture: Blob) => Promise<boolean>) {
   }
   /** A picture that couldn't be used stays where it was cut, for another try. */
   const cut = async (picture: Blob) => {
-    if (await take(picture)) setFile(undefined)
+    if (await take(picture)) setFile((now) => (now === file ? undefined : now))
   }
   return {
     pick: () => void pick(),

@@ -29,7 +29,7 @@ export function GroupAvatar({ ctl, conv, faces: all, facesVer = '', size = 48 }:
     JSON.stringify(avatarEtagsOf(faces.map(({ account }) => account))),
   )
   const marker = mosaicMarker(faces, [facesVer, etags, theme])
-  const picture = useSyncExternalStore(groupMosaics.subscribe, () => groupMosaics.peek(conv))
+  const picture = useSyncExternalStore(groupMosaics.subscribe, () => groupMosaics.groupAvatarFor(conv))
   useEffect(() => {
     if (faces.length === 0) return
     const colors = { ...groundColors(), of: (face: GroupFace) => colorsOf(face, theme) }

@@ -63,7 +63,7 @@ export class GroupMosaics {
   subscribe = this.#listeners.add
 
   /** The last picture of a group, until its next one is there. */
-  peek = (conv: string) => this.#made.get(conv)?.url ?? undefined
+  groupAvatarFor = (conv: string) => this.#made.get(conv)?.url ?? undefined
 
   /** Makes the picture unless it is there. */
   async prepare(source: FaceSource, plan: MosaicPlan) {
@@ -86,7 +86,7 @@ export class GroupMosaics {
     return making.done
   }
 
-  async clear() {
+  async clearGroupAvatarCollages() {
     this.#making.clear()
     for (const { url } of this.#made.values()) revokeLater(url)
     this.#made.clear()
@@ -164,4 +164,4 @@ export const groupMosaics = new GroupMosaics({
 })
 
 /** Forgets the groups of whoever signed out. */
-export const clearGroupAvatars = () => groupMosaics.clear()
+export const clearGroupAvatars = () => groupMosaics.clearGroupAvatarCollages()

@@ -106,18 +106,18 @@ test('a group has the pictures of its members, cut to squares, and letters for t
   const mosaics = start()
   await Promise.all([mosaics.prepare(source, plan()), mosaics.prepare(source, plan())])
   expect(load).toHaveBeenCalledTimes(2)
-  const picture = await (await fetch(mosaics.peek('g:1')!)).blob()
+  const picture = await (await fetch(mosaics.groupAvatarFor('g:1')!)).blob()
   expect([await colorAt(picture, 0.25), await colorAt(picture, 0.75)]).toEqual(['red', 'green'])
 
   const next = start()
   await next.prepare(source, plan())
-  expect(next.peek('g:1')).toMatch(/^blob:/)
+  expect(next.groupAvatarFor('g:1')).toMatch(/^blob:/)
   expect(load).toHaveBeenCalledTimes(2)
   await next.prepare(source, plan('another member'))
   expect(load).toHaveBeenCalledTimes(4)
 
-  await next.clear()
-  expect([next.peek('g:1'), stored.size]).toEqual([undefined, 0])
+  await next.clearGroupAvatarCollages()
+  expect([next.groupAvatarFor('g:1'), stored.size]).toEqual([undefined, 0])
 })
 
 test('a face that nobody answered for is asked for again, and the group not kept until then', async () => {
@@ -127,7 +127,7 @@ test('a face that nobody answered for is asked for again, and the group not kept
   )
   const mosaics = start()
   await mosaics.prepare(source, plan())
-  expect([mosaics.peek('g:1') !== undefined, stored.size]).toEqual([true, 0])
+  expect([mosaics.groupAvatarFor('g:1') !== undefined, stored.size]).toEqual([true, 0])
   isOnline = true
   await mosaics.prepare(source, plan())
   expect(stored.size).toBe(1)
@@ -143,24 +143,24 @@ test('a picture that was overtaken, or whose owner has signed out, is dropped', 
   await vi.waitFor(() => expect(answers).toHaveLength(4))
   for (const answer of answers.splice(2)) answer({ url: urls.red, known: true })
   await newer
-  const picture = mosaics.peek('g:1')
+  const picture = mosaics.groupAvatarFor('g:1')
   for (const answer of answers.splice(0)) answer({ url: urls.blue, known: true })
   await old
-  expect([mosaics.peek('g:1'), stored.get('g:g:1')?.marker]).toEqual([picture, 'new'])
+  expect([mosaics.groupAvatarFor('g:1'), stored.get('g:g:1')?.marker]).toEqual([picture, 'new'])
 
   const other = mosaics.prepare(source, plan('other'))
   await vi.waitFor(() => expect(answers).toHaveLength(2))
   await mosaics.prepare(source, plan('new'))
   for (const answer of answers.splice(0)) answer({ url: urls.blue, known: true })
   await other
-  expect(mosaics.peek('g:1')).toBe(picture)
+  expect(mosaics.groupAvatarFor('g:1')).toBe(picture)
 
   const late = mosaics.prepare(source, plan('late'))
   await vi.waitFor(() => expect(answers).toHaveLength(2))
-  await mosaics.clear()
+  await mosaics.clearGroupAvatarCollages()
   for (const answer of answers) answer({ url: urls.blue, known: true })
   await late
-  expect([mosaics.peek('g:1'), stored.size]).toEqual([undefined, 0])
+  expect([mosaics.groupAvatarFor('g:1'), stored.size]).toEqual([undefined, 0])
 })
 
 test('a group in sight gets its members’ pictures once the link is back', async () => {
@@ -187,7 +187,7 @@ test('members without pictures keep their letters, and nothing is loaded for the
   expect(stored.get('g:g:1')).toEqual({ marker: 'm', blob: null })
   const next = start()
   await next.prepare(source, plan())
-  expect([next.peek('g:1'), load.mock.calls.length]).toEqual([undefined, 2])
+  expect([next.groupAvatarFor('g:1'), load.mock.calls.length]).toEqual([undefined, 2])
 })
 
 test('whatever would change the picture changes its marker', () => {

@@ -4,7 +4,7 @@ import { systemClock } from '#platform/clock.ts'
 import { isIos } from '#platform/native.ts'
 import { mayNotify, onPushes, requestPushToken } from '#platform/plugins/pushNotifications.ts'
 import { isCurrentRecipient } from '#relay/http/currentRecipient.ts'
-import { oaRequest } from '#relay/http/requests.ts'
+import { signedInTo } from '#relay/http/SignedIn.ts'
 import { sameSignIn } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { openTapped } from './openTapped.ts'
@@ -25,8 +25,9 @@ export function registerIosPush(ctl: MultiNodeController) {
     async upload(token) {
       const app = await readAppInfo().catch(() => undefined)
       if (!app?.id) return false
-      const phone = { token, bundleId: app.id, capabilities: { privateIm: true } }
-      return (await oaRequest(ctl, 'POST', '/app/im/push/ios', phone)).ok !== undefined
+      const body = { token, bundleId: app.id, capabilities: { privateIm: true } }
+      const reply = await signedInTo(ctl).ask('POST', '/app/im/push/ios', { as: 'oa', body })
+      return reply?.ok !== undefined
     },
   })
   const { sleep, takeToken, tokenFailed } = registration

@@ -41,7 +41,7 @@ test('files are uploaded at once, and what is sent is kept until it is safe', as
   const { open, load } = composer()
   const files = open()
   files.start()
-  files.add([file('a.txt'), file('b.txt')])
+  files.attachFilesForHost([file('a.txt'), file('b.txt')])
   expect(await files.arrive()).toBe(true)
   expect(refs(files)).toEqual(['/inbox/a.txt', '/inbox/b.txt'])
   const taken = files.take()
@@ -55,7 +55,7 @@ test('an upload that the page didn’t live to finish goes on when the conversat
   Object.assign(state, { isInReach: false, hasLink: false })
   const files = open()
   const close = files.start()
-  files.add([file('a.txt')])
+  files.attachFilesForHost([file('a.txt')])
   await clock.advance(60_000)
   expect(files.snapshot().files.map(isUploading)).toEqual([true])
   close()
@@ -115,11 +115,11 @@ test('a file that can’t be sent says why and stays; the message waits for the 
   const { open } = composer()
   const files = open()
   files.start()
-  files.add([file('huge'), file('a.txt')])
+  files.attachFilesForHost([file('huge'), file('a.txt')])
   expect(await files.arrive()).toBe(false)
   await settled()
   expect(files.snapshot()).toMatchObject({
-    isAwaited: false,
+    sendWhenUploaded: false,
     files: [{ error: '文件过大（>2GB）' }, { ref: '/inbox/a.txt' }],
   })
   expect(files.take()).toHaveLength(1)
@@ -131,7 +131,7 @@ test('a file that is taken out keeps the message back, and is forgotten', async 
   state.hasLink = false
   const files = open()
   files.start()
-  files.add([file('a.txt')])
+  files.attachFilesForHost([file('a.txt')])
   const arrival = files.arrive()
   files.remove(['f1'])
   expect(await arrival).toBe(false)
@@ -160,4 +160,17 @@ test('a message that was sent before its files had arrived is still owed when th
   expect(await next.isOwed()).toBe(true)
   expect(await next.filesArrive()).toBe(true)
   expect(await next.isOwed()).toBe(false)
+})
+
+test('a message that is left before its picture is ready waits for the user', async () => {
+  const { open, state } = composer()
+  state.hasLink = false
+  const storage = memoryKeyValue()
+  const draft = new ComposerDraft(storage, 'draft', 'demo', undefined, open())
+  const leave = draft.start()
+  draft.addFiles([file('a.txt')])
+  void draft.filesArrive()
+  draft.expectPictures(new Promise(() => {}))
+  leave()
+  expect(await new ComposerDraft(storage, 'draft', 'demo', undefined, open()).isOwed()).toBe(false)
 })

@@ -13,7 +13,7 @@ import { Store } from '#shared/Store.ts'
 import type { KeptFile, KeptFiles } from './KeptFiles.ts'
 
 /** A file or a video that goes along with the next message. Without a reference or an error it is on its way. */
-export interface DraftFile {
+export interface PendingFileEntry {
   id: string
   name: string
   size: number
@@ -50,12 +50,12 @@ const restMs = 3000
 /** So often an upload may fail although the computer is there. */
 const mostFailures = 4
 
-export const isUploading = ({ ref, error }: DraftFile) => !ref && !error
+export const isUploading = ({ ref, error }: PendingFileEntry) => !ref && !error
 
 export interface DraftFilesView {
-  files: readonly DraftFile[]
+  files: readonly PendingFileEntry[]
   /** The message leaves by itself once all of them are uploaded. */
-  isAwaited: boolean
+  sendWhenUploaded: boolean
 }
 
 /** The conversation was left during its upload, and the phone has no copy that could be sent now. */
@@ -73,7 +73,7 @@ export class DraftFiles extends Store<DraftFilesView> {
   #earlier: Promise<void> | undefined
 
   constructor(private readonly parts: Parts) {
-    super({ files: [], isAwaited: false })
+    super({ files: [], sendWhenUploaded: false })
   }
 
   /** Goes on with what was there when the conversation was last open; the answer ends that. */
@@ -100,7 +100,7 @@ export class DraftFiles extends Store<DraftFilesView> {
 
   async #load() {
     const found = await this.parts.kept.load(this.parts.key).catch(() => [])
-    const files = found.map(({ id, name, size, isVideo, ref, bytes }): DraftFile => {
+    const files = found.map(({ id, name, size, isVideo, ref, bytes }): PendingFileEntry => {
       const isLost = !ref && !bytes
       return { id, name, size, isVideo, ref, ...(isLost && { error: lostText }) }
     })
@@ -112,7 +112,7 @@ export class DraftFiles extends Store<DraftFilesView> {
     }
   }
 
-  add(attachments: readonly Attachment[]) {
+  attachFilesForHost(attachments: readonly Attachment[]) {
     for (const attachment of attachments) {
       // It was chosen for a conversation that was left meanwhile.
       if (!this.#isOpen) {
@@ -136,14 +136,14 @@ export class DraftFiles extends Store<DraftFilesView> {
   arrive(): Promise<boolean | undefined> {
     this.#settle(false)
     if (!this.snapshot().files.some(isUploading)) return Promise.resolve(true)
-    this.change({ isAwaited: true })
+    this.change({ sendWhenUploaded: true })
     return new Promise((resolve) => {
       this.#arrived = resolve
     })
   }
 
   #settle(isWhole?: boolean) {
-    this.change({ isAwaited: false })
+    this.change({ sendWhenUploaded: false })
     this.#arrived(isWhole)
   }
 
@@ -158,7 +158,7 @@ export class DraftFiles extends Store<DraftFilesView> {
   }
 
   /** Hands out those that a message can name; they stay stored until it is safe. */
-  take(): readonly DraftFile[] {
+  take(): readonly PendingFileEntry[] {
     const { files } = this.snapshot()
     this.change({ files: files.filter(({ ref }) => !ref) })
     return files.filter(({ ref }) => ref)
@@ -169,7 +169,7 @@ export class DraftFiles extends Store<DraftFilesView> {
   }
 
   /** Puts back what wasn't sent. */
-  restore(files: readonly DraftFile[]) {
+  restore(files: readonly PendingFileEntry[]) {
     for (const file of files) this.#keep({ ...file, type: '' })
     this.change({ files: [...files, ...this.snapshot().files] })
   }
@@ -219,7 +219,7 @@ export class DraftFiles extends Store<DraftFilesView> {
     this.#stops.delete(id)
   }
 
-  #change(id: string, changes: Partial<DraftFile>) {
+  #change(id: string, changes: Partial<PendingFileEntry>) {
     const { files } = this.snapshot()
     this.change({ files: files.map((file) => (file.id === id ? { ...file, ...changes } : file)) })
     return this.snapshot().files.find((file) => file.id === id)

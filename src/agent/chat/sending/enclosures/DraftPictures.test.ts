@@ -52,7 +52,7 @@ test('a message takes five', async () => {
   await pictures.add(files('1', '2', '3', '4', '5', '6'))
   expect(names()).toHaveLength(5)
   expect(notices.snapshot().screen).toBe('一条消息最多 5 张图片,请分批发送')
-  expect(pictures.attach({ mediaType: 'image/png', dataBase64: 'a' })).toBe(notices.snapshot().screen)
+  expect(pictures.addDraftImage({ mediaType: 'image/png', dataBase64: 'a' })).toBe(notices.snapshot().screen)
 })
 
 test.each([

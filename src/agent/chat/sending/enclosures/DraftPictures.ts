@@ -49,7 +49,8 @@ export class DraftPictures {
     for (const file of files) {
       const image = await encode(file, { quality: jpegQuality, auth: auth() })
       if (!isOpen()) return false
-      problem = (image ? this.attach(image, file) : tr('图片无法解码或压缩到 2MiB，请换一张图片')) ?? problem
+      problem =
+        (image ? this.addDraftImage(image, file) : tr('图片无法解码或压缩到 2MiB，请换一张图片')) ?? problem
     }
     notices.screen(problem)
     return problem === undefined
@@ -64,7 +65,7 @@ export class DraftPictures {
   }
 
   /** Lets the user choose from their photos. */
-  async choose() {
+  async addImagesFromSource() {
     let settle = (_areThere: boolean) => {}
     const arrival = new Promise<boolean>((resolve) => {
       settle = resolve
@@ -94,14 +95,14 @@ export class DraftPictures {
     for (const { release } of batch.files ?? []) release()
     if (!isOpen()) return false
     if (batch.cancelled) return true
-    const problems = batch.images.map((image, at) => this.attach(image, batch.previewFiles?.[at]))
+    const problems = batch.images.map((image, at) => this.addDraftImage(image, batch.previewFiles?.[at]))
     const problem = preparedImagesError(batch) || problems.find(Boolean)
     notices.screen(problem)
     return !problem
   }
 
   /** Adds one that is small enough already; what it says is why it can't. */
-  attach(image: ImagePayload, original?: Blob): string | undefined {
+  addDraftImage(image: ImagePayload, original?: Blob): string | undefined {
     const { draft, capabilities } = this.parts
     const part = { type: 'image', ...image } as const
     const all = [...draft.snapshot().attachments.map(({ image }) => image), part]

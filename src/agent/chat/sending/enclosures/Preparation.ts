@@ -84,7 +84,7 @@ export class Preparation {
       notices.progress(fillPlaceholders(tr('正在上传图片 ({done}/{total})…'), { done, total }))
     }
     try {
-      return await binding.ctl.uploadImages(
+      const refs = await binding.ctl.uploadImages(
         files,
         target,
         {
@@ -97,6 +97,8 @@ export class Preparation {
         },
         binding.host,
       )
+      if (files.some(({ heicFallback }) => heicFallback)) notices.screen(tr('HEIC 原图已转成 JPEG 发给电脑'))
+      return refs
     } finally {
       if (clock.now() - begun >= quietMs) notices.progress()
     }

@@ -5,6 +5,7 @@ import { sleep } from '#platform/clock.ts'
 import { settled } from '#platform/manualClock.ts'
 import { HostReplyError, RelayLinkError } from '#relay/errors.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
+import { imageDraftOriginals } from './ImageDraftStore.ts'
 
 const photo: ImagePart = { type: 'image', mediaType: 'image/png', dataBase64: 'AAAA' }
 
@@ -60,6 +61,17 @@ test.each([
   expect([...arrived(computer), ...computer.runs.map(({ params }) => params.prompt)]).toEqual(['look+'])
   expect(next.draft.snapshot().attachments).toEqual([])
   expect(new Set(uploads()).size).toBe(1)
+})
+
+test('a photo that few programs can read is sent as a JPEG, and the user hears of it', async () => {
+  const { phone, clock, uploads } = modernPhone()
+  const taken: ImagePart = { ...photo, mediaType: 'image/jpeg' }
+  imageDraftOriginals.set(taken, new File(['\0\0\0\x18ftypheic'], 'IMG_1.HEIC'))
+  const chat = await phone.open()
+  say(chat, 'look', taken)
+  await clock.advance(100)
+  expect(uploads()).toHaveLength(1)
+  expect(chat.notices.snapshot().screen).toBe('HEIC 原图已转成 JPEG 发给电脑')
 })
 
 test('photos wait for a computer that is away, and are no longer in the composer', async () => {
@@ -178,7 +190,7 @@ test('what was said while the computer was away is sent by itself, as words and 
     throw new RelayLinkError('连接已断开')
   }
   await chat.voice.take(recording as never)
-  await chat.sendVoice()
+  await chat.sendVoiceDraft()
   expect(chat.voice.snapshot()).toMatchObject({ error: '连接已断开', draft: { durationMs: 1200 } })
   delete computer.answers['audio.upload']
   computer.setOnline(true)
@@ -194,11 +206,11 @@ test('a recording is uploaded once, though its conversation is left meanwhile, a
   const first = await phone.open()
   await first.voice.take(recording as never)
   const arrive = computer.hold()
-  void first.sendVoice()
+  void first.sendVoiceDraft()
   await settled()
   first.close()
   const chat = await phone.open()
-  void chat.sendVoice()
+  void chat.sendVoiceDraft()
   await arrive()
   expect(chat.voice.snapshot()).toMatchObject({ isSending: false, draft: undefined })
   await clock.advance(100)
@@ -211,13 +223,13 @@ test('a recording that was uploaded before waits for no second upload, and takes
   const arrive = computer.hold()
   const first = await phone.open()
   await first.voice.take(recording as never)
-  void first.sendVoice()
+  void first.sendVoiceDraft()
   await settled()
   first.close()
   await arrive()
   const chat = await phone.open()
   chat.quote({ role: 'assistant', text: 'the plan' })
-  await chat.sendVoice()
+  await chat.sendVoiceDraft()
   await clock.advance(100)
   expect(computer.asked('audio.upload')).toHaveLength(1)
   expect(computer.runs.map(({ params }) => params.prompt)).toEqual([expect.stringContaining('the plan')])
@@ -231,7 +243,7 @@ test('words that the computer doesn’t find at once are asked for under one nam
     throw new HostReplyError('转写服务繁忙')
   }
   await chat.voice.take(recording as never)
-  await chat.sendVoice()
+  await chat.sendVoiceDraft()
   await clock.advance(1000)
   expect(chat.notices.snapshot().screen).toBe('转写服务繁忙')
   expect(chat.localQueue.snapshot().entries).toMatchObject([{ audio: { source: '/voice/1.webm' } }])
@@ -257,10 +269,10 @@ test('on a full phone a second tap sends nothing again', async () => {
   await chat.voice.take(recording as never)
   phone.storage.set = () => false
   phone.outbox.set = () => new Promise(() => {})
-  void chat.sendVoice()
+  void chat.sendVoiceDraft()
   await clock.advance(500)
   expect(chat.voice.snapshot().isSending).toBe(true)
-  void chat.sendVoice()
+  void chat.sendVoiceDraft()
   await clock.advance(3000)
   const waiting = [...chat.pending.snapshot().items, ...chat.localQueue.snapshot().entries]
   expect([waiting.length, computer.delivered.length]).toEqual([1, 0])
@@ -274,7 +286,7 @@ test('what was said into a turn that ended meanwhile begins one of its own, with
     computer.setOnline(false)
     throw new RelayLinkError('连接已断开')
   }
-  await chat.sendVoice()
+  await chat.sendVoiceDraft()
   await clock.advance(100)
   chat.close()
   delete computer.answers['audio.transcribe']

@@ -1,6 +1,7 @@
 import { pictureTypeOf } from '#media/capture/imagePayload.ts'
 import type { ImageToUpload } from '#relay/transfer/imageUpload.ts'
 import { extensionOf } from '#shared/files/paths.ts'
+import { isHeif } from '#shared/media/imageComplete.ts'
 import { imageRefMaxBytes, imageUploadMaxTotalBytes } from '#shared/media/imageRef.ts'
 import { base64ToBytes } from '#shared/text/base64.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
@@ -9,16 +10,20 @@ import { imageDraftOriginals } from './ImageDraftStore.ts'
 const headBytes = 16
 const extensions: Partial<Record<string, string>> = { 'image/png': '.png', 'image/webp': '.webp' }
 
-type Upload = ImageToUpload & { name: string }
+interface Upload extends ImageToUpload {
+  name: string
+  /** It was taken in a format that computers don't read. */
+  heicFallback?: boolean
+}
 
 /** The pictures of a message as they were taken; those that computers don't take so, as the message shows them. */
 export async function prepareOriginalImages(images: readonly ImagePart[]): Promise<Upload[]> {
-  const originals = await Promise.all(images.map(prepareOriginal))
+  const originals = await Promise.all(images.map(prepareOriginalImage))
   const total = originals.reduce((sum, { blob }) => sum + blob.size, 0)
   return total <= imageUploadMaxTotalBytes ? originals : images.map(encodedImage)
 }
 
-async function prepareOriginal(image: ImagePart, index: number): Promise<Upload> {
+async function prepareOriginalImage(image: ImagePart, index: number): Promise<Upload> {
   const original = imageDraftOriginals.get(image)
   const fits = original && original.size > 0 && original.size <= imageRefMaxBytes
   const head =
@@ -27,8 +32,9 @@ async function prepareOriginal(image: ImagePart, index: number): Promise<Upload>
       .slice(0, headBytes)
       .arrayBuffer()
       .catch(() => undefined))
-  const mediaType = head && pictureTypeOf(new Uint8Array(head))
-  if (!fits || !mediaType) return encodedImage(image, index)
+  const bytes = new Uint8Array(head || new ArrayBuffer(0))
+  const mediaType = pictureTypeOf(bytes)
+  if (!fits || !mediaType) return { ...encodedImage(image, index), heicFallback: isHeif(bytes) }
   return { blob: original, mediaType, name: nameOf(image, index), clientId: `image-${index + 1}` }
 }
 

@@ -16,12 +16,12 @@ const withoutEnd = (path: string) => path.replace(/[/\\]+$/, '')
 
 /** Where the computer keeps what a phone sends into the conversation. */
 export async function hostInboxPath(
-  { command, world }: Pick<ConversationBinding, 'command' | 'world'>,
+  { hostCommand, world }: Pick<ConversationBinding, 'hostCommand' | 'world'>,
   cwd: string,
 ) {
   if (world !== 'workspace') return `${withoutEnd(cwd) || '.'}/mobile-inbox`
   if (cwd) return `${withoutEnd(cwd)}/inbox`
-  const info = await command('system.info')
+  const info = await hostCommand('system.info')
   const home = isRecord(info) && filledText(info.homeDir)
   return home ? `${withoutEnd(home)}/.pemberlo/workspace-files/inbox` : 'inbox'
 }

@@ -9,8 +9,8 @@ import { LongText } from '#ui/texts/LongText.tsx'
 import { ForwardedLetterCard } from '../ForwardedLetterCard.tsx'
 import styles from '../message.module.css'
 import { QuoteBar } from '../QuoteBar.tsx'
+import { ForwardedRecordMessage } from './ForwardedRecordMessage.tsx'
 import { OwnBubble } from './OwnBubble.tsx'
-import { PrivateMessage } from './PrivateMessage.tsx'
 import { readUserPieces, type UserPieces } from './userPieces.ts'
 
 export interface TextProps {
@@ -29,7 +29,7 @@ export const shownText = ({ text, hasAudio }: Pick<TextProps, 'text' | 'hasAudio
 /** The text of a user without the markers that the app writes into it. */
 export function UserText(props: TextProps) {
   const privately = parsePrivateImMessage(shownText(props), props.id)
-  if (privately) return <PrivateMessage message={privately} />
+  if (privately) return <ForwardedRecordMessage message={privately} />
   const pieces = readUserPieces(shownText(props))
   return (
     <>

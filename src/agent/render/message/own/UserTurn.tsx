@@ -14,8 +14,8 @@ import { groupReceiptOf, receiptOf } from '../MessageReceipt.tsx'
 import styles from '../message.module.css'
 import { DividerLine } from '../Notes.tsx'
 import { quoteOf } from '../quoteLine.ts'
+import { ForwardedRecordMessage } from './ForwardedRecordMessage.tsx'
 import { OwnBubble } from './OwnBubble.tsx'
-import { PrivateMessage } from './PrivateMessage.tsx'
 import { UserMessage } from './UserMessage.tsx'
 import { shownText } from './UserText.tsx'
 import { VoiceAttachment } from './VoiceAttachment.tsx'
@@ -62,7 +62,7 @@ function OwnParts({ message, running, onEditResend, onQuote }: TranscriptMessage
     const privately = parsePrivateImMessage(shownText({ text: part.text, hasAudio }), id)
     if (privately) {
       return (
-        <PrivateMessage
+        <ForwardedRecordMessage
           key={key}
           message={privately}
           footer={(text) => (

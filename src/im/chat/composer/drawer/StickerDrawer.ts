@@ -29,14 +29,14 @@ export class StickerDrawer extends Store<DrawerView> {
     super({ state: 'closed' })
   }
 
-  open = () => this.#enter('open')
+  openStickerDrawer = () => this.#enter('open')
 
   close = () => {
     if (this.snapshot().state === 'open') this.#slideAway()
   }
 
   /** The field has the focus, or is about to. */
-  closeToKeyboard = () => {
+  closeStickerDrawerToKeyboard = () => {
     const { state } = this.snapshot()
     if (state !== 'open' && state !== 'returning') return
     if (!this.hasKeyboard()) return this.#enter('closed')
@@ -46,10 +46,13 @@ export class StickerDrawer extends Store<DrawerView> {
 
   keyboardChanged = ({ liveHeight, open, rememberedHeight }: KeyboardState) => {
     if (this.snapshot().state !== 'returning' || !open) return
-    if (liveHeight >= (rememberedHeight || usualKeyboard) - almostPx) return this.#enter('closed')
+    if (liveHeight >= (rememberedHeight || usualKeyboard) - almostPx) return this.#finishStickerReturn()
     this.#cancel()
-    this.#cancel = this.clock.after(stalledMs, () => this.#enter('closed'))
+    this.#cancel = this.clock.after(stalledMs, this.#finishStickerReturn)
   }
+
+  /** The keyboard is there, or as good as. */
+  #finishStickerReturn = () => this.#enter('closed')
 
   #slideAway = () => {
     this.#enter('closing')

@@ -14,7 +14,7 @@ test('the drawer takes the place of a keyboard without a move, and slides where 
 
   // The window is smaller by the keyboard, and grows when that goes.
   setKeyboardState({ open: true, liveHeight: rememberedHeight, rememberedHeight })
-  drawer.open()
+  drawer.openStickerDrawer()
   expect(view()).toEqual(['0px', 0])
   setKeyboardState({ open: false, liveHeight: 0, rememberedHeight })
   expect(view()).toEqual(['336px', 0])

@@ -1,7 +1,7 @@
 import { useContext } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { LocationBubble } from '#media/cards/LocationBubble.tsx'
-import { usePeopleNames } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { recordItemPreview } from '#shared/im/previews.ts'
 import { firstCodePoints } from '#shared/text/codePoints.ts'
@@ -22,7 +22,7 @@ export function RecordCard({ content: { record }, message }: BodyProps<'record'>
   const { ctl } = useIm()
   const { layers } = useVisit()
   const openInner = useContext(RecordContext)
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const items = recordItems(record, message)
   const open = () => {
     if (openInner) openInner({ message, record })
@@ -50,13 +50,13 @@ export function RecordCard({ content: { record }, message }: BodyProps<'record'>
 export function ContactCard({ content: { username } }: BodyProps<'contact'>) {
   const tr = useTr()
   const { ctl, places } = useIm()
-  const { displayNameOf } = usePeopleNames(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
   const name = displayNameOf(username)
   return (
     <button
       type="button"
       className={`${styles.card} ${styles.contact}`}
-      onClick={() => places.openPage({ kind: 'person', username })}
+      onClick={() => places.openContactPage(username)}
     >
       <ImAvatar ctl={ctl} username={username} name={name} size={40} />
       <span className={styles.names}>

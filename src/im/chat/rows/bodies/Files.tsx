@@ -17,7 +17,6 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
 import { useSeenOnce } from '#ui/scroll/useSeenOnce.ts'
 import { useStore } from '#ui/useStore.ts'
-import { ChatGallery } from '../../../data/threads/ChatGallery.ts'
 import { useIm } from '../../../Im.ts'
 import { useVisit } from '../../ChatContext.ts'
 import { videoOpeningOf } from '../../viewers/VideoOpening.ts'
@@ -65,11 +64,6 @@ export function PictureMessage(props: BodyProps<'image'>) {
   const { ctl } = useIm()
   const visit = useVisit()
   const isInChat = useContext(RecordContext) === undefined
-  const open = () => {
-    const rows = isInChat ? visit.thread.snapshot().rows : []
-    const gallery = ChatGallery.around(ctl, visit.conv, rows, message)
-    if (gallery) visit.layers.show({ kind: 'images', gallery, isInChat })
-  }
   return (
     <div className={styles.picture}>
       <div className={styles.veiled}>
@@ -77,7 +71,7 @@ export function PictureMessage(props: BodyProps<'image'>) {
           picture={chatPicture(ctl, file.fileId, file.name)}
           name={file.name}
           dims={file.image && { width: file.image.width, height: file.image.height }}
-          onOpen={message.local ? undefined : open}
+          onOpen={message.local ? undefined : () => visit.openImageViewer(message, isInChat)}
           file={<FileMessage {...props} content={{ ...content, kind: 'file' }} />}
         />
         <Upload message={message} file={file} />

@@ -1,13 +1,33 @@
 import { useTr } from '#i18n/locale.ts'
+import { conversationLabel } from '#shared/im/conversations.ts'
 import type { ResultShare } from '#shared/results/resultShare.ts'
+import { hasRoom, openRoom } from '#ui/rooms.ts'
+import { useStore } from '#ui/useStore.ts'
+import { ResultShareCard } from '#workbench/results/sharing/ResultShareCard.tsx'
+import { useIm } from '../../../Im.ts'
+import { useVisit } from '../../ChatContext.ts'
 import styles from './bodies.module.css'
 
-/** A result of some group's workbench that was passed on. */
+/** A result of some group's workbench that was passed on. Members go there; others see what the message tells. */
 export function ResultCard({ share }: { share: ResultShare }) {
-  const tr = useTr()
-  const { attachment, createdName, groupName, title } = share
-  const origin = [createdName, groupName].filter(Boolean).join(' · ')
-  return <SharedCard kind={tr('工作台成果')} title={title} lines={[attachment?.name, origin]} />
+  const { chats } = useIm().messaging
+  const { layers } = useVisit()
+  const title = useStore(chats, () => {
+    const row = chats.find(share.conv)
+    return row && conversationLabel(row)
+  })
+  const inGroup = title !== undefined && hasRoom('workbench')
+  return (
+    <ResultShareCard
+      share={share}
+      inGroup={inGroup}
+      onOpen={() =>
+        inGroup
+          ? openRoom({ room: 'workbench', conv: share.conv, title })
+          : layers.show({ kind: 'result', share })
+      }
+    />
+  )
 }
 
 export function MiniAppCard({ title }: { title: string | undefined }) {

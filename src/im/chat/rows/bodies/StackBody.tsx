@@ -4,7 +4,6 @@ import { chatThumbnail } from '#media/cards/chatPictures.ts'
 import { ImageStack } from '#media/deck/ImageStack.tsx'
 import { parseFileBody } from '#shared/im/fileBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
-import { ChatGallery } from '../../../data/threads/ChatGallery.ts'
 import { useIm } from '../../../Im.ts'
 import { useVisit } from '../../ChatContext.ts'
 import { bubblePress } from '../bubblePress.ts'
@@ -25,11 +24,7 @@ export function StackBody({ stack, isOwn }: Props) {
     const file = parseFileBody(message.body, tr)
     return file ? { file, message } : []
   })
-  const open = (index: number) => {
-    const { message } = pictures[index]!
-    const gallery = ChatGallery.around(ctl, visit.conv, visit.thread.snapshot().rows, message)
-    if (gallery) visit.layers.show({ kind: 'images', gallery, isInChat: true })
-  }
+  const open = (index: number) => visit.openImageViewer(pictures[index]!.message)
   const pressOn = (index: number) => bubblePress(visit, pictures[index]!.message)
   const endPress = useRef<() => void>(undefined)
   const count = (state: ImMessage['local']) => stack.filter(({ local }) => local === state).length

@@ -44,15 +44,15 @@ export function CodeMessage({ content: { code, lang } }: BodyProps<'code'>) {
 /** What an AI wrote, or a person as Markdown. */
 export function MarkdownMessage({ content: { text } }: BodyProps<'markdown'>) {
   const tr = useTr()
-  if (text.length <= foldReportFrom) return <Markdown text={text} />
+  if (text.length <= foldReportFrom) return <AgentMessageText text={text} />
   return (
     <LongText text={text} tr={tr}>
-      <Markdown text={text} />
+      <AgentMessageText text={text} />
     </LongText>
   )
 }
 
-function Markdown({ text }: { text: string }) {
+function AgentMessageText({ text }: { text: string }) {
   const tokens = useMentionTokens()
   const urls = extractUrls(text, Number.POSITIVE_INFINITY)
   if (isBareUrlMessage(text, urls)) return <Links urls={urls} isBare />

@@ -12,7 +12,7 @@ import type { MentionGrant } from './mentionGrants.ts'
 
 const retryMs = 5000
 
-interface CardView {
+interface ColleagueSheetState {
   card: AgentGroupCard | undefined
   /** Why the last attempt to load it has failed. */
   error: string
@@ -20,13 +20,13 @@ interface CardView {
 
 interface Parts {
   news: Pick<News, 'on' | 'tell'>
-  notice: Pick<Notice, 'show'>
+  notice: Pick<Notice, 'showImNotice'>
   signIn: Asker
   surroundings: Pick<Surroundings, 'clock'>
 }
 
 /** The card of one AI colleague or bot in one group. It follows the relay as long as somebody looks at it. */
-export class ColleagueCard extends Store<CardView> {
+export class ColleagueCard extends Store<ColleagueSheetState> {
   readonly #reload = new Reload(() => this.#load())
   #isCutOff = false
   /** As the relay told it. */
@@ -99,7 +99,7 @@ export class ColleagueCard extends Store<CardView> {
     const failure = reply.ok ? undefined : reply.error || tr('没能改')
     if (failure === undefined) this.#told = withGrants(this.#told, new Map([[memberKey, grant]]))
     else {
-      notice.show(failure)
+      notice.showImNotice(failure)
       await this.refresh()
       if (this.#chosen.get(memberKey) !== grant) return
     }

@@ -53,7 +53,8 @@ export class ColleagueModels extends Store<ColleagueModelState> {
       ctl.watchHost(host, {
         config: () => void this.loadColleagueModels(),
         // The controller takes a model that is named.
-        sessions: (notice) => void (notice.sessionId === sessionId && !notice.model && this.loadColleagueModels()),
+        sessions: (notice) =>
+          void (notice.sessionId === sessionId && !notice.model && this.loadColleagueModels()),
       }),
       ctl.changes.subscribe(() => {
         const isOnline = this.#isOnline()

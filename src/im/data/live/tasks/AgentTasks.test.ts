@@ -9,7 +9,7 @@ const it = testGroup(startSandbox)
 async function open(kind: string, phone = testPhone()) {
   it.order('groupAgent', { conv: it.conv, colleagueId: 'col-mia' })
   const messaging = await it.start(it.username, phone)
-  messaging.openChat.open(it.conv)
+  messaging.openChat.loadOpenedThread(it.conv)
   const tasks = messaging.tasks.of(it.conv)
   const { taskId } = it.order('agentTask', { conv: it.conv, kind }) as { taskId: string }
   const task = () => tasks.snapshot().tasks.find((one) => one.taskId === taskId)

@@ -7,20 +7,19 @@ import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
-import { sameJson } from '#shared/sameJson.ts'
 import { Reload } from '#shared/sync/Reload.ts'
 import type { Notice } from '../../Notice.ts'
 import type { News } from '../../news/News.ts'
 import type { OpenChat } from '../../OpenChat.ts'
 import { PerChat } from '../../PerChat.ts'
 import type { Surroundings } from '../../surroundings.ts'
-import { type AgentTask, inMinutes, readAgentTask } from './agentTask.ts'
+import { type AgentTaskStatus, readAgentTask, sameAgentStatus } from './agentTask.ts'
 
 const keptMs = 7 * 86_400_000
 const keyOf = (conv: string) => `agentLive:${conv}` as const
 
 export interface TasksView {
-  tasks: readonly AgentTask[]
+  tasks: readonly AgentTaskStatus[]
   /** When the list last changed: running times count from there. */
   fetchedAt: number
 }
@@ -35,14 +34,14 @@ interface DecisionBody {
 }
 
 /** A task without what somebody has decided. The colleague may have asked the next question meanwhile. */
-function settled(task: AgentTask, what: Decision, { questionId }: DecisionBody): AgentTask {
+function settled(task: AgentTaskStatus, what: Decision, { questionId }: DecisionBody): AgentTaskStatus {
   if (what === 'approval') return { ...task, canApprove: false }
   if (what === 'cancel') return { ...task, canCancel: undefined }
   return task.pendingAsk?.questionId === questionId ? { ...task, pendingAsk: undefined } : task
 }
 
 interface Parts {
-  notice: Pick<Notice, 'show' | 'withdraw'>
+  notice: Pick<Notice, 'showImNotice' | 'withdraw'>
   openChat: Pick<OpenChat, 'snapshot'>
   signIn: Asker
   surroundings: Pick<Surroundings, 'clock' | 'keyValue'>
@@ -88,7 +87,7 @@ export class ChatTasks extends Store<TasksView> {
     const at = surroundings.clock.now()
     writeImAux(signIn.me, keyOf(this.conv), { at, active }, surroundings.keyValue)
     const tasks = readRows(active, readAgentTask)
-    if (!sameJson(inMinutes(tasks), inMinutes(this.snapshot().tasks))) this.change({ tasks, fetchedAt: at })
+    if (!sameAgentStatus(tasks, this.snapshot().tasks)) this.change({ tasks, fetchedAt: at })
   }
 
   approve = async (taskId: string, allow: boolean) => {
@@ -115,7 +114,7 @@ export class ChatTasks extends Store<TasksView> {
     const { notice } = this.parts
     notice.withdraw(this.#failure)
     this.#failure = error === undefined ? '' : error || tr('操作失败')
-    if (this.#failure) notice.show(this.#failure)
+    if (this.#failure) notice.showImNotice(this.#failure)
   }
 
   #decide(what: Decision, body: DecisionBody) {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ImMessage } from '#shared/im/messages.ts'
-import { activityElapsedMs, inMinutes, readAgentTask } from './agentTask.ts'
+import { activityElapsedMs, readAgentTask, sameAgentStatus } from './agentTask.ts'
 import { agentWorkingSummary, withoutBackgroundWork } from './agentWorkingSummary.ts'
 import { buildBackgroundWorkGroups } from './backgroundWork.ts'
 import { findMentionedNames, placeAgentCards } from './placeAgentCards.ts'
@@ -71,9 +71,11 @@ test('the time of a task under way goes on, that of a finished one stands', () =
 })
 
 test('waiting counts in whole minutes', () => {
-  const waiting = (sinceMs: number) => inMinutes([task({ sinceMs })])
-  expect(waiting(61_000)).toEqual(waiting(65_000))
-  expect(waiting(59_000)).not.toEqual(waiting(61_000))
+  const isSame = (...waited: number[]) => {
+    const [one, other] = waited.map((sinceMs) => [task({ sinceMs })])
+    return sameAgentStatus(one!, other!)
+  }
+  expect([isSame(61_000, 65_000), isSame(59_000, 61_000)]).toEqual([true, false])
 })
 
 test('work in the background is added up for each colleague, each task once', () => {

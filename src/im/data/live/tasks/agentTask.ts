@@ -1,5 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { sameJson } from '#shared/sameJson.ts'
 
 const actionKinds = ['read', 'edit', 'test', 'search', 'command', 'think', 'other'] as const
 export type ActionKind = (typeof actionKinds)[number]
@@ -31,7 +32,7 @@ export interface SubTask {
 }
 
 /** What an AI colleague or a bot does for a group. */
-export interface AgentTask {
+export interface AgentTaskStatus {
   /** Without one nothing can be done about it. */
   taskId?: string
   name: string
@@ -111,7 +112,7 @@ function readBackgroundWork(value: unknown) {
   return isCount(activeAgents) && isCount(backgroundTasks) ? { activeAgents, backgroundTasks } : undefined
 }
 
-export function readAgentTask(value: unknown): AgentTask | undefined {
+export function readAgentTask(value: unknown): AgentTaskStatus | undefined {
   if (!isRecord(value)) return undefined
   const { currentAction: action } = value
   return definedFields({
@@ -148,19 +149,22 @@ export const isActivityFinished = (status: string) =>
   ['done', 'failed', 'denied', 'cancelled'].includes(status)
 
 /** Somebody has to answer or to allow something. */
-export const needsUserAction = ({ canApprove, pendingAsk, status }: AgentTask) =>
+export const needsUserAction = ({ canApprove, pendingAsk, status }: AgentTaskStatus) =>
   pendingAsk !== undefined || (status === 'awaiting' && canApprove === true)
 
 /** How long it has run by now; that of a task under way goes on counting between two lists. */
-export function activityElapsedMs({ status, tookMs }: AgentTask, fetchedAt: number, now: number) {
+export function activityElapsedMs({ status, tookMs }: AgentTaskStatus, fetchedAt: number, now: number) {
   if (tookMs === undefined || isActivityFinished(status)) return tookMs
   return tookMs + Math.max(0, now - fetchedAt)
 }
 
 /** What is being done right now, in the colleague's own words; nothing before it has begun. */
-export const activityCurrentStep = ({ currentAction, detail, stage }: AgentTask) =>
+export const activityCurrentStep = ({ currentAction, detail, stage }: AgentTaskStatus) =>
   stage === 'queued' ? undefined : (currentAction?.label ?? detail)
 
-/** Lists that differ by less than a minute of waiting look the same. */
-export const inMinutes = (tasks: readonly AgentTask[]) =>
+const inMinutes = (tasks: readonly AgentTaskStatus[]) =>
   tasks.map(({ sinceMs = 0, ...task }) => ({ ...task, sinceMs: Math.floor(sinceMs / 60_000) }))
+
+/** Lists that differ by less than a minute of waiting look the same. */
+export const sameAgentStatus = (one: readonly AgentTaskStatus[], other: readonly AgentTaskStatus[]) =>
+  sameJson(inMinutes(one), inMinutes(other))

@@ -1,5 +1,5 @@
 import {
-  type AgentTask,
+  type AgentTaskStatus,
   activityCurrentStep,
   activityElapsedMs,
   isActivityFinished,
@@ -16,7 +16,7 @@ export interface WorkingEntry {
 
 /** Who is at work without needing anybody; nothing when nobody is. */
 export function agentWorkingSummary(
-  tasks: readonly AgentTask[],
+  tasks: readonly AgentTaskStatus[],
   fetchedAt: number,
   now: number,
   texts: { queued: string; working: string },
@@ -33,7 +33,7 @@ export function agentWorkingSummary(
 }
 
 /** The tasks without those that show as work in the background already. */
-export function withoutBackgroundWork(tasks: readonly AgentTask[]) {
+export function withoutBackgroundWork(tasks: readonly AgentTaskStatus[]) {
   const shown = new Set(
     buildBackgroundWorkGroups(tasks).flatMap(({ cards }) => cards.map(({ taskId }) => taskId)),
   )

@@ -1,4 +1,4 @@
-import type { AgentTask } from './agentTask.ts'
+import type { AgentTaskStatus } from './agentTask.ts'
 
 /** What a colleague does for a group on the side. */
 export interface BackgroundWorkGroup {
@@ -8,11 +8,11 @@ export interface BackgroundWorkGroup {
   background: number
   /** Assistants of its own that are at work. */
   children: number
-  cards: readonly AgentTask[]
+  cards: readonly AgentTaskStatus[]
 }
 
 /** One for each colleague with such work. */
-export function buildBackgroundWorkGroups(tasks: readonly AgentTask[]): readonly BackgroundWorkGroup[] {
+export function buildBackgroundWorkGroups(tasks: readonly AgentTaskStatus[]): readonly BackgroundWorkGroup[] {
   // Of a task that comes twice the later record counts, whatever it says.
   const newest = new Map(
     tasks.flatMap((task) => (task.colleagueId && task.taskId ? [[task.taskId, task] as const] : [])),

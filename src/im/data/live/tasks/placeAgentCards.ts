@@ -1,13 +1,13 @@
 import type { ImMessage } from '#shared/im/messages.ts'
-import { type AgentTask, needsUserAction } from './agentTask.ts'
+import { type AgentTaskStatus, needsUserAction } from './agentTask.ts'
 
 export interface PlacedCards {
   /** By the message after which they stand. */
-  bySeq: ReadonlyMap<number, readonly AgentTask[]>
+  bySeq: ReadonlyMap<number, readonly AgentTaskStatus[]>
   /** Their message isn't loaded yet. */
-  above: readonly AgentTask[]
+  above: readonly AgentTaskStatus[]
   /** After the last message. */
-  bottom: readonly AgentTask[]
+  bottom: readonly AgentTaskStatus[]
 }
 
 const noPlaces: PlacedCards = { bySeq: new Map(), above: [], bottom: [] }
@@ -29,16 +29,19 @@ export function findMentionedNames(text: string, names: readonly string[]): Read
 }
 
 /** Puts the tasks of a group among its messages, each after the one that asked for it. */
-export function placeAgentCards(messages: readonly Message[], tasks: readonly AgentTask[]): PlacedCards {
+export function placeAgentCards(
+  messages: readonly Message[],
+  tasks: readonly AgentTaskStatus[],
+): PlacedCards {
   if (tasks.length === 0) return noPlaces
   const counted = messages.filter(isCountedMessage)
   const seqs = counted.map(({ seq }) => seq).sort((a, b) => a - b)
   const [first] = seqs
   const last = seqs.at(-1)
   const mentioned = lastMentions(counted, tasks)
-  const bySeq = new Map<number, AgentTask[]>()
-  const above: AgentTask[] = []
-  const bottom: AgentTask[] = []
+  const bySeq = new Map<number, AgentTaskStatus[]>()
+  const above: AgentTaskStatus[] = []
+  const bottom: AgentTaskStatus[] = []
   for (const task of tasks) {
     const seq = task.triggerSeq ?? mentioned.get(task.name)
     if (seq === undefined || first === undefined || last === undefined || seq > last) bottom.push(task)
@@ -52,7 +55,7 @@ export function placeAgentCards(messages: readonly Message[], tasks: readonly Ag
 }
 
 /** Where each colleague was last asked by name; only looked for when a task doesn't say what began it. */
-function lastMentions(messages: readonly Message[], tasks: readonly AgentTask[]) {
+function lastMentions(messages: readonly Message[], tasks: readonly AgentTaskStatus[]) {
   const places = new Map<string, number>()
   if (tasks.every(({ triggerSeq }) => triggerSeq !== undefined)) return places
   const names = [...new Set(tasks.map(({ name }) => name))]

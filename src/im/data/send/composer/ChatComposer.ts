@@ -36,14 +36,15 @@ export interface TrayItem {
 
 export interface ChatComposerView {
   text: string
-  quote: ImQuote | undefined
+  quoteDraft: ImQuote | undefined
   files: readonly TrayItem[]
   /** The phone refuses to store it, so it lasts only as long as the page. */
   isUnsafe: boolean
 }
 
 /** What was in the composer when somebody sent it. */
-export interface Written extends Pick<ChatComposerView, 'files' | 'quote' | 'text'> {
+export interface Written extends Pick<ChatComposerView, 'files' | 'text'> {
+  quote: ImQuote | undefined
   /** The id of the message that the text becomes. */
   textId: string
 }
@@ -72,8 +73,8 @@ export class ChatComposer extends Store<ChatComposerView> {
     scope: DraftScope,
     private readonly parts: Parts,
   ) {
-    const { files, id, quote: setQuoteDraft, text } = loadComposerDraft(parts.store, scope)
-    super({ text, quote: setQuoteDraft, files: [], isUnsafe: false })
+    const { files, id, quote, text } = loadComposerDraft(parts.store, scope)
+    super({ text, quoteDraft: quote, files: [], isUnsafe: false })
     this.#textId = id ?? randomId()
     this.#scope = scope
     this.#missing = files
@@ -91,8 +92,8 @@ export class ChatComposer extends Store<ChatComposerView> {
   }
 
   get isEmpty() {
-    const { files, quote, text } = this.snapshot()
-    return !text && !quote && !files.length && !this.isLoading && !this.#leaving.length
+    const { files, quoteDraft, text } = this.snapshot()
+    return !text && !quoteDraft && !files.length && !this.isLoading && !this.#leaving.length
   }
 
   write = (text: string) => {
@@ -101,7 +102,7 @@ export class ChatComposer extends Store<ChatComposerView> {
   }
 
   /** The message that the next one answers, or none. */
-  quote = (quote?: ImQuote) => this.#set({ quote })
+  setQuoteDraft = (quoteDraft?: ImQuote) => this.#set({ quoteDraft })
 
   /** For a choice that takes its time: what comes of it isn't wanted any more once the files were cleared. */
   choose = () => {
@@ -144,7 +145,7 @@ export class ChatComposer extends Store<ChatComposerView> {
   }
 
   #written = (): Written => {
-    const { files, quote, text } = this.snapshot()
+    const { files, quoteDraft: quote, text } = this.snapshot()
     return { files, quote, text, textId: this.#textId }
   }
 
@@ -153,7 +154,7 @@ export class ChatComposer extends Store<ChatComposerView> {
     const written = this.#written()
     this.#leaving = [...this.#leaving, written]
     this.#textId = randomId()
-    this.#set({ text: '', quote: undefined, files: [] })
+    this.#set({ text: '', quoteDraft: undefined, files: [] })
     return written
   }
 
@@ -166,19 +167,19 @@ export class ChatComposer extends Store<ChatComposerView> {
 
   /** It can't be sent now. What was written since stands behind it. */
   putBack(written: Written) {
-    const { files, quote, text } = this.snapshot()
+    const { files, quoteDraft, text } = this.snapshot()
     this.#leaving = this.#leaving.filter((one) => one !== written)
     if (!text) this.#textId = written.textId
     this.#set({
       text: joined([written.text, text]),
-      quote: quote ?? written.quote,
+      quoteDraft: quoteDraft ?? written.quote,
       files: [...written.files, ...files],
     })
   }
 
   /** The outbox has these messages from an earlier run of the app, which couldn't empty the composer any more. */
   forget(ids: readonly string[]) {
-    const { files, quote, text } = this.snapshot()
+    const { files, quoteDraft, text } = this.snapshot()
     const isText = ids.includes(this.#textId)
     const left = files.filter(({ key }) => !ids.includes(key))
     const missing = this.#missing.filter((key) => !ids.includes(key))
@@ -186,35 +187,39 @@ export class ChatComposer extends Store<ChatComposerView> {
     revokeThumbs(files.filter((item) => !left.includes(item)))
     this.#missing = missing
     if (isText) this.#textId = randomId()
-    this.#set({ text: isText ? '' : text, quote: isText || !text ? undefined : quote, files: left })
+    this.#set({
+      text: isText ? '' : text,
+      quoteDraft: isText || !text ? undefined : quoteDraft,
+      files: left,
+    })
   }
 
   /** Another window has written here. The files that it has chosen are its own. */
   follow() {
     const { id, quote, text } = loadComposerDraft(this.parts.store, this.#scope)
     this.#textId = id ?? randomId()
-    this.change({ text, quote })
+    this.change({ text, quoteDraft: quote })
   }
 
   /** Uses up the quote for a message that isn't written here. */
   takeQuote(): ImQuote | undefined {
-    const { quote } = this.snapshot()
-    if (quote) this.#set({ quote: undefined })
-    return quote
+    const { quoteDraft } = this.snapshot()
+    if (quoteDraft) this.#set({ quoteDraft: undefined })
+    return quoteDraft
   }
 
   /** It is kept under another name from now on, where something may lie already. */
   move(scope: DraftScope) {
     const { store } = this.parts
     const there = loadComposerDraft(store, scope)
-    const { quote, text } = this.snapshot()
+    const { quoteDraft, text } = this.snapshot()
     saveComposerDraft(store, this.#scope, emptyComposerDraft)
     this.#scope = scope
     if (!text && there.id) this.#textId = there.id
     const found = there.files.filter((key) => !this.#known.has(key))
     for (const key of found) this.#known.add(key)
     this.#missing = [...this.#missing, ...found]
-    this.#set({ text: joined([there.text, text]), quote: quote ?? there.quote })
+    this.#set({ text: joined([there.text, text]), quoteDraft: quoteDraft ?? there.quote })
     if (found.length) this.ready = this.#findFiles()
   }
 

@@ -30,14 +30,14 @@ test('each conversation keeps what is written in it, for each relay; all officia
   const [official, other] = relayNodes.map(({ ws }) => ws)
   open('d:1', official).write(' 等我 ')
   open('d:2').write('好')
-  open('d:2').quote(quote)
+  open('d:2').setQuoteDraft(quote)
   expect([open('d:1', other), open('d:1'), open('d:2'), open('d:2', relay, 'bob')].map(textOf)).toEqual([
     ' 等我 ',
     '',
     '好',
     '',
   ])
-  expect(open('d:2').snapshot().quote).toEqual(quote)
+  expect(open('d:2').snapshot().quoteDraft).toEqual(quote)
   forgetChatDrafts({ username: 'ann' }, store)
   expect(store.keys()).toEqual([])
 })

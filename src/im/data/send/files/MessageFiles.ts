@@ -27,9 +27,9 @@ export class MessageFiles {
   openMessageFile = async (message: ImMessage) => {
     const { clock, notice, transfers } = this.parts
     const file = message.type === 'file' ? parseFileBody(message.body, tr) : undefined
-    if (isMediaExpired(message, clock.now())) return notice.show(tr('文件已过期'))
+    if (isMediaExpired(message, clock.now())) return notice.showImNotice(tr('文件已过期'))
     if (!file || transfers.isRunning(file.fileId)) return
-    if (isLocalFileId(file.fileId)) return notice.show(tr('还在发送中'))
+    if (isLocalFileId(file.fileId)) return notice.showImNotice(tr('还在发送中'))
     const ending = new AbortController()
     transfers.begin(file.fileId, 'down', () => ending.abort())
     const onProgress = (percent: number) => {
@@ -40,7 +40,7 @@ export class MessageFiles {
       await this.#handOver(file, onProgress, ending.signal)
     } catch (error) {
       if (!isShareCancelled(error) || ending.signal.aborted)
-        notice.show(this.#failureText(message, error, ending.signal))
+        notice.showImNotice(this.#failureText(message, error, ending.signal))
     } finally {
       transfers.end(file.fileId)
     }

@@ -20,7 +20,7 @@ import type { Transfers } from './Transfers.ts'
 import { uploadSharedApp } from './uploadSharedApp.ts'
 
 /** How far the files of a message to an assistant have got, which leaves only when all are there. */
-export interface UploadBatch {
+export interface ComposeProgress {
   /** From 1. */
   index: number
   total: number
@@ -45,7 +45,7 @@ const isRecording = (entry: SendQueueEntry) =>
   !entry.args.privateRows && rowsWithLocalFiles(entry)[0]?.file.voice === true
 
 /** Uploads the files of waiting messages: in each conversation one after the other, and recordings at once. */
-export class Uploads extends Store<{ batches: ReadonlyMap<string, UploadBatch> }> {
+export class Uploads extends Store<{ batches: ReadonlyMap<string, ComposeProgress> }> {
   readonly #running = new Map<SendQueueEntry, AbortController>()
 
   constructor(private readonly parts: Parts) {
@@ -106,7 +106,7 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, UploadBatch> }
       const sent = await this.#send(key, found, file, cancellation)
       if (!isWanted()) return
       if (!sent.ok) {
-        if (sent.error) notice.show(sent.notice ?? sent.error)
+        if (sent.error) notice.showImNotice(sent.notice ?? sent.error)
         return queue.fail(clientId, sent.error ?? tr('发送失败'))
       }
       files.sent(key, sent.body)
@@ -151,7 +151,7 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, UploadBatch> }
     }
   }
 
-  #showBatch(conv: string, changes?: Partial<UploadBatch>) {
+  #showBatch(conv: string, changes?: Partial<ComposeProgress>) {
     const batches = new Map(this.snapshot().batches)
     const known = batches.get(conv)
     if (!known && !changes) return

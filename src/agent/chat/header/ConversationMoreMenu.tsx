@@ -1,0 +1,70 @@
+import { useState } from 'react'
+import { shareSession } from '#agent/sessions/shareConversationLink.ts'
+import { useTr } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useAttentionMenuItem } from '#ui/attention/attentionInbox.ts'
+import { MenuButton, type MenuItem } from '#ui/kit/Menu.tsx'
+import { useStore } from '#ui/useStore.ts'
+import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+
+interface Props {
+  ctl: MultiNodeController
+  chat: ConversationCoordinator
+  /** Opens the files of the conversation's computer. */
+  onFiles: () => void
+  onNewChat?: () => void
+  onNewTopic: () => void
+  onSettings: () => void
+  /** Opens what other programs need to talk to the AI colleague. */
+  onApi: () => void
+  /** Missing while that is under way. */
+  onRestartCloud?: () => void
+}
+
+export function ConversationMoreMenu({
+  ctl,
+  chat,
+  onFiles,
+  onNewChat,
+  onNewTopic,
+  onSettings,
+  onApi,
+  ...cloud
+}: Props) {
+  const tr = useTr()
+  const { id, host, isCloudHost, isPhone, world } = chat.binding
+  const colleague = useStore(chat.colleague)
+  const { record, messages } = useStore(chat.transcript)
+  const isColleague = Boolean(record?.colleague || record?.colleagueId)
+  const [isSharing, setSharing] = useState(false)
+  const shareConversation = async () => {
+    setSharing(true)
+    await shareSession(ctl, id, host)
+    setSharing(false)
+  }
+  const attention = useAttentionMenuItem()
+  const items: MenuItem[] = attention ? [attention] : []
+  if (isColleague) items.push({ label: tr('开始新话题'), icon: 'squarePencil', onSelect: onNewTopic })
+  else if (onNewChat) items.push({ label: tr('新对话'), icon: 'squarePencil', onSelect: onNewChat })
+  // An assistant in the cloud has no such links.
+  if (world === 'code' && !isCloudHost && messages.length > 0)
+    items.push({
+      label: tr(isSharing ? '分享中…' : '分享对话'),
+      icon: 'share',
+      disabled: isSharing,
+      onSelect: () => void shareConversation(),
+    })
+  if (world === 'workspace' && !isPhone && host)
+    items.push({
+      label: tr('助理设置'),
+      note: tr('记忆 / 人格 / 技能 / 通道'),
+      icon: 'settings',
+      onSelect: onSettings,
+    })
+  if (colleague.id && record?.colleague?.kind !== 'oa')
+    items.push({ label: tr('API 调用'), icon: 'puzzle', onSelect: onApi })
+  if (cloud.onRestartCloud)
+    items.push({ label: tr('重启云 Nimbra'), icon: 'refresh', onSelect: cloud.onRestartCloud })
+  items.push({ label: tr('文件收发'), icon: 'folder', onSelect: onFiles })
+  return <MenuButton icon="more" label={tr('更多')} count={attention?.count} items={items} />
+}

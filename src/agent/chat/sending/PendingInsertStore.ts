@@ -1,0 +1,162 @@
+import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
+import type { OutboxStorage } from '#shared/outboxStorage.ts'
+import { Store } from '#shared/Store.ts'
+import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
+import type { PendingUserMessage } from '../model.ts'
+import type { LeavingNotes } from './LeavingNotes.ts'
+import { loadPendingMessages, storedForm } from './storedMessages.ts'
+
+/** A conversation that is opened again writes to the list of the one before, so their changes take turns. */
+const turnsAt = new WeakMap<OutboxStorage, ReturnType<typeof oneAfterAnother>>()
+
+export interface PendingInsertsView {
+  items: readonly PendingUserMessage[]
+}
+
+/**
+ * Messages on their way to the computer, in the order in which they were sent, each kept until the transcript shows
+ * that it arrived. Whatever happens to the app meanwhile, they are still here when the conversation is opened again.
+ */
+export class PendingInsertStore extends Store<PendingInsertsView> {
+  /** Messages that surely arrived: nothing brings them back. */
+  readonly #retired = new Set<string>()
+  /** Each is the beginning of a turn, so that nobody else sends it too. */
+  readonly #withTurn = new Set<string>()
+  readonly #inTurn: ReturnType<typeof oneAfterAnother>
+  #stored: readonly PendingUserMessage[] = []
+  #isLoaded = false
+
+  constructor(
+    private readonly storage: OutboxStorage,
+    private readonly key: string,
+    private readonly notes: Pick<LeavingNotes, 'read' | 'add' | 'remove'>,
+  ) {
+    super({ items: [] })
+    this.#inTurn = turnsAt.get(storage) ?? oneAfterAnother()
+    turnsAt.set(storage, this.#inTurn)
+    void this.load()
+  }
+
+  /** Shows what was stored; false when the storage refuses. */
+  load = () => this.#inTurn(() => this.#read())
+
+  isRetired = (id: string) => this.#retired.has(id)
+
+  /** The messages that still have to be brought to the computer, or asked about once more. */
+  get undelivered() {
+    return this.snapshot().items.filter(
+      ({ id, state, legacy }) =>
+        state !== 'rejected' && (!legacy || state === 'unknown') && !this.#withTurn.has(id),
+    )
+  }
+
+  /** Those of which the computer hasn't said anything. */
+  get unconfirmed() {
+    return this.undelivered.filter(({ state }) => state === 'unknown')
+  }
+
+  /** Runs the task, a turn that begins with the message, while nobody else may bring it. */
+  async inTurn<T>(id: string, task: () => Promise<T>): Promise<T> {
+    this.#withTurn.add(id)
+    try {
+      return await task()
+    } finally {
+      this.#withTurn.delete(id)
+    }
+  }
+
+  /** Takes a message down at once; false when there is no room for that. */
+  note(entry: PendingUserMessage) {
+    return this.notes.add(entry)
+  }
+
+  /** Stores a message; false when it couldn't be. With `optimistic` it is shown in any case. */
+  keep(entry: PendingUserMessage, { optimistic = false } = {}): Promise<boolean> {
+    if (optimistic) this.#show(entry)
+    return this.#inTurn(async () => {
+      if (!(await this.#read())) return false
+      if (this.#retired.has(entry.id)) return true
+      const isStored = await this.#write(
+        this.#holds(entry.id) ? replaced(this.#stored, entry) : [...this.#stored, entry],
+      )
+      if (isStored) this.#show(entry)
+      return isStored
+    })
+  }
+
+  /** Notes what became of a message, unless it has left meanwhile. */
+  async update(entry: PendingUserMessage) {
+    if (!this.snapshot().items.some(({ id }) => id === entry.id)) return
+    this.#show(entry)
+    await this.#inTurn(async () => {
+      if ((await this.#read()) && this.#holds(entry.id)) await this.#write(replaced(this.#stored, entry))
+    })
+  }
+
+  /** The message arrived, or was taken back: it is never shown or sent again. */
+  retire(id: string) {
+    if (this.#retired.has(id)) return
+    this.#retired.add(id)
+    this.notes.remove([id])
+    this.change({ items: this.snapshot().items.filter((entry) => entry.id !== id) })
+    void this.#inTurn(async () => {
+      if ((await this.#read()) && this.#holds(id))
+        await this.#write(this.#stored.filter((entry) => entry.id !== id))
+    })
+  }
+
+  /** Retires what the transcript shows as read. */
+  retireShown(messages: readonly SessionMessage[]) {
+    for (const entry of this.snapshot().items) if (!pendingStillShown(entry, messages)) this.retire(entry.id)
+  }
+
+  #holds = (id: string) => this.#stored.some((entry) => entry.id === id)
+
+  #show(entry: PendingUserMessage) {
+    if (this.#retired.has(entry.id)) return
+    const { items } = this.snapshot()
+    const isShown = items.some(({ id }) => id === entry.id)
+    this.change({ items: isShown ? replaced(items, entry) : [...items, entry] })
+  }
+
+  /** Before each change: the conversation may have been opened again meanwhile, and more been stored. */
+  async #read() {
+    try {
+      const kept = loadPendingMessages(await this.storage.get(this.key))
+      const noted = this.notes.read().filter(({ id }) => !kept.some((entry) => entry.id === id))
+      this.#stored = [...kept, ...noted]
+      if (this.#isLoaded) return true
+      this.#isLoaded = true
+      const { items } = this.snapshot()
+      const earlier = this.#stored.filter(
+        ({ id }) => !this.#retired.has(id) && !items.some((item) => item.id === id),
+      )
+      this.change({ items: [...earlier, ...items] })
+      return true
+    } catch {
+      return false
+    }
+  }
+
+  async #write(entries: readonly PendingUserMessage[]) {
+    try {
+      if (entries.length === 0) await this.storage.remove(this.key)
+      else await this.storage.set(this.key, JSON.stringify(entries.map(storedForm)))
+      this.notes.remove(entries.map(({ id }) => id))
+      return true
+    } catch {
+      return false
+    }
+  }
+}
+
+/** Whether the message has still to be shown beside the transcript. */
+export function pendingStillShown({ id, state }: PendingUserMessage, messages: readonly SessionMessage[]) {
+  const message = messages.find((candidate) => candidate.id === id)
+  if (!message) return true
+  const wasRead = !message.deliveryUnread && (message.insertedMidRun || message.deliveryConsumed)
+  return state !== undefined && !wasRead
+}
+
+const replaced = (entries: readonly PendingUserMessage[], entry: PendingUserMessage) =>
+  entries.map((other) => (other.id === entry.id ? entry : other))

@@ -1,0 +1,107 @@
+import { type RefObject, useRef } from 'react'
+import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
+import { useTr } from '#i18n/locale.ts'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { keepFree } from '#ui/keptFree.ts'
+import { Button, type ButtonProps } from '#ui/kit/Button.tsx'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useSeenOnce } from '#ui/scroll/useSeenOnce.ts'
+import { AskedAction } from './AskedAction.tsx'
+import type { PermissionDecision, PermissionRequest } from './asks.ts'
+import own from './PermissionSheet.module.css'
+import { RevealedText } from './RevealedText.tsx'
+import styles from './request.module.css'
+
+interface Props {
+  request: PermissionRequest
+  /** Why the last answer didn't arrive. */
+  error?: string
+  /** Where leave can be given for this one time only. */
+  onlyOnce?: boolean
+  busy?: boolean
+  onDecide: (decision: PermissionDecision) => void
+}
+
+/** The assistant wants to do something that needs the user's leave. It is given only by who has seen all of it. */
+export function PermissionSheet({ request, error, onlyOnce, busy, onDecide }: Props) {
+  const tr = useTr()
+  const content = useRef<HTMLDivElement>(null)
+  const end = useRef<HTMLDivElement>(null)
+  const isRead = useSeenOnce(end)
+  const { title, toolName, risk, outsideWorkspace } = request
+  const name = title || toolName || tr('操作确认')
+  const isRisky = risk === 'high' || outsideWorkspace === true
+
+  const allow = async (scope: PermissionDecision['scope']) => {
+    const isMeant =
+      scope !== 'always' ||
+      !isRisky ||
+      (await confirmDialog({
+        title: tr('真的总是允许？'),
+        message: tr('这类操作有风险。以后助理会直接执行，不再问你。'),
+        confirmText: tr('总是允许'),
+        danger: true,
+      }))
+    if (isMeant) onDecide({ behavior: 'allow', scope })
+  }
+  const choice = (label: string, scope: PermissionDecision['scope'], kind: ButtonProps['kind']) => (
+    <Button
+      kind={kind}
+      disabled={!isRead || busy}
+      onMouseDown={keepFieldFocus}
+      onClick={() => void allow(scope)}
+    >
+      {label}
+    </Button>
+  )
+  return (
+    <section ref={ignoreEarlyTaps} className={styles.request} aria-label={name}>
+      <div ref={content} className={styles.content}>
+        <h2 className={styles.title} data-risk={isRisky || undefined}>
+          {isRisky && <Icon name="warn" size={20} full />}
+          <span className={own.text}>
+            <RevealedText text={name} />
+          </span>
+        </h2>
+        <AskedAction {...request} />
+        <div ref={end} className={own.end} />
+        {!onlyOnce && <p className={styles.hint}>{tr('任务会一直等你回应,不会超时;也可随时停止任务。')}</p>}
+        {!isRead && <MoreBelow content={content} />}
+      </div>
+      {error && (
+        <p role="alert" className={styles.error}>
+          {tr(error)}
+        </p>
+      )}
+      <div ref={keepFree} className={styles.choices}>
+        <Button
+          disabled={busy}
+          onMouseDown={keepFieldFocus}
+          onClick={() => onDecide({ behavior: 'deny', scope: 'once' })}
+        >
+          {tr('拒绝')}
+        </Button>
+        {choice(tr('允许一次'), 'once', 'primary')}
+        {!onlyOnce && choice(tr('本次会话允许'), 'session', 'text')}
+        {!onlyOnce && choice(tr('总是允许'), 'always', 'text')}
+      </div>
+    </section>
+  )
+}
+
+/** Lies over the end of what is in sight, and leads on. */
+function MoreBelow({ content }: { content: RefObject<HTMLElement | null> }) {
+  const tr = useTr()
+  const scrollOn = () => {
+    const { clientHeight = 0 } = content.current ?? {}
+    content.current?.scrollBy({ top: clientHeight * 0.8, behavior: 'smooth' })
+  }
+  return (
+    <div className={own.more}>
+      <Button size="small" chevron onMouseDown={keepFieldFocus} onClick={scrollOn}>
+        {tr('看到最后才能允许')}
+      </Button>
+    </div>
+  )
+}

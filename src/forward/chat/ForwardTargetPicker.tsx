@@ -1,0 +1,59 @@
+import { messagingFor } from '#im/data/Messaging.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { RecipientPickerSheet } from '../picker/RecipientPickerSheet.tsx'
+import { noteForwardedTo } from '../picker/recents.ts'
+import type { RecipientTarget } from '../picker/recipients.ts'
+import { useForwardRun } from '../picker/useForwardRun.ts'
+import type { Recipients } from '../picker/useRecipients.ts'
+import { type ForwardSource, forwardToTargets, outcomeText } from './forwardToTargets.ts'
+
+interface Props {
+  ctl: MultiNodeController
+  title: string
+  searchHint: string
+  recipients: Recipients
+  /** Asked for at each try; nothing when there is nothing to send, which the user has been told. */
+  sourceNow: () => ForwardSource | undefined
+  /** Stays open until everything is sent. */
+  isHeld?: boolean
+  onClose: () => void
+  onForwarded?: () => void
+}
+
+/** Chooses who gets something of the chats, and sends it. Whoever didn't get it stays chosen for another try. */
+export function ForwardTargetPicker(props: Props) {
+  const { ctl, isHeld, onClose, onForwarded, recipients, searchHint, sourceNow, title } = props
+  const sending = useForwardRun(ctl, recipients)
+  const { busy, forwarding, isListed, isOpen, setBusy } = sending
+
+  const send = async (targets: readonly RecipientTarget[], note: string) => {
+    const source = sourceNow()
+    if (!source) return
+    sending.begin()
+    const run = { ctl, forwarding, source, isListed, onBusy: setBusy }
+    const outcome = await forwardToTargets(run, targets, note)
+    setBusy('')
+    noteForwardedTo(recipients.me, outcome.done)
+    if (outcome.done.length > 0) void messagingFor(ctl).chats.refreshConversations()
+    if (outcome.failed > 0) return sending.tellTrouble(outcomeText(outcome))
+    sending.tellSuccess(outcomeText(outcome))
+    forwarding.finish()
+    if (!isOpen()) return
+    onForwarded?.()
+    onClose()
+  }
+
+  return (
+    <RecipientPickerSheet
+      ctl={ctl}
+      title={title}
+      searchHint={searchHint}
+      recipients={recipients}
+      recents={sending.recents}
+      busy={busy}
+      trouble={sending.trouble}
+      onCancel={() => void (isHeld && busy ? undefined : onClose())}
+      onSend={(targets, note) => void send(targets, note)}
+    />
+  )
+}

@@ -1,0 +1,6 @@
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { ResultOrder } from '#workbench/records/result.ts'
+
+/** Keeps something of a group's chat among its results, and says so. */
+export const addResult = (ctl: MultiNodeController, conv: string, order: ResultOrder) =>
+  void import('#workbench/results/addToResults.ts').then(({ addToResults }) => addToResults(ctl, conv, order))

@@ -1,0 +1,24 @@
+import { expect, test, vi } from 'vitest'
+import { relayNodes } from '#relay/http/relayNodes.ts'
+import type { MessagingSignIn } from '../MessagingSignIn.ts'
+import { roadsOf } from './roads.ts'
+
+const [here = '', otherRegion = ''] = relayNodes.map(({ ws }) => ws.replace(/^ws/, 'http'))
+const message = { id: 'm-1', seq: 4, sender: 'ann', type: 'text', body: '查一下', at: 5 }
+const switched = { error: '登录账号或服务节点已切换，消息未发送', status: 409 }
+
+test.each([
+  ['through another region of its relay', { base: otherRegion }, { ack: { conv: 'p:1', seq: 4 } }],
+  ['to no other relay', { base: 'https://other.example.org' }, switched],
+  ['for nobody else', { account: 'bob' }, switched],
+])('a message to an assistant leaves %s', async (_, more, outcome) => {
+  const ask = vi.fn(async () => ({ ok: { conv: 'p:1', messages: [message] } }))
+  const ctl = { httpAuth: () => ({ base: here, token: 't' }) }
+  const { httpSend } = roadsOf({ ask, ctl, me: 'ann' } as unknown as MessagingSignIn)
+  const path = '/app/im/colleague-private/send' as const
+  const body = { id: 'm-1', colleagueId: 'col-mia', text: '查一下' }
+  const privateDelivery = { account: 'ann', base: here, path, body, ...more }
+  const result = await httpSend({ id: 'm-1', privateDelivery }, new AbortController().signal)
+  expect(result).toMatchObject(outcome)
+  expect(ask).toHaveBeenCalledTimes('ack' in outcome ? 1 : 0)
+})

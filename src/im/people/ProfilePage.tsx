@@ -1,0 +1,54 @@
+import { useEffect, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { useContacts, useOrgDirectory } from '#people/contacts/useContacts.ts'
+import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { useIm } from '../Im.ts'
+import type { PageProps } from '../places/pages.ts'
+import { BotProfile } from './BotProfile.tsx'
+import { HumanProfile } from './HumanProfile.tsx'
+import { PersonProfile } from './PersonProfile.ts'
+import styles from './people.module.css'
+
+/** The page of a person or a bot. */
+export function ProfilePage({ page: { username }, wide, onClose }: PageProps<'person'>) {
+  const tr = useTr()
+  const { ctl, messaging } = useIm()
+  const { bots, friends, incoming, outgoing, remarks } = useContacts(ctl)
+  const { orgs } = useOrgDirectory(ctl)
+  const [person] = useState(() => new PersonProfile(username, messaging.signIn))
+  const { error, profile } = useStore(person)
+  const remark = remarks.get(normalizeAccount(username))
+  const isHere = (list: typeof friends) => list.some((one) => sameAccount(one.username, username))
+  const friendship = [friends, incoming, outgoing].findIndex(isHere)
+  // Others' names, places and answers change what the relay shows of them.
+  useEffect(() => void person.loadProfile(), [person, orgs, remark, friendship])
+
+  const botInfo = bots.find(({ name }) => sameAccount(name, username))
+  const isBot = botInfo !== undefined || profile?.kind === 'bot'
+  return (
+    <div className={styles.page}>
+      <PageHeader title={tr(isBot ? '机器人' : '资料')} closes={wide} onBack={onClose} />
+      <div className={styles.content}>
+        {isBot ? (
+          <BotProfile
+            name={profile?.username ?? username}
+            botInfo={botInfo}
+            profile={profile}
+            onReload={person.loadProfile}
+            onClose={onClose}
+          />
+        ) : (
+          <HumanProfile
+            username={profile?.username ?? username}
+            profile={profile}
+            error={error}
+            onReload={person.loadProfile}
+            onClose={onClose}
+          />
+        )}
+      </div>
+    </div>
+  )
+}

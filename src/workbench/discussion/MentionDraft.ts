@@ -1,0 +1,94 @@
+import {
+  activeMentionQuery,
+  applyMentionCompletion,
+  editedPart,
+  type MentionQuery,
+} from '#shared/im/atMenus.ts'
+import { findMentions, personNames } from '#shared/im/mentions.ts'
+import { Store } from '#shared/Store.ts'
+import type { GroupRosterEntry } from '../people/groupRosterLoader.ts'
+import { mentionIdentity } from '../people/mentionIdentity.ts'
+import type { ParticipantRef } from '../records/fields.ts'
+
+/** Somebody who was picked, and where their name stands in the text. */
+export interface MentionRecord {
+  person: ParticipantRef
+  text: string
+  /** Place of the "@". */
+  start: number
+  /** Place after the name. */
+  end: number
+}
+
+interface View {
+  draft: string
+  mentions: readonly MentionRecord[]
+  /** The "@" that is being typed, as long as the picker is open. */
+  mention: MentionQuery | undefined
+  /** What the picker looks for. */
+  mentionQuery: string
+}
+
+const nothing: View = { draft: '', mentions: [], mention: undefined, mentionQuery: '' }
+
+/** A text with people's names in it, which keep their places while it is edited. */
+export class MentionDraft extends Store<View> {
+  constructor(
+    private readonly people: () => readonly GroupRosterEntry[],
+    kept?: Pick<View, 'draft' | 'mentions'>,
+  ) {
+    super({ ...nothing, ...(kept && { draft: kept.draft, mentions: kept.mentions }) })
+  }
+
+  editDraft = (draft: string, caret: number) => {
+    const before = this.snapshot()
+    const edit = editedPart(before.draft, draft, caret)
+    const moved = draft.length - before.draft.length
+    const mentions = before.mentions.flatMap((mention) => {
+      if (mention.end <= edit.start) return mention
+      if (mention.start < edit.end - moved) return []
+      return { ...mention, start: mention.start + moved, end: mention.end + moved }
+    })
+    const mention = activeMentionQuery(before.draft, draft, caret, before.mention !== undefined)
+    this.change({ draft, mentions, mention, mentionQuery: mention?.query ?? '' })
+  }
+
+  /** The caret has moved, or something is selected: away from the name that is being typed nobody is picked. */
+  select = (start: number, end: number) => {
+    const { mention } = this.snapshot()
+    if (mention && (start !== mention.end || end !== mention.end)) this.closePicker()
+  }
+
+  setMentionQuery = (mentionQuery: string) => this.change({ mentionQuery })
+
+  closePicker = () => this.change({ mention: undefined, mentionQuery: '' })
+
+  /** Puts a name behind the "@"; the answer is where the caret belongs then. */
+  pick = (name: string, person: ParticipantRef): number | undefined => {
+    const { draft, mention } = this.snapshot()
+    const done = mention && applyMentionCompletion(draft, mention, name)
+    if (!done) return undefined
+    this.editDraft(done.text, done.caret)
+    const end = done.caret - 1
+    const record = { person, text: name, start: end - 1 - name.length, end }
+    this.change({ mentions: [...this.snapshot().mentions, record] })
+    this.closePicker()
+    return done.caret
+  }
+
+  /** Those whose names still stand where they were picked, each once. */
+  recipients = (): ParticipantRef[] => {
+    const { draft, mentions } = this.snapshot()
+    if (mentions.length === 0) return []
+    const names = this.people().flatMap((entry) => personNames(mentionIdentity(entry)))
+    // Without owners: two people of one name would cancel each other out.
+    const anybody = [...names, ...mentions.map(({ text }) => text)].map((username) => ({ username }))
+    const found = findMentions(draft, anybody)
+    const intact = mentions.filter(({ end, start, text }) =>
+      found.some((mention) => mention.start === start && mention.end === end && mention.name === text),
+    )
+    return [...new Map(intact.map(({ person }) => [`${person.kind}:${person.id}`, person])).values()]
+  }
+
+  clearDraft = () => this.change(nothing)
+}

@@ -1,0 +1,135 @@
+import { Listeners } from '#shared/Listeners.ts'
+import type { RequestKeys } from '#shared/RequestKeys.ts'
+import { Store } from '#shared/Store.ts'
+import { firstCodePoints } from '#shared/text/codePoints.ts'
+import { isGone } from '../api/workbenchRequest.ts'
+import type { ResultOrder, WorkbenchResult } from '../records/result.ts'
+import { perWorkbench, type Workbench } from '../Workbench.ts'
+import { ResultList, type ResultListView } from './ResultList.ts'
+import type { ResultListState } from './revalidateResults.ts'
+import { writeResult } from './writeResult.ts'
+
+const longestSearch = 512
+const pauseMs = 200
+
+export interface ResultsView extends ResultListView {
+  /** As it is typed. */
+  search: string
+  /** What the results on screen were searched for; empty for all of them. */
+  query: string
+}
+
+/** The results of the space that is shown, or those of them that somebody searches for. */
+export class Results extends Store<ResultsView> {
+  /** Tells the id of a result that was deleted here. */
+  readonly onDeleted = new Listeners<[id: string]>()
+  #list: ResultList
+  /** Absent where the relay knows no spaces. */
+  #workbenchId: string | undefined
+  #cancelSearch = () => {}
+
+  constructor(
+    private readonly workbench: Pick<Workbench, 'api' | 'conv' | 'news' | 'signIn' | 'surroundings'>,
+    private readonly keys?: RequestKeys,
+  ) {
+    super({ results: [], hasMore: false, status: 'initial', search: '', query: '' })
+    this.#list = this.#listFrom()
+  }
+
+  protected override whileHeard() {
+    void this.loadResultList()
+    return this.workbench.news.on(({ records }) => {
+      if (records) void this.loadResultList()
+    })
+  }
+
+  loadResultList = () => this.#list.loadResultList()
+
+  loadMoreResults = () => this.#list.loadMoreResults()
+
+  /** Asks again for what didn't come. */
+  retry = () =>
+    this.snapshot().status === 'moreError' ? this.#list.loadMoreResults() : this.#list.loadResultList()
+
+  search = (typed: string) => {
+    const search = firstCodePoints(typed, longestSearch)
+    this.change({ search })
+    this.#cancelSearch()
+    this.#cancelSearch = this.workbench.surroundings.clock.after(pauseMs, () => this.#apply(search.trim()))
+  }
+
+  clearSearch = () => {
+    this.#cancelSearch()
+    this.change({ search: '' })
+    this.#apply('')
+  }
+
+  showSpace = (workbenchId: string | undefined) => {
+    if (workbenchId === this.#workbenchId) return
+    this.#workbenchId = workbenchId
+    this.#cancelSearch()
+    this.change({ search: '', query: '' })
+    this.#begin()
+  }
+
+  /** Where something new belongs. */
+  get workbenchId() {
+    return this.#workbenchId
+  }
+
+  find = (id: string) => this.snapshot().results.find((result) => result.id === id)
+
+  /** A result as it is now, be it in the list or not; nothing when there is none any more. */
+  readNewest = async (id: string): Promise<WorkbenchResult | undefined> => {
+    try {
+      return (await this.workbench.api.results.versions(id, { limit: 1 })).versions[0]
+    } catch (error) {
+      if (isGone(error)) return undefined
+      throw error
+    }
+  }
+
+  /** Makes, changes or deletes one, and gives it as it is then. */
+  write = async (order: ResultOrder) => {
+    const written = await writeResult(this.workbench, order, this.keys)
+    this.#learn(order, written)
+    this.workbench.news.tell({ records: true, people: false })
+    return written
+  }
+
+  #learn(order: ResultOrder, written: WorkbenchResult | undefined) {
+    if (order.op === 'delete') this.onDeleted.tell(order.id)
+    const held = this.#list.state
+    if (!held) return
+    if (order.op === 'create') return void this.loadResultList()
+    const changed = order.op === 'edit' && written ? [written] : []
+    const results = held.results.flatMap((row) => (row.id === order.id ? changed : row))
+    this.#begin({ results, nextCursor: held.nextCursor })
+  }
+
+  #apply(query: string) {
+    if (query === this.snapshot().query) return
+    this.change({ query })
+    this.#begin()
+  }
+
+  /** Answers that are on their way tell of something else. */
+  #begin(held?: ResultListState) {
+    this.#list.drop()
+    this.#list = this.#listFrom(held)
+    this.change(this.#list.view())
+    void this.#list.loadResultList()
+  }
+
+  #listFrom(held?: ResultListState) {
+    const { query: q } = this.snapshot()
+    const space = this.#workbenchId !== undefined && { workbenchId: this.#workbenchId }
+    return new ResultList(
+      (question) => this.workbench.api.results.list({ q, ...question, ...space }),
+      (view) => this.change(view),
+      held,
+    )
+  }
+}
+
+export const resultsOf = perWorkbench((workbench) => new Results(workbench))

@@ -1,0 +1,96 @@
+import { Button } from '#ui/kit/Button.tsx'
+import { EmptyState, ErrorState } from '#ui/kit/EmptyState.tsx'
+import { SearchField } from '#ui/kit/SearchField.tsx'
+import { Spinner } from '#ui/kit/Spinner.tsx'
+import { useStore } from '#ui/useStore.ts'
+import type { WorkbenchResult } from '../records/result.ts'
+import { useWorkbenchTr } from '../texts/workbenchTr.ts'
+import type { Workbench } from '../Workbench.ts'
+import { ResultCards } from './cards/ResultCards.tsx'
+import { resultsArea } from './cards/useNearViewport.ts'
+import { resultEditingOf } from './editing/ResultEditing.ts'
+import { resultsOf } from './Results.ts'
+import styles from './ResultsPanel.module.css'
+
+interface Props {
+  workbench: Workbench
+  isSearching: boolean
+  /** The result that is open. */
+  selectedId: string | undefined
+  /** Told the card too, where the focus belongs afterwards. */
+  onSelect: (result: WorkbenchResult, card: HTMLElement) => void
+  /** Results come of tasks. */
+  onNewTask: () => void
+}
+
+/** All results of a space, and the search among them. */
+export function ResultsPanel({ workbench, isSearching, selectedId, onNewTask, onSelect }: Props) {
+  const tr = useWorkbenchTr()
+  const results = resultsOf(workbench)
+  const search = useStore(results, (view) => view.search)
+  return (
+    <div className={styles.panel} {...resultsArea}>
+      {isSearching && (
+        <div className={styles.search}>
+          <SearchField value={search} placeholder={tr('搜索成果')} onChange={results.search} />
+        </div>
+      )}
+      <ResultCards workbench={workbench} selectedId={selectedId} onSelect={onSelect} />
+      <Below workbench={workbench} onNewTask={onNewTask} />
+    </div>
+  )
+}
+
+/** What follows the cards: nothing more, more, or why there are none. */
+function Below({ workbench, onNewTask }: Pick<Props, 'onNewTask' | 'workbench'>) {
+  const tr = useWorkbenchTr()
+  const results = resultsOf(workbench)
+  const { hasMore, query, results: rows, status } = useStore(results)
+  const retry = () => void results.retry()
+  if (status === 'initial') {
+    return (
+      <p role="status" className={styles.waiting}>
+        <Spinner size={16} />
+        {tr('正在读取成果…')}
+      </p>
+    )
+  }
+  if (status === 'error' && rows.length === 0)
+    return <ErrorState scene="profile" message={tr('读取成果失败')} onRetry={retry} />
+  if (status === 'error' || status === 'moreError') {
+    return (
+      <p role="alert" className={styles.trouble}>
+        {tr('读取成果失败')}
+        <Button kind="text" size="small" onClick={retry}>
+          {tr('重试')}
+        </Button>
+      </p>
+    )
+  }
+  if (rows.length === 0 && query) {
+    const action = { label: tr('清除搜索'), onClick: results.clearSearch }
+    return <EmptyState scene="profile" text={tr('没有找到匹配的成果')} action={action} />
+  }
+  if (rows.length === 0) {
+    return (
+      <>
+        <EmptyState scene="profile" text={tr('群里还没有成果')} />
+        <div className={styles.ways}>
+          <Button onClick={onNewTask}>{tr('去派任务')}</Button>
+          <Button kind="primary" onClick={resultEditingOf(workbench).create}>
+            {tr('新建成果')}
+          </Button>
+        </div>
+      </>
+    )
+  }
+  return (
+    (hasMore || status === 'more') && (
+      <div className={styles.more}>
+        <Button busy={status === 'more'} onClick={() => void results.loadMoreResults()}>
+          {status === 'more' ? tr('正在读取成果…') : tr('加载更多')}
+        </Button>
+      </div>
+    )
+  )
+}

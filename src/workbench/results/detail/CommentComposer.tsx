@@ -1,0 +1,76 @@
+import type { RefObject } from 'react'
+import { ResultComposer } from '#composer/result/ResultComposer.tsx'
+import type { ComposerHandle } from '#composer/result/resultComposerProps.ts'
+import { useStore } from '#ui/useStore.ts'
+import { MentionInput } from '../../discussion/MentionInput.tsx'
+import { nameOf } from '../../people/mentionIdentity.ts'
+import { composerAttachment } from './CommentUploads.ts'
+import { canPost } from './CommentWriting.ts'
+import { peopleOf } from './groupPeople.ts'
+import type { OpenResult } from './OpenResult.ts'
+
+interface Props {
+  open: OpenResult
+  editor: RefObject<ComposerHandle | null>
+}
+
+/** Where a comment is written. */
+export function CommentComposer({ open, editor }: Props) {
+  const { acts, workbench, writing } = open
+  const { commentAttachments } = useStore(open)
+  const { isBusy } = useStore(acts)
+  const written = useStore(writing.draft)
+  const { reply } = useStore(writing)
+  const people = peopleOf(workbench)
+  const { members, status } = useStore(people)
+  const { uploads } = useStore(writing.uploads)
+  const canSend = !isBusy && canPost(written.draft, reply, uploads)
+  const focus = (caret?: number) =>
+    // The field has the new text with the next frame.
+    requestAnimationFrame(() => editor.current?.focus(caret))
+  const pickGallery = () =>
+    void workbench.files
+      .gallery()
+      .then(writing.add)
+      .catch((error: unknown) => acts.tell(error))
+  return (
+    <ResultComposer
+      editor={editor}
+      draft={written.draft}
+      busy={isBusy}
+      canSend={canSend}
+      reply={
+        reply && {
+          author: { ...reply.author, name: nameOf(members, reply.author) },
+          text: reply.quotedText ?? reply.text,
+        }
+      }
+      clearReply={() => writing.answer(undefined)}
+      edit={writing.draft.editDraft}
+      select={writing.draft.select}
+      mentions={
+        <MentionInput
+          workbench={workbench}
+          draft={writing.draft}
+          people={{
+            members,
+            isLoading: status === 'loading',
+            hasFailed: status === 'error',
+            retry: () => void people.retry(),
+          }}
+          disabled={isBusy}
+          onDone={focus}
+        />
+      }
+      attachmentsEnabled={commentAttachments}
+      attachments={uploads.map(composerAttachment)}
+      remove={writing.uploads.remove}
+      retry={writing.uploads.retry}
+      add={(files) => void writing.add(files.map(workbench.files.file))}
+      record={(recording) => void open.record(workbench.files.file(recording))}
+      fail={(problem) => acts.tell(problem)}
+      pickGallery={pickGallery}
+      send={() => canSend && void open.send()}
+    />
+  )
+}

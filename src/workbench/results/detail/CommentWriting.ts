@@ -1,0 +1,147 @@
+import { isUncertain, type KeyedRequest, type RequestKeys, requestKeys } from '#shared/RequestKeys.ts'
+import { resultTextMaxChars } from '#shared/results/limits.ts'
+import { Store } from '#shared/Store.ts'
+import { countCodePoints } from '#shared/text/codePoints.ts'
+import { keptNotesOf } from '../../discussion/KeptNotes.ts'
+import { MentionDraft } from '../../discussion/MentionDraft.ts'
+import { type ReplyTarget, withQuote } from '../../discussion/replyTarget.ts'
+import type { DraftAttachment } from '../../files/draftAttachment.ts'
+import type { ResultComment } from '../../records/comment.ts'
+import type { ParticipantRef } from '../../records/fields.ts'
+import type { Workbench } from '../../Workbench.ts'
+import { CommentUploads } from './CommentUploads.ts'
+import type { DetailActs } from './DetailActs.ts'
+import { peopleOf } from './groupPeople.ts'
+
+interface Parts {
+  workbench: Workbench
+  /** The result that is written about. */
+  id: string
+  acts: DetailActs
+  shownRevision: () => number
+  onPosted: (comment: ResultComment | undefined, mentions: readonly ParticipantRef[]) => void
+  keys?: RequestKeys
+}
+
+/** Nobody knows whether it has arrived. */
+interface OpenPost {
+  text: string
+  request: KeyedRequest
+  /** What had been said before. */
+  before: readonly ResultComment[]
+}
+
+const isSame = (one: ParticipantRef, other: ParticipantRef) => one.kind === other.kind && one.id === other.id
+
+/** The comment that somebody is writing. */
+export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
+  readonly draft: MentionDraft
+  readonly uploads = new CommentUploads()
+  #open: OpenPost | undefined
+  #seen: readonly ResultComment[] = []
+
+  constructor(private readonly parts: Parts) {
+    const kept = keptNotesOf(parts.workbench).get(parts.id)
+    super({ reply: kept?.target })
+    this.draft = new MentionDraft(this.#people, kept)
+    this.draft.subscribe(this.#keep)
+  }
+
+  answer = (reply: ReplyTarget | undefined) => {
+    this.change({ reply })
+    this.#keep()
+  }
+
+  /** What was picked while something is being sent goes with the next comment. */
+  add = (items: readonly DraftAttachment[]) => {
+    if (!this.parts.acts.snapshot().isBusy) return void this.uploads.add(items)
+    return this.parts.acts.runLater(async () => void this.uploads.add(items))
+  }
+
+  send = () => this.parts.acts.runDetailAction(this.#postResultComment, true)
+
+  /** Sends a recording with all that is written; whoever has let go of it wants that, whatever else is under way. */
+  record = (item: DraftAttachment) =>
+    this.parts.acts.runLater(async () => {
+      await this.uploads.add([item])
+      const { draft } = this.draft.snapshot()
+      if (canPost(draft, this.snapshot().reply, this.uploads.snapshot().uploads))
+        await this.#postResultComment()
+    }, true)
+
+  /** A comment whose answer was lost may turn up in the discussion. */
+  look(comments: readonly ResultComment[]) {
+    this.#seen = comments
+    const open = this.#open
+    const me = this.#people().find(({ self }) => self)
+    if (!open || !me || this.parts.acts.snapshot().isBusy) return
+    const before = new Set(open.before.map(({ id }) => id))
+    const isIt = ({ author, id, text }: ResultComment) =>
+      text === open.text && isSame(author, me) && !before.has(id)
+    if (!comments.some(isIt)) return
+    this.parts.acts.forgive()
+    this.#posted(open.request)
+  }
+
+  #postResultComment = async () => {
+    const { id, keys = requestKeys, onPosted, shownRevision, workbench } = this.parts
+    const { reply } = this.snapshot()
+    const fileIds = this.uploads.snapshot().uploads.flatMap((upload) => upload.id ?? [])
+    const mentions = this.#mentions()
+    const content = {
+      ...(fileIds.length > 0 && { fileIds }),
+      text: withQuote(this.draft.snapshot().draft, reply),
+      ...(reply && { targetId: reply.id }),
+      mentions,
+    }
+    // A new version of the result doesn't make it another comment.
+    const before = this.#seen
+    const request = await keys.begin([workbench.signIn.me, 'result-comment', workbench.conv, id], content)
+    const comment = { ...content, id, viewedRevision: shownRevision(), requestId: request.key }
+    try {
+      const posted = await workbench.api.results.postComment(comment)
+      this.#posted(request)
+      onPosted(posted, mentions)
+    } catch (error) {
+      if (isUncertain(error as { status?: number })) this.#open = { text: content.text, request, before }
+      else request.settle()
+      throw error
+    }
+  }
+
+  #posted(request: KeyedRequest) {
+    request.settle()
+    this.#open = undefined
+    this.uploads.clear()
+    this.draft.clearDraft()
+    this.answer(undefined)
+  }
+
+  /** Colleagues and bots hear of answers to what they have said. */
+  #mentions(): ParticipantRef[] {
+    const mentions = this.draft.recipients()
+    const { author } = this.snapshot().reply ?? {}
+    const people = this.#people()
+    const isHere = people.length === 0 || people.some((person) => author && isSame(person, author))
+    if (!author || author.kind === 'human' || !isHere || mentions.some((mention) => isSame(mention, author)))
+      return mentions
+    return [...mentions, { kind: author.kind, id: author.id }]
+  }
+
+  #people = () => peopleOf(this.parts.workbench).snapshot().members
+
+  #keep = () => {
+    const notes = keptNotesOf(this.parts.workbench)
+    const { draft, mentions } = this.draft.snapshot()
+    const target = this.snapshot().reply
+    if (draft || target) notes.keep(this.parts.id, { draft, mentions, ...(target && { target }) })
+    else notes.drop(this.parts.id)
+  }
+}
+
+/** Whether there is something to say, all of its files are there, and it isn't too long. */
+export function canPost(draft: string, reply: ReplyTarget | undefined, uploads: readonly { id?: string }[]) {
+  const text = withQuote(draft, reply)
+  const hasContent = text !== '' || uploads.length > 0
+  return hasContent && uploads.every(({ id }) => id) && countCodePoints(text) <= resultTextMaxChars
+}

@@ -1,0 +1,89 @@
+import { useEffect, useRef } from 'react'
+import { Button } from '#ui/kit/Button.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { SearchField } from '#ui/kit/SearchField.tsx'
+import { Strip } from '#ui/kit/Strip.tsx'
+import { Tag } from '#ui/kit/Tag.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { StickyContextBar } from '../../discussion/StickyContextBar.tsx'
+import type { WorkbenchResult } from '../../records/result.ts'
+import { redactUrls } from '../../texts/redactUrls.ts'
+import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
+import { creatorOf } from '../creatorOf.ts'
+import { resultOpeningOf } from '../opening/ResultOpening.ts'
+import type { CommentSearch } from './CommentSearch.ts'
+import { peopleOf } from './groupPeople.ts'
+import type { OpenResult } from './OpenResult.ts'
+import styles from './ResultDetail.module.css'
+
+interface Props {
+  open: OpenResult
+  shown: WorkbenchResult
+  /** The document lies above what is in sight. */
+  docPassed: boolean
+  onBack: () => void
+  onTop: () => void
+  onDiscussion: () => void
+}
+
+export function DetailHeader({ open, shown, docPassed, onBack, onTop, onDiscussion }: Props) {
+  const tr = useWorkbenchTr()
+  const { sharedDiscussion } = useStore(open)
+  const count = useStore(open.discussion, ({ comments }) => comments.length)
+  const isSearching = useStore(open.search, ({ isOpen }) => isOpen)
+  const { members } = useStore(peopleOf(open.workbench))
+  const share = () => resultOpeningOf(open.workbench).share(shown, creatorOf(shown, members))
+  const badge = `V${shown.revision}`
+  const summary = redactUrls(shown.title || shown.text)
+    .replace(/[*_`#[\]()>]+/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+  return (
+    <PageHeader
+      title={
+        <span className={styles.title}>
+          {tr('成果详情')}
+          <Tag>{badge}</Tag>
+        </span>
+      }
+      onBack={onBack}
+      actions={<IconButton icon="share" label={tr('分享到聊天')} onClick={share} />}
+    >
+      {sharedDiscussion && (
+        <div className={styles.strip}>
+          <Strip>
+            <Button size="pill" icon="quote" aria-label={tr('跳到讨论')} onClick={onDiscussion}>
+              {count > 0 && count}
+            </Button>
+            <Button size="pill" icon="search" aria-expanded={isSearching} onClick={open.search.toggle}>
+              {tr('搜索评论')}
+            </Button>
+            <Button size="pill" icon="clock" onClick={open.version.openHistory}>
+              {tr('版本历史')}
+            </Button>
+          </Strip>
+        </div>
+      )}
+      {isSearching && <CommentSearchField search={open.search} />}
+      <StickyContextBar
+        visible={docPassed}
+        summary={summary || tr('成果详情')}
+        badge={badge}
+        onBackToTop={onTop}
+      />
+    </PageHeader>
+  )
+}
+
+function CommentSearchField({ search }: { search: CommentSearch }) {
+  const tr = useWorkbenchTr()
+  const text = useStore(search, (view) => view.text)
+  const box = useRef<HTMLDivElement>(null)
+  useEffect(() => box.current?.querySelector('input')?.focus(), [])
+  return (
+    <div ref={box}>
+      <SearchField value={text} onChange={search.type} placeholder={tr('搜索评论')} />
+    </div>
+  )
+}

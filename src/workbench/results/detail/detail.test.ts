@@ -1,0 +1,247 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { ManualClock, settled } from '#platform/manualClock.ts'
+import type { DraftAttachment } from '../../files/draftAttachment.ts'
+import type { WorkbenchResult } from '../../records/result.ts'
+import { Workbench } from '../../Workbench.ts'
+import { discussionColleagues, discussionPresenceOf } from './discussionColleagues.ts'
+import { openResult, shownResult } from './OpenResult.ts'
+
+type Row = Record<string, unknown>
+type Handler = (fields: Row) => unknown
+
+const page = (comments: Row[] = [], more: Row = {}) => ({ comments, watermark: 'w', revision: 1, ...more })
+const comment = (id: string, more: Row = {}): Row => ({
+  id,
+  author: { kind: 'human', id: 'p1', name: '林陌' },
+  text: id,
+  createdAt: 5000,
+  ...more,
+})
+const approval = (status: string, workState = status) => ({
+  colleagueId: 'c1',
+  taskId: 't1',
+  status,
+  canDecide: true,
+  workState,
+})
+
+/** What the relay is asked for, by the view or order, and what it answers. */
+let answers: Record<string, Handler>
+let asked: Row[]
+let clock: ManualClock
+let isHidden: boolean
+const item = { id: 'r1', revision: 1, title: '周报', text: '' } as WorkbenchResult
+
+beforeEach(() => {
+  asked = []
+  clock = new ManualClock()
+  isHidden = false
+  answers = {
+    capabilities: () => ({ sharedDiscussion: true, commentAttachments: true }),
+    comments: () => page(),
+  }
+})
+
+const refused = (status?: number) => {
+  throw { status }
+}
+
+function open() {
+  const ask = async (_: string, path: string, { body }: { body?: Row } = {}) => {
+    const fields = body ?? Object.fromEntries(new URLSearchParams(path.split('?')[1]))
+    asked.push(fields)
+    try {
+      return { ok: (await answers[String(fields.view ?? fields.op)]?.(fields)) ?? {} }
+    } catch (error) {
+      return { error: '不行', status: (error as Row).status }
+    }
+  }
+  const ctl = { onIm: () => () => {}, onImStatus: () => () => {} }
+  const signIn = { ask, ctl, me: 'lin', isCurrent: () => true }
+  const surroundings = {
+    clock,
+    keyValue: memoryKeyValue(),
+    isHidden: () => isHidden,
+    onSeen: () => () => {},
+  }
+  const workbench = new Workbench(signIn as never, 'g:1', surroundings)
+  return openResult(workbench, item)
+}
+
+async function followed() {
+  const result = open()
+  const stop = result.follow()
+  await settled()
+  return { result, stop, ids: () => result.discussion.snapshot().comments.map(({ id }) => id) }
+}
+
+const askedFor = (view: string) => asked.filter((fields) => (fields.view ?? fields.op) === view)
+
+test('after the first read only what is new is asked for', async () => {
+  answers.comments = ({ after }) =>
+    after
+      ? page([comment('b')], { approvalUpdates: { a: [approval('approved', 'done')] } })
+      : page([comment('a', { approvals: [approval('approved', 'running')] })], { nextCursor: 'older' })
+  const { ids, result } = await followed()
+  expect(discussionPresenceOf(result.workbench).snapshot()).toMatchObject({ activeIds: ['c1'] })
+  await clock.advance(3000)
+  expect(askedFor('comments').at(-1)).toMatchObject({ after: 'w', watch: 'a', sync: '1' })
+  expect([ids(), result.discussion.snapshot().more]).toEqual([['b', 'a'], true])
+  expect(discussionPresenceOf(result.workbench).snapshot()).toMatchObject({ activeIds: [] })
+  // Nobody is at work any more.
+  await clock.advance(11_000)
+  expect(askedFor('comments')).toHaveLength(2)
+})
+
+test('so many watched comments are asked about in parts', async () => {
+  const rows = Array.from({ length: 250 }, (_, at) => comment(`c${at}`, { approvals: [approval('denied')] }))
+  answers.comments = ({ after }) => (after ? page() : page(rows))
+  await followed()
+  await clock.advance(12_000)
+  const watched = askedFor('comments').flatMap(({ watch }) => (watch ? String(watch).split(',').length : []))
+  expect(watched).toEqual([100, 100, 50])
+})
+
+test('a relay that can’t tell what is new is asked for all pages that were opened', async () => {
+  const pages: Row = { undefined: 'a', p2: 'b', p3: 'c' }
+  answers.comments = ({ cursor }) => ({
+    comments: [comment(String(pages[String(cursor)]))],
+    nextCursor: cursor === 'p3' ? 'p4' : cursor ? 'p3' : 'p2',
+  })
+  answers.versions = () => ({ versions: [{ ...item, revision: 2 }] })
+  const { ids, result } = await followed()
+  expect(shownResult(result.version.snapshot()).revision).toBe(2)
+  await result.discussion.readOlder()
+  const before = askedFor('comments').length
+  await clock.advance(12_000)
+  expect([ids(), askedFor('comments').length - before]).toEqual([['a', 'b'], 2])
+})
+
+test('a failed read leaves everything as it is; only a result that is gone empties the page, until it is back', async () => {
+  answers.comments = () => page([comment('a')])
+  const { ids, result } = await followed()
+  result.writing.draft.editDraft('半句话', 3)
+  answers.comments = () => refused(503)
+  await result.read()
+  expect([ids(), result.discussion.snapshot().error]).toEqual([['a'], '不行'])
+  answers.comments = () => refused(404)
+  await result.read()
+  expect([ids(), result.discussion.snapshot().isGone]).toEqual([[], true])
+  answers.comments = ({ after }) => page(after ? [] : [comment('a')])
+  await result.read()
+  expect(result.discussion.snapshot()).toMatchObject({ isGone: false, error: '' })
+  expect([ids(), result.writing.draft.snapshot().draft]).toEqual([['a'], '半句话'])
+})
+
+test('an answer to a colleague tells them, and a try whose answer got lost is the same comment again', async () => {
+  const { result } = await followed()
+  const { draft } = result.writing
+  result.writing.answer({
+    id: 'a',
+    author: { kind: 'ai', id: 'c1', name: '小满' },
+    text: '',
+    quotedText: '一',
+  })
+  draft.editDraft('好', 1)
+  answers.comment = () => refused()
+  await result.send()
+  expect(result.acts.snapshot()).toMatchObject({ problem: { wasPost: true }, isBusy: false })
+  expect(draft.snapshot().draft).toBe('好')
+  answers.comment = () => ({ comment: comment('mine', { targetId: 'a' }) })
+  await result.send()
+  const [first, second] = askedFor('comment')
+  expect(second).toEqual(first)
+  expect(second).toMatchObject({ text: '> 一\n\n好', targetId: 'a', mentions: [{ kind: 'ai', id: 'c1' }] })
+  expect(draft.snapshot().draft).toBe('')
+  expect(result.snapshot().mark).toMatchObject({ id: 'mine', scrolls: true })
+  draft.editDraft('好', 1)
+  await result.send()
+  expect(askedFor('comment')[2]!.requestId).not.toBe(first!.requestId)
+})
+
+test.each([
+  ['its answer got lost', 'approved', {}, false],
+  ['somebody was faster', 'approved', { unavailable: true }, false],
+  ['it has been taken back', 'awaiting', { unavailable: true }, true],
+])('leave to work is told by the discussion when %s', async (_, status, answer, fails) => {
+  answers.comments = () => page([comment('a', { approvals: [approval('awaiting')] })])
+  const { result } = await followed()
+  answers.comments = () => page([], { approvalUpdates: { a: [approval(status)] } })
+  answers.approve = () => ('unavailable' in answer ? answer : refused())
+  await result.decide(result.discussion.snapshot().comments[0]!.approvals[0]!, true)
+  expect(result.acts.snapshot().problem !== undefined).toBe(fails)
+})
+
+test('two recordings in a row both arrive', async () => {
+  const { result } = await followed()
+  const recording = (id: string) =>
+    ({ name: id, kind: 'file', release: vi.fn(), upload: async () => id }) satisfies DraftAttachment
+  answers.comment = () => ({})
+  await Promise.all([result.record(recording('f1')), result.record(recording('f2'))])
+  expect(askedFor('comment').map(({ fileIds }) => fileIds)).toEqual([['f1'], ['f2']])
+})
+
+test('a file that can’t be sent holds the comment back, and is still there when the result is opened again', async () => {
+  const { result, stop } = await followed()
+  const upload = vi.fn(async () => 'f1').mockRejectedValueOnce(new Error('没网'))
+  await result.record({ name: 'a', kind: 'file', release: vi.fn(), upload })
+  expect(askedFor('comment')).toEqual([])
+  stop()
+  const again = openResult(result.workbench, item)
+  const [kept] = again.writing.uploads.snapshot().uploads
+  expect(kept).toMatchObject({ error: '没网' })
+  again.writing.uploads.retry(kept!.key)
+  await settled()
+  expect(again.writing.uploads.snapshot().uploads).toMatchObject([{ id: 'f1' }])
+})
+
+test('a search leaves the discussion as it is, and leads to a comment far back', async () => {
+  answers.comments = ({ cursor = '0', q }) =>
+    q ? page([comment('c5')]) : page([comment(`c${cursor}`)], { nextCursor: String(Number(cursor) + 1) })
+  const { ids, result } = await followed()
+  result.search.type('五'.repeat(600))
+  expect(result.search.snapshot().text).toHaveLength(512)
+  await clock.advance(180)
+  expect(result.search.snapshot().hits?.snapshot().comments).toMatchObject([{ id: 'c5' }])
+  expect(ids()).toEqual(['c0'])
+  await result.locate({ id: 'c5' })
+  expect(result.search.snapshot().hits).toBeUndefined()
+  expect([ids().length, result.snapshot().mark]).toMatchObject([6, { id: 'c5', kind: 'hit' }])
+  await result.locate({ id: 'never' })
+  expect(ids()).toHaveLength(18)
+})
+
+test('an older version is shown until somebody wants the newest again', async () => {
+  answers.version = ({ revision }) =>
+    revision === '3' ? refused(404) : { version: { ...item, revision: 1 } }
+  const { result } = await followed()
+  const revision = () => shownResult(result.version.snapshot()).revision
+  result.version.learn({ ...item, revision: 4 })
+  expect([await result.viewResultVersion(1), revision()]).toEqual([true, 1])
+  result.version.learn({ ...item, revision: 5 })
+  expect(revision()).toBe(1)
+  expect([await result.viewResultVersion(3), revision()]).toEqual([false, 1])
+  expect(result.acts.snapshot().problem).toEqual({ text: '不行', wasPost: false })
+  result.version.viewNewest()
+  expect(revision()).toBe(5)
+})
+
+test('colleagues count as they were last engaged, and at work only while they are', () => {
+  const { discussion } = open()
+  const row = (id: number, more: object) => ({ ...comment(`c${id}`), createdAt: id, mentions: [], ...more })
+  const approvals = [
+    { ...approval('approved', 'running'), colleagueId: 'b' },
+    { ...approval('approved', 'running'), colleagueId: 'waits', waitingForReply: true },
+    { ...approval('denied'), colleagueId: 'no' },
+  ]
+  const comments = [
+    row(1, { approvals: [], author: { kind: 'ai', id: 'a' } }),
+    row(2, { approvals }),
+  ] as unknown as ReturnType<typeof discussion.snapshot>['comments']
+  expect(discussionColleagues(comments, ['z'])).toEqual({
+    activeIds: ['b'],
+    mentionedIds: ['b', 'waits', 'a', 'z'],
+    poll: true,
+  })
+})

@@ -1,0 +1,53 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import { prefersReducedMotion } from '#ui/motion.ts'
+import { useStore } from '#ui/useStore.ts'
+import type { OpenResult } from './OpenResult.ts'
+
+interface Anchor {
+  row: Element
+  top: number
+  scrollTop: number
+}
+
+/** The comment in the middle of what somebody sees who has scrolled there. */
+function anchorIn(area: HTMLElement): Anchor | undefined {
+  const { height, top } = area.getBoundingClientRect()
+  const middle = top + height / 2
+  const row = [...area.querySelectorAll('[data-comment-id]')].find((candidate) => {
+    const box = candidate.getBoundingClientRect()
+    return box.top <= middle && box.bottom >= middle
+  })
+  const { scrollTop } = area
+  return row && scrollTop > 0 ? { row, top: row.getBoundingClientRect().top, scrollTop } : undefined
+}
+
+/** New comments don't move what is being read, and a comment that somebody is led to comes into sight. */
+export function useReadingPlace(area: RefObject<HTMLElement | null>, open: OpenResult) {
+  const { discussion } = open
+  const comments = useStore(discussion, (view) => view.comments)
+  const mark = useStore(open, (view) => view.mark)
+  const anchor = useRef<Anchor>(undefined)
+  const reached = useRef(mark)
+  useEffect(
+    () =>
+      discussion.subscribe(() => {
+        if (area.current) anchor.current ??= anchorIn(area.current)
+      }),
+    [area, discussion],
+  )
+
+  useLayoutEffect(() => {
+    const element = area.current
+    const held = anchor.current
+    anchor.current = undefined
+    if (!element) return
+    const row = mark && element.querySelector(`[data-comment-id="${CSS.escape(mark.id)}"]`)
+    if (row && mark.scrolls && reached.current !== mark) {
+      reached.current = mark
+      const behavior = prefersReducedMotion() ? 'instant' : 'smooth'
+      row.scrollIntoView({ block: mark.kind === 'hit' ? 'center' : 'nearest', behavior })
+    } else if (held?.row.isConnected && element.scrollTop === held.scrollTop) {
+      element.scrollTop += held.row.getBoundingClientRect().top - held.top
+    }
+  }, [area, comments, mark])
+}

@@ -1,0 +1,45 @@
+import { KeptForm } from '#im/data/KeptForm.ts'
+import { Store } from '#shared/Store.ts'
+import type { WorkbenchResult } from '../../records/result.ts'
+import { perWorkbench, type Workbench } from '../../Workbench.ts'
+import { resultsOf } from '../Results.ts'
+import { ResultDraft, type ResultSelection } from './ResultDraft.ts'
+
+/** The dialog in which results are made, corrected and deleted; `ResultEditor` draws it. */
+export class ResultEditing extends Store<{ draft: ResultDraft | undefined }> {
+  constructor(private readonly workbench: Workbench) {
+    super({ draft: undefined })
+  }
+
+  create = () => this.#open({ mode: 'create', workbenchId: resultsOf(this.workbench).workbenchId })
+
+  edit = (result: WorkbenchResult) => this.#open({ mode: 'edit', result })
+
+  remove = (result: WorkbenchResult) => this.#open({ mode: 'delete', result })
+
+  /** The result is gone. Words that exist nowhere else stay, to be taken elsewhere. */
+  closeFor = (id: string) => {
+    const { draft } = this.snapshot()
+    if (draft && draft.selection.mode !== 'create' && draft.selection.result.id === id && !draft.isTouched)
+      draft.leave()
+  }
+
+  #open(selection: ResultSelection) {
+    const { conv, signIn, surroundings } = this.workbench
+    const what = selection.mode === 'create' ? selection.workbenchId : placeOf(selection.result)
+    const draft: ResultDraft = new ResultDraft({
+      selection,
+      kept: new KeptForm(surroundings.keyValue, signIn.me, `result ${conv} ${what ?? ''}`),
+      write: resultsOf(this.workbench).write,
+      close: () => {
+        if (this.snapshot().draft === draft) this.change({ draft: undefined })
+      },
+    })
+    this.change({ draft })
+  }
+}
+
+/** What was typed over an older version isn't shown over a newer one. */
+const placeOf = ({ id, revision }: WorkbenchResult) => `${id} ${revision}`
+
+export const resultEditingOf = perWorkbench((workbench) => new ResultEditing(workbench))

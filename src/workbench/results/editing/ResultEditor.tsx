@@ -1,0 +1,125 @@
+import { useId } from 'react'
+import { resultTextMaxChars, resultTitleMaxChars } from '#shared/results/limits.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { Button } from '#ui/kit/Button.tsx'
+import { TextArea, TextField } from '#ui/kit/TextField.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useStore } from '#ui/useStore.ts'
+import type { WorkbenchResult } from '../../records/result.ts'
+import { redactUrls } from '../../texts/redactUrls.ts'
+import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
+import type { Workbench } from '../../Workbench.ts'
+import { ResultTitle } from '../ResultTitle.tsx'
+import { resultKindIcons, resultKindNames } from '../resultContent.ts'
+import { canSave, isTooLong, type ResultDraft } from './ResultDraft.ts'
+import { resultEditingOf } from './ResultEditing.ts'
+import styles from './ResultEditor.module.css'
+
+const headings = { create: '新建成果', edit: '编辑成果', delete: '删除成果' }
+
+/** The dialog of `resultEditingOf`, as long as somebody has opened it. */
+export function ResultEditor({ workbench }: { workbench: Workbench }) {
+  const { draft } = useStore(resultEditingOf(workbench))
+  return draft && <Editor draft={draft} />
+}
+
+function Editor({ draft }: { draft: ResultDraft }) {
+  const tr = useWorkbenchTr()
+  const form = useId()
+  const view = useStore(draft)
+  const { selection } = draft
+  const { hasFailed, isBusy } = view
+  const isDeletion = selection.mode === 'delete'
+  const doing = isDeletion ? '删除中…' : '正在保存…'
+  return (
+    <Sheet
+      title={tr(headings[selection.mode])}
+      close={draft.leave}
+      actions={
+        <>
+          <Button size="tall" disabled={isBusy} onClick={draft.discard}>
+            {tr('取消')}
+          </Button>
+          <Button
+            type="submit"
+            form={form}
+            kind={isDeletion ? 'danger' : 'primary'}
+            size="tall"
+            busy={isBusy}
+            disabled={!canSave(selection, view)}
+          >
+            {isBusy ? tr(doing) : isDeletion ? tr('确认删除', 'Delete result') : tr('保存')}
+          </Button>
+        </>
+      }
+    >
+      <form
+        id={form}
+        noValidate
+        onSubmit={(event) => {
+          event.preventDefault()
+          void draft.submit()
+        }}
+      >
+        {selection.mode === 'delete' ? (
+          <Deleted result={selection.result} />
+        ) : (
+          <Fields
+            draft={draft}
+            hasFile={selection.mode === 'edit' && selection.result.attachment !== undefined}
+          />
+        )}
+        {hasFailed && (
+          <p role="alert" className={styles.trouble}>
+            {tr('保存失败，请重试。若其他成员已修改此项，请关闭后重新打开。')}
+          </p>
+        )}
+      </form>
+    </Sheet>
+  )
+}
+
+function Fields({ draft, hasFile }: { draft: ResultDraft; hasFile: boolean }) {
+  const tr = useWorkbenchTr()
+  const view = useStore(draft)
+  const limits = `${tr('标题')} ≤ ${resultTitleMaxChars} · ${tr('正文')} ≤ ${resultTextMaxChars}`
+  return (
+    <>
+      <TextField
+        label={tr(draft.selection.mode === 'create' ? '标题（可选）' : '标题')}
+        value={view.title}
+        disabled={view.isBusy}
+        onChange={(title) => draft.type({ title })}
+      />
+      <TextArea
+        label={tr(hasFile ? '说明' : '正文')}
+        rows={7}
+        value={view.text}
+        disabled={view.isBusy}
+        error={isTooLong(view) ? limits : ''}
+        onChange={(text) => draft.type({ text })}
+      />
+    </>
+  )
+}
+
+/** Shows what is about to be gone. */
+function Deleted({ result }: { result: WorkbenchResult }) {
+  const tr = useWorkbenchTr()
+  const { attachment, kind, title } = result
+  const hasTitle = title.trim() !== ''
+  return (
+    <>
+      <div className={styles.deleted}>
+        <b>{hasTitle ? <ResultTitle result={result} /> : (attachment?.name ?? tr(resultKindNames[kind]))}</b>
+        {attachment && attachment.name !== redactUrls(title).trim() && (
+          <span className={styles.file}>
+            <Icon name={resultKindIcons[kind]} size={16} full />
+            {attachment.name}
+          </span>
+        )}
+      </div>
+      <p className={styles.note}>{tr('删除后，群成员将无法再从成果列表查看此项。')}</p>
+    </>
+  )
+}

@@ -1,0 +1,106 @@
+import { expect, test, vi } from 'vitest'
+import { KeptForm } from '#im/data/KeptForm.ts'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import type { ResultOrder, WorkbenchResult } from '../../records/result.ts'
+import { canSave, orderFor, ResultDraft, type ResultSelection } from './ResultDraft.ts'
+
+const signed = '照片在 https://files.example.cn/a.zip?sign=1&token=9f2c，密码见公告。'
+const shown = '照片在 files.example.cn，密码见公告。'
+
+const stored: WorkbenchResult = {
+  id: 'r1',
+  conv: 'g:1',
+  revision: 3,
+  kind: 'text',
+  title: '照片',
+  text: signed,
+  createdBy: 'lin',
+  createdName: '',
+  createdAt: 1,
+  updatedAt: 1,
+  workbenchId: '',
+}
+const editing: ResultSelection = { mode: 'edit', result: stored }
+const creating: ResultSelection = { mode: 'create' }
+
+test.each<[string, ResultSelection, { title: string; text: string }, ResultOrder]>([
+  ['a note without a title', creating, { title: ' ', text: 'a' }, { op: 'create', text: 'a' }],
+  [
+    'a note for the space that was shown',
+    { mode: 'create', workbenchId: 's1' },
+    { title: '周报', text: 'a' },
+    { op: 'create', title: '周报', text: 'a', workbenchId: 's1' },
+  ],
+  [
+    'a corrected word beside a signed link',
+    editing,
+    { title: '照片', text: shown.replace('照片', '相片') },
+    { op: 'edit', id: 'r1', revision: 3, title: '照片', text: signed.replace('照片', '相片') },
+  ],
+  [
+    'a link that the user has taken out',
+    editing,
+    { title: '照片', text: '没有了' },
+    { op: 'edit', id: 'r1', revision: 3, title: '照片', text: '没有了' },
+  ],
+  [
+    'a deletion',
+    { mode: 'delete', result: stored },
+    { title: '', text: '' },
+    { op: 'delete', id: 'r1', revision: 3 },
+  ],
+])('the relay is told %s', (_, selection, typed, order) => expect(orderFor(selection, typed)).toEqual(order))
+
+const file = { ...stored, attachment: { fileId: 'f', name: 'a.pdf', size: 1 } }
+
+test.each<[string, ResultSelection, { title: string; text: string }, boolean]>([
+  ['a new text', creating, { title: '', text: 'a' }, true],
+  ['nothing but a title', creating, { title: 'a', text: ' ' }, false],
+  ['160 emoji as a title', creating, { title: '😀'.repeat(160), text: 'a' }, true],
+  ['161 of them', creating, { title: '😀'.repeat(161), text: 'a' }, false],
+  ['more than 20000 characters', creating, { title: '', text: '字'.repeat(20_001) }, false],
+  ['a text without its title', editing, { title: '', text: 'a' }, false],
+  ['a file without words', { mode: 'edit', result: file }, { title: 'a', text: '' }, true],
+])('%s can be saved: %s', (_, selection, typed, can) => expect(canSave(selection, typed)).toBe(can))
+
+function open(selection: ResultSelection, store = memoryKeyValue()) {
+  const write = vi.fn(async (_: ResultOrder) => {})
+  const close = vi.fn()
+  const kept = new KeptForm(store, 'demo', 'result')
+  return { store, write, close, draft: new ResultDraft({ selection, kept, write, close }) }
+}
+
+test('what is typed outlives a refusal, a closed dialog and the app', async () => {
+  const { close, draft, store, write } = open(editing)
+  expect(draft.snapshot().text).toBe(shown)
+  draft.type({ text: `${shown}！` })
+  write.mockRejectedValueOnce(new Error('409'))
+  await draft.submit()
+  expect(draft.snapshot()).toMatchObject({ hasFailed: true, isBusy: false, text: `${shown}！` })
+  draft.leave()
+  expect(close).toHaveBeenCalledOnce()
+  const again = open(editing, store)
+  expect(again.draft.snapshot().text).toBe(`${shown}！`)
+  await again.draft.submit()
+  expect(again.close).toHaveBeenCalledOnce()
+  expect(open(editing, store).draft.snapshot().text).toBe(shown)
+})
+
+test('a dialog stays open while the relay is told, and tells it once', async () => {
+  const { close, draft, write } = open({ mode: 'delete', result: stored })
+  let answer = () => {}
+  write.mockReturnValueOnce(
+    new Promise((resolve) => {
+      answer = resolve
+    }),
+  )
+  const done = draft.submit()
+  void draft.submit()
+  draft.leave()
+  draft.discard()
+  expect(close).not.toHaveBeenCalled()
+  answer()
+  await done
+  expect(write).toHaveBeenCalledOnce()
+  expect(close).toHaveBeenCalledOnce()
+})
