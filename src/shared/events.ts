@@ -4,7 +4,6 @@
  * `undefined` stands for an event without detail.
  */
 export interface AppEvents {
-  'tovra:agent-avatar-changed': string
   'tovra:assistant-onboarding': { account: string; host: string; state: unknown }
   'tovra:attendance-notice': Record<string, unknown>
   'tovra:attendance-open': { org: string; day: string; recipient?: string; kind?: string }
@@ -12,22 +11,17 @@ export interface AppEvents {
   'tovra:attention-refresh': undefined
   'tovra:avatar-changed': string
   'tovra:cloud-directory-changed': undefined
-  'tovra:cloud-preview-changed': undefined
   'tovra:identity-required': {
     code: 'phone_binding_required'
     message: string
     action: string
     source: 'account' | 'oa' | 'im' | 'chat'
   }
-  'tovra:im-media-loaded': undefined
   'tovra:im-open': ImOpenRequest
   'tovra:im-shown': undefined
   'tovra:ios-push-route': undefined
   'tovra:ipad-keyboard': undefined
-  'tovra:me-shown': undefined
   'tovra:message-edit-menu': undefined
-  'tovra:miniapp-revoked': Record<string, unknown>
-  'tovra:miniapp-room': Record<string, unknown>
   'tovra:native-back': undefined
   'tovra:oa-route-draft': {
     sessionId: string
@@ -36,30 +30,15 @@ export interface AppEvents {
     hadAttachments: boolean
     failed?: boolean
   }
-  'tovra:open-workbench-hub': undefined
-  'tovra:private-activity-refresh': undefined
   'tovra:send-mode': undefined
   'tovra-auto-read-changed': boolean
   'tovra-im-auto-read-changed': boolean
-  'tovra-group-result:open': unknown
-  'tovra-miniapp:open': { appId: string; title: string; description: string; params: unknown }
-  'tovra-next-message-preference': { account: string; enabled?: boolean; pending: boolean }
   'tovra-recent-models': undefined
 }
 
 /** A conversation id, "view:" and a view's name, or a record that says more. */
 export type ImOpenRequest =
-  | string
-  | { view: 'chats' | 'contacts' | 'moments' }
-  | { account: string; conv: string; seq: number }
-  | {
-      account: string
-      conv: string
-      title: string
-      openWorkbench: true
-      workbenchId: string
-      returnToWorkbenchHub: boolean
-    }
+  string | { view: 'chats' | 'contacts' | 'moments' } | { account: string; conv: string; seq: number }
 
 type Plain = { [Name in keyof AppEvents]: AppEvents[Name] extends undefined ? Name : never }[keyof AppEvents]
 

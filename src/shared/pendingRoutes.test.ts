@@ -7,7 +7,6 @@ import {
   pushRouteFromNotification,
   queueIosPushRoute,
   requestImOpen,
-  requestWorkbenchOpen,
   takeAttendanceOpen,
   takePendingImOpen,
 } from './pendingRoutes.ts'
@@ -90,7 +89,5 @@ test('a chat is opened by its own account only', () => {
   requestImOpen('ann', 'd:1', 12)
   expect(takePendingImOpen('ann')).toEqual({ account: 'ann', conv: 'd:1', seq: 12 })
 
-  requestWorkbenchOpen('ann', { conv: 'g:1', title: '周会', returnToWorkbenchHub: true })
-  expect(takePendingImOpen('ann')).toMatchObject({ conv: 'g:1', openWorkbench: true, workbenchId: '' })
-  expect(events).toHaveLength(3)
+  expect(events).toHaveLength(2)
 })

@@ -122,17 +122,6 @@ export const requestImOpen = (account: string, conv: string, seq?: number) =>
     seq !== undefined && Number.isSafeInteger(seq) && seq > 0 ? { account, conv, seq } : conv,
   )
 
-export interface WorkbenchRequest {
-  conv: string
-  title: string
-  workbenchId?: string
-  returnToWorkbenchHub: boolean
-}
-
-/** Asks the chats for a group's workbench. */
-export const requestWorkbenchOpen = (account: string, { workbenchId = '', ...workbench }: WorkbenchRequest) =>
-  requestIm(account, { account, ...workbench, openWorkbench: true, workbenchId })
-
 /** What waits for this account; a request of another one stays. */
 export function takePendingImOpen(account: string) {
   return imOpen.peek()?.account === account ? imOpen.take()?.request : undefined

@@ -1,5 +1,4 @@
 import { type ImOpenRequest, listen } from '#shared/events.ts'
-import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { takePendingImOpen } from '#shared/pendingRoutes.ts'
 import type { Messaging } from '../data/Messaging.ts'
 import { type HomeView, imViews, type Places } from './Places.ts'
@@ -7,8 +6,6 @@ import { type HomeView, imViews, type Places } from './Places.ts'
 interface Wanted {
   conv: string
   seq?: number
-  /** It opens also before the list has it. */
-  isCertain: boolean
   /** Where the user was then: who has gone elsewhere since stays there. */
   move: number
 }
@@ -41,11 +38,9 @@ export class OpenRequests {
 
   #hear(request: ImOpenRequest) {
     if (typeof request === 'object' && 'view' in request) return this.#show(request.view)
-    const { conv, ...more } = typeof request === 'string' ? { conv: request } : request
+    const { conv, seq } = typeof request === 'string' ? { conv: request, seq: undefined } : request
     if (conv.startsWith('view:')) return this.#show(viewOf(conv.slice('view:'.length)))
-    const seq = 'seq' in more ? { seq: more.seq } : {}
-    const isCertain = 'openWorkbench' in more && isGroupChat(conv)
-    this.#wanted = { conv, ...seq, isCertain, move: this.places.moves }
+    this.#wanted = { conv, move: this.places.moves, ...(seq !== undefined && { seq }) }
     this.#handleImOpenRequest()
     if (this.#wanted) void this.messaging.chats.refreshConversations()
   }
@@ -61,7 +56,7 @@ export class OpenRequests {
     if (!wanted) return
     const row = messaging.chats.find(wanted.conv)
     const isStillWanted = wanted.move === places.moves
-    if (isStillWanted && !row && !wanted.isCertain) return
+    if (isStillWanted && !row) return
     this.#wanted = undefined
     if (!isStillWanted) return
     const isOpen = places.snapshot().visit?.conv === wanted.conv

@@ -1,6 +1,5 @@
 import { type ReactNode, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { emit } from '#shared/events.ts'
 import { imageMimeOf } from '#shared/files/mediaTypes.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { useSeenOnce } from '#ui/scroll/useSeenOnce.ts'
@@ -41,10 +40,7 @@ export function ImgBubble({ picture, name, dims, ghost, onOpen, fallback, file }
       alt={name}
       draggable={false}
       decoding="async"
-      onLoad={() => {
-        setDrawn(url)
-        emit('tovra:im-media-loaded')
-      }}
+      onLoad={() => setDrawn(url)}
       onError={broken}
     />
   )

@@ -1,6 +1,5 @@
 import type { Ref } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { emit } from '#shared/events.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { PictureLoader } from '../cards/PictureLoader.ts'
 import { useLoadedPicture } from '../cards/useLoadedPicture.ts'
@@ -34,14 +33,7 @@ export function DeckCard({ picture, name, attach, slot, seen, onOpen }: Props) {
       }}
     >
       {url ? (
-        <img
-          src={url}
-          alt={name}
-          draggable={false}
-          decoding="async"
-          onLoad={() => isTop && emit('tovra:im-media-loaded')}
-          onError={broken}
-        />
+        <img src={url} alt={name} draggable={false} decoding="async" onError={broken} />
       ) : (
         <span className={styles.loading} role="img" aria-label={tr('图片加载中')}>
           <Icon name="image" size={22} />

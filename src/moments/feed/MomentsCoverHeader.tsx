@@ -58,7 +58,12 @@ export function MomentsCoverHeader({
           {latest?.bio && <p className={styles.bio}>{latest.bio}</p>}
         </div>
       </div>
-      {picked && <MomentCoverCropper file={picked} onClose={() => setPicked((now) => (now === picked ? undefined : now))} />}
+      {picked && (
+        <MomentCoverCropper
+          file={picked}
+          onClose={() => setPicked((now) => (now === picked ? undefined : now))}
+        />
+      )}
     </header>
   )
 }

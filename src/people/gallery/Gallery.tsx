@@ -8,7 +8,12 @@ import { ChatDetailPage, type DetailPageHandle, popDetailPage } from '#ui/panes/
 import { TextChipSelector } from '#ui/selection/TextChipSelector.tsx'
 import { BlockedUsersPage } from '../contacts/BlockedUsersPage.tsx'
 import { PersonBadge } from '../contacts/PersonBadge.tsx'
-import { useContacts, useOrgDirectory, useContactNameResolver, usePersonMarks } from '../contacts/useContacts.ts'
+import {
+  useContactNameResolver,
+  useContacts,
+  useOrgDirectory,
+  usePersonMarks,
+} from '../contacts/useContacts.ts'
 import { AgentAvatar, AssistantAvatar } from '../faces/colleagues/AgentAvatar.tsx'
 import { AvatarCropper } from '../faces/cropper/AvatarCropper.tsx'
 import { GroupAvatar } from '../faces/groups/GroupAvatar.tsx'

@@ -44,9 +44,6 @@ export const resultShareLimits = Object.freeze({
   uriChars: 16_000,
 })
 
-/** Asks whoever shows the group's workbench to open the result. */
-export const resultShareOpenEvent = 'tovra-group-result:open'
-
 export const resultShareLinkStart = 'pemberlo://result/'
 
 export type ResultShareValidation =

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { attachmentSizeText, formatBytes, formatMediaBytes } from './sizes.ts'
+import { attachmentSizeText, formatBytes, formatMediaBytes, formatSizeCeil } from './sizes.ts'
 
 test.each([
   [0, '0 B', ''],
@@ -19,3 +19,12 @@ test.each([
   [3 * 1024 ** 3, '3 GB'],
   [2 ** 51, '2048 TB'],
 ])('%d bytes as a limit', (bytes, text) => expect(formatMediaBytes(bytes)).toBe(text))
+
+test.each([
+  [undefined, ''],
+  [0, '0 B'],
+  [1024, '1 KB'],
+  [1025, '2 KB'],
+  [1_572_864, '1.5 MB'],
+  [2_097_152, '2 MB'],
+])('%s bytes in a workbench', (bytes, text) => expect(formatSizeCeil(bytes)).toBe(text))

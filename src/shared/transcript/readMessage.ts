@@ -1,5 +1,11 @@
 import { isRecord } from '../records.ts'
-import type { AudioPart, SessionMessage, SessionMessagePart, TodoItem, ToolResult } from './sessionMessages.ts'
+import type {
+  AudioPart,
+  SessionMessage,
+  SessionMessagePart,
+  TodoItem,
+  ToolResult,
+} from './sessionMessages.ts'
 
 type Fields = Record<string, unknown>
 /** What each field has to be; a field that isn't named stays as it came. */

@@ -71,6 +71,8 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
     [clouds, navigator],
   )
   useEffect(() => navigator.start(), [navigator])
+  // Whoever asks for a chat, from whatever room, is led to the chats.
+  useEffect(() => listen('tovra:im-open', () => navigator.selectTab('im')), [navigator])
   useEffect(() => rememberHosts(ctl), [ctl])
   useEffect(() => startStoreKitListener(ctl), [ctl])
   useEffect(() => registerIosPush(ctl), [ctl])
@@ -200,7 +202,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
               </TabPane>
             )}
             {visited('me') && (
-              <TabPane active={nav.tab === 'me'} motion={motion} onShowEventName="tovra:me-shown">
+              <TabPane active={nav.tab === 'me'} motion={motion}>
                 <Fetched
                   screen={meTab}
                   waiting={<MeSkeleton />}

@@ -7,7 +7,7 @@ import './keepAlivePane.css'
 interface Props {
   active: boolean
   /** Sent each time the pane is shown again, not the first time. */
-  onShowEventName?: 'tovra:im-shown' | 'tovra:me-shown'
+  onShowEventName?: 'tovra:im-shown'
   motion?: PaneMotion
   children?: ReactNode
 }

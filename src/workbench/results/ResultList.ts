@@ -119,14 +119,14 @@ export class ResultList {
 
   /** What hasn't changed stays the same object, so that nothing of it is drawn again. */
   #take(list: ResultListState) {
-    const known = new Map(this.held?.results.map((result) => [result.id, result]))
+    const { results: before } = this.held ?? nothingListed
+    const known = new Map(before.map((result) => [result.id, result]))
     const results = list.results.map((result) => {
-      const before = known.get(result.id)
-      return before && sameJson(before, result) ? before : result
+      const old = known.get(result.id)
+      return old && sameJson(old, result) ? old : result
     })
-    const isSame =
-      results.length === known.size && results.every((result, at) => result === this.held?.results[at])
-    this.held = { ...list, results: isSame ? this.held!.results : results }
+    const isSame = results.length === before.length && results.every((result, at) => result === before[at])
+    this.held = { ...list, results: isSame ? before : results }
   }
 
   #tell(status: ResultListView['status']) {

@@ -4,6 +4,7 @@ import { Store } from '#shared/Store.ts'
 import { firstCodePoints } from '#shared/text/codePoints.ts'
 import { isGone } from '../api/workbenchRequest.ts'
 import type { ResultOrder, WorkbenchResult } from '../records/result.ts'
+import { type Spaces, type SpacesView, spacesOf } from '../spaces/Spaces.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
 import { ResultList, type ResultListView } from './ResultList.ts'
 import type { ResultListState } from './revalidateResults.ts'
@@ -24,23 +25,28 @@ export class Results extends Store<ResultsView> {
   /** Tells the id of a result that was deleted here. */
   readonly onDeleted = new Listeners<[id: string]>()
   #list: ResultList
-  /** Absent where the relay knows no spaces. */
-  #workbenchId: string | undefined
+  #space: Pick<SpacesView, 'activeId' | 'isUsable'>
   #cancelSearch = () => {}
 
   constructor(
     private readonly workbench: Pick<Workbench, 'api' | 'conv' | 'news' | 'signIn' | 'surroundings'>,
+    private readonly spaces: Pick<Spaces, 'snapshot' | 'subscribe'>,
     private readonly keys?: RequestKeys,
   ) {
     super({ results: [], hasMore: false, status: 'initial', search: '', query: '' })
+    this.#space = spaces.snapshot()
     this.#list = this.#listFrom()
   }
 
   protected override whileHeard() {
+    const unfollow = this.spaces.subscribe(this.#followSpace)
+    const unhear = this.workbench.news.on(({ records }) => records && void this.loadResultList())
+    this.#followSpace()
     void this.loadResultList()
-    return this.workbench.news.on(({ records }) => {
-      if (records) void this.loadResultList()
-    })
+    return () => {
+      unfollow()
+      unhear()
+    }
   }
 
   loadResultList = () => this.#list.loadResultList()
@@ -62,19 +68,6 @@ export class Results extends Store<ResultsView> {
     this.#cancelSearch()
     this.change({ search: '' })
     this.#apply('')
-  }
-
-  showSpace = (workbenchId: string | undefined) => {
-    if (workbenchId === this.#workbenchId) return
-    this.#workbenchId = workbenchId
-    this.#cancelSearch()
-    this.change({ search: '', query: '' })
-    this.#begin()
-  }
-
-  /** Where something new belongs. */
-  get workbenchId() {
-    return this.#workbenchId
   }
 
   find = (id: string) => this.snapshot().results.find((result) => result.id === id)
@@ -113,6 +106,18 @@ export class Results extends Store<ResultsView> {
     this.#begin()
   }
 
+  #followSpace = () => {
+    const before = this.#space
+    const { activeId, isUsable } = this.spaces.snapshot()
+    if (activeId === before.activeId && isUsable === before.isUsable) return
+    this.#space = { activeId, isUsable }
+    // That the relay knows spaces makes no other list of the default one's.
+    if (activeId === before.activeId) return this.#begin(this.#list.state)
+    this.#cancelSearch()
+    this.change({ search: '', query: '' })
+    this.#begin()
+  }
+
   /** Answers that are on their way tell of something else. */
   #begin(held?: ResultListState) {
     this.#list.drop()
@@ -123,7 +128,8 @@ export class Results extends Store<ResultsView> {
 
   #listFrom(held?: ResultListState) {
     const { query: q } = this.snapshot()
-    const space = this.#workbenchId !== undefined && { workbenchId: this.#workbenchId }
+    const { activeId, isUsable } = this.#space
+    const space = isUsable && { workbenchId: activeId }
     return new ResultList(
       (question) => this.workbench.api.results.list({ q, ...question, ...space }),
       (view) => this.change(view),
@@ -132,4 +138,4 @@ export class Results extends Store<ResultsView> {
   }
 }
 
-export const resultsOf = perWorkbench((workbench) => new Results(workbench))
+export const resultsOf = perWorkbench((workbench) => new Results(workbench, spacesOf(workbench)))

@@ -6,6 +6,7 @@ import { useStore } from '#ui/useStore.ts'
 import type { WorkbenchResult } from '../records/result.ts'
 import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import type { Workbench } from '../Workbench.ts'
+import type { ResultsAtWork } from './cards/cardWork.ts'
 import { ResultCards } from './cards/ResultCards.tsx'
 import { resultsArea } from './cards/useNearViewport.ts'
 import { resultEditingOf } from './editing/ResultEditing.ts'
@@ -17,6 +18,8 @@ interface Props {
   isSearching: boolean
   /** The result that is open. */
   selectedId: string | undefined
+  /** Who works on what. */
+  atWork?: ResultsAtWork
   /** Told the card too, where the focus belongs afterwards. */
   onSelect: (result: WorkbenchResult, card: HTMLElement) => void
   /** Results come of tasks. */
@@ -24,7 +27,7 @@ interface Props {
 }
 
 /** All results of a space, and the search among them. */
-export function ResultsPanel({ workbench, isSearching, selectedId, onNewTask, onSelect }: Props) {
+export function ResultsPanel({ workbench, isSearching, selectedId, atWork, onNewTask, onSelect }: Props) {
   const tr = useWorkbenchTr()
   const results = resultsOf(workbench)
   const search = useStore(results, (view) => view.search)
@@ -35,7 +38,7 @@ export function ResultsPanel({ workbench, isSearching, selectedId, onNewTask, on
           <SearchField value={search} placeholder={tr('搜索成果')} onChange={results.search} />
         </div>
       )}
-      <ResultCards workbench={workbench} selectedId={selectedId} onSelect={onSelect} />
+      <ResultCards workbench={workbench} selectedId={selectedId} atWork={atWork} onSelect={onSelect} />
       <Below workbench={workbench} onNewTask={onNewTask} />
     </div>
   )

@@ -37,3 +37,12 @@ export function resultLinks({ text, url = '' }: Pick<WorkbenchResult, 'text' | '
 
 export const resultLinkHost = ({ text, url }: Pick<WorkbenchResult, 'text' | 'url'>) =>
   parseUrl(url ?? text.trim())?.hostname ?? ''
+
+/** The relay has pictures of pictures, and of some videos. */
+export function pictureOf({ attachment, kind }: Pick<WorkbenchResult, 'attachment' | 'kind'>) {
+  if (!attachment) return undefined
+  if (attachment.thumb && kind === 'video') return { fileId: attachment.thumb, name: 'cover.jpg' }
+  return kind === 'image'
+    ? { fileId: attachment.thumb ?? attachment.fileId, name: attachment.name }
+    : undefined
+}

@@ -2,9 +2,11 @@ import { expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import { RequestKeys } from '#shared/RequestKeys.ts'
+import { Store } from '#shared/Store.ts'
 import type { ListQuestion } from '../api/resultsApi.ts'
 import { WorkbenchError } from '../api/workbenchRequest.ts'
 import type { ResultListPage, WorkbenchResult, WorkbenchResultOp } from '../records/result.ts'
+import type { SpacesView } from '../spaces/Spaces.ts'
 import type { Workbench } from '../Workbench.ts'
 import { Results } from './Results.ts'
 import { tagsDigest } from './revalidateResults.ts'
@@ -28,6 +30,14 @@ const result = (id: string, revision = 1): WorkbenchResult => ({
 
 const tagOf = ({ id, revision }: WorkbenchResult) => `${id}:${revision}`
 const idsOf = (rows: readonly WorkbenchResult[]) => rows.map(({ id }) => id)
+
+class OpenSpace extends Store<SpacesView> {
+  constructor() {
+    super({ isUsable: false, spaces: [], activeId: '' })
+  }
+
+  show = (changes: Partial<SpacesView>) => this.change(changes)
+}
 
 /** A relay with a list of results, and a phone that reads it. */
 function start(count: number) {
@@ -69,11 +79,13 @@ function start(count: number) {
   const clock = new ManualClock()
   const news = { on: () => () => {}, tell: vi.fn() }
   const workbench = { api: { results: { list, write } }, conv: 'g:1', news, signIn: { me: 'demo' } }
+  const spaces = new OpenSpace()
   const results = new Results(
     { ...workbench, surroundings: { clock } } as unknown as Workbench,
+    spaces,
     new RequestKeys({ store: memoryKeyValue() }),
   )
-  return { relay, results, clock, write }
+  return { relay, results, clock, spaces, write }
 }
 
 /** With so many rows on screen. */
@@ -194,6 +206,24 @@ test('a search shows nothing of what was there before, and an old answer comes t
   await vi.waitFor(() => expect(results.snapshot().results).toHaveLength(12))
   results.search('r'.repeat(600))
   expect(results.snapshot().search).toHaveLength(512)
+})
+
+test('a group without results has an empty list', async () => {
+  const { results } = start(0)
+  await results.loadResultList()
+  expect(results.snapshot()).toMatchObject({ status: 'ready', results: [] })
+})
+
+test('another space has a list of its own', async () => {
+  const { relay, results, spaces } = await showing(5)
+  results.subscribe(() => {})
+  spaces.show({ isUsable: true })
+  expect(results.snapshot().results).toHaveLength(5)
+  await vi.waitFor(() => expect(relay.asked.at(-1)).toMatchObject({ workbenchId: '' }))
+  results.search('周报')
+  spaces.show({ activeId: 's1' })
+  expect(results.snapshot()).toMatchObject({ status: 'initial', results: [], search: '' })
+  await vi.waitFor(() => expect(relay.asked.at(-1)).toMatchObject({ q: '', workbenchId: 's1' }))
 })
 
 test('what the user has changed shows at once, whatever was on its way', async () => {

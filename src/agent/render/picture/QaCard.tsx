@@ -21,7 +21,7 @@ interface Props extends Answer {
 }
 
 /** A question and its answer as a page to hand on. */
-export function QaCard({ question, answerMarkdown: text, images, model, time, logo }: Props) {
+export function QaCard({ question, answerMarkdown, images, model, time, logo }: Props) {
   const tr = useTr()
   return (
     <article className={styles.page}>
@@ -31,7 +31,7 @@ export function QaCard({ question, answerMarkdown: text, images, model, time, lo
         <span className={styles.facts}>{[model, time].filter(Boolean).join('  ·  ')}</span>
       </header>
       {question && <p className={styles.question}>{question}</p>}
-      {text && <PlainAssistantMarkdown text={text} />}
+      {answerMarkdown && <PlainAssistantMarkdown text={answerMarkdown} />}
       {images.length > 0 && (
         <div className={styles.images}>
           {images.map((image, index) => (

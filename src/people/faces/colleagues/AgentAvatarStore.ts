@@ -1,7 +1,6 @@
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { ValueStore } from '#platform/ValueStore.ts'
-import { emit } from '#shared/events.ts'
 import { parseJson } from '#shared/json.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { filledText, isRecord } from '#shared/records.ts'
@@ -95,7 +94,7 @@ export class AgentAvatarStore {
     if (changed.length === 0) return
     this.#keepAtHand(changed)
     void this.#keepRecords(changed)
-    this.#tell('')
+    this.#tell()
   }
 
   forget(colleagueId: string) {
@@ -136,13 +135,12 @@ export class AgentAvatarStore {
     this.#asked.delete(id)
     if (!kept || this.#told.get(id) === false || this.#avatars.has(id)) return
     this.#put(id, kept.avatar)
-    this.#tell(id)
+    this.#tell()
   }
 
-  #tell(id: string) {
+  #tell() {
     this.#version++
     this.#listeners.tell()
-    emit('tovra:agent-avatar-changed', id)
   }
 
   /** Oldest first. */

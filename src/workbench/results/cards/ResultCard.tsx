@@ -23,9 +23,6 @@ interface Props {
   members: readonly GroupRosterEntry[]
   isSelected: boolean
   work: CardWork
-  /** Who works on it, in words; empty while nobody does. */
-  receivingLabel: string
-  queuedCount: number
   onSelect: (result: WorkbenchResult, card: HTMLElement) => void
 }
 
@@ -33,11 +30,9 @@ const dateFormat = { year: 'numeric', month: 'short', day: 'numeric' } as const
 const dateOf = (at: number) =>
   new Date(at).toLocaleDateString(currentLocale() === 'en' ? 'en' : 'zh-CN', dateFormat)
 
-const listed = (savers: readonly string[]) => savers.join(',') || undefined
-
 /** A result in the list. The members' beams find it by its attributes. */
 export function ResultCard(props: Props) {
-  const { workbench, result, members, isSelected, work, receivingLabel, queuedCount, onSelect } = props
+  const { workbench, result, members, isSelected, work, onSelect } = props
   const tr = useWorkbenchTr()
   const { createdAt, createdBy, id, kind } = result
   const creator = creatorOf(result, members)
@@ -50,27 +45,27 @@ export function ResultCard(props: Props) {
       data-card-id={id}
       data-saver={createdBy}
       data-live-work={work.creatorLive || undefined}
-      data-extra-savers={listed(work.extraSavers)}
-      data-live-extra-savers={listed(work.liveExtraSavers)}
+      data-extra-savers={work.extraSavers || undefined}
+      data-live-extra-savers={work.liveExtraSavers || undefined}
     >
       <div
         className={styles.card}
         data-selected={isSelected}
-        data-receiving={receivingLabel !== '' || undefined}
+        data-receiving={work.label !== '' || undefined}
         {...tilt}
       >
         <div className={styles.cover}>
           <ResultPreview workbench={workbench} result={result} />
-          {receivingLabel && (
+          {work.label && (
             <span className={styles.live}>
-              <span>{receivingLabel}</span>
+              <span>{work.label}</span>
             </span>
           )}
         </div>
         <p className={styles.facts}>
           {tr(resultKindNames[kind])}
-          {queuedCount > 0 && (
-            <span className={styles.queued}>{`${tr('排队中', 'Queued')} ${queuedCount}`}</span>
+          {work.queuedCount > 0 && (
+            <span className={styles.queued}>{`${tr('排队中', 'Queued')} ${work.queuedCount}`}</span>
           )}
           <time dateTime={new Date(createdAt).toISOString()}>{dateOf(createdAt)}</time>
         </p>

@@ -1,9 +1,11 @@
 import { useStore } from '#ui/useStore.ts'
 import type { WorkbenchResult } from '../../records/result.ts'
+import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
-import { peopleOf } from '../detail/groupPeople.ts'
+import { discussionPresenceOf } from '../detail/discussionColleagues.ts'
+import { peopleOf } from '../../people/People.ts'
 import { resultsOf } from '../Results.ts'
-import { cardWork } from './cardWork.ts'
+import { cardWork, type ResultsAtWork } from './cardWork.ts'
 import { ResultCard } from './ResultCard.tsx'
 import styles from './ResultCards.module.css'
 
@@ -11,12 +13,17 @@ interface Props {
   workbench: Workbench
   /** The result that is open. */
   selectedId: string | undefined
+  atWork?: ResultsAtWork | undefined
   onSelect: (result: WorkbenchResult, card: HTMLElement) => void
 }
 
+const nobody: ResultsAtWork = { activeResultMap: new Map(), queuedCounts: new Map() }
+
 /** The results side by side, each with who works on it. */
-export function ResultCards({ workbench, selectedId, onSelect }: Props) {
+export function ResultCards({ workbench, selectedId, atWork = nobody, onSelect }: Props) {
+  const tr = useWorkbenchTr()
   const results = useStore(resultsOf(workbench), (view) => view.results)
+  const presence = useStore(discussionPresenceOf(workbench))
   const members = useStore(peopleOf(workbench), (view) => view.members)
   return (
     <div className={styles.grid}>
@@ -27,9 +34,7 @@ export function ResultCards({ workbench, selectedId, onSelect }: Props) {
           result={result}
           members={members}
           isSelected={result.id === selectedId}
-          work={cardWork(result.createdBy, [], [])}
-          receivingLabel=""
-          queuedCount={0}
+          work={cardWork(result, atWork, presence, members, tr)}
           onSelect={onSelect}
         />
       ))}

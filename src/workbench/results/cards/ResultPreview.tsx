@@ -7,7 +7,7 @@ import { GroupMarkdown } from '../../texts/GroupMarkdown.tsx'
 import { redactUrls } from '../../texts/redactUrls.ts'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
-import { resultKindIcons, resultKindNames, resultLinkHost } from '../resultContent.ts'
+import { pictureOf, resultKindIcons, resultKindNames, resultLinkHost } from '../resultContent.ts'
 import styles from './ResultPreview.module.css'
 import { useNearViewport } from './useNearViewport.ts'
 
@@ -44,15 +44,6 @@ function Preview({ workbench, result }: Props) {
     )
   }
   return result.kind === 'text' ? <Excerpt text={result.text} /> : <Cover result={result} />
-}
-
-/** The relay has pictures of pictures, and of some videos. */
-function pictureOf({ attachment, kind }: WorkbenchResult) {
-  if (!attachment) return undefined
-  if (attachment.thumb && kind === 'video') return { fileId: attachment.thumb, name: 'cover.jpg' }
-  return kind === 'image'
-    ? { fileId: attachment.thumb ?? attachment.fileId, name: attachment.name }
-    : undefined
 }
 
 function Excerpt({ text }: { text: string }) {

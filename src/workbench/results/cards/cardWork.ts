@@ -1,24 +1,49 @@
-import type { SaverKey } from '../../records/fields.ts'
+import type { GroupRosterEntry } from '../../people/groupRosterLoader.ts'
+import { type SaverKey, saverKeyOf, saverOfWorker } from '../../records/fields.ts'
+import type { WorkbenchResult } from '../../records/result.ts'
+import type { WorkbenchTranslate } from '../../texts/workbenchTr.ts'
+import type { DiscussionPresence } from '../detail/discussionColleagues.ts'
+
+/** Who works on which results, as their ids are told of live work. */
+export interface ResultsAtWork {
+  activeResultMap: ReadonlyMap<string, readonly string[]>
+  /** How many requests wait for each. */
+  queuedCounts: ReadonlyMap<string, number>
+}
 
 export interface CardWork {
   /** The one who made the result works on it. */
   creatorLive: boolean
-  /** Others who work on it or were asked to. */
-  extraSavers: readonly SaverKey[]
+  /** Others who work on it or were asked to, with commas between them. */
+  extraSavers: string
   /** Those of them who are at work. */
-  liveExtraSavers: readonly SaverKey[]
+  liveExtraSavers: string
+  /** Says who works on it; empty while nobody does. */
+  label: string
+  queuedCount: number
 }
 
-/** Who has to do with a result at the moment. */
+/** Who has to do with a result at the moment. Its parts are plain values, so that what is the same draws nothing. */
 export function cardWork(
-  createdBy: SaverKey,
-  working: readonly SaverKey[],
-  mentioned: readonly SaverKey[],
+  { createdBy, id }: Pick<WorkbenchResult, 'createdBy' | 'id'>,
+  { activeResultMap, queuedCounts }: ResultsAtWork,
+  presence: DiscussionPresence,
+  members: readonly GroupRosterEntry[],
+  tr: WorkbenchTranslate,
 ): CardWork {
-  const extraSavers = [...new Set([...working, ...mentioned])].filter((saver) => saver !== createdBy)
+  const { activeIds, mentionedIds } =
+    presence.resultId === id ? presence : { activeIds: [], mentionedIds: [] }
+  const working = [...(activeResultMap.get(id) ?? []), ...activeIds].map(saverOfWorker)
+  const involved = new Set([...working, ...mentionedIds.map(saverOfWorker)])
+  const extra = [...involved].filter((saver) => saver !== createdBy)
+  const live = extra.filter((saver) => working.includes(saver))
+  const nameOf = (saver: SaverKey) => members.find((member) => saverKeyOf(member) === saver)?.name
+  const name = live.map(nameOf).find(Boolean) ?? nameOf(createdBy)
   return {
     creatorLive: working.includes(createdBy),
-    extraSavers,
-    liveExtraSavers: extraSavers.filter((saver) => working.includes(saver)),
+    extraSavers: extra.join(','),
+    liveExtraSavers: live.join(','),
+    label: working.length === 0 ? '' : name ? `${name}${tr('处理中', ' working')}` : tr('处理中'),
+    queuedCount: queuedCounts.get(id) ?? 0,
   }
 }

@@ -1,3 +1,4 @@
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import type { GroupRosterEntry } from '../../people/groupRosterLoader.ts'
@@ -42,7 +43,7 @@ export function ApprovalRow({ workbench, approval, members, busy, onDecide }: Pr
         {tr(chinese, english)}
       </span>
       {isAwaiting && canDecide && (
-        <span className={styles.choice}>
+        <span ref={ignoreEarlyTaps} className={styles.choice}>
           <Button size="small" disabled={busy} onClick={() => onDecide(approval, false)}>
             {tr('拒绝', 'Deny')}
           </Button>

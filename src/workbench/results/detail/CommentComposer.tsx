@@ -4,9 +4,9 @@ import type { ComposerHandle } from '#composer/result/resultComposerProps.ts'
 import { useStore } from '#ui/useStore.ts'
 import { MentionInput } from '../../discussion/MentionInput.tsx'
 import { nameOf } from '../../people/mentionIdentity.ts'
+import { peopleOf } from '../../people/People.ts'
 import { composerAttachment } from './CommentUploads.ts'
 import { canPost } from './CommentWriting.ts'
-import { peopleOf } from './groupPeople.ts'
 import type { OpenResult } from './OpenResult.ts'
 
 interface Props {

@@ -6,12 +6,12 @@ import { keptNotesOf } from '../../discussion/KeptNotes.ts'
 import { MentionDraft } from '../../discussion/MentionDraft.ts'
 import { type ReplyTarget, withQuote } from '../../discussion/replyTarget.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
+import { peopleOf } from '../../people/People.ts'
 import type { ResultComment } from '../../records/comment.ts'
 import type { ParticipantRef } from '../../records/fields.ts'
 import type { Workbench } from '../../Workbench.ts'
 import { CommentUploads } from './CommentUploads.ts'
 import type { DetailActs } from './DetailActs.ts'
-import { peopleOf } from './groupPeople.ts'
 
 interface Parts {
   workbench: Workbench

@@ -50,6 +50,8 @@ export class OpenResult extends Store<View> {
   readonly #mentioned: RecentlyMentioned
   readonly #polling: VisiblePolling
   #unmark = () => {}
+  /** An older relay has no discussions; nobody asks it all the time. */
+  #hasNoDiscussion = false
 
   constructor(
     readonly workbench: Workbench,
@@ -120,6 +122,7 @@ export class OpenResult extends Store<View> {
   /** Once more what went wrong. */
   retry = () => {
     this.acts.forgive()
+    this.#hasNoDiscussion = false
     return this.read()
   }
 
@@ -167,9 +170,11 @@ export class OpenResult extends Store<View> {
 
   async #hasDiscussion() {
     if (this.snapshot().sharedDiscussion) return true
+    if (this.#hasNoDiscussion) return false
     try {
       const offered = await this.workbench.api.results.capabilities()
       if (offered.sharedDiscussion) offeredBy(this.workbench).known = offered
+      this.#hasNoDiscussion = !offered.sharedDiscussion
       this.change({ ...offered, error: '' })
       return offered.sharedDiscussion
     } catch (error) {

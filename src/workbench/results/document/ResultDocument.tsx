@@ -15,6 +15,7 @@ import { openUrl } from '../openUrl.ts'
 import { ResultTitle } from '../ResultTitle.tsx'
 import { resultLinks } from '../resultContent.ts'
 import styles from './ResultDocument.module.css'
+import { ResultFile } from './ResultFile.tsx'
 
 const foldsFromPx = 210
 const foldedPx = 160
@@ -51,6 +52,7 @@ export function ResultDocument(props: Props) {
           <ResultTitle result={result} />
         </h2>
       )}
+      {result.attachment && <ResultFile workbench={workbench} result={result} file={result.attachment} />}
       {result.kind === 'link' ? <Address workbench={workbench} result={result} /> : <Text {...props} />}
       {isLatest && (
         <div className={styles.acts}>

@@ -1,6 +1,7 @@
 import { KeptForm } from '#im/data/KeptForm.ts'
 import { Store } from '#shared/Store.ts'
 import type { WorkbenchResult } from '../../records/result.ts'
+import { spaceScope } from '../../spaces/Spaces.ts'
 import { perWorkbench, type Workbench } from '../../Workbench.ts'
 import { resultsOf } from '../Results.ts'
 import { ResultDraft, type ResultSelection } from './ResultDraft.ts'
@@ -11,7 +12,7 @@ export class ResultEditing extends Store<{ draft: ResultDraft | undefined }> {
     super({ draft: undefined })
   }
 
-  create = () => this.#open({ mode: 'create', workbenchId: resultsOf(this.workbench).workbenchId })
+  create = () => this.#open({ mode: 'create', ...spaceScope(this.workbench) })
 
   edit = (result: WorkbenchResult) => this.#open({ mode: 'edit', result })
 

@@ -10,6 +10,7 @@ import styles from './bodies.module.css'
 
 /** A result of some group's workbench that was passed on. Members go there; others see what the message tells. */
 export function ResultCard({ share }: { share: ResultShare }) {
+  const tr = useTr()
   const { chats } = useIm().messaging
   const { layers } = useVisit()
   const title = useStore(chats, () => {
@@ -21,10 +22,10 @@ export function ResultCard({ share }: { share: ResultShare }) {
     <ResultShareCard
       share={share}
       inGroup={inGroup}
-      onOpen={() =>
+      onOpen={(shown) =>
         inGroup
-          ? openRoom({ room: 'workbench', conv: share.conv, title })
-          : layers.show({ kind: 'result', share })
+          ? openRoom({ room: 'workbench', conv: share.conv, title: tr(title) })
+          : layers.show({ kind: 'result', share: shown })
       }
     />
   )

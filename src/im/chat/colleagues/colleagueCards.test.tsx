@@ -5,7 +5,7 @@ import { answerDrafts } from '#attention/answer/answerDrafts.ts'
 import { setLocale } from '#i18n/locale.ts'
 import { readAgentTask } from '../../data/live/tasks/agentTask.ts'
 import { BusyLine } from './AgentBusyStrip.tsx'
-import { TaskCard } from './AgentStatusCard.tsx'
+import { AgentStatusCard } from './AgentStatusCard.tsx'
 import { MentionGrantDialog } from './MentionGrantDialog.tsx'
 import { MentionRoster } from './MentionRoster.tsx'
 
@@ -23,7 +23,7 @@ async function card(fields: object) {
     vi.fn(async () => {}),
   ]
   const draw = ({ me = 'lin', ...more }: { me?: string; [field: string]: unknown } = {}) => (
-    <TaskCard
+    <AgentStatusCard
       task={taskOf({ ...fields, ...more })}
       fetchedAt={Date.now()}
       me={me}

@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import { readHubGroup } from '../records/space.ts'
+import { countSpaces, filterHubGroups, type HubFilter, summarizeWorkbenchGroups } from './hubGroups.ts'
+import { workbenchSummaryCache } from './WorkbenchHub.ts'
+
+const groups = [
+  readHubGroup({ conv: 'g:1', title: '徒步 Club', runningCount: 1, openTaskCount: 0, resultCount: 4 })!,
+  readHubGroup({
+    conv: 'g:2',
+    title: '门店',
+    runningCount: 2,
+    openTaskCount: 3,
+    workbenches: [
+      { id: '', name: '默认工作台', openTaskCount: 3 },
+      { id: 's', name: '周年庆', runningCount: 2 },
+    ],
+  })!,
+]
+const tr = (text: string) => text
+
+test.each<[string, HubFilter, string[]]>([
+  ['', 'all', ['g:1 ', 'g:2 ', 'g:2 s']],
+  ['', 'running', ['g:1 ', 'g:2 s']],
+  ['', 'tasks', ['g:2 ']],
+  [' club', 'all', ['g:1 ']],
+  ['默认', 'all', ['g:1 ', 'g:2 ']],
+  ['门店', 'running', ['g:2 s']],
+  ['周年', 'tasks', []],
+])('searched for "%s", filtered by %s', (text, filter, found) => {
+  const listed = filterHubGroups(groups, { text, filter }, tr)
+  expect(listed.flatMap(({ spaces }) => spaces.map(({ conv, id }) => `${conv || 'g:2'} ${id}`))).toEqual(
+    found,
+  )
+})
+
+test('a group without spaces counts as one', () => {
+  const summary = { groupCount: 2, spaceCount: 3, runningCount: 3, openTaskCount: 3 }
+  expect(summarizeWorkbenchGroups(groups)).toEqual(summary)
+  expect([countSpaces(groups, 'running'), countSpaces(groups, 'tasks')]).toEqual([2, 1])
+  expect(workbenchSummaryCache(JSON.stringify({ groupCount: 2, spaceCount: 3 }))).toMatchObject({
+    runningCount: 0,
+  })
+  expect(['', '{', '{"groupCount":"2","spaceCount":3}'].map(workbenchSummaryCache)).toEqual([
+    undefined,
+    undefined,
+    undefined,
+  ])
+})

@@ -1,0 +1,106 @@
+import { Store } from '#shared/Store.ts'
+import type { SpaceOp, WorkbenchSpace } from '../records/space.ts'
+import { perWorkbench, type Workbench } from '../Workbench.ts'
+
+export interface SpacesView {
+  /** Whether the relay knows spaces; without them no request names one. */
+  isUsable: boolean
+  /** The group's spaces, in their order; empty until the relay has told. */
+  spaces: readonly WorkbenchSpace[]
+  /** The one that is open; empty for the default one. */
+  activeId: string
+}
+
+const supportedKey = 'pemberlo:wb-spaces-supported'
+const activeKey = (conv: string) => `pemberlo:wb-space:${conv}`
+const isUnknownToRelay = (error: unknown) =>
+  error instanceof Error && 'status' in error && (error.status === 404 || error.status === 501)
+
+/** The parts that a group has made of its workbench, and which of them is open. */
+export class Spaces extends Store<SpacesView> {
+  /** Answers that were asked for before a change, or before a newer answer, are too old. */
+  #asked = 0
+  #taken = 0
+
+  constructor(private readonly workbench: Workbench) {
+    const { keyValue } = workbench.surroundings
+    super({
+      isUsable: keyValue.get(supportedKey) === '1',
+      spaces: [],
+      activeId: keyValue.get(activeKey(workbench.conv)) ?? '',
+    })
+  }
+
+  protected override whileHeard() {
+    void this.refresh()
+    return this.workbench.news.on(() => void this.refresh())
+  }
+
+  refresh = async () => {
+    const number = ++this.#asked
+    try {
+      const spaces = await this.workbench.api.workbench.spaces()
+      if (spaces) this.#take(spaces, number)
+    } catch (error) {
+      if (!isUnknownToRelay(error) || number < this.#taken) return
+      this.workbench.surroundings.keyValue.remove(supportedKey)
+      this.change({ isUsable: false, spaces: [] })
+    }
+  }
+
+  choose = (id: string) => {
+    this.workbench.surroundings.keyValue.set(activeKey(this.workbench.conv), id)
+    this.change({ activeId: id })
+  }
+
+  /** Makes, renames or deletes one; gives the new one. It fails with a text for the user. */
+  write = async (op: SpaceOp): Promise<WorkbenchSpace | undefined> => {
+    const before = new Set(this.snapshot().spaces.map(({ id }) => id))
+    try {
+      const { workbench, workbenches } = await this.workbench.api.workbench.writeSpace(op)
+      const number = ++this.#asked
+      if (workbenches) this.#take(workbenches, number)
+      else void this.refresh()
+      return workbench
+    } catch (error) {
+      // The answer may have got lost after the relay had done it.
+      const isDone = await this.#wasDone(op, before)
+      if (isDone === undefined) throw error
+      return isDone
+    }
+  }
+
+  /** Looks whether a change is there whose answer didn't come; gives the space that it was about. */
+  async #wasDone(op: SpaceOp, before: ReadonlySet<string>): Promise<WorkbenchSpace | undefined> {
+    const number = ++this.#asked
+    const spaces = await this.workbench.api.workbench.spaces().catch(() => undefined)
+    if (!spaces) return undefined
+    const former = this.snapshot().spaces
+    this.#take(spaces, number)
+    if (op.op === 'delete') {
+      const isGone = !spaces.some(({ id }) => id === op.id)
+      return isGone ? former.find(({ id }) => id === op.id) : undefined
+    }
+    return spaces.find(({ id, name, icon }) => {
+      const isMeant = op.op === 'create' ? !before.has(id) : id === op.id
+      return isMeant && name === op.name && icon === op.icon
+    })
+  }
+
+  #take(spaces: readonly WorkbenchSpace[], number: number) {
+    if (number < this.#taken) return
+    this.#taken = number
+    this.workbench.surroundings.keyValue.set(supportedKey, '1')
+    this.change({ isUsable: true, spaces })
+    const { activeId } = this.snapshot()
+    if (activeId && !spaces.some(({ id }) => id === activeId)) this.choose('')
+  }
+}
+
+export const spacesOf = perWorkbench((workbench) => new Spaces(workbench))
+
+/** What a request about the open space adds: its id, also the empty one; nothing where there are no spaces. */
+export function spaceScope(workbench: Workbench): { workbenchId?: string } {
+  const { activeId, isUsable } = spacesOf(workbench).snapshot()
+  return isUsable ? { workbenchId: activeId } : {}
+}

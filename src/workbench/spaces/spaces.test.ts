@@ -1,0 +1,77 @@
+import { expect, test, vi } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { readSpace, type SpaceOp, type WorkbenchSpace } from '../records/space.ts'
+import type { Workbench } from '../Workbench.ts'
+import { Spaces } from './Spaces.ts'
+
+const space = (id: string, name = id, icon = 'home') => readSpace({ id, name, icon })!
+
+function start({ keyValue = memoryKeyValue() } = {}) {
+  const relay = {
+    spaces: [space('', '默认工作台'), space('s1')] as readonly WorkbenchSpace[],
+    answer: undefined as undefined | (() => Promise<never>),
+    loses: false,
+  }
+  const api = {
+    workbench: {
+      spaces: vi.fn(async () => (relay.answer ? relay.answer() : relay.spaces)),
+      async writeSpace(op: SpaceOp) {
+        if (op.op === 'create') relay.spaces = [...relay.spaces, space('new', op.name, op.icon)]
+        if (op.op === 'delete') relay.spaces = relay.spaces.filter(({ id }) => id !== op.id)
+        if (relay.loses) throw new Error('请求超时')
+        return { workbenches: relay.spaces, workbench: relay.spaces.find(({ id }) => id === 'new') }
+      },
+    },
+  }
+  const workbench = { conv: 'g:1', api, news: { on: () => () => {} }, surroundings: { keyValue } }
+  return { relay, api, keyValue, spaces: new Spaces(workbench as unknown as Workbench) }
+}
+
+test('the open space is remembered, and given up when it is gone', async () => {
+  const { relay, spaces, keyValue } = start()
+  await spaces.refresh()
+  spaces.choose('s1')
+  expect(start({ keyValue }).spaces.snapshot()).toMatchObject({ isUsable: true, activeId: 's1' })
+  relay.spaces = [space('')]
+  await spaces.refresh()
+  expect(spaces.snapshot().activeId).toBe('')
+  expect(start({ keyValue }).spaces.snapshot().activeId).toBe('')
+})
+
+test('a list that was asked for before a space was made doesn’t throw the user out of it', async () => {
+  const { relay, api, spaces } = start()
+  await spaces.refresh()
+  let answer = (_: readonly WorkbenchSpace[]) => {}
+  const old = relay.spaces
+  api.workbench.spaces.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  const early = spaces.refresh()
+  const made = await spaces.write({ op: 'create', name: '露营', icon: 'plane' })
+  spaces.choose(made!.id)
+  answer(old)
+  await early
+  expect(spaces.snapshot()).toMatchObject({ activeId: 'new', spaces: [{}, {}, { name: '露营' }] })
+})
+
+test('a space whose answer got lost is found instead of being made twice', async () => {
+  const { relay, spaces } = start()
+  await spaces.refresh()
+  relay.loses = true
+  expect(await spaces.write({ op: 'create', name: '露营', icon: 'plane' })).toMatchObject({ id: 'new' })
+  expect(await spaces.write({ op: 'delete', id: 's1' })).toMatchObject({ id: 's1' })
+  await expect(spaces.write({ op: 'rename', id: 'new', name: '海边', icon: 'plane' })).rejects.toThrow(
+    '请求超时',
+  )
+})
+
+test.each([
+  [404, false],
+  [501, false],
+  [502, true],
+  [undefined, true],
+])('after a failure with the status %s there are spaces: %s', async (status, isUsable) => {
+  const { relay, spaces } = start()
+  await spaces.refresh()
+  relay.answer = () => Promise.reject(Object.assign(new Error('no'), { status }))
+  await spaces.refresh()
+  expect(spaces.snapshot().isUsable).toBe(isUsable)
+})
