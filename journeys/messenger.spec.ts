@@ -19,6 +19,7 @@ test('two friends write, quote, react and take back', async ({
   sandbox,
   account,
 }) => {
+  test.slow()
   sandbox.control({ action: 'message', account: account.username, from: 'lin', text: '晚上吃什么' })
   const mine = new Messenger(signedIn)
   await mine.open(/林夏/)

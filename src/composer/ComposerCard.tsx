@@ -2,7 +2,7 @@ import type { ReactNode, Ref } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import styles from './ComposerCard.module.css'
-import { keepFieldFocus } from './keepFieldFocus.ts'
+import { preventButtonFocusSteal } from './preventButtonFocusSteal.ts'
 
 interface CardProps {
   cardRef?: Ref<HTMLDivElement>
@@ -39,7 +39,7 @@ export function ComposerSendButton({ disabled, label, onPress }: ButtonProps & {
       data-once
       aria-label={label ?? tr('发送')}
       disabled={disabled}
-      onMouseDown={keepFieldFocus}
+      onMouseDown={preventButtonFocusSteal}
       onClick={onPress}
     >
       <Icon name="arrowUp" size={22} full />
@@ -55,7 +55,7 @@ export function ComposerStopButton({ disabled, onPress }: ButtonProps) {
       className={styles.stop}
       aria-label={tr('停止')}
       disabled={disabled}
-      onMouseDown={keepFieldFocus}
+      onMouseDown={preventButtonFocusSteal}
       onClick={onPress}
     >
       <Icon name="stop" size={16} full />

@@ -12,7 +12,7 @@ import {
   getComposerText,
   setComposerCaret,
 } from './composerText.ts'
-import { keepFieldFocus } from './keepFieldFocus.ts'
+import { preventButtonFocusSteal } from './preventButtonFocusSteal.ts'
 
 const onSend = vi.fn()
 
@@ -36,7 +36,7 @@ function Composer({ Editor, text = '' }: { Editor: ComponentType<ComposerEditorP
       <button type="button" onClick={() => setValue('')}>
         清空
       </button>
-      <button type="button" onMouseDown={keepFieldFocus} onClick={() => setValue('你好')}>
+      <button type="button" onMouseDown={preventButtonFocusSteal} onClick={() => setValue('你好')}>
         填入
       </button>
     </div>

@@ -5,7 +5,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
-import { keepFieldFocus } from './keepFieldFocus.ts'
+import { preventButtonFocusSteal } from './preventButtonFocusSteal.ts'
 import styles from './SkillPackagePanel.module.css'
 
 interface Props {
@@ -31,7 +31,7 @@ export function SkillPackagePanel({ rows, activeIndex, state, hasQuery, onChoose
     <div className={styles.panel}>
       <div className={styles.head}>
         {tr('技能包')}
-        <IconButton icon="close" label={tr('关闭')} onMouseDown={keepFieldFocus} onClick={onClose} />
+        <IconButton icon="close" label={tr('关闭')} onMouseDown={preventButtonFocusSteal} onClick={onClose} />
       </div>
       {!state && (
         <p role="status" className={styles.note}>
@@ -41,7 +41,7 @@ export function SkillPackagePanel({ rows, activeIndex, state, hasQuery, onChoose
       {errors.length > 0 && (
         <p role="alert" className={styles.note}>
           {errors.map((error) => tr(error)).join(' · ')}
-          <Button size="small" onMouseDown={keepFieldFocus} onClick={onRetry}>
+          <Button size="small" onMouseDown={preventButtonFocusSteal} onClick={onRetry}>
             {tr('重试')}
           </Button>
         </p>
@@ -60,7 +60,7 @@ export function SkillPackagePanel({ rows, activeIndex, state, hasQuery, onChoose
             aria-selected={index === activeIndex}
             aria-disabled={!row.available}
             className={styles.row}
-            onMouseDown={keepFieldFocus}
+            onMouseDown={preventButtonFocusSteal}
             onClick={() => onChoose(row)}
           >
             <span className={styles.text}>

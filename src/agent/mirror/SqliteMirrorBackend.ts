@@ -1,7 +1,7 @@
 import { isIos } from '#platform/native.ts'
 import { openSqlite, type SqliteDatabase, type SqlValue } from '#platform/plugins/sqlite.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
-import { cleanLegacyMirror } from './legacyMirror.ts'
+import { cleanLegacyMirrorOnce } from './legacyMirror.ts'
 import {
   liveRunIdOf,
   type MirrorBackend,
@@ -36,7 +36,7 @@ export async function prepareMirrorDatabase(database: SqliteDatabase) {
 
 async function openMirrorDatabase() {
   const database = await prepareMirrorDatabase(await openSqlite(mirrorDatabaseName))
-  if (isIos) void cleanLegacyMirror(database)
+  if (isIos) void cleanLegacyMirrorOnce(database)
   return database
 }
 

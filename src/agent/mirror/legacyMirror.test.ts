@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
-import { cleanLegacyMirror } from './legacyMirror.ts'
+import { cleanLegacyMirrorOnce } from './legacyMirror.ts'
 
 const legacy = 'tovra_mobile_mirrorSQLite.db'
 const inLibrary = `/app/Library/CapacitorDatabase/${legacy}`
@@ -19,7 +19,7 @@ async function clean(file: string | undefined, names: string[], locked: string[]
       names.splice(names.indexOf(name), 1)
     },
   }
-  await cleanLegacyMirror(
+  await cleanLegacyMirrorOnce(
     { query: async () => [{ seq: 0, name: 'main', file }] },
     { documents, storage, now: () => 7 },
   )

@@ -22,7 +22,7 @@ interface Surroundings {
 }
 
 /** On iOS the mirror once lay among the user's documents; what is left there goes. */
-export async function cleanLegacyMirror(
+export async function cleanLegacyMirrorOnce(
   database: Pick<SqliteDatabase, 'query'>,
   { documents = documentsFolder(), storage = keyValue, now = Date.now }: Surroundings = {},
 ) {

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { AttachmentTile } from '#composer/attachments/AttachmentTile.tsx'
 import { ImageSourceSheet } from '#composer/attachments/ImageSourceSheet.tsx'
-import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
+import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { encodeImage } from '#media/capture/encodeImage.ts'
 import type { ImagePayload } from '#media/capture/imagePayload.ts'
@@ -65,7 +65,12 @@ export function AnswerImages({ images, onChange, onExpect }: Props) {
           />
         ))}
         {images.length < mostAnswerImages && (
-          <Button size="small" icon="plus" onMouseDown={keepFieldFocus} onClick={() => setIsChoosing(true)}>
+          <Button
+            size="small"
+            icon="plus"
+            onMouseDown={preventButtonFocusSteal}
+            onClick={() => setIsChoosing(true)}
+          >
             {tr('添加图片')}
           </Button>
         )}

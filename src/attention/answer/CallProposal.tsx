@@ -1,5 +1,5 @@
 import { useId } from 'react'
-import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
+import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -36,7 +36,7 @@ export function CallProposal({ request, error, busy, onAnswer, onFold }: Props) 
             icon="minus"
             size={18}
             label={tr('最小化，先看聊天')}
-            onMouseDown={keepFieldFocus}
+            onMouseDown={preventButtonFocusSteal}
             onClick={onFold}
           />
         </div>
@@ -60,7 +60,7 @@ export function CallProposal({ request, error, busy, onAnswer, onFold }: Props) 
       <div className={`${styles.choices} ${own.alone}`}>
         <Button
           disabled={busy}
-          onMouseDown={keepFieldFocus}
+          onMouseDown={preventButtonFocusSteal}
           onClick={() => onAnswer({ selected: canCancel ? ['cancel'] : [] })}
         >
           {tr('不打')}

@@ -1,5 +1,5 @@
 import { type RefObject, useRef } from 'react'
-import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
+import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { useTr } from '#i18n/locale.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -49,7 +49,7 @@ export function PermissionSheet({ request, error, onlyOnce, busy, onDecide }: Pr
     <Button
       kind={kind}
       disabled={!isRead || busy}
-      onMouseDown={keepFieldFocus}
+      onMouseDown={preventButtonFocusSteal}
       onClick={() => void allow(scope)}
     >
       {label}
@@ -77,7 +77,7 @@ export function PermissionSheet({ request, error, onlyOnce, busy, onDecide }: Pr
       <div ref={keepFree} className={styles.choices}>
         <Button
           disabled={busy}
-          onMouseDown={keepFieldFocus}
+          onMouseDown={preventButtonFocusSteal}
           onClick={() => onDecide({ behavior: 'deny', scope: 'once' })}
         >
           {tr('拒绝')}
@@ -99,7 +99,7 @@ function MoreBelow({ content }: { content: RefObject<HTMLElement | null> }) {
   }
   return (
     <div className={own.more}>
-      <Button size="small" chevron onMouseDown={keepFieldFocus} onClick={scrollOn}>
+      <Button size="small" chevron onMouseDown={preventButtonFocusSteal} onClick={scrollOn}>
         {tr('看到最后才能允许')}
       </Button>
     </div>

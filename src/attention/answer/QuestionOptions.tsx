@@ -1,4 +1,4 @@
-import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
+import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { QuestionOption } from './asks.ts'
@@ -28,7 +28,7 @@ export function QuestionOptions({ options, multiple, selected, busy, onChoose }:
             className={styles.option}
             disabled={busy}
             aria-pressed={multiple ? isSelected : undefined}
-            onMouseDown={keepFieldFocus}
+            onMouseDown={preventButtonFocusSteal}
             onClick={() => onChoose(value)}
           >
             <span className={styles.words}>

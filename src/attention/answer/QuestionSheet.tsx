@@ -1,5 +1,5 @@
 import { useId, useState } from 'react'
-import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
+import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { useTr } from '#i18n/locale.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -70,7 +70,7 @@ export function QuestionSheet({ questionId, request, error, onAnswer, onFold }: 
           icon="minus"
           size={18}
           label={tr('最小化，先看聊天')}
-          onMouseDown={keepFieldFocus}
+          onMouseDown={preventButtonFocusSteal}
           onClick={onFold}
         />
       </div>
@@ -118,7 +118,7 @@ export function QuestionSheet({ questionId, request, error, onAnswer, onFold }: 
       <div className={styles.choices}>
         <Button
           disabled={isWaiting}
-          onMouseDown={keepFieldFocus}
+          onMouseDown={preventButtonFocusSteal}
           onClick={() => void leave(() => ({ selected: [] }), { isSkip: true })}
         >
           {tr('跳过')}
@@ -128,7 +128,7 @@ export function QuestionSheet({ questionId, request, error, onAnswer, onFold }: 
             kind="primary"
             busy={isWaiting}
             disabled={!typed.trim() && selected.length === 0 && images.length === 0}
-            onMouseDown={keepFieldFocus}
+            onMouseDown={preventButtonFocusSteal}
             onClick={() => void leave(writtenAnswer)}
           >
             {takesText ? tr('发送') : `${tr('确认')}（${selected.length}）`}
@@ -143,7 +143,7 @@ export function QuestionSheet({ questionId, request, error, onAnswer, onFold }: 
 export function QuestionMiniBar({ request, onUnfold }: Pick<Props, 'request'> & { onUnfold: () => void }) {
   const tr = useTr()
   return (
-    <button type="button" className={own.folded} onMouseDown={keepFieldFocus} onClick={onUnfold}>
+    <button type="button" className={own.folded} onMouseDown={preventButtonFocusSteal} onClick={onUnfold}>
       <Icon name="quote" size={16} full />
       <span className={own.question}>{request.question || tr('请选择')}</span>
       <span className={own.resume}>{tr('继续选择')}</span>

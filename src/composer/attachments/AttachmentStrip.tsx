@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { keepFieldFocus } from '../keepFieldFocus.ts'
+import { preventButtonFocusSteal } from '../preventButtonFocusSteal.ts'
 import styles from './AttachmentStrip.module.css'
 import { AttachmentTile } from './AttachmentTile.tsx'
 import type { AttachmentTileItem } from './attachmentTiles.ts'
@@ -38,7 +38,7 @@ export function AttachmentStrip({ items, max = 5, onOpen, onRemove, onMore, chil
             type="button"
             className={styles.more}
             aria-label={tr('查看更多')}
-            onMouseDown={keepFieldFocus}
+            onMouseDown={preventButtonFocusSteal}
             onClick={onMore}
           >
             <b>{items.length}</b>

@@ -2,7 +2,7 @@ import type { CSSProperties } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { DraftThumb } from '#media/cards/DraftThumb.tsx'
 import { Icon } from '#ui/icons/Icon.tsx'
-import { keepFieldFocus } from '../keepFieldFocus.ts'
+import { preventButtonFocusSteal } from '../preventButtonFocusSteal.ts'
 import styles from './AttachmentTile.module.css'
 import {
   type AttachmentTileItem,
@@ -29,7 +29,7 @@ export function AttachmentTile({ item, onOpen, onRemove, showName = true }: Prop
   return (
     <div className={styles.tile} data-kind={kind} data-error={error || undefined}>
       <Face
-        {...(onOpen && { type: 'button', onMouseDown: keepFieldFocus, onClick: onOpen })}
+        {...(onOpen && { type: 'button', onMouseDown: preventButtonFocusSteal, onClick: onOpen })}
         className={styles.face}
         style={kind === 'file' && !error ? fileLook(label) : undefined}
         aria-label={name || tr('图片')}
@@ -60,7 +60,7 @@ export function AttachmentTile({ item, onOpen, onRemove, showName = true }: Prop
           className={styles.remove}
           data-once
           aria-label={tr('移除')}
-          onMouseDown={keepFieldFocus}
+          onMouseDown={preventButtonFocusSteal}
           onClick={onRemove}
         >
           <Icon name="close" size={10} full />

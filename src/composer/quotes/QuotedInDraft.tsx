@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
-import { keepFieldFocus } from '../keepFieldFocus.ts'
+import { preventButtonFocusSteal } from '../preventButtonFocusSteal.ts'
 import styles from './QuotedInDraft.module.css'
 
 interface Props {
@@ -23,7 +23,7 @@ export function QuotedInDraft({ disabled, removeLabel, onRemove, children }: Pro
         icon="close"
         label={removeLabel ?? tr('移除引用')}
         disabled={disabled}
-        onMouseDown={keepFieldFocus}
+        onMouseDown={preventButtonFocusSteal}
         onClick={onRemove}
       />
     </div>

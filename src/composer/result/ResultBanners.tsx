@@ -1,7 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
-import { keepFieldFocus } from '../keepFieldFocus.ts'
+import { preventButtonFocusSteal } from '../preventButtonFocusSteal.ts'
 import { QuotedInDraft } from '../quotes/QuotedInDraft.tsx'
 import styles from './ResultComposer.module.css'
 
@@ -42,7 +42,7 @@ export function FailedUpload({ name, error, onRetry }: FailedProps) {
     <p role="alert" className={styles.failure}>
       <span>{`${name} · ${tr(error)}`}</span>
       {onRetry && (
-        <Button size="small" onMouseDown={keepFieldFocus} onClick={onRetry}>
+        <Button size="small" onMouseDown={preventButtonFocusSteal} onClick={onRetry}>
           {tr('重试')}
         </Button>
       )}

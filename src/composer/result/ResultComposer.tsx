@@ -8,7 +8,7 @@ import type { AttachmentTileItem } from '../attachments/attachmentTiles.ts'
 import { isImageFile } from '../attachments/takeFiles.ts'
 import { ComposerCard, ComposerSendButton } from '../ComposerCard.tsx'
 import { type ComposerField, setComposerCaret } from '../composerText.ts'
-import { keepFieldFocus } from '../keepFieldFocus.ts'
+import { preventButtonFocusSteal } from '../preventButtonFocusSteal.ts'
 import { useEnterSends } from '../sendMode.ts'
 import { PlusTray } from '../tray/PlusTray.tsx'
 import { FailedUpload, ReplyBanner } from './ResultBanners.tsx'
@@ -96,7 +96,7 @@ export function ResultComposer(props: ResultComposerProps) {
               icon="plus"
               size={20}
               label={tr('继续添加')}
-              onMouseDown={keepFieldFocus}
+              onMouseDown={preventButtonFocusSteal}
               onClick={() => setTray(true)}
             />
           )}

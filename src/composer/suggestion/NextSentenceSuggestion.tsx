@@ -3,7 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
-import { keepFieldFocus } from '../keepFieldFocus.ts'
+import { preventButtonFocusSteal } from '../preventButtonFocusSteal.ts'
 import styles from './NextSentenceSuggestion.module.css'
 
 interface Props {
@@ -24,7 +24,7 @@ export function NextSentenceSuggestion({ text, onAccept }: Props) {
           className={styles.toggle}
           aria-label={tr(isOpen ? '收起下一句建议' : '展开下一句建议')}
           aria-expanded={isOpen}
-          onMouseDown={keepFieldFocus}
+          onMouseDown={preventButtonFocusSteal}
           onClick={() => setExpanded(isOpen ? undefined : text)}
         >
           <Icon name="sparkles" size={14} full />
@@ -32,7 +32,7 @@ export function NextSentenceSuggestion({ text, onAccept }: Props) {
           {!isOpen && <span className={styles.line}>{text}</span>}
           <span className={styles.action}>{tr(isOpen ? '收起' : '展开')}</span>
         </button>
-        <Button size="small" onMouseDown={keepFieldFocus} onClick={onAccept}>
+        <Button size="small" onMouseDown={preventButtonFocusSteal} onClick={onAccept}>
           {tr('填入')}
         </Button>
       </div>

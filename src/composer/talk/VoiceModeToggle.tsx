@@ -1,7 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
-import { keepFieldFocus } from '../keepFieldFocus.ts'
+import { preventButtonFocusSteal } from '../preventButtonFocusSteal.ts'
 
 interface Props {
   voiceMode: boolean
@@ -21,7 +21,7 @@ export function VoiceModeToggle({ voiceMode, onToggle, icon = 'mic', iconSize = 
       label={tr(voiceMode ? '切换到键盘' : '切换到语音')}
       aria-pressed={voiceMode}
       data-mode={voiceMode ? 'voice' : 'keyboard'}
-      onMouseDown={keepFieldFocus}
+      onMouseDown={preventButtonFocusSteal}
       onClick={() => onToggle(!voiceMode)}
     />
   )

@@ -1,6 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
-import { keepFieldFocus } from '../keepFieldFocus.ts'
+import { preventButtonFocusSteal } from '../preventButtonFocusSteal.ts'
 import styles from './PlusButton.module.css'
 
 interface Props {
@@ -27,7 +27,7 @@ export function PlusButton({ open, fusion, title, disabled, onToggle }: Props) {
       aria-expanded={open}
       title={title}
       disabled={disabled}
-      onMouseDown={keepFieldFocus}
+      onMouseDown={preventButtonFocusSteal}
       onClick={(event) => {
         // Whoever leaves the tray by key comes back here.
         if (!open) event.currentTarget.focus({ preventScroll: true })

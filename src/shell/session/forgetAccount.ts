@@ -13,6 +13,7 @@ const rooms: Rooms = {
     async () => (await import('#media/viewer/longImages/forgetPictures.ts')).forgetPictures,
     async () => (await import('#people/forgetPeople.ts')).forgetPeople,
     async () => (await import('#voice/speech/speaker.ts')).forgetReadAloud,
+    async () => (await import('#workbench/hub/WorkbenchHub.ts')).forgetWorkbenchSummary,
   ],
   deletion: [
     async () => (await import('#agent/chat/forgetConversations.ts')).forgetConversations,

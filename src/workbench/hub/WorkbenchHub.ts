@@ -1,6 +1,7 @@
 import { tr } from '#i18n/locale.ts'
 import { type Surroundings, surroundingsOfPage } from '#im/data/surroundings.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
+import { accountKeyOf } from '#relay/http/requests.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { parseJson } from '#shared/json.ts'
@@ -98,5 +99,5 @@ export const workbenchHubFor = perSignIn(
   (_: MultiNodeController, _account, signIn) => new WorkbenchHub(signIn),
 )
 
-export const forgetWorkbenchSummary = (account: string, keyValue = surroundingsOfPage.keyValue) =>
-  keyValue.remove(summaryKey(account))
+export const forgetWorkbenchSummary = ({ account, username }: { account: string; username: string }) =>
+  surroundingsOfPage.keyValue.remove(summaryKey(accountKeyOf({ account, username })))

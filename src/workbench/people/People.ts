@@ -1,41 +1,107 @@
 import { Store } from '#shared/Store.ts'
 import { Reload } from '#shared/sync/Reload.ts'
+import type { WorkbenchActivity } from '../records/activity.ts'
+import { type SaverKey, saverKeyOf } from '../records/fields.ts'
+import { discussionPresenceOf } from '../results/detail/discussionColleagues.ts'
+import { spaceScope, spacesOf } from '../spaces/Spaces.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
 import type { GroupRosterEntry } from './groupRosterLoader.ts'
+import { PolledLoad } from './PolledLoad.ts'
+import { nobodyAtWork, type RosterFocus, rosterFocus } from './rosterFocus.ts'
 
-interface View {
+export interface PeopleView {
   /** AI colleagues first, then bots, then people. */
   members: readonly GroupRosterEntry[]
+  bySaver: ReadonlyMap<SaverKey, GroupRosterEntry>
   /** Whoever is known stays in sight beside an error. */
   status: 'loading' | 'ready' | 'error'
+  /** Who is at work, and on what. After a failure it stays: only an answer ends work. */
+  focus: RosterFocus
 }
 
 const rosterKindOrder = { ai: 0, bot: 1, human: 2 } as const
+const workBeatMs = 2500
 
-/** Who can take part in a group's workbench. */
-class People extends Store<View> {
-  readonly #loads: Reload
+/** Who can take part in a group's workbench, and who is at work there. */
+class People extends Store<PeopleView> {
+  readonly #roster: Reload
+  readonly #polling: PolledLoad
+  #isHeard = false
+  #activity: { space: string; told: WorkbenchActivity } | undefined
+  #onTasks: readonly string[] = []
 
   constructor(private readonly workbench: Workbench) {
-    super({ members: [], status: 'loading' })
-    this.#loads = new Reload(() => this.#load())
+    super({ members: [], bySaver: new Map(), status: 'loading', focus: nobodyAtWork })
+    this.#roster = new Reload(() => this.#loadRoster())
+    this.#polling = new PolledLoad(() => this.#loadActivity(), workbench.surroundings)
   }
 
   protected override whileHeard() {
-    void this.retry()
-    return this.workbench.news.on(({ people }) => people && void this.retry())
+    this.#isHeard = true
+    const stops = [
+      this.workbench.news.on(({ people }) => {
+        if (people || this.snapshot().status === 'error') void this.#roster.refresh()
+        void this.#polling.ask()
+      }),
+      discussionPresenceOf(this.workbench).subscribe(() => this.#look()),
+      spacesOf(this.workbench).subscribe(() => {
+        this.#look()
+        if (!this.snapshot().focus.isKnown) void this.#polling.ask()
+      }),
+    ]
+    void this.#roster.refresh()
+    void this.#polling.ask()
+    this.#look()
+    return () => {
+      this.#isHeard = false
+      this.#polling.stop()
+      for (const stop of stops) stop()
+    }
   }
 
-  retry = () => this.#loads.refresh()
+  /** For whoever sees that the members are missing. */
+  retry = () => {
+    this.change({ status: 'loading' })
+    return this.#roster.refresh()
+  }
 
-  async #load() {
+  /** The tasks tell who works on them, by the ids of colleagues and bots. */
+  workOnTasks = (ids: readonly string[]) => {
+    this.#onTasks = ids
+    this.#look()
+  }
+
+  async #loadRoster() {
     try {
       const { participants } = await this.workbench.api.participants(true)
       const members = [...participants].sort((a, b) => rosterKindOrder[a.kind] - rosterKindOrder[b.kind])
-      this.change({ members, status: 'ready' })
+      const bySaver = new Map(members.map((member) => [saverKeyOf(member), member]))
+      this.change({ members, bySaver, status: 'ready' })
+      this.#look()
     } catch {
       this.change({ status: 'error' })
     }
+  }
+
+  async #loadActivity() {
+    const space = this.#space()
+    const { workbenchId } = spaceScope(this.workbench)
+    const told = await this.workbench.api.workbench.activity(undefined, workbenchId).catch(() => undefined)
+    if (!told) return
+    this.#activity = { space, told }
+    this.#look()
+  }
+
+  #space = () => spacesOf(this.workbench).snapshot().activeId
+
+  #look() {
+    const { focus: before, members } = this.snapshot()
+    const { activeIds } = discussionPresenceOf(this.workbench).snapshot()
+    const activity = this.#activity?.space === this.#space() ? this.#activity.told : undefined
+    const focus = rosterFocus(before, activity, members, [...this.#onTasks, ...activeIds])
+    this.change({ focus })
+    const isBusy = focus.workingSavers.size > 0 || focus.queuedCounts.size > 0
+    this.#polling.every(this.#isHeard && isBusy ? workBeatMs : undefined)
   }
 }
 

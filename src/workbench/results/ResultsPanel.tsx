@@ -3,10 +3,9 @@ import { EmptyState, ErrorState } from '#ui/kit/EmptyState.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useStore } from '#ui/useStore.ts'
-import type { WorkbenchResult } from '../records/result.ts'
+import { navigationOf } from '../screen/Navigation.ts'
 import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import type { Workbench } from '../Workbench.ts'
-import type { ResultsAtWork } from './cards/cardWork.ts'
 import { ResultCards } from './cards/ResultCards.tsx'
 import { resultsArea } from './cards/useNearViewport.ts'
 import { resultEditingOf } from './editing/ResultEditing.ts'
@@ -16,18 +15,10 @@ import styles from './ResultsPanel.module.css'
 interface Props {
   workbench: Workbench
   isSearching: boolean
-  /** The result that is open. */
-  selectedId: string | undefined
-  /** Who works on what. */
-  atWork?: ResultsAtWork
-  /** Told the card too, where the focus belongs afterwards. */
-  onSelect: (result: WorkbenchResult, card: HTMLElement) => void
-  /** Results come of tasks. */
-  onNewTask: () => void
 }
 
 /** All results of a space, and the search among them. */
-export function ResultsPanel({ workbench, isSearching, selectedId, atWork, onNewTask, onSelect }: Props) {
+export function ResultsPanel({ workbench, isSearching }: Props) {
   const tr = useWorkbenchTr()
   const results = resultsOf(workbench)
   const search = useStore(results, (view) => view.search)
@@ -38,14 +29,14 @@ export function ResultsPanel({ workbench, isSearching, selectedId, atWork, onNew
           <SearchField value={search} placeholder={tr('搜索成果')} onChange={results.search} />
         </div>
       )}
-      <ResultCards workbench={workbench} selectedId={selectedId} atWork={atWork} onSelect={onSelect} />
-      <Below workbench={workbench} onNewTask={onNewTask} />
+      <ResultCards workbench={workbench} />
+      <Below workbench={workbench} />
     </div>
   )
 }
 
 /** What follows the cards: nothing more, more, or why there are none. */
-function Below({ workbench, onNewTask }: Pick<Props, 'onNewTask' | 'workbench'>) {
+function Below({ workbench }: Pick<Props, 'workbench'>) {
   const tr = useWorkbenchTr()
   const results = resultsOf(workbench)
   const { hasMore, query, results: rows, status } = useStore(results)
@@ -79,7 +70,7 @@ function Below({ workbench, onNewTask }: Pick<Props, 'onNewTask' | 'workbench'>)
       <>
         <EmptyState scene="profile" text={tr('群里还没有成果')} />
         <div className={styles.ways}>
-          <Button onClick={onNewTask}>{tr('去派任务')}</Button>
+          <Button onClick={navigationOf(workbench).newTask}>{tr('去派任务')}</Button>
           <Button kind="primary" onClick={resultEditingOf(workbench).create}>
             {tr('新建成果')}
           </Button>

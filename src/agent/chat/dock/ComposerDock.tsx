@@ -77,6 +77,7 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
     void pictures.add(files.filter(isImageFile))
     draft.addFiles(files.filter((file) => !isImageFile(file)))
   }
+  const openSketch = () => setOpened('sketch')
   const confirmSketch = async (image: ImagePayload) => {
     const refusal = pictures.addDraftImage(image)
     if (refusal) throw new Error(refusal)
@@ -108,7 +109,7 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
               field={field}
               open={opened === 'tray' && !disabled}
               onClose={close}
-              onSketch={() => setOpened('sketch')}
+              onSketch={openSketch}
               onPlace={() => setOpened('place')}
               onMeeting={binding.world === 'workspace' ? () => void meeting.start() : undefined}
             />

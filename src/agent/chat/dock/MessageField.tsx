@@ -5,7 +5,7 @@ import type { AttachmentTileItem } from '#composer/attachments/attachmentTiles.t
 import { ComposerRow, ComposerSendButton, ComposerStopButton } from '#composer/ComposerCard.tsx'
 import { ComposerEditor } from '#composer/ComposerEditor.tsx'
 import { type ComposerField, getComposerText } from '#composer/composerText.ts'
-import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
+import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { isSendKey, useEnterSends } from '#composer/sendMode.ts'
 import { type PastedTable, pastedTable } from '#composer/tables/pastedTable.ts'
 import { PlusButton } from '#composer/tray/PlusButton.tsx'
@@ -100,7 +100,7 @@ export function MessageField(props: Props) {
             icon="plus"
             label={tr('继续添加')}
             disabled={disabled}
-            onMouseDown={keepFieldFocus}
+            onMouseDown={preventButtonFocusSteal}
             onClick={() => onTray(true)}
           />
         )}

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
+import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { useTr } from '#i18n/locale.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
@@ -50,7 +50,7 @@ export function SlashMenu({ chat, menu }: { chat: ConversationCoordinator; menu:
 function Entry({ command, badge, onPick }: { command: SlashCommand; badge?: string; onPick: () => void }) {
   const tr = useTr()
   return (
-    <button type="button" className={styles.entry} onMouseDown={keepFieldFocus} onClick={onPick}>
+    <button type="button" className={styles.entry} onMouseDown={preventButtonFocusSteal} onClick={onPick}>
       <span className={styles.command}>{command.cmd}</span>
       <span className={styles.words}>{tr(command.desc)}</span>
       {badge && <span className={styles.badge}>{badge}</span>}

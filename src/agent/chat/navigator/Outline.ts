@@ -31,7 +31,7 @@ export interface OutlineView {
 
 export interface OutlineParts {
   binding: Pick<ConversationBinding, 'hostCommand' | 'id' | 'world' | 'worldParams'>
-  transcript: Pick<TranscriptStore, 'record' | 'snapshot'>
+  transcript: Pick<TranscriptStore, 'currentWindowRecord' | 'snapshot'>
   archive: Pick<ArchiveStore, 'count' | 'generation' | 'snapshot'>
   pager: Pick<HistoryPager, 'exclusively' | 'loadEarlier' | 'snapshot'>
 }
@@ -75,7 +75,7 @@ export class Outline extends Store<OutlineView> {
 
   async #listSession() {
     const { binding, transcript } = this.parts
-    const { storageGeneration: generation = '' } = transcript.record ?? {}
+    const { storageGeneration: generation = '' } = transcript.currentWindowRecord ?? {}
     const { messages, msgOffset } = transcript.snapshot()
     const isListed = this.#listed?.generation === generation && msgOffset <= this.#listed.end
     if (msgOffset === 0 || isListed) return

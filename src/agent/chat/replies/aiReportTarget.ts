@@ -48,8 +48,12 @@ export function aiReportTarget(
     modelId: reply.model,
     at: reply.createdAt,
   })
-  const { kind, detail } = reportFocusSummary({ text, focus })
+  return { target: { kind: 'ai', ai }, subject: aiReportSubject({ text, focus }) }
+}
+
+function aiReportSubject(reported: { text: string; focus: MediaItem | undefined }) {
+  const { kind, detail } = reportFocusSummary(reported)
   const subject = tr(aiReportSubjects[kind] ?? aiReportSubjects.reply!)
   const colon = currentLocale() === 'en' ? ': ' : '：'
-  return { target: { kind: 'ai', ai }, subject: [subject, detail].filter(Boolean).join(colon) }
+  return [subject, detail].filter(Boolean).join(colon)
 }

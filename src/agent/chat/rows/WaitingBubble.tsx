@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { machineCard } from '#agent/render/message/cardOfTurn.ts'
 import { MachineCard } from '#agent/render/message/MachineCard.tsx'
 import { UserMessageBubbles } from '#agent/render/message/own/UserMessageBubbles.tsx'
-import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
+import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import type { AudioPart, ImagePart } from '#shared/transcript/sessionMessages.ts'
 import styles from './WaitingMessages.module.css'
 
@@ -41,7 +41,7 @@ export const WaitingAction = ({ title, onPress, children }: ActionProps) => (
     title={title}
     className={styles.action}
     data-once
-    onMouseDown={keepFieldFocus}
+    onMouseDown={preventButtonFocusSteal}
     onClick={onPress}
   >
     {children}

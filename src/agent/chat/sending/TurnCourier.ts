@@ -75,7 +75,7 @@ export class TurnCourier {
     // sound of what was said along.
     const needsTurn =
       localQueue.snapshot().held ||
-      (binding.isNew && !transcript.record) ||
+      (binding.isNew && !transcript.currentWindowRecord) ||
       (entry.audio !== undefined && !run.running)
     const isRetry = entry.wasTried === true
     const tried: PendingUserMessage = { ...entry, wasTried: true }

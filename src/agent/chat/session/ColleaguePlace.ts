@@ -26,7 +26,7 @@ export class ColleaguePlace extends Store<ColleaguePlaceView> {
   start(): () => void {
     let unfollow = () => {}
     const look = () => {
-      const { colleague, colleagueId = colleague?.id } = this.transcript.record ?? {}
+      const { colleague, colleagueId = colleague?.id } = this.transcript.currentWindowRecord ?? {}
       if (!colleagueId || this.snapshot().id || this.binding.world === 'workspace') return
       this.change({ id: colleagueId })
       unfollow = this.#roster.subscribe(this.#follow)

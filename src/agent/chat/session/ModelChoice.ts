@@ -108,7 +108,7 @@ export class ModelChoice {
 
   #scope(name: string) {
     const { isPhone, isNew, world } = this.binding
-    const { colleague, colleagueId } = this.transcript.record ?? {}
+    const { colleague, colleagueId } = this.transcript.currentWindowRecord ?? {}
     const about = (text: string) => fillPlaceholders(tr(text), { name })
     if (isPhone) return about('只改「{name}」上的手机控制')
     if (world === 'workspace') return about('只改「{name}」上的助理')

@@ -38,7 +38,7 @@ export class SessionSettings {
     const { binding, transcript } = this.parts
     const stop = this.colleague.start()
     void this.fusion.load()
-    binding.observeModel(transcript.record)
+    binding.observeModel(transcript.currentWindowRecord)
     void binding.ctl.fetchHosted()
     if (binding.ctl.host === binding.host) void binding.ctl.fetchLocalModels()
     return stop

@@ -65,7 +65,7 @@ export class ConversationHistory {
   }
 
   #saveTranscriptWindow = () => {
-    const { record, window } = this.transcript
+    const { currentWindowRecord: record, window } = this.transcript
     const { shownCount } = this.transcript.snapshot()
     const archiveTotal = this.archive.snapshot().total
     if (!record) return

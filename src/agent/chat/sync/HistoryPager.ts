@@ -122,7 +122,7 @@ export class HistoryPager extends Store<PagerView> {
   async #loadPage(wanted: number, drawn = transcriptPageSize): Promise<boolean> {
     const { binding, transcript, isOpen, takesDeltas } = this.parts
     const { messages, msgOffset: end } = transcript.window
-    const carried = Math.min(end, realMessageTotal(messages, transcript.record?.carriedTotal))
+    const carried = Math.min(end, realMessageTotal(messages, transcript.currentWindowRecord?.carriedTotal))
     const ticket = transcript.resets.ticket()
     const task = new Task(() => isOpen() && transcript.window.msgOffset === end)
     const page = await unlessOutdated(async () => {
@@ -138,7 +138,7 @@ export class HistoryPager extends Store<PagerView> {
     if (!record) throw new Error(nothingSent)
 
     const fits = transcript.resets.acceptsPage(ticket, record.revision, transcript.revision, {
-      expectedGeneration: transcript.record?.storageGeneration,
+      expectedGeneration: transcript.currentWindowRecord?.storageGeneration,
       storageGeneration: record.storageGeneration,
       expectedMessageId: transcript.window.messages[0]?.id,
       boundaryMessageId: record.boundaryMessageId,

@@ -220,7 +220,7 @@ export class HistorySync extends Store<SyncView> {
     const generation = transcript.windows.next()
     const fetched = await this.#fetch(phase, task, () => history.fetchTranscriptWindow())
     const changes = fetched?.kind === 'record' ? fetched : undefined
-    const record = fetched?.kind === 'unchanged' ? transcript.record : changes?.record
+    const record = fetched?.kind === 'unchanged' ? transcript.currentWindowRecord : changes?.record
     const isShown =
       record && this.#commitTranscriptWindow(record, generation, { ...changes, runId: run.runId, endsRun })
     if (!isShown || !endsRun) run.retainLiveRun(transcript.snapshot().messages.at(-1)?.id, clock.now())
@@ -335,7 +335,12 @@ export class HistorySync extends Store<SyncView> {
     const { binding, transcript, archive } = this.parts
     const { total } = archive.snapshot()
     const isCounted = binding.world === 'code' && (total > 0 || archive.isCounted)
-    return transcript.record && { ...transcript.record, ...(isCounted && { archiveTotal: total }) }
+    return (
+      transcript.currentWindowRecord && {
+        ...transcript.currentWindowRecord,
+        ...(isCounted && { archiveTotal: total }),
+      }
+    )
   }
 
   /** The computer has no such session any more, so neither has the phone. */
@@ -352,7 +357,7 @@ export class HistorySync extends Store<SyncView> {
 
   /** A colleague may have moved to another computer, and the phone still has the history. */
   #belongsToColleague() {
-    const { colleagueId, colleague } = this.parts.transcript.record ?? {}
+    const { colleagueId, colleague } = this.parts.transcript.currentWindowRecord ?? {}
     return Boolean(colleagueId || colleague)
   }
 }

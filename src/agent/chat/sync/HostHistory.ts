@@ -48,7 +48,7 @@ export class HostHistory {
     }
     const hasNothing = transcript.window.messages.length === 0
     if (!baseline && hasNothing && this.copyRead) await within(this.copyRead, copyReadMs, clock)
-    const cursor = baseline ? undefined : buildSyncCursor(transcript.window, transcript.record)
+    const cursor = baseline ? undefined : buildSyncCursor(transcript.window, transcript.currentWindowRecord)
     const reply = await binding.hostCommand('sessions.get', { ...request, lean: 1, sync: cursor ?? {} })
     return this.#readChanges(reply, cursor)
   }
@@ -57,7 +57,7 @@ export class HostHistory {
     const { binding, transcript } = this.parts
     const whole = readTranscript(reply)
     if (!whole || !isRecord(reply)) return { kind: 'missing' }
-    const synced = applySessionSync(transcript.window, transcript.record, reply, cursor)
+    const synced = applySessionSync(transcript.window, transcript.currentWindowRecord, reply, cursor)
     if (!synced) return { kind: 'record', record: whole, replace: false }
     if (synced.kind === 'unchanged') return { kind: 'unchanged', revision: whole.revision }
     const record = readTranscript(synced.record) ?? whole

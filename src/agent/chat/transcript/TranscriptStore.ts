@@ -79,7 +79,7 @@ export class TranscriptStore extends Store<TranscriptView> {
   }
 
   /** The last record with all of the messages that are loaded; none before the first. */
-  get record(): TranscriptWindow | undefined {
+  get currentWindowRecord(): TranscriptWindow | undefined {
     return this.#record && { ...this.#record, ...this.#window }
   }
 

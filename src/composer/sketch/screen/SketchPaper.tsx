@@ -2,7 +2,7 @@ import { type CSSProperties, type PointerEvent, type RefObject, useRef } from 'r
 import { useTr } from '#i18n/locale.ts'
 import { capturePointer } from '#ui/gestures/capturePointer.ts'
 import { useStore } from '#ui/useStore.ts'
-import { keepFieldFocus } from '../../keepFieldFocus.ts'
+import { preventButtonFocusSteal } from '../../preventButtonFocusSteal.ts'
 import { hasContent, selectedText, typedText } from '../pad/padView.ts'
 import type { SketchPad } from '../pad/SketchPad.ts'
 import { PadField } from './PadField.tsx'
@@ -58,7 +58,7 @@ export function SketchPaper({ pad, field }: Props) {
         ref={sheet}
         className={styles.sheet}
         style={size}
-        onMouseDown={keepFieldFocus}
+        onMouseDown={preventButtonFocusSteal}
         onPointerMove={move}
         onPointerUp={release}
         onPointerCancel={({ pointerId }) => pad.cancel(pointerId)}

@@ -7,7 +7,7 @@ import { Tag } from '#ui/kit/Tag.tsx'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { useDialog } from '#ui/layers/useDialog.ts'
 import { useStore } from '#ui/useStore.ts'
-import { keepFieldFocus } from '../../keepFieldFocus.ts'
+import { preventButtonFocusSteal } from '../../preventButtonFocusSteal.ts'
 import { formatOf, sketchCanvasPresets } from '../document/sketchDocument.ts'
 import { hasContent } from '../pad/padView.ts'
 import type { SketchPad } from '../pad/SketchPad.ts'
@@ -77,7 +77,7 @@ export function SketchScreen({ pad, onConfirm, onDiscard }: Props) {
           kind="primary"
           busy={busy}
           disabled={!hasContent(view)}
-          onMouseDown={keepFieldFocus}
+          onMouseDown={preventButtonFocusSteal}
           onClick={onConfirm}
         >
           {tr(busy ? '正在添加' : '确定')}
@@ -85,7 +85,7 @@ export function SketchScreen({ pad, onConfirm, onDiscard }: Props) {
       </header>
       <div className={styles.formats}>
         {isTyping ? (
-          <Button wide onMouseDown={keepFieldFocus} onClick={pad.cancelTyping}>
+          <Button wide onMouseDown={preventButtonFocusSteal} onClick={pad.cancelTyping}>
             {tr('取消输入')}
           </Button>
         ) : (

@@ -2,8 +2,8 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useFileDrop } from '#composer/attachments/useFileDrop.ts'
 import { ComposerCard, ComposerRow, ComposerSendButton } from '#composer/ComposerCard.tsx'
-import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
 import { useMentions } from '#composer/mentions/useMentions.tsx'
+import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { useEnterSends } from '#composer/sendMode.ts'
 import type { PastedTable } from '#composer/tables/pastedTable.ts'
 import { VoiceModeToggle } from '#composer/talk/VoiceModeToggle.tsx'
@@ -155,7 +155,7 @@ export function ChatDock({ above, children }: Props) {
         label={tr(isDrawerOpen ? '切换到键盘' : '表情')}
         aria-expanded={isDrawerOpen}
         data-opens-drawer
-        onMouseDown={keepFieldFocus}
+        onMouseDown={preventButtonFocusSteal}
         onClick={toggleDrawer}
       />
       {sends ? (

@@ -1,6 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { emojiPalette } from '#composer/emojiPalette.ts'
-import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
+import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { useTr } from '#i18n/locale.ts'
 import { keyValue } from '#platform/keyValue.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -58,7 +58,7 @@ export function StickerPanel({ onEmoji, onSticker }: Props) {
   const grid = { recent, memoryKey: `tovra.im.stickerScroll.${me}.${tab}`, onPick: pick }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: whoever picks something goes on typing
-    <div className={styles.panel} onMouseDown={keepFieldFocus}>
+    <div className={styles.panel} onMouseDown={preventButtonFocusSteal}>
       <div className={styles.head}>
         <h2 className={styles.title}>
           {title} <span className={styles.count}>· {count}</span>

@@ -5,6 +5,7 @@ import type { GroupRosterEntry } from '../../people/groupRosterLoader.ts'
 import { ParticipantAvatar } from '../../people/ParticipantAvatar.tsx'
 import { RolePill } from '../../people/RolePill.tsx'
 import type { WorkbenchResult } from '../../records/result.ts'
+import { navigationOf } from '../../screen/Navigation.ts'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
 import { creatorOf } from '../creatorOf.ts'
@@ -23,7 +24,6 @@ interface Props {
   members: readonly GroupRosterEntry[]
   isSelected: boolean
   work: CardWork
-  onSelect: (result: WorkbenchResult, card: HTMLElement) => void
 }
 
 const dateFormat = { year: 'numeric', month: 'short', day: 'numeric' } as const
@@ -32,7 +32,7 @@ const dateOf = (at: number) =>
 
 /** A result in the list. The members' beams find it by its attributes. */
 export function ResultCard(props: Props) {
-  const { workbench, result, members, isSelected, work, onSelect } = props
+  const { workbench, result, members, isSelected, work } = props
   const tr = useWorkbenchTr()
   const { createdAt, createdBy, id, kind } = result
   const creator = creatorOf(result, members)
@@ -74,7 +74,7 @@ export function ResultCard(props: Props) {
             type="button"
             aria-current={isSelected || undefined}
             aria-description={`${tr('保存者')} ${name}`}
-            onClick={({ currentTarget }) => onSelect(result, currentTarget)}
+            onClick={() => navigationOf(workbench).openResult(result)}
           >
             <CardTitle result={result} />
           </button>

@@ -1,15 +1,9 @@
 import type { GroupRosterEntry } from '../../people/groupRosterLoader.ts'
+import type { RosterFocus } from '../../people/rosterFocus.ts'
 import { type SaverKey, saverKeyOf, saverOfWorker } from '../../records/fields.ts'
 import type { WorkbenchResult } from '../../records/result.ts'
 import type { WorkbenchTranslate } from '../../texts/workbenchTr.ts'
 import type { DiscussionPresence } from '../detail/discussionColleagues.ts'
-
-/** Who works on which results, as their ids are told of live work. */
-export interface ResultsAtWork {
-  activeResultMap: ReadonlyMap<string, readonly string[]>
-  /** How many requests wait for each. */
-  queuedCounts: ReadonlyMap<string, number>
-}
 
 export interface CardWork {
   /** The one who made the result works on it. */
@@ -26,7 +20,7 @@ export interface CardWork {
 /** Who has to do with a result at the moment. Its parts are plain values, so that what is the same draws nothing. */
 export function cardWork(
   { createdBy, id }: Pick<WorkbenchResult, 'createdBy' | 'id'>,
-  { activeResultMap, queuedCounts }: ResultsAtWork,
+  { activeResultMap, queuedCounts }: Pick<RosterFocus, 'activeResultMap' | 'queuedCounts'>,
   presence: DiscussionPresence,
   members: readonly GroupRosterEntry[],
   tr: WorkbenchTranslate,

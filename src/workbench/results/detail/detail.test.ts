@@ -1,23 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { memoryKeyValue } from '#platform/keyValue.ts'
-import { ManualClock, settled } from '#platform/manualClock.ts'
+import { settled } from '#platform/manualClock.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
-import type { WorkbenchResult } from '../../records/result.ts'
-import { Workbench } from '../../Workbench.ts'
 import { discussionColleagues, discussionPresenceOf } from './discussionColleagues.ts'
 import { openResult, shownResult } from './OpenResult.ts'
+import { comment, type Fields, weekly as item, page, refuse, testRelay } from './testRelay.ts'
 
-type Row = Record<string, unknown>
-type Handler = (fields: Row) => unknown
-
-const page = (comments: Row[] = [], more: Row = {}) => ({ comments, watermark: 'w', revision: 1, ...more })
-const comment = (id: string, more: Row = {}): Row => ({
-  id,
-  author: { kind: 'human', id: 'p1', name: '林陌' },
-  text: id,
-  createdAt: 5000,
-  ...more,
-})
 const approval = (status: string, workState = status) => ({
   colleagueId: 'c1',
   taskId: 't1',
@@ -26,48 +13,17 @@ const approval = (status: string, workState = status) => ({
   workState,
 })
 
-/** What the relay is asked for, by the view or order, and what it answers. */
-let answers: Record<string, Handler>
-let asked: Row[]
-let clock: ManualClock
-let isHidden: boolean
-const item = { id: 'r1', revision: 1, title: '周报', text: '' } as WorkbenchResult
+let relay: ReturnType<typeof testRelay>
+let answers: (typeof relay)['answers']
+let clock: (typeof relay)['clock']
+let askedFor: (typeof relay)['askedFor']
 
 beforeEach(() => {
-  asked = []
-  clock = new ManualClock()
-  isHidden = false
-  answers = {
-    capabilities: () => ({ sharedDiscussion: true, commentAttachments: true }),
-    comments: () => page(),
-  }
+  relay = testRelay()
+  ;({ answers, askedFor, clock } = relay)
 })
 
-const refused = (status?: number) => {
-  throw { status }
-}
-
-function open() {
-  const ask = async (_: string, path: string, { body }: { body?: Row } = {}) => {
-    const fields = body ?? Object.fromEntries(new URLSearchParams(path.split('?')[1]))
-    asked.push(fields)
-    try {
-      return { ok: (await answers[String(fields.view ?? fields.op)]?.(fields)) ?? {} }
-    } catch (error) {
-      return { error: '不行', status: (error as Row).status }
-    }
-  }
-  const ctl = { onIm: () => () => {}, onImStatus: () => () => {} }
-  const signIn = { ask, ctl, me: 'lin', isCurrent: () => true }
-  const surroundings = {
-    clock,
-    keyValue: memoryKeyValue(),
-    isHidden: () => isHidden,
-    onSeen: () => () => {},
-  }
-  const workbench = new Workbench(signIn as never, 'g:1', surroundings)
-  return openResult(workbench, item)
-}
+const open = () => openResult(relay.workbench, item)
 
 async function followed() {
   const result = open()
@@ -75,8 +31,6 @@ async function followed() {
   await settled()
   return { result, stop, ids: () => result.discussion.snapshot().comments.map(({ id }) => id) }
 }
-
-const askedFor = (view: string) => asked.filter((fields) => (fields.view ?? fields.op) === view)
 
 test('after the first read only what is new is asked for', async () => {
   answers.comments = ({ after }) =>
@@ -104,7 +58,7 @@ test('so many watched comments are asked about in parts', async () => {
 })
 
 test('a relay that can’t tell what is new is asked for all pages that were opened', async () => {
-  const pages: Row = { undefined: 'a', p2: 'b', p3: 'c' }
+  const pages: Fields = { undefined: 'a', p2: 'b', p3: 'c' }
   answers.comments = ({ cursor }) => ({
     comments: [comment(String(pages[String(cursor)]))],
     nextCursor: cursor === 'p3' ? 'p4' : cursor ? 'p3' : 'p2',
@@ -122,10 +76,10 @@ test('a failed read leaves everything as it is; only a result that is gone empti
   answers.comments = () => page([comment('a')])
   const { ids, result } = await followed()
   result.writing.draft.editDraft('半句话', 3)
-  answers.comments = () => refused(503)
+  answers.comments = () => refuse(503)
   await result.read()
   expect([ids(), result.discussion.snapshot().error]).toEqual([['a'], '不行'])
-  answers.comments = () => refused(404)
+  answers.comments = () => refuse(404)
   await result.read()
   expect([ids(), result.discussion.snapshot().isGone]).toEqual([[], true])
   answers.comments = ({ after }) => page(after ? [] : [comment('a')])
@@ -144,7 +98,7 @@ test('an answer to a colleague tells them, and a try whose answer got lost is th
     quotedText: '一',
   })
   draft.editDraft('好', 1)
-  answers.comment = () => refused()
+  answers.comment = () => refuse()
   await result.send()
   expect(result.acts.snapshot()).toMatchObject({ problem: { wasPost: true }, isBusy: false })
   expect(draft.snapshot().draft).toBe('好')
@@ -168,7 +122,7 @@ test.each([
   answers.comments = () => page([comment('a', { approvals: [approval('awaiting')] })])
   const { result } = await followed()
   answers.comments = () => page([], { approvalUpdates: { a: [approval(status)] } })
-  answers.approve = () => ('unavailable' in answer ? answer : refused())
+  answers.approve = () => ('unavailable' in answer ? answer : refuse())
   await result.decide(result.discussion.snapshot().comments[0]!.approvals[0]!, true)
   expect(result.acts.snapshot().problem !== undefined).toBe(fails)
 })
@@ -213,8 +167,7 @@ test('a search leaves the discussion as it is, and leads to a comment far back',
 })
 
 test('an older version is shown until somebody wants the newest again', async () => {
-  answers.version = ({ revision }) =>
-    revision === '3' ? refused(404) : { version: { ...item, revision: 1 } }
+  answers.version = ({ revision }) => (revision === '3' ? refuse(404) : { version: { ...item, revision: 1 } })
   const { result } = await followed()
   const revision = () => shownResult(result.version.snapshot()).revision
   result.version.learn({ ...item, revision: 4 })

@@ -5,6 +5,7 @@ import { ReferenceList } from '#ui/links/ReferenceList.tsx'
 import { copyToClipboard } from '#ui/texts/copyToClipboard.ts'
 import { CollapsibleBody } from '../../discussion/CollapsibleBody.tsx'
 import type { WorkbenchResult } from '../../records/result.ts'
+import { navigationOf } from '../../screen/Navigation.ts'
 import { GroupMarkdown } from '../../texts/GroupMarkdown.tsx'
 import { redactUrls } from '../../texts/redactUrls.ts'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
@@ -29,20 +30,18 @@ interface Props {
   collapseBody: boolean
   commentCount: number
   onJumpToDiscussion?: (() => void) | undefined
-  /** Leads to the task that the result came of. */
-  onOpenTask?: ((result: WorkbenchResult) => void) | undefined
 }
 
 /** What a result says, at the head of its page. */
 export function ResultDocument(props: Props) {
-  const { workbench, result, isLatest, onOpenTask } = props
+  const { workbench, result, isLatest } = props
   const tr = useWorkbenchTr()
   const { edit, remove } = resultEditingOf(workbench)
   return (
     <div className={styles.document}>
-      {result.sourceTaskId && onOpenTask && (
+      {result.sourceTaskId && (
         <div className={styles.source}>
-          <Button kind="text" size="small" icon="todo" onClick={() => onOpenTask(result)}>
+          <Button kind="text" size="small" icon="todo" onClick={() => navigationOf(workbench).openOriginalTask(result)}>
             {tr('原任务')}
           </Button>
         </div>

@@ -27,6 +27,7 @@ export function ResultFile({ workbench, result, file }: Props) {
       type="button"
       className={url ? styles.picture : styles.file}
       aria-label={`${tr('打开文件')} ${file.name}`}
+      data-video={kind === 'video' || undefined}
       data-once
       onClick={() => void resultOpeningOf(workbench).open(result)}
     >

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
-import { keepFieldFocus } from '#composer/keepFieldFocus.ts'
+import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { useFittedHeight } from '#composer/useFittedHeight.ts'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
@@ -78,7 +78,7 @@ export function MessageEditor(props: Props) {
         </p>
       )}
       <div className={styles.choices}>
-        <Button size="small" onMouseDown={keepFieldFocus} onClick={onCancel}>
+        <Button size="small" onMouseDown={preventButtonFocusSteal} onClick={onCancel}>
           {tr('取消')}
         </Button>
         <Button
@@ -86,7 +86,7 @@ export function MessageEditor(props: Props) {
           kind="primary"
           icon="arrowUp"
           disabled={running || (isBlank(edit.text) && !allowEmpty)}
-          onMouseDown={keepFieldFocus}
+          onMouseDown={preventButtonFocusSteal}
           onClick={onSend}
         >
           {tr('保存并重发')}

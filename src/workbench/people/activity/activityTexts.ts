@@ -1,0 +1,37 @@
+import { oneLine } from '#shared/text/whitespace.ts'
+
+const twoDigits = (value: number) => String(value).padStart(2, '0')
+
+/** The time of day: "09:05". */
+export function formatClockTime(time: number | undefined) {
+  const date = new Date(time || Number.NaN)
+  return Number.isNaN(date.getTime()) ? '' : `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+}
+
+/** How long something has been going on, in minutes and seconds: "125:00". */
+export function elapsedClockLabel(seconds: number) {
+  const whole = Math.max(0, Math.floor(seconds))
+  return `${twoDigits(Math.floor(whole / 60))}:${twoDigits(whole % 60)}`
+}
+
+/** Only the end of a text is ever shown, so that is all that gets read of a long one. */
+const longestRead = 4000
+
+/** What Markdown says, in one line. */
+export const plainPreviewText = (markdown: string) =>
+  oneLine(
+    markdown
+      .slice(-longestRead)
+      .replace(/```[\s\S]*?```/g, ' [code] ')
+      .replace(/`([^`]*)`/g, '$1')
+      .replace(/!\[[^[\]]*\]\([^()]*\)/g, '')
+      .replace(/\[([^[\]]*)\]\([^()]*\)/g, '$1')
+      .replace(/^#{1,6}\s+/gm, '')
+      .replace(/[*_~>-]+/g, ' '),
+  )
+
+/** The end of a text, where the news are. */
+export function tailEllipsis(text: string, max = 150) {
+  const letters = [...oneLine(text)]
+  return letters.length > max ? `…${letters.slice(1 - max).join('')}` : letters.join('')
+}

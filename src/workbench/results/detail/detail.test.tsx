@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { page as browser, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { ResultDetail } from './ResultDetail.tsx'
+import { comment, page, refuse, testRelay, weekly } from './testRelay.ts'
+
+setLocale('zh')
+
+const drawn = (relay: ReturnType<typeof testRelay>, item = weekly) => (
+  <div style={{ height: 700 }}>
+    <ResultDetail workbench={relay.workbench} item={item} onBack={() => {}} />
+  </div>
+)
+
+test('what is being written outlives a failed read, a new version and a result that is gone for a while', async () => {
+  const relay = testRelay()
+  relay.answers.comments = () => page([comment('a', { text: '几点？' })])
+  const screen = await render(drawn(relay))
+  await screen.getByRole('button', { name: '回复' }).first().click()
+  await userEvent.keyboard('十点')
+  relay.answers.comments = () => refuse(503)
+  await relay.clock.advance(12_000)
+  await expect.element(screen.getByRole('alert')).toHaveTextContent('不行')
+  await screen.rerender(drawn(relay, { ...weekly, revision: 2, title: '周报（改）' }))
+  await expect.element(screen.getByText('周报（改）').first()).toBeVisible()
+  await userEvent.keyboard('半')
+
+  relay.answers.comments = () => refuse(404)
+  await relay.clock.advance(12_000)
+  await expect.element(screen.getByRole('textbox')).not.toBeInTheDocument()
+  relay.answers.comments = () => page([comment('a', { text: '几点？' })])
+  await screen.getByRole('button', { name: '重试' }).click()
+  await expect.element(screen.getByRole('textbox')).toHaveValue('十点半')
+
+  relay.answers.comment = ({ text, targetId }) => ({ comment: comment('b', { text, targetId }) })
+  await screen.getByRole('textbox').click()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(browser.getByText('十点半')).toBeVisible()
+  await expect.element(screen.getByRole('textbox')).toHaveValue('')
+  expect(relay.askedFor('comment')).toMatchObject([{ text: '十点半', targetId: 'a', viewedRevision: 2 }])
+})
+
+test('new comments don’t move what is being read', async () => {
+  const relay = testRelay()
+  const old = Array.from({ length: 20 }, (_, at) => comment(`第 ${at} 条`, { createdAt: 9000 - at }))
+  relay.answers.comments = ({ after }) => page(after ? [comment('新的', { createdAt: 99_000 })] : old)
+  const screen = await render(drawn(relay))
+  const row = screen.getByText('第 9 条').element()
+  row.scrollIntoView({ block: 'center' })
+  const { top } = row.getBoundingClientRect()
+  await relay.clock.advance(12_000)
+  await expect.element(screen.getByText('新的')).toBeInTheDocument()
+  expect(Math.abs(row.getBoundingClientRect().top - top)).toBeLessThan(2)
+})

@@ -1,0 +1,140 @@
+import { Store } from '#shared/Store.ts'
+import type { WorkbenchResult } from '../records/result.ts'
+import { resultsOf } from '../results/Results.ts'
+import { spacesOf } from '../spaces/Spaces.ts'
+import { workbenchTr } from '../texts/workbenchTr.ts'
+import { perWorkbench, type Workbench } from '../Workbench.ts'
+
+export type DrawerName = 'tasks' | 'results'
+
+export interface NavigationView {
+  /** The result that is open. */
+  result?: WorkbenchResult
+  /** The task that is open. */
+  task?: string
+  /** The result from which somebody went to its task: Back leads there again. */
+  source?: WorkbenchResult
+  /** What lies over the stage. */
+  drawer?: DrawerName
+  isMembersOpen: boolean
+  /** A card that somebody was led to. */
+  highlighted?: string
+  /** Why something didn't open. */
+  error: string
+}
+
+const highlightedMs = 1600
+
+/** Where somebody is in a group's workbench, and the way back. */
+export class Navigation extends Store<NavigationView> {
+  /** What was asked for before the last step opens no more. */
+  #steps = 0
+  #unlight = () => {}
+  /** Grows each time that somebody wants to write down a task. */
+  readonly newTaskAsked = new Counter()
+
+  constructor(private readonly workbench: Workbench) {
+    super({ isMembersOpen: false, error: '' })
+  }
+
+  protected override whileHeard() {
+    const spaces = spacesOf(this.workbench)
+    let space = spaces.snapshot().activeId
+    const stops = [
+      spaces.subscribe(() => {
+        const { activeId } = spaces.snapshot()
+        if (activeId === space) return
+        space = activeId
+        this.backToLive()
+        resultsOf(this.workbench).clearSearch()
+      }),
+      resultsOf(this.workbench).onDeleted.add((id) => {
+        if (this.snapshot().result?.id === id) this.#go({ result: undefined })
+        if (this.snapshot().source?.id === id) this.change({ source: undefined })
+      }),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  openResult = (result: WorkbenchResult) =>
+    this.#go({ result, task: undefined, source: undefined, drawer: undefined })
+
+  /** Opens a result that no list on screen may have; `space` leads to where it lies. */
+  openResultById = async (id: string, { findsSpace = false } = {}) => {
+    const step = ++this.#steps
+    const known = resultsOf(this.workbench).find(id)
+    const result =
+      known ??
+      (await resultsOf(this.workbench)
+        .readNewest(id)
+        .catch(() => undefined))
+    if (step !== this.#steps) return
+    if (!result) return this.change({ error: workbenchTr('无法打开，请重试。') })
+    const spaces = spacesOf(this.workbench)
+    const { activeId, isUsable } = spaces.snapshot()
+    if (findsSpace && isUsable && activeId !== result.workbenchId) spaces.choose(result.workbenchId)
+    this.openResult(result)
+  }
+
+  openTask = (task: string) => this.#go({ task, result: undefined, source: undefined, drawer: undefined })
+
+  /** To the task that the open result came of, and back. */
+  openOriginalTask = (result: WorkbenchResult) => {
+    if (result.sourceTaskId) this.#go({ task: result.sourceTaskId, source: result, result: undefined })
+  }
+
+  toggleDrawer = (drawer: DrawerName) =>
+    this.#go({ drawer: this.snapshot().drawer === drawer ? undefined : drawer })
+
+  newTask = () => {
+    this.#go({ drawer: 'tasks' })
+    this.newTaskAsked.count()
+  }
+
+  showMembers = (isMembersOpen: boolean) => this.change({ isMembersOpen })
+
+  backToLive = () => this.#go({ result: undefined, task: undefined, source: undefined })
+
+  /** Leads to the card on which somebody works. */
+  highlight = (card: string) => {
+    this.#go({
+      result: undefined,
+      task: undefined,
+      source: undefined,
+      drawer: undefined,
+      isMembersOpen: false,
+    })
+    this.#unlight()
+    this.change({ highlighted: card })
+    const { clock } = this.workbench.surroundings
+    this.#unlight = clock.after(highlightedMs, () => this.change({ highlighted: undefined }))
+  }
+
+  /** Closes what lies on top; false on the stage itself. */
+  goBack = (): boolean => {
+    const { drawer, isMembersOpen, result, source, task } = this.snapshot()
+    if (isMembersOpen) this.change({ isMembersOpen: false })
+    else if (drawer) this.#go({ drawer: undefined })
+    else if (result) this.#go({ result: undefined })
+    else if (task) this.#go({ task: undefined, result: source, source: undefined })
+    else return false
+    return true
+  }
+
+  #go(changes: Partial<NavigationView>) {
+    this.#steps++
+    this.change({ ...changes, error: '' })
+  }
+}
+
+class Counter extends Store<{ times: number }> {
+  constructor() {
+    super({ times: 0 })
+  }
+
+  count = () => this.change({ times: this.snapshot().times + 1 })
+}
+
+export const navigationOf = perWorkbench((workbench) => new Navigation(workbench))

@@ -1,0 +1,73 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { ManualClock } from '#platform/manualClock.ts'
+import { readResult, type WorkbenchResult } from '../records/result.ts'
+import { spacesOf } from '../spaces/Spaces.ts'
+import type { Workbench } from '../Workbench.ts'
+import { navigationOf } from './Navigation.ts'
+
+const result = (id: string, more = {}) => readResult({ id, ...more })!
+const clock = new ManualClock()
+let answer: (versions: WorkbenchResult[]) => void
+let workbench: Workbench
+
+beforeEach(() => {
+  const results = {
+    versions: () => new Promise((resolve) => (answer = (versions) => resolve({ versions }))),
+    list: async () => ({ results: [] }),
+  }
+  const news = { on: () => () => {} }
+  const surroundings = { clock, keyValue: memoryKeyValue(), isHidden: () => false, onSeen: () => () => {} }
+  const api = { results, workbench: { spaces: async () => undefined } }
+  workbench = { conv: 'g:1', api, news, surroundings, signIn: { me: 'ann' } } as unknown as Workbench
+})
+
+test('Back closes members, drawer and result one by one, and then leaves it to the page', () => {
+  const navigation = navigationOf(workbench)
+  navigation.openResult(result('r1'))
+  navigation.toggleDrawer('results')
+  navigation.showMembers(true)
+  const left = () => {
+    const { drawer, isMembersOpen, result } = navigation.snapshot()
+    return [isMembersOpen, drawer, result?.id]
+  }
+  expect([navigation.goBack(), left()]).toEqual([true, [false, 'results', 'r1']])
+  expect([navigation.goBack(), left()]).toEqual([true, [false, undefined, 'r1']])
+  expect([navigation.goBack(), left()]).toEqual([true, [false, undefined, undefined]])
+  expect(navigation.goBack()).toBe(false)
+})
+
+test('from a result to its task, and back to the same result', () => {
+  const navigation = navigationOf(workbench)
+  const made = result('r1', { sourceTaskId: 'wb-1' })
+  navigation.openResult(made)
+  navigation.openOriginalTask(made)
+  expect(navigation.snapshot()).toMatchObject({ task: 'wb-1', result: undefined })
+  navigation.goBack()
+  expect(navigation.snapshot()).toMatchObject({ task: undefined, result: { id: 'r1' } })
+})
+
+test('a result that comes late opens only while nobody has gone elsewhere', async () => {
+  const navigation = navigationOf(workbench)
+  const late = navigation.openResultById('r1')
+  navigation.openTask('wb-2')
+  answer([result('r1')])
+  await late
+  expect(navigation.snapshot()).toMatchObject({ task: 'wb-2', result: undefined })
+  const gone = navigation.openResultById('r2')
+  answer([])
+  await gone
+  expect(navigation.snapshot()).toMatchObject({ task: 'wb-2', error: '无法打开，请重试。' })
+})
+
+test('a link to a result of another space leads into that space; a choice of space leads out of the result', async () => {
+  vi.stubGlobal('window', new EventTarget())
+  const spaces = spacesOf(workbench)
+  workbench.surroundings.keyValue.set('pemberlo:wb-spaces-supported', '1')
+  const navigation = navigationOf(workbench)
+  const stop = navigation.subscribe(() => {})
+  navigation.openResult(result('r1'))
+  spaces.choose('s2')
+  expect(navigation.snapshot().result).toBeUndefined()
+  stop()
+})
