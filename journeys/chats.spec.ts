@@ -29,6 +29,8 @@ test('a friend writes, is answered, and reads it', async ({ signedIn, sandbox, a
   await say(signedIn, '马上到')
   await expect(message(signedIn, '马上到')).toBeVisible()
   await expect(message(signedIn, '马上到').getByText('已读')).toBeVisible()
+  // Her answer would be news to whoever has left.
+  await expect(signedIn.locator('[data-seq="3"]')).toBeVisible()
   await signedIn.getByRole('button', { name: '返回' }).click()
   await expect(tab(signedIn, '聊天')).not.toHaveAccessibleName(/1/)
 })

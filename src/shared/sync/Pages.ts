@@ -53,7 +53,31 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
     )
   }
 
-  /** The same for another question, such as a search: what is here doesn't belong to its answer. */
+  /** Reads everything again as far as it was read, so that also what is gone from its middle goes. */
+  reload = async () => {
+    const number = ++this.#newest
+    const depth = this.snapshot().rows.length
+    const read = async () => {
+      let page = await this.#parts.fetch()
+      while (page?.next !== undefined && page.rows.length < depth) {
+        const { next, rows } = page
+        const more = await this.#parts.fetch(next)
+        page = more && { ...more, rows: joined(rows, more.rows, this.#parts.idOf) }
+      }
+      return page
+    }
+    await this.#load(
+      () => number === this.#newest,
+      ({ next, rows }) => {
+        this.#next = next
+        this.#show(rows)
+        this.change({ more: next !== undefined })
+      },
+      read,
+    )
+  }
+
+  /** The same as a refresh for another question, such as a search: what is here doesn't belong to its answer. */
   restart = () => {
     this.#next = undefined
     this.change({ rows: [], more: false, isLoaded: false })
@@ -65,7 +89,11 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
     if (from === undefined || this.snapshot().isLoading) return
     // A refresh meanwhile may have led to another place.
     const isNext = () => this.#next === from
-    await this.#load(isNext, (page) => this.#takeNext(page), from)
+    await this.#load(
+      isNext,
+      (page) => this.#takeNext(page),
+      () => this.#parts.fetch(from),
+    )
   }
 
   /** Asks again for what didn't come. */
@@ -76,11 +104,15 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
     this.#show(change(this.snapshot().rows))
   }
 
-  async #load(isWanted: () => boolean, take: (page: Page<Row, Cursor>) => void, cursor?: Cursor) {
+  async #load(
+    isWanted: () => boolean,
+    take: (page: Page<Row, Cursor>) => void,
+    read = () => this.#parts.fetch(),
+  ) {
     this.#loads++
     this.change({ isLoading: true })
     try {
-      const page = await this.#parts.fetch(cursor)
+      const page = await read()
       if (page && isWanted()) {
         take(page)
         this.change({ isLoaded: true, error: '' })
@@ -104,10 +136,8 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
   }
 
   #takeNext({ rows, next }: Page<Row, Cursor>) {
-    const ids = this.#idsOf(rows)
-    const known = this.snapshot().rows.filter((row) => !ids.has(this.#parts.idOf(row)))
     this.#next = next
-    this.#show([...known, ...rows])
+    this.#show(joined(this.snapshot().rows, rows, this.#parts.idOf))
     this.change({ more: next !== undefined })
   }
 
@@ -117,4 +147,10 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
     this.change({ rows })
     this.#parts.keep?.(rows.slice(0, keptRows))
   }
+}
+
+/** A row that stands in both has moved on. */
+function joined<Row>(known: readonly Row[], next: readonly Row[], idOf: (row: Row) => string | number) {
+  const ids = new Set(next.map(idOf))
+  return [...known.filter((row) => !ids.has(idOf(row))), ...next]
 }

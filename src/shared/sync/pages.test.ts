@@ -41,6 +41,18 @@ test('rows that the first page no longer reaches make room, for between them oth
   expect(rows()).toEqual(server.rows)
 })
 
+test('a reload reads as far as before, and what is gone from the middle goes', async () => {
+  const { server, pages, rows } = served(7, 6, 5, 4, 3, 2, 1)
+  await pages.refresh()
+  await pages.loadMore()
+  server.rows = [7, 6, 3, 2, 1]
+  await pages.refresh()
+  expect(rows()).toEqual([7, 6, 3, 2])
+  server.rows = [7, 6, 4, 3, 1]
+  await pages.reload()
+  expect([rows(), pages.snapshot().more]).toEqual([[7, 6, 4, 3, 1], false])
+})
+
 test('an error takes nothing away, and "again" asks for what didn’t come', async () => {
   const { server, pages, rows } = served(5, 4, 3, 2, 1)
   server.trouble = '连不上服务器'

@@ -6,7 +6,7 @@ import type { Workbench } from '../Workbench.ts'
 import type { GroupRosterEntry } from './groupRosterLoader.ts'
 import { findRosterMember } from './mentionIdentity.ts'
 
-const sizes = { md: 28, sm: 22, xs: 20 } as const
+const sizes = { lg: 40, md: 28, sm: 22, xs: 20 } as const
 
 interface Props {
   workbench: Workbench

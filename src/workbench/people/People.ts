@@ -4,6 +4,7 @@ import type { WorkbenchActivity } from '../records/activity.ts'
 import { type SaverKey, saverKeyOf } from '../records/fields.ts'
 import { discussionPresenceOf } from '../results/detail/discussionColleagues.ts'
 import { spaceScope, spacesOf } from '../spaces/Spaces.ts'
+import { liveTasksOf } from '../stage/liveTasks.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
 import type { GroupRosterEntry } from './groupRosterLoader.ts'
 import { PolledLoad } from './PolledLoad.ts'
@@ -28,7 +29,6 @@ class People extends Store<PeopleView> {
   readonly #polling: PolledLoad
   #isHeard = false
   #activity: { space: string; told: WorkbenchActivity } | undefined
-  #onTasks: readonly string[] = []
 
   constructor(private readonly workbench: Workbench) {
     super({ members: [], bySaver: new Map(), status: 'loading', focus: nobodyAtWork })
@@ -44,6 +44,7 @@ class People extends Store<PeopleView> {
         void this.#polling.ask()
       }),
       discussionPresenceOf(this.workbench).subscribe(() => this.#look()),
+      liveTasksOf(this.workbench).subscribe(() => this.#look()),
       spacesOf(this.workbench).subscribe(() => {
         this.#look()
         if (!this.snapshot().focus.isKnown) void this.#polling.ask()
@@ -63,12 +64,6 @@ class People extends Store<PeopleView> {
   retry = () => {
     this.change({ status: 'loading' })
     return this.#roster.refresh()
-  }
-
-  /** The tasks tell who works on them, by the ids of colleagues and bots. */
-  workOnTasks = (ids: readonly string[]) => {
-    this.#onTasks = ids
-    this.#look()
   }
 
   async #loadRoster() {
@@ -98,7 +93,10 @@ class People extends Store<PeopleView> {
     const { focus: before, members } = this.snapshot()
     const { activeIds } = discussionPresenceOf(this.workbench).snapshot()
     const activity = this.#activity?.space === this.#space() ? this.#activity.told : undefined
-    const focus = rosterFocus(before, activity, members, [...this.#onTasks, ...activeIds])
+    const onTasks = liveTasksOf(this.workbench)
+      .snapshot()
+      .liveTasks.flatMap(({ liveSavers }) => liveSavers)
+    const focus = rosterFocus(before, activity, members, [...onTasks, ...activeIds])
     this.change({ focus })
     const isBusy = focus.workingSavers.size > 0 || focus.queuedCounts.size > 0
     this.#polling.every(this.#isHeard && isBusy ? workBeatMs : undefined)

@@ -1,4 +1,5 @@
 import { type Clock, monotonicClock } from '#platform/clock.ts'
+import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { contactDisplayName, contactSubtitle } from '#shared/im/contacts.ts'
 import { loadOrgDirectory, type OrgEntry, orgIdentityByAccount } from '#shared/office/orgDirectory.ts'
@@ -51,7 +52,7 @@ type Row = Record<string, unknown>
 const field = (value: unknown, name: string) => (isRecord(value) ? value[name] : undefined)
 const records = (rows: unknown) => readRows(rows, (row) => (isRecord(row) ? row : undefined))
 const textsBy = (rows: unknown, name: string) =>
-  new Map(records(rows).map((row) => [row.username, filledText(row[name])]))
+  new Map(records(rows).map((row) => [normalizeAccount(row.username), filledText(row[name])]))
 
 /** Members without a real name have a department too. */
 const everybodyNamed = (orgs: readonly OrgEntry[]): OrgEntry[] =>
@@ -74,7 +75,7 @@ async function buildRoster(me: string, conv: string, sources: RosterSources): Pr
   if (field(group.ok, 'conv') !== conv || !Array.isArray(members) || !Array.isArray(agents))
     throw new Error(group.error || 'Group roster unavailable')
 
-  const accounts = new Set(records(members).map(({ username }) => username))
+  const accounts = new Set(records(members).map(({ username }) => normalizeAccount(username)))
   const agentById = new Map(records(agents).map((agent) => [agent.colleagueId, agent]))
   const orgs = directory.entries ?? []
   const identities = orgIdentityByAccount(orgs)
@@ -91,15 +92,16 @@ async function buildRoster(me: string, conv: string, sources: RosterSources): Pr
   }
   const person = (row: Row, kind: 'human' | 'bot'): GroupRosterEntry | undefined => {
     const username = filledText(row.name)
-    if (!username || !accounts.has(username) || username === row.id) return
+    const account = normalizeAccount(username)
+    if (!username || !accounts.has(account) || username === row.id) return
     const names = definedFields({
-      realName: identities.get(username)?.realName,
-      nickname: nicknameOf.get(username),
+      realName: identities.get(account)?.realName,
+      nickname: nicknameOf.get(account),
     })
-    const remark = remarkOf.get(username)
+    const remark = remarkOf.get(account)
     const name = contactDisplayName(username, { ...names, remark })
     const realNames = orgs.flatMap((org) =>
-      org.members.filter((member) => member.username === username && member.realName),
+      org.members.filter((member) => member.username === account && member.realName),
     )
     return {
       ...row,
@@ -108,9 +110,9 @@ async function buildRoster(me: string, conv: string, sources: RosterSources): Pr
       id: String(row.id),
       name,
       username,
-      self: username === me,
+      self: sameAccount(username, me),
       aliases: [remark ?? '', ...realNames.map(({ realName }) => realName)],
-      subtitle: contactSubtitle(username, name, positions.get(username)),
+      subtitle: contactSubtitle(username, name, positions.get(account)),
     }
   }
   const entryOf = (row: unknown) => {

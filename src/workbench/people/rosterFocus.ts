@@ -43,14 +43,16 @@ function countsOf(ids: readonly string[]) {
   return counts
 }
 
-const isAtWork = ({ id, kind }: GroupRosterEntry, working: ReadonlySet<string>) =>
-  kind === 'ai' ? working.has(id) : kind === 'bot' && (working.has(`bot:${id}`) || working.has(id))
+/** People do their work elsewhere. */
+const isAtWork = (member: GroupRosterEntry, working: ReadonlySet<string>) =>
+  member.kind !== 'human' &&
+  [member.id, `bot:${member.id}`, saverKeyOf(member)].some((name) => working.has(name))
 
 /** What is the same as before keeps its identity, so that nobody draws it again. */
 const kept = <Part extends Iterable<unknown>>(before: Part, now: Part) =>
   sameJson([...before], [...now]) ? before : now
 
-/** `alsoWorking` has the ids of those whom a task or a discussion knows to be at work. */
+/** `alsoWorking` has those whom a task or a discussion knows to be at work, by their ids or savers' keys. */
 export function rosterFocus(
   before: RosterFocus,
   activity: WorkbenchActivity | undefined,

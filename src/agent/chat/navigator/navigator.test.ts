@@ -192,7 +192,7 @@ test('the outline is asked for again when the loaded messages begin behind its e
   const command = vi.fn(async () => ({ turns: [] }))
   const outline = new Outline({
     binding: { id: 's', world: 'workspace', worldParams: {}, hostCommand: command },
-    transcript: { record: undefined, snapshot: () => loaded },
+    transcript: { currentWindowRecord: undefined, snapshot: () => loaded },
   } as unknown as OutlineParts)
   await outline.open()
   loaded = { ...loaded, msgOffset: 30 }

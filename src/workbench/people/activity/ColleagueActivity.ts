@@ -7,7 +7,9 @@ import { PolledLoad } from '../PolledLoad.ts'
 import { sessionViewOf } from './activityPhase.ts'
 
 interface View {
+  /** The last that was told: whoever reads it keeps it when a request fails. */
   activity: WorkbenchActivity | undefined
+  /** What goes on now isn't known. */
   hasFailed: boolean
 }
 
@@ -45,8 +47,8 @@ export class ColleagueActivity extends Store<View> {
     const told = await this.workbench.api.workbench.activity(this.id, workbenchId).catch(() => undefined)
     if (!this.#isHeard) return
     const { activity: before } = this.snapshot()
-    const activity = sameJson(before, told) ? before : told
-    this.change({ activity, hasFailed: !activity })
+    const activity = !told || sameJson(before, told) ? before : told
+    this.change({ activity, hasFailed: !told })
     const { isLive } = sessionViewOf(this.id, activity)
     const isSessionShown = activity?.owner === true && activity.body !== undefined
     this.#polling.every(isLive ? liveBeatMs : isSessionShown ? restBeatMs : undefined)

@@ -22,7 +22,8 @@ export function CommentComposer({ open, editor }: Props) {
   const written = useStore(writing.draft)
   const { reply } = useStore(writing)
   const people = peopleOf(workbench)
-  const { members, status } = useStore(people)
+  const members = useStore(people, (view) => view.members)
+  const status = useStore(people, (view) => view.status)
   const { uploads } = useStore(writing.uploads)
   const canSend = !isBusy && canPost(written.draft, reply, uploads)
   const focus = (caret?: number) =>

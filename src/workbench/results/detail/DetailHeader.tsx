@@ -32,7 +32,7 @@ export function DetailHeader({ open, shown, docPassed, onBack, onTop, onDiscussi
   const { sharedDiscussion } = useStore(open)
   const count = useStore(open.discussion, ({ comments }) => comments.length)
   const isSearching = useStore(open.search, ({ isOpen }) => isOpen)
-  const { members } = useStore(peopleOf(open.workbench))
+  const members = useStore(peopleOf(open.workbench), (view) => view.members)
   const share = () => resultOpeningOf(open.workbench).share(shown, creatorOf(shown, members))
   const badge = `V${shown.revision}`
   const summary = redactUrls(shown.title || shown.text)

@@ -29,7 +29,7 @@ export function Discussion({ ref, open, onReply, onVersion }: Props) {
   const { comments, isLoading, more } = useStore(hits ?? open.discussion)
   const { mark, onlyAwaiting } = useStore(open)
   const isBusy = useStore(open.acts, (view) => view.isBusy)
-  const { members } = useStore(peopleOf(open.workbench))
+  const members = useStore(peopleOf(open.workbench), (view) => view.members)
   const awaiting = comments
     .flatMap(({ approvals }) => approvals)
     .filter(({ status }) => status === 'awaiting')

@@ -26,14 +26,12 @@ interface Props {
   /** As the list has it, or as it was read when it was opened. */
   item: WorkbenchResult
   onBack: () => void
-  /** Leads to the task that the result came of. */
-  onOpenTask?: (result: WorkbenchResult) => void
   /** Who works on it now. */
   liveSavers?: readonly SaverKey[]
 }
 
 /** A result with its versions and what is said about it. Whoever draws it gives it the result's id as its key. */
-export function ResultDetail({ workbench, item, onBack, onOpenTask, liveSavers = [] }: Props) {
+export function ResultDetail({ workbench, item, onBack, liveSavers = [] }: Props) {
   const tr = useWorkbenchTr()
   const [open] = useState(() => openResult(workbench, item))
   const area = useRef<HTMLElement>(null)
@@ -113,7 +111,6 @@ export function ResultDetail({ workbench, item, onBack, onOpenTask, liveSavers =
               collapseBody={hasTalk}
               commentCount={comments.length}
               onJumpToDiscussion={hasTalk ? toDiscussion : undefined}
-              onOpenTask={onOpenTask}
             />
           </div>
           {sharedDiscussion && (

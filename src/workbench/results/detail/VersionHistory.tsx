@@ -27,7 +27,7 @@ function HistorySheet({ open: { version, workbench } }: { open: OpenResult }) {
   const shown: WorkbenchResult = viewed ?? newest
   const isMissing = viewed && !rows.some(({ revision }) => revision === viewed.revision)
   const problem = viewProblem || error
-  const { members } = useStore(peopleOf(workbench))
+  const members = useStore(peopleOf(workbench), (view) => view.members)
   return (
     <Sheet title={tr('版本历史')} close={version.closeHistory}>
       {[...(isMissing ? [viewed] : []), ...rows].map((row) => (

@@ -23,7 +23,7 @@ test('what is being written outlives a failed read, a new version and a result t
   await relay.clock.advance(12_000)
   await expect.element(screen.getByRole('alert')).toHaveTextContent('不行')
   await screen.rerender(drawn(relay, { ...weekly, revision: 2, title: '周报（改）' }))
-  await expect.element(screen.getByText('周报（改）').first()).toBeVisible()
+  await expect.element(screen.getByRole('heading', { name: '周报（改）' })).toBeVisible()
   await userEvent.keyboard('半')
 
   relay.answers.comments = () => refuse(404)

@@ -41,7 +41,12 @@ export function ResultDocument(props: Props) {
     <div className={styles.document}>
       {result.sourceTaskId && (
         <div className={styles.source}>
-          <Button kind="text" size="small" icon="todo" onClick={() => navigationOf(workbench).openOriginalTask(result)}>
+          <Button
+            kind="text"
+            size="small"
+            icon="todo"
+            onClick={() => navigationOf(workbench).openOriginalTask(result)}
+          >
             {tr('原任务')}
           </Button>
         </div>

@@ -1,0 +1,72 @@
+import { useState } from 'react'
+import { fillPlaceholders } from '#i18n/locale.ts'
+import { Spinner } from '#ui/kit/Spinner.tsx'
+import { Tag } from '#ui/kit/Tag.tsx'
+import { useNow } from '#ui/useNow.ts'
+import { elapsedClockLabel, formatClockTime } from '../people/activity/activityTexts.ts'
+import { PhaseBar } from '../people/activity/PhaseBar.tsx'
+import type { BotActivity } from '../records/activity.ts'
+import { useWorkbenchTr } from '../texts/workbenchTr.ts'
+import styles from './CliBotPanel.module.css'
+import { cliBotPhaseAt, cliBotPhases, cliEngineLabel, type TrailEntry, withLabel } from './cliBot.ts'
+
+interface Props {
+  /** Nothing while the bot has told nothing. */
+  activity: BotActivity | undefined
+  queuedCount: number
+}
+
+/** What a bot says of its work: less than a colleague. */
+export function CliBotPanel({ activity, queuedCount }: Props) {
+  const tr = useWorkbenchTr()
+  const [firstSeenAt] = useState(Date.now)
+  const label = activity?.label.trim() || tr('正在执行中…')
+  const { effort, engine, phase, startedAt, subagents = 0 } = activity ?? {}
+  const queued = Math.max(queuedCount, activity?.queuedCount ?? 0)
+  return (
+    <section className={styles.panel}>
+      <div className={styles.now}>
+        <Spinner />
+        <b>{label}</b>
+        <Elapsed since={startedAt || firstSeenAt} />
+      </div>
+      {(engine || subagents > 0 || queued > 0) && (
+        <div className={styles.facts}>
+          {engine && <Tag>{[cliEngineLabel(engine), effort].filter(Boolean).join(' · ')}</Tag>}
+          {subagents > 0 && <Tag>{fillPlaceholders(tr('子代理 {n}'), { n: subagents })}</Tag>}
+          {queued > 0 && <Tag tone="warn">{fillPlaceholders(tr('排队中 {n}'), { n: queued })}</Tag>}
+        </div>
+      )}
+      <PhaseBar
+        label={tr('执行阶段')}
+        phases={cliBotPhases.map(([, name]) => tr(name))}
+        current={cliBotPhaseAt(phase)}
+      />
+      <Trail label={label} />
+      <p className={styles.note}>{tr('外部 CLI 仅回报阶段状态，完成后结果自动回帖至讨论区')}</p>
+    </section>
+  )
+}
+
+function Elapsed({ since }: { since: number }) {
+  const tr = useWorkbenchTr()
+  const elapsed = elapsedClockLabel((useNow(1000) - since) / 1000)
+  return (
+    <span className={styles.elapsed} role="timer" aria-label={`${tr('已运行时长')} ${elapsed}`}>
+      {fillPlaceholders(tr('已运行 {elapsed}'), { elapsed })}
+    </span>
+  )
+}
+
+function Trail({ label }: { label: string }) {
+  const tr = useWorkbenchTr()
+  const [trail, setTrail] = useState<readonly TrailEntry[]>([])
+  const now = withLabel(trail, { at: Date.now(), label })
+  if (now !== trail) setTrail(now)
+  const told = now.map((entry) => `${formatClockTime(entry.at)} ${entry.label}`).join(' → ')
+  return (
+    <p className={styles.trail} role="group" aria-label={tr('阶段轨迹')}>
+      {`${tr('阶段轨迹：')}${told}`}
+    </p>
+  )
+}
