@@ -15,6 +15,8 @@ export interface ComposerEditorProps extends Handlers {
   /** The draft; whoever shows the editor owns it. */
   value: string
   placeholder: string
+  /** What the field is called, if the placeholder doesn't say it. */
+  label?: string
   disabled?: boolean
   /** Something goes along with the text. */
   attached?: boolean
@@ -30,13 +32,13 @@ export interface ComposerEditorProps extends Handlers {
 export const ComposerEditor = (props: ComposerEditorProps) =>
   isAndroid ? <EditableBlock {...props} /> : <TextArea {...props} />
 
-function TextArea({ inputRef, attached, onDraft, onSelect, ...rest }: ComposerEditorProps) {
+function TextArea({ inputRef, attached, label, onDraft, onSelect, ...rest }: ComposerEditorProps) {
   return (
     <textarea
       {...rest}
       ref={inputRef as RefObject<HTMLTextAreaElement | null>}
       rows={1}
-      aria-label={rest.placeholder}
+      aria-label={label ?? rest.placeholder}
       className={styles.field}
       onChange={(event) => onDraft(event.currentTarget)}
       onSelect={(event) => onSelect?.(event.currentTarget)}
@@ -46,8 +48,7 @@ function TextArea({ inputRef, attached, onDraft, onSelect, ...rest }: ComposerEd
 
 /** Android's keyboards work better with an editable element than with a text area. */
 export function EditableBlock(props: ComposerEditorProps) {
-  const { inputRef, value, placeholder, disabled, attached, enterKeyHint, onDraft, onSelect, ...handlers } =
-    props
+  const { inputRef, value, placeholder, label, disabled, attached, enterKeyHint, onDraft, onSelect, ...handlers } = props
   const tr = useTr()
   const hasPaperclip = Boolean(attached) && enterKeyHint === 'send'
   const keepInStep = (field: ComposerField) => keepPaperclip(field, hasPaperclip, tr('附件'))
@@ -77,7 +78,7 @@ export function EditableBlock(props: ComposerEditorProps) {
       ref={inputRef as RefObject<HTMLDivElement | null>}
       role="textbox"
       aria-multiline="true"
-      aria-label={placeholder}
+      aria-label={label ?? placeholder}
       aria-disabled={disabled || undefined}
       tabIndex={disabled ? -1 : 0}
       contentEditable={disabled ? false : 'plaintext-only'}

@@ -10,7 +10,7 @@ export type RoomPlace =
   | { room: 'miniapps' }
   /** The workbenches of all groups. */
   | { room: 'workbenches' }
-  | { room: 'workbench'; conv: string; title: string; space?: string }
+  | { room: 'workbench'; conv: string; title: string; space?: string; result?: string }
 
 export type RoomName = RoomPlace['room']
 

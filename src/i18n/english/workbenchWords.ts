@@ -4,6 +4,7 @@
  */
 export default {
   '任务': 'Tasks',
+  '任务详情': 'Task detail',
   '同意': 'Approve',
   '处理中': 'Updating',
   '子代理': 'Subagents',

@@ -1,5 +1,5 @@
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import type { FetchedScreen } from '#ui/panes/Fetched.tsx'
+import { FetchedScreen } from '#ui/panes/Fetched.tsx'
 import { furnish, type RoomName, type RoomPlace } from '#ui/rooms.ts'
 
 export interface RoomProps<Name extends RoomName = RoomName> {
@@ -10,6 +10,13 @@ export interface RoomProps<Name extends RoomName = RoomName> {
 }
 
 /** The rooms over the tabs. Each one's code is fetched when it is first opened. */
-export const roomScreens: { [Name in RoomName]?: FetchedScreen<RoomProps<Name>> } = {}
+export const roomScreens: { [Name in RoomName]?: FetchedScreen<RoomProps<Name>> } = {
+  workbench: new FetchedScreen(
+    async () => (await import('#workbench/screen/GroupWorkbench.tsx')).GroupWorkbench,
+  ),
+  workbenches: new FetchedScreen<RoomProps<'workbenches'>>(
+    async () => (await import('#workbench/hub/WorkbenchHubPage.tsx')).WorkbenchHubPage,
+  ),
+}
 
 furnish(Object.keys(roomScreens) as RoomName[])

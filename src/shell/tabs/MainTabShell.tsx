@@ -222,9 +222,9 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
               {buttons(nav.tab)}
             </DuoRail>
           )}
-          <ShellPet ctl={ctl} navigator={navigator} tab={nav.tab} />
         </div>
       </Rooms>
+      <ShellPet ctl={ctl} navigator={navigator} tab={nav.tab} />
     </AttentionProvider>
   )
 }

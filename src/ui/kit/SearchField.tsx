@@ -14,6 +14,8 @@ interface Props {
   label?: string
   /** What the button at its end does, where "清除搜索" isn't the word for it. */
   clearLabel?: string
+  /** That button ends the search, and stands there without a text too. */
+  onClose?: () => void
   /** It is among things that the keys go on to: Enter does nothing. */
   keepsFocus?: boolean
   /** How much there is to be found, or was found. */
@@ -23,7 +25,7 @@ interface Props {
 export function SearchField(props: Props) {
   const tr = useTr()
   const { value, onChange, onApply, placeholder, label = placeholder, count } = props
-  const { clearLabel = tr('清除搜索'), keepsFocus = false } = props
+  const { clearLabel = tr('清除搜索'), keepsFocus = false, onClose } = props
   const input = useRef<HTMLInputElement>(null)
   const change = (text: string, composing: boolean) => {
     onChange(text)
@@ -62,7 +64,9 @@ export function SearchField(props: Props) {
           {count}
         </span>
       )}
-      {value && <IconButton icon="close" size={14} tone="dim" label={clearLabel} onClick={clear} />}
+      {(value || onClose) && (
+        <IconButton icon="close" size={14} tone="dim" label={clearLabel} onClick={onClose ?? clear} />
+      )}
     </div>
   )
 }

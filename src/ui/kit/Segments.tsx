@@ -10,6 +10,8 @@ interface Props<Value extends string> {
     disabled?: boolean
     /** Shows it, before its label. */
     icon?: ReactNode
+    /** Stands small behind its label, such as a count. */
+    note?: ReactNode
   }[]
   value: Value
   onChange: (value: Value) => void
@@ -33,6 +35,7 @@ export function Segments<Value extends string>({ label, options, value, onChange
           <span className={styles.knob}>
             {option.icon}
             {option.label}
+            {option.note !== undefined && <small className={styles.note}>{option.note}</small>}
           </span>
         </label>
       ))}

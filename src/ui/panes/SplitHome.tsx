@@ -3,8 +3,15 @@ import { useTr } from '#i18n/locale.ts'
 import type { SplitLeft } from './splitWidth.ts'
 import './splitHome.css'
 
+interface HandleProps {
+  split: SplitLeft
+  /** Says what it moves, where that isn't a list. */
+  label?: string
+  title?: string
+}
+
 /** The bar between two columns: dragged, moved by the arrow keys, reset by a double click. */
-export function SplitHandle({ split }: { split: SplitLeft }) {
+export function SplitHandle({ split, label, title }: HandleProps) {
   const tr = useTr()
   return (
     // biome-ignore lint/a11y/useSemanticElements: a rule can't be moved.
@@ -13,7 +20,8 @@ export function SplitHandle({ split }: { split: SplitLeft }) {
       tabIndex={0}
       className="im-split-handle"
       aria-orientation="vertical"
-      aria-label={tr('拖动调整列表宽度')}
+      aria-label={label ?? tr('拖动调整列表宽度')}
+      title={title}
       aria-valuenow={Math.round(split.width)}
       aria-valuemin={split.min}
       aria-valuemax={split.max}

@@ -30,15 +30,15 @@ function saveImSplitWidth(store: KeyValueStore, width: number) {
   else store.set(splitLeftKey, String(rounded))
 }
 
-/** The width that the user gave the list column; one for all screens with two columns. */
-export class SplitLeftWidth {
+/** A width that the user gave a column; every screen that has the column follows it. */
+export class ColumnWidth {
   #chosen: number | undefined
-  /** Where the handle is while it is dragged; every screen follows it. */
+  /** Where the handle is while it is dragged. */
   #dragged: number | undefined
   readonly #listeners = new Set<() => void>()
 
-  constructor(private readonly store: KeyValueStore) {
-    this.#chosen = readImSplitWidth(store)
+  constructor(private readonly kept: { read(): number | undefined; save(width: number | undefined): void }) {
+    this.#chosen = kept.read()
   }
 
   snapshot = () => this.#dragged ?? this.#chosen
@@ -56,7 +56,7 @@ export class SplitLeftWidth {
   choose(width: number | undefined) {
     this.#dragged = undefined
     this.#chosen = width
-    saveImSplitWidth(this.store, width ?? splitLeftDefault)
+    this.kept.save(width)
     this.#tell()
   }
 
@@ -65,31 +65,47 @@ export class SplitLeftWidth {
   }
 }
 
+/** That of the list column; one for all screens with two columns. */
+export class SplitLeftWidth extends ColumnWidth {
+  constructor(store: KeyValueStore) {
+    super({
+      read: () => readImSplitWidth(store),
+      save: (width = splitLeftDefault) => saveImSplitWidth(store, width),
+    })
+  }
+}
+
 const splitLeft = new SplitLeftWidth(keyValue)
 
 const imSplitWindowWidth = () => usableWidth(window.innerWidth, readSafeAreaInsets())
 
-/** The width of the list column and what its handle does; `SplitHome` puts both to use. */
-export function useSplitLeftWidth() {
-  const { width: windowWidth, insets } = useWindowSize()
-  const usable = windowWidth ? usableWidth(windowWidth, insets) : 1024
-  const chosen = useSyncExternalStore(splitLeft.subscribe, splitLeft.snapshot, splitLeft.snapshot)
-  const [dragging, setDragging] = useState(false)
-  const width = shownSplitLeft(chosen, usable)
+/** A press that moves less doesn't drag. */
+const stillPx = 3
 
-  function onPointerDown({ currentTarget: handle, pointerId, clientX: startX }: PointerEvent<HTMLElement>) {
-    if (dragging) return
+/** What the handle beside a column does under a pointer; `begin` tells how wide the column is when it is pressed. */
+export function useColumnDrag(
+  column: ColumnWidth,
+  begin: (handle: HTMLElement) => { width: number; clamp: (width: number) => number },
+) {
+  const [dragging, setDragging] = useState(false)
+
+  function onPointerDown({ button, currentTarget, pointerId, clientX: startX }: PointerEvent<HTMLElement>) {
+    if (dragging || button !== 0) return
+    const handle = currentTarget
+    const { clamp, width } = begin(handle)
     const ended = new AbortController()
     let dragged: number | undefined
     const onMove = (event: globalThis.PointerEvent) => {
       if (event.pointerId !== pointerId) return
-      dragged = clampSplitLeft(width + event.clientX - startX, imSplitWindowWidth())
-      splitLeft.drag(dragged)
+      const moved = event.clientX - startX
+      if (dragged === undefined && Math.abs(moved) < stillPx) return
+      dragged = clamp(width + moved)
+      column.drag(dragged)
     }
     const onEnd = (event: globalThis.PointerEvent) => {
       if (event.pointerId !== pointerId) return
       ended.abort()
-      if (dragged !== undefined) splitLeft.choose(dragged)
+      if (dragged !== undefined) column.choose(dragged)
       setDragging(false)
     }
     handle.setPointerCapture(pointerId)
@@ -98,6 +114,20 @@ export function useSplitLeftWidth() {
     handle.addEventListener('pointercancel', onEnd, { signal: ended.signal })
     setDragging(true)
   }
+
+  return { dragging, onPointerDown }
+}
+
+/** The width of the list column and what its handle does; `SplitHome` puts both to use. */
+export function useSplitLeftWidth() {
+  const { width: windowWidth, insets } = useWindowSize()
+  const usable = windowWidth ? usableWidth(windowWidth, insets) : 1024
+  const chosen = useSyncExternalStore(splitLeft.subscribe, splitLeft.snapshot, splitLeft.snapshot)
+  const width = shownSplitLeft(chosen, usable)
+  const drag = useColumnDrag(splitLeft, () => ({
+    width,
+    clamp: (width) => clampSplitLeft(width, imSplitWindowWidth()),
+  }))
 
   function onKeyDown(event: KeyboardEvent) {
     const step = { ArrowLeft: -keyboardStep, ArrowRight: keyboardStep }[event.key]
@@ -110,8 +140,7 @@ export function useSplitLeftWidth() {
     width,
     min: narrowest,
     max: widest(usable),
-    dragging,
-    onPointerDown,
+    ...drag,
     onKeyDown,
     reset: () => splitLeft.choose(undefined),
   }

@@ -9,6 +9,7 @@ import { GroupMarkdown } from '../texts/GroupMarkdown.tsx'
 import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import type { Workbench } from '../Workbench.ts'
 import { CollapsibleBody } from './CollapsibleBody.tsx'
+import { CommentAttachment } from './CommentAttachment.tsx'
 import { CommentQuoteArea } from './CommentQuoteArea.tsx'
 import { CommentTime } from './CommentTime.tsx'
 import { CommentTools } from './CommentTools.tsx'
@@ -126,7 +127,7 @@ function ThreadRow({ item: { comment, parent }, uses, isFirst, isLast }: RowProp
           </p>
         )}
         {uses.aboveOf?.(comment)}
-        <CommentText comment={comment} members={members} onQuote={canReply && !busy ? onReply : undefined} />
+        <CommentText comment={comment} uses={uses} onQuote={canReply && !busy ? onReply : undefined} />
         {uses.belowOf?.(comment)}
       </div>
     </div>
@@ -135,12 +136,12 @@ function ThreadRow({ item: { comment, parent }, uses, isFirst, isLast }: RowProp
 
 interface TextProps {
   comment: ResultComment
-  members: readonly GroupRosterEntry[]
+  uses: DiscussionUses
   onQuote: ((target: ReplyTarget) => void) | undefined
 }
 
-function CommentText({ comment, members, onQuote }: TextProps) {
-  const { mentions, text } = comment
+function CommentText({ comment, uses: { cardId, members, workbench }, onQuote }: TextProps) {
+  const { attachments, id, mentions, text } = comment
   const recipients = mentions
     .flatMap((mention) => findRosterMember(members, mention) ?? [])
     .map(mentionIdentity)
@@ -152,6 +153,19 @@ function CommentText({ comment, members, onQuote }: TextProps) {
             <GroupMarkdown text={text} recipients={recipients} />
           </CommentQuoteArea>
         </CollapsibleBody>
+      )}
+      {attachments.length > 0 && (
+        <div className={styles.files}>
+          {attachments.map((file) => (
+            <CommentAttachment
+              key={file.fileId}
+              workbench={workbench}
+              cardId={cardId}
+              commentId={id}
+              file={file}
+            />
+          ))}
+        </div>
       )}
       <CommentTools comment={comment} onQuote={onQuote} />
     </>

@@ -24,17 +24,15 @@ interface Props {
   onBack?: () => void
 }
 
-/** Who takes part in a workbench. Its beams, and the drawer, lie over the element that holds it. */
+/** Who takes part in a workbench. The drawer and the beams lie over the next element around that has a position. */
 export function MembersPanel({ workbench, isWide, onBack }: Props) {
   const list = useRef<HTMLDivElement>(null)
   if (!isWide) return <Drawer workbench={workbench} list={list} />
   return (
     <>
-      <aside className={styles.column}>
-        <div ref={list} className={styles.list}>
-          <PageHeader title={<Heading workbench={workbench} />} onBack={onBack} />
-          <Members workbench={workbench} />
-        </div>
+      <aside ref={list} className={styles.column}>
+        <PageHeader title={<Heading workbench={workbench} />} onBack={onBack} />
+        <Members workbench={workbench} />
       </aside>
       <MemberBeams list={list} />
     </>

@@ -1,10 +1,19 @@
+import type { CSSProperties } from 'react'
 import { Tag } from '#ui/kit/Tag.tsx'
 import type { ParticipantKind } from '../records/fields.ts'
+import { useBotColors } from '../stage/useBotColors.ts'
 import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 
 /** Tells who isn't a person. */
 export function RolePill({ kind }: { kind: ParticipantKind }) {
   const tr = useWorkbenchTr()
+  const { ink, soft } = useBotColors()
   if (kind === 'human') return null
-  return kind === 'ai' ? <Tag tone="ai">{tr('AI 同事')}</Tag> : <Tag>{tr('机器人')}</Tag>
+  if (kind === 'ai') return <Tag tone="ai">{tr('AI 同事')}</Tag>
+  const look = { display: 'contents', '--fill': soft, '--text-dim': ink } as CSSProperties
+  return (
+    <span style={look}>
+      <Tag>{tr('机器人')}</Tag>
+    </span>
+  )
 }

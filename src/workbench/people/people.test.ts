@@ -1,60 +1,11 @@
-import { expect, test, vi } from 'vitest'
-import { memoryKeyValue } from '#platform/keyValue.ts'
-import { ManualClock } from '#platform/manualClock.ts'
-import { readActivity } from '../records/activity.ts'
+import { expect, test } from 'vitest'
 import { discussionPresenceOf } from '../results/detail/discussionColleagues.ts'
 import { spacesOf } from '../spaces/Spaces.ts'
-import type { Workbench } from '../Workbench.ts'
-import type { GroupRosterEntry } from './groupRosterLoader.ts'
-import { peopleOf } from './People.ts'
+import { testPeople } from './testPeople.ts'
 import { trayEntries } from './trayEntries.ts'
 
-const person = (kind: GroupRosterEntry['kind'], id: string): GroupRosterEntry => ({
-  kind,
-  id,
-  name: id,
-  subtitle: '',
-})
-
-function start() {
-  const clock = new ManualClock()
-  const listeners = new Set<(change: { people: boolean }) => void>()
-  const relay = {
-    fails: false,
-    told: {} as Record<string, unknown>,
-    members: [person('human', 'ann'), person('bot', 'b1'), person('ai', 'c1')],
-  }
-  const answer = <Answer>(give: () => Answer) => {
-    if (relay.fails) throw new Error('offline')
-    return give()
-  }
-  const activity = vi.fn(async (_?: string, _space?: string) => answer(() => readActivity(relay.told)))
-  const workbench = {
-    conv: 'g:1',
-    api: {
-      participants: async () => answer(() => ({ participants: relay.members })),
-      workbench: { activity, spaces: async () => undefined },
-    },
-    news: {
-      on: (listener: (change: { people: boolean }) => void) => {
-        listeners.add(listener)
-        return () => listeners.delete(listener)
-      },
-    },
-    surroundings: { clock, isHidden: () => false, keyValue: memoryKeyValue(), onSeen: () => () => {} },
-  } as unknown as Workbench
-  const people = peopleOf(workbench)
-  const stop = people.subscribe(() => {})
-  const tell = (change = { people: false }) => {
-    for (const listener of listeners) listener(change)
-    return clock.advance(400)
-  }
-  return { activity, clock, people, relay, stop, tell, workbench }
-}
-
 test('a lost connection ends no work; an answer does', async () => {
-  const { clock, people, relay, tell } = start()
-  relay.told = {
+  const { clock, people, relay, tell } = testPeople({
     workingIds: ['bot:b1', 'ann'],
     summaries: [{ id: 'c1', background: true }],
     runningResults: [
@@ -64,7 +15,7 @@ test('a lost connection ends no work; an answer does', async () => {
     ],
     queuedResults: [{ resultId: 'wb-1' }, { resultId: 'wb-1' }],
     botActivities: [{ botId: 'b1', colleagueId: 'bot:b1', phase: 'tool' }],
-  }
+  })
   await clock.advance(0)
   const { focus, members } = people.snapshot()
   expect(members.map(({ id }) => id)).toEqual(['c1', 'b1', 'ann'])
@@ -88,7 +39,7 @@ test('a lost connection ends no work; an answer does', async () => {
 })
 
 test('is asked for often while somebody works, and only as long as anybody looks', async () => {
-  const { activity, clock, relay, stop, workbench } = start()
+  const { activity, clock, relay, stop, workbench } = testPeople()
   await clock.advance(10_000)
   expect(activity).toHaveBeenCalledTimes(1)
   discussionPresenceOf(workbench).tell({ resultId: 'r1', activeIds: ['c1'], mentionedIds: [] })
@@ -104,8 +55,7 @@ test('is asked for often while somebody works, and only as long as anybody looks
 })
 
 test('another space starts without the work of the one before', async () => {
-  const { clock, people, relay, workbench } = start()
-  relay.told = { workingIds: ['c1'] }
+  const { clock, people, relay, workbench } = testPeople({ workingIds: ['c1'] })
   await clock.advance(0)
   expect(people.snapshot().focus).toMatchObject({ isKnown: true })
   relay.fails = true
@@ -114,13 +64,12 @@ test('another space starts without the work of the one before', async () => {
 })
 
 test('an older relay tells the work of bots alone', async () => {
-  const { clock, people, relay } = start()
-  relay.told = {
+  const { clock, people } = testPeople({
     activeResults: [
       { colleagueId: 'c1', resultId: 'r1' },
       { colleagueId: 'bot:b1', resultId: 'r2' },
     ],
-  }
+  })
   await clock.advance(0)
   expect([...people.snapshot().focus.activeResultMap]).toEqual([['r2', ['bot:b1']]])
 })

@@ -63,10 +63,14 @@ function Trail({ label }: { label: string }) {
   const [trail, setTrail] = useState<readonly TrailEntry[]>([])
   const now = withLabel(trail, { at: Date.now(), label })
   if (now !== trail) setTrail(now)
-  const told = now.map((entry) => `${formatClockTime(entry.at)} ${entry.label}`).join(' → ')
   return (
-    <p className={styles.trail} role="group" aria-label={tr('阶段轨迹')}>
-      {`${tr('阶段轨迹：')}${told}`}
-    </p>
+    <div className={styles.trail}>
+      <span aria-hidden="true">{tr('阶段轨迹：')}</span>
+      <ol aria-label={tr('阶段轨迹')}>
+        {now.map((entry) => (
+          <li key={entry.at}>{`${formatClockTime(entry.at)} ${entry.label}`}</li>
+        ))}
+      </ol>
+    </div>
   )
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { GroupRosterEntry } from '../people/groupRosterLoader.ts'
 import { nobodyAtWork } from '../people/rosterFocus.ts'
 import { readResult } from '../records/result.ts'
@@ -7,8 +8,10 @@ import { discussionPresenceOf } from '../results/detail/discussionColleagues.ts'
 import { testRelay } from '../results/detail/testRelay.ts'
 import { navigationOf } from '../screen/Navigation.ts'
 import { spacesOf } from '../spaces/Spaces.ts'
+import { cliBotPhaseAt, type TrailEntry, withLabel } from './cliBot.ts'
 import { liveStageOf } from './LiveCards.ts'
 import { liveStageItems } from './liveStageItems.ts'
+import { clampMembersWidth, keptMembersWidth } from './membersWidth.ts'
 
 const nobody = { resultId: undefined, activeIds: [], mentionedIds: [] }
 const result = (id: string, more = {}) => readResult({ id, title: id, createdBy: 'agent:c1', ...more })!
@@ -30,7 +33,12 @@ test.each([
   ['its discussion has woken its maker', ['c1'], ['c1'], true, ['agent:c1']],
 ])('a card tells who works on a result: %s', (_, active, discussed, fromComment, savers) => {
   const presence = { ...nobody, resultId: 'r1', activeIds: discussed }
-  const [item] = liveStageItems({ ...sources, results: [result('r1')], focus: workOn(['r1', active]), presence })
+  const [item] = liveStageItems({
+    ...sources,
+    results: [result('r1')],
+    focus: workOn(['r1', active]),
+    presence,
+  })
   expect(item).toMatchObject({ key: 'result:r1', cardId: 'r1', fromComment })
   expect(item!.executors.map(({ saverKey }) => saverKey)).toEqual(savers)
 })
@@ -70,20 +78,23 @@ beforeEach(() => {
 function openStage() {
   const { workbench } = relay
   const stage = liveStageOf(workbench)
-  const stop = stage.subscribe(() => {})
+  stage.subscribe(() => {})
   const keys = () => {
     const { current, finished } = stage.snapshot()
     return [current.map(({ key }) => key), finished.map(({ key }) => key)]
   }
-  const work = async (...ids: string[]) => {
+  /** After news, which are told a little later. */
+  const seen = (check: () => void) =>
+    vi.waitFor(async () => {
+      await relay.clock.advance(400)
+      check()
+    })
+  const work = (...ids: string[]) => {
     atWork = ids.map((resultId) => ({ colleagueId: 'c1', resultId }))
     workbench.news.tell({ records: false, people: false })
-    await vi.waitFor(() => {
-      relay.clock.advance(400)
-      expect(keys()[0]).toEqual(ids.map((id) => `result:${id}`))
-    })
+    return seen(() => expect(keys()[0]).toEqual(ids.map((id) => `result:${id}`)))
   }
-  return { keys, stage, stop, work, workbench }
+  return { keys, seen, stage, work, workbench }
 }
 
 test('a card whose work ends stays as a finished one, three at most, until somebody works again', async () => {
@@ -116,15 +127,15 @@ test.each([
   ['has failed', { work: { id: 'w1', state: 'failed' } }, false],
   ['was stopped', {}, false],
 ])('a colleague who stops: it %s', async (_, state, isFinished) => {
-  const { keys, workbench } = openStage()
+  const { keys, seen, workbench } = openStage()
   const change = (work: object) => {
     tasks['wb-1'] = { id: 'wb-1', assignee: { kind: 'ai', id: 'c1' }, ...work }
     workbench.news.tell({ records: true, people: false })
   }
   change({ work: { id: 'w1', state: 'running' } })
-  await vi.waitFor(() => expect(keys()).toEqual([['task:wb-1'], []]))
+  await seen(() => expect(keys()).toEqual([['task:wb-1'], []]))
   change(state)
-  await vi.waitFor(() => expect(keys()).toEqual([[], isFinished ? ['task:wb-1'] : []]))
+  await seen(() => expect(keys()).toEqual([[], isFinished ? ['task:wb-1'] : []]))
 })
 
 test('a member leads to what they work on', async () => {
@@ -134,4 +145,38 @@ test('a member leads to what they work on', async () => {
   expect(navigationOf(workbench).snapshot().highlighted).toBeUndefined()
   expect(stage.focusWorkingMember('agent:c1')).toBe(true)
   expect(navigationOf(workbench).snapshot().highlighted).toBe('r1')
+})
+
+test.each([
+  ['a narrow view leaves room for the stage', 300, 500, 240],
+  ['but the members stay readable', 300, 400, 172],
+  ['a broad one doesn’t give them all', 900, 1024, 380],
+])('%s', (_, chosen, view, width) => expect(clampMembersWidth(chosen, view)).toBe(width))
+
+test('the members’ width is kept beside those of other layouts, and spoiled ones go', () => {
+  const key = 'tovra.workbench.columnSplit'
+  const store = memoryKeyValue({ [key]: '{"mobileRoster":100,"cards":300.6,"list":"wide"}' })
+  const kept = keptMembersWidth(store)
+  expect(kept.read()).toBeUndefined()
+  kept.save(240)
+  expect(store.get(key)).toBe('{"cards":301,"mobileRoster":240}')
+  store.set(key, '{"mobileRoster":240}')
+  kept.save(undefined)
+  expect(store.keys()).toEqual([])
+})
+
+test.each([
+  ['subagent', 2],
+  [undefined, 2],
+  ['writing', 3],
+  ['dreaming', 0],
+])('a bot in the phase %s', (phase, at) => expect(cliBotPhaseAt(phase)).toBe(at))
+
+test('a bot’s trail has its last four words, none twice in a row', () => {
+  const labels = ['a', 'a', 'b', 'c', 'd', 'e', 'e']
+  const trail = labels.reduce<readonly TrailEntry[]>(
+    (before, label, at) => withLabel(before, { at, label }),
+    [],
+  )
+  expect(trail.map(({ label }) => label)).toEqual(['b', 'c', 'd', 'e'])
 })

@@ -1,17 +1,23 @@
 import { isUncertain, type RequestKeys, requestKeys } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import { Pages } from '#shared/sync/Pages.ts'
+import { Reload } from '#shared/sync/Reload.ts'
 import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
-import { WorkbenchError } from '../api/workbenchRequest.ts'
+import type { TasksQuestion } from '../api/workbenchApi.ts'
+import { isGone, WorkbenchError } from '../api/workbenchRequest.ts'
 import { peopleOf } from '../people/People.ts'
-import type { TaskLeg, WorkbenchTask, WorkbenchTaskOp } from '../records/task.ts'
+import { saverKeyOf } from '../records/fields.ts'
+import { isTaskId, type TaskLeg, type WorkbenchTask, type WorkbenchTaskOp } from '../records/task.ts'
+import { navigationOf } from '../screen/Navigation.ts'
 import { spaceScope, spacesOf } from '../spaces/Spaces.ts'
 import { liveTasksOf } from '../stage/liveTasks.ts'
 import { workbenchTr } from '../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
+import { DoneTasks } from './DoneTasks.ts'
+import { OtherTasks } from './OtherTasks.ts'
 import { replyActivityDigest } from './replyActivityDigest.ts'
 import { TaskTalk } from './TaskTalk.ts'
-import { taskLegs } from './taskLegs.ts'
 import { type TaskActivity, taskSavers, worksNow } from './taskSavers.ts'
 import { taskWriteError } from './taskTexts.ts'
 
@@ -19,12 +25,6 @@ interface View {
   /** Something that the user has done is being carried out. */
   isBusy: boolean
   error: string
-  /** What the done tasks are searched for. */
-  filter: string
-  /** The completed ones are asked for once somebody wants to see them. */
-  isDoneOpen: boolean
-  /** Tasks that somebody has open though no list has them. */
-  extraTasks: ReadonlyMap<string, WorkbenchTask>
 }
 
 /** An op without what the store adds itself. */
@@ -35,59 +35,66 @@ export type TaskOrder = WorkbenchTaskOp extends infer Op
   : never
 
 const followupsMs = 3000
-const membersSearched = 60
 
 /** The tasks of the space that is shown, and what people do with them. */
 export class Tasks extends Store<View> {
   readonly open: Pages<WorkbenchTask>
-  readonly done: Pages<WorkbenchTask>
+  readonly done: DoneTasks
+  readonly others: OtherTasks
   readonly talk: TaskTalk
+  readonly #reload: Reload
   readonly #followups: VisiblePolling
   readonly #asked = new Set<string>()
+  #space: string
+  /** What was known last of the task that somebody has open. */
+  #opened: WorkbenchTask | undefined
 
   constructor(
     private readonly workbench: Workbench,
     private readonly keys: RequestKeys = requestKeys,
   ) {
-    super({ isBusy: false, error: '', filter: '', isDoneOpen: false, extraTasks: new Map() })
-    const idOf = ({ id }: WorkbenchTask) => id
+    super({ isBusy: false, error: '' })
+    const { clock } = workbench.surroundings
     this.open = new Pages({
-      idOf,
-      fetch: (cursor) => this.#list({ state: 'open', ...(cursor && { cursor }) }),
+      idOf: ({ id }) => id,
+      fetch: (cursor) => this.#ask({ state: 'open', ...(cursor && { cursor }) }),
     })
-    this.done = new Pages({ idOf, fetch: (cursor) => this.#listDone(cursor) })
-    this.talk = new TaskTalk(workbench.surroundings.clock.now)
+    const members = () => peopleOf(workbench).snapshot().members
+    this.done = new DoneTasks({ clock, ask: this.#ask, members })
+    this.others = new OtherTasks(this.#get)
+    this.talk = new TaskTalk(clock.now)
+    this.#reload = new Reload(() =>
+      Promise.all([this.open.reload(), this.done.reload(), this.others.reload()]),
+    )
     this.#followups = new VisiblePolling(this.#readFollowups, followupsMs, workbench.surroundings)
+    this.#space = spacesOf(workbench).snapshot().activeId
   }
 
   protected override whileHeard() {
-    const spaces = spacesOf(this.workbench)
-    let space = spaces.snapshot().activeId
-    const people = peopleOf(this.workbench)
+    const { workbench } = this
+    const spaces = spacesOf(workbench)
+    const sources = [this.open, this.done.list, this.others, this.talk, peopleOf(workbench)]
     const stops = [
-      this.workbench.news.on(({ records }) => records && void this.reload()),
-      spaces.subscribe(() => {
-        const { activeId } = spaces.snapshot()
-        if (activeId === space) return
-        space = activeId
-        this.talk.clear()
-        this.change({ extraTasks: new Map(), filter: '', error: '' })
-        void this.open.restart()
-        if (this.snapshot().isDoneOpen) void this.done.restart()
-      }),
-      ...[this.open, this.done, this.talk, people].map((store) => store.subscribe(this.#tell)),
+      workbench.news.on(({ records }) => records && void this.reload()),
+      spaces.subscribe(this.#followSpace),
+      ...[...sources, navigationOf(workbench)].map((store) => store.subscribe(this.#look)),
     ]
-    void this.open.refresh()
+    this.#followSpace()
+    void this.reload()
     this.#followups.start()
     return () => {
       this.#followups.stop()
       for (const stop of stops) stop()
+      // Whoever comes back later mustn't see this work end then.
+      liveTasksOf(workbench).tell({ liveTasks: [] })
     }
   }
 
-  find = (id: string) =>
-    [...this.open.snapshot().rows, ...this.done.snapshot().rows].find((task) => task.id === id) ??
-    this.snapshot().extraTasks.get(id)
+  /** A task that is known, be it in a list or not, as it was told last. */
+  find = (id: string): WorkbenchTask | undefined => {
+    const rows = [...this.open.snapshot().rows, ...this.done.list.snapshot().rows]
+    return newest([...rows.filter((task) => task.id === id), this.others.snapshot().tasks.get(id)])
+  }
 
   activityOf = (id: string): TaskActivity => {
     const { pendingMentions, replyDigests } = this.talk.snapshot()
@@ -96,41 +103,20 @@ export class Tasks extends Store<View> {
     return { ...(digest && { digest }), ...(pending && { pending }), ...(stage && { stage }) }
   }
 
-  /** Reads a task that somebody opens from elsewhere; nothing when there is none any more. */
-  read = async (id: string): Promise<WorkbenchTask | undefined> => {
-    const task = await this.workbench.api.workbench.get(id)
-    const extraTasks = new Map(this.snapshot().extraTasks)
-    if (task?.id === id) extraTasks.set(id, task)
-    else extraTasks.delete(id)
-    this.change({ extraTasks })
-    return extraTasks.get(id)
-  }
+  /** Asks for a task that somebody opens from elsewhere; nothing when there is none any more. */
+  read = (id: string) => this.others.read(id)
 
-  reload = async () => {
-    const extra = [...this.snapshot().extraTasks.keys()].map((id) => this.read(id).catch(() => undefined))
-    await Promise.all([this.open.reload(), this.snapshot().isDoneOpen && this.done.reload(), ...extra])
-  }
+  reload = () => this.#reload.refresh()
 
-  showDone = () => {
-    if (this.snapshot().isDoneOpen) return
-    this.change({ isDoneOpen: true })
-    void this.done.refresh()
-  }
-
-  search = (filter: string) => {
-    if (filter === this.snapshot().filter) return
-    this.change({ filter, isDoneOpen: true })
-    void this.done.restart()
-  }
-
-  forgive = () => this.change({ error: '' })
-
+  /** Told as it is; nothing takes back what was told before. */
   tellError = (error: string) => this.change({ error })
 
   /** Does one thing after the other; whether it was done. What is asked for meanwhile waits for its turn. */
   run = (action: () => Promise<unknown>): Promise<boolean> => {
+    this.#waiting++
+    this.change({ isBusy: true })
     const turn = this.#last.then(async () => {
-      this.change({ isBusy: true, error: '' })
+      this.change({ error: '' })
       let isDone = true
       try {
         await action()
@@ -139,32 +125,33 @@ export class Tasks extends Store<View> {
         this.change({ error: taskWriteError(error, workbenchTr) })
       }
       void this.reload()
-      this.change({ isBusy: false })
+      this.#waiting--
+      this.change({ isBusy: this.#waiting > 0 })
       return isDone
     })
     this.#last = turn
     return turn
   }
   #last: Promise<unknown> = Promise.resolve()
+  #waiting = 0
 
   /** Changes a task, once however often it is tried; whether it was done. */
   writeTaskOp = (order: TaskOrder) => this.run(() => this.write(order))
 
   /** The same for a part of a larger action; fails with what the relay says. */
   write = async (order: TaskOrder): Promise<WorkbenchTask | undefined> => {
-    const isNote = order.op === 'annotate'
-    const takeBack = isNote ? this.talk.mention(order.id, order.mentions) : () => {}
+    const takeBack = order.op === 'annotate' ? this.talk.mention(order.id, order.mentions) : () => {}
     if (order.op === 'cancel_work') this.talk.forgetMentions(order.id)
     const { conv, signIn } = this.workbench
-    const { revision: _, ...content } = { revision: 0, ...order }
-    // A change whose answer got lost has raised the revision itself: it has no part in what is the same.
+    const { workbenchId } = spaceScope(this.workbench)
+    const op = { ...order, ...(order.op === 'create' && workbenchId && { workbenchId }) }
     const about = 'id' in order ? order.id : ''
-    const request = await this.keys.begin([signIn.me, 'task', conv, order.op, about], content)
+    const request = await this.keys.begin([signIn.me, 'task', conv, order.op, about], contentOf(op))
     try {
-      const { workbenchId } = spaceScope(this.workbench)
-      const space = order.op === 'create' && workbenchId ? { workbenchId } : {}
-      const op = { ...order, ...space, requestId: request.key } as WorkbenchTaskOp
-      const task = await this.workbench.api.workbench.write(op)
+      const task = await this.workbench.api.workbench.write({
+        ...op,
+        requestId: request.key,
+      } as WorkbenchTaskOp)
       request.settle()
       this.workbench.news.tell({ records: true, people: false })
       return task
@@ -184,59 +171,75 @@ export class Tasks extends Store<View> {
       this.workbench.news.tell({ records: true, people: false })
     })
 
-  async #list(question: { state: 'open' | 'done'; cursor?: string; q?: string; limit?: number }) {
-    const { nextCursor, tasks } = await this.workbench.api.workbench.list({
-      ...question,
-      ...spaceScope(this.workbench),
-    })
+  #ask = async (question: TasksQuestion) => {
+    const scope = spaceScope(this.workbench)
+    const { nextCursor, tasks } = await this.workbench.api.workbench.list({ ...question, ...scope })
     return { rows: tasks, ...(nextCursor && { next: nextCursor }) }
   }
 
-  /** A search finds tasks by their words, and by those who did them. */
-  async #listDone(cursor?: string) {
-    const { filter: q } = this.snapshot()
-    const question = { state: 'done' as const, ...(q && { q }), ...(cursor && { cursor }) }
-    const meant = q && !cursor ? this.#membersCalled(q) : []
-    if (meant.length === 0) return this.#list(question)
-    const [page, recent] = await Promise.all([
-      this.#list(question),
-      this.#list({ state: 'done', limit: membersSearched }).catch(() => ({ rows: [] })),
-    ])
-    const known = new Set(page.rows.map(({ id }) => id))
-    const theirs = recent.rows.filter(
-      (task) => !known.has(task.id) && taskLegs(task).some(({ assignee }) => isAmong(meant, assignee)),
-    )
-    const rows = [...page.rows, ...theirs].sort((one, other) => other.createdAt - one.createdAt)
-    return { ...page, rows }
+  #get = async (id: string) => {
+    try {
+      return await this.workbench.api.workbench.get(id)
+    } catch (error) {
+      if (isGone(error)) return undefined
+      throw error
+    }
   }
 
-  #membersCalled(text: string) {
-    const wanted = text.toLowerCase()
-    return peopleOf(this.workbench)
-      .snapshot()
-      .members.filter(({ name, subtitle }) => `${name}\n${subtitle}`.toLowerCase().includes(wanted))
+  #followSpace = () => {
+    const { activeId } = spacesOf(this.workbench).snapshot()
+    if (activeId === this.#space) return
+    this.#space = activeId
+    this.#opened = undefined
+    liveTasksOf(this.workbench).tell({ openCount: 0, liveTasks: [] })
+    this.talk.clear()
+    this.others.clear()
+    this.change({ error: '' })
+    this.done.restart()
+    void this.open.restart()
   }
+
+  #readFollowups = () => {
+    // The discussion that is open reads itself.
+    const { task: opened } = navigationOf(this.workbench).snapshot()
+    for (const { activeFollowups, id } of this.#all())
+      if (activeFollowups > 0 && id !== opened && !this.#asked.has(id)) void this.#readFollowup(id)
+  }
+
+  async #readFollowup(id: string) {
+    this.#asked.add(id)
+    const page = await this.workbench.api.workbench.replies(id).catch(() => undefined)
+    this.#asked.delete(id)
+    if (page) this.talk.mergeReplyDigest(id, replyActivityDigest(page.comments))
+  }
+
+  #listed = () => [...this.open.snapshot().rows, ...this.done.list.snapshot().rows]
 
   #all() {
-    const { extraTasks } = this.snapshot()
-    const rows = [...this.open.snapshot().rows, ...this.done.snapshot().rows, ...extraTasks.values()]
+    const rows = [...this.#listed(), ...this.others.snapshot().tasks.values()]
     return [...new Map(rows.map((task) => [task.id, task])).values()]
   }
 
-  #readFollowups = async () => {
-    const tasks = this.#all().filter(({ activeFollowups, id }) => activeFollowups > 0 && !this.#asked.has(id))
-    await Promise.all(
-      tasks.map(async ({ id }) => {
-        this.#asked.add(id)
-        const page = await this.workbench.api.workbench.replies(id).catch(() => undefined)
-        this.#asked.delete(id)
-        if (page) this.talk.mergeReplyDigest(id, replyActivityDigest(page.comments))
-      }),
-    )
+  #look = () => {
+    this.#holdOthers()
+    this.#tellLive()
+  }
+
+  /** A task that leaves its list, be it done or not searched for, neither closes nor ends by that. */
+  #holdOthers() {
+    const { task: opened } = navigationOf(this.workbench).snapshot()
+    this.#opened = opened ? (this.find(opened) ?? this.#opened) : undefined
+    const worked = liveTasksOf(this.workbench)
+      .snapshot()
+      .liveTasks.map(({ task }) => task)
+    const active = [...peopleOf(this.workbench).snapshot().focus.activeResultMap.keys()].filter(isTaskId)
+    const wanted = new Set([...worked.map(({ id }) => id), ...active, ...(opened ? [opened] : [])])
+    for (const { id } of this.#listed()) wanted.delete(id)
+    this.others.hold(wanted, this.#opened ? [...worked, this.#opened] : worked)
   }
 
   /** Tells the stage who works on which task; the members know it from there. */
-  #tell = () => {
+  #tellLive() {
     const liveTasks = this.#all().flatMap((task) => {
       const { legs, liveAiSavers: liveSavers } = taskSavers(task, this.activityOf(task.id))
       if (liveSavers.length === 0) return []
@@ -247,15 +250,21 @@ export class Tasks extends Store<View> {
     })
     const next = { openCount: this.open.snapshot().rows.length, liveTasks }
     const live = liveTasksOf(this.workbench)
-    if (JSON.stringify(live.snapshot()) === JSON.stringify(next)) return
-    live.tell(next)
+    if (!sameJson(live.snapshot(), next)) live.tell(next)
   }
 }
 
-const isAmong = (members: readonly { kind: string; id: string }[], { kind, id }: TaskLeg['assignee']) =>
-  members.some((member) => member.kind === kind && member.id === id)
+/** What tells one wish from another. A change whose answer got lost has raised the revisions itself. */
+function contentOf(order: TaskOrder) {
+  if (order.op === 'batch_assign') return { ...order, tasks: order.tasks.map(({ id }) => id) }
+  const { revision: _, ...content } = { revision: 0, ...order }
+  return content
+}
+
+const newest = (copies: readonly (WorkbenchTask | undefined)[]) =>
+  copies.reduce((best, task) => (task && (!best || task.revision > best.revision) ? task : best), undefined)
 
 const isOpenBot = ({ assignee, done }: TaskLeg) => !done && assignee.kind === 'bot'
-const saverOfLeg = ({ assignee: { kind, id } }: TaskLeg) => (kind === 'ai' ? `agent:${id}` : id)
+const saverOfLeg = ({ assignee }: TaskLeg) => saverKeyOf(assignee)
 
 export const tasksOf = perWorkbench((workbench) => new Tasks(workbench))

@@ -13,3 +13,11 @@ const isRunning = ({ work }: Pick<TaskLeg, 'work'>) => work?.state === 'running'
 /** Whether it can be handed over together with others: not while somebody works on it. */
 export const isBatchable = (task: WorkbenchTask) =>
   !task.done && !isRunning(task) && !taskLegs(task).some((leg) => !leg.done && isRunning(leg))
+
+/** Whether work ends with the task, be it anybody's part or what came of its discussion. */
+export const hasPendingWork = (task: WorkbenchTask) =>
+  task.activeFollowups > 0 ||
+  (!task.done &&
+    [task, ...taskLegs(task).filter(({ done }) => !done)].some(
+      ({ work }) => work && ['awaiting', 'pending', 'running'].includes(work.state),
+    ))

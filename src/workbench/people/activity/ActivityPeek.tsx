@@ -95,8 +95,8 @@ function itemLine(item: ActivityStreamItem) {
       </>
     )
   return (
-    <span className={styles.text} data-writing={live || undefined}>
-      {tailEllipsis(plainPreviewText(text), 160)}
+    <span className={styles.end}>
+      <span data-writing={live || undefined}>{tailEllipsis(plainPreviewText(text), 160)}</span>
     </span>
   )
 }

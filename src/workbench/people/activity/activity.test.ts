@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test } from 'vitest'
 import { setLocale } from '#i18n/locale.ts'
 import { readActivity } from '../../records/activity.ts'
 import { workbenchTr as tr } from '../../texts/workbenchTr.ts'
@@ -8,19 +8,26 @@ import { elapsedClockLabel, formatClockTime, plainPreviewText, tailEllipsis } fr
 import { describeDispatchedInstruction } from './dispatchedInstruction.ts'
 import { activityTone } from './workStatus.ts'
 
+beforeEach(() => setLocale('zh'))
+
 const thinking = (text: string, live = false) => ({ kind: 'thinking', text, live }) as const
 const text = (words: string, live = false, at = 0) => ({ kind: 'text', text: words, live, at }) as const
 const tool = (name: string, status = 'done') => ({ kind: 'tool', id: name, name, status }) as const
 const told = { kind: 'context', text: 'go', at: 5 } as const
 
 test('words join the thought right before them', () => {
-  const [thought, words] = [{ text: 'hm', live: true }, { text: 'a', live: false }]
-  expect(foldActivityStream([thinking('hm', true), text('a', false, 7), text('b'), told, text('c')])).toEqual([
-    { kind: 'message', thinking: thought, text: words.text, live: true, at: 7 },
-    { kind: 'message', text: 'b', live: false },
-    told,
-    { kind: 'message', text: 'c', live: false },
-  ])
+  const [thought, words] = [
+    { text: 'hm', live: true },
+    { text: 'a', live: false },
+  ]
+  expect(foldActivityStream([thinking('hm', true), text('a', false, 7), text('b'), told, text('c')])).toEqual(
+    [
+      { kind: 'message', thinking: thought, text: words.text, live: true, at: 7 },
+      { kind: 'message', text: 'b', live: false },
+      told,
+      { kind: 'message', text: 'c', live: false },
+    ],
+  )
 })
 
 describe('what a colleague was told', () => {
@@ -55,7 +62,12 @@ describe('how far a colleague is', () => {
     ['thinks', stream(told, thinking('a', true)), 'thinking', '正在深度思考…'],
     ['has used a tool', stream(tool('read')), 'tools', '已完成 read，继续处理中…'],
     ['has reached a step', { tasks: [{ id: 't', steps: ['read', 'edit'] }] }, 'tools', '当前阶段：编辑'],
-    ['has work in the background', { body: { processes: [{ status: 'running' }] } }, 'tools', '工具与后台任务执行中…'],
+    [
+      'has work in the background',
+      { body: { processes: [{ status: 'running' }] } },
+      'tools',
+      '工具与后台任务执行中…',
+    ],
     ['is at work', { workingIds: ['c1'] }, 'thinking', '本体正在分析与处理中…'],
     ['rests after an earlier turn', stream(text('a', true), told), 'connecting', '本体实时连接就绪'],
     ['keeps its stream to itself', { body: { stream: [text('a', true)] } }, 'connecting', '本体实时连接就绪'],
@@ -75,7 +87,6 @@ describe('how far a colleague is', () => {
     setLocale('en')
     const activity = readActivity({ body: { children: [{ status: 'running' }] } })
     const { headline } = deriveActivityPhase(activity, false, sessionViewOf('c1', activity), tr)
-    setLocale('zh')
     expect(headline).toBe('Coordinating 1 subagent…')
   })
 })

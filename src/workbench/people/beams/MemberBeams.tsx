@@ -1,29 +1,25 @@
-import { type CSSProperties, type RefObject, useEffect, useRef, useState } from 'react'
+import { type CSSProperties, type RefObject, useEffect, useState } from 'react'
 import { sameJson } from '#shared/sameJson.ts'
-import { avatarPairs } from '#ui/theme/avatarColors.ts'
-import { useTheme } from '#ui/theme/themes.ts'
+import { useBotColors } from '../../stage/useBotColors.ts'
 import styles from './MemberBeams.module.css'
 import { measureBeams, watchBeams } from './measureBeams.ts'
 import { beamTiming, computeMemberLinks, type MemberLink } from './memberLinks.ts'
 
-/** The pair of colours that bots have in a workbench. */
-const botPair = 7
 const strokes = ['bloom', 'wake', 'tail', 'body', 'core'] as const
 
-/** Lead from members to whatever they work on, over the element that holds this one. They take no tap. */
+/** Lead from members to whatever they work on, over the next element around the list that has a position. */
 export function MemberBeams({ list }: { list: RefObject<HTMLElement | null> }) {
-  const canvas = useRef<SVGSVGElement>(null)
   const [links, setLinks] = useState<readonly MemberLink[]>([])
   useEffect(() => {
-    const view = canvas.current?.parentElement
-    if (!view) return
+    const view = list.current?.offsetParent
+    if (!(view instanceof HTMLElement)) return
     return watchBeams(view, () => {
       const now = list.current ? computeMemberLinks(measureBeams(view, list.current)) : []
       setLinks((before) => (sameJson(before, now) ? before : now))
     })
   }, [list])
   return (
-    <svg ref={canvas} className={styles.beams} aria-hidden="true">
+    <svg className={styles.beams} aria-hidden="true">
       {links.map((link, at) => (
         <MemberBeam key={link.id} link={link} at={at} />
       ))}
@@ -32,12 +28,11 @@ export function MemberBeams({ list }: { list: RefObject<HTMLElement | null> }) {
 }
 
 function MemberBeam({ link, at }: { link: MemberLink; at: number }) {
-  const [theme] = useTheme()
+  const bot = useBotColors()
   const { d, saver, x1, x2, y1, y2 } = link
   const { delay, period } = beamTiming(link, at)
-  const [, botInk] = avatarPairs[theme === 'dark' ? 'dark' : 'light'][botPair]!
   const look = {
-    '--beam-ink': saver.startsWith('agent:') ? 'var(--accent)' : botInk,
+    '--beam-ink': saver.startsWith('agent:') ? 'var(--accent)' : bot.ink,
     '--beam-period': `${period}s`,
     '--beam-delay': `${delay}s`,
   } as CSSProperties

@@ -3,7 +3,7 @@ import type { Box, Measured } from './memberLinks.ts'
 /** How beams find what they join, whoever has drawn it. */
 const cardsAtWork = '[data-card-id][data-live-savers]'
 const documentOfCard = '[data-card-document]'
-const headers = 'header'
+const pageHeaders = '.pane-frost'
 
 const isScroller = (element: Element) => /auto|scroll|hidden|clip/.test(getComputedStyle(element).overflowY)
 
@@ -20,7 +20,9 @@ export function measureBeams(view: HTMLElement, list: HTMLElement): Measured {
     }
   }
   const listBox = boxOf(list)
-  const barriers = [...view.querySelectorAll(headers)].map(boxOf).filter(({ left }) => left >= listBox.right)
+  const barriers = [...view.querySelectorAll(pageHeaders)]
+    .map(boxOf)
+    .filter(({ left }) => left >= listBox.right)
 
   /** What shows between the headers and the ends of all that scrolls around it. */
   const stretchOf = (card: Element) => {

@@ -3,8 +3,8 @@ import { ResultComposer } from '#composer/result/ResultComposer.tsx'
 import type { ComposerHandle } from '#composer/result/resultComposerProps.ts'
 import { useStore } from '#ui/useStore.ts'
 import { MentionInput } from '../../discussion/MentionInput.tsx'
+import { usePickerPeople } from '../../discussion/usePickerPeople.ts'
 import { nameOf } from '../../people/mentionIdentity.ts'
-import { peopleOf } from '../../people/People.ts'
 import { composerAttachment } from './CommentUploads.ts'
 import { canPost } from './CommentWriting.ts'
 import type { OpenResult } from './OpenResult.ts'
@@ -21,9 +21,7 @@ export function CommentComposer({ open, editor }: Props) {
   const { isBusy } = useStore(acts)
   const written = useStore(writing.draft)
   const { reply } = useStore(writing)
-  const people = peopleOf(workbench)
-  const members = useStore(people, (view) => view.members)
-  const status = useStore(people, (view) => view.status)
+  const people = usePickerPeople(workbench)
   const { uploads } = useStore(writing.uploads)
   const canSend = !isBusy && canPost(written.draft, reply, uploads)
   const focus = (caret?: number) =>
@@ -42,7 +40,7 @@ export function CommentComposer({ open, editor }: Props) {
       canSend={canSend}
       reply={
         reply && {
-          author: { ...reply.author, name: nameOf(members, reply.author) },
+          author: { ...reply.author, name: nameOf(people.members, reply.author) },
           text: reply.quotedText ?? reply.text,
         }
       }
@@ -53,12 +51,7 @@ export function CommentComposer({ open, editor }: Props) {
         <MentionInput
           workbench={workbench}
           draft={writing.draft}
-          people={{
-            members,
-            isLoading: status === 'loading',
-            hasFailed: status === 'error',
-            retry: () => void people.retry(),
-          }}
+          people={people}
           disabled={isBusy}
           onDone={focus}
         />

@@ -4,7 +4,7 @@ import { Store } from '#shared/Store.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
 import { keptNotesOf } from '../../discussion/KeptNotes.ts'
 import { MentionDraft } from '../../discussion/MentionDraft.ts'
-import { type ReplyTarget, withQuote } from '../../discussion/replyTarget.ts'
+import { type ReplyTarget, withAuthor, withQuote } from '../../discussion/replyTarget.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
 import { peopleOf } from '../../people/People.ts'
 import type { ResultComment } from '../../records/comment.ts'
@@ -53,9 +53,9 @@ export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
   }
 
   /** What was picked while something is being sent goes with the next comment. */
-  add = (items: readonly DraftAttachment[]) => {
-    if (!this.parts.acts.snapshot().isBusy) return void this.uploads.add(items)
-    return this.parts.acts.runLater(async () => void this.uploads.add(items))
+  add = async (items: readonly DraftAttachment[]) => {
+    await this.parts.acts.whenIdle()
+    void this.uploads.add(items)
   }
 
   send = () => this.parts.acts.runDetailAction(this.#postResultComment, true)
@@ -80,17 +80,20 @@ export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
       text === open.text && isSame(author, me) && !before.has(id)
     if (!comments.some(isIt)) return
     this.parts.acts.forgive()
-    this.#posted(open.request)
+    // Somebody who has gone on writing keeps that.
+    if (this.#text() === open.text) return this.#posted(open.request)
+    open.request.settle()
+    this.#open = undefined
   }
 
   #postResultComment = async () => {
     const { id, keys = requestKeys, onPosted, shownRevision, workbench } = this.parts
     const { reply } = this.snapshot()
     const fileIds = this.uploads.snapshot().uploads.flatMap((upload) => upload.id ?? [])
-    const mentions = this.#mentions()
+    const mentions = withAuthor(this.draft.recipients(), reply, this.#people())
     const content = {
       ...(fileIds.length > 0 && { fileIds }),
-      text: withQuote(this.draft.snapshot().draft, reply),
+      text: this.#text(),
       ...(reply && { targetId: reply.id }),
       mentions,
     }
@@ -117,16 +120,7 @@ export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
     this.answer(undefined)
   }
 
-  /** Colleagues and bots hear of answers to what they have said. */
-  #mentions(): ParticipantRef[] {
-    const mentions = this.draft.recipients()
-    const { author } = this.snapshot().reply ?? {}
-    const people = this.#people()
-    const isHere = people.length === 0 || people.some((person) => author && isSame(person, author))
-    if (!author || author.kind === 'human' || !isHere || mentions.some((mention) => isSame(mention, author)))
-      return mentions
-    return [...mentions, { kind: author.kind, id: author.id }]
-  }
+  #text = () => withQuote(this.draft.snapshot().draft, this.snapshot().reply)
 
   #people = () => peopleOf(this.parts.workbench).snapshot().members
 

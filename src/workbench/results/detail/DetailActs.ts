@@ -36,6 +36,8 @@ export class DetailActs extends Store<View> {
     })
   }
 
+  whenIdle = () => this.#inTurn(async () => {})
+
   tell = (error: unknown, wasPost = false) => this.change({ problem: { text: readProblem(error), wasPost } })
 
   forgive = () => this.change({ problem: undefined })

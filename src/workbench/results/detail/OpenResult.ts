@@ -1,5 +1,6 @@
 import { Store } from '#shared/Store.ts'
 import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
+import type { DiscussionMark } from '../../discussion/useReadingPlace.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
 import type { ResultComment, WorkApproval } from '../../records/comment.ts'
 import type { ResultCapabilities, WorkbenchResult } from '../../records/result.ts'
@@ -20,20 +21,11 @@ const freshMs = 1600
 const hitMs = 2200
 const mostPagesTried = 12
 
-/** A comment that the reader is led to. */
-interface Mark {
-  id: string
-  /** Their own, a moment ago, or one that they looked for. */
-  kind: 'fresh' | 'hit'
-  /** An own comment that begins a thread stands at its top anyway. */
-  scrolls: boolean
-}
-
 interface View extends ResultCapabilities {
   /** Why the relay didn't say what it offers. */
   error: string
   onlyAwaiting: boolean
-  mark: Mark | undefined
+  mark: DiscussionMark | undefined
 }
 
 /** What the relay offers, once it has said so. */
@@ -198,12 +190,12 @@ export class OpenResult extends Store<View> {
   }
 
   #statusOf = (taskId: string) =>
-    this.discussion
-      .snapshot()
-      .comments.flatMap(({ approvals }) => approvals)
+    [this.search.snapshot().hits, this.discussion]
+      .flatMap((read) => read?.snapshot().comments ?? [])
+      .flatMap(({ approvals }) => approvals)
       .find((approval) => approval.taskId === taskId)?.status
 
-  #show(mark: Mark) {
+  #show(mark: DiscussionMark) {
     this.#unmark()
     this.change({ mark })
     const ms = mark.kind === 'fresh' ? freshMs : hitMs

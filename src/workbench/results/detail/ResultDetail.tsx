@@ -6,19 +6,20 @@ import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { prefersReducedMotion } from '#ui/motion.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ReplyTarget } from '../../discussion/replyTarget.ts'
+import { useReadingPlace } from '../../discussion/useReadingPlace.ts'
 import { useStickyContext } from '../../discussion/useStickyContext.ts'
 import type { SaverKey } from '../../records/fields.ts'
 import type { WorkbenchResult } from '../../records/result.ts'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
 import { ResultDocument } from '../document/ResultDocument.tsx'
+import { resultEditingOf } from '../editing/ResultEditing.ts'
 import { CommentComposer } from './CommentComposer.tsx'
 import { DetailHeader } from './DetailHeader.tsx'
 import { Discussion } from './Discussion.tsx'
 import { openResult, shownResult } from './OpenResult.ts'
 import styles from './ResultDetail.module.css'
 import { TroubleLine } from './TroubleLine.tsx'
-import { useReadingPlace } from './useReadingPlace.ts'
 import { VersionHistory } from './VersionHistory.tsx'
 
 interface Props {
@@ -38,12 +39,15 @@ export function ResultDetail({ workbench, item, onBack, liveSavers = [] }: Props
   const body = useRef<HTMLDivElement>(null)
   const talk = useRef<HTMLElement>(null)
   const editor = useRef<ComposerHandle>(null)
-  const { sharedDiscussion } = useStore(open)
+  const { mark, sharedDiscussion } = useStore(open)
   const { newest, viewed } = useStore(open.version)
   const { comments, error, isGone } = useStore(open.discussion)
   const { hits, isOpen: isSearching } = useStore(open.search)
   useEffect(open.follow, [open])
   useEffect(() => open.version.learn(item), [open, item])
+  useEffect(() => {
+    if (isGone) resultEditingOf(workbench).closeFor(item.id)
+  }, [isGone])
 
   // A keyboard leaves no room for the result and what was found below it.
   useEffect(() => {
@@ -52,7 +56,7 @@ export function ResultDetail({ workbench, item, onBack, liveSavers = [] }: Props
 
   const shown = shownResult({ newest, viewed })
   const { docPassed, scrolled } = useStickyContext(area, body, `${shown.revision} ${isSearching} ${isGone}`)
-  useReadingPlace(area, open)
+  useReadingPlace(area, open.discussion, mark)
   const behavior = prefersReducedMotion() ? 'instant' : 'smooth'
   const toTop = () => area.current?.scrollTo({ top: 0, behavior })
   const toDiscussion = () => talk.current?.scrollIntoView({ block: 'start', behavior })
@@ -103,7 +107,7 @@ export function ResultDetail({ workbench, item, onBack, liveSavers = [] }: Props
               {`${tr('查看最新版')} · V${newest.revision}`}
             </Button>
           )}
-          <div ref={body} className={styles.document}>
+          <div ref={body} className={styles.document} data-card-document>
             <ResultDocument
               workbench={workbench}
               result={shown}

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { settled } from '#platform/manualClock.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
+import { peopleOf } from '../../people/People.ts'
 import { discussionColleagues, discussionPresenceOf } from './discussionColleagues.ts'
 import { openResult, shownResult } from './OpenResult.ts'
 import { comment, type Fields, weekly as item, page, refuse, testRelay } from './testRelay.ts'
@@ -112,6 +113,25 @@ test('an answer to a colleague tells them, and a try whose answer got lost is th
   draft.editDraft('好', 1)
   await result.send()
   expect(askedFor('comment')[2]!.requestId).not.toBe(first!.requestId)
+})
+
+test.each([
+  ['好', ''],
+  ['好，还有一句', '好，还有一句'],
+])('a comment that turns up though its answer got lost is done with: %s', async (text, left) => {
+  const me = { kind: 'human', id: 'p1' }
+  const { result } = await followed()
+  vi.spyOn(peopleOf(result.workbench), 'snapshot').mockReturnValue({
+    members: [{ ...me, self: true, name: '林陌', subtitle: '' }],
+  } as never)
+  const { draft } = result.writing
+  draft.editDraft('好', 1)
+  answers.comment = () => refuse()
+  await result.send()
+  draft.editDraft(text, text.length)
+  answers.comments = () => page([comment('mine', { text: '好' })])
+  await result.read()
+  expect([draft.snapshot().draft, result.acts.snapshot().problem]).toEqual([left, undefined])
 })
 
 test.each([

@@ -18,7 +18,7 @@ interface Props {
 /** The file of a result: what it looks like, or its name. A tap opens it. */
 export function ResultFile({ workbench, result, file }: Props) {
   const tr = useWorkbenchTr()
-  const picture = pictureOf(result)
+  const picture = result.kind === 'image' ? file : pictureOf(result)
   const loader = picture && chatPicture(workbench.signIn.ctl, picture.fileId, picture.name)
   const { broken, url } = useLoadedPicture(loader, true)
   const { kind } = result

@@ -35,6 +35,10 @@ const shownIn = (selection: ResultSelection): Typed =>
     ? { title: '', text: '' }
     : { title: redactUrls(selection.result.title), text: redactUrls(selection.result.text) }
 
+/** What was typed over an older version isn't shown over a newer one. */
+const versionOf = (selection: ResultSelection) =>
+  selection.mode === 'create' ? '' : String(selection.result.revision)
+
 /** What the relay is told, with the addresses whole that the user has seen in part only. */
 export function orderFor(selection: ResultSelection, { text, title }: Typed): ResultOrder {
   if (selection.mode === 'create') {
@@ -66,10 +70,11 @@ export class ResultDraft extends Store<View> {
   constructor(private readonly parts: Parts) {
     const { kept, selection } = parts
     const shown = shownIn(selection)
-    const { text, title } = selection.mode === 'delete' ? {} : kept.read()
+    const { text, title, version } = selection.mode === 'delete' ? {} : kept.read()
+    const isSame = version === versionOf(selection)
     super({
-      title: typeof title === 'string' ? title : shown.title,
-      text: typeof text === 'string' ? text : shown.text,
+      title: isSame && typeof title === 'string' ? title : shown.title,
+      text: isSame && typeof text === 'string' ? text : shown.text,
       isBusy: false,
       hasFailed: false,
     })
@@ -86,7 +91,7 @@ export class ResultDraft extends Store<View> {
   type = (typed: Partial<Typed>) => {
     this.change(typed)
     const { text, title } = this.snapshot()
-    this.parts.kept.write(this.isTouched ? { text, title } : {})
+    this.parts.kept.write(this.isTouched ? { text, title, version: versionOf(this.selection) } : {})
   }
 
   submit = async () => {

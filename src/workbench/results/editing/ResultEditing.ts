@@ -27,7 +27,7 @@ export class ResultEditing extends Store<{ draft: ResultDraft | undefined }> {
 
   #open(selection: ResultSelection) {
     const { conv, signIn, surroundings } = this.workbench
-    const what = selection.mode === 'create' ? selection.workbenchId : placeOf(selection.result)
+    const what = selection.mode === 'create' ? selection.workbenchId : selection.result.id
     const draft: ResultDraft = new ResultDraft({
       selection,
       kept: new KeptForm(surroundings.keyValue, signIn.me, `result ${conv} ${what ?? ''}`),
@@ -39,8 +39,5 @@ export class ResultEditing extends Store<{ draft: ResultDraft | undefined }> {
     this.change({ draft })
   }
 }
-
-/** What was typed over an older version isn't shown over a newer one. */
-const placeOf = ({ id, revision }: WorkbenchResult) => `${id} ${revision}`
 
 export const resultEditingOf = perWorkbench((workbench) => new ResultEditing(workbench))

@@ -79,6 +79,8 @@ test('what is typed outlives a refusal, a closed dialog and the app', async () =
   expect(draft.snapshot()).toMatchObject({ hasFailed: true, isBusy: false, text: `${shown}！` })
   draft.leave()
   expect(close).toHaveBeenCalledOnce()
+  const newer = open({ mode: 'edit', result: { ...stored, revision: 4, text: '新的' } }, store)
+  expect(newer.draft.snapshot().text).toBe('新的')
   const again = open(editing, store)
   expect(again.draft.snapshot().text).toBe(`${shown}！`)
   await again.draft.submit()

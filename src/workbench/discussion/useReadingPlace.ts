@@ -1,7 +1,15 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { prefersReducedMotion } from '#ui/motion.ts'
 import { useStore } from '#ui/useStore.ts'
-import type { OpenResult } from './OpenResult.ts'
+
+/** An entry of a discussion that somebody is led to. */
+export interface DiscussionMark {
+  id: string
+  /** Their own, a moment ago, or one that they looked for. */
+  kind: 'fresh' | 'hit'
+  /** Not where it stands at the top anyway. */
+  scrolls: boolean
+}
 
 interface Anchor {
   row: Element
@@ -21,11 +29,13 @@ function anchorIn(area: HTMLElement): Anchor | undefined {
   return row && scrollTop > 0 ? { row, top: row.getBoundingClientRect().top, scrollTop } : undefined
 }
 
-/** New comments don't move what is being read, and a comment that somebody is led to comes into sight. */
-export function useReadingPlace(area: RefObject<HTMLElement | null>, open: OpenResult) {
-  const { discussion } = open
-  const comments = useStore(discussion, (view) => view.comments)
-  const mark = useStore(open, (view) => view.mark)
+/** What comes into a discussion doesn't move what is being read, and an entry that somebody is led to comes into sight. */
+export function useReadingPlace(
+  area: RefObject<HTMLElement | null>,
+  discussion: { subscribe: (listener: () => void) => () => void; snapshot: () => object },
+  mark: DiscussionMark | undefined,
+) {
+  const shown = useStore(discussion)
   const anchor = useRef<Anchor>(undefined)
   const reached = useRef(mark)
   useEffect(
@@ -49,5 +59,5 @@ export function useReadingPlace(area: RefObject<HTMLElement | null>, open: OpenR
     } else if (held?.row.isConnected && element.scrollTop === held.scrollTop) {
       element.scrollTop += held.row.getBoundingClientRect().top - held.top
     }
-  }, [area, comments, mark])
+  }, [area, shown, mark])
 }

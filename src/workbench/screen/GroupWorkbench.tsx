@@ -1,0 +1,127 @@
+import { useEffect } from 'react'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { PaneHeader } from '#ui/kit/PaneHeader.tsx'
+import { useLeaveQuestion } from '#ui/panes/PageStack.tsx'
+import { useWideLayout } from '#ui/panes/wideLayout.ts'
+import type { RoomPlace } from '#ui/rooms.ts'
+import { useStore } from '#ui/useStore.ts'
+import { MembersPanel } from '../people/MembersPanel.tsx'
+import { peopleOf } from '../people/People.ts'
+import { saverOfWorker } from '../records/fields.ts'
+import { ResultDetail } from '../results/detail/ResultDetail.tsx'
+import { ResultLayers } from '../results/opening/ResultLayers.tsx'
+import { SpaceSwitcher } from '../spaces/SpaceSwitcher.tsx'
+import { spacesOf } from '../spaces/Spaces.ts'
+import { LiveStage } from '../stage/LiveStage.tsx'
+import { MembersColumn } from '../stage/MembersColumn.tsx'
+import { StageStatus } from '../stage/StageStatus.tsx'
+import { WorkbenchDock } from '../stage/WorkbenchDock.tsx'
+import { useWorkbenchTr } from '../texts/workbenchTr.ts'
+import { type Workbench, workbenchFor } from '../Workbench.ts'
+import { Drawer } from './Drawer.tsx'
+import styles from './GroupWorkbench.module.css'
+import { navigationOf } from './Navigation.ts'
+
+interface Props {
+  ctl: MultiNodeController
+  place: Extract<RoomPlace, { room: 'workbench' }>
+  onBack: () => void
+}
+
+/** The workbench of a group: who works on what, and over it its tasks, its results and its people. */
+export function GroupWorkbench({ ctl, place, onBack }: Props) {
+  const tr = useWorkbenchTr()
+  const workbench = useController(ctl, (ctl) => workbenchFor(ctl, place.conv))
+  const isWide = useWideLayout()
+  const navigation = navigationOf(workbench)
+  const { error, result, task } = useStore(navigation)
+  useEffect(() => {
+    if (place.space !== undefined) spacesOf(workbench).choose(place.space)
+    if (place.result) void navigation.openResultById(place.result, { findsSpace: true })
+  }, [workbench, navigation, place])
+  // Back closes what is open here first.
+  useLeaveQuestion(true, () => !navigation.goBack())
+  const isDetailOpen = result !== undefined || task !== undefined
+  const workers = useStore(peopleOf(workbench), ({ focus }) => result && focus.activeResultMap.get(result.id))
+  const savers = workers?.map(saverOfWorker)
+  return (
+    <section className={styles.screen} aria-label={tr('工作台')}>
+      {isWide && (
+        <MembersColumn>
+          <MembersPanel workbench={workbench} isWide onBack={onBack} />
+        </MembersColumn>
+      )}
+      <div className={styles.main}>
+        <Header workbench={workbench} isWide={isWide} onBack={onBack} />
+        <LiveStage workbench={workbench} />
+        {isDetailOpen && (
+          <div className={styles.page}>
+            {result && (
+              <ResultDetail
+                key={result.id}
+                workbench={workbench}
+                item={result}
+                {...(savers && { liveSavers: savers })}
+                onBack={navigation.goBack}
+              />
+            )}
+          </div>
+        )}
+        <Drawer workbench={workbench} />
+        {!isWide && <MembersPanel workbench={workbench} isWide={false} />}
+        {error && (
+          <div className={styles.error}>
+            <Notice tone="danger">{error}</Notice>
+          </div>
+        )}
+      </div>
+      <WorkbenchDock workbench={workbench} />
+      <ResultLayers workbench={workbench} />
+    </section>
+  )
+}
+
+function Header({
+  workbench,
+  isWide,
+  onBack,
+}: {
+  workbench: Workbench
+  isWide: boolean
+  onBack: () => void
+}) {
+  const tr = useWorkbenchTr()
+  const navigation = navigationOf(workbench)
+  const isUsable = useStore(spacesOf(workbench), (view) => view.isUsable)
+  const isSomebodyBusy = useStore(peopleOf(workbench), ({ focus }) => focus.workingSavers.size > 0)
+  return (
+    <PaneHeader className={styles.header}>
+      <div className={styles.bar}>
+        {!isWide && (
+          <>
+            <IconButton icon="chevronLeft" label={tr('返回')} onClick={onBack} />
+            <span className={styles.people}>
+              <IconButton icon="users" label={tr('群成员')} onClick={() => navigation.showMembers(true)} />
+              {isSomebodyBusy && <span className={styles.dot} />}
+            </span>
+          </>
+        )}
+        {isUsable ? (
+          <SpaceSwitcher workbench={workbench} />
+        ) : (
+          <h1 className={styles.title}>{tr('工作台')}</h1>
+        )}
+        <Button kind="primary" size="pill" icon="plus" onClick={navigation.newTask}>
+          {tr('记任务')}
+        </Button>
+      </div>
+      <div className={styles.status}>
+        <StageStatus workbench={workbench} />
+      </div>
+    </PaneHeader>
+  )
+}

@@ -1,0 +1,35 @@
+import { useStore } from '#ui/useStore.ts'
+import { navigationOf } from '../screen/Navigation.ts'
+import type { Workbench } from '../Workbench.ts'
+import { EmptyStage } from './EmptyStage.tsx'
+import { LiveCard } from './LiveCard.tsx'
+import { liveStageOf } from './LiveCards.ts'
+import styles from './LiveStage.module.css'
+
+/** What a group's colleagues and bots work on now. */
+export function LiveStage({ workbench }: { workbench: Workbench }) {
+  const { current, finished } = useStore(liveStageOf(workbench))
+  const highlighted = useStore(navigationOf(workbench), (view) => view.highlighted)
+  const items = [...current, ...finished]
+  if (items.length === 0) {
+    return (
+      <div className={styles.stage} data-empty>
+        <EmptyStage workbench={workbench} />
+      </div>
+    )
+  }
+  return (
+    <div className={styles.stage}>
+      <div className={styles.stack}>
+        {items.map((item) => (
+          <LiveCard
+            key={item.key}
+            workbench={workbench}
+            item={item}
+            highlighted={item.cardId === highlighted}
+          />
+        ))}
+      </div>
+    </div>
+  )
+}

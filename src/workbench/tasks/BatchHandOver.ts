@@ -1,0 +1,145 @@
+import { Store } from '#shared/Store.ts'
+import { fillPlaceholders } from '#shared/text/translate.ts'
+import type { GroupRosterEntry } from '../people/groupRosterLoader.ts'
+import { peopleOf } from '../people/People.ts'
+import { batchAssignMax, type WorkbenchTask } from '../records/task.ts'
+import { navigationOf } from '../screen/Navigation.ts'
+import { workbenchTr } from '../texts/workbenchTr.ts'
+import { perWorkbench, type Workbench } from '../Workbench.ts'
+import { tasksOf } from './Tasks.ts'
+import { isBatchable, taskLegs } from './taskLegs.ts'
+
+interface View {
+  isOn: boolean
+  /** In the order in which they were chosen. */
+  selected: readonly string[]
+  /** A colleague is being chosen. */
+  isChoosing: boolean
+  colleague: string
+  note: string
+}
+
+const nothing: View = { isOn: false, selected: [], isChoosing: false, colleague: '', note: '' }
+
+/** The chosen tasks that can still be handed over, in the order of the choice. */
+export const batchOf = (selected: readonly string[], open: readonly WorkbenchTask[]) =>
+  selected.flatMap((id) => open.find((task) => task.id === id && isBatchable(task)) ?? [])
+
+/** Whether a colleague has done a part of one of these already. */
+export const hasDonePart = (tasks: readonly WorkbenchTask[], colleague: string) =>
+  tasks.some((task) =>
+    taskLegs(task).some(({ assignee, done }) => done && assignee.kind === 'ai' && assignee.id === colleague),
+  )
+
+/** How many tasks can be chosen at all. */
+export const mostChosen = (open: readonly WorkbenchTask[]) =>
+  Math.min(open.filter(isBatchable).length, batchAssignMax)
+
+const eligible = (tasks: readonly WorkbenchTask[], members: readonly GroupRosterEntry[]) =>
+  members.filter(({ id, kind }) => kind === 'ai' && !hasDonePart(tasks, id)).map(({ id }) => id)
+
+/** Several tasks that go to one AI colleague together. */
+export class BatchHandOver extends Store<View> {
+  constructor(private readonly workbench: Workbench) {
+    super(nothing)
+  }
+
+  protected override whileHeard() {
+    const { open } = tasksOf(this.workbench)
+    const navigation = navigationOf(this.workbench)
+    let { drawer } = navigation.snapshot()
+    const stops = [
+      open.subscribe(this.#look),
+      navigation.subscribe(() => {
+        const before = drawer
+        drawer = navigation.snapshot().drawer
+        if (drawer !== before) this.end()
+      }),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  start = (first?: string) => {
+    tasksOf(this.workbench).tellError('')
+    this.change({ ...nothing, isOn: true, selected: first === undefined ? [] : [first] })
+  }
+
+  end = () => {
+    if (!this.snapshot().isOn) return
+    tasksOf(this.workbench).tellError('')
+    this.change(nothing)
+  }
+
+  toggle = (task: WorkbenchTask) => {
+    if (!isBatchable(task)) return
+    const { id } = task
+    const selected = this.tasks().map((chosen) => chosen.id)
+    const isChosen = selected.includes(id)
+    const isFull = !isChosen && selected.length >= batchAssignMax
+    const problem = isFull
+      ? fillPlaceholders(workbenchTr('单次批量委派最多选择 {max} 项任务。'), { max: batchAssignMax })
+      : ''
+    tasksOf(this.workbench).tellError(problem)
+    if (isFull) return
+    this.change({ selected: isChosen ? selected.filter((other) => other !== id) : [...selected, id] })
+  }
+
+  clear = () => this.change({ selected: [] })
+
+  /** As many as can go together, those that are chosen already first; nothing when these are all. */
+  toggleAll = () => {
+    tasksOf(this.workbench).tellError('')
+    const open = this.#open()
+    const selected = this.tasks().map(({ id }) => id)
+    if (selected.length >= mostChosen(open)) return this.clear()
+    const all = new Set([...selected, ...open.filter(isBatchable).map(({ id }) => id)])
+    this.change({ selected: [...all].slice(0, batchAssignMax) })
+  }
+
+  openDialog = () => {
+    const tasks = this.tasks()
+    if (tasks.length === 0) return
+    tasksOf(this.workbench).tellError('')
+    const can = eligible(tasks, peopleOf(this.workbench).snapshot().members)
+    const { colleague: before } = this.snapshot()
+    const only = can.length === 1 ? can[0]! : ''
+    this.change({ isChoosing: true, colleague: can.includes(before) ? before : only })
+  }
+
+  closeDialog = () => this.change({ isChoosing: false })
+
+  choose = (changes: Partial<Pick<View, 'colleague' | 'note'>>) => this.change(changes)
+
+  handOver = async () => {
+    const { colleague, note } = this.snapshot()
+    const chosen = this.tasks()
+    if (chosen.length === 0 || !colleague || hasDonePart(chosen, colleague)) return
+    const isDone = await tasksOf(this.workbench).writeTaskOp({
+      op: 'batch_assign',
+      tasks: chosen.map(({ id, revision }) => ({ id, revision })),
+      assignee: { kind: 'ai', id: colleague },
+      ...(note.trim() && { note: note.trim() }),
+    })
+    if (isDone) this.end()
+  }
+
+  /** Those that would be handed over now. */
+  tasks = () => batchOf(this.snapshot().selected, this.#open())
+
+  #open = () => tasksOf(this.workbench).open.snapshot().rows
+
+  /** What somebody has begun meanwhile can't be handed over any more. */
+  #look = () => {
+    const { isChoosing, isOn, selected } = this.snapshot()
+    const { error, isLoaded, rows } = tasksOf(this.workbench).open.snapshot()
+    if (!isOn || !isLoaded || error) return
+    if (rows.length === 0) return this.end()
+    const left = this.tasks().map(({ id }) => id)
+    if (left.length === selected.length) return
+    this.change({ selected: left, isChoosing: isChoosing && left.length > 0 })
+  }
+}
+
+export const batchHandOverOf = perWorkbench((workbench) => new BatchHandOver(workbench))

@@ -1,0 +1,88 @@
+import { useState } from 'react'
+import { Segments } from '#ui/kit/Segments.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { Pulse } from '../people/Pulse.tsx'
+import { liveTasksOf } from '../stage/liveTasks.ts'
+import { useWorkbenchTr } from '../texts/workbenchTr.ts'
+import { perWorkbench, type Workbench } from '../Workbench.ts'
+import { batchHandOverOf } from './BatchHandOver.ts'
+import { BatchDelegateDialog } from './dialogs/BatchDelegateDialog.tsx'
+import { CreateTaskDialog } from './dialogs/CreateTaskDialog.tsx'
+import { BatchBar } from './list/BatchBar.tsx'
+import { CompletedTasks } from './list/CompletedTasks.tsx'
+import { NewTaskBox } from './list/NewTaskBox.tsx'
+import { RunningTasks, TodoTasks } from './list/OpenTasks.tsx'
+import { taskArea } from './list/useNearEnd.ts'
+import styles from './TaskPanel.module.css'
+import { tasksOf } from './Tasks.ts'
+
+type Tab = 'running' | 'todo' | 'done'
+
+/** Where somebody was in the list, for when they come back to it. */
+const lastTabOf = perWorkbench((): { tab: Tab } => ({ tab: 'todo' }))
+
+/** The tasks of a space: to write them down, to hand them over, to open them. */
+export function TaskPanel({ workbench }: { workbench: Workbench }) {
+  const tr = useWorkbenchTr()
+  const [tab, setTab] = useState(lastTabOf(workbench).tab)
+  const tasks = tasksOf(workbench)
+  const batch = batchHandOverOf(workbench)
+  const error = useStore(tasks, (view) => view.error)
+  const isChoosing = useStore(batch, (view) => view.isOn)
+  const open = useStore(tasks.open, (view) => view.rows)
+  const isDoneOpen = useStore(tasks.done, (view) => view.isOpen)
+  const done = useStore(tasks.done.list)
+  const live = useStore(liveTasksOf(workbench), (view) => view.liveTasks)
+  const running = new Set(live.map(({ task }) => task.id))
+  const todo = open.filter(({ id }) => !running.has(id)).length
+
+  const show = (next: Tab) => {
+    lastTabOf(workbench).tab = next
+    setTab(next)
+    if (next !== 'todo') batch.end()
+    if (next === 'done') tasks.done.open()
+  }
+  return (
+    <div className={styles.panel}>
+      <div className={styles.scroller} {...taskArea}>
+        <NewTaskBox workbench={workbench} />
+        {error && !isChoosing && (
+          <p role="alert" className={styles.trouble}>
+            {error}
+          </p>
+        )}
+        <div className={styles.tabs}>
+          <Segments
+            label={tr('任务状态分组')}
+            value={tab}
+            onChange={show}
+            options={[
+              {
+                value: 'running',
+                label: tr('进行中', 'Running'),
+                note: running.size > 0 && (
+                  <>
+                    {running.size}
+                    <Pulse />
+                  </>
+                ),
+              },
+              { value: 'todo', label: tr('待办'), note: todo || null },
+              {
+                value: 'done',
+                label: tr('已完成', 'Completed'),
+                note: isDoneOpen && done.isLoaded && `${done.rows.length}${done.more ? '+' : ''}`,
+              },
+            ]}
+          />
+        </div>
+        {tab === 'running' && <RunningTasks workbench={workbench} />}
+        {tab === 'todo' && <TodoTasks workbench={workbench} />}
+        {tab === 'done' && <CompletedTasks workbench={workbench} />}
+      </div>
+      {isChoosing && <BatchBar workbench={workbench} />}
+      <CreateTaskDialog workbench={workbench} />
+      <BatchDelegateDialog workbench={workbench} />
+    </div>
+  )
+}

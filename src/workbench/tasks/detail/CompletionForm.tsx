@@ -1,0 +1,52 @@
+import { Button } from '#ui/kit/Button.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { keptNotesOf } from '../../discussion/KeptNotes.ts'
+import type { WorkbenchTask } from '../../records/task.ts'
+import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
+import type { Workbench } from '../../Workbench.ts'
+import { tasksOf } from '../Tasks.ts'
+import styles from './CompletionForm.module.css'
+
+interface Props {
+  workbench: Workbench
+  task: WorkbenchTask
+  onCompleted: () => void
+}
+
+/** Lets the user say that their part is done, and how it went. */
+export function CompletionForm({ workbench, task: { id, revision }, onCompleted }: Props) {
+  const tr = useWorkbenchTr()
+  const notes = keptNotesOf(workbench)
+  const key = `${id} completion`
+  const text = useStore(notes, ({ drafts }) => drafts.get(key)?.draft ?? '')
+  const isBusy = useStore(tasksOf(workbench), (view) => view.isBusy)
+  const type = (draft: string) => (draft ? notes.keep(key, { draft, mentions: [] }) : notes.drop(key))
+  const complete = async () => {
+    const said = text.trim()
+    const order = { op: 'complete', id, revision, ...(said && { text: said }) } as const
+    if (!(await tasksOf(workbench).writeTaskOp(order))) return
+    notes.drop(key)
+    onCompleted()
+  }
+  return (
+    <form
+      className={styles.form}
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (!isBusy) void complete()
+      }}
+    >
+      <input
+        value={text}
+        disabled={isBusy}
+        aria-label={tr('完成回复')}
+        placeholder={tr('完成回复（可选）')}
+        autoComplete="off"
+        onChange={(event) => type(event.target.value)}
+      />
+      <Button type="submit" kind="primary" disabled={isBusy}>
+        {tr('完成', 'Complete')}
+      </Button>
+    </form>
+  )
+}

@@ -1,0 +1,142 @@
+import { errorMessage } from '#relay/errors.ts'
+import { resultTextMaxChars } from '#shared/results/limits.ts'
+import { Store } from '#shared/Store.ts'
+import { countCodePoints } from '#shared/text/codePoints.ts'
+import { keptNotesOf } from '../../discussion/KeptNotes.ts'
+import { MentionDraft } from '../../discussion/MentionDraft.ts'
+import { type ReplyTarget, withAuthor, withQuote } from '../../discussion/replyTarget.ts'
+import { peopleOf } from '../../people/People.ts'
+import type { WorkbenchTask } from '../../records/task.ts'
+import { workbenchTr } from '../../texts/workbenchTr.ts'
+import { perWorkbench, type Workbench } from '../../Workbench.ts'
+import { StagedAttachments } from '../parts/StagedAttachments.ts'
+import { tasksOf } from '../Tasks.ts'
+
+interface View {
+  /** The form is open; else one line stands for it. */
+  isOpen: boolean
+  reply: ReplyTarget | undefined
+  isSending: boolean
+  /** What is wrong with the files. */
+  problem: string
+}
+
+const defaultTarget = ({ assignmentId, completionId, done }: WorkbenchTask) =>
+  assignmentId ?? (done ? completionId : undefined)
+
+/** The note that somebody is writing to a task. Its words outlive the page, its files the visit. */
+export class TaskNote extends Store<View> {
+  readonly draft: MentionDraft
+  readonly files: StagedAttachments
+
+  constructor(
+    private readonly workbench: Workbench,
+    private readonly id: string,
+  ) {
+    const kept = keptNotesOf(workbench).get(id)
+    super({ isOpen: false, reply: kept?.target, isSending: false, problem: '' })
+    this.draft = new MentionDraft(this.#people, kept)
+    this.draft.subscribe(this.#keep)
+    this.files = new StagedAttachments({
+      files: workbench.files,
+      tell: (problem) => this.change({ problem }),
+    })
+  }
+
+  open = () => this.change({ isOpen: true })
+
+  collapse = () => {
+    this.draft.closePicker()
+    this.change({ isOpen: false })
+  }
+
+  answer = (reply: ReplyTarget | undefined) => {
+    this.change({ reply, ...(reply && { isOpen: true }) })
+    this.#keep()
+  }
+
+  /** Whether something is left of it that hasn't gone out. */
+  isUnderWay = () => this.snapshot().isSending || this.files.snapshot().staged.length > 0
+
+  /** Sends the files, then the note once nothing else is being done; whether it has arrived. */
+  send = async (): Promise<boolean> => {
+    if (!canSend(this.draft.snapshot().draft, this.snapshot(), this.files.snapshot())) return false
+    this.change({ isSending: true, problem: '' })
+    const isSent = await this.#upload()
+      .then(this.#write)
+      .catch((error: unknown) => {
+        this.change({ problem: errorMessage(error) || workbenchTr('操作失败，请稍后重试。') })
+        return false
+      })
+    if (isSent) this.#clear()
+    this.change({ isSending: false })
+    return isSent
+  }
+
+  #upload = () => (this.files.snapshot().staged.length > 0 ? this.files.upload() : Promise.resolve([]))
+
+  #write = (fileIds: readonly string[]) => {
+    const { reply } = this.snapshot()
+    const tasks = tasksOf(this.workbench)
+    const mayHaveChanged = tasks.snapshot().isBusy
+    return tasks.run(async () => {
+      const known = mayHaveChanged ? await tasks.read(this.id) : undefined
+      const task = known ?? tasks.find(this.id)
+      if (!task) throw new Error(workbenchTr('暂时无法查看原任务。'))
+      const targetId = reply?.id ?? defaultTarget(task)
+      await tasks.write({
+        op: 'annotate',
+        id: this.id,
+        revision: task.revision,
+        text: withQuote(this.draft.snapshot().draft, reply),
+        mentions: withAuthor(this.draft.recipients(), reply, this.#people()),
+        ...(fileIds.length > 0 && { fileIds }),
+        ...(targetId && { targetId }),
+      })
+    })
+  }
+
+  #clear() {
+    this.files.clear()
+    this.draft.clearDraft()
+    this.answer(undefined)
+    this.change({ isOpen: false })
+  }
+
+  #people = () => peopleOf(this.workbench).snapshot().members
+
+  #keep = () => {
+    const notes = keptNotesOf(this.workbench)
+    const { draft, mentions } = this.draft.snapshot()
+    const target = this.snapshot().reply
+    if (draft || target) notes.keep(this.id, { draft, mentions, ...(target && { target }) })
+    else notes.drop(this.id)
+  }
+}
+
+/** Whether there is something to say that isn't too long. */
+export function canSend(
+  draft: string,
+  { isSending, reply }: Pick<View, 'isSending' | 'reply'>,
+  { isPicking, staged }: ReturnType<StagedAttachments['snapshot']>,
+) {
+  const text = withQuote(draft, reply)
+  const hasContent = text !== '' || staged.length > 0
+  return !isSending && !isPicking && hasContent && countCodePoints(text) <= resultTextMaxChars
+}
+
+const notesUnderWay = perWorkbench(() => new Map<string, TaskNote>())
+
+/** A note that is left with files, or on its way, is the same again when its task is opened anew. */
+export const taskNote = (workbench: Workbench, id: string) =>
+  notesUnderWay(workbench).get(id) ?? new TaskNote(workbench, id)
+
+/** While its task is open; the answer is called when that is left. */
+export function holdNote(workbench: Workbench, id: string, note: TaskNote) {
+  const notes = notesUnderWay(workbench)
+  notes.set(id, note)
+  return () => {
+    note.collapse()
+    if (!note.isUnderWay()) notes.delete(id)
+  }
+}

@@ -1,0 +1,105 @@
+import { cutToUnits } from '#shared/text/codePoints.ts'
+import { fillPlaceholders } from '#shared/text/translate.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { Tag } from '#ui/kit/Tag.tsx'
+import { TextArea } from '#ui/kit/TextField.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { peopleOf } from '../../people/People.ts'
+import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
+import type { Workbench } from '../../Workbench.ts'
+import { batchHandOverOf, batchOf, hasDonePart } from '../BatchHandOver.ts'
+import { taskText } from '../parts/taskText.ts'
+import { tasksOf } from '../Tasks.ts'
+import { taskLegs } from '../taskLegs.ts'
+import styles from './dialogs.module.css'
+import { MemberChips } from './MemberChips.tsx'
+
+const longestNote = 2000
+
+/** Asks which colleague gets the chosen tasks, as long as `batchHandOverOf` has the question. */
+export function BatchDelegateDialog({ workbench }: { workbench: Workbench }) {
+  const isChoosing = useStore(batchHandOverOf(workbench), (view) => view.isChoosing)
+  return isChoosing && <Dialog workbench={workbench} />
+}
+
+function Dialog({ workbench }: { workbench: Workbench }) {
+  const tr = useWorkbenchTr()
+  const batch = batchHandOverOf(workbench)
+  const { colleague, note, selected } = useStore(batch)
+  const tasks = tasksOf(workbench)
+  const { error, isBusy } = useStore(tasks)
+  const open = useStore(tasks.open, (view) => view.rows)
+  const members = useStore(peopleOf(workbench), (view) => view.members)
+  const chosen = batchOf(selected, open)
+  const n = chosen.length
+  const colleagues = members.filter(({ kind }) => kind === 'ai')
+  const isEligible = colleagues.some(({ id }) => id === colleague) && !hasDonePart(chosen, colleague)
+  return (
+    <Sheet
+      title={tr('批量委派给 AI 同事')}
+      close={batch.closeDialog}
+      actions={
+        <>
+          <Button size="tall" disabled={isBusy} onClick={batch.closeDialog}>
+            {tr('取消')}
+          </Button>
+          <Button
+            kind="primary"
+            size="tall"
+            busy={isBusy}
+            disabled={!isEligible || n === 0}
+            onClick={() => void batch.handOver()}
+          >
+            {fillPlaceholders(tr('委派 {n} 项任务'), { n })}
+          </Button>
+        </>
+      }
+    >
+      <h3 className={styles.heading}>{fillPlaceholders(tr('已选 {n} 项任务'), { n })}</h3>
+      <ol className={styles.tasks}>
+        {chosen.map((task) => (
+          <li key={task.id}>
+            <span>{taskText(task, tr)}</span>
+            {taskLegs(task).some(({ done }) => !done) && <Tag>{tr('重新指派')}</Tag>}
+          </li>
+        ))}
+      </ol>
+      <h3 className={styles.heading}>{tr('指定一位 AI 同事统筹执行')}</h3>
+      {colleagues.length === 0 ? (
+        <p className={styles.hint}>
+          {tr('本群还没有可委派的 AI 同事，先邀请 AI 同事入群后再使用批量委派。')}
+        </p>
+      ) : (
+        <MemberChips
+          workbench={workbench}
+          label={tr('选择一位 AI 同事')}
+          members={colleagues}
+          single
+          disabled={isBusy}
+          isChosen={({ id }) => isEligible && id === colleague}
+          isFixed={({ id }) => hasDonePart(chosen, id)}
+          noteOf={({ id }) => (hasDonePart(chosen, id) ? tr('已完成其中项') : '')}
+          onToggle={({ id }) => batch.choose({ colleague: id })}
+        />
+      )}
+      <p className={styles.hint}>
+        {fillPlaceholders(tr('这 {n} 项任务会一次性交给同一位 AI 同事，由它自我规划顺序并逐项完成结单。'), {
+          n,
+        })}
+      </p>
+      <h3 className={styles.heading}>{tr('补充说明（可选）')}</h3>
+      <TextArea
+        label={tr('补充说明（可选）')}
+        labelHidden
+        rows={2}
+        value={note}
+        disabled={isBusy}
+        placeholder={tr('例如：先处理第 1 项再做其余，或统一输出格式…')}
+        onChange={(text) => batch.choose({ note: cutToUnits(text, longestNote) })}
+      />
+      {error && <Notice tone="danger">{error}</Notice>}
+    </Sheet>
+  )
+}

@@ -1,0 +1,217 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { RequestKeys } from '#shared/RequestKeys.ts'
+import { refuse, testRelay } from '../results/detail/testRelay.ts'
+import { navigationOf } from '../screen/Navigation.ts'
+import { spacesOf } from '../spaces/Spaces.ts'
+import { liveTasksOf } from '../stage/liveTasks.ts'
+import { batchHandOverOf } from './BatchHandOver.ts'
+import { NewTask } from './NewTask.ts'
+import { Tasks, tasksOf } from './Tasks.ts'
+
+type Fields = Record<string, unknown>
+
+let relay: ReturnType<typeof testRelay>
+let tasks: Fields[]
+let atWork: Fields[]
+
+const mia = { kind: 'ai', id: 'mia' }
+const running = { assignee: mia, work: { id: 'w', state: 'running' } }
+const settled = () => new Promise((resolve) => setTimeout(resolve))
+
+beforeEach(() => {
+  vi.stubGlobal('window', new EventTarget())
+  relay = testRelay()
+  tasks = []
+  atWork = []
+  relay.answers.undefined = ({ id, q = '', state }) => {
+    if (id) return { task: tasks.find((task) => task.id === id) }
+    const rows = tasks.filter(
+      ({ done = false, text }) => done === (state === 'done') && String(text).includes(String(q)),
+    )
+    return { tasks: rows, runningResults: atWork, workingIds: [] }
+  }
+})
+
+async function open() {
+  const store = tasksOf(relay.workbench)
+  store.subscribe(() => {})
+  await vi.waitFor(() => expect(store.open.snapshot().isLoaded).toBe(true))
+  return store
+}
+const change = async (...next: Fields[]) => {
+  tasks = next
+  await tasksOf(relay.workbench).reload()
+  await settled()
+}
+const liveIds = () =>
+  liveTasksOf(relay.workbench)
+    .snapshot()
+    .liveTasks.map(({ task }) => task.id)
+
+test('in a busy group, where every answer is outdated when it comes, the list appears all the same', async () => {
+  tasks = [{ id: 'wb-1' }]
+  const answer = relay.answers.undefined!
+  relay.answers.undefined = async (fields) => {
+    await settled()
+    void tasksOf(relay.workbench).reload()
+    return answer(fields)
+  }
+  const store = await open()
+  expect(store.open.snapshot().rows).toHaveLength(1)
+  relay.answers.undefined = answer
+})
+
+test('an open task stays, and its work goes on, when it leaves the list or a read fails', async () => {
+  tasks = [{ id: 'wb-1', revision: 1, ...running }]
+  const store = await open()
+  navigationOf(relay.workbench).openTask('wb-1')
+  const answer = relay.answers.undefined!
+  relay.answers.undefined = ({ state, ...fields }) => (state ? answer({ state, ...fields }) : refuse())
+  await change({ id: 'wb-1', revision: 2, done: true })
+  expect(store.find('wb-1')?.revision).toBe(1)
+  expect(liveIds()).toEqual(['wb-1'])
+  relay.answers.undefined = answer
+  await change(...tasks)
+  expect(store.find('wb-1')).toMatchObject({ done: true, revision: 2 })
+  expect(liveIds()).toEqual([])
+  await change()
+  expect(store.find('wb-1')).toBeUndefined()
+})
+
+test('work on a task that no list has is read and shown; in another space it is forgotten', async () => {
+  const store = await open()
+  tasks = [{ id: 'wb-9', done: true, activeFollowups: 1, revision: 3 }]
+  atWork = [{ colleagueId: 'mia', resultId: 'wb-9' }]
+  relay.workbench.news.tell()
+  await vi.waitFor(() => {
+    relay.clock.advance(400)
+    expect(liveIds()).toEqual(['wb-9'])
+  })
+  atWork = []
+  spacesOf(relay.workbench).choose('s2')
+  await vi.waitFor(() => expect(liveIds()).toEqual([]))
+  await vi.waitFor(() => expect(store.find('wb-9')).toBeUndefined())
+})
+
+test('a search finds done tasks by words and by who did them, each once', async () => {
+  tasks = [
+    { id: 'wb-1', text: '订帐篷', done: true, createdAt: 5000 },
+    { id: 'wb-2', text: '问小舟', done: true, createdAt: 9000, assignee: mia },
+    { id: 'wb-3', text: '排班', done: true, createdAt: 7000, assignee: mia },
+  ]
+  const member = { ...mia, kind: 'ai' as const, name: '小舟', subtitle: '' }
+  vi.spyOn(relay.workbench.api, 'participants').mockResolvedValue({ participants: [member] })
+  const { done } = await open()
+  await settled()
+  done.search(' 小舟 ')
+  expect(done.list.snapshot().rows).toHaveLength(0)
+  relay.clock.advance(200)
+  await vi.waitFor(() => expect(done.list.snapshot().rows.map(({ id }) => id)).toEqual(['wb-2', 'wb-3']))
+  done.clearSearch()
+  await vi.waitFor(() => expect(done.list.snapshot().rows).toHaveLength(3))
+})
+
+test.each([
+  [
+    'a note',
+    (revision: number) =>
+      ({
+        op: 'annotate',
+        id: 'wb-1',
+        revision,
+        text: '快点',
+        mentions: [{ kind: 'ai', id: 'mia' }],
+      }) as const,
+  ],
+  [
+    'a hand-over',
+    (revision: number) =>
+      ({
+        op: 'batch_assign',
+        tasks: [{ id: 'wb-1', revision }],
+        assignee: { kind: 'ai', id: 'mia' },
+      }) as const,
+  ],
+])('%s whose answer got lost is the same when it is tried again', async (_, order) => {
+  const store = new Tasks(relay.workbench, new RequestKeys({ store: memoryKeyValue() }))
+  const { op } = order(1)
+  relay.answers[op] = () => refuse()
+  expect(await store.writeTaskOp(order(1))).toBe(false)
+  relay.answers[op] = () => ({})
+  expect(await store.writeTaskOp(order(2))).toBe(true)
+  expect(await store.writeTaskOp(order(2))).toBe(true)
+  const [lost, again, another] = relay.askedFor(op).map(({ requestId }) => requestId)
+  expect(again).toBe(lost)
+  expect(another).not.toBe(lost)
+})
+
+test('an approval pressed while something else runs waits for it', async () => {
+  const store = await open()
+  let finish = () => {}
+  relay.answers.delete = () => new Promise<void>((resolve) => (finish = resolve))
+  relay.answers.approve = () => ({ unavailable: true })
+  const first = store.writeTaskOp({ op: 'delete', id: 'wb-1', revision: 1 })
+  const second = store.decide('wb-2', 'w', true)
+  await vi.waitFor(() => expect(relay.askedFor('delete')).toHaveLength(1))
+  expect(relay.askedFor('approve')).toHaveLength(0)
+  finish()
+  expect([await first, await second]).toEqual([true, false])
+  expect(store.snapshot()).toEqual({ isBusy: false, error: '审批已失效' })
+})
+
+test('a task whose second photo doesn’t arrive is tried again with that one only, and made once', async () => {
+  const newTask = new NewTask(relay.workbench)
+  const uploaded: string[] = []
+  let isOffline = true
+  const photo = (name: string) => ({
+    name,
+    kind: 'image' as const,
+    release: vi.fn(),
+    upload: async () => {
+      uploaded.push(name)
+      if (isOffline && name === 'b') throw new Error('没有网络')
+      return name
+    },
+  })
+  const photos = [photo('a'), photo('b')]
+  vi.spyOn(relay.workbench.files, 'gallery').mockResolvedValue(photos)
+  await newTask.files.pick()
+  newTask.type(' 看看 ')
+  await newTask.create({ needsResult: true, assignees: [{ kind: 'ai', id: 'mia' }] })
+  expect(newTask.snapshot()).toMatchObject({ canRetry: true, text: ' 看看 ' })
+  expect(new NewTask(relay.workbench).snapshot().text).toBe(' 看看 ')
+
+  isOffline = false
+  const made = { task: { id: 'wb-5', revision: 4 } }
+  relay.answers.createWithImagesAndDeliverable = () => made
+  newTask.submit()
+  await vi.waitFor(() => expect(newTask.snapshot()).toMatchObject({ isSending: false, text: '' }))
+  expect(uploaded).toEqual(['a', 'b', 'b'])
+  expect(relay.askedFor('createWithImagesAndDeliverable')).toMatchObject([
+    { text: '看看', fileIds: ['a', 'b'] },
+  ])
+  expect(relay.askedFor('assign')).toMatchObject([{ id: 'wb-5', revision: 4, assignee: mia }])
+  expect(photos[0]!.release).toHaveBeenCalledOnce()
+  expect(navigationOf(relay.workbench).snapshot().task).toBe('wb-5')
+})
+
+test('at most twenty tasks go to a colleague together, and none that somebody has begun', async () => {
+  tasks = Array.from({ length: 25 }, (_, at) => ({ id: `wb-${at}`, revision: 1 }))
+  const store = await open()
+  const batch = batchHandOverOf(relay.workbench)
+  batch.subscribe(() => {})
+  const count = () => batch.tasks().length
+  batch.start('wb-3')
+  batch.toggleAll()
+  expect([count(), batch.tasks()[0]!.id]).toEqual([20, 'wb-3'])
+  batch.toggle(store.find('wb-24')!)
+  expect([count(), store.snapshot().error]).toEqual([20, '单次批量委派最多选择 20 项任务。'])
+  batch.openDialog()
+  await change({ ...tasks[3], ...running }, ...tasks.slice(4, 6))
+  expect([count(), batch.snapshot().isChoosing]).toEqual([2, true])
+  await change({ ...tasks[0], ...running })
+  expect(batch.snapshot()).toMatchObject({ isOn: true, isChoosing: false, selected: [] })
+  await change()
+  expect(batch.snapshot().isOn).toBe(false)
+})
