@@ -60,3 +60,34 @@ test('a result of another group can be read without its keys', async ({ account,
   await signedIn.keyboard.press('Escape')
   await expect(preview).toBeHidden()
 })
+
+test('a result that is passed on leads members of its group to it', async ({
+  account,
+  sandbox,
+  signedIn,
+}) => {
+  const { username } = account
+  const { conv } = sandbox.control({ action: 'busyWorkbench', account: username }) as { conv: string }
+  const { world } = sandbox
+  const [result] = workbenchOf(chatNamed(world, world.accounts.get(username.toLowerCase())!, conv)).results
+  const title = result!.versions[0]!.title
+  const text = buildResultShareLink({ resultId: result!.id, conv, kind: 'text', title })
+  sandbox.control({ action: 'message', account: username, from: 'lin', text })
+  const chat = new Messenger(signedIn)
+  await chat.open(/林夏/)
+  await signedIn.getByRole('button', { name: `工作台成果：${title}` }).click()
+  const detail = signedIn.getByRole('article', { name: '成果详情' })
+  await expect(detail.getByRole('heading', { name: title })).toBeVisible()
+
+  await detail.getByRole('button', { name: '返回' }).click()
+  await signedIn.getByRole('button', { name: /^成果/ }).click()
+  const card = signedIn.getByRole('article').filter({ hasText: title })
+  await card.getByRole('button', { name: '分享到聊天' }).click()
+  const recipients = signedIn.getByRole('dialog', { name: '转发给' })
+  await recipients.getByRole('checkbox', { name: /林夏/ }).first().click()
+  await recipients.getByRole('button', { name: /^发送/ }).click()
+  await expect(recipients).toBeHidden()
+  await signedIn.keyboard.press('Escape')
+  await signedIn.getByRole('button', { name: '返回' }).first().click()
+  await expect(signedIn.getByRole('button', { name: `工作台成果：${title}` })).toHaveCount(2)
+})

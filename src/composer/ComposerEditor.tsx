@@ -48,7 +48,18 @@ function TextArea({ inputRef, attached, label, onDraft, onSelect, ...rest }: Com
 
 /** Android's keyboards work better with an editable element than with a text area. */
 export function EditableBlock(props: ComposerEditorProps) {
-  const { inputRef, value, placeholder, label, disabled, attached, enterKeyHint, onDraft, onSelect, ...handlers } = props
+  const {
+    inputRef,
+    value,
+    placeholder,
+    label,
+    disabled,
+    attached,
+    enterKeyHint,
+    onDraft,
+    onSelect,
+    ...handlers
+  } = props
   const tr = useTr()
   const hasPaperclip = Boolean(attached) && enterKeyHint === 'send'
   const keepInStep = (field: ComposerField) => keepPaperclip(field, hasPaperclip, tr('附件'))

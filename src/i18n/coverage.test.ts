@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { parseSync } from 'vite'
 import { expect, test } from 'vitest'
 import { EnglishTexts } from './englishTexts.ts'
-import { prepareEnglish, setLocale, tr, trAccount, trAttention, trProviderSignIn } from './locale.ts'
+import { prepareEnglish, setLocale, tr, trAccount, translateViewerText, trProviderSignIn } from './locale.ts'
 
 /** Files and folders with Chinese that has no English, and why it needs none. */
 const withoutEnglish = {
@@ -54,7 +54,7 @@ const withoutEnglish = {
   ],
 }
 
-const translators: Record<string, (chinese: string) => string> = { trAccount, trAttention, trProviderSignIn }
+const translators: Record<string, (chinese: string) => string> = { trAccount, trAttention: translateViewerText, trProviderSignIn }
 /** Their arguments are compared, or written to the log. */
 const silent = /^(startsWith|endsWith|includes|indexOf|split|replace|RegExp|log|info|warn|error)$/
 

@@ -70,7 +70,7 @@ const translatorOf =
 
 export const trAccount = translatorOf('account')
 export const trProviderSignIn = translatorOf('providerSignIn')
-export const trAttention = translatorOf('attention')
+export const translateViewerText = translatorOf('attention')
 /** For `src/workbench/texts/workbenchTr.ts`, which knows what to say where this has nothing. */
 export const workbenchWord = translatorOf('workbenchWords')
 

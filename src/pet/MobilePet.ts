@@ -20,7 +20,7 @@ export class MobilePet extends Store<View> {
   openPanel = () => this.change({ panel: true, settings: false })
   openSettings = () => this.change({ panel: false, settings: true })
   closePanel = () => this.change({ panel: false })
-  close = () => this.change({ panel: false, settings: false })
+  closeSettings = () => this.change({ panel: false, settings: false })
 }
 
 const pets = new Map<string, MobilePet>()

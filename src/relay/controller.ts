@@ -83,8 +83,8 @@ export class Controller extends DelegatingController implements ControllerLink {
   readonly #friendRemote: FriendRemoteLink | undefined
   readonly #hostEdits: HostEdits
   #connectEpoch = 0
-  #selectedHost: string | undefined
-  #hintsProvider: (() => ClientHints) | undefined
+  #selectedChatHost: string | undefined
+  #clientHintsProvider: (() => ClientHints) | undefined
   #mailDirectory: { identity: string; directory: object } | undefined
 
   constructor(adapters: Partial<ControllerAdapters> = {}) {
@@ -134,13 +134,13 @@ export class Controller extends DelegatingController implements ControllerLink {
   }
 
   setClientHints(provider: (() => ClientHints) | undefined) {
-    this.#hintsProvider = provider
+    this.#clientHintsProvider = provider
   }
 
   hintHeaders(hints?: ClientHints): Record<string, string> {
     if (hints) return requestHintsHeader(hints)
     try {
-      return requestHintsHeader(this.#hintsProvider?.())
+      return requestHintsHeader(this.#clientHintsProvider?.())
     } catch {
       return {}
     }
@@ -305,12 +305,12 @@ export class Controller extends DelegatingController implements ControllerLink {
 
   /** The selected computer. */
   get host() {
-    return this.#selectedHost
+    return this.#selectedChatHost
   }
 
   set host(device: string | undefined) {
-    if (device === this.#selectedHost) return
-    this.#selectedHost = device
+    if (device === this.#selectedChatHost) return
+    this.#selectedChatHost = device
     this.parts.picks.hostChanged()
   }
 

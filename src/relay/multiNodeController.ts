@@ -35,8 +35,8 @@ interface NodeState {
   hostNode: ReadonlyMap<string, RelayNodeId>
   selectedHost: string | undefined
   connectEpoch: number
-  keyText: string | undefined
-  onChange: (() => void) | undefined
+  e2eKeyB64Value: string | undefined
+  userOnChange: (() => void) | undefined
 }
 
 /**
@@ -67,8 +67,8 @@ export class MultiNodeController extends ForwardingController {
       hostNode: new Map(),
       selectedHost: undefined,
       connectEpoch: 0,
-      keyText: undefined,
-      onChange: undefined,
+      e2eKeyB64Value: undefined,
+      userOnChange: undefined,
     }
     this.cloud = new CloudClients(this)
     this.children = new Map(relayNodes.map((node) => [node.id, this.spawn()]))
@@ -136,16 +136,16 @@ export class MultiNodeController extends ForwardingController {
   readonly changes = new Changes()
 
   changed = () => {
-    this.state.onChange?.()
+    this.state.userOnChange?.()
     this.changes.tell()
   }
 
   get onChange() {
-    return this.state.onChange
+    return this.state.userOnChange
   }
 
   set onChange(callback: (() => void) | undefined) {
-    this.state.onChange = callback
+    this.state.userOnChange = callback
   }
 
   // Signing in and out
@@ -176,7 +176,7 @@ export class MultiNodeController extends ForwardingController {
   ) {
     this.state.connectEpoch++
     this.authProblem = undefined
-    this.state.keyText = keyText
+    this.state.e2eKeyB64Value = keyText
     this.setPrimary(this.state.preference ?? this.nodeIdForUrl(url))
     for (const node of relayNodes) {
       this.children.get(node.id)?.connectWithKey(node.ws, token, username, key, deviceId)
@@ -188,13 +188,13 @@ export class MultiNodeController extends ForwardingController {
     for (const controller of this.regions()) controller.close()
     this.assistanceRoutes.clear()
     this.state.selectedHost = undefined
-    this.state.keyText = undefined
+    this.state.e2eKeyB64Value = undefined
     this.state.hostNode = new Map()
     this.state.connectEpoch++
   }
 
   get e2eKeyB64() {
-    return this.state.keyText
+    return this.state.e2eKeyB64Value
   }
 
   // Regions

@@ -1,6 +1,6 @@
 import type { ControllerAdapters } from './adapters.ts'
 import { HostSettings } from './hosts/HostSettings.ts'
-import { ProjectWorkspaces } from './hosts/ProjectWorkspaces.ts'
+import { ProjectWorkspaceStore } from './hosts/ProjectWorkspaceStore.ts'
 import { RelayReads } from './http/RelayReads.ts'
 import { Speech } from './http/Speech.ts'
 import type { ControllerLink } from './link.ts'
@@ -23,7 +23,7 @@ export function createStateParts(link: ControllerLink, adapters: ControllerAdapt
     local: () => picks.localModels,
   })
   const picks: ModelPicks = new ModelPicks(link, { hosted, sessionModels, settings })
-  const projects = new ProjectWorkspaces(link)
+  const projects = new ProjectWorkspaceStore(link)
   const reads = new RelayReads(link, adapters)
   return { hosted, picks, projects, reads, sessionModels, settings, speech }
 }

@@ -6,10 +6,10 @@ export interface KeyboardState {
   rememberedHeight: number
 }
 
-let state: KeyboardState = { open: false, liveHeight: 0, rememberedHeight: 0 }
+let keyboardState: KeyboardState = { open: false, liveHeight: 0, rememberedHeight: 0 }
 const listeners = new Set<(state: KeyboardState) => void>()
 
-export const getKeyboardState = () => state
+export const getKeyboardState = () => keyboardState
 
 export function subscribeKeyboardState(listener: (state: KeyboardState) => void) {
   listeners.add(listener)
@@ -18,10 +18,10 @@ export function subscribeKeyboardState(listener: (state: KeyboardState) => void)
 
 export function setKeyboardState(next: KeyboardState) {
   const same =
-    next.open === state.open &&
-    next.liveHeight === state.liveHeight &&
-    next.rememberedHeight === state.rememberedHeight
+    next.open === keyboardState.open &&
+    next.liveHeight === keyboardState.liveHeight &&
+    next.rememberedHeight === keyboardState.rememberedHeight
   if (same) return
-  state = next
+  keyboardState = next
   for (const listener of listeners) listener(next)
 }

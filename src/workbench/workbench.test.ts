@@ -156,13 +156,13 @@ describe('what colleagues do', () => {
 describe('who takes part', () => {
   const group = {
     conv: 'g:1',
-    members: [{ username: 'ann' }, { username: 'bob' }, { username: 'helper' }],
+    members: [{ username: 'Ann' }, { username: 'bob' }, { username: 'helper' }],
     agents: [{ colleagueId: 'c1', name: '小栗', title: '设计', avatar: '🌰' }],
   }
   const sources = (): RosterSources => ({
     participants: vi.fn(async () => ({
       participants: [
-        { kind: 'human', id: 'p1', name: 'ann' },
+        { kind: 'human', id: 'p1', name: 'Ann' },
         { kind: 'ai', id: 'c1', name: 'c1' },
         { kind: 'ai', id: 'c2', name: 'gone' },
         { kind: 'bot', id: 'p3', name: 'helper' },
@@ -186,7 +186,7 @@ describe('who takes part', () => {
         kind: 'human',
         id: 'p1',
         name: '安安',
-        username: 'ann',
+        username: 'Ann',
         realName: '安妮',
         self: true,
         aliases: ['安安', '安妮'],

@@ -52,7 +52,7 @@ export async function bindGoogle(
   }
   const outcome = await (platform === 'ios'
     ? bindInSession(url, attempt, identity.scheme)
-    : bindInBrowser(url, attempt))
+    : waitForGoogleBind(url, attempt))
   await refreshAccount(ctl)
   return outcome
 }
@@ -66,7 +66,7 @@ async function bindInSession(url: string, attempt: string, scheme: string): Prom
     : failure('bad_callback', tr('没有拿到绑定结果，请刷新后再看'))
 }
 
-async function bindInBrowser(url: string, attempt: string): Promise<BindResult> {
+async function waitForGoogleBind(url: string, attempt: string): Promise<BindResult> {
   const outcome = await waitForLink(url, (link) => isGoogleBoundLink(link, attempt) || undefined)
   switch (outcome.kind) {
     case 'linked':

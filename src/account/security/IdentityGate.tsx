@@ -13,7 +13,7 @@ import { useIdentityGate } from './useIdentityGate.ts'
 
 interface Props {
   ctl: MultiNodeController
-  onSignOut: () => void
+  onLogout: () => void
   onDeleted: (deleted: DeletedAccount) => void
 }
 
@@ -23,7 +23,7 @@ export function IdentityGate({ ctl, ...ways }: Props) {
   return gate.open && <Gate ctl={ctl} gate={gate} {...ways} />
 }
 
-function Gate({ ctl, gate, onSignOut, onDeleted }: Props & { gate: ReturnType<typeof useIdentityGate> }) {
+function Gate({ ctl, gate, onLogout, onDeleted }: Props & { gate: ReturnType<typeof useIdentityGate> }) {
   const tr = useTr()
   const dialog = useRef<HTMLDivElement>(null)
   const [view, setView] = useState<'bind' | 'delete'>('bind')
@@ -73,11 +73,11 @@ function Gate({ ctl, gate, onSignOut, onDeleted }: Props & { gate: ReturnType<ty
             form={deletion}
             wording="gate"
             onCancel={() => setView('bind')}
-            onRelogin={onSignOut}
+            onRelogin={onLogout}
           />
         )}
         <footer className={styles.footer}>
-          <Button kind="text" size="small" onClick={onSignOut}>
+          <Button kind="text" size="small" onClick={onLogout}>
             {tr('退出登录')}
           </Button>
           ·

@@ -1,6 +1,6 @@
 import { type ReactNode, useContext, useEffect, useRef, useState } from 'react'
 import { delegationStoreFor } from '#agent/delegations/DelegationStore.ts'
-import { DelegationStoreContext } from '#agent/delegations/useDelegation.ts'
+import { DelegationStoreContext } from '#agent/delegations/useDelegationLookup.ts'
 import {
   ChatCtlContext,
   EditingContext,
@@ -118,7 +118,8 @@ export function AgentChatScreen(props: Props) {
 
   // Whoever opens a conversation by key wants to write.
   useEffect(() => {
-    if (document.activeElement?.matches('button:focus-visible')) field.current?.focus({ preventScroll: true })
+    if (document.activeElement?.matches('button:focus-visible:not([data-tab])'))
+      field.current?.focus({ preventScroll: true })
   }, [])
 
   const quote = (quote: Quote) => {

@@ -9,8 +9,8 @@ import { DelegationState } from './DelegationState.tsx'
 import { type DelegationStatusView, delegationView } from './delegationStatus.ts'
 import styles from './delegations.module.css'
 import { MarkBody } from './marks/MarkBody.tsx'
-import { type DelegationCall, readDelegationCall } from './readDelegationCall.ts'
-import { useDelegation } from './useDelegation.ts'
+import { type DelegationDetails, readDelegationDetails } from './readDelegationDetails.ts'
+import { useDelegationLookup } from './useDelegationLookup.ts'
 
 /** More than two lines hold. */
 const previewCharacters = 200
@@ -19,8 +19,8 @@ const previewCharacters = 200
 export function DelegationCard({ details }: { details: Readonly<Record<string, unknown>> }) {
   const tr = useTr()
   const [isOpen, setIsOpen] = useState(false)
-  const call = readDelegationCall(details)
-  const { lookup, now } = useDelegation(call.id)
+  const call = readDelegationDetails(details)
+  const { lookup, now } = useDelegationLookup(call.id)
   const view = delegationView(call.delivery, lookup, now)
   const news = isOpen ? undefined : view.note
   return (
@@ -56,7 +56,7 @@ export function DelegationCard({ details }: { details: Readonly<Record<string, u
   )
 }
 
-function Whole({ call, view }: { call: DelegationCall; view: DelegationStatusView }) {
+function Whole({ call, view }: { call: DelegationDetails; view: DelegationStatusView }) {
   const tr = useTr()
   return (
     <div className={styles.body}>

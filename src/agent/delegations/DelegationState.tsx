@@ -6,7 +6,7 @@ import {
   elapsedText,
 } from './delegationStatus.ts'
 import styles from './delegations.module.css'
-import { useDelegation } from './useDelegation.ts'
+import { useDelegationLookup } from './useDelegationLookup.ts'
 
 interface Props {
   view: DelegationStatusView
@@ -29,7 +29,7 @@ export function DelegationState({ view, short }: Props) {
 
 /** The same for a message that only names the delegation; nothing until something is known of it. */
 export function DelegationStateChip({ id }: { id: string }) {
-  const { lookup, now } = useDelegation(id)
+  const { lookup, now } = useDelegationLookup(id)
   const view = delegationViewFromLookup(lookup, now)
   return view && <DelegationState view={view} short />
 }

@@ -110,7 +110,7 @@ export class DelegationStore extends Store<DelegationsView> {
   want(id: string) {
     this.#wanted.set(id, (this.#wanted.get(id) ?? 0) + 1)
     // A read under way takes it along.
-    if (!this.#isReading && lookupDelegation(this.snapshot(), id).state === 'loading')
+    if (!this.#isReading && mergeDelegationLookup(this.snapshot(), id).state === 'loading')
       void this.#reload.refresh()
     return once(() => {
       const left = this.#wanted.get(id)! - 1
@@ -205,7 +205,7 @@ export class DelegationStore extends Store<DelegationsView> {
     if (!reply.ok) return this.change({ isStale: true })
     const { delegations } = reply.body
     this.#take(Array.isArray(delegations) ? delegations.map(normalizeDelegation).filter(({ id }) => id) : [])
-    await this.#readSingles(isWanted)
+    await this.#fillSingles(isWanted)
   }
 
   #take(rows: readonly Delegation[]) {
@@ -227,7 +227,7 @@ export class DelegationStore extends Store<DelegationsView> {
   }
 
   /** Asks for what cards name and the list doesn't have, until its end is known. */
-  async #readSingles(isWanted: () => boolean) {
+  async #fillSingles(isWanted: () => boolean) {
     const tried = new Set<string>()
     for (let round = 0; round < mostRounds; round++) {
       const ids = [...this.#wanted.keys()].filter((id) => !tried.has(id) && this.#isOpen(id))
@@ -264,7 +264,7 @@ export class DelegationStore extends Store<DelegationsView> {
 }
 
 /** What is known of one delegation. */
-export function lookupDelegation(view: DelegationsView, id: string): DelegationLookup {
+export function mergeDelegationLookup(view: DelegationsView, id: string): DelegationLookup {
   const { rows, singles, isStale } = view
   if (!id) return { state: 'loading' }
   const record = rows.find((row) => row.id === id)

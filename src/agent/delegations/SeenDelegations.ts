@@ -9,7 +9,7 @@ const formerKey = 'tovra.ws.delegations.seenAt'
 const mostCleared = 200
 const justFinishedMs = 2 * 60 * 60 * 1000
 
-export interface SeenView {
+export interface DelegationSeenState {
   /** The newest change of a delegation that somebody has seen. */
   seenAt: number
   /** Finished delegations that were tidied away, the last ones first. */
@@ -17,7 +17,7 @@ export interface SeenView {
 }
 
 /** Which finished delegations the user has seen or tidied away on this phone. */
-export class SeenDelegations extends Store<SeenView> {
+export class SeenDelegations extends Store<DelegationSeenState> {
   constructor(private readonly storage: KeyValueStore = keyValue) {
     storage.remove(formerKey)
     const cleared = parseJson(storage.get(clearedKey) ?? '')
@@ -41,7 +41,7 @@ export class SeenDelegations extends Store<SeenView> {
     })
   }
 
-  #keep(changes: Partial<SeenView>) {
+  #keep(changes: Partial<DelegationSeenState>) {
     this.change(changes)
     const { seenAt, clearedIds } = this.snapshot()
     this.storage.set(seenKey, String(seenAt))
@@ -52,14 +52,14 @@ export class SeenDelegations extends Store<SeenView> {
 const newestChange = (rows: readonly Delegation[], seenAt: number) =>
   Math.max(seenAt, ...rows.map(({ updatedAt }) => updatedAt))
 
-export const notCleared = (rows: readonly Delegation[], { clearedIds }: SeenView) =>
+export const notCleared = (rows: readonly Delegation[], { clearedIds }: DelegationSeenState) =>
   rows.filter(({ id }) => !clearedIds.includes(id))
 
 /** Ended since the user last looked. */
 export const isUnseen = (row: Delegation, seenAt: number) =>
   !isDelegationActive(row) && row.updatedAt > seenAt
 
-export const justFinished = (rows: readonly Delegation[], seen: SeenView, now: number) =>
+export const justFinished = (rows: readonly Delegation[], seen: DelegationSeenState, now: number) =>
   notCleared(rows, seen).filter((row) => isUnseen(row, seen.seenAt) && endedWithin(row, justFinishedMs, now))
 
 export const seenDelegations = new SeenDelegations()

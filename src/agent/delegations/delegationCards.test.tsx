@@ -2,17 +2,17 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
-import type { Envelope } from '#shared/transcript/envelopes/envelopes.ts'
+import type { InboundEnvelope } from '#shared/transcript/envelopes/envelopes.ts'
 import { DelegationCard } from './DelegationCard.tsx'
 import { DelegationsSheet } from './DelegationsSheet.tsx'
 import { ColleagueMark } from './marks/ColleagueMark.tsx'
 import { SentToColleagueMark } from './marks/SentToColleagueMark.tsx'
 import { row, testStore } from './testDelegations.ts'
-import { DelegationStoreContext } from './useDelegation.ts'
+import { DelegationStoreContext } from './useDelegationLookup.ts'
 
 beforeEach(() => setLocale('zh'))
 
-const mark = (kind: Envelope['kind'], label: string, fields: Partial<Envelope> = {}): Envelope => ({
+const mark = (kind: InboundEnvelope['kind'], label: string, fields: Partial<InboundEnvelope> = {}): InboundEnvelope => ({
   kind,
   label,
   body: '好',

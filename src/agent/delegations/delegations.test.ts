@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { endGeneration } from '#relay/http/signIn.ts'
-import { delegationStoreFor, lookupDelegation } from './DelegationStore.ts'
+import { delegationStoreFor, mergeDelegationLookup } from './DelegationStore.ts'
 import { normalizeDelegation, splitDelegations } from './delegation.ts'
 import { delegationStateText, delegationView, elapsedText } from './delegationStatus.ts'
 import { justFinished, notCleared, SeenDelegations } from './SeenDelegations.ts'
@@ -127,8 +127,8 @@ test('a failed read keeps what is known and says so until the next one', async (
   await clock.advance(0)
   replies[''] = { status: 502, error: 'down' }
   await clock.advance(30_000)
-  expect(lookupDelegation(store.snapshot(), 'a')).toMatchObject({ state: 'found', stale: true })
-  expect(lookupDelegation(store.snapshot(), 'b')).toEqual({ state: 'error' })
+  expect(mergeDelegationLookup(store.snapshot(), 'a')).toMatchObject({ state: 'found', stale: true })
+  expect(mergeDelegationLookup(store.snapshot(), 'b')).toEqual({ state: 'error' })
   replies[''] = { delegations: [row('a')] }
   restoreLink()
   await clock.advance(3000)
@@ -137,7 +137,7 @@ test('a failed read keeps what is known and says so until the next one', async (
 
 test('what the list lacks is asked for by itself, until its end is known', async () => {
   const { asked, clock, replies, store } = testStore()
-  const stateOf = (id: string) => lookupDelegation(store.snapshot(), id).state
+  const stateOf = (id: string) => mergeDelegationLookup(store.snapshot(), id).state
   Object.assign(replies, {
     done: { delegation: row('done', { status: 'done' }) },
     busy: { delegation: row('busy') },
@@ -166,7 +166,7 @@ test('one that newer ones push off the list stays known', async () => {
   store.want('a')
   await clock.advance(0)
   const states: string[] = []
-  store.subscribe(() => states.push(lookupDelegation(store.snapshot(), 'a').state))
+  store.subscribe(() => states.push(mergeDelegationLookup(store.snapshot(), 'a').state))
   Object.assign(replies, { '': { delegations: [row('b')] }, a: { delegation: row('a', { note: '快了' }) } })
   await clock.advance(30_000)
   expect(states).toEqual(['found', 'found'])

@@ -8,7 +8,7 @@ import { machineTurnOf } from '#shared/transcript/envelopes/machineTurn.ts'
 import { readableMessageText } from '#shared/transcript/readableText.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { userVisibleTexts } from '#shared/transcript/userTurns.ts'
-import { shownText } from '../render/message/own/UserText.tsx'
+import { shownText } from '../render/message/own/UserMessageText.tsx'
 import { isSeenText } from '../render/message/replyContent.ts'
 import { splitWidgetSegments } from '../render/widgets/splitWidgetSegments.ts'
 

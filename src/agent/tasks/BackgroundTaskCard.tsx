@@ -8,9 +8,9 @@ import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { AssistantWork } from './AssistantWork.ts'
 import { EndAction } from './EndAction.tsx'
-import { FailureReasons } from './FailureReasons.tsx'
+import { TaskFailureReasons } from './TaskFailureReasons.tsx'
 import type { ListedTask } from './readWork.ts'
-import { TaskOutput, TaskProgress } from './TaskOutput.tsx'
+import { TaskMembersView, TaskProgressBar } from './TaskMembersView.tsx'
 import { WorkItem } from './WorkItem.tsx'
 import { taskLine } from './workTexts.ts'
 
@@ -69,9 +69,9 @@ export function BackgroundTaskCard({ work, row, now, isOpen, onToggle }: Props) 
         )
       }
     >
-      {isActive && <TaskProgress task={row} now={now} />}
-      {isOpen && status === 'error' && <FailureReasons work={work} task={details ?? row} />}
-      {isOpen && <TaskOutput task={task} now={now} />}
+      {isActive && <TaskProgressBar task={row} now={now} />}
+      {isOpen && status === 'error' && <TaskFailureReasons work={work} task={details ?? row} />}
+      {isOpen && <TaskMembersView task={task} now={now} />}
     </WorkItem>
   )
 }

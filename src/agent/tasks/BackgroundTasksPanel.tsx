@@ -12,19 +12,19 @@ interface Props {
   /** The conversation, which stays the same. */
   place: WorkPlace
   /** The assistant works in it. */
-  running: boolean
+  runActive: boolean
 }
 
 /** Chips that tell what goes on beside the conversation, and lead to it. */
-export function BackgroundTasksPanel({ ctl, place, running }: Props) {
+export function BackgroundTasksPanel({ ctl, place, runActive }: Props) {
   const tr = useTr()
   const [work] = useState(() => new AssistantWork(ctl, place))
   const [scope, setScope] = useState<WorkScope>()
   const { tasks, services, monitors, isUnreadable, isAway } = useStore(work)
   // Programs that a run has left behind are known once it is over.
   useEffect(() => {
-    if (!running) void work.refreshServices()
-  }, [work, running])
+    if (!runActive) void work.refreshServices()
+  }, [work, runActive])
 
   const active = splitByOwner(
     tasks.filter((task) => !isTaskFinished(task)),

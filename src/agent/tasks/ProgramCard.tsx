@@ -6,7 +6,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import type { AssistantWork } from './AssistantWork.ts'
 import { EndAction } from './EndAction.tsx'
-import { FollowingLog } from './FollowingLog.tsx'
+import { FollowingLogView } from './FollowingLogView.tsx'
 import { WorkItem } from './WorkItem.tsx'
 import styles from './work.module.css'
 import type { Fact } from './workTexts.ts'
@@ -77,7 +77,7 @@ function ProgramLog({ work, serviceId, where }: Pick<Props, 'work' | 'serviceId'
   return (
     <>
       {where && <p className={styles.where}>{where}</p>}
-      <FollowingLog text={log} empty={tr('还没有输出')} />
+      <FollowingLogView text={log} empty={tr('还没有输出')} />
     </>
   )
 }

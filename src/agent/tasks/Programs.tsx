@@ -115,7 +115,7 @@ function Elsewhere({ title, counts, onShowAll }: ElsewhereProps) {
 }
 
 /** Watchers that wake the assistant when something happens. */
-export function Monitors({ work, ofAll, onShowAll }: Props) {
+export function MonitorList({ work, ofAll, onShowAll }: Props) {
   const tr = useTr()
   const all = useStore(work, ({ monitors }) => monitors)
   const toggles = useToggles()

@@ -14,7 +14,7 @@ import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import type { AssistantWork } from './AssistantWork.ts'
 import { BackgroundTaskCard } from './BackgroundTaskCard.tsx'
 import { EndAction } from './EndAction.tsx'
-import { Monitors, Services } from './Programs.tsx'
+import { MonitorList, Services } from './Programs.tsx'
 import { type ListedTask, splitByOwner } from './readWork.ts'
 import { useToggles } from './useToggles.ts'
 import { WorkPart } from './WorkPart.tsx'
@@ -88,7 +88,7 @@ export function WorkSheet({ work, scope, onScope, close }: Props) {
           onShowAll={showAll}
           onClear={() => void work.clearServices(owner).catch(tell)}
         />
-        <Monitors work={work} ofAll={ofAll} onShowAll={showAll} />
+        <MonitorList work={work} ofAll={ofAll} onShowAll={showAll} />
         <Finished
           work={work}
           tasks={shown.filter(isTaskFinished)}

@@ -8,7 +8,7 @@ import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import type { PermissionRequest, QuestionRequest } from '../answer/asks.ts'
 import { readPermissionRequest, readQuestionRequest } from '../answer/readAsks.ts'
-import type { AttentionAnswer, AttentionHosts, AttentionRecord } from './AttentionHosts.ts'
+import type { AttentionAnswer, AttentionAdapter, AttentionRecord } from './AttentionAdapter.ts'
 import { clearNotices, clearSummary } from './clearNotices.ts'
 import type { HeldItem } from './HeldItems.ts'
 import { HostLists, type HostState, readErrorText } from './HostLists.ts'
@@ -57,7 +57,7 @@ export class AttentionInboxStore extends Store<View> {
   /** Each read of the open request, each opening of a conversation and each clearing makes the last one void. */
   readonly #turns = { request: 0, conversation: 0, clearing: 0 }
 
-  constructor(private readonly hosts: AttentionHosts) {
+  constructor(private readonly hosts: AttentionAdapter) {
     super({
       hosts: [],
       entries: [],
@@ -79,7 +79,7 @@ export class AttentionInboxStore extends Store<View> {
   start() {
     const stops = [
       this.hosts.onHosts(this.#followHosts),
-      this.hosts.onRecords(this.#hear),
+      this.hosts.onMetadata(this.#hear),
       this.hosts.onResume(() => void this.#lists.refreshAll()),
     ]
     this.#followHosts()
@@ -164,7 +164,7 @@ export class AttentionInboxStore extends Store<View> {
   /** Opens a request, wherever it was named, with its conversation behind the sheet. */
   openRequest = (host: string, id: string) => {
     this.change({ isOpen: true, outcome: undefined })
-    const isThere = this.#lists.row(host) !== undefined || this.hosts.claim(host)
+    const isThere = this.#lists.row(host) !== undefined || this.hosts.claimHost(host)
     if (!isThere && this.hosts.areAwaited())
       return this.change({ opened: { host, id, isRead: false, isAwaited: true } })
     if (!isThere || this.#lists.isTooOld(host)) {
@@ -275,7 +275,7 @@ export class AttentionInboxStore extends Store<View> {
     this.#changeOpened({ isOpeningConversation: true, conversationError: undefined })
     let conversationError: string | undefined
     try {
-      const isShown = await this.hosts.openConversation(opened.host, opened.item, isCurrent)
+      const isShown = await this.hosts.onOpenRequest(opened.host, opened.item, isCurrent)
       if (!isShown) conversationError = '暂时无法打开原会话，请确认原电脑在线；通知仍保留在这里。'
     } catch {
       conversationError = '暂时无法打开原会话，请稍后重试。'
@@ -288,7 +288,7 @@ export class AttentionInboxStore extends Store<View> {
   async #openBehind(host: string, item: AttentionItem) {
     const isCurrent = this.#turn('conversation')
     try {
-      await this.hosts.openConversation(host, item, isCurrent)
+      await this.hosts.onOpenRequest(host, item, isCurrent)
     } catch {
       const conversationError = tr('暂时无法打开原会话，你仍可在这里处理请求。')
       if (isCurrent()) this.#changeOpened({ conversationError })

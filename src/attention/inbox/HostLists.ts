@@ -1,7 +1,7 @@
 import { isUnknownMethodError } from '#relay/errors.ts'
 import { type AttentionItem, readAttentionItem } from '#shared/hosts/attentionItems.ts'
 import { isRecord } from '#shared/records.ts'
-import type { AttentionHost, AttentionHosts, AttentionRecord } from './AttentionHosts.ts'
+import type { AttentionHost, AttentionAdapter, AttentionRecord } from './AttentionAdapter.ts'
 import { HeldItems } from './HeldItems.ts'
 
 /** Why something couldn't be read; translated by the caller. */
@@ -33,7 +33,7 @@ export class HostLists {
   readonly #watched = new Map<string, { row: string; stop: () => void }>()
 
   constructor(
-    private readonly hosts: AttentionHosts,
+    private readonly hosts: AttentionAdapter,
     private readonly audience: Audience,
   ) {}
 

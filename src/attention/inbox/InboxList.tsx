@@ -16,7 +16,7 @@ import type { AttentionInboxStore, Filter } from './AttentionInboxStore.ts'
 import { attentionItemKey, type HeldItem } from './HeldItems.ts'
 import type { HostState } from './HostLists.ts'
 import styles from './Inbox.module.css'
-import { cloudProblem, itemSession, itemSource, itemTitle } from './itemTexts.ts'
+import { cloudProblem, attentionSessionLabel, itemSource, attentionItemTitle } from './itemTexts.ts'
 
 const isReadable = ({ online, error }: HostState) => online && !error
 
@@ -116,7 +116,7 @@ function Entry({ entry: { host, item }, hosts, onOpen, onClear, canClear }: Entr
   const tr = useTr()
   const locale = useLocale()
   const time = new Date(item.at)
-  const name = itemSession(item, tr)
+  const name = attentionSessionLabel(item, tr)
   return (
     <li className={styles.entry} data-interrupted={item.state === 'interrupted' || undefined}>
       <button type="button" className={styles.open} onClick={onOpen}>
@@ -125,7 +125,7 @@ function Entry({ entry: { host, item }, hosts, onOpen, onClear, canClear }: Entr
         </span>
         <span className={styles.lines}>
           <span className={styles.first}>
-            {itemTitle(item, tr)}
+            {attentionItemTitle(item, tr)}
             <time dateTime={time.toISOString()}>
               {time.toLocaleTimeString(locale, { hour: '2-digit', minute: '2-digit', hour12: false })}
             </time>

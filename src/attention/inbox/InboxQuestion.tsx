@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useId } from 'react'
-import { trAttention, useTr } from '#i18n/locale.ts'
+import { translateViewerText, useTr } from '#i18n/locale.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
@@ -61,7 +61,7 @@ export function InboxQuestion({ id, revision, request: asked, busy, error, onAns
   return (
     <section aria-labelledby={heading}>
       <h3 id={heading} className={request.title}>
-        {question || trAttention('需要你回答')}
+        {question || translateViewerText('需要你回答')}
       </h3>
       <AskedAction {...asked} />
       {imageBase64 && pictureTypes.test(imageMediaType) && (

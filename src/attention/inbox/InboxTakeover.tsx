@@ -4,7 +4,7 @@ import { useStore } from '#ui/useStore.ts'
 import { BrowserPromptSummary } from '../takeover/BrowserPromptSummary.tsx'
 import { BrowserTakeoverCard } from '../takeover/BrowserTakeoverCard.tsx'
 import type { AttentionInboxStore, OpenedRequest } from './AttentionInboxStore.ts'
-import { hostLabel } from './itemTexts.ts'
+import { hostDisplayLabel } from './itemTexts.ts'
 
 interface Props {
   store: AttentionInboxStore
@@ -20,7 +20,7 @@ export function InboxTakeover({ store, opened }: Props) {
   return (
     <BrowserTakeoverCard
       host={host}
-      hostLabel={hostLabel(host, hosts, tr)}
+      hostLabel={hostDisplayLabel(host, hosts, tr)}
       isOnline={hosts.some(({ id, online }) => id === host && online)}
       request={question.browserTakeover}
       command={(method, params) => store.takeover(host, method, params)}

@@ -3,7 +3,7 @@ import { accountKeyOf } from '#relay/http/requests.ts'
 import type { HttpAuth } from '#relay/link.ts'
 import { readAttentionItem } from '#shared/hosts/attentionItems.ts'
 import { filledText, isRecord } from '#shared/records.ts'
-import type { AttentionRecord } from './AttentionHosts.ts'
+import type { AttentionRecord } from './AttentionAdapter.ts'
 
 const pageSize = 100
 const timeoutMs = 8000

@@ -15,7 +15,7 @@ import { PrivateRequest } from '../takeover/PrivateRequest.tsx'
 import type { AttentionInboxStore, OpenedRequest as Opened } from './AttentionInboxStore.ts'
 import styles from './Inbox.module.css'
 import { InboxQuestion } from './InboxQuestion.tsx'
-import { itemSession, itemSource } from './itemTexts.ts'
+import { attentionSessionLabel, itemSource } from './itemTexts.ts'
 
 interface Props {
   store: AttentionInboxStore
@@ -37,7 +37,7 @@ export function OpenedRequest({ store, opened }: Props) {
       {item && (
         <div className={styles.conversation}>
           <span className={styles.lines}>
-            <span className={styles.name}>{itemSession(item, tr)}</span>
+            <span className={styles.name}>{attentionSessionLabel(item, tr)}</span>
             <span className={styles.source}>{itemSource(host, item, hosts, tr)}</span>
           </span>
           <Button
@@ -51,7 +51,7 @@ export function OpenedRequest({ store, opened }: Props) {
       )}
       {conversationError && <Notice tone="danger">{conversationError}</Notice>}
       {isRead && item ? (
-        <Request store={store} opened={opened} item={item} />
+        <AttentionRequestView store={store} opened={opened} item={item} />
       ) : readError ? (
         <ErrorState scene="message" message={readError} onRetry={store.readAgain} />
       ) : (
@@ -80,7 +80,7 @@ export function OpenedRequest({ store, opened }: Props) {
   )
 }
 
-function Request({ store, opened, item }: Props & { item: AttentionItem }) {
+function AttentionRequestView({ store, opened, item }: Props & { item: AttentionItem }) {
   const tr = useTr()
   const { permission, question, answerError, isSending } = opened
   if (permission) {

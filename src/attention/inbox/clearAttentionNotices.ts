@@ -1,7 +1,7 @@
 import { cancelNotification } from '#platform/plugins/backgroundService.ts'
 import { removeDeliveredPushes } from '#platform/plugins/pushNotifications.ts'
 import { isRecord } from '#shared/records.ts'
-import type { AttentionRecord } from './AttentionHosts.ts'
+import type { AttentionRecord } from './AttentionAdapter.ts'
 
 /** Takes the phone's notifications of requests away that nobody has to answer any more. */
 export async function clearAttentionNotices(records: readonly AttentionRecord[]) {

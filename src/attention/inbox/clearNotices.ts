@@ -1,14 +1,14 @@
 import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import { type AttentionItem, readAttentionItem } from '#shared/hosts/attentionItems.ts'
 import { isRecord } from '#shared/records.ts'
-import type { AttentionHosts } from './AttentionHosts.ts'
+import type { AttentionAdapter } from './AttentionAdapter.ts'
 import type { HeldItem, HeldItems } from './HeldItems.ts'
 
 /** How many are cleared at a time. */
 const workers = 3
 
 interface Clearing {
-  hosts: AttentionHosts
+  hosts: AttentionAdapter
   items: HeldItems
   isCurrent: () => boolean
   /** One is gone: this is what stands in its place. */

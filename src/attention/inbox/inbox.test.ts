@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import type { AttentionItem } from '#shared/hosts/attentionItems.ts'
 import { Listeners } from '#shared/Listeners.ts'
-import type { AttentionHosts, AttentionRecord } from './AttentionHosts.ts'
+import type { AttentionAdapter, AttentionRecord } from './AttentionAdapter.ts'
 import { AttentionInboxStore } from './AttentionInboxStore.ts'
 import { HeldItems } from './HeldItems.ts'
 
@@ -41,11 +41,11 @@ function open(held: Record<string, AttentionItem[]>) {
     answer: vi.fn(async (): Promise<unknown> => ({ accepted: true })),
     takeover: async () => ({}),
     watch: () => () => {},
-    onRecords: records.add,
+    onMetadata: records.add,
     onResume: () => () => {},
-    claim: () => false,
-    openConversation: vi.fn(async () => true),
-  } satisfies AttentionHosts
+    claimHost: () => false,
+    onOpenRequest: vi.fn(async () => true),
+  } satisfies AttentionAdapter
   const store = new AttentionInboxStore(hosts)
   stops.push(store.start())
   const states = () => store.snapshot().entries.map(({ item }) => `${item.id} ${item.state}`)

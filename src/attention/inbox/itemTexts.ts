@@ -1,23 +1,23 @@
-import { fillPlaceholders, trAttention } from '#i18n/locale.ts'
+import { fillPlaceholders, translateViewerText } from '#i18n/locale.ts'
 import type { AttentionItem } from '#shared/hosts/attentionItems.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import type { HostState } from './HostLists.ts'
 
-export const itemTitle = ({ state, kind }: AttentionItem, tr: Translate) =>
+export const attentionItemTitle = ({ state, kind }: AttentionItem, tr: Translate) =>
   state === 'interrupted'
     ? tr('任务已中断')
-    : trAttention(kind === 'permission' ? '需要操作确认' : '需要你回答')
+    : translateViewerText(kind === 'permission' ? '需要操作确认' : '需要你回答')
 
 /** The conversation that waits. */
-export function itemSession({ label, world, sessionId }: AttentionItem, tr: Translate) {
+export function attentionSessionLabel({ label, world, sessionId }: AttentionItem, tr: Translate) {
   const name = label?.trim()
   if (name) return name
-  if (world === 'workspace') return trAttention('助理会话')
+  if (world === 'workspace') return translateViewerText('助理会话')
   return sessionId ? fillPlaceholders(tr('会话 · {id}'), { id: sessionId.slice(0, 8) }) : tr('待确认')
 }
 
-export const hostLabel = (host: string, hosts: readonly HostState[], tr: Translate) =>
+export const hostDisplayLabel = (host: string, hosts: readonly HostState[], tr: Translate) =>
   hosts.find(({ id }) => id === host)?.name || tr(isCloudHostId(host) ? '云 Nimbra' : '原电脑')
 
 const worldLabel = ({ world }: AttentionItem) => (world === 'workspace' ? '助理' : '代码 / AI 同事')
@@ -27,7 +27,7 @@ export function itemSource(host: string, item: AttentionItem, hosts: readonly Ho
   const row = hosts.find(({ id }) => id === host)
   const world = tr(worldLabel(item))
   if (row?.isCloud && !row.online) return `${cloudProblem(row, tr)} · ${world}`
-  const source = `${hostLabel(host, hosts, tr)} · ${world}`
+  const source = `${hostDisplayLabel(host, hosts, tr)} · ${world}`
   return row?.online ? source : fillPlaceholders(tr('{source} · 离线'), { source })
 }
 

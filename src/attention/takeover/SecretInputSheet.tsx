@@ -1,5 +1,5 @@
 import { type FormEvent, useId } from 'react'
-import { trAttention, useTr } from '#i18n/locale.ts'
+import { translateViewerText, useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
@@ -39,7 +39,7 @@ export function SecretInputSheet(props: Props) {
       close={onMinimize}
       controls={
         <Button kind="text" aria-label={tr('收起，先看聊天')} onClick={onMinimize}>
-          {trAttention('收起')}
+          {translateViewerText('收起')}
         </Button>
       }
     >

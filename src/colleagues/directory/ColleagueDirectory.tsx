@@ -42,13 +42,13 @@ interface Props {
   ctl: MultiNodeController
   clouds: CloudHosts
   /** The conversation that stands beside the list. */
-  current?: string
+  activeSessionId?: string
   active: boolean
   onOpen: (colleague: AiColleague, host: HostRow) => void
 }
 
 /** The user's AI colleagues, by groups. */
-export function ColleagueDirectory({ ctl, clouds, current, active, onOpen }: Props) {
+export function ColleagueDirectory({ ctl, clouds, activeSessionId, active, onOpen }: Props) {
   const tr = useTr()
   const cloud = useSyncExternalStore(clouds.subscribe, clouds.snapshot)
   const cloudHosts = cloud.isKnown ? cloud.hosts.map(({ device }) => device) : undefined
@@ -147,7 +147,7 @@ export function ColleagueDirectory({ ctl, clouds, current, active, onOpen }: Pro
           <ColleagueRow
             key={row.colleague.id}
             row={row}
-            isCurrent={row.colleague.sessionId === current}
+            isCurrent={row.colleague.sessionId === activeSessionId}
             isNoted={row.colleague.id === noted}
             onOpen={() => open(row)}
             onMenu={() => {

@@ -289,7 +289,7 @@ export class ProfileDraft extends Store<ProfileDraftView> {
     params: { name: string; title: string },
   ): Promise<{ persona?: string; error?: string }> {
     let tooOld = ''
-    for (const host of [own, ...this.#fallbacks(own)]) {
+    for (const host of [own, ...this.#personaFallbackHosts(own)]) {
       try {
         const reply = await this.#ask(host, 'colleagues.draftPersona', params)
         const persona = isRecord(reply) ? filledText(reply.persona) : undefined
@@ -302,7 +302,7 @@ export class ProfileDraft extends Store<ProfileDraftView> {
     return { error: tooOld + tr('（也没有别的在线电脑能替它生成）') }
   }
 
-  #fallbacks(own: string): string[] {
+  #personaFallbackHosts(own: string): string[] {
     if (isCloudHostId(own)) return []
     const others = this.#hosts.filter(
       ({ device, online }) => online && device !== own && !isCloudHostId(device),

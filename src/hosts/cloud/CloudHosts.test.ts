@@ -14,7 +14,7 @@ function setUp({ hidden = false, token = 'first' } = {}) {
   const relay = { token, rows: [] as CloudHostRow[] }
   const ctl = {
     changes,
-    cloud: { ownerKey: () => relay.token },
+    cloud: { moduleOwnerKey: () => relay.token },
     get moduleHosts() {
       return relay.rows
     },

@@ -20,7 +20,7 @@ interface CloudController {
   readonly moduleHosts: readonly CloudHostRow[]
   cloudModuleHosts(): Promise<unknown>
   /** Another one for each account, relay and token; empty while signed out. */
-  readonly cloud: { ownerKey(): string }
+  readonly cloud: { moduleOwnerKey(): string }
   readonly changes: Pick<Changes, 'subscribe'>
 }
 
@@ -56,7 +56,7 @@ export class CloudHosts {
 
   /** Asks for them now, unless that is under way or nobody looks. */
   load = () => {
-    const owner = this.ctl.cloud.ownerKey()
+    const owner = this.ctl.cloud.moduleOwnerKey()
     if (!owner || owner === this.#asking || this.page.hidden) return
     this.#asking = owner
     this.ctl.cloudModuleHosts().then(
@@ -67,7 +67,7 @@ export class CloudHosts {
 
   #answered(outcome: { owner: string; error?: string }) {
     if (this.#asking === outcome.owner) this.#asking = ''
-    if (this.ctl.cloud.ownerKey() === outcome.owner) this.#outcome = outcome
+    if (this.ctl.cloud.moduleOwnerKey() === outcome.owner) this.#outcome = outcome
     this.#follow()
   }
 
@@ -88,7 +88,7 @@ export class CloudHosts {
   }
 
   #follow = () => {
-    const owner = this.ctl.cloud.ownerKey()
+    const owner = this.ctl.cloud.moduleOwnerKey()
     const outcome = this.#outcome?.owner === owner ? this.#outcome : undefined
     if (!outcome) this.load()
     const list = outcome

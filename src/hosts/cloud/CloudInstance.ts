@@ -8,7 +8,7 @@ import { type CloudIdentity, cloudUpstreamErrors } from '#shared/hosts/cloudIden
 import { isUncertain, type KeyedRequest, type OnceOnly, requestKeys } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
-import { advanceRestart, type CloudRestart, isRestarting } from './CloudRestart.ts'
+import { advanceRestart, type CloudRestartView, isRestarting } from './CloudRestartView.ts'
 import { type CloudConfig, cloudClaimErrorText, cloudRestartErrorText } from './cloudTexts.ts'
 import { type CloudWorkspace, isChanging, readWorkspaces } from './cloudWorkspace.ts'
 import { LastCloud } from './LastCloud.ts'
@@ -32,7 +32,7 @@ interface View {
   work?: Work
   /** Why that failed. */
   workError?: string
-  restart?: CloudRestart
+  restart?: CloudRestartView
   /** It came back as another generation by itself: an answer may have been lost. */
   hasReturned?: boolean
 }
@@ -177,7 +177,7 @@ export class CloudInstance extends Store<View> {
       const { workspace } = this.snapshot()
       if (!workspace) return undefined
       const { workspaceId, generation: baseline } = workspace
-      const asked: CloudRestart = { workspaceId, baseline, phase: 'sending', since: this.#look }
+      const asked: CloudRestartView = { workspaceId, baseline, phase: 'sending', since: this.#look }
       this.change({ restart: asked, hasReturned: false })
       const request = await this.keys.begin(this.#once('restart', workspaceId), baseline)
       const reply = await this.#order('/cloud/operations', request, { workspaceId, kind: 'restart' })
@@ -190,7 +190,7 @@ export class CloudInstance extends Store<View> {
   }
 }
 
-function restartAfter(asked: CloudRestart, reply: AccountResult): CloudRestart {
+function restartAfter(asked: CloudRestartView, reply: AccountResult): CloudRestartView {
   if (reply.ok) {
     const { generation } = reply.body
     return {

@@ -5,7 +5,7 @@ import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { CloudInstance } from './CloudInstance.ts'
-import { type CloudRestart, isRestarting } from './CloudRestart.ts'
+import { type CloudRestartView, isRestarting } from './CloudRestartView.ts'
 import styles from './CloudState.module.css'
 import { cloudStopReason, retryTimeText } from './cloudTexts.ts'
 import type { CloudWorkspace } from './cloudWorkspace.ts'
@@ -30,7 +30,7 @@ export function CloudNotice({ instance }: { instance: CloudInstance }) {
       ) : isRestarting(restart) ? (
         <Notice>{tr('正在重启云 Nimbra…')}</Notice>
       ) : workspace?.halted ? (
-        <CloudHalted instance={instance} halted={workspace.halted} />
+        <CloudHaltedBanner instance={instance} halted={workspace.halted} />
       ) : (
         workspace &&
         workspace.state !== 'ready' && <Notice>{tr('正在恢复连接，你的文件和对话仍保留。')}</Notice>
@@ -51,7 +51,7 @@ export function CloudNotice({ instance }: { instance: CloudInstance }) {
   )
 }
 
-function restartText({ phase, message, reason = '' }: CloudRestart, tr: (text: string) => string) {
+function restartText({ phase, message, reason = '' }: CloudRestartView, tr: (text: string) => string) {
   if (phase === 'done') return tr('云 Nimbra 已重启。重启前没回完的消息不会自动重发。')
   if (phase === 'uncertain') return tr('网络不稳，没能确认是否已开始重启。再点一次不会重复重启。')
   return message ?? tr('重启没有成功：') + cloudStopReason(reason, tr)
@@ -62,7 +62,7 @@ interface HaltedProps {
   halted: NonNullable<CloudWorkspace['halted']>
 }
 
-export function CloudHalted({ instance, halted: { reason, retryAt } }: HaltedProps) {
+export function CloudHaltedBanner({ instance, halted: { reason, retryAt } }: HaltedProps) {
   const tr = useTr()
   const work = useStore(instance, ({ work }) => work)
   const again = retryAt

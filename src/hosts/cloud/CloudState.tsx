@@ -5,7 +5,7 @@ import { Notice } from '#ui/kit/Notice.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { CloudInstance } from './CloudInstance.ts'
-import { CloudHalted } from './CloudNotice.tsx'
+import { CloudHaltedBanner } from './CloudNotice.tsx'
 import styles from './CloudState.module.css'
 import { cloudClaimNotice } from './cloudTexts.ts'
 
@@ -16,7 +16,7 @@ export function CloudState({ instance }: { instance: CloudInstance }) {
   if (workspace?.state === 'deleting') {
     return <Waiting title={tr('正在注销云 Nimbra…')} text={tr('正在清除云 Nimbra 的文件与资料，请稍候。')} />
   }
-  if (workspace?.halted) return <CloudHalted instance={instance} halted={workspace.halted} />
+  if (workspace?.halted) return <CloudHaltedBanner instance={instance} halted={workspace.halted} />
   if (workspace) {
     const isNew = workspace.state !== 'error' && workspace.generation <= 1
     return (

@@ -15,14 +15,14 @@ export class LastCloud {
     private readonly store: KeyValueStore = keyValue,
   ) {}
 
-  get key() {
+  get cloudPreviewKey() {
     const base = (this.ctl.httpAuth()?.base ?? '').replace(/\/+$/, '')
     return `tovra.cloud.preview:${JSON.stringify([base, knownAccount(this.ctl)])}`
   }
 
-  read = () => parseCloudIdentityLoose(parseJson(this.store.get(this.key) ?? ''))
+  read = () => parseCloudIdentityLoose(parseJson(this.store.get(this.cloudPreviewKey) ?? ''))
 
-  forget = () => this.store.remove(this.key)
+  forget = () => this.store.remove(this.cloudPreviewKey)
 
   /** Follows what the relay tells: a generation that never got ready had no conversation yet. */
   follow(workspace: CloudWorkspace | undefined): CloudIdentity | undefined {
@@ -30,7 +30,7 @@ export class LastCloud {
     const { identity, state, workspaceId } = workspace ?? {}
     if (identity && state === 'ready') {
       if (last?.generation !== identity.generation || last.workspaceId !== workspaceId)
-        this.store.set(this.key, JSON.stringify(identity))
+        this.store.set(this.cloudPreviewKey, JSON.stringify(identity))
       return identity
     }
     if (last && last.workspaceId === workspaceId && state !== 'deleting') return last

@@ -13,7 +13,7 @@ import { toggleCompactHeader } from '#ui/kit/toggleCompactHeader.ts'
 import { PaneActiveContext } from '#ui/layers/back.ts'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { useScrollMemory } from '#ui/scroll/useScrollMemory.ts'
-import { CloudEntry } from '../cloud/CloudEntry.tsx'
+import { CloudAssistantEntryRow } from '../cloud/CloudAssistantEntryRow.tsx'
 import type { CloudHosts } from '../cloud/CloudHosts.ts'
 import { ComputerCard } from '../manage/ComputerCard.tsx'
 import { ComputerDialog, type ComputerTask } from '../manage/ComputerDialog.tsx'
@@ -143,7 +143,7 @@ export function HostList({ ctl, clouds, world, current, left, onBack, onSelect }
         />
       )}
       {!code && cloud.isKnown && cloud.hosts.length === 0 && !isSearching && (
-        <CloudEntry ctl={ctl} isAlone={hosts.length === 0} onOpen={onSelect} />
+        <CloudAssistantEntryRow ctl={ctl} isAlone={hosts.length === 0} onOpen={onSelect} />
       )}
       {onlineGroups.map(
         ([group, title]) =>

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import type { DesktopVersions } from '#relay/http/RelayReads.ts'
+import type { AppVersions } from '#relay/http/RelayReads.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { isVersionNewer } from '#shared/hosts/versions.ts'
 import { Avatar } from '#ui/kit/Avatar.tsx'
@@ -25,7 +25,7 @@ interface Sent {
 
 interface Props {
   hosts: readonly HostRow[]
-  fetchVersions: () => Promise<DesktopVersions | null>
+  fetchVersions: () => Promise<AppVersions | null>
   run: (device: string) => Promise<MaintenanceResult>
   onClose: () => void
 }
@@ -33,7 +33,7 @@ interface Props {
 /** Updates every computer that isn't known to run the newest version. */
 export function UpdateAllSheet({ hosts, fetchVersions, run, onClose }: Props) {
   const tr = useTr()
-  const [versions, setVersions] = useState<DesktopVersions | null>()
+  const [versions, setVersions] = useState<AppVersions | null>()
   const [sent, setSent] = useState<Sent>()
   useEffect(() => {
     let wanted = true

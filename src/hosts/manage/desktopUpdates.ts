@@ -1,4 +1,4 @@
-import type { DesktopVersions } from '#relay/http/RelayReads.ts'
+import type { AppVersions } from '#relay/http/RelayReads.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { canUpdateDesktop, type UpdateChannel, updateChannelOf } from './computers.ts'
 
@@ -17,7 +17,7 @@ export interface DesktopUpdateRow {
 /** What there is to update, the most pressing first. */
 export function desktopUpdateRows(
   hosts: readonly HostRow[],
-  versions: DesktopVersions | null,
+  versions: AppVersions | null,
   isNewer: (a: string, b: string) => boolean,
 ): DesktopUpdateRow[] {
   const rows = hosts.filter(canUpdateDesktop).flatMap((host): DesktopUpdateRow[] => {

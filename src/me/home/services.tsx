@@ -13,6 +13,7 @@ import { hasRoom, openRoom } from '#ui/rooms.ts'
 import type { MePageProps } from '../pages.ts'
 import type { MeEntry, MeGroup } from '../sections/meEntries.ts'
 import { useSkillCount } from './useSkillCount.ts'
+import { WorkbenchFigures } from './WorkbenchFigures.tsx'
 
 type Opener = Pick<MePageProps, 'ctl' | 'onOpen'>
 
@@ -43,7 +44,7 @@ export function useWorkGroup({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>)
         key: 'workbenches',
         icon: 'briefcase',
         label: tr('工作台'),
-        value: tr('所有群工作台'),
+        value: <WorkbenchFigures ctl={ctl} />,
         onClick: () => openRoom({ room: 'workbenches' }),
       },
       hasRoom('office') && {

@@ -157,7 +157,7 @@ export class AppUpdate extends Store<View> {
   }
 
   /** A forced one can't be put off. */
-  putOff = () => {
+  dismissModal = () => {
     const { download, release } = this.snapshot()
     if (!download && !release?.force) this.change({ isOffered: false })
   }
@@ -177,7 +177,7 @@ export class AppUpdate extends Store<View> {
     this.#offer()
   }
 
-  update = async () => {
+  doUpdate = async () => {
     const { clock, install, open } = this.parts
     const { download, release } = this.snapshot()
     if (download || !release) return

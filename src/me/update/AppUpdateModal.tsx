@@ -27,19 +27,19 @@ function Offer({ update, release }: { update: AppUpdate; release: AppRelease }) 
   const { version, force, notes } = release
   const title = tr(force ? '需要更新' : '发现新版本')
   useBackHandler(() => {
-    update.putOff()
+    update.dismissModal()
     return true
   })
   return (
     <Sheet
       label={title}
-      close={update.putOff}
+      close={update.dismissModal}
       zIndex={layer}
       unasked
       actions={
         <>
           {!force && (
-            <Button size="tall" disabled={download !== undefined} onClick={update.putOff}>
+            <Button size="tall" disabled={download !== undefined} onClick={update.dismissModal}>
               {tr('稍后再更')}
             </Button>
           )}
@@ -47,7 +47,7 @@ function Offer({ update, release }: { update: AppUpdate; release: AppRelease }) 
             kind="primary"
             size="tall"
             busy={download !== undefined}
-            onClick={() => void update.update()}
+            onClick={() => void update.doUpdate()}
           >
             {tr(download ? '下载中…' : '立即更新')}
           </Button>

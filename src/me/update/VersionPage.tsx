@@ -43,7 +43,7 @@ export function VersionPage({ ctl, onOpen, onBack }: MePageProps) {
           {newer?.notes && <p className={styles.notes}>{newer.notes}</p>}
           <div className={styles.actions}>
             {newer && (newer.url || newer.homepage) && (
-              <Button kind="primary" busy={download !== undefined} onClick={() => void update.update()}>
+              <Button kind="primary" busy={download !== undefined} onClick={() => void update.doUpdate()}>
                 {download ? tr('下载中…') : `${tr('更新到')} v${newer.version}`}
               </Button>
             )}

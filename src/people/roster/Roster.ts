@@ -119,6 +119,6 @@ export const isKnownColleagueSession = (ctl: Ctl, sessionId: string) =>
     .snapshot()
     .rows.some((row) => row.sessionId === sessionId)
 
-export async function forgetRosters() {
+export async function clearColleagueCaches() {
   await Promise.all([colleagueRosterCache.clear(), colleagueGroupCache.clear()])
 }

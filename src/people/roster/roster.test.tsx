@@ -11,14 +11,14 @@ import {
 } from './colleague.ts'
 import { areHostsKnown, hostBadge, hostPresence, hostTooOldMessage } from './hostPresence.ts'
 import { colleagueGroupCache, KeptLists } from './KeptLists.ts'
-import { forgetRosters, isKnownColleagueSession, Roster, rosterFor } from './Roster.ts'
+import { clearColleagueCaches, isKnownColleagueSession, Roster, rosterFor } from './Roster.ts'
 
 const tr = (text: string) => text
 const list = 'GET /app/colleagues'
 const mia = { id: 'mia', name: '小满', title: '文案', hostId: 'pc', sessionId: 's1' }
 const namesIn = ({ rows }: { rows: readonly { id: string }[] }) => rows.map(({ id }) => id)
 
-beforeEach(() => forgetRosters())
+beforeEach(() => clearColleagueCaches())
 
 test('a row of the relay is read with care', () => {
   expect(

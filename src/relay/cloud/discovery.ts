@@ -23,7 +23,7 @@ interface Workspace {
 
 /** Finds the account's cloud assistants, asks each what it offers and registers those with modules. */
 export class CloudDiscovery {
-  readonly #rows = new Map<string, CloudHostRow>()
+  readonly #cloudModuleRows = new Map<string, CloudHostRow>()
 
   constructor(
     private readonly owner: CloudOwner,
@@ -32,7 +32,7 @@ export class CloudDiscovery {
   ) {}
 
   forget() {
-    this.#rows.clear()
+    this.#cloudModuleRows.clear()
   }
 
   async run(): Promise<CloudHostRow[]> {
@@ -59,7 +59,7 @@ export class CloudDiscovery {
         }
         failed = true
       }
-      const known = this.#rows.get(host)
+      const known = this.#cloudModuleRows.get(host)
       if (known) found.push({ ...known, online: false })
     }
     if (!found.length && failed) throw new Error(unreachable)
@@ -68,10 +68,10 @@ export class CloudDiscovery {
 
   /** Fails once account, relay, token or sign-in are not the ones that the discovery began with. */
   #guard({ base, token }: HttpAuth) {
-    const { epoch } = this.targets
+    const { cloudEpoch } = this.targets
     return () => {
       const now = this.owner.httpAuth()
-      if (this.targets.epoch !== epoch || now?.base !== base || now.token !== token) {
+      if (this.targets.cloudEpoch !== cloudEpoch || now?.base !== base || now.token !== token) {
         throw new Error('云 Nimbra 账号已变化')
       }
     }
@@ -117,8 +117,8 @@ export class CloudDiscovery {
   }
 
   #prune(listed: ReadonlyMap<string, Workspace>) {
-    for (const [host, row] of this.#rows) {
-      if (listed.get(host)?.identity.generation !== row.cloudGeneration) this.#rows.delete(host)
+    for (const [host, row] of this.#cloudModuleRows) {
+      if (listed.get(host)?.identity.generation !== row.cloudGeneration) this.#cloudModuleRows.delete(host)
     }
     for (const [host, transport] of [...this.targets.cloudTargets]) {
       const workspace = listed.get(host)
@@ -139,7 +139,7 @@ export class CloudDiscovery {
       if (!flags) return 'failed'
       if (registered() !== before) return undefined
       if (!flags.cloudCode && !flags.cloudColleagues && !flags.cloudAssistantCalls) {
-        this.#rows.delete(host)
+        this.#cloudModuleRows.delete(host)
         return undefined
       }
       if (!before) this.targets.registerCloudTarget(identity, transport)
@@ -151,7 +151,7 @@ export class CloudDiscovery {
         cloudGeneration: identity.generation,
         ...flags,
       }
-      this.#rows.set(host, row)
+      this.#cloudModuleRows.set(host, row)
       return { ...row }
     } finally {
       if (registered() !== transport) transport.close()

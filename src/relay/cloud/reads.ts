@@ -1,8 +1,8 @@
-import type { CloudCommand, CloudReply } from './wire.ts'
+import type { CloudCommand, HostReply } from './wire.ts'
 
 interface Waiter {
   id: string
-  handle: (reply: CloudReply) => void
+  handle: (reply: HostReply) => void
   resolve: () => void
   reject: (reason: unknown) => void
 }
@@ -34,9 +34,9 @@ export class CoalescedReads {
 
   join(
     command: CloudCommand,
-    handle: (reply: CloudReply) => void,
+    handle: (reply: HostReply) => void,
     signal: AbortSignal | undefined,
-    start: (shared: AbortSignal, handle: (reply: CloudReply) => void) => Promise<void>,
+    start: (shared: AbortSignal, handle: (reply: HostReply) => void) => Promise<void>,
   ): Promise<void> {
     this.lifetime.throwIfAborted()
     signal?.throwIfAborted()
@@ -102,7 +102,7 @@ export class CoalescedReads {
 }
 
 /** Each waiter gets the answer under its own command id, and a copy of its own when there are several. */
-function deliver(read: SharedRead, reply: CloudReply) {
+function deliver(read: SharedRead, reply: HostReply) {
   const waiters = [...read.waiters]
   for (const waiter of waiters) {
     const own = waiters.length > 1 ? structuredClone(reply) : reply

@@ -24,9 +24,9 @@ const closed = () => new RelayLinkError('云 Nimbra 连接已关闭')
 export class CloudTargets implements CloudPart {
   readonly cloudTargets = new Map<string, CloudRpcTransport>()
   /** Moves with each sign-out and change of account: what was asked for before is dropped. */
-  epoch = 0
+  cloudEpoch = 0
   readonly #discovery: CloudDiscovery
-  #refresh: Promise<CloudHostRow[]> | undefined
+  #cloudRefresh: Promise<CloudHostRow[]> | undefined
 
   constructor(
     private readonly owner: CloudOwner,
@@ -111,19 +111,19 @@ export class CloudTargets implements CloudPart {
 
   /** The cloud assistants that offer modules; everyone who asks meanwhile gets the same answer. */
   cloudModuleHosts(): Promise<CloudHostRow[]> {
-    if (this.#refresh) return this.#refresh
+    if (this.#cloudRefresh) return this.#cloudRefresh
     const refresh = this.discoverCloudModules().finally(() => {
-      if (this.#refresh === refresh) this.#refresh = undefined
+      if (this.#cloudRefresh === refresh) this.#cloudRefresh = undefined
     })
-    this.#refresh = refresh
+    this.#cloudRefresh = refresh
     return refresh
   }
 
   discoverCloudModules = () => this.#discovery.run()
 
   clearCloudSession() {
-    this.epoch++
-    this.#refresh = undefined
+    this.cloudEpoch++
+    this.#cloudRefresh = undefined
     this.#discovery.forget()
     for (const host of [...this.cloudTargets.keys()]) this.removeCloudTarget(host)
   }

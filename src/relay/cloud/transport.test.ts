@@ -4,7 +4,7 @@ import { normalizeCloudCommand } from './normalize.ts'
 import { CloudRpcTransport } from './transport.ts'
 import {
   CloudHttpError,
-  type CloudReply,
+  type HostReply,
   decodeCloudRpcBinary,
   NetworkFailure,
   parseCloudRpcResponse,
@@ -58,7 +58,7 @@ async function collect(
   command: Parameters<CloudRpcTransport['execute']>[0],
   signal?: AbortSignal,
 ) {
-  const replies: CloudReply[] = []
+  const replies: HostReply[] = []
   await transport.execute(command, (reply) => replies.push(reply), undefined, signal)
   return replies
 }

@@ -11,7 +11,7 @@ import { CoalescedReads } from './reads.ts'
 import {
   type CloudCommand,
   CloudHttpError,
-  type CloudReply,
+  type HostReply,
   type CloudRequest,
   checkCloudRpcJsonSize,
   decodeCloudRpcBinary,
@@ -25,7 +25,7 @@ import {
   requireCloudRpcObject,
 } from './wire.ts'
 
-export type ReplyHandler = (reply: CloudReply) => void
+export type ReplyHandler = (reply: HostReply) => void
 
 const attempts = 3
 /** How long to wait between two looks during an outage: at first, and at most. */
@@ -35,7 +35,7 @@ const longestOutageMs = 4000
 const withoutAnswer = (error: unknown, signal: AbortSignal) =>
   signal.aborted ? signal.reason : new RelayLinkError(errorMessage(error), { cause: error })
 
-const isTerminal = (reply: CloudReply) => reply.ok !== undefined || reply.done === true
+const isTerminal = (reply: HostReply) => reply.ok !== undefined || reply.done === true
 
 /**
  * Carries the commands for one cloud-hosted assistant over the relay's HTTP API: a POST hands a command over,
@@ -167,7 +167,7 @@ export class CloudRpcTransport {
   }
 
   /** Takes from the host's own account of itself what it can do, and calls only when their route answers. */
-  async #learn(reply: CloudReply, signal: AbortSignal) {
+  async #learn(reply: HostReply, signal: AbortSignal) {
     const info = isRecord(reply.result) ? reply.result : {}
     const known = parseCloudIdentity(this.identity) !== undefined
     const calls = known && info.cloudCalls === 1 && (await this.confirmCallRoute(signal))
@@ -212,8 +212,8 @@ export class CloudRpcTransport {
   }
 
   async #probe(method: string, params: Record<string, unknown>, signal: AbortSignal) {
-    let last: CloudReply | undefined
-    const keep = (reply: CloudReply) => {
+    let last: HostReply | undefined
+    const keep = (reply: HostReply) => {
       last = reply
     }
     await this.executeBound({ id: randomId(), method, params }, keep, undefined, signal, true)

@@ -39,7 +39,7 @@ export interface CloudCommand {
 }
 
 /** A computer's answer in one of its four forms: a result, a refusal, an event or the end of a stream. */
-export interface CloudReply {
+export interface HostReply {
   id: string
   ok?: boolean
   result?: unknown
@@ -50,7 +50,7 @@ export interface CloudReply {
 
 export interface CloudPageItem {
   seq: number
-  response: CloudReply
+  response: HostReply
   binaryBase64: unknown
 }
 
@@ -73,7 +73,7 @@ export function checkCloudRpcJsonSize(value: unknown) {
   if (new TextEncoder().encode(json).length > cloudRpcJsonMaxBytes) throw new Error('云 RPC JSON 超限')
 }
 
-export function parseCloudRpcResponse(value: unknown): CloudReply {
+export function parseCloudRpcResponse(value: unknown): HostReply {
   const invalid = () => new Error('无效云 RPC 响应')
   if (!isRecord(value)) throw invalid()
   const { id } = value
@@ -87,7 +87,7 @@ export function parseCloudRpcResponse(value: unknown): CloudReply {
         ? typeof value.error === 'string'
         : kinds[0] === 'event' || value.done === true)
   if (!sound) throw invalid()
-  return value as unknown as CloudReply
+  return value as unknown as HostReply
 }
 
 export function parseReceipt(value: unknown, requestId: string): string {

@@ -7,57 +7,57 @@ export class ChatModelSetting {
   /** Empty while none is known. */
   chatModel = ''
   /** The user's choice is being saved, and nothing that the host reports shows. */
-  #isChosen = false
-  #confirmed = ''
+  #userPickedChatModel = false
+  #confirmedChatModel = ''
   /** Moves with every choice. */
-  #revision = 0
+  #chatModelRevision = 0
   /** Moves with every change of the selected host. */
-  #hostEpoch = 0
+  #chatHostEpoch = 0
   /** The save under way for each host; true when the host took the model. */
-  readonly #writes = new Map<string, Promise<boolean>>()
+  readonly #chatModelWrites = new Map<string, Promise<boolean>>()
 
   constructor(private readonly link: ChatModelLink) {}
 
   /** Forgets the model of the host that was selected. */
   resetChatModel() {
-    this.#hostEpoch++
-    this.#isChosen = false
+    this.#chatHostEpoch++
+    this.#userPickedChatModel = false
     this.chatModel = ''
   }
 
   forgetWrites() {
-    this.#writes.clear()
+    this.#chatModelWrites.clear()
   }
 
   /** Changes the model of the selected host; true when the host has confirmed it and no other was chosen since. */
   async setChatModel(id: string, host = this.link.host): Promise<boolean> {
     const { link } = this
     if (!host || host !== link.host) return false
-    const revision = ++this.#revision
-    const hostEpoch = this.#hostEpoch
+    const revision = ++this.#chatModelRevision
+    const hostEpoch = this.#chatHostEpoch
     const { hostedEpoch } = link
     const target = link.cloudTargets.get(host)
     const isValid = () => link.hostedEpoch === hostedEpoch && link.cloudTargets.get(host) === target
-    if (!this.#isChosen) this.#confirmed = this.chatModel
+    if (!this.#userPickedChatModel) this.#confirmedChatModel = this.chatModel
     this.chatModel = id
-    this.#isChosen = true
+    this.#userPickedChatModel = true
     link.changed()
 
     const write = this.#write(id, host, isValid)
-    this.#writes.set(host, write)
+    this.#chatModelWrites.set(host, write)
     const isSaved = await write
-    if (this.#writes.get(host) === write) this.#writes.delete(host)
-    if (!isValid() || hostEpoch !== this.#hostEpoch) return false
-    if (isSaved) this.#confirmed = id
-    if (revision !== this.#revision) return false
-    this.#isChosen = false
-    this.chatModel = this.#confirmed
+    if (this.#chatModelWrites.get(host) === write) this.#chatModelWrites.delete(host)
+    if (!isValid() || hostEpoch !== this.#chatHostEpoch) return false
+    if (isSaved) this.#confirmedChatModel = id
+    if (revision !== this.#chatModelRevision) return false
+    this.#userPickedChatModel = false
+    this.chatModel = this.#confirmedChatModel
     link.changed()
     return isSaved
   }
 
   async #write(id: string, host: string, isValid: () => boolean) {
-    await this.#writes.get(host)
+    await this.#chatModelWrites.get(host)
     if (!isValid()) return false
     try {
       return (await this.link.command('config.setChatModel', { chatModel: id }, undefined, host)) === id
@@ -68,15 +68,15 @@ export class ChatModelSetting {
 
   /** Takes the model that the host reports by itself. */
   observe(model: unknown) {
-    if (typeof model === 'string' && !this.#isChosen) this.chatModel = model
+    if (typeof model === 'string' && !this.#userPickedChatModel) this.chatModel = model
   }
 
   /** The same for an answer of the host, which counts only when the user chose nothing while it was on its way. */
   expectAnswer() {
-    const revision = this.#revision
-    const wasChosen = this.#isChosen
+    const revision = this.#chatModelRevision
+    const wasChosen = this.#userPickedChatModel
     return (model: unknown) => {
-      if (!wasChosen && revision === this.#revision) this.observe(model)
+      if (!wasChosen && revision === this.#chatModelRevision) this.observe(model)
     }
   }
 }

@@ -29,66 +29,66 @@ export function classifyPermissionModeFailure(error: unknown): PermissionModeFai
 
 /** Sets the permission mode on hosts. Nothing is sent to the assistant of a host that didn't take it. */
 export class PermissionModes {
-  #failure: PermissionModeFailure | undefined
+  #permModeFailure: PermissionModeFailure | undefined
   /** Moves with every change of the mode or of the selected host. */
-  #revision = 0
-  #connectionEpoch = 0
+  #permissionModeRevision = 0
+  #permissionModeConnectionEpoch = 0
   /** The latest save of each host. It stays when it has settled: a failed one blocks the host. */
-  readonly #writes = new Map<string, Promise<void>>()
+  readonly #permissionModeWrites = new Map<string, Promise<void>>()
 
   constructor(private readonly link: PermissionLink) {}
 
-  permissionModeError = () => this.#failure
+  permissionModeError = () => this.#permModeFailure
 
   resetPermissionModeScope(dropWrites = false) {
-    this.#revision++
-    this.#failure = undefined
+    this.#permissionModeRevision++
+    this.#permModeFailure = undefined
     if (!dropWrites) return
-    this.#connectionEpoch++
-    this.#writes.clear()
+    this.#permissionModeConnectionEpoch++
+    this.#permissionModeWrites.clear()
   }
 
   async setPermissionMode(): Promise<PermissionModeResult> {
     const { link } = this
     const { host } = link
-    const revision = ++this.#revision
-    this.#failure = undefined
+    const revision = ++this.#permissionModeRevision
+    this.#permModeFailure = undefined
     link.changed()
     const write = this.#write(host)
-    if (host) this.#writes.set(host, write)
-    const isLatest = () => revision === this.#revision && link.host === host
+    if (host) this.#permissionModeWrites.set(host, write)
+    const isLatest = () => revision === this.#permissionModeRevision && link.host === host
     try {
       await write
       return isLatest() ? { status: 'applied', mode: permissionMode } : { status: 'superseded' }
     } catch (error) {
       if (!isLatest()) return { status: 'superseded' }
-      this.#failure = classifyPermissionModeFailure(error)
+      this.#permModeFailure = classifyPermissionModeFailure(error)
       link.changed()
-      return { status: 'failed', mode: permissionMode, error: this.#failure }
+      return { status: 'failed', mode: permissionMode, error: this.#permModeFailure }
     }
   }
 
   async #write(host: string | undefined) {
     const { link } = this
     const isSameConnection = this.#connection(host)
-    await this.#writes.get(host ?? '')?.catch(() => {})
+    await this.#permissionModeWrites.get(host ?? '')?.catch(() => {})
     if (!isSameConnection()) throw new Error('连接已变化，请重新选择权限模式')
     await link.command('permission.set', { mode: permissionMode }, undefined, host)
   }
 
   /** Tells later whether host and connection are still those of now. */
   #connection(host = '') {
-    const epoch = this.#connectionEpoch
+    const epoch = this.#permissionModeConnectionEpoch
     const target = this.link.cloudTargets.get(host)
-    return () => epoch === this.#connectionEpoch && target === this.link.cloudTargets.get(host)
+    return () => epoch === this.#permissionModeConnectionEpoch && target === this.link.cloudTargets.get(host)
   }
 
   /** Settles when the host has the mode; fails when its latest save failed or the connection changed. */
   async waitForPermissionModeSave(host: string) {
     const isSameConnection = this.#connection(host)
     for (;;) {
-      const write = this.#writes.get(host)
-      const isLatest = () => this.#writes.get(host) === write
+      const write = this.#permissionModeWrites.get(host)
+      const isLatest = () => this.#permissionModeWrites.get(host) === write
       try {
         await write
         if (!isSameConnection()) throw new Error('连接已变化')

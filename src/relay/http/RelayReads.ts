@@ -14,7 +14,7 @@ export type AppVersionInfo = Fields & {
   homepage?: string
 }
 
-export type DesktopVersions = Partial<Record<string, { version?: string }>>
+export type AppVersions = Partial<Record<string, { version?: string }>>
 
 const skillStoreTimeoutMs = 15_000
 
@@ -52,9 +52,9 @@ export class RelayReads {
   }
 
   /** The newest desktop versions by platform. */
-  async fetchAppVersions(): Promise<DesktopVersions | null> {
+  async fetchAppVersions(): Promise<AppVersions | null> {
     const reply = await this.#read('/app/versions')
-    return isRecord(reply) && isRecord(reply.platforms) ? (reply.platforms as DesktopVersions) : null
+    return isRecord(reply) && isRecord(reply.platforms) ? (reply.platforms as AppVersions) : null
   }
 
   async fetchSkillStore(): Promise<Fields[]> {

@@ -29,7 +29,7 @@ export class Speech {
   ttsVoice: string | undefined
   ttsPlaybackRate: TtsPlaybackRate = defaultTtsPlaybackRate
   /** Playable addresses, oldest first. */
-  readonly #cache = new Map<string, string>()
+  readonly #speechCache = new Map<string, string>()
 
   constructor(
     private readonly link: Pick<ControllerLink, 'changed' | 'command' | 'httpAuth'>,
@@ -55,7 +55,7 @@ export class Speech {
     if (!auth) throw new Error('尚未连接')
     const voice = this.ttsVoice
     const key = `${voice ?? ''}\n${text}`
-    const cached = this.#cache.get(key)
+    const cached = this.#speechCache.get(key)
     if (cached) return cached
     const audio = await timedRequest(this.adapters.clock, synthesisTimeoutMs, async (signal) => {
       const reply = await this.adapters.fetch(`${auth.base}/v1/audio/speech`, {
@@ -69,17 +69,17 @@ export class Speech {
       return isRecord(body) ? body.audio : undefined
     })
     if (typeof audio !== 'string' || !audio) throw new Error('语音合成返回为空')
-    return this.#cache.get(key) ?? this.#remember(key, base64ToBytes(audio))
+    return this.#speechCache.get(key) ?? this.#remember(key, base64ToBytes(audio))
   }
 
   #remember(key: string, audio: Uint8Array<ArrayBuffer>) {
-    const [oldest] = this.#cache
-    if (oldest && this.#cache.size >= cacheLimit) {
+    const [oldest] = this.#speechCache
+    if (oldest && this.#speechCache.size >= cacheLimit) {
       this.adapters.playableUrl.revoke(oldest[1])
-      this.#cache.delete(oldest[0])
+      this.#speechCache.delete(oldest[0])
     }
     const url = this.adapters.playableUrl.create(audio, 'audio/mpeg')
-    this.#cache.set(key, url)
+    this.#speechCache.set(key, url)
     return url
   }
 

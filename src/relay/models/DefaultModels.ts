@@ -8,9 +8,9 @@ interface PendingDefault {
 
 /** The model that each host gives to new sessions and colleagues. */
 export class DefaultModels {
-  readonly #known = new Map<string, SessionModelValue>()
-  readonly #generations = new Map<string, number>()
-  readonly #pending = new Map<string, PendingDefault>()
+  readonly #hostDefaultModels = new Map<string, SessionModelValue>()
+  readonly #defaultModelGenerations = new Map<string, number>()
+  readonly #pendingDefaultModels = new Map<string, PendingDefault>()
 
   constructor(
     private readonly link: ScopeLink,
@@ -20,35 +20,35 @@ export class DefaultModels {
   keyOf = (host: string) => defaultScopeKey(this.link, host)
 
   /** A default that is being saved counts already. */
-  get = (key: string) => this.#pending.get(key)?.value ?? this.#known.get(key)
+  get = (key: string) => this.#pendingDefaultModels.get(key)?.value ?? this.#hostDefaultModels.get(key)
 
   /** Moves with every change: what a host was asked for before is out of date. */
-  generation = (key: string) => this.#generations.get(key) ?? 0
+  generation = (key: string) => this.#defaultModelGenerations.get(key) ?? 0
 
-  pendingSave = (key: string) => this.#pending.get(key)?.operation
+  pendingSave = (key: string) => this.#pendingDefaultModels.get(key)?.operation
 
   /** Notes that the default is changing. */
   outdate(key: string) {
-    this.#generations.set(key, this.generation(key) + 1)
+    this.#defaultModelGenerations.set(key, this.generation(key) + 1)
   }
 
   /** Takes the default from an answer of the host, which must be younger than the last change. */
   read(key: string, value: SessionModelValue, generation: number) {
-    if (generation === this.generation(key)) this.#known.set(key, value)
+    if (generation === this.generation(key)) this.#hostDefaultModels.set(key, value)
   }
 
   set(key: string, value: SessionModelValue) {
-    this.#known.set(key, value)
+    this.#hostDefaultModels.set(key, value)
     this.outdate(key)
   }
 
   /** Shows the default while it is being saved. */
   saving(key: string, value: SessionModelValue, operation: Promise<void>) {
     const pending = { value, operation }
-    this.#pending.set(key, pending)
+    this.#pendingDefaultModels.set(key, pending)
     this.changed()
     const settled = () => {
-      if (this.#pending.get(key) === pending) this.#pending.delete(key)
+      if (this.#pendingDefaultModels.get(key) === pending) this.#pendingDefaultModels.delete(key)
       this.changed()
     }
     operation.then(settled, settled)

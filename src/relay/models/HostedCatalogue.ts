@@ -53,8 +53,8 @@ export class HostedCatalogue implements HostedCataloguePart {
   voiceCallVideoKnown = false
   hostedEpoch = 0
 
-  #started = 0
-  #applied = 0
+  #hostedFetchSeq = 0
+  #hostedLandedSeq = 0
   /** The last fetch that a list of computers caused, and for whom. */
   #scheduled: { at: number; account: string } | undefined
   /** The list of hosts for which the catalogue was fetched. */
@@ -120,7 +120,7 @@ export class HostedCatalogue implements HostedCataloguePart {
     const auth = this.link.httpAuth()
     if (!auth) return
     const epoch = this.hostedEpoch
-    const number = ++this.#started
+    const number = ++this.#hostedFetchSeq
     const read = async (path: string, headers?: Record<string, string>) => {
       const authorization = `Bearer ${auth.token}`
       const reply = await this.adapters.fetch(auth.base + path, { headers: { authorization, ...headers } })
@@ -130,12 +130,12 @@ export class HostedCatalogue implements HostedCataloguePart {
       read('/account/me', this.link.hintHeaders()),
       read('/v1/models'),
     ]).catch(() => undefined)
-    if (epoch !== this.hostedEpoch || number < this.#applied) return
+    if (epoch !== this.hostedEpoch || number < this.#hostedLandedSeq) return
     const [account, catalogue] = replies ?? []
     if (isRecord(account) && isRecord(catalogue)) this.#failures = 0
     else this.#retryLater()
     if (!replies) return
-    this.#applied = number
+    this.#hostedLandedSeq = number
     if (isRecord(account)) this.#takeAccount(account)
     if (isRecord(catalogue)) this.#takeCatalogue(catalogue)
     this.link.changed()

@@ -48,12 +48,12 @@ export class ModelPicks {
   /** The models of the selected host's own providers. */
   localModels: readonly LocalModel[] = []
   /** The user chose the pick, so it stays as long as the model exists. */
-  #isUserPick = false
+  #userPicked = false
   /** What the selected host gives to new sessions. */
-  #hostDefault: NamedModel | undefined
+  #desktopDefault: NamedModel | undefined
   /** What the session on screen asks for. */
-  #requested: NamedModel | undefined
-  #fetches = 0
+  #sessionModelReq: NamedModel | undefined
+  #modelFetchGeneration = 0
 
   constructor(
     private readonly link: PickLink,
@@ -72,10 +72,10 @@ export class ModelPicks {
     this.parts.settings.resetChatModel()
     this.parts.hosted.showAccountCatalogue()
     this.localModels = []
-    this.#hostDefault = undefined
-    this.#requested = undefined
+    this.#desktopDefault = undefined
+    this.#sessionModelReq = undefined
     this.pick = undefined
-    this.#isUserPick = false
+    this.#userPicked = false
   }
 
   /** Reads the selected host's configuration: its own models, its view of the hosted ones, its settings. */
@@ -84,7 +84,7 @@ export class ModelPicks {
     const { host, hostedEpoch } = link
     if (!host || (!link.key && !link.cloudTargets.has(host))) return
     const account = link.accountName()
-    const fetch = ++this.#fetches
+    const fetch = ++this.#modelFetchGeneration
     const { defaults } = parts.sessionModels
     const defaultKey = defaults.keyOf(host)
     const defaultGeneration = defaults.generation(defaultKey)
@@ -93,7 +93,7 @@ export class ModelPicks {
     const isWanted =
       hostedEpoch === link.hostedEpoch &&
       host === link.host &&
-      fetch === this.#fetches &&
+      fetch === this.#modelFetchGeneration &&
       account === link.accountName()
     if (!isWanted || !isRecord(config)) return
 
@@ -102,16 +102,16 @@ export class ModelPicks {
     this.localModels = readLocalModels(config.providers)
     const providerId = filledText(config.defaultProviderId)
     const model = filledText(config.hostedModel) ?? filledText(config.defaultModel)
-    this.#hostDefault = { ...(providerId && { providerId }), ...(model && { model }) }
-    if (model) defaults.read(defaultKey, { ...this.#hostDefault, model }, defaultGeneration)
+    this.#desktopDefault = { ...(providerId && { providerId }), ...(model && { model }) }
+    if (model) defaults.read(defaultKey, { ...this.#desktopDefault, model }, defaultGeneration)
     this.ensurePick()
     link.changed()
   }
 
   /** Makes sure that the pick can be used; hosted models go before a host's own. */
   ensurePick() {
-    if (this.#isUserPick && this.#isPickThere()) return
-    this.#isUserPick = false
+    if (this.#userPicked && this.#isPickThere()) return
+    this.#userPicked = false
     const hasHosted = this.parts.hosted.hostedModels.length > 0
     this.pick =
       this.#requestedPick(hasHosted) ?? (hasHosted ? this.#defaultHostedPick() : this.#defaultLocalPick())
@@ -128,7 +128,7 @@ export class ModelPicks {
   }
 
   #requestedPick(hasHosted: boolean) {
-    const { providerId, model } = this.#requested ?? {}
+    const { providerId, model } = this.#sessionModelReq ?? {}
     if (!model) return undefined
     if (providerId === officialProviderId || (!providerId && hasHosted)) return this.#findHosted(model)
     const local = hasHosted || !providerId ? undefined : this.#findLocal(providerId, model)
@@ -137,15 +137,15 @@ export class ModelPicks {
 
   #defaultHostedPick() {
     const { hostedModels, hostedServerDefault } = this.parts.hosted
-    const { model } = this.#hostDefault ?? {}
-    const ofHost = model && isOfficial(this.#hostDefault!) ? this.#findHosted(model) : undefined
+    const { model } = this.#desktopDefault ?? {}
+    const ofHost = model && isOfficial(this.#desktopDefault!) ? this.#findHosted(model) : undefined
     if (ofHost) return ofHost
     const usual = defaultChatModel(hostedModels, hostedServerDefault)
     return usual && hostedPick(usual)
   }
 
   #defaultLocalPick() {
-    const { providerId, model } = this.#hostDefault ?? {}
+    const { providerId, model } = this.#desktopDefault ?? {}
     const ofProvider = this.localModels.filter((local) => local.providerId === providerId)
     const local = ofProvider.find((one) => one.model === model) ?? ofProvider[0] ?? this.localModels[0]
     return local && localPick(local)
@@ -168,8 +168,8 @@ export class ModelPicks {
     if (!pick) return
     const { providerId, model } = pick
     this.pick = pick
-    this.#isUserPick = true
-    this.#requested = { providerId, model }
+    this.#userPicked = true
+    this.#sessionModelReq = { providerId, model }
     if (sessionId) {
       this.parts.sessionModels.selectSessionModel({ sessionId }, pick).catch(() => {})
     } else if (pick.official) void this.#saveForNewWork(pick)
@@ -192,13 +192,13 @@ export class ModelPicks {
     } catch {
       return
     }
-    if (this.pick === pick) this.#isUserPick = false
+    if (this.pick === pick) this.#userPicked = false
   }
 
   /** Follows the model of the session on screen. */
   applySessionModel(providerId: string | undefined, model: string | undefined) {
-    this.#requested = model ? { model, ...(providerId && { providerId }) } : undefined
-    this.#isUserPick = false
+    this.#sessionModelReq = model ? { model, ...(providerId && { providerId }) } : undefined
+    this.#userPicked = false
     this.ensurePick()
     this.link.changed()
   }

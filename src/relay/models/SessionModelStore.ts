@@ -18,7 +18,7 @@ export interface ObserveOptions {
   generation?: number
 }
 
-interface Entry {
+interface SessionModelEntry {
   /** What screens show: the choice while it is being saved, else what the host has. */
   value?: SessionModelValue | undefined
   confirmed?: SessionModelValue | undefined
@@ -44,7 +44,7 @@ const sameModel = (a: SessionModelValue | undefined, b: SessionModelValue) =>
 
 /** Brings together, for each session, the user's choice, its way to the host and what the host reports. */
 export class SessionModelStore {
-  readonly #entries = new Map<string, Entry>()
+  readonly #entries = new Map<string, SessionModelEntry>()
 
   get = (key: string) => this.#entries.get(key)?.value
   error = (key: string) => this.#entries.get(key)?.error
@@ -68,7 +68,7 @@ export class SessionModelStore {
       if (options.notice && isNewest) entry.notice = { ...value }
       return false
     }
-    if (!isAccepted(entry, value, options)) return false
+    if (!acceptObservedModel(entry, value, options)) return false
     const shown = entry.value
     const changed = !sameModel(shown, value)
     entry.awaitingEcho = false
@@ -113,7 +113,7 @@ export class SessionModelStore {
   }
 
   async #save(
-    entry: Entry,
+    entry: SessionModelEntry,
     chosen: SessionModelValue,
     generation: number,
     save: () => Promise<{ revision?: unknown }>,
@@ -155,7 +155,7 @@ export class SessionModelStore {
   }
 }
 
-function isAccepted(entry: Entry, incoming: SessionModelValue, options: ObserveOptions) {
+function acceptObservedModel(entry: SessionModelEntry, incoming: SessionModelValue, options: ObserveOptions) {
   const current = entry.value
   if (!current) return true
   if (options.cached) return false

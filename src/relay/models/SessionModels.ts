@@ -45,8 +45,8 @@ export const localPick = ({ providerId, model, label, contextLength }: LocalMode
 export class SessionModels implements SessionModelsPart {
   readonly defaults: DefaultModels
   readonly #store = new SessionModelStore()
-  readonly #listeners = new Listeners()
-  readonly onSessionModelsChanged = this.#listeners.add
+  readonly #sessionModelListeners = new Listeners()
+  readonly onSessionModelsChanged = this.#sessionModelListeners.add
 
   constructor(
     private readonly link: ModelsLink,
@@ -56,7 +56,7 @@ export class SessionModels implements SessionModelsPart {
   }
 
   #modelChanged = () => {
-    this.#listeners.tell()
+    this.#sessionModelListeners.tell()
     this.link.changed()
   }
 

@@ -43,13 +43,13 @@ const defined = (params: Fields | object = {}) =>
 export class CloudClients {
   readonly #assistants = new Map<string, Controller>()
   #modules: Controller | undefined
-  #modulesOwner = ''
-  #rows: readonly CloudHostRow[] = []
+  #moduleOwner = ''
+  #moduleRows: readonly CloudHostRow[] = []
 
   constructor(private readonly owner: CloudClientsOwner) {}
 
   /** Equal as long as account, relay and token are; empty while signed out. */
-  ownerKey(): string {
+  moduleOwnerKey(): string {
     const auth = this.owner.httpAuth()
     return auth?.token ? JSON.stringify([this.owner.account, auth.base, auth.token]) : ''
   }
@@ -64,7 +64,7 @@ export class CloudClients {
 
   /** The controller of a cloud host, or undefined for a computer. */
   ownerOf(device: string): Controller | undefined {
-    if (this.#modules && this.#rows.some((row) => row.device === device)) {
+    if (this.#modules && this.#moduleRows.some((row) => row.device === device)) {
       const reachable = this.moduleHosts.some((row) => row.device === device && row.online)
       if (!reachable || !this.moduleIdentity(device)) throw new Error('云 Nimbra 已离线')
       return this.#modules
@@ -77,12 +77,12 @@ export class CloudClients {
   // Assistants with modules
 
   async cloudModuleHosts(): Promise<readonly CloudHostRow[]> {
-    const key = this.ownerKey()
-    if (key !== this.#modulesOwner) this.clearModuleClient()
+    const key = this.moduleOwnerKey()
+    if (key !== this.#moduleOwner) this.clearModuleClient()
     if (!key) return []
     this.#modules ??= this.#createModuleClient(key)
     const client = this.#modules
-    const current = () => this.#modules === client && this.ownerKey() === key
+    const current = () => this.#modules === client && this.moduleOwnerKey() === key
     try {
       const rows = await client.cloudModuleHosts()
       if (!current()) return []
@@ -91,20 +91,20 @@ export class CloudClients {
     } catch (error) {
       // Without a network nobody knows how they are, so they stay as they were.
       const isOutage = error instanceof NetworkFailure
-      if (current() && !isOutage) this.#show(this.#rows.map((row) => ({ ...row, online: false })))
+      if (current() && !isOutage) this.#show(this.#moduleRows.map((row) => ({ ...row, online: false })))
       throw error
     }
   }
 
   #show(rows: readonly CloudHostRow[]) {
-    this.#rows = rows
+    this.#moduleRows = rows
     this.owner.changed()
   }
 
   /** The assistants found last; one whose connection was lost or replaced since is offline. */
   get moduleHosts(): readonly CloudHostRow[] {
     if (!this.#isCurrent()) return []
-    return this.#rows.map((row) => {
+    return this.#moduleRows.map((row) => {
       const lost = row.online && this.moduleIdentity(row.device)?.generation !== row.cloudGeneration
       return lost ? { ...row, online: false } : row
     })
@@ -118,22 +118,22 @@ export class CloudClients {
   clearModuleClient() {
     const client = this.#modules
     this.#modules = undefined
-    this.#modulesOwner = ''
-    this.#rows = []
+    this.#moduleOwner = ''
+    this.#moduleRows = []
     if (this.owner.state.selectedHost?.startsWith('cloud-')) this.owner.state.selectedHost = undefined
     if (!client) return
     this.owner.detach(client)
     client.close()
   }
 
-  #isCurrent = () => this.#modules !== undefined && this.ownerKey() === this.#modulesOwner
+  #isCurrent = () => this.#modules !== undefined && this.moduleOwnerKey() === this.#moduleOwner
 
   #createModuleClient(key: string) {
     const client = this.owner.spawn()
-    this.#modulesOwner = key
+    this.#moduleOwner = key
     client.status = 'online'
     client.account = this.owner.account
-    client.httpAuth = () => (this.ownerKey() === key ? this.owner.httpAuth() : null)
+    client.httpAuth = () => (this.moduleOwnerKey() === key ? this.owner.httpAuth() : null)
     wrap(
       client,
       'command',

@@ -53,13 +53,13 @@ export function cloudScope(ctl: MultiNodeController, identity: CloudIdentity): M
   const { cloud } = ctl
   const noted = cloud.assistant(identity.hostDeviceId)
   if (!noted) throw new Error('云 Nimbra 尚未注册')
-  const key = cloud.ownerKey()
+  const key = cloud.moduleOwnerKey()
   const registered = () => {
     const client = cloud.assistant(identity.hostDeviceId)
     return sameIdentity(client?.cloudAssistTargets[0], identity) ? client : undefined
   }
   const serving = () => registered() ?? noted
-  const isCurrent = () => cloud.ownerKey() === key && registered() === noted
+  const isCurrent = () => cloud.moduleOwnerKey() === key && registered() === noted
   return view(ctl, identity, isCurrent, serving, {
     status: { get: () => serving().status },
     hosts: { get: () => serving().hosts },
@@ -78,9 +78,9 @@ export function moduleScope(
   const host = identity.hostDeviceId
   const noted = cloud.moduleClient
   if (!noted) throw new Error('云 Nimbra 尚未注册')
-  const key = cloud.ownerKey()
+  const key = cloud.moduleOwnerKey()
   const isCurrent = () =>
-    cloud.ownerKey() === key &&
+    cloud.moduleOwnerKey() === key &&
     cloud.moduleClient === noted &&
     sameIdentity(cloud.moduleIdentity(host), identity) &&
     cloud.moduleHosts.some(
@@ -102,10 +102,10 @@ export function moduleScope(
 
 /** The same for a call, which may be the first to ask for the account's cloud hosts. */
 export async function callScope(ctl: MultiNodeController, identity: CloudIdentity, world: World) {
-  const key = ctl.cloud.ownerKey()
+  const key = ctl.cloud.moduleOwnerKey()
   const listed = ctl.moduleHosts.some((row) => row.device === identity.hostDeviceId && row.online)
   if (!listed) await ctl.cloudModuleHosts()
-  if (!key || ctl.cloud.ownerKey() !== key) throw new Error('云 Nimbra 账号已变化')
+  if (!key || ctl.cloud.moduleOwnerKey() !== key) throw new Error('云 Nimbra 账号已变化')
   const scope = moduleScope(ctl, identity, world)
   if (!scope.boundCloudCurrent) throw new Error('云 Nimbra 身份已变化')
   return scope

@@ -39,11 +39,11 @@ type NoticeLink = Pick<
 
 /** Who watches which computer, and the subscriptions that make these computers send their notices. */
 export class HostNotices {
-  readonly #watchers = new Map<string, Set<HostWatchHandlers>>()
-  readonly #subscribed = new Set<string>()
-  readonly #subscribing = new Set<string>()
+  readonly #hostWatchers = new Map<string, Set<HostWatchHandlers>>()
+  readonly #noticeSubscribed = new Set<string>()
+  readonly #noticeSubscribing = new Set<string>()
   /** The shortest lifetime that any computer has granted. */
-  #ttlMs = defaultNoticeTtlMs
+  #noticeTtlMs = defaultNoticeTtlMs
   #stopRenewal: (() => void) | undefined
 
   constructor(
@@ -52,52 +52,52 @@ export class HostNotices {
   ) {}
 
   watchHost(host: string, handlers: HostWatchHandlers) {
-    const watchers = this.#watchers.get(host) ?? new Set()
-    this.#watchers.set(host, watchers.add(handlers))
+    const watchers = this.#hostWatchers.get(host) ?? new Set()
+    this.#hostWatchers.set(host, watchers.add(handlers))
     void this.subscribeNotices(host)
     this.startNoticeRenewal()
     return () => {
       watchers.delete(handlers)
-      if (watchers.size || this.#watchers.get(host) !== watchers) return
-      this.#watchers.delete(host)
-      this.#subscribed.delete(host)
-      if (!this.#watchers.size) this.stopNoticeRenewal()
+      if (watchers.size || this.#hostWatchers.get(host) !== watchers) return
+      this.#hostWatchers.delete(host)
+      this.#noticeSubscribed.delete(host)
+      if (!this.#hostWatchers.size) this.stopNoticeRenewal()
     }
   }
 
   /** Calls every watcher of the computer; each may stop watching meanwhile. */
   fanOut(host: string, call: (handlers: HostWatchHandlers) => void) {
-    for (const handlers of [...(this.#watchers.get(host) ?? [])]) quietly(() => call(handlers))
+    for (const handlers of [...(this.#hostWatchers.get(host) ?? [])]) quietly(() => call(handlers))
   }
 
   async subscribeNotices(host: string) {
     const { link } = this
     if (link.isCloudTarget(host) || host.startsWith('cloud-') || link.isSelfDevice(host)) return
-    if (!link.key || !link.conn || this.#isOffline(host) || this.#subscribing.has(host)) return
-    this.#subscribing.add(host)
+    if (!link.key || !link.conn || this.#isOffline(host) || this.#noticeSubscribing.has(host)) return
+    this.#noticeSubscribing.add(host)
     try {
       const reply = await link.command('notices.subscribe', {}, subscribeTimeoutMs, host)
-      this.#subscribed.add(host)
+      this.#noticeSubscribed.add(host)
       const granted = isRecord(reply) ? reply.ttlMs : undefined
       const ttlMs = typeof granted === 'number' && granted > 0 ? granted : defaultNoticeTtlMs
-      if (ttlMs < this.#ttlMs) {
-        this.#ttlMs = ttlMs
+      if (ttlMs < this.#noticeTtlMs) {
+        this.#noticeTtlMs = ttlMs
         this.startNoticeRenewal(true)
       }
     } catch {
       // The next renewal tries again.
     } finally {
-      this.#subscribing.delete(host)
+      this.#noticeSubscribing.delete(host)
     }
   }
 
   startNoticeRenewal(force = false) {
     if (this.#stopRenewal && !force) return
     this.stopNoticeRenewal()
-    if (!this.#watchers.size) return
-    const period = Math.max(noticeRenewMinMs, Math.min(noticeRenewMaxMs, Math.floor(this.#ttlMs / 2)))
+    if (!this.#hostWatchers.size) return
+    const period = Math.max(noticeRenewMinMs, Math.min(noticeRenewMaxMs, Math.floor(this.#noticeTtlMs / 2)))
     this.#stopRenewal = this.clock.every(period, () => {
-      for (const host of this.#watchers.keys()) void this.subscribeNotices(host)
+      for (const host of this.#hostWatchers.keys()) void this.subscribeNotices(host)
     })
   }
 
@@ -108,16 +108,16 @@ export class HostNotices {
 
   /** No computer knows of a subscription any more once the socket is another one. */
   forgetSubscriptions() {
-    this.#subscribed.clear()
+    this.#noticeSubscribed.clear()
   }
 
   /** Follows a new list of computers: those that came online are subscribed to. */
   reconcileNoticeSubscriptions() {
-    for (const host of this.#watchers.keys()) {
+    for (const host of this.#hostWatchers.keys()) {
       if (this.#isOffline(host)) {
-        this.#subscribed.delete(host)
-        this.#subscribing.delete(host)
-      } else if (!this.#subscribed.has(host)) void this.subscribeNotices(host)
+        this.#noticeSubscribed.delete(host)
+        this.#noticeSubscribing.delete(host)
+      } else if (!this.#noticeSubscribed.has(host)) void this.subscribeNotices(host)
     }
   }
 

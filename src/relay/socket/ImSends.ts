@@ -20,7 +20,7 @@ interface Waiting {
 
 /** Chat messages offered to the relay over the socket, until it says what became of them. */
 export class ImSends {
-  readonly #waiting = new Map<string, Waiting>()
+  readonly #imPending = new Map<string, Waiting>()
 
   constructor(
     private readonly connection: Pick<RelayConnection, 'socket' | 'isOpen' | 'sendNow'>,
@@ -35,10 +35,10 @@ export class ImSends {
       const { socket } = this.connection
       const wait = Math.min(Math.max(shortestWaitMs, timeoutMs), longestWaitMs)
       const disarm = this.clock.after(wait, () => {
-        this.#waiting.delete(id)
+        this.#imPending.delete(id)
         resolve({ kind: 'undelivered', wsOpen: this.#isStillOpen(socket) })
       })
-      this.#waiting.set(id, { resolve, disarm })
+      this.#imPending.set(id, { resolve, disarm })
       try {
         this.connection.sendNow({ t: 'im-send', id, args })
       } catch {
@@ -66,15 +66,15 @@ export class ImSends {
   }
 
   settleImSend(id: string, result: ImSendResult) {
-    const waiting = this.#waiting.get(id)
+    const waiting = this.#imPending.get(id)
     if (!waiting) return
-    this.#waiting.delete(id)
+    this.#imPending.delete(id)
     waiting.disarm()
     waiting.resolve(result)
   }
 
   failImPending() {
-    for (const id of [...this.#waiting.keys()]) {
+    for (const id of [...this.#imPending.keys()]) {
       this.settleImSend(id, { kind: 'undelivered', wsOpen: false })
     }
   }

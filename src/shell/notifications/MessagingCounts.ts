@@ -190,7 +190,7 @@ export class MessagingCounts extends Store<MessagingNews> {
       hidden: services.isHidden(),
       username: services.username(),
       isConvMuted: (conv) => rowOf(conv)?.muted === true,
-      isBlocked: (username) => this.#blocked.has(normalizeAccount(username)),
+      isBlockedAccount: (username) => this.#blocked.has(normalizeAccount(username)),
       convLabelOf,
       nameOf: this.#nameOf,
       isRecent: (conv) => services.clock.now() - (this.#notifiedAt.get(conv) ?? -Infinity) < noticePauseMs,

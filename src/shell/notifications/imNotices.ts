@@ -18,7 +18,7 @@ export interface ImSurroundings {
   hidden: boolean
   username: string
   isConvMuted(conv: string): boolean
-  isBlocked(username: string): boolean
+  isBlockedAccount(username: string): boolean
   convLabelOf(conv: string): string
   /** How the user calls somebody. */
   nameOf(username: string): string
@@ -68,7 +68,7 @@ export function imOutcome(event: ImEvent, around: ImSurroundings): ImOutcome {
 function deservesNotice(event: ImEvent, around: ImSurroundings) {
   const { conv = '', from, sys, privateMessage, mentioned, completion } = event
   if (!around.hidden || completion?.kind === 'im-agent' || (sys && !privateMessage)) return false
-  if (from && (normalizeAccount(from) === around.username || around.isBlocked(from))) return false
+  if (from && (normalizeAccount(from) === around.username || around.isBlockedAccount(from))) return false
   return mentioned || (!around.isConvMuted(conv) && !around.isRecent(conv))
 }
 

@@ -11,7 +11,7 @@ const around: ImSurroundings = {
   hidden: true,
   username: 'ann',
   isConvMuted: (conv) => conv === 'muted',
-  isBlocked: (username) => username === 'spam',
+  isBlockedAccount: (username) => username === 'spam',
   convLabelOf: (conv) => ({ 'g:1': '周会', 'd:bob': 'bob' })[conv] ?? '',
   nameOf: (username) => username,
   isRecent: (conv) => conv === 'recent',

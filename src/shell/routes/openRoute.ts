@@ -3,7 +3,7 @@ import { isPhoneSessionId } from '#shared/hosts/sessionIds.ts'
 import { openAttendanceFromPush, openAttentionRoute, requestImOpen } from '#shared/pendingRoutes.ts'
 import { hasTab } from '../tabs/mainTabs.ts'
 import type { TabNavigator } from '../tabs/TabNavigator.ts'
-import { readPlace } from './places.ts'
+import { readNotificationRoute } from './places.ts'
 
 /** Where the user's assistants are: on computers and in the cloud. */
 interface Hosts {
@@ -22,7 +22,7 @@ interface Surroundings {
 /** Shows the place that a notification names; one that the app doesn't have changes nothing. */
 export function openRoute(route: string, { ctl, navigator }: Surroundings) {
   if (openAttendanceFromPush(route) || openAttentionRoute(route)) return
-  const place = readPlace(route)
+  const place = readNotificationRoute(route)
   if (!place || !hasTab(place.tab)) return
   if (place.tab === 'im') {
     navigator.selectTab('im')

@@ -1,12 +1,12 @@
 import { decoded } from '#shared/pendingRoutes.ts'
 
 /** A place of the app as a notification names it. */
-export type Place =
+export type NotificationRoute =
   /** A conversation, or "view:" and a view's name. */
   { tab: 'im'; open: string } | { tab: 'workspace' | 'code'; host: string; session: string }
 
 /** Everything after "im:" is the conversation, whose id may hold ":" itself. */
-export function readPlace(route: string): Place | undefined {
+export function readNotificationRoute(route: string): NotificationRoute | undefined {
   if (route === 'im:contacts') return { tab: 'im', open: 'view:contacts' }
   if (route.startsWith('im:')) return { tab: 'im', open: route.slice('im:'.length) }
   const [tab, ...parts] = route.split(':')

@@ -4,7 +4,7 @@ import { clearPendingIosPushRoute, pendingIosPushRoute, queueIosPushRoute } from
 import { openLaunchIntent } from './launchIntent.ts'
 import { openRoute } from './openRoute.ts'
 import { PushRoutes } from './PushRoutes.ts'
-import { readPlace } from './places.ts'
+import { readNotificationRoute } from './places.ts'
 
 beforeEach(() => vi.stubGlobal('window', { dispatchEvent: () => true }))
 afterEach(() => {
@@ -21,7 +21,7 @@ test.each([
   ['code:mac:', undefined],
   ['workspace:%:s', undefined],
   ['pet:mac:s', undefined],
-])('%s names %o', (route, place) => expect(readPlace(route)).toEqual(place))
+])('%s names %o', (route, place) => expect(readNotificationRoute(route)).toEqual(place))
 
 const mac = { device: 'mac', name: '书房', online: true }
 const cloud = { device: 'cloud-1', name: '云 Nimbra', online: true }

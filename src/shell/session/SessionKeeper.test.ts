@@ -43,7 +43,7 @@ function setUp(entries: Record<string, string>, result: SignInResult = { token: 
     importE2eKey: vi.fn(async () => key),
     refusedKey: (error: unknown) => (error instanceof KeyRefused ? error : undefined),
     ensureStorefrontForHints: vi.fn(async () => {}),
-    loginOptions: () => ({}),
+    loginRequestHints: () => ({}),
     refreshToken: vi.fn(
       async () => ({ status: 200, token: 't9' }) as { status: number; token?: string; code?: string },
     ),

@@ -20,7 +20,7 @@ export interface SignInRequest {
 export class SessionKeeper {
   #request: SignInRequest = { showSignIn: false, notice: undefined }
   readonly #listeners = new Set<() => void>()
-  #restoreTried = false
+  #autoSignInTried = false
   #refreshedAt = Number.NEGATIVE_INFINITY
   #signedInAgain = false
   #passwordChangeHandled = false
@@ -40,8 +40,8 @@ export class SessionKeeper {
   /** Restores the stored sign-in; once for each start of the app, unless it failed for want of a network. */
   async restore() {
     const { ctl } = this.services
-    if (this.#restoreTried) return
-    this.#restoreTried = true
+    if (this.#autoSignInTried) return
+    this.#autoSignInTried = true
     if (!this.stored.remember || ctl.status !== 'disconnected') return
 
     const before = { ...this.#entries(), generation: signOutGeneration() }
@@ -66,7 +66,7 @@ export class SessionKeeper {
       if (!wanted()) return
       // A key that can't be read never will be.
       if (!before.password) return this.#askToSignIn(undefined)
-      this.#restoreTried = false
+      this.#autoSignInTried = false
       this.#askToSignIn(String(error))
     }
   }
@@ -115,8 +115,8 @@ export class SessionKeeper {
     const result = await this.#login(url, before.user, before.password, wanted)
     if (!wanted()) return
     if (!result.token) {
-      if (result.status === 401) this.#askToSignIn(this.#failureNotice(result))
-      else this.#restoreTried = false
+      if (result.status === 401) this.#askToSignIn(this.#authFailureNotice(result))
+      else this.#autoSignInTried = false
       return
     }
     const bytes = await this.services.fetchAccountKey(url, result.token)
@@ -150,7 +150,7 @@ export class SessionKeeper {
       if (!refused) throw error
       if (refused.passwordChanged) {
         this.services.logout(true)
-        this.#askToSignIn(this.#failureNotice({ status: 401 }))
+        this.#askToSignIn(this.#authFailureNotice({ status: 401 }))
         return true
       }
       this.stored.token = undefined
@@ -172,7 +172,7 @@ export class SessionKeeper {
     try {
       const result = await this.#login(url, user, password, wanted)
       if (!wanted()) return
-      if (!result.token) return this.#askToSignIn(this.#failureNotice(result))
+      if (!result.token) return this.#askToSignIn(this.#authFailureNotice(result))
       const bytes = await this.services.fetchAccountKey(url, result.token)
       const key = await this.services.importE2eKey(bytes)
       if (!wanted()) return
@@ -204,12 +204,12 @@ export class SessionKeeper {
     if (this.#passwordChangeHandled) return
     this.#passwordChangeHandled = true
     this.#signedInAgain = true
-    this.#askToSignIn(this.#failureNotice({ code: 'password_changed' }))
+    this.#askToSignIn(this.#authFailureNotice({ code: 'password_changed' }))
     this.services.logout(true)
   }
 
   /** The sentence for a refused sign-in; a refused password is forgotten. */
-  #failureNotice({ code, status, error }: SignInResult) {
+  #authFailureNotice({ code, status, error }: SignInResult) {
     const changed = this.services.ctl.authProblem === 'password_changed' || code === 'password_changed'
     if (!changed && status !== 401) return error
     this.stored.forgetStoredCredentials()
@@ -217,8 +217,8 @@ export class SessionKeeper {
   }
 
   async #login(url: string, user: string, password: string, wanted: () => boolean) {
-    const { ctl, loginOptions, endSignIn } = this.services
-    const result = await ctl.login(url, user, password, false, loginOptions(url))
+    const { ctl, loginRequestHints, endSignIn } = this.services
+    const result = await ctl.login(url, user, password, false, loginRequestHints(url))
     if (result.token && !wanted()) endSignIn(url, result.token)
     return result
   }

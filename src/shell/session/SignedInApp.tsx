@@ -31,7 +31,7 @@ export function SignedInApp({ ctl, account, connected, loginConfig }: Props) {
         <NotificationPermissionPrompt />
         <IdentityGate
           ctl={ctl}
-          onSignOut={() => void askToSignOut(ctl)}
+          onLogout={() => void askToSignOut(ctl)}
           onDeleted={(deleted) => leaveDeletedAccount(ctl, deleted)}
         />
         <QuickLoginPrompt ctl={ctl} />

@@ -52,7 +52,7 @@ function createSession(): AppSession {
     importE2eKey,
     refusedKey: (error) => (error instanceof AccountKeyError && error.status === 401 ? error : undefined),
     ensureStorefrontForHints,
-    loginOptions: clientHintsLoginOptions,
+    loginRequestHints: clientHintsLoginOptions,
     refreshToken,
     endSignIn,
     logout: (keepServer) => logout(ctl, keepServer),

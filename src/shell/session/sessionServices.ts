@@ -46,7 +46,7 @@ export interface SessionServices {
   /** Tells a key that the relay refused for its token from every other failure. */
   refusedKey(error: unknown): { passwordChanged: boolean } | undefined
   ensureStorefrontForHints(url: string): Promise<void>
-  loginOptions(url: string): object
+  loginRequestHints(url: string): object
   refreshToken(auth: { base: string; token: string }): Promise<TokenReply>
   /** Has the relay end a sign-in that came too late to be used. */
   endSignIn(url: string, token: string): void

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react'
-import { AppAttentionHosts } from '#attention/inbox/AppAttentionHosts.ts'
+import { AppAttentionAdapter } from '#attention/inbox/AppAttentionAdapter.ts'
 import { AttentionInboxStore } from '#attention/inbox/AttentionInboxStore.ts'
 import { inboxReader } from '#attention/inbox/inboxReader.ts'
 import type { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
@@ -25,7 +25,7 @@ interface Props {
 /** Gives every screen the way to what waits for the user, and shows it over them. */
 export function AttentionProvider({ ctl, clouds, navigator, children }: Props) {
   const [{ hosts, store, read }] = useState(() => {
-    const hosts = new AppAttentionHosts(ctl, clouds, (device, item, isCurrent) =>
+    const hosts = new AppAttentionAdapter(ctl, clouds, (device, item, isCurrent) =>
       openAttentionTarget(ctl, navigator, device, item, isCurrent),
     )
     const store = new AttentionInboxStore(hosts)
@@ -49,7 +49,7 @@ export function AttentionProvider({ ctl, clouds, navigator, children }: Props) {
   return (
     <AttentionInboxContext value={inbox}>
       {children}
-      {isOpen && <InboxSheet store={store} />}
+      {isOpen && <InboxSheet store={store} onClose={store.close} />}
     </AttentionInboxContext>
   )
 }

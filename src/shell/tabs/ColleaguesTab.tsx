@@ -55,7 +55,7 @@ export function ColleaguesTab({ ctl, clouds, navigator, nav, wide, split }: Prop
           }
           ctl={ctl}
           clouds={clouds}
-          current={wide ? colleague?.session : undefined}
+          activeSessionId={wide ? colleague?.session : undefined}
           active={nav.tab === 'colleagues' && (wide || !colleague)}
           onOpen={open}
         />

@@ -48,11 +48,11 @@ function AccountPet(props: PetProps) {
   useEffect(() => {
     if (relay !== undefined) void pet.store.refresh(ctl.httpAuth())
   }, [ctl, pet, relay])
-  useEffect(() => pet.close, [pet, tab])
+  useEffect(() => pet.closeSettings, [pet, tab])
   return (
     <>
       {isEnabled && !settings && <WatchingPet {...props} />}
-      {settings && <PetSettingsDialog ctl={ctl} store={pet.store} close={pet.close} />}
+      {settings && <PetSettingsDialog ctl={ctl} store={pet.store} close={pet.closeSettings} />}
     </>
   )
 }
@@ -93,17 +93,17 @@ function WatchingPet({ ctl, navigator, pet }: PetProps) {
             }))}
           chatsState={isLoaded ? 'ready' : hasFailed ? 'unavailable' : 'loading'}
           onOpenRun={({ device, sessionId, world = 'code' }) => {
-            pet.close()
+            pet.closeSettings()
             const place = [device, sessionId].map(encodeURIComponent)
             openRoute([world, ...place].join(':'), { ctl, navigator })
           }}
           onOpenChat={({ id, firstUnreadSeq }) => {
-            pet.close()
+            pet.closeSettings()
             navigator.selectTab('im')
             requestImOpen(ctl.account, id, firstUnreadSeq)
           }}
           onSettings={pet.openSettings}
-          close={pet.close}
+          close={pet.closeSettings}
         />
       )}
     </>

@@ -1,6 +1,6 @@
 import { useContext } from 'react'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
-import { attentionElsewhere } from '#shared/hosts/attentionElsewhere.ts'
+import { elsewhereAttentionEntries } from '#shared/hosts/elsewhereAttentionEntries.ts'
 import { Icon } from '../icons/Icon.tsx'
 import { Button } from '../kit/Button.tsx'
 import { AttentionInboxContext } from './attentionInbox.ts'
@@ -17,7 +17,7 @@ interface Props {
 export function ElsewhereAttentionBanner({ host, sessionId, onOpenSession }: Props) {
   const tr = useTr()
   const inbox = useContext(AttentionInboxContext)
-  const { sessions, total } = attentionElsewhere(inbox?.entries ?? [], host, sessionId)
+  const { sessions, total } = elsewhereAttentionEntries(inbox?.entries ?? [], host, sessionId)
   const [first, ...others] = sessions
   if (!inbox || !first) return null
 

@@ -1,6 +1,6 @@
 import { createContext, useContext } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import type { AttentionEntry } from '#shared/hosts/attentionElsewhere.ts'
+import type { AttentionEntry } from '#shared/hosts/elsewhereAttentionEntries.ts'
 import type { MenuItem } from '../kit/Menu.tsx'
 
 /** The requests of all assistants that wait for the user. */

@@ -25,7 +25,8 @@ export function withAuthor(
   members: readonly ParticipantRef[],
 ): readonly ParticipantRef[] {
   const author = target?.author
-  if (!author || author.kind === 'human' || mentions.some((mention) => isSame(mention, author))) return mentions
+  if (!author || author.kind === 'human' || mentions.some((mention) => isSame(mention, author)))
+    return mentions
   const isHere = members.length === 0 || members.some((member) => isSame(member, author))
   return isHere ? [...mentions, { kind: author.kind, id: author.id }] : mentions
 }

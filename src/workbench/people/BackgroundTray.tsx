@@ -57,7 +57,7 @@ function Entry({ entry, onOpen, onGone }: { entry: TrayEntry; onOpen: () => void
     <li data-leaving={leaving || undefined}>
       <button type="button" className={styles.entry} title={item.label} onClick={onOpen}>
         <Pulse />
-        <Icon name={icons[item.kind] ?? 'sparkles'} size={14} />
+        <Icon name={icons[item.kind] ?? 'sparkles'} size={12} full />
         <span>{item.label}</span>
         <small>{progressOf(item, tr)}</small>
       </button>

@@ -20,6 +20,7 @@ import { LiveStage } from '../stage/LiveStage.tsx'
 import { MembersColumn } from '../stage/MembersColumn.tsx'
 import { StageStatus } from '../stage/StageStatus.tsx'
 import { WorkbenchDock } from '../stage/WorkbenchDock.tsx'
+import { TaskDetail } from '../tasks/detail/TaskDetail.tsx'
 import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import { type Workbench, workbenchFor } from '../Workbench.ts'
 import { Drawer } from './Drawer.tsx'
@@ -59,7 +60,7 @@ export function GroupWorkbench({ ctl, place, onBack }: Props) {
         <Header workbench={workbench} isWide={isWide} onBack={onBack} />
         <LiveStage workbench={workbench} />
         {isDetailOpen && (
-          <div className={styles.page}>
+          <div className={styles.page} data-wide={isWide || undefined}>
             {result && (
               <ResultDetail
                 key={result.id}
@@ -69,6 +70,7 @@ export function GroupWorkbench({ ctl, place, onBack }: Props) {
                 onBack={navigation.goBack}
               />
             )}
+            {task && <TaskDetail key={task} workbench={workbench} id={task} onBack={navigation.goBack} />}
           </div>
         )}
         <Drawer workbench={workbench} />
@@ -115,13 +117,12 @@ function Header({
         ) : (
           <h1 className={styles.title}>{tr('工作台')}</h1>
         )}
+        {isWide && <StageStatus workbench={workbench} />}
         <Button kind="primary" size="pill" icon="plus" onClick={navigation.newTask}>
           {tr('记任务')}
         </Button>
       </div>
-      <div className={styles.status}>
-        <StageStatus workbench={workbench} />
-      </div>
+      {!isWide && <StageStatus workbench={workbench} />}
     </PaneHeader>
   )
 }

@@ -46,7 +46,8 @@ export class Tasks extends Store<View> {
   readonly #followups: VisiblePolling
   readonly #asked = new Set<string>()
   #space: string
-  /** What was known last of the task that somebody has open. */
+  /** The task that somebody has open, and what was known of it last. */
+  #openedId: string | undefined
   #opened: WorkbenchTask | undefined
 
   constructor(
@@ -221,6 +222,10 @@ export class Tasks extends Store<View> {
   }
 
   #look = () => {
+    const { task } = navigationOf(this.workbench).snapshot()
+    // What went wrong with one task says nothing of the next.
+    if (task !== this.#openedId) this.change({ error: '' })
+    this.#openedId = task
     this.#holdOthers()
     this.#tellLive()
   }

@@ -1,6 +1,6 @@
 import { type ReactNode, type RefObject, useRef, useState, useSyncExternalStore } from 'react'
 import { flushSync } from 'react-dom'
-import { useNextMessage } from '#agent/suggestions/useNextMessage.ts'
+import { useNextMessageSuggestion } from '#agent/suggestions/useNextMessageSuggestion.ts'
 import { isImageFile } from '#composer/attachments/takeFiles.ts'
 import { useFileDrop } from '#composer/attachments/useFileDrop.ts'
 import { ComposerCard } from '#composer/ComposerCard.tsx'
@@ -86,7 +86,7 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
   const dock = useRef<HTMLDivElement>(null)
   useFileDrop({ dock, conversation: '.agent-chat', disabled: disabled === true, onFiles: addFiles })
   const canType = !disabled && !paused && !voiceMode && !hasRecording && meeting.state === 'idle'
-  const next = useNextMessage({ ctl, chat, field, active: canType })
+  const next = useNextMessageSuggestion({ ctl, chat, field, active: canType })
   const isJoined =
     hasRequest ||
     hasNotice ||

@@ -49,7 +49,7 @@ export function SessionControls({ ctl, chat, onChooseModel }: Props) {
           </Chip>
         )}
         {host && (
-          <BackgroundTasksPanel ctl={ctl} place={{ host, sessionId: id, world }} running={isRunning} />
+          <BackgroundTasksPanel ctl={ctl} place={{ host, sessionId: id, world }} runActive={isRunning} />
         )}
         {world === 'workspace' && !isPhone && <DelegationPill ctl={ctl} />}
         {plan && <PlanPill todos={plan} />}

@@ -3,7 +3,7 @@ import { machineCard } from '#agent/render/message/cardOfTurn.ts'
 import { DividerLine } from '#agent/render/message/Notes.tsx'
 import type { MessageEdit } from '#agent/render/message/own/messageEdits.ts'
 import { useTr } from '#i18n/locale.ts'
-import { isHeldBack, parseInboundEnvelope } from '#shared/transcript/envelopes/envelopes.ts'
+import { markHopLimitExceeded, parseInboundEnvelope } from '#shared/transcript/envelopes/envelopes.ts'
 import type { AudioPart, ImagePart } from '#shared/transcript/sessionMessages.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
@@ -121,7 +121,7 @@ function QueuedMessage({ chat, message }: RowProps) {
       {tr('排队中')}
       {isTyped && <WaitingAction onPress={edit}>{tr('编辑')}</WaitingAction>}
       <WaitingAction onPress={cancel}>{tr('取消')}</WaitingAction>
-      {envelope && isHeldBack(envelope) ? (
+      {envelope && markHopLimitExceeded(envelope) ? (
         <WaitingAction title={tr('继续处理:解开按住,这条现在上屏,同事立即读')} onPress={promote}>
           {tr('继续处理')}
         </WaitingAction>

@@ -1,13 +1,13 @@
 import { AttachmentCardStack } from '#agent/render/attachments/AttachmentCardStack.tsx'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import type { Translate } from '#shared/text/translate.ts'
-import { type Envelope, isHeldBack, usualHopLimit } from '#shared/transcript/envelopes/envelopes.ts'
+import { type InboundEnvelope, markHopLimitExceeded, usualHopLimit } from '#shared/transcript/envelopes/envelopes.ts'
 import { Glyph } from '#ui/icons/Glyph.tsx'
 import { DelegationStateChip } from '../DelegationState.tsx'
 import { MarkBody } from './MarkBody.tsx'
 import styles from './marks.module.css'
 
-const icons: Partial<Record<Envelope['kind'], string>> = {
+const icons: Partial<Record<InboundEnvelope['kind'], string>> = {
   letter: '📮',
   receipt: '📬',
   group: '👥',
@@ -20,7 +20,7 @@ const icons: Partial<Record<Envelope['kind'], string>> = {
 export type GroupReceipt = 'sent' | 'read'
 
 interface Props {
-  mark: Envelope
+  mark: InboundEnvelope
   receipt?: GroupReceipt
 }
 
@@ -53,7 +53,7 @@ export function ColleagueMark({ mark, receipt }: Props) {
           <span className={styles.receipt}>{tr(receipt === 'read' ? '已读' : '已送达')}</span>
         )}
       </header>
-      {isHeldBack(mark) && (
+      {markHopLimitExceeded(mark) && (
         <p className={styles.warning}>
           {fillPlaceholders(
             tr('超过 {max} 条上限：没有叫醒；和你的下一句话，或 TA 下一条没超限的消息一起读'),
@@ -73,7 +73,7 @@ export function ColleagueMark({ mark, receipt }: Props) {
 }
 
 /** Whom a mark is about. */
-function markFromLine({ kind, from, to }: Envelope, tr: Translate) {
+function markFromLine({ kind, from, to }: InboundEnvelope, tr: Translate) {
   const named = (text: string, name: string | undefined) => name && fillPlaceholders(tr(text), { name })
   if (kind === 'peer') return named('来自 {name}', from)
   return kind === 'peer-undelivered' || kind === 'peer-files-missing' ? named('发给 {name}', to) : from

@@ -4,7 +4,7 @@ import type { Translate } from '#shared/text/translate.ts'
 import { usualHopLimit } from '#shared/transcript/envelopes/envelopes.ts'
 
 /** A message that the assistant has sent to a colleague, as the computer tells it beside the call's result. */
-export interface PeerSent {
+export interface PeerSentDetails {
   toName: string
   toTitle?: string
   text: string
@@ -31,7 +31,7 @@ function readFile(value: unknown): PeerFile | undefined {
   return name ? { path, name, sent: value.sent === true, reason: filledText(value.reason) } : undefined
 }
 
-export const readPeerSent = (details: Readonly<Record<string, unknown>>): PeerSent => ({
+export const readPeerSent = (details: Readonly<Record<string, unknown>>): PeerSentDetails => ({
   toName: filledText(details.toName) ?? '',
   toTitle: filledText(details.toTitle),
   text: filledText(details.text) ?? '',
@@ -68,7 +68,7 @@ export interface PeerStatus {
 }
 
 /** Whether the colleague has it, in the user's language. */
-export function peerSentStatus(details: PeerSent, tr: Translate): PeerStatus {
+export function peerSentStatus(details: PeerSentDetails, tr: Translate): PeerStatus {
   const { delivery, files, heldForOwner, hopMax: max, toName: name } = details
   if (heldForOwner || delivery === 'queued-for-owner') {
     const text = tr(

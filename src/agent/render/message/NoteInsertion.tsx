@@ -2,7 +2,7 @@ import type { GroupReceipt } from '#agent/delegations/marks/ColleagueMark.tsx'
 import { machineTurnOf } from '#shared/transcript/envelopes/machineTurn.ts'
 import { MachineTurnNote } from './MachineTurnNote.tsx'
 import styles from './message.module.css'
-import { UserText } from './own/UserText.tsx'
+import { UserMessageText } from './own/UserMessageText.tsx'
 
 interface Props {
   id: string
@@ -16,7 +16,7 @@ export function NoteInsertion({ id, text, receipt }: Props) {
   if (turn) return <MachineTurnNote turn={turn} text={text} receipt={receipt} />
   return (
     <div className={styles.mine}>
-      <UserText id={id} text={text} />
+      <UserMessageText id={id} text={text} />
     </div>
   )
 }

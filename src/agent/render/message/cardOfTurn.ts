@@ -1,4 +1,4 @@
-import type { Envelope } from '#shared/transcript/envelopes/envelopes.ts'
+import type { InboundEnvelope } from '#shared/transcript/envelopes/envelopes.ts'
 import { type MachineTurn, machineTurnOf } from '#shared/transcript/envelopes/machineTurn.ts'
 
 interface MachineNote {
@@ -9,7 +9,7 @@ interface MachineNote {
 }
 
 /** What phone calls, colleagues and groups hand to the assistant in the place of a user's message. */
-export type MachineCardContent = { note: MachineNote; mark?: undefined } | { mark: Envelope }
+export type MachineCardContent = { note: MachineNote; mark?: undefined } | { mark: InboundEnvelope }
 
 /** The card of such a turn; others are lines between the messages. */
 export function cardOf(turn: MachineTurn): MachineCardContent | undefined {

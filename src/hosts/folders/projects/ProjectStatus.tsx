@@ -1,5 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
-import type { ProjectWorkspaceState } from '#relay/hosts/ProjectEntry.ts'
+import type { ProjectWorkspaceState } from '#relay/hosts/ProjectWorkspaceEntry.ts'
 import { Notice } from '#ui/kit/Notice.tsx'
 import styles from './ProjectFoldersSheet.module.css'
 

@@ -1,5 +1,5 @@
 import { useEffect, useSyncExternalStore } from 'react'
-import type { ProjectWorkspaceState } from '#relay/hosts/ProjectEntry.ts'
+import type { ProjectWorkspaceState } from '#relay/hosts/ProjectWorkspaceEntry.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'

@@ -14,7 +14,7 @@ interface Known {
   local: readonly LocalModel[]
 }
 
-const keyOf = ({ model, providerId }: ModelId) => JSON.stringify([providerId, model])
+const modelChoiceKey = ({ model, providerId }: ModelId) => JSON.stringify([providerId, model])
 
 export function readModelKey(key: string): ModelId {
   const [providerId, model] = JSON.parse(key) as [string, string]
@@ -40,10 +40,10 @@ export function colleagueModelChoice(
     ...hosted.map((model) => ({
       ...toModelCard(model),
       id: model.id,
-      key: keyOf({ providerId: officialProviderId, model: model.id }),
+      key: modelChoiceKey({ providerId: officialProviderId, model: model.id }),
     })),
     ...local.map(({ label, model, providerId }) => ({
-      key: keyOf({ providerId, model }),
+      key: modelChoiceKey({ providerId, model }),
       id: `${providerId}::${model}`,
       label,
       group,
@@ -54,7 +54,7 @@ export function colleagueModelChoice(
   if (!current) return { label: tr('跟随全局默认'), items }
   const isOfficial = current.providerId === officialProviderId
   const model = isOfficial ? (findModel(hosted, current.model)?.id ?? current.model) : current.model
-  const card = items.find(({ key }) => key === keyOf({ ...current, model }))
+  const card = items.find(({ key }) => key === modelChoiceKey({ ...current, model }))
   if (card) {
     const label = isOfficial ? `${tr('官方')}·${card.label}` : card.label
     return { label, items, currentKey: card.key, ...(isOfficial && { card }) }

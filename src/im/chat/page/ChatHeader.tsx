@@ -1,6 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { hasRoom, openRoom } from '#ui/rooms.ts'
 import { AutoReadToggle } from '#voice/speech/AutoReadControls.tsx'
 import { ChatFace } from '../../ChatFace.tsx'
 import { useIm } from '../../Im.ts'
@@ -43,6 +44,7 @@ function ChatActions() {
     <>
       <Face />
       {kind !== 'fileTransfer' && <AutoReadToggle scope="im" />}
+      {kind === 'group' && hasRoom('workbench') && <WorkbenchButton />}
       {kind === 'direct' && (
         <IconButton icon="more" label={tr('聊天信息')} onClick={() => layers.show({ kind: 'info' })} />
       )}
@@ -56,6 +58,14 @@ function ChatActions() {
       {kind === 'group' && <GroupMenuButton />}
     </>
   )
+}
+
+function WorkbenchButton() {
+  const tr = useTr()
+  const conv = useConv()
+  const title = useChatTitle(conv, useConversation())
+  const open = () => openRoom({ room: 'workbench', conv, title })
+  return <IconButton icon="briefcase" label={tr('工作台')} onClick={open} />
 }
 
 function GroupMenuButton() {

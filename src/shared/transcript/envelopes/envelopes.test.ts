@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { isHeldBack, parseInboundEnvelope, parseRequestLine } from './envelopes.ts'
+import { markHopLimitExceeded, parseInboundEnvelope, parseRequestLine } from './envelopes.ts'
 import { askTail, groupTails, letterTail, receiptTail, replyTail } from './envelopeTails.ts'
 import { parseGroupWake, parseWorkbenchOrigin } from './groupTurns.ts'
 
@@ -131,6 +131,6 @@ test.each([
 
 test('colleagues who have written to and fro too often wait for the user', () => {
   const held = (hops: string) =>
-    isHeldBack(parseInboundEnvelope(`【同事消息 · 来自 小张】peer:a · ${hops}\nhi`)!)
+    markHopLimitExceeded(parseInboundEnvelope(`【同事消息 · 来自 小张】peer:a · ${hops}\nhi`)!)
   expect(['hop 400', 'hop 401', 'hop 9 of 9', 'hop 10 of 9'].map(held)).toEqual([false, true, false, true])
 })

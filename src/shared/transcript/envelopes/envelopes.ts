@@ -12,7 +12,7 @@ export type EnvelopeKind =
   'letter' | 'receipt' | 'group' | 'ask' | 'reply' | 'peer' | 'peer-undelivered' | 'peer-files-missing'
 
 /** What a computer or the relay delivers to an assistant on behalf of others. */
-export interface Envelope {
+export interface InboundEnvelope {
   kind: EnvelopeKind
   label: string
   body: string
@@ -36,7 +36,7 @@ interface Marked {
   payload: string
 }
 
-type Reader = (marked: Marked) => Omit<Envelope, 'kind' | 'label'> & { label?: string }
+type Reader = (marked: Marked) => Omit<InboundEnvelope, 'kind' | 'label'> & { label?: string }
 
 const openings: readonly { opening: string; kind: EnvelopeKind; label: string; read: Reader }[] = [
   {
@@ -112,7 +112,7 @@ const openings: readonly { opening: string; kind: EnvelopeKind; label: string; r
     read: ({ name, rest, payload }) => ({
       to: name,
       messageId: messageIdIn(rest),
-      failure: /·\s*(refused|expired)/.exec(rest)?.[1] as Envelope['failure'],
+      failure: /·\s*(refused|expired)/.exec(rest)?.[1] as InboundEnvelope['failure'],
       body: payload.trim(),
     }),
   },
@@ -125,10 +125,10 @@ const openings: readonly { opening: string; kind: EnvelopeKind; label: string; r
 ]
 
 /** Whether the computer keeps a message between colleagues back, for they have written to and fro too often. */
-export const isHeldBack = ({ kind, hop = 0, hopMax = usualHopLimit }: Envelope) =>
+export const markHopLimitExceeded = ({ kind, hop = 0, hopMax = usualHopLimit }: InboundEnvelope) =>
   kind === 'peer' && hop > hopMax
 
-export function parseInboundEnvelope(text: string): Envelope | undefined {
+export function parseInboundEnvelope(text: string): InboundEnvelope | undefined {
   const whole = text.trimStart()
   const marker = openings.find(({ opening }) => whole.startsWith(opening))
   if (!marker) return undefined
@@ -147,7 +147,7 @@ function readHeader(header: string, payload: string): Marked | undefined {
   return { name: header.slice(0, nameEnd).trim(), rest: header.slice(nameEnd + 1), payload }
 }
 
-const withoutEmptyFields = ({ kind, label, body, files, ...fields }: Envelope): Envelope => {
+const withoutEmptyFields = ({ kind, label, body, files, ...fields }: InboundEnvelope): InboundEnvelope => {
   const given = Object.entries(fields).filter(([, value]) => value !== undefined && value !== '')
   return { kind, label, body, ...Object.fromEntries(given), ...(files?.length && { files }) }
 }

@@ -6,7 +6,7 @@ import {
 } from '#shared/calls/callReports.ts'
 import { type CallTaskPrompt, parseCallTaskPrompt } from '#shared/calls/taskPrompts.ts'
 import { callMarkerKind, stripCallToolMarker } from '../callMarkers.ts'
-import { type Envelope, parseInboundEnvelope } from './envelopes.ts'
+import { type InboundEnvelope, parseInboundEnvelope } from './envelopes.ts'
 import { parseGroupWake, parseWorkbenchOrigin, type WorkbenchOrigin } from './groupTurns.ts'
 import { isBackgroundNotice, isContinuationSummary } from './machineText.ts'
 
@@ -16,7 +16,7 @@ export type MachineTurn =
   | { kind: 'call-result'; report: CallResultReport }
   | { kind: 'call-question'; report: CallQuestionReport }
   | { kind: 'call-task'; text: string; prompt?: CallTaskPrompt }
-  | { kind: 'letter'; letter: Envelope | WorkbenchOrigin }
+  | { kind: 'letter'; letter: InboundEnvelope | WorkbenchOrigin }
   | { kind: 'group-wake'; group: string; text: string }
 
 /** Tells by its text and the id of its message whether a machine wrote a turn; nothing for the user's own words. */

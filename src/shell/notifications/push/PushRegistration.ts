@@ -1,7 +1,7 @@
 import type { Clock } from '#platform/clock.ts'
 
 /** After the last one only another reason to try leads to more. */
-const retryDelaysMs = [1000, 5000, 15_000, 30_000, 60_000]
+const iosPushRetryDelays = [1000, 5000, 15_000, 30_000, 60_000]
 const tokenPatienceMs = 20_000
 
 interface Services {
@@ -11,7 +11,7 @@ interface Services {
   /** Has the system make out a token for this phone, which `takeToken` gets. */
   requestToken(): Promise<void>
   /** Differs for each sign-in and each of its renewals; nothing while nobody is signed in. */
-  signIn(): string | undefined
+  pushAuthKey(): string | undefined
   /** Tells the relay where to notify this phone; false when it didn't take that. */
   upload(token: string): Promise<boolean>
 }
@@ -74,7 +74,7 @@ export class PushRegistration {
   }
 
   async #upload() {
-    const { signIn, upload } = this.services
+    const { pushAuthKey, upload } = this.services
     const token = this.#token
     const place = this.#place()
     if (!token || !this.#isWanted() || this.#isUploading || place === this.#uploaded) return
@@ -85,16 +85,16 @@ export class PushRegistration {
       this.#uploaded = place
       this.#startOver()
     }
-    if (signIn() && place !== this.#place()) void this.#upload()
+    if (pushAuthKey() && place !== this.#place()) void this.#upload()
     else if (!isTaken) this.#retry()
   }
 
-  #place = () => JSON.stringify([this.services.signIn(), this.#token])
+  #place = () => JSON.stringify([this.services.pushAuthKey(), this.#token])
 
-  #isWanted = () => this.#isAwake && this.services.signIn() !== undefined
+  #isWanted = () => this.#isAwake && this.services.pushAuthKey() !== undefined
 
   #retry() {
-    const delay = retryDelaysMs[this.#retries]
+    const delay = iosPushRetryDelays[this.#retries]
     if (delay === undefined || this.#cancelRetry || !this.#isWanted()) return
     this.#retries++
     this.#cancelRetry = this.services.clock.after(delay, () => {

@@ -31,7 +31,7 @@ describe('the relay learns where to notify the phone', () => {
       clock,
       mayNotify: async () => it.allowed,
       requestToken,
-      signIn: () => it.signIn,
+      pushAuthKey: () => it.signIn,
       async upload(token) {
         uploads.push(`${it.signIn} ${token}`)
         return it.takes

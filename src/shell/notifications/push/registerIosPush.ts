@@ -18,7 +18,7 @@ export function registerIosPush(ctl: MultiNodeController) {
     clock: systemClock,
     mayNotify,
     requestToken: requestPushToken,
-    signIn() {
+    pushAuthKey() {
       const auth = ctl.httpAuth()
       return auth?.token ? JSON.stringify([ctl.account, auth.base, auth.token]) : undefined
     },

@@ -54,7 +54,7 @@ const unknown = (hasFailed: boolean, tr: WorkbenchTranslate) =>
 
 const toolLine = (name: string, status: string) => (
   <>
-    <Icon name={toolIcon(name)} size={14} />
+    <Icon name={toolIcon(name)} size={14} full />
     <span className={styles.text}>{name}</span>
     <StateMark status={status} />
   </>
@@ -90,7 +90,7 @@ function itemLine(item: ActivityStreamItem) {
   if (!text)
     return (
       <>
-        <Icon name="lamp" size={14} />
+        <Icon name="lamp" size={14} full />
         <span className={styles.text}>{tailEllipsis(thinking?.text ?? '', 140)}</span>
       </>
     )

@@ -72,7 +72,7 @@ function StreamRow({ item, face }: { item: ActivityStreamItem; face: ReactNode }
       {face}
       {item.kind === 'tool' ? (
         <div className={styles.tool}>
-          <Icon name={toolIcon(item.name)} size={16} />
+          <Icon name={toolIcon(item.name)} size={14} full />
           <span>{item.name}</span>
           <StateMark status={item.status} />
         </div>

@@ -47,7 +47,7 @@ function Panel({ workbench, id, member }: Props) {
           <Spinner size={14} />
         </span>
         <b>{headline}</b>
-        <Elapsed toldAt={session.context?.at} firstSeenAt={colleague.firstSeenAt} />
+        <Elapsed toldAt={sessionViewOf(id, known).context?.at} firstSeenAt={colleague.firstSeenAt} />
       </div>
       <div className={styles.facts}>
         {counters.map(([text, n]) => n > 0 && <Tag key={text}>{fillPlaceholders(text, { n })}</Tag>)}

@@ -2,10 +2,8 @@ import { parseJson } from '#shared/json.ts'
 import { isRecord } from '#shared/records.ts'
 import type { WorkbenchTranslate } from '../../texts/workbenchTr.ts'
 
-const taskPrefix = '【来自工作台任务面板】'
-
-/** Where a request that reaches a colleague's session was made. */
-export const workbenchOriginPrefixes = [taskPrefix, '【来自工作台成果评论区】', '【群成果评论】'] as const
+/** Where a request that reaches a colleague's session was made: first of all on a task. */
+const workbenchOriginPrefixes = [/^【来自工作台任务面板】/, /^【来自工作台成果评论区】/, /^【群成果评论】/]
 
 /** A request that was cut off is no JSON any more, but may still hold its words. */
 const quotedRequest = /"(?:request|title)"\s*:\s*"((?:[^"\\]|\\.)*)"/
@@ -23,10 +21,10 @@ function requestIn(line: string) {
 /** What a colleague was told, without the frame in which the workbench sends it. */
 export function describeDispatchedInstruction(text: string, tr: WorkbenchTranslate) {
   const told = text.trim()
-  const prefix = workbenchOriginPrefixes.find((start) => told.startsWith(start))
-  if (!prefix) return told
-  const isTask = prefix === taskPrefix
-  const rest = told.slice(prefix.length).trim()
+  const origin = workbenchOriginPrefixes.findIndex((prefix) => prefix.test(told))
+  if (origin < 0) return told
+  const isTask = origin === 0
+  const rest = told.slice(told.indexOf('】') + 1).trim()
   const [line = ''] = rest.split('\n', 1)
   if (rest && !line.startsWith('{')) return rest
   const request = requestIn(line).trim()

@@ -33,22 +33,18 @@ export function workStatusLabel(word: string, tr: WorkbenchTranslate) {
 
 export type ActivityTone = 'live' | 'ok' | 'warn' | 'err' | 'muted'
 
-const toneWords: readonly [ActivityTone, readonly string[]][] = [
-  ['live', ['running', 'cancelling', 'in_progress', 'active', '运行中', '进行中', '停止中']],
-  ['ok', ['done', 'completed', '已完成']],
-  [
-    'warn',
-    [
-      ...['awaiting', 'queued', 'pending', 'waiting_collaborator', 'paused'],
-      ...['待确认', '排队中', '待接单', '待执行', '等待协同', '已暂停'],
-    ],
-  ],
-  ['err', ['failed', 'error', 'denied', '失败', '已拒绝']],
-]
+/** States come as the relay's words, and from older computers as Chinese ones. */
+const toneWords = {
+  live: /^(running|cancelling|in_progress|active|运行中|进行中|停止中)$/,
+  ok: /^(done|completed|已完成)$/,
+  warn: /^(awaiting|queued|pending|waiting_collaborator|paused|待确认|排队中|待接单|待执行|等待协同|已暂停)$/,
+  err: /^(failed|error|denied|失败|已拒绝)$/,
+} as const
 
 export function activityTone(status: string): ActivityTone {
   const word = status.trim().toLowerCase()
-  return toneWords.find(([, words]) => words.includes(word))?.[0] ?? 'muted'
+  const tones = Object.keys(toneWords) as (keyof typeof toneWords)[]
+  return tones.find((tone) => toneWords[tone].test(word)) ?? 'muted'
 }
 
 export const isLive = ({ status }: { status: string }) => activityTone(status) === 'live'

@@ -4,6 +4,8 @@ import type { Box, Measured } from './memberLinks.ts'
 const cardsAtWork = '[data-card-id][data-live-savers]'
 const documentOfCard = '[data-card-document]'
 const pageHeaders = '.pane-frost'
+/** Past the edge, over which the handle between two columns reaches. */
+const inside = 12
 
 const isScroller = (element: Element) => /auto|scroll|hidden|clip/.test(getComputedStyle(element).overflowY)
 
@@ -37,22 +39,19 @@ export function measureBeams(view: HTMLElement, list: HTMLElement): Measured {
     return { top: Math.max(top, ...barriers.filter(isAtTop).map((barrier) => barrier.bottom)), bottom }
   }
   /** Something else may lie over the stage, such as an open task. */
-  const isUncovered = (card: Element, { left, top, bottom }: Box) => {
-    const point = document.elementFromPoint(
-      origin.left + left + 2,
-      origin.top + (Math.max(top, 0) + bottom) / 2,
-    )
-    return !point || card.contains(point) || point.contains(card)
+  const isCovered = (card: Element, { left, top, bottom }: Box) => {
+    const point = document.elementFromPoint(origin.left + left + inside, origin.top + (top + bottom) / 2)
+    return point !== null && !card.contains(point) && !point.contains(card)
   }
 
   const cards = [...view.querySelectorAll<HTMLElement>(cardsAtWork)].flatMap((card) => {
     const { cardId: id = '', liveSavers = '' } = card.dataset
     const savers = liveSavers.split(',').filter(Boolean)
-    const box = boxOf(card)
+    const target = boxOf(card.querySelector(documentOfCard) ?? card)
     const stretch = stretchOf(card)
-    const seen = { ...box, top: Math.max(box.top, stretch.top), bottom: Math.min(box.bottom, stretch.bottom) }
-    if (savers.length === 0 || !isUncovered(card, seen)) return []
-    return { id, savers, box, target: boxOf(card.querySelector(documentOfCard) ?? card), ...stretch }
+    const [top, bottom] = [Math.max(target.top, stretch.top), Math.min(target.bottom, stretch.bottom)]
+    if (savers.length === 0 || isCovered(card, { ...target, top, bottom })) return []
+    return { id, savers, box: boxOf(card), target, ...stretch }
   })
   const wanted = new Set(cards.flatMap(({ savers }) => savers))
   const rows = [...list.querySelectorAll<HTMLElement>('[data-saver]')].flatMap((row) => {

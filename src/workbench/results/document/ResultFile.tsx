@@ -1,3 +1,4 @@
+import { AudioPlayer } from '#media/audio/player/AudioPlayer.tsx'
 import { chatPicture } from '#media/cards/chatPictures.ts'
 import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
 import { formatSizeCeil } from '#shared/text/sizes.ts'
@@ -6,7 +7,7 @@ import type { ResultAttachment, WorkbenchResult } from '../../records/result.ts'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
 import { resultOpeningOf } from '../opening/ResultOpening.ts'
-import { pictureOf, resultKindIcons } from '../resultContent.ts'
+import { pictureOf, resultKindIcons, resultMediaKind } from '../resultContent.ts'
 import styles from './ResultFile.module.css'
 
 interface Props {
@@ -15,8 +16,15 @@ interface Props {
   file: ResultAttachment
 }
 
-/** The file of a result: what it looks like, or its name. A tap opens it. */
-export function ResultFile({ workbench, result, file }: Props) {
+/** The file of a result. */
+export function ResultFile(props: Props) {
+  const { workbench, result, file } = props
+  if (resultMediaKind(result) !== 'audio') return <Opener {...props} />
+  return <AudioPlayer resolve={() => workbench.files.original(file.fileId)} />
+}
+
+/** What it looks like, or its name. A tap opens it. */
+function Opener({ workbench, result, file }: Props) {
   const tr = useWorkbenchTr()
   const picture = result.kind === 'image' ? file : pictureOf(result)
   const loader = picture && chatPicture(workbench.signIn.ctl, picture.fileId, picture.name)

@@ -44,9 +44,12 @@ export class OpenTask extends Store<{ mark: DiscussionMark | undefined }> {
       surroundings.onSeen(this.#polling.look),
       holdNote(this.workbench, this.id, this.note),
     ]
+    const { tellError } = tasksOf(this.workbench)
+    tellError('')
     void this.read()
     this.#polling.start()
     return () => {
+      tellError('')
       this.#polling.stop()
       this.#unmark()
       for (const stop of stops) stop()

@@ -38,10 +38,16 @@ export function SearchBox({ open }: { open: OpenTask }) {
     if (event.key === 'Escape') {
       event.stopPropagation()
       search.close()
-    } else if (event.key === 'Enter' && event.target instanceof HTMLInputElement) step(event.shiftKey ? -1 : 1)
+    } else if (event.key === 'Enter' && event.target instanceof HTMLInputElement)
+      step(event.shiftKey ? -1 : 1)
   }
   return (
-    <search ref={box} className={styles.box} onKeyDown={onKeyDown} onFocus={(event) => event.target instanceof HTMLInputElement && search.openList()}>
+    <search
+      ref={box}
+      className={styles.box}
+      onKeyDown={onKeyDown}
+      onFocus={(event) => event.target instanceof HTMLInputElement && search.openList()}
+    >
       <div className={styles.row}>
         <div className={styles.field}>
           <SearchField
@@ -57,8 +63,18 @@ export function SearchBox({ open }: { open: OpenTask }) {
         </div>
         {matches.length > 0 && (
           <>
-            <IconButton icon="chevronUp" label={tr('上一条匹配')} title={tr('上一条')} onClick={() => step(-1)} />
-            <IconButton icon="chevronDown" label={tr('下一条匹配')} title={tr('下一条')} onClick={() => step(1)} />
+            <IconButton
+              icon="chevronUp"
+              label={tr('上一条匹配')}
+              title={tr('上一条')}
+              onClick={() => step(-1)}
+            />
+            <IconButton
+              icon="chevronDown"
+              label={tr('下一条匹配')}
+              title={tr('下一条')}
+              onClick={() => step(1)}
+            />
           </>
         )}
       </div>

@@ -6,6 +6,7 @@ import { useStore } from '#ui/useStore.ts'
 import { MemberPicker } from '../../discussion/MemberPicker.tsx'
 import { usePickerPeople } from '../../discussion/usePickerPeople.ts'
 import { findRosterMember } from '../../people/mentionIdentity.ts'
+import { peopleOf } from '../../people/People.ts'
 import type { ParticipantRef } from '../../records/fields.ts'
 import type { TaskBatch, TaskLeg, WorkbenchTask } from '../../records/task.ts'
 import { navigationOf } from '../../screen/Navigation.ts'
@@ -52,8 +53,7 @@ export function TaskActions({ workbench, task }: Props) {
     close()
     void tasks.writeTaskOp({ op: 'assign', id, revision, assignee })
   }
-  const unassign = () =>
-    void tasks.writeTaskOp({ op: 'assign', id, revision, assignee: null, assignees: [] })
+  const unassign = () => void tasks.writeTaskOp({ op: 'assign', id, revision, assignee: null, assignees: [] })
   return (
     <>
       {!done &&
@@ -116,7 +116,7 @@ interface DecisionProps extends Props {
 /** Whether somebody may begin with their part, and with all that was handed over with it. */
 function LegDecision({ workbench, task, leg, isBusy }: DecisionProps) {
   const tr = useWorkbenchTr()
-  const { members } = usePickerPeople(workbench)
+  const members = useStore(peopleOf(workbench), (view) => view.members)
   const count = useBatchCount(workbench, leg.work?.batch)
   const name = taskLegs(task).length > 1 && findRosterMember(members, leg.assignee)?.name
   const { batch, id: work } = leg.work!

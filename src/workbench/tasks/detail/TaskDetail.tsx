@@ -29,8 +29,8 @@ interface Props {
 export function TaskDetail({ workbench, id, onBack }: Props) {
   const tr = useWorkbenchTr()
   const task = useTask(workbench, id)
-  useStore(tasksOf(workbench))
-  if (task) return <KnownTask key={id} workbench={workbench} task={task} onBack={onBack} />
+  const error = useStore(tasksOf(workbench), (view) => view.error)
+  if (task) return <KnownTask key={id} workbench={workbench} task={task} error={error} onBack={onBack} />
   return (
     <article className={page.page} aria-label={tr('任务详情')}>
       <PageHeader title={tr('任务详情')} onBack={onBack} />
@@ -41,9 +41,11 @@ export function TaskDetail({ workbench, id, onBack }: Props) {
 
 interface KnownProps extends Omit<Props, 'id'> {
   task: WorkbenchTask
+  /** Why something that the user has done didn't succeed. */
+  error: string
 }
 
-function KnownTask({ workbench, task, onBack }: KnownProps) {
+function KnownTask({ workbench, task, error, onBack }: KnownProps) {
   const tr = useWorkbenchTr()
   const { id } = task
   const [open] = useState(() => new OpenTask(workbench, id))
@@ -53,7 +55,6 @@ function KnownTask({ workbench, task, onBack }: KnownProps) {
   const { mark } = useStore(open)
   const replies = useStore(open.discussion.list, ({ rows }) => rows)
   const isSearching = useStore(open.search, ({ isOpen }) => isOpen)
-  const error = useStore(tasksOf(workbench), (view) => view.error)
   const display = useTaskDisplay(workbench, task)
   useEffect(open.follow, [open])
   const { docPassed, scrolled } = useStickyContext(area, body, `${id}:${isSearching ? 1 : 0}`)

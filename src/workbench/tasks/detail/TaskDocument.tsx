@@ -84,9 +84,7 @@ export function TaskDocument(props: Props) {
       ))}
       <DeliveredResults workbench={workbench} task={task} />
       <Delivery task={task} display={display} />
-      {!task.done && (display.selfHumanLeg || display.member?.self) && (
-        <CompletionForm workbench={workbench} task={task} onCompleted={onCompleted} />
-      )}
+      {display.selfHumanLeg && <CompletionForm workbench={workbench} task={task} onCompleted={onCompleted} />}
       <TaskActions workbench={workbench} task={task} />
     </div>
   )

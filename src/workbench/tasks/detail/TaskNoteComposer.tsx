@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useRef } from 'react'
-import { AttachmentShelf } from '#composer/attachments/AttachmentShelf.tsx'
 import { AutoGrowField } from '#composer/AutoGrowField.tsx'
+import { AttachmentShelf } from '#composer/attachments/AttachmentShelf.tsx'
 import { ComposerCard } from '#composer/ComposerCard.tsx'
 import { ComposerEditor } from '#composer/ComposerEditor.tsx'
 import {
@@ -24,6 +24,7 @@ import { MentionInput } from '../../discussion/MentionInput.tsx'
 import type { ReplyTarget } from '../../discussion/replyTarget.ts'
 import { usePickerPeople } from '../../discussion/usePickerPeople.ts'
 import { nameOf } from '../../people/mentionIdentity.ts'
+import { peopleOf } from '../../people/People.ts'
 import type { WorkbenchTask } from '../../records/task.ts'
 import { GroupMarkdown } from '../../texts/GroupMarkdown.tsx'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
@@ -45,7 +46,7 @@ export function TaskNoteComposer({ workbench, task, note }: Props) {
   const tr = useWorkbenchTr()
   const isEnglish = useLocale() === 'en'
   const { isOpen } = useStore(note)
-  const { members } = usePickerPeople(workbench)
+  const members = useStore(peopleOf(workbench), (view) => view.members)
   const trigger = useRef<HTMLButtonElement>(null)
   useBackHandlerWhen(isOpen, () => {
     note.collapse()
@@ -155,7 +156,9 @@ function NoteForm({ workbench, note, words, onSend }: FormProps) {
               inputRef={field}
               value={draft}
               label={tr('任务批注')}
-              placeholder={author ? fillPlaceholders(tr('回复 {name}…'), { name: author }) : words.placeholder}
+              placeholder={
+                author ? fillPlaceholders(tr('回复 {name}…'), { name: author }) : words.placeholder
+              }
               disabled={isBlocked}
               enterKeyHint="enter"
               onDraft={(element) =>

@@ -85,10 +85,7 @@ const words: Record<TaskNoteMode, Words> = {
     ],
     banner: {
       tag: '排队补充',
-      text: [
-        '记入讨论区，{names} 本轮结束后在同一会话自动跟进',
-        '记入讨论区，本轮结束后在同一会话自动跟进',
-      ],
+      text: ['记入讨论区，{names} 本轮结束后在同一会话自动跟进', '记入讨论区，本轮结束后在同一会话自动跟进'],
     },
   },
   'human-open': {

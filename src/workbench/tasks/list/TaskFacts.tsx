@@ -41,11 +41,7 @@ export function TaskFacts({ workbench, task, display }: Props) {
     <span className={styles.facts}>
       {attachments.length > 0 && (
         <span role="img" aria-label={attachmentCount(attachments, tr)}>
-          <Icon
-            name={attachments.every(({ kind }) => kind === 'image') ? 'image' : 'paperclip'}
-            size={14}
-            full
-          />
+          <Icon name={attachments.every(({ kind }) => kind === 'image') ? 'image' : 'paperclip'} size={14} />
           {attachments.length}
         </span>
       )}
@@ -58,7 +54,7 @@ export function TaskFacts({ workbench, task, display }: Props) {
       {day && <span>{day}</span>}
       <span className={styles.state} data-live={isLive || undefined}>
         {isLive && <Pulse />}
-        {icon && <Icon name={icon} size={14} full />}
+        {icon && <Icon name={icon} size={14} />}
         {words.filter(Boolean).join(' · ')}
       </span>
     </span>

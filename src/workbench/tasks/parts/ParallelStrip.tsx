@@ -53,7 +53,7 @@ export function ParallelStrip({ workbench, task, canRetry = false }: Props) {
             <span className={styles.name}>{name}</span>
             <small>
               {key === 'running' && <Pulse />}
-              {key === 'done' && <Icon name="check" size={14} full />}
+              {key === 'done' && <Icon name="check" size={14} />}
               {label}
             </small>
             {canRetry && !task.done && hasFailed(leg) && (

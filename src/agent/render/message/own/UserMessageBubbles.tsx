@@ -2,7 +2,7 @@ import { MessageImageDeck } from '#agent/render/media/MessageImageDeck.tsx'
 import type { AudioPart, ImagePart } from '#shared/transcript/sessionMessages.ts'
 import { ImageCount } from '../ImageCount.tsx'
 import { OwnBubble } from './OwnBubble.tsx'
-import { UserText } from './UserText.tsx'
+import { UserMessageText } from './UserMessageText.tsx'
 import { VoiceAttachment } from './VoiceAttachment.tsx'
 
 interface Props {
@@ -28,6 +28,6 @@ export const UserMessageBubbles = ({ id, text, images = [], imageCount = 0, audi
         <VoiceAttachment audio={audio} />
       </OwnBubble>
     )}
-    <UserText id={id} text={text} hasAudio={audio !== undefined} />
+    <UserMessageText id={id} text={text} hasAudio={audio !== undefined} />
   </>
 )

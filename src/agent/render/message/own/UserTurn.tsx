@@ -16,8 +16,8 @@ import { DividerLine } from '../Notes.tsx'
 import { quoteOf } from '../quoteLine.ts'
 import { ForwardedRecordMessage } from './ForwardedRecordMessage.tsx'
 import { OwnBubble } from './OwnBubble.tsx'
-import { UserMessage } from './UserMessage.tsx'
-import { shownText } from './UserText.tsx'
+import { EditableUserMessage } from './EditableUserMessage.tsx'
+import { shownText } from './UserMessageText.tsx'
 import { VoiceAttachment } from './VoiceAttachment.tsx'
 
 /** A turn that isn't the assistant's: a message of the user, or a note that the computer put in its place. */
@@ -77,7 +77,7 @@ function OwnParts({ message, running, onEditResend, onQuote }: TranscriptMessage
       )
     }
     return (
-      <UserMessage
+      <EditableUserMessage
         key={key}
         id={id}
         text={part.text}

@@ -1,7 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { conversationLabel } from '#shared/im/conversations.ts'
 import type { ResultShare } from '#shared/results/resultShare.ts'
-import { hasRoom } from '#ui/rooms.ts'
+import { hasRoom, openRoom } from '#ui/rooms.ts'
 import { useStore } from '#ui/useStore.ts'
 import { ResultShareCard } from '#workbench/results/sharing/ResultShareCard.tsx'
 import { useIm } from '../../../Im.ts'
@@ -11,19 +11,25 @@ import styles from './bodies.module.css'
 /** A result of some group's workbench that was passed on. Members go there; others see what the message tells. */
 export function ResultCard({ share }: { share: ResultShare }) {
   const tr = useTr()
-  const { ctl, messaging } = useIm()
+  const { chats } = useIm().messaging
   const { layers } = useVisit()
-  const title = useStore(messaging.chats, () => {
-    const row = messaging.chats.find(share.conv)
+  const title = useStore(chats, () => {
+    const row = chats.find(share.conv)
     return row && conversationLabel(row)
   })
   const inGroup = title !== undefined && hasRoom('workbench')
-  const open = async (shown: ResultShare) => {
-    if (!inGroup) return layers.show({ kind: 'result', share: shown })
-    const { openSharedResult } = await import('#workbench/results/sharing/openSharedResult.ts')
-    openSharedResult(ctl, share, tr(title))
-  }
-  return <ResultShareCard share={share} inGroup={inGroup} onOpen={(shown) => void open(shown)} />
+  const { conv, resultId: result } = share
+  return (
+    <ResultShareCard
+      share={share}
+      inGroup={inGroup}
+      onOpen={(shown) =>
+        inGroup
+          ? openRoom({ room: 'workbench', conv, result, title: tr(title) })
+          : layers.show({ kind: 'result', share: shown })
+      }
+    />
+  )
 }
 
 export function MiniAppCard({ title }: { title: string | undefined }) {

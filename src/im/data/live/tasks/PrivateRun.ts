@@ -6,14 +6,14 @@ import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
 import type { MessagingSignIn } from '../../MessagingSignIn.ts'
 import { PerChat } from '../../PerChat.ts'
 import type { Surroundings } from '../../surroundings.ts'
-import { LivePrivateChats } from './LivePrivateChats.ts'
-import { type LiveService, type PrivateActivity, readPrivateActivity } from './serviceStatus.ts'
+import { LiveConvObserver } from './LiveConvObserver.ts'
+import { type HostServiceStatus, type PrivateActivity, readPrivateActivity } from './serviceStatus.ts'
 
 const pollMs = 4000
 const askMs = 10_000
 
 /** The AI colleague or the computer's assistant with whom a private chat is. */
-export type PrivateTarget = { colleagueId: string } | { host: string }
+export type PrivateActivityTarget = { colleagueId: string } | { host: string }
 
 export interface PrivateRunView {
   /** Missing until the relay has told it once. Its service goes when nobody has confirmed it for a while. */
@@ -23,7 +23,7 @@ export interface PrivateRunView {
 }
 
 interface Parts {
-  live: Pick<LivePrivateChats, 'note'>
+  live: Pick<LiveConvObserver, 'note'>
   signIn: Pick<MessagingSignIn, 'ask' | 'ctl'>
   surroundings: Pick<Surroundings, 'clock' | 'isHidden' | 'onSeen'>
 }
@@ -38,7 +38,7 @@ export class PrivateRun extends Store<PrivateRunView> {
 
   constructor(
     readonly conv: string,
-    private readonly target: PrivateTarget,
+    private readonly target: PrivateActivityTarget,
     private readonly parts: Parts,
   ) {
     super({ hasFailed: false })
@@ -91,7 +91,7 @@ export class PrivateRun extends Store<PrivateRunView> {
     this.change({ activity: sameJson(known, activity) ? known : activity, hasFailed: false })
   }
 
-  #expire({ observedAt, validForMs }: LiveService, askedAt: number) {
+  #expire({ observedAt, validForMs }: HostServiceStatus, askedAt: number) {
     const { clock } = this.parts.surroundings
     this.#observedAt = observedAt
     this.#cancelExpiry()
@@ -138,16 +138,16 @@ export class PrivateRun extends Store<PrivateRunView> {
 
 /** The same for each private AI chat, and which of them are at work. */
 export class PrivateRuns {
-  readonly live: LivePrivateChats
+  readonly live: LiveConvObserver
   readonly #runs: PerChat<PrivateRun>
 
   constructor(parts: Omit<Parts, 'live'>) {
-    this.live = new LivePrivateChats(parts.surroundings.clock)
+    this.live = new LiveConvObserver(parts.surroundings.clock)
     this.#runs = new PerChat((key) => {
-      const [conv, target] = JSON.parse(key) as [string, PrivateTarget]
+      const [conv, target] = JSON.parse(key) as [string, PrivateActivityTarget]
       return new PrivateRun(conv, target, { ...parts, live: this.live })
     })
   }
 
-  of = (conv: string, target: PrivateTarget) => this.#runs.of(JSON.stringify([conv, target]))
+  of = (conv: string, target: PrivateActivityTarget) => this.#runs.of(JSON.stringify([conv, target]))
 }

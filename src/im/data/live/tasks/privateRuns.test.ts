@@ -3,8 +3,8 @@ import { ManualClock } from '#platform/manualClock.ts'
 import { readConversation } from '#shared/im/conversations.ts'
 import { startSandbox } from '../../../../../sandbox/server.ts'
 import { testGroup } from '../../groups/testGroup.ts'
-import { LivePrivateChats } from './LivePrivateChats.ts'
-import { readLiveService } from './serviceStatus.ts'
+import { LiveConvObserver } from './LiveConvObserver.ts'
+import { parseServiceStatus } from './serviceStatus.ts'
 
 const it = testGroup(startSandbox)
 
@@ -27,12 +27,12 @@ test.each([
   ['at work on nothing', { runId: null }, false],
   ['at rest with a run', { inProgress: false }, false],
   ['at rest', { inProgress: false, runId: null }, true],
-])('a state %s', (_, more, isSound) => expect(readLiveService(runtime(more)) !== undefined).toBe(isSound))
+])('a state %s', (_, more, isSound) => expect(parseServiceStatus(runtime(more)) !== undefined).toBe(isSound))
 
 test('a chat is at work until nobody says so any more, and an older list changes nothing', async () => {
   const clock = new ManualClock()
   const start = clock.now()
-  const live = new LivePrivateChats(clock)
+  const live = new LiveConvObserver(clock)
   const row = (id: string, more: object = {}) =>
     readConversation({ id, kind: 'colleague-private', privateActivity: { runtime: runtime(more) } })!
   const working = () => [...live.snapshot().working]
@@ -42,7 +42,7 @@ test('a chat is at work until nobody says so any more, and an older list changes
   expect(working()).toEqual(['p:1'])
   live.note(
     'p:1',
-    readLiveService(runtime({ observedAt: 2000, inProgress: false, runId: null })),
+    parseServiceStatus(runtime({ observedAt: 2000, inProgress: false, runId: null })),
     start + 3000,
   )
   expect(working()).toEqual([])

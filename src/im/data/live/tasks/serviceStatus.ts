@@ -7,7 +7,7 @@ const longestValidMs = 15_000
 const runIdShape = /^[A-Za-z0-9][A-Za-z0-9:._-]{0,255}$/
 
 /** What a computer says of its work for a private AI chat, and for how long that holds. */
-export interface LiveService {
+export interface HostServiceStatus {
   validForMs: number
   /** The computer's own time. */
   observedAt: number
@@ -19,7 +19,7 @@ const isWhole = (value: unknown, min: number, max: number): value is number =>
   Number.isSafeInteger(value) && isNumberBetween(value, min, max)
 
 /** Nothing for one that isn't at work, and for one that can't be trusted. */
-export function readLiveService(value: unknown): LiveService | undefined {
+export function parseServiceStatus(value: unknown): HostServiceStatus | undefined {
   if (!isRecord(value) || value.status !== 'live' || value.version !== 1) return undefined
   const { backgroundCount, inProgress, observedAt, runId, serviceCount = 0, validForMs } = value
   const hasRun = inProgress === true && typeof runId === 'string' && runIdShape.test(runId)
@@ -44,7 +44,7 @@ export interface UnknownTask {
 }
 
 export interface PrivateActivity {
-  service?: LiveService
+  service?: HostServiceStatus
   pending: number
   unknownTasks: readonly UnknownTask[]
 }
@@ -75,7 +75,7 @@ export function readPrivateActivity(value: unknown): PrivateActivity | undefined
   if (![active, completed, pending, unknown, waiting].every(isCount)) return undefined
   const unknownTasks = Array.isArray(value.unknownTasks) ? value.unknownTasks.slice(0, mostUnknown) : []
   return definedFields({
-    service: readLiveService(value.runtime),
+    service: parseServiceStatus(value.runtime),
     pending: Number(pending),
     unknownTasks: unknownTasks.flatMap((task) => readUnknownTask(task) ?? []),
   })

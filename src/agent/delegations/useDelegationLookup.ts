@@ -1,7 +1,7 @@
 import { createContext, useContext, useEffect } from 'react'
 import { useNow } from '#ui/useNow.ts'
 import { useStore } from '#ui/useStore.ts'
-import { type DelegationStore, lookupDelegation, noDelegations } from './DelegationStore.ts'
+import { type DelegationStore, mergeDelegationLookup, noDelegations } from './DelegationStore.ts'
 import { isDelegationActive } from './delegation.ts'
 
 const unreachable = { ...noDelegations, isStale: true }
@@ -16,9 +16,9 @@ export const DelegationStoreContext = createContext<Pick<DelegationStore, 'snaps
 )
 
 /** How a delegation stands, and the time, which goes on as long as it does. */
-export function useDelegation(id: string) {
+export function useDelegationLookup(id: string) {
   const store = useContext(DelegationStoreContext)
-  const lookup = lookupDelegation(useStore(store), id)
+  const lookup = mergeDelegationLookup(useStore(store), id)
   useEffect(() => (id ? store.want(id) : undefined), [store, id])
   const isGoingOn = lookup.state === 'found' && !lookup.stale && isDelegationActive(lookup.record)
   return { lookup, now: useNow(1000, isGoingOn) }

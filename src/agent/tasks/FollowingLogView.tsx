@@ -4,7 +4,7 @@ import styles from './work.module.css'
 const nearEndPx = 40
 
 /** A log that grows: who reads its end stays there, who has gone up isn't moved. */
-export function FollowingLog({ text, empty }: { text: string; empty: string }) {
+export function FollowingLogView({ text, empty }: { text: string; empty: string }) {
   const box = useRef<HTMLPreElement>(null)
   const isAtEnd = useRef(true)
   useLayoutEffect(() => {

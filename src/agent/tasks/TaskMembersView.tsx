@@ -5,7 +5,7 @@ import { groupMembersByRole, memberProgress, teamProgress } from '#shared/tasks/
 import { formatElapsed } from '#shared/text/elapsed.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
-import { FollowingLog } from './FollowingLog.tsx'
+import { FollowingLogView } from './FollowingLogView.tsx'
 import type { ListedMember, ListedTask } from './readWork.ts'
 import styles from './work.module.css'
 import { emptyLogText, formatTokenCount, memberRoleLabel } from './workTexts.ts'
@@ -18,7 +18,7 @@ interface Props {
 const shownElapsedMs = 1500
 
 /** What a team is at, and how many of its members are done. */
-export function TaskProgress({ task, now }: Props) {
+export function TaskProgressBar({ task, now }: Props) {
   const tr = useTr()
   const { members, done, fraction } = teamProgress(task, now)
   const phase = task.kind === 'command' ? undefined : task.phase?.trim()
@@ -37,11 +37,11 @@ export function TaskProgress({ task, now }: Props) {
 }
 
 /** The log of a task, or the members of a team with a log each. */
-export function TaskOutput({ task, now }: Props) {
+export function TaskMembersView({ task, now }: Props) {
   const tr = useTr()
   const [showsAll, setShowsAll] = useState(false)
   const { members = [] } = task
-  const merged = <FollowingLog text={task.log} empty={emptyLogText(task, tr)} />
+  const merged = <FollowingLogView text={task.log} empty={emptyLogText(task, tr)} />
   if (members.length < 2) return merged
   const groups = groupMembersByRole(members)
   return (
@@ -101,7 +101,7 @@ function Member({ member, now, isFinished }: { member: ListedMember; now: number
         <Icon name={isOpen ? 'chevronDown' : 'chevronRight'} size={14} />
       </button>
       {isOpen && (
-        <FollowingLog text={member.log && omitted + member.log} empty={tr('这个 agent 还没有输出…')} />
+        <FollowingLogView text={member.log && omitted + member.log} empty={tr('这个 agent 还没有输出…')} />
       )}
     </li>
   )

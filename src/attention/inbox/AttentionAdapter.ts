@@ -25,7 +25,7 @@ export interface AttentionAnswer {
 }
 
 /** Everything that the inbox asks of the hosts. Each request fails with an Error that says why. */
-export interface AttentionHosts {
+export interface AttentionAdapter {
   hosts(): readonly AttentionHost[]
   onHosts(listener: () => void): () => void
   /** The lists of hosts are still on their way: one that is missing may turn up. */
@@ -40,11 +40,11 @@ export interface AttentionHosts {
   /** Calls back whenever something about the host's requests may have changed. */
   watch(host: string, listener: () => void): () => void
   /** Calls back with what the relay tells, live or belatedly. */
-  onRecords(listener: (records: readonly AttentionRecord[]) => void): () => void
+  onMetadata(listener: (records: readonly AttentionRecord[]) => void): () => void
   /** Calls back when what was missed can be asked for. */
   onResume(listener: () => void): () => void
   /** Takes on a host that isn't listed yet; false when it can't be one. */
-  claim(host: string): boolean
+  claimHost(host: string): boolean
   /** Shows the conversation that the request belongs to; false when it can't be shown. */
-  openConversation(host: string, item: AttentionItem, isCurrent: () => boolean): Promise<boolean>
+  onOpenRequest(host: string, item: AttentionItem, isCurrent: () => boolean): Promise<boolean>
 }

@@ -2,7 +2,7 @@ import { type ProjectWorkspaceReply, parseProjectWorkspaceReply } from '#shared/
 import { Listeners } from '#shared/Listeners.ts'
 import { errorMessage, isHostReplyError, ProjectWorkspaceNotSentError } from '../errors.ts'
 import type { ControllerLink, ProjectWorkspacesPart } from '../link.ts'
-import { ProjectEntry, type ProjectWorkspaceSaveRequest, type ProjectWorkspaceState } from './ProjectEntry.ts'
+import { ProjectWorkspaceEntry, type ProjectWorkspaceSaveRequest, type ProjectWorkspaceState } from './ProjectWorkspaceEntry.ts'
 
 type ProjectLink = Pick<ControllerLink, 'accountName' | 'cloudTargets' | 'command' | 'conn' | 'host'>
 
@@ -39,8 +39,8 @@ function parseReceipt(value: unknown, { sessionId, requestId }: ProjectWorkspace
 }
 
 /** The project folders of coding sessions: read, followed, and saved so that no save is lost or doubled. */
-export class ProjectWorkspaces implements ProjectWorkspacesPart {
-  readonly #entries = new Map<string, ProjectEntry>()
+export class ProjectWorkspaceStore implements ProjectWorkspacesPart {
+  readonly #entries = new Map<string, ProjectWorkspaceEntry>()
   readonly #listeners = new Listeners()
   readonly onProjectWorkspacesChanged = this.#listeners.add
 
@@ -74,7 +74,7 @@ export class ProjectWorkspaces implements ProjectWorkspacesPart {
   /** Reads the session's folders; null when it has none. */
   loadProjectWorkspace = async (scope: ProjectScope) => this.#load(this.#entryOf(scope))
 
-  async #load(entry: ProjectEntry): Promise<ProjectWorkspaceReply | null> {
+  async #load(entry: ProjectWorkspaceEntry): Promise<ProjectWorkspaceReply | null> {
     entry.loading()
     const { generation } = entry
     const isCurrent = () => entry.generation === generation
@@ -105,7 +105,7 @@ export class ProjectWorkspaces implements ProjectWorkspacesPart {
     const save = { ...request, ...(expectedGeneration !== undefined && { expectedGeneration }) }
     entry.saving(save)
     this.#notify(entry)
-    const isWaiting = () => entry.save === save
+    const isWaiting = () => entry.pendingInput === save
     try {
       const receipt = parseReceipt(await this.#request(entry, 'save', save), save)
       if (isWaiting()) {
@@ -128,9 +128,9 @@ export class ProjectWorkspaces implements ProjectWorkspacesPart {
   reconcileProjectWorkspace = async (scope: ProjectScope, options?: ReconcileOptions) =>
     this.#reconcile(this.#entryOf(scope), options)
 
-  async #reconcile(entry: ProjectEntry, options?: ReconcileOptions) {
+  async #reconcile(entry: ProjectWorkspaceEntry, options?: ReconcileOptions) {
     if (entry.recovery) return entry.recovery
-    const { save } = entry
+    const save = entry.pendingInput
     if (entry.state.phase !== 'unknown' || !save) return null
     const recovery = this.#recover(entry, save, options).finally(() => {
       entry.recovery = undefined
@@ -140,11 +140,11 @@ export class ProjectWorkspaces implements ProjectWorkspacesPart {
   }
 
   async #recover(
-    entry: ProjectEntry,
+    entry: ProjectWorkspaceEntry,
     save: ProjectWorkspaceSaveRequest,
     { retry, canRetry }: ReconcileOptions = {},
   ) {
-    const isWanted = () => entry.save === save && this.#isPresent(entry)
+    const isWanted = () => entry.pendingInput === save && this.#isPresent(entry)
     const { sessionId, requestId } = save
     let isResent = false
     try {
@@ -174,7 +174,7 @@ export class ProjectWorkspaces implements ProjectWorkspacesPart {
 
   /** The folders changed on the host since the edit began: shows those, and the edit is over. */
   async #readInstead(
-    entry: ProjectEntry,
+    entry: ProjectWorkspaceEntry,
     save: ProjectWorkspaceSaveRequest,
     isWanted: () => boolean,
     message: string,
@@ -201,13 +201,13 @@ export class ProjectWorkspaces implements ProjectWorkspacesPart {
     )
   }
 
-  async #read(entry: ProjectEntry) {
+  async #read(entry: ProjectWorkspaceEntry) {
     const { sessionId } = entry
     const answer = await this.#request(entry, 'get', { sessionId })
     return answer == null ? null : parseProjectWorkspaceReply(answer, sessionId)
   }
 
-  #request({ host }: ProjectEntry, method: ProjectMethod, params: object) {
+  #request({ host }: ProjectWorkspaceEntry, method: ProjectMethod, params: object) {
     const world = host.startsWith('cloud-') && { world: 'code' }
     return this.link.command(`sessions.project.${method}`, { ...params, ...world }, requestTimeoutMs, host)
   }
@@ -219,7 +219,7 @@ export class ProjectWorkspaces implements ProjectWorkspacesPart {
     return JSON.stringify([this.link.accountName(), conn?.url ?? '', generation])
   }
 
-  #isPresent = ({ identity, host }: ProjectEntry) => identity === this.#identity(host)
+  #isPresent = ({ identity, host }: ProjectWorkspaceEntry) => identity === this.#identity(host)
 
   #entryOf = (scope: ProjectScope) => this.#entry(this.projectHost(scope), scope.sessionId)
 
@@ -227,12 +227,12 @@ export class ProjectWorkspaces implements ProjectWorkspacesPart {
     if (!sessionId) throw new Error('Project workspace requires a host and session')
     const identity = this.#identity(host)
     const key = JSON.stringify([identity, host, sessionId])
-    const entry = this.#entries.get(key) ?? new ProjectEntry(identity, host, sessionId)
+    const entry = this.#entries.get(key) ?? new ProjectWorkspaceEntry(identity, host, sessionId)
     this.#entries.set(key, entry)
     return entry
   }
 
-  #notify(entry: ProjectEntry) {
+  #notify(entry: ProjectWorkspaceEntry) {
     if (this.#isPresent(entry)) this.#listeners.tell()
   }
 }

@@ -8,7 +8,7 @@ import { MessageMeta } from '../MessageMeta.tsx'
 import { quoteOf } from '../quoteLine.ts'
 import { MessageEditor } from './MessageEditor.tsx'
 import { editableText, resentText } from './resentText.ts'
-import { shownText, type TextProps, UserEnclosures, UserWords } from './UserText.tsx'
+import { shownText, type TextProps, UserEnclosures, UserWords } from './UserMessageText.tsx'
 import { readUserPieces } from './userPieces.ts'
 
 interface Props extends TextProps {
@@ -21,7 +21,7 @@ interface Props extends TextProps {
 }
 
 /** A stored message of the user, which can be written anew and sent again. */
-export function UserMessage(props: Props) {
+export function EditableUserMessage(props: Props) {
   const {
     id,
     text,

@@ -2,7 +2,7 @@ import { filledText } from '#shared/records.ts'
 import { splitImFileRefs } from '#shared/transcript/attachments/attachments.ts'
 
 /** What the computer says of the call that handed a task to a colleague. */
-export interface DelegationCall {
+export interface DelegationDetails {
   /** Empty when it never got as far as the relay. */
   id: string
   name: string
@@ -15,7 +15,7 @@ export interface DelegationCall {
   delivery: string
 }
 
-export function readDelegationCall(details: Readonly<Record<string, unknown>>): DelegationCall {
+export function readDelegationDetails(details: Readonly<Record<string, unknown>>): DelegationDetails {
   const { body, refs } = splitImFileRefs(filledText(details.task) ?? '')
   return {
     id: filledText(details.delegationId) ?? '',

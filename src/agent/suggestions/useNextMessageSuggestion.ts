@@ -12,7 +12,7 @@ import { NextMessage, SuggestionMemory } from './NextMessage.ts'
 import { SuggestionClient, type SuggestionController } from './SuggestionClient.ts'
 import { suggestionSettingFor } from './SuggestionSetting.ts'
 
-const memoryFor = perSignIn((_: SuggestionController) => new SuggestionMemory())
+const suggestionCaches = perSignIn((_: SuggestionController) => new SuggestionMemory())
 
 interface Options {
   ctl: MultiNodeController
@@ -23,7 +23,7 @@ interface Options {
 }
 
 /** What the user may want to say next, while the composer is empty; `accept` puts it there, and so does Tab. */
-export function useNextMessage({ ctl, chat, field, active }: Options) {
+export function useNextMessageSuggestion({ ctl, chat, field, active }: Options) {
   const [next] = useState(() => nextMessageOf(ctl, chat))
   const text = useStore(next, ({ suggestion }) => suggestion)
   const isEmpty = useStore(
@@ -62,7 +62,7 @@ function nextMessageOf(ctl: MultiNodeController, chat: ConversationCoordinator) 
   return new NextMessage({
     client: new SuggestionClient(ctl),
     setting: suggestionSettingFor(ctl),
-    memory: memoryFor(ctl),
+    memory: suggestionCaches(ctl),
     clock: systemClock,
     current: () => (isAttended() ? last.current() : undefined),
     context: (turn) => last.context(turn),

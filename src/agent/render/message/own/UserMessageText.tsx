@@ -27,7 +27,7 @@ export const shownText = ({ text, hasAudio }: Pick<TextProps, 'text' | 'hasAudio
   stripMailCredentialMarkers(hasAudio ? cutAtTranscriptionNote(text) : stripTranscriptionNote(text))
 
 /** The text of a user without the markers that the app writes into it. */
-export function UserText(props: TextProps) {
+export function UserMessageText(props: TextProps) {
   const privately = parsePrivateImMessage(shownText(props), props.id)
   if (privately) return <ForwardedRecordMessage message={privately} />
   const pieces = readUserPieces(shownText(props))

@@ -1,7 +1,7 @@
 import type { CloudWorkspace } from './cloudWorkspace.ts'
 
 /** A restart that was asked for on this page. */
-export interface CloudRestart {
+export interface CloudRestartView {
   workspaceId: string
   /** The generation that it ends. */
   baseline: number
@@ -15,15 +15,15 @@ export interface CloudRestart {
   message?: string
 }
 
-export const isRestarting = (restart: CloudRestart | undefined) =>
+export const isRestarting = (restart: CloudRestartView | undefined) =>
   restart?.phase === 'sending' || restart?.phase === 'running'
 
 /** What a look at the workspace tells of the restart; nothing when there is none any more. */
 export function advanceRestart(
-  restart: CloudRestart,
+  restart: CloudRestartView,
   workspace: CloudWorkspace | undefined,
   look: number,
-): CloudRestart | undefined {
+): CloudRestartView | undefined {
   if (workspace?.workspaceId !== restart.workspaceId || workspace.state === 'deleting') return undefined
   const { generation, state, lastFailure } = workspace
   if (restart.phase === 'uncertain' && generation > restart.baseline)

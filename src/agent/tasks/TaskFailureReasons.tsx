@@ -14,7 +14,7 @@ import type { ListedTask } from './readWork.ts'
 import styles from './work.module.css'
 
 /** Why a task failed; a long reason is read page by page. */
-export function FailureReasons({ work, task }: { work: AssistantWork; task: ListedTask }) {
+export function TaskFailureReasons({ work, task }: { work: AssistantWork; task: ListedTask }) {
   const tr = useTr()
   const [text, setText] = useState<string>()
   const [next, setNext] = useState<number | null>(0)

@@ -8,7 +8,7 @@ import { listen } from '#shared/events.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { isRecord } from '#shared/records.ts'
-import type { AttentionAnswer, AttentionHost, AttentionHosts, AttentionRecord } from './AttentionHosts.ts'
+import type { AttentionAnswer, AttentionHost, AttentionAdapter, AttentionRecord } from './AttentionAdapter.ts'
 import { clearAttentionNotices } from './clearAttentionNotices.ts'
 import { MissedRecords, readAttentionRecord } from './MissedRecords.ts'
 
@@ -23,7 +23,7 @@ const isHost =
     device === id
 
 /** The hosts of the signed-in account, as the inbox sees them. */
-export class AppAttentionHosts implements AttentionHosts {
+export class AppAttentionAdapter implements AttentionAdapter {
   #rows: readonly AttentionHost[] = []
   #areKnown = false
   #isLate = false
@@ -32,12 +32,12 @@ export class AppAttentionHosts implements AttentionHosts {
   readonly #told = new Listeners<[records: readonly AttentionRecord[]]>()
   readonly #changed = new Listeners()
   readonly onHosts = this.#changed.add
-  readonly onRecords = this.#told.add
+  readonly onMetadata = this.#told.add
 
   constructor(
     private readonly ctl: MultiNodeController,
     private readonly clouds: Pick<CloudHosts, 'snapshot' | 'subscribe'>,
-    readonly openConversation: AttentionHosts['openConversation'],
+    readonly onOpenRequest: AttentionAdapter['onOpenRequest'],
     private readonly clock: Clock = systemClock,
   ) {
     this.#rows = this.#read()
@@ -115,7 +115,7 @@ export class AppAttentionHosts implements AttentionHosts {
     return { ...cloud, problem: tr(problem), ...(isConnecting && { isConnecting }) }
   }
 
-  claim = (host: string) => {
+  claimHost = (host: string) => {
     if (!isCloudHostId(host)) return false
     if (!this.#named.has(host)) {
       this.#named.set(host, this.clock.now())
@@ -128,7 +128,7 @@ export class AppAttentionHosts implements AttentionHosts {
   #tell = (records: readonly AttentionRecord[]) => {
     if (records.length === 0) return
     void clearAttentionNotices(records)
-    for (const { host, item } of records) if (item.state === 'pending') this.claim(host)
+    for (const { host, item } of records) if (item.state === 'pending') this.claimHost(host)
     this.#told.tell(records)
   }
 

@@ -32,15 +32,15 @@ export interface ProjectWorkspaceSaveRequest {
 }
 
 /** What is known of one session's project folders, and which news of them may be believed. */
-export class ProjectEntry {
+export class ProjectWorkspaceEntry {
   state: ProjectWorkspaceState = { phase: 'idle' }
   /** Moves with every load, every save and every accepted piece of news. */
   generation = 0
-  save: ProjectWorkspaceSaveRequest | undefined
+  pendingInput: ProjectWorkspaceSaveRequest | undefined
   recovery: Promise<ProjectWorkspaceReply | null> | undefined
   #sessionRevision: number | undefined
   /** Storage that was replaced: late answers from it would bring old folders back. */
-  readonly #retired = new Set<string>()
+  readonly #retiredGenerations = new Set<string>()
 
   constructor(
     readonly identity: string,
@@ -58,7 +58,7 @@ export class ProjectEntry {
   }
 
   #set(phase: ProjectPhase, error?: string, snapshot = this.snapshot) {
-    const requestId = this.save?.requestId
+    const requestId = this.pendingInput?.requestId
     this.state = {
       phase,
       ...(snapshot && { snapshot }),
@@ -72,7 +72,7 @@ export class ProjectEntry {
     const { storageGeneration, sessionRevision, workspace } = reply
     const shown = this.snapshot
     const known = this.#sessionRevision
-    if (storageGeneration !== undefined && this.#retired.has(storageGeneration)) return false
+    if (storageGeneration !== undefined && this.#retiredGenerations.has(storageGeneration)) return false
     if (sessionRevision !== undefined && known !== undefined && sessionRevision < known) return false
     const isReplaced = shown?.storageGeneration !== undefined && shown.storageGeneration !== storageGeneration
     if (isReplaced) {
@@ -80,7 +80,7 @@ export class ProjectEntry {
         return false
       }
       this.#retire(shown.storageGeneration)
-      this.save = undefined
+      this.pendingInput = undefined
     } else if (shown) {
       if (workspace.id !== shown.workspace.id || workspace.revision < shown.workspace.revision) return false
     }
@@ -91,14 +91,14 @@ export class ProjectEntry {
   }
 
   #retire(generation: string | undefined) {
-    if (generation !== undefined) this.#retired.add(generation)
+    if (generation !== undefined) this.#retiredGenerations.add(generation)
   }
 
   /** The host has no folders for the session (any more). */
   missing() {
     this.#retire(this.snapshot?.storageGeneration)
-    this.#retire(this.save?.expectedGeneration)
-    this.save = undefined
+    this.#retire(this.pendingInput?.expectedGeneration)
+    this.pendingInput = undefined
     this.state = { phase: 'missing' }
   }
 
@@ -109,7 +109,7 @@ export class ProjectEntry {
 
   loaded(reply: ProjectWorkspaceReply | null) {
     if (reply) this.accept(reply)
-    else if (!this.save?.create) this.missing()
+    else if (!this.pendingInput?.create) this.missing()
     if (!this.isUnsettled) this.#set(this.snapshot ? 'saved' : 'missing')
   }
 
@@ -119,19 +119,19 @@ export class ProjectEntry {
 
   saving(request: ProjectWorkspaceSaveRequest) {
     this.generation++
-    this.save = request
+    this.pendingInput = request
     this.#set('saving')
   }
 
   saved(receipt: ProjectWorkspaceReply) {
     this.accept(receipt)
-    this.save = undefined
+    this.pendingInput = undefined
     this.#set(this.snapshot ? 'saved' : 'missing')
   }
 
   /** The host didn't take the save, for certain. */
   refused(error: string) {
-    this.save = undefined
+    this.pendingInput = undefined
     this.#set('error', error)
   }
 

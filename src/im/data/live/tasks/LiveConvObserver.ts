@@ -2,7 +2,7 @@ import type { Clock } from '#platform/clock.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
-import { type LiveService, readLiveService } from './serviceStatus.ts'
+import { type HostServiceStatus, parseServiceStatus } from './serviceStatus.ts'
 
 interface Finding {
   /** When it was asked for: what was asked for earlier doesn't count any more. */
@@ -12,7 +12,7 @@ interface Finding {
 }
 
 /** In which private AI chats a computer is at work just now. */
-export class LivePrivateChats extends Store<{ working: ReadonlySet<string> }> {
+export class LiveConvObserver extends Store<{ working: ReadonlySet<string> }> {
   #findings = new Map<string, Finding>()
   #cancel = () => {}
 
@@ -31,19 +31,19 @@ export class LivePrivateChats extends Store<{ working: ReadonlySet<string> }> {
     for (const { id, privateActivity } of listed)
       this.#take(
         id,
-        readLiveService(isRecord(privateActivity) ? privateActivity.runtime : undefined),
+        parseServiceStatus(isRecord(privateActivity) ? privateActivity.runtime : undefined),
         askedAt,
       )
     this.#publish()
   }
 
   /** Takes what the open chat has heard; nothing when its computer can't be asked. */
-  note = (conv: string, service: LiveService | undefined, askedAt: number) => {
+  note = (conv: string, service: HostServiceStatus | undefined, askedAt: number) => {
     this.#take(conv, service, askedAt)
     this.#publish()
   }
 
-  #take(conv: string, service: LiveService | undefined, askedAt: number) {
+  #take(conv: string, service: HostServiceStatus | undefined, askedAt: number) {
     const known = this.#findings.get(conv)
     const observedAt = service?.observedAt ?? known?.observedAt ?? 0
     if (known && (known.askedAt > askedAt || known.observedAt > observedAt)) return

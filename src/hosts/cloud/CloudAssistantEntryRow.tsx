@@ -21,7 +21,7 @@ interface Props {
 }
 
 /** The way to an assistant in the cloud for an account that has none among its hosts yet. */
-export function CloudEntry({ ctl, isAlone, onOpen }: Props) {
+export function CloudAssistantEntryRow({ ctl, isAlone, onOpen }: Props) {
   const tr = useTr()
   const instance = useController(ctl, cloudInstanceFor)
   const { workspace, last, config, isLoaded } = useStore(instance)

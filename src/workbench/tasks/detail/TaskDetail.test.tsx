@@ -1,0 +1,91 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page as browser, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { type Fields, refuse, testRelay } from '../../results/detail/testRelay.ts'
+import { navigationOf } from '../../screen/Navigation.ts'
+import { tasksOf } from '../Tasks.ts'
+import { TaskDetail } from './TaskDetail.tsx'
+
+setLocale('zh')
+
+const mia = { kind: 'ai', id: 'mia' }
+const lin = { kind: 'human', id: 'p1' }
+let relay: ReturnType<typeof testRelay>
+let task: Fields | undefined
+const back = vi.fn()
+
+beforeEach(() => {
+  back.mockReset()
+  relay = testRelay()
+  Object.assign(relay.workbench.signIn.ctl, { onLinkRestored: () => () => {}, httpAuth: () => null })
+  relay.answers.participants = () => ({ participants: [{ ...mia, name: '小舟' }] })
+  relay.answers.undefined = ({ id }) => ({
+    conv: 'g:1',
+    members: [{ username: 'lin' }],
+    agents: [{ colleagueId: 'mia', name: '小舟' }],
+    tasks: [],
+    workingIds: [],
+    ...(id ? { task } : {}),
+  })
+  relay.answers.replies = () => ({ comments: [] })
+})
+
+const open = (fields: Fields = {}) => {
+  task = { id: 'wb-1', revision: 1, text: '订帐篷', ...fields }
+  navigationOf(relay.workbench).openTask('wb-1')
+  return render(
+    <div style={{ height: 700 }}>
+      <TaskDetail workbench={relay.workbench} id="wb-1" onBack={back} />
+    </div>,
+  )
+}
+
+test('a task that no list has opens once the relay answers', async () => {
+  const { undefined: answer } = relay.answers
+  relay.answers.undefined = (fields) => (fields.id ? refuse(503) : answer!(fields))
+  const screen = await open()
+  await expect.element(screen.getByText('不行')).toBeVisible()
+  relay.answers.undefined = answer!
+  await screen.getByRole('button', { name: '重试' }).click()
+  await expect.element(screen.getByRole('heading', { name: '订帐篷' })).toBeVisible()
+})
+
+test('an approval that has run out says so', async () => {
+  relay.answers.approve = () => ({ unavailable: true })
+  const work = { id: 'w', state: 'awaiting', canDecide: true, batch: { id: 'b', total: 3, awaitingCount: 1 } }
+  const screen = await open({ assignee: mia, work })
+  const approve = screen.getByRole('button', { name: /^批准/ })
+  await expect.element(approve).toBeVisible()
+  expect(approve.elements()).toHaveLength(1)
+  // What comes by itself takes no tap at first.
+  await new Promise((resolve) => setTimeout(resolve, 600))
+  await approve.click()
+  await expect.element(screen.getByRole('alert')).toHaveTextContent('审批已失效')
+})
+
+test('a note that is being written outlives what happens to its task', async () => {
+  const screen = await open({ assignee: mia, work: { id: 'w', state: 'running' } })
+  await screen.getByRole('button', { name: '补充' }).click()
+  await userEvent.keyboard('要蓝')
+  task = { ...task, revision: 2, text: '订两顶帐篷', work: { id: 'w', state: 'failed' } }
+  relay.workbench.news.tell()
+  await relay.clock.advance(400)
+  await expect.element(screen.getByRole('heading', { name: '订两顶帐篷' })).toBeVisible()
+  await userEvent.keyboard('色的')
+  await expect.element(screen.getByRole('textbox', { name: '任务批注' })).toHaveValue('要蓝色的')
+  await screen.getByRole('button', { name: '收起' }).click()
+  await expect.element(browser.getByText('要蓝色的')).toBeVisible()
+  await expect.element(screen.getByRole('button', { name: '继续编辑' })).toBeVisible()
+})
+
+test('whoever has a part in it completes that', async () => {
+  relay.answers.participants = () => ({ participants: [{ ...lin, name: 'lin' }] })
+  relay.answers.complete = () => ({})
+  const screen = await open({ assignee: lin })
+  await screen.getByRole('textbox', { name: '完成回复' }).fill(' 订好了 ')
+  await screen.getByRole('button', { name: '完成' }).click()
+  await vi.waitFor(() => expect(back).toHaveBeenCalledOnce())
+  expect(relay.askedFor('complete')).toMatchObject([{ id: 'wb-1', revision: 1, text: '订好了' }])
+  expect(tasksOf(relay.workbench).snapshot().error).toBe('')
+})

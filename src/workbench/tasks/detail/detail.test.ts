@@ -1,0 +1,220 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { setLocale } from '#i18n/locale.ts'
+import type { DraftAttachment } from '../../files/draftAttachment.ts'
+import { readResultComment } from '../../records/comment.ts'
+import { readTask } from '../../records/task.ts'
+import { type Fields, refuse, testRelay } from '../../results/detail/testRelay.ts'
+import { navigationOf } from '../../screen/Navigation.ts'
+import { tasksOf } from '../Tasks.ts'
+import { countSaid, historyBlocks } from './historyBlocks.ts'
+import { noteWords, taskNoteMode } from './noteMode.ts'
+import { OpenTask } from './OpenTask.ts'
+import { searchMatches, searchMatchSnippet } from './searchMatches.ts'
+import { nextMatch } from './TaskSearch.ts'
+
+const mia = { kind: 'ai', id: 'mia' }
+const lin = { kind: 'human', id: 'lin', name: '林陌' }
+const reply = (id: string, createdAt: number, more: Fields = {}) => ({
+  id,
+  createdAt,
+  author: lin,
+  text: id,
+  ...more,
+})
+const read = (rows: readonly Fields[]) => rows.map((row) => readResultComment(row)!)
+const task = (fields: Fields = {}) => readTask({ id: 'wb-1', text: '订帐篷', ...fields })!
+
+test('what answers an assignment begins a thread; who was given the task stands between', () => {
+  const blocks = historyBlocks(
+    task({ assignmentId: 'assigned' }),
+    read([
+      reply('c', 9, { targetId: 'b' }),
+      reply('late', 7, { targetId: 'assigned' }),
+      reply('again', 7, { mentions: [mia] }),
+      reply('b', 5, { targetId: 'a' }),
+      reply('a', 4, { targetId: 'not loaded' }),
+      reply('assigned', 3, { mentions: [mia] }),
+    ]),
+  )
+  const shown = blocks.map((block) =>
+    block.kind === 'thread'
+      ? block.thread.items.map(({ comment, parent }) => [comment.id, parent?.id, comment.targetId])
+      : block.reply.id,
+  )
+  expect(shown).toEqual([
+    [
+      ['c', 'b', 'b'],
+      ['b', 'a', 'a'],
+      ['a', undefined, 'not loaded'],
+    ],
+    [['late', undefined, undefined]],
+    'again',
+    'assigned',
+  ])
+  expect(countSaid(blocks)).toBe(4)
+})
+
+test.each([
+  ['nothing is searched for', '  两行\n  文字 ', '', ['两行 文字', '', '']],
+  ['it stands elsewhere', '长'.repeat(91), '短', [`${'长'.repeat(90)}…`, '', '']],
+  [
+    'it stands in the middle',
+    `${'前'.repeat(30)}Box${'后'.repeat(60)}`,
+    'box',
+    [`…${'前'.repeat(24)}`, 'Box', `${'后'.repeat(56)}…`],
+  ],
+  ['it stands in front', 'Box 里', 'box', ['', 'Box', ' 里']],
+])('the excerpt when %s', (_, text, query, [lead, hit, rest]) =>
+  expect(searchMatchSnippet(text, query)).toEqual({ lead, hit, rest }),
+)
+
+test('a search finds words and authors, but no assignments, and goes round', () => {
+  const loaded = read([reply('订好', 2), reply('指派', 3, { mentions: [mia] })])
+  const found = read([reply('订好', 2), reply('旧', 1, { text: '林陌说的' })])
+  const matches = searchMatches('林', loaded, found, ({ name }) => name)
+  expect(matches.map(({ id }) => id)).toEqual(['订好', '旧'])
+  const steps = [
+    [undefined, 1],
+    [undefined, -1],
+    ['旧', 1],
+    ['订好', -1],
+    ['gone', 1],
+  ] as const
+  expect(steps.map(([active, by]) => nextMatch(matches, active, by)?.id)).toEqual([
+    '订好',
+    '旧',
+    '订好',
+    '旧',
+    '订好',
+  ])
+})
+
+test.each<[Fields, string]>([
+  [{ done: true, work: { id: 'w', state: 'running', waitingForReply: true } }, 'done'],
+  [{ assignee: mia, work: { id: 'w', state: 'running', waitingForReply: true } }, 'ai-waiting'],
+  [{ assignee: mia, work: { id: 'w', state: 'pending' } }, 'ai-running'],
+  [{ assignee: mia, work: { id: 'w', state: 'failed' } }, 'human-open'],
+  [{ assignee: { kind: 'bot', id: 'b' } }, 'bot-running'],
+])('a note to %j is "%s"', (fields, mode) => expect(taskNoteMode(task(fields))).toBe(mode))
+
+test('the hint names two of those at work', () => {
+  const hint = (names: string[], isEnglish: boolean) =>
+    noteWords('ai-running', names, isEnglish, (chinese) => chinese).hint
+  expect([hint(['甲', '乙', '丙'], false), hint(['甲', '乙', '丙'], true), hint([], false)]).toEqual([
+    '中途补充要求给 甲、乙 等（实时插话注入）…',
+    '中途补充要求给 甲, 乙…（实时插话注入）…',
+    '中途补充要求给 AI 同事（实时插话注入）…',
+  ])
+})
+
+let relay: ReturnType<typeof testRelay>
+let open: OpenTask
+const current: Fields = { id: 'wb-1', revision: 4, text: '订帐篷', assignee: mia, assignmentId: 'as' }
+const settled = () => new Promise((resolve) => setTimeout(resolve))
+
+beforeEach(async () => {
+  vi.stubGlobal('window', new EventTarget())
+  setLocale('zh')
+  relay = testRelay()
+  navigationOf(relay.workbench).openTask('wb-1')
+  relay.answers.undefined = ({ id, state }) =>
+    id ? { task: current } : { tasks: state === 'open' ? [current] : [], workingIds: [] }
+  tasksOf(relay.workbench).subscribe(() => {})
+  await vi.waitFor(() => expect(tasksOf(relay.workbench).find('wb-1')).toBeDefined())
+  open = new OpenTask(relay.workbench, 'wb-1')
+})
+
+const rows = () => open.discussion.list.snapshot().rows.map(({ id }) => id)
+
+test('an entry far back is read up to and marked for a while', async () => {
+  const pages: Record<string, Fields> = {
+    '': { comments: [reply('a', 9)], nextCursor: '2' },
+    '2': { comments: [reply('b', 8)], nextCursor: '3' },
+    '3': { comments: [reply('c', 7)], nextCursor: '4' },
+  }
+  relay.answers.replies = ({ cursor = '' }) => pages[String(cursor)]
+  await open.read()
+  await open.locate('c')
+  expect([rows(), open.snapshot().mark?.id]).toEqual([['a', 'b', 'c'], 'c'])
+  await relay.clock.advance(2200)
+  expect(open.snapshot().mark).toBeUndefined()
+})
+
+test('work that goes on is followed, however slow the relay is, and a failure takes nothing away', async () => {
+  const answers: ((value: unknown) => void)[] = []
+  current.activeFollowups = 1
+  await tasksOf(relay.workbench).reload()
+  await settled()
+  const leave = open.follow()
+  await vi.waitFor(() => expect(open.discussion.list.snapshot().isLoaded).toBe(true))
+  relay.answers.replies = () => new Promise((resolve) => answers.push(resolve))
+  await relay.clock.advance(9000)
+  await settled()
+  expect(answers).toHaveLength(1)
+  answers[0]!({ comments: [reply('new', 9)] })
+  await vi.waitFor(() => expect(rows()).toEqual(['new']))
+  relay.answers.replies = () => refuse(503)
+  await relay.clock.advance(3000)
+  await settled()
+  expect([rows(), open.discussion.list.snapshot().error]).toEqual([['new'], ''])
+  leave()
+  current.activeFollowups = 0
+})
+
+const file = (name: string, upload: () => Promise<string>): DraftAttachment => ({
+  name,
+  kind: 'file',
+  release: vi.fn(),
+  upload: vi.fn(upload),
+})
+
+test('a note goes out once with all its files, though one failed and an approval was under way', async () => {
+  const first = file('a.pdf', async () => 'f1')
+  const second = file('b.pdf', async () => 'f2')
+  vi.mocked(second.upload).mockRejectedValueOnce(new Error('断线'))
+  const waiting = [first, second]
+  Object.assign(relay.workbench.files, { gallery: async () => waiting })
+  relay.answers.annotate = () => ({})
+  const { note } = open
+  await note.files.pick()
+  note.draft.editDraft('照这张来', 4)
+  note.answer({ id: 'r', author: { ...mia, name: '小舟' } as never, text: '哪张？', quotedText: '哪\n张' })
+  expect(await note.send()).toBe(false)
+  expect([note.snapshot().problem, note.draft.snapshot().draft]).toEqual(['断线', '照这张来'])
+
+  let approved = (_: unknown) => {}
+  relay.answers.approve = () => new Promise((resolve) => (approved = resolve))
+  const decision = tasksOf(relay.workbench).decide('wb-1', 'w', true)
+  const sent = note.send()
+  await settled()
+  expect(relay.askedFor('annotate')).toEqual([])
+  current.revision = 5
+  approved({})
+  expect([await decision, await sent]).toEqual([true, true])
+  expect(relay.askedFor('annotate')).toMatchObject([
+    {
+      id: 'wb-1',
+      revision: 5,
+      text: '> 哪\n> 张\n\n照这张来',
+      mentions: [mia],
+      fileIds: ['f1', 'f2'],
+      targetId: 'r',
+    },
+  ])
+  expect(first.upload).toHaveBeenCalledTimes(1)
+  expect([first.release, note.snapshot().reply, note.isUnderWay()]).toEqual([
+    expect.toSatisfy((release) => release.mock.calls.length === 1),
+    undefined,
+    false,
+  ])
+})
+
+test('what a refused note said stays, and waits for whoever comes back', async () => {
+  relay.answers.annotate = () => refuse(409)
+  open.note.draft.editDraft('再等等', 3)
+  expect(await open.note.send()).toBe(false)
+  expect(tasksOf(relay.workbench).snapshot().error).toMatch(/刚刚已被更新/)
+  const again = new OpenTask(relay.workbench, 'wb-1')
+  expect(again.note.draft.snapshot().draft).toBe('再等等')
+  expect(relay.askedFor('annotate')).toMatchObject([{ targetId: 'as' }])
+})
