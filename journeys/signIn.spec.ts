@@ -227,6 +227,35 @@ test('an account that its owner deletes leaves nothing on the phone', async ({
   expect(await kept()).not.toMatch(/half a thought|模拟助理/)
 })
 
+test('an account that is deleted where it must bind a phone leaves nothing, though the answer gets lost', async ({
+  app,
+  sandbox,
+}) => {
+  const account = sandbox.control({ action: 'account' }) as { username: string; password: string }
+  await signIn(app, account, { remember: true })
+  await tabs(app).getByRole('button', { name: '助理' }).click()
+  await expect(app.getByText('我是沙盒里的模拟助理')).toBeVisible()
+  await app.getByRole('textbox', { name: /发消息/ }).fill('half a thought')
+  sandbox.world.accounts.get(account.username)!.bindRequired = true
+  await reloadSignedIn(app)
+
+  const gate = app.getByRole('dialog', { name: '验证一次手机号' })
+  await button(app, '注销账号').click()
+  await expect(gate).toBeHidden()
+  await field(app, /^确认注销请输入/).fill(account.username)
+  await field(app, '当前登录密码').fill(account.password)
+  await app.route('**/account/delete-self', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await button(app, '永久注销').click()
+  await expect(field(app, '手机号')).toBeVisible()
+  expect(sandbox.world.accounts.has(account.username)).toBe(false)
+  const kept = () => app.evaluate(everythingStored)
+  await expect.poll(kept).not.toContain(account.username)
+  expect(await kept()).not.toMatch(/half a thought|模拟助理/)
+})
+
 /** All that the page has stored, as one text. */
 async function everythingStored() {
   const answer = <Value>(request: IDBRequest<Value>) =>

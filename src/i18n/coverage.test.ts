@@ -54,7 +54,11 @@ const withoutEnglish = {
   ],
 }
 
-const translators: Record<string, (chinese: string) => string> = { trAccount, trAttention: translateViewerText, trProviderSignIn }
+const translators: Record<string, (chinese: string) => string> = {
+  trAccount,
+  trProviderSignIn,
+  translateViewerText,
+}
 /** Their arguments are compared, or written to the log. */
 const silent = /^(startsWith|endsWith|includes|indexOf|split|replace|RegExp|log|info|warn|error)$/
 

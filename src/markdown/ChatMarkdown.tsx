@@ -34,7 +34,7 @@ export function ChatMarkdown({ text, tokens, variant = 'bubble' }: Props) {
 const longFrom = 4000
 
 function Drawn({ text, tokens, variant }: Required<Props>) {
-  const elements = elementsOf(variant, tokens)
+  const elements = chatMarkdownElements(variant, tokens)
   if (text.length > longFrom)
     return <Markdown text={text} flavour={new MarkdownFlavour(parseChat, elements)} />
   const drawn = drawMarkdown(parseChat(text), text, elements)
@@ -45,7 +45,10 @@ function Drawn({ text, tokens, variant }: Required<Props>) {
   )
 }
 
-export const elementsOf = (variant: Variant, tokens: readonly MentionToken[]): MarkdownElements => ({
+export const chatMarkdownElements = (
+  variant: Variant,
+  tokens: readonly MentionToken[],
+): MarkdownElements => ({
   link: (url, children, text) => drawLink(chatUrl(url), children, text, variant),
   image: (_, alt) => alt || '[图片]',
   code: (code, language, isDiagram) => <CodeBlockOrDiagram lang={language} code={code} diagram={isDiagram} />,

@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
-import { PetGesture } from './floating/PetGesture.ts'
+import { TapOrDrag } from '#ui/gestures/TapOrDrag.ts'
 import {
   clampPetPoint,
   type PetRoom,
@@ -178,7 +178,7 @@ describe('a finger on the pet', () => {
   const origin = { x: 90, y: 90 }
 
   it('taps when it hardly moves, and drags for good when it does', () => {
-    const gesture = new PetGesture()
+    const gesture = new TapOrDrag()
     gesture.begin(1, start, origin)
     gesture.move(1, { x: 103, y: 100 })
     expect([gesture.end(1), gesture.click(false), gesture.snapshot().taps]).toEqual([undefined, true, 1])
@@ -187,7 +187,7 @@ describe('a finger on the pet', () => {
     gesture.move(2, { x: 200, y: 100 })
     gesture.move(1, { x: 60, y: 100 })
     gesture.move(1, { x: 99, y: 100 })
-    expect(gesture.snapshot().drag).toEqual({ to: { x: 89, y: 90 }, direction: 'left' })
+    expect(gesture.snapshot().drag).toEqual({ to: { x: 89, y: 90 }, direction: 'left', step: 39 })
     expect([gesture.end(1), gesture.click(false), gesture.click(false)]).toEqual([
       { x: 89, y: 90 },
       false,
@@ -196,7 +196,7 @@ describe('a finger on the pet', () => {
   })
 
   it('does nothing when the phone takes it away', () => {
-    const gesture = new PetGesture()
+    const gesture = new TapOrDrag()
     gesture.begin(1, start, origin)
     expect([gesture.end(1, true), gesture.click(false), gesture.snapshot().taps]).toEqual([
       undefined,

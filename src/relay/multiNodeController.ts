@@ -13,7 +13,7 @@ import { pickFastestRelay } from './http/probe.ts'
 import { type RelayNodeId, relayNodes } from './http/relayNodes.ts'
 import type { HttpAuth } from './link.ts'
 import { CloudClients } from './nodes/cloudClients.ts'
-import { combineStatus, indexHosts, mergeHosts } from './nodes/combine.ts'
+import { combineStatus, mergeHosts, rebuildHostIndex } from './nodes/combine.ts'
 import { type Attach, ForwardingController, type Unsubscribe } from './nodes/forwarding.ts'
 import { SharedListeners } from './nodes/SharedListeners.ts'
 import { callScope, cloudScope, moduleScope } from './nodes/scopes.ts'
@@ -105,7 +105,7 @@ export class MultiNodeController extends ForwardingController {
   spawn(): Controller {
     const controller = new Controller(this.adapters)
     controller.onChange = () => {
-      this.state.hostNode = indexHosts(this.children ?? [])
+      this.state.hostNode = rebuildHostIndex(this.children ?? [])
       this.changed()
     }
     this.listeners.attachTo(controller)

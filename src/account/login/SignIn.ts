@@ -117,8 +117,8 @@ export class SignIn extends Store<SignInState> {
 
   legalPageUrl(page: 'terms' | 'privacy') {
     const { ready, config } = this.#options.snapshot()
-    const region = config.presentation === 'overseas' ? 'other' : 'mainland'
-    return loginPageUrl(this.relayUrl, page, currentLocale(), ready ? region : undefined)
+    const legalRegion = config.presentation === 'overseas' ? 'other' : 'mainland'
+    return loginPageUrl(this.relayUrl, page, currentLocale(), ready ? legalRegion : undefined)
   }
 
   isPhoneFirst = ({ presentation, methods } = this.#options.snapshot().config) =>

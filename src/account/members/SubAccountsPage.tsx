@@ -52,7 +52,7 @@ function Members({ ctl, onBack, account }: Props & { account: string }) {
   const [members] = useState(() => new SubAccounts(ctl, tell))
   const view = useStore(members)
   const { rows, capacity, unverifiedCount = 0, query, isBusy } = view
-  const { field, applied } = useSearchBox()
+  const { inputProps, applied } = useSearchBox()
   const [sheet, setSheet] = useState<MemberSheet>()
   const isFull = isAtCapacity(capacity)
   useVisiblePolling(members.look, pollMs)
@@ -94,9 +94,9 @@ function Members({ ctl, onBack, account }: Props & { account: string }) {
         </Section>
       )}
       <SearchField
-        {...field}
+        {...inputProps}
         onApply={(text) => {
-          field.onApply(text)
+          inputProps.onApply(text)
           if (text.trim() !== applied) members.search(text)
         }}
         placeholder={tr('搜索子账号名 / 备注')}

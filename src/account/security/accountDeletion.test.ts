@@ -47,8 +47,32 @@ test('an answer that comes after somebody else has signed in still tells who is 
   expect(deleted.mock.calls).toEqual([[{ account: 'acct-1', username: 'mia', isStillSignedIn: false }]])
 })
 
+const lost = () => Promise.reject(new TypeError('Failed to fetch'))
+
 test.each([
-  ['an answer that gets lost', () => Promise.reject(new TypeError('Failed to fetch')), /./],
+  ['the account is locked out after a lost answer', lost, 401, 1],
+  ['the account is locked out after word of some trouble', 502, 401, 1],
+  ['the account still gets answers', lost, {}, 0],
+  ['a sign-in has run out and nothing was lost', 401, 401, 0],
+])('the deletion counts only where it was done: %s', async (_, reply, then, times) => {
+  const { deletion, deleted, replies } = confirmed(reply)
+  replies['GET /account/me'] = then
+  await deletion.submit()
+  expect(deleted).toHaveBeenCalledTimes(times)
+})
+
+test('whoever has signed out after a lost answer is locked out by that, and keeps everything', async () => {
+  const { ctl, deletion, deleted, replies } = confirmed(lost)
+  replies['GET /account/me'] = () => {
+    Object.assign(ctl, { httpAuth: () => null })
+    return 401
+  }
+  await deletion.submit()
+  expect(deleted).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['an answer that gets lost', lost, /./],
   ['an answer that says nothing', {}, /^注销失败,稍后再试$/],
 ])('%s deletes nothing here, and the next try may', async (_, reply, told) => {
   const { deletion, deleted, replies } = confirmed(reply)

@@ -14,6 +14,7 @@ export type ChatController = Pick<
   | 'account'
   | 'acknowledgeSessionModelError'
   | 'balance'
+  | 'isBalanceKnown'
   | 'boundCloud'
   | 'boundCloudCurrent'
   | 'changes'

@@ -204,6 +204,7 @@ export class TestComputer {
         return isLinked() ? 'online' : 'offline'
       },
       balance: 10,
+      isBalanceKnown: true,
       hostedModels: [],
       cloudAssistTargets: [],
       moduleHosts: [],

@@ -12,7 +12,11 @@ import { DelegationStoreContext } from './useDelegationLookup.ts'
 
 beforeEach(() => setLocale('zh'))
 
-const mark = (kind: InboundEnvelope['kind'], label: string, fields: Partial<InboundEnvelope> = {}): InboundEnvelope => ({
+const mark = (
+  kind: InboundEnvelope['kind'],
+  label: string,
+  fields: Partial<InboundEnvelope> = {},
+): InboundEnvelope => ({
   kind,
   label,
   body: '好',

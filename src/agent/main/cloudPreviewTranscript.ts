@@ -12,7 +12,7 @@ import { shownText } from '../render/message/own/UserMessageText.tsx'
 import { isSeenText } from '../render/message/replyContent.ts'
 import { splitWidgetSegments } from '../render/widgets/splitWidgetSegments.ts'
 
-const mostLines = 60
+const cloudPreviewMaxLines = 60
 
 export interface PreviewLine {
   key: string
@@ -23,13 +23,13 @@ export interface PreviewLine {
 /** The last words of a conversation, without anything that would need its computer. */
 export function cloudPreviewTranscript(messages: readonly SessionMessage[]): PreviewLine[] {
   const lines: PreviewLine[] = []
-  for (let at = messages.length - 1; at >= 0 && lines.length < mostLines; at--) {
+  for (let at = messages.length - 1; at >= 0 && lines.length < cloudPreviewMaxLines; at--) {
     const message = messages[at]!
     const { id, role } = message
     if (role === 'tool' || isUnseen(message)) continue
     lines.unshift(...textsOf(message).map((text, index) => ({ key: `${id} ${index}`, role, text })))
   }
-  return lines.slice(-mostLines)
+  return lines.slice(-cloudPreviewMaxLines)
 }
 
 /** It was meant for the assistant alone, or belongs to something else than the conversation. */

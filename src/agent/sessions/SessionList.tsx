@@ -74,7 +74,7 @@ export function SessionList({ ctl, host, book, opened, current, isBeside, onPane
         <SessionListHeader host={host} isReady={isReady} onPanel={onPanel} onBack={onBack} />
         {pull.indicator}
         {(search.query || (rows ? rows.length > 0 : !error)) && (
-          <SearchField {...search.field} placeholder={tr('搜索标题或文件夹')} label={tr('搜索对话')} />
+          <SearchField {...search.inputProps} placeholder={tr('搜索标题或文件夹')} label={tr('搜索对话')} />
         )}
         <SessionListState sessions={book.sessions} search={search} />
         {rows && (

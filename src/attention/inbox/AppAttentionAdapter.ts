@@ -8,7 +8,7 @@ import { listen } from '#shared/events.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { isRecord } from '#shared/records.ts'
-import type { AttentionAnswer, AttentionHost, AttentionAdapter, AttentionRecord } from './AttentionAdapter.ts'
+import type { AttentionAdapter, AttentionAnswer, AttentionHost, AttentionRecord } from './AttentionAdapter.ts'
 import { clearAttentionNotices } from './clearAttentionNotices.ts'
 import { MissedRecords, readAttentionRecord } from './MissedRecords.ts'
 

@@ -1,7 +1,7 @@
 import { isUnknownMethodError } from '#relay/errors.ts'
 import { type AttentionItem, readAttentionItem } from '#shared/hosts/attentionItems.ts'
 import { isRecord } from '#shared/records.ts'
-import type { AttentionHost, AttentionAdapter, AttentionRecord } from './AttentionAdapter.ts'
+import type { AttentionAdapter, AttentionHost, AttentionRecord } from './AttentionAdapter.ts'
 import { HeldItems } from './HeldItems.ts'
 
 /** Why something couldn't be read; translated by the caller. */

@@ -16,7 +16,7 @@ import type { AttentionInboxStore, Filter } from './AttentionInboxStore.ts'
 import { attentionItemKey, type HeldItem } from './HeldItems.ts'
 import type { HostState } from './HostLists.ts'
 import styles from './Inbox.module.css'
-import { cloudProblem, attentionSessionLabel, itemSource, attentionItemTitle } from './itemTexts.ts'
+import { attentionItemTitle, attentionSessionLabel, cloudProblem, itemSource } from './itemTexts.ts'
 
 const isReadable = ({ online, error }: HostState) => online && !error
 

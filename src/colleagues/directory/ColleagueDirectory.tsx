@@ -121,7 +121,7 @@ export function ColleagueDirectory({ ctl, clouds, activeSessionId, active, onOpe
           </>
         }
       />
-      {(loading || !isEmpty) && <SearchField {...search.field} placeholder={tr('搜同事')} />}
+      {(loading || !isEmpty) && <SearchField {...search.inputProps} placeholder={tr('搜同事')} />}
       {error && (
         <div className={styles.notice}>
           <Notice tone="danger">{error}</Notice>

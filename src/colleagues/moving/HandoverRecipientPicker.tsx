@@ -85,7 +85,7 @@ export function HandoverRecipientPicker({ ctl, onClose, onPick }: Props) {
       }
     >
       <div className={styles.content}>
-        <SearchField {...search.field} placeholder={tr('搜索姓名或用户名')} />
+        <SearchField {...search.inputProps} placeholder={tr('搜索姓名或用户名')} />
         {error && <Notice tone="danger">{tr(error)}</Notice>}
         {people.error && (
           <ReadProblem text={people.error} label={tr('重新加载联系人')} onRetry={people.reload} />

@@ -16,4 +16,5 @@ export const takeVideoFile = () => chooseFiles({ accept: 'video/*', camera: true
 
 const imageNames = /\.(?:png|jpe?g|webp|gif|heic|heif|bmp|avif)$/i
 
-export const isImageFile = ({ name, type }: File) => type.startsWith('image/') || imageNames.test(name)
+export const isImageFile = ({ name, type }: Pick<File, 'name' | 'type'>) =>
+  type.startsWith('image/') || imageNames.test(name)

@@ -38,7 +38,7 @@ export function AiRecipientList({ assistants, colleagues, onSearchFocus, ...prop
   return (
     <>
       <fieldset className={styles.search} disabled={props.isLocked} onFocus={onSearchFocus}>
-        <SearchField {...search.field} placeholder={tr('搜索 AI 名称、职责或电脑')} />
+        <SearchField {...search.inputProps} placeholder={tr('搜索 AI 名称、职责或电脑')} />
       </fieldset>
       <RosterStatus {...props} />
       {groups.map(({ recipients, title }) => (

@@ -98,7 +98,7 @@ export function RecipientPickerSheet(props: Props) {
     >
       <div className={styles.list}>
         <fieldset className={styles.search} onFocus={room.onSearchFocus}>
-          <SearchField {...search.field} placeholder={searchHint} />
+          <SearchField {...search.inputProps} placeholder={searchHint} />
         </fieldset>
         {!search.searching && (
           <RecentTargets

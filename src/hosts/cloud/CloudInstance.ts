@@ -48,7 +48,7 @@ function isUnanswered(reply: AccountResult) {
 
 /** The one assistant that an account may have in the cloud: looked at while somebody wants to know of it. */
 export class CloudInstance extends Store<View> {
-  #look = 0
+  #cloudCheckSeq = 0
   /** How many deleted ones the relay lists: a claim before the last of them is a thing of the past. */
   #former = 0
   #polling: VisiblePolling | undefined
@@ -73,7 +73,7 @@ export class CloudInstance extends Store<View> {
 
   /** Asks the relay how it stands. */
   look = async () => {
-    const look = ++this.#look
+    const look = ++this.#cloudCheckSeq
     const isSame = sameSignIn(this.ctl)
     const [config, list] = await Promise.all([
       this.snapshot().workspace ? undefined : this.#ask('GET', '/cloud/config'),
@@ -128,9 +128,9 @@ export class CloudInstance extends Store<View> {
       restart: next,
       ...(isRenewed && !restart && { hasReturned: true }),
     })
-    const stateOf = (row: CloudWorkspace | undefined) =>
+    const cloudWorkspaceState = (row: CloudWorkspace | undefined) =>
       row && `${row.workspaceId} ${row.generation} ${row.state}`
-    if (stateOf(workspace) !== stateOf(before)) emit('tovra:cloud-directory-changed')
+    if (cloudWorkspaceState(workspace) !== cloudWorkspaceState(before)) emit('tovra:cloud-directory-changed')
   }
 
   /** A lost answer or a second tap mustn't do anything twice. */
@@ -177,7 +177,7 @@ export class CloudInstance extends Store<View> {
       const { workspace } = this.snapshot()
       if (!workspace) return undefined
       const { workspaceId, generation: baseline } = workspace
-      const asked: CloudRestartView = { workspaceId, baseline, phase: 'sending', since: this.#look }
+      const asked: CloudRestartView = { workspaceId, baseline, phase: 'sending', since: this.#cloudCheckSeq }
       this.change({ restart: asked, hasReturned: false })
       const request = await this.keys.begin(this.#once('restart', workspaceId), baseline)
       const reply = await this.#order('/cloud/operations', request, { workspaceId, kind: 'restart' })

@@ -28,11 +28,11 @@ import styles from './ServiceDirectoryPage.module.css'
 /** Everything that can be opened, to be searched. */
 export function ServiceDirectoryPage(props: MePageProps) {
   const tr = useTr()
-  const { field, applied } = useSearchBox()
+  const { inputProps, applied } = useSearchBox()
   const found = findEntries(useServices(props), applied)
   return (
     <CardsPage title={tr('全部服务')} onBack={props.onBack}>
-      <SearchField {...field} placeholder={tr('搜索服务')} />
+      <SearchField {...inputProps} placeholder={tr('搜索服务')} />
       <MeSectionGroups groups={found} over={props.over} />
       {found.length === 0 && (
         <p className={styles.none} role="status">

@@ -39,14 +39,14 @@ export function ReadingVoiceSheet({ ctl, close }: Props) {
   const current = useController(ctl, ({ ttsVoice }) => ttsVoice)
   const store = useController(ctl, speechVoicesFor)
   const { voices } = useStore(store)
-  const { field, applied } = useSearchBox()
+  const { inputProps, applied } = useSearchBox()
   useEffect(() => void store.load(), [store])
 
   const found = findVoices(voices ?? [], applied)
   const note = voices ? (voices.length ? '没有匹配项' : '音色目录拉取失败,稍后再试') : '加载中…'
   return (
     <Sheet title={tr('朗读音色')} close={close}>
-      <SearchField {...field} placeholder={tr('搜索…')} />
+      <SearchField {...inputProps} placeholder={tr('搜索…')} />
       <Options
         options={[
           { id: undefined, label: tr('默认（推荐音色）') },

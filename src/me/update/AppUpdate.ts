@@ -16,7 +16,7 @@ const checkedLatelyMs = 15_000
 const unreadableVersion = '3.3.1'
 
 /** The newest release as the relay tells it. */
-export interface AppRelease {
+export interface AppUpdateInfo {
   /** Empty where the relay names none. */
   version: string
   /** The app may not be used any longer without it. */
@@ -38,7 +38,7 @@ interface Download {
 interface View {
   /** The installed version, once it is read. */
   version?: string
-  release?: AppRelease
+  release?: AppUpdateInfo
   isChecking: boolean
   download?: Download
   /** How the last check or update went, translated. */
@@ -61,7 +61,7 @@ export interface AppUpdateParts {
 const readRelease = (
   { version, force, notes, url, homepage }: AppVersionInfo,
   relay: string | undefined,
-): AppRelease => ({
+): AppUpdateInfo => ({
   version: filledText(version) ?? '',
   force: force === true,
   notes: filledText(notes),

@@ -6,7 +6,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { useBackHandler } from '#ui/layers/back.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
-import { type AppRelease, type AppUpdate, offeredRelease } from './AppUpdate.ts'
+import { type AppUpdate, type AppUpdateInfo, offeredRelease } from './AppUpdate.ts'
 import styles from './AppUpdateModal.module.css'
 import { appUpdateFor } from './appUpdateFor.ts'
 import { DownloadProgress } from './DownloadProgress.tsx'
@@ -21,7 +21,7 @@ export function AppUpdateModal({ ctl }: { ctl: MultiNodeController }) {
   return release && <Offer update={update} release={release} />
 }
 
-function Offer({ update, release }: { update: AppUpdate; release: AppRelease }) {
+function Offer({ update, release }: { update: AppUpdate; release: AppUpdateInfo }) {
   const tr = useTr()
   const { version: installed, download } = useStore(update)
   const { version, force, notes } = release

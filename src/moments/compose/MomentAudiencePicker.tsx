@@ -96,7 +96,7 @@ export function MomentAudiencePicker({ mode, initial, onCancel, onDone }: Props)
         </Button>
       }
     >
-      <SearchField {...search.field} placeholder={tr('搜索')} />
+      <SearchField {...search.inputProps} placeholder={tr('搜索')} />
       {!search.searching &&
         [...wholeGroup('colleagues'), ...wholeOrgs, ...wholeGroup('friends')].map(
           ({ checked, key, name, toggle }) => (

@@ -59,7 +59,7 @@ const mostWhileHidden = 24
  */
 export class FaceCache {
   /** In the order of their use. */
-  readonly #entries = new Map<string, Entry>()
+  readonly #avatarCache = new Map<string, Entry>()
   readonly #viewers = new Map<string, Set<Viewer>>()
   readonly #followed = new WeakSet<FaceSource>()
   #etags: Record<string, string> | undefined
@@ -67,15 +67,15 @@ export class FaceCache {
   constructor(private readonly parts: Parts) {}
 
   /** What is known of somebody's picture without waiting. */
-  peek = (name: string): string | null | undefined => this.#entries.get(normalizeAccount(name))?.url
+  peek = (name: string): string | null | undefined => this.#avatarCache.get(normalizeAccount(name))?.url
 
   load(source: FaceSource, name: string): Promise<LoadedFace> {
     this.#follow(source)
     const key = normalizeAccount(name)
-    const entry = this.#entries.get(key)
+    const entry = this.#avatarCache.get(key)
     if (!entry) return this.#begin(source, key).hit
-    this.#entries.delete(key)
-    this.#entries.set(key, entry)
+    this.#avatarCache.delete(key)
+    this.#avatarCache.set(key, entry)
     if (this.parts.now() - entry.askedAt >= freshMs) void this.#compare(source, key, entry)
     return entry.hit
   }
@@ -100,8 +100,8 @@ export class FaceCache {
       askedAt: Number.NEGATIVE_INFINITY,
       hit: Promise.resolve({ url: null, known: true }),
     }
-    const before = this.#entries.get(key)
-    this.#entries.set(key, entry)
+    const before = this.#avatarCache.get(key)
+    this.#avatarCache.set(key, entry)
     revokeLater(before?.url)
     this.#show(key, entry, picture)
     await this.#keep(key, picture)
@@ -111,7 +111,7 @@ export class FaceCache {
   /** Somebody has another picture. The old one is drawn until that is there. */
   outdate(name: string) {
     const key = normalizeAccount(name)
-    const entry = this.#entries.get(key)
+    const entry = this.#avatarCache.get(key)
     if (entry) entry.askedAt = Number.NEGATIVE_INFINITY
     const source = [...(this.#viewers.get(key) ?? [])].find((viewer) => viewer.source)?.source
     if (source) void this.load(source, key)
@@ -124,8 +124,8 @@ export class FaceCache {
 
   /** Forgets everybody's. */
   async clear() {
-    for (const { url } of this.#entries.values()) revokeLater(url)
-    this.#entries.clear()
+    for (const { url } of this.#avatarCache.values()) revokeLater(url)
+    this.#avatarCache.clear()
     this.#etags = {}
     this.parts.store.remove(etagsKey)
     await this.parts.pictures.clear()
@@ -133,17 +133,17 @@ export class FaceCache {
 
   /** Lets pictures go that nobody draws, oldest first. */
   trim(most = mostEntries) {
-    for (const [key, entry] of [...this.#entries]) {
-      if (this.#entries.size <= most) return
+    for (const [key, entry] of [...this.#avatarCache]) {
+      if (this.#avatarCache.size <= most) return
       if (this.#viewers.has(key)) continue
-      this.#entries.delete(key)
+      this.#avatarCache.delete(key)
       revokeLater(entry.url)
     }
   }
 
   #begin(source: FaceSource, key: string) {
     const entry: Entry = { askedAt: this.parts.now(), hit: Promise.resolve({ url: null, known: false }) }
-    this.#entries.set(key, entry)
+    this.#avatarCache.set(key, entry)
     entry.hit = this.#find(source, key, entry)
     this.trim()
     return entry
@@ -157,7 +157,7 @@ export class FaceCache {
       return { url: entry.url ?? null, known: true }
     }
     const answer = await this.parts.ask(source, key)
-    const newer = this.#entries.get(key)
+    const newer = this.#avatarCache.get(key)
     if (newer && newer !== entry) return newer.hit
     if (answer.state === 'fresh') {
       this.#show(key, entry, answer.picture)
@@ -166,7 +166,7 @@ export class FaceCache {
       this.#show(key, entry, null)
     } else {
       // Nobody knows: whoever asks next asks the relay.
-      if (this.#entries.get(key) === entry) this.#entries.delete(key)
+      if (this.#avatarCache.get(key) === entry) this.#avatarCache.delete(key)
       return { url: null, known: false }
     }
     return { url: entry.url ?? null, known: true }
@@ -178,7 +178,7 @@ export class FaceCache {
     entry.askedAt = this.parts.now()
     const { picture } = entry
     const answer = await this.parts.ask(source, key, picture && this.#readEtags()[key])
-    if (this.#entries.get(key) !== entry || entry.picture !== picture) return
+    if (this.#avatarCache.get(key) !== entry || entry.picture !== picture) return
     if (answer.state === 'unreachable') entry.askedAt = before
     if (answer.state === 'none' && picture) await this.#take(key, entry, null)
     if (answer.state !== 'fresh') return
@@ -195,7 +195,7 @@ export class FaceCache {
   }
 
   #show(key: string, entry: Entry, picture: Blob | null) {
-    const isCurrent = this.#entries.get(key) === entry
+    const isCurrent = this.#avatarCache.get(key) === entry
     entry.picture = picture ?? undefined
     entry.url = picture && URL.createObjectURL(picture)
     entry.hit = Promise.resolve({ url: entry.url, known: true })
@@ -234,7 +234,7 @@ export class FaceCache {
     source.onIm(({ event, username }) => void (event === 'avatar' && username && this.outdate(username)))
     source.onLinkRestored(() => {
       for (const [key, viewers] of this.#viewers)
-        if (!this.#entries.has(key) && [...viewers].some((viewer) => viewer.source))
+        if (!this.#avatarCache.has(key) && [...viewers].some((viewer) => viewer.source))
           void this.load(source, key)
     })
   }

@@ -96,7 +96,7 @@ export function GroupMemberPickerPage(props: Props) {
       />
       {notice}
       <div className={styles.search}>
-        <SearchField {...search.field} placeholder={tr('搜索:姓名 / 拼音 / 备注 / 部门 / 岗位')} />
+        <SearchField {...search.inputProps} placeholder={tr('搜索:姓名 / 拼音 / 备注 / 部门 / 岗位')} />
       </div>
       {selected.length > 0 && (
         <div className={styles.chosen}>

@@ -3,13 +3,13 @@ import { createPortal } from 'react-dom'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { LongPress } from '#ui/gestures/LongPress.ts'
+import { TapOrDrag } from '#ui/gestures/TapOrDrag.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { PetStore } from '../PetStore.ts'
 import { type PetAnimation, petAspect, petWidth } from '../pets.ts'
 import styles from './FloatingPet.module.css'
-import { PetGesture } from './PetGesture.ts'
 import { PetSprite } from './PetSprite.tsx'
 import { clampPetPoint, type Point, pointToPosition, positionToPoint } from './petBounds.ts'
 import { useInTheWay } from './useInTheWay.ts'
@@ -43,7 +43,7 @@ const pointOf = ({ clientX: x, clientY: y }: { clientX: number; clientY: number 
 export function FloatingPet({ ctl, store, indicators, onSettings, onTap }: Props) {
   const tr = useTr()
   const [attempt, setAttempt] = useState(0)
-  const [gesture] = useState(() => new PetGesture())
+  const [gesture] = useState(() => new TapOrDrag())
   const [press] = useState(() => new LongPress())
   const { drag, taps } = useStore(gesture)
   const { position, positionSpace, size } = useStore(store, ({ preferences }) => preferences)

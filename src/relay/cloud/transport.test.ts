@@ -4,8 +4,8 @@ import { normalizeCloudCommand } from './normalize.ts'
 import { CloudRpcTransport } from './transport.ts'
 import {
   CloudHttpError,
-  type HostReply,
   decodeCloudRpcBinary,
+  type HostReply,
   NetworkFailure,
   parseCloudRpcResponse,
 } from './wire.ts'

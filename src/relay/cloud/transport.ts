@@ -11,11 +11,11 @@ import { CoalescedReads } from './reads.ts'
 import {
   type CloudCommand,
   CloudHttpError,
-  type HostReply,
   type CloudRequest,
   checkCloudRpcJsonSize,
   decodeCloudRpcBinary,
   encodeCloudRpcBinary,
+  type HostReply,
   NetworkFailure,
   parseNoticeItem,
   parseNoticePage,

@@ -2,7 +2,11 @@ import { type ProjectWorkspaceReply, parseProjectWorkspaceReply } from '#shared/
 import { Listeners } from '#shared/Listeners.ts'
 import { errorMessage, isHostReplyError, ProjectWorkspaceNotSentError } from '../errors.ts'
 import type { ControllerLink, ProjectWorkspacesPart } from '../link.ts'
-import { ProjectWorkspaceEntry, type ProjectWorkspaceSaveRequest, type ProjectWorkspaceState } from './ProjectWorkspaceEntry.ts'
+import {
+  ProjectWorkspaceEntry,
+  type ProjectWorkspaceSaveRequest,
+  type ProjectWorkspaceState,
+} from './ProjectWorkspaceEntry.ts'
 
 type ProjectLink = Pick<ControllerLink, 'accountName' | 'cloudTargets' | 'command' | 'conn' | 'host'>
 

@@ -31,7 +31,7 @@ const bundleIdMaxLength = 100
 export class DeviceHints {
   /** The country of the App Store account, once it has been read. */
   storefrontCountry: string | undefined
-  #bundleId: string | undefined
+  #iosBundleId: string | undefined
   #bundleIdRead: Promise<void> | undefined
   #storefrontRead: Promise<Storefront> | undefined
 
@@ -42,7 +42,7 @@ export class DeviceHints {
   }
 
   requestHints(): ClientHints {
-    const bid = this.#bundleId
+    const bid = this.#iosBundleId
     return { ...collectHints(this.device.platform, this.storefrontCountry), ...(bid && { bid }) }
   }
 
@@ -51,7 +51,7 @@ export class DeviceHints {
   /** Settles when the bundle id is known, or when it takes too long. */
   async loadBundleId(): Promise<void> {
     const { platform, clock } = this.device
-    if (platform !== 'ios' || this.#bundleId) return
+    if (platform !== 'ios' || this.#iosBundleId) return
     this.#bundleIdRead ??= inTime(clock, bundleIdTimeoutMs, this.#readBundleId(), undefined).finally(() => {
       this.#bundleIdRead = undefined
     })
@@ -62,7 +62,7 @@ export class DeviceHints {
     const info = await this.device.appInfo().catch(() => undefined)
     const id = String(info?.id ?? '')
     const isValid = id.length <= bundleIdMaxLength && /^[A-Za-z0-9-]+(\.[A-Za-z0-9-]+)+$/.test(id)
-    if (isValid) this.#bundleId = id
+    if (isValid) this.#iosBundleId = id
   }
 
   async loadStorefront(

@@ -4,7 +4,7 @@ import type { HostRow } from '../socket/frames.ts'
 import type { RelayStatus } from '../socket/RelayConnection.ts'
 
 /** Which region sees each computer: the first that lists it, unless only a later one has it online. */
-export function indexHosts(regions: Iterable<[RelayNodeId, Pick<Controller, 'hosts'>]>) {
+export function rebuildHostIndex(regions: Iterable<[RelayNodeId, Pick<Controller, 'hosts'>]>) {
   const index = new Map<string, RelayNodeId>()
   const online = new Set<string>()
   for (const [node, controller] of regions) {

@@ -176,10 +176,14 @@ test.each([
   expect(connection.status).toBe(status)
 })
 
-test('a phone without a network leaves its link at once, also one that never answered a ping', async () => {
+test.each([
+  ['that never answered a ping', 0, 1],
+  ['that owes an answer', 30_000, 2],
+])('a phone without a network leaves its link at once, also one %s', async (_, connectedMs, sent) => {
   connect()
+  await relay.clock.advance(connectedMs)
   connection.resume(true)
-  expect(pings()).toBe(1)
+  expect(pings()).toBe(sent)
   await relay.clock.advance(2500)
   expect(connection.status).toBe('offline')
 })

@@ -250,7 +250,7 @@ export class RelayConnection {
   }
 
   #verify(socket: RelaySocket, isNetworkGone: boolean) {
-    if ((this.pongCapable || isNetworkGone) && !this.#awaitingPong) {
+    if (isNetworkGone || (this.pongCapable && !this.#awaitingPong)) {
       this.#stopVerify()
       this.#stopVerify = this.#clock.after(resumePongTimeoutMs, () => {
         if (this.#awaitingPong) this.#giveUp(socket)

@@ -17,7 +17,11 @@ export interface AttentionEntry {
 }
 
 /** The conversations of a computer, other than the present one, whose assistants wait for the user. */
-export function elsewhereAttentionEntries(entries: readonly AttentionEntry[], host: string, sessionId: string) {
+export function elsewhereAttentionEntries(
+  entries: readonly AttentionEntry[],
+  host: string,
+  sessionId: string,
+) {
   const waiting = entries.flatMap(({ host: device, item }) => {
     const { sessionId: id, state, world } = item
     const isHere = device === host && state === 'pending' && world === 'workspace'

@@ -1,6 +1,6 @@
 import type { TranscriptMessage } from './messages.ts'
 
-const texts = {
+const emptyOutputTexts = {
   'reasoning-only': {
     retrying: '本次只返回了思考，正在重试…',
     final: '任务已暂停。最后一次请求只返回了思考。',
@@ -20,7 +20,7 @@ const texts = {
 } as const
 
 /** Why a reply had nothing that could be used. */
-export type NoOutputReason = keyof typeof texts
+export type NoOutputReason = keyof typeof emptyOutputTexts
 
 /** Reads the reason off a message, an event of a run or a live run. */
 export function emptyOutputKind(record: {
@@ -29,7 +29,7 @@ export function emptyOutputKind(record: {
   reason?: unknown
 }): NoOutputReason | undefined {
   const { noOutputReason, kind, reason } = record
-  if (typeof noOutputReason === 'string' && Object.hasOwn(texts, noOutputReason)) {
+  if (typeof noOutputReason === 'string' && Object.hasOwn(emptyOutputTexts, noOutputReason)) {
     return noOutputReason as NoOutputReason
   }
   return kind === 'transient' && reason === 'stream ended without any output' ? 'empty' : undefined
@@ -39,10 +39,10 @@ export const isEmptyOutputRetry = ({ role, continuationRetry }: TranscriptMessag
   role === 'assistant' && continuationRetry === 'upstream-empty-response'
 
 /** To be translated, like the final notice. */
-export const emptyOutputRetryingText = (reason: NoOutputReason): string => texts[reason].retrying
+export const emptyOutputRetryingText = (reason: NoOutputReason): string => emptyOutputTexts[reason].retrying
 
 export const emptyOutputFinalText = (reason: NoOutputReason | undefined): string =>
-  reason ? texts[reason].final : '上游连续返回空响应,重试预算已用尽'
+  reason ? emptyOutputTexts[reason].final : '上游连续返回空响应,重试预算已用尽'
 
 /** Whether the message says that the computer gave up after empty replies. */
 export const isRetryExhaustedNotice = (message: TranscriptMessage | undefined, text: string | undefined) =>

@@ -81,7 +81,7 @@ export class MessagingCounts extends Store<MessagingNews> {
     this.#chats = rows
     for (const { id, unread } of rows)
       if (!unread && this.#notified.delete(id)) this.services.withdraw(messageTag(id))
-    this.#count({ chats: totalUnread(rows) })
+    this.#recomputeImBadge({ chats: totalUnread(rows) })
     this.#configureBackground()
   }
 
@@ -111,13 +111,13 @@ export class MessagingCounts extends Store<MessagingNews> {
   /** Who asks to become a friend, and whose messages the user doesn't want. */
   showContacts(requests: readonly FriendRequest[], blocked: ReadonlySet<string>) {
     this.#blocked = blocked
-    this.#count({ contacts: requests.length })
+    this.#recomputeImBadge({ contacts: requests.length })
     this.#takeFriendRequests(requests)
     this.#configureBackground()
   }
 
   showMoments(news: number) {
-    this.#count({ moments: news })
+    this.#recomputeImBadge({ moments: news })
   }
 
   handle = (event: ImEvent) => {
@@ -134,7 +134,7 @@ export class MessagingCounts extends Store<MessagingNews> {
     if (unread !== undefined) this.#unread = new Map(this.#unread).set(conv, unread + 1)
   }
 
-  #count(changed: Partial<Record<MessagingView, number>>) {
+  #recomputeImBadge(changed: Partial<Record<MessagingView, number>>) {
     this.#counts = { ...this.#counts, ...changed }
     const { chats, contacts, moments } = this.#counts
     const count = chats + contacts + moments

@@ -4,6 +4,7 @@ import { LoginScreen } from '#account/login/LoginScreen.tsx'
 import { storedSession } from '#account/storedSession.ts'
 import { useTr } from '#i18n/locale.ts'
 import { credentialStore } from '#platform/credentialStore.ts'
+import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -38,6 +39,10 @@ export function SessionShell() {
   useEffect(() => {
     if (facts.status === 'pending') void ctl.fetchHosted()
   }, [ctl, facts.status])
+  const connected = facts.status === 'online' || facts.status === 'pending'
+  useEffect(() => {
+    if (connected) signOutNotes.welcome(accountKeyOf(ctl))
+  }, [ctl, connected])
   useEffect(() => {
     const stop = ctl.onStatus((status) => void keeper.statusChanged(status))
     // A slow start doesn't wait for what is stored, but the restore does.
@@ -83,7 +88,7 @@ export function SessionShell() {
         waiting={<CenterNotice text="" busy />}
         ctl={ctl}
         account={account}
-        connected={facts.status === 'online' || facts.status === 'pending'}
+        connected={connected}
         loginConfig={loginConfig}
       />
     </div>

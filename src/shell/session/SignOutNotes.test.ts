@@ -58,6 +58,21 @@ test('what a closed page or a failing room left undone is done at the next start
   expect(next.store.keys()).toEqual([])
 })
 
+test('what is left undone once somebody has signed in never takes what they write', async () => {
+  const { notes, store } = setUp()
+  const left = { isByRelay: false, account: '' }
+  notes.add({ ...left, username: 'mia', isDeleted: true })
+  notes.add({ ...left, username: 'ann', isDeleted: true })
+  notes.add({ ...left, username: 'leo', isDeleted: false })
+  // A name that is free again belongs to whoever takes it.
+  notes.welcome('ann')
+
+  const next = setUp(store)
+  next.notes.resume()
+  await next.notes.forgotten()
+  expect([next.gone, store.keys()]).toEqual([['drafts of mia'], []])
+})
+
 test('the next account waits for the one before, but not for ever', async () => {
   const { notes, signOut, clock } = setUp()
   signOut.mockReturnValueOnce(new Promise(() => {}))

@@ -63,11 +63,25 @@ export class SignOutNotes {
 
   /** Goes on with what an earlier page left undone. */
   resume() {
-    for (const key of this.store.keys()) {
-      const note = readSignOutNote(key, this.store.get(key))
-      if (note) this.begin(note)
+    for (const { note } of this.#left()) this.begin(note)
+  }
+
+  /**
+   * Somebody has signed in. What earlier sign-outs left undone must not take what is written from now on: of an account
+   * that was deleted only that goes which bears its name, and copies wait for the next sign-out.
+   */
+  welcome(username: string) {
+    for (const { key, note } of this.#left()) {
+      if (note.isDeleted && note.username !== username) this.add({ ...note, isLate: true })
+      else this.store.remove(key)
     }
   }
+
+  #left = () =>
+    this.store.keys().flatMap((key) => {
+      const note = readSignOutNote(key, this.store.get(key))
+      return note ? [{ key, note }] : []
+    })
 
   /** Settles when the next account can sign in without losing anything to the one before; it never takes long. */
   forgotten = () => inTime(this.clock, patienceMs, this.#forgotten, undefined)

@@ -1,5 +1,6 @@
 import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import { messagingFor } from '#im/data/Messaging.ts'
+import { inTime, systemClock } from '#platform/clock.ts'
 import { sameSignIn } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
@@ -9,7 +10,8 @@ import { logout } from './logout.ts'
 export async function askToSignOut(ctl: MultiNodeController) {
   const isStillSignedIn = sameSignIn(ctl)
   const { queue } = messagingFor(ctl).outbox
-  await queue.ready
+  // A database that never opens keeps nobody signed in.
+  await inTime(systemClock, 2000, queue.ready, false)
   const { length } = queue.items()
   const isWanted =
     length === 0 ||

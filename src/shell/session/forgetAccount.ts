@@ -13,6 +13,7 @@ const rooms: Rooms = {
     async () => (await import('#media/viewer/longImages/forgetPictures.ts')).forgetPictures,
     async () => (await import('#people/forgetPeople.ts')).forgetPeople,
     async () => (await import('#voice/speech/speaker.ts')).forgetReadAloud,
+    async () => (await import('#workbench/assistant/KeptThreads.ts')).forgetAssistantThreads,
     async () => (await import('#workbench/hub/WorkbenchHub.ts')).forgetWorkbenchSummary,
   ],
   deletion: [
@@ -35,6 +36,7 @@ const rooms: Rooms = {
     async () => (await import('#forward/forgetForwards.ts')).forgetForwards,
     async () => (await import('#media/audio/messages/heardVoices.ts')).forgetHeardVoices,
     async () => (await import('#people/forgetPeople.ts')).forgetFaces,
+    async () => (await import('./forgetTraces.ts')).forgetDefaultAssistant,
   ],
 }
 

@@ -9,13 +9,13 @@ test('entries that are named after the account go, those of others stay', () => 
   const own = [
     'tovra.account.mia',
     'tovra.aiConsent:mia',
-    'tovra.assistantDefault',
     'im-result-notifications:["mia","https://relay"]',
     '["tovra.mobile.scroll","acct-1","computers","code","secret"]',
   ]
   const others = [
     'tovra.account.mia2',
     'tovra.theme',
+    'tovra.assistantDefault',
     'im-result-notifications:["leo","https://relay"]',
     '["tovra.mobile.scroll","","computers","code","mia"]',
   ]
@@ -26,6 +26,7 @@ test('entries that are named after the account go, those of others stay', () => 
 
 test.each([
   ['its own sign-in', { 'tovra.user': 'mia', 'tovra.pw': 'x' }, undefined],
+  ['its own sign-in as it was typed', { 'tovra.user': ' Mia', 'tovra.pw': 'x' }, undefined],
   ['a password without a name', { 'tovra.pw': 'x' }, undefined],
   ['the name of somebody else', { 'tovra.user': 'leo', 'tovra.pw': 'x' }, 'x'],
   ['whoever signed in since', { 'tovra.user': 'mia', 'tovra.pw': 'x', 'tovra.remember': '1' }, 'x'],

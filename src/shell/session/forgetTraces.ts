@@ -2,6 +2,7 @@ import { accountIdKey } from '#account/knownAccount.ts'
 import { type StoredSession, storedSession } from '#account/storedSession.ts'
 import { knowledgeHostKey } from '#hosts/knowledge/knowledgeHosts.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { sameAccount } from '#shared/account/names.ts'
 import { parseJson } from '#shared/json.ts'
 import { defaultAssistantKey } from '../tabs/assistants.ts'
 import type { FormerAccount } from './SignOutNotes.ts'
@@ -13,7 +14,7 @@ export function forgetTraces(
   stored: StoredSession = storedSession,
 ) {
   // Somebody else may have signed in since.
-  if (!stored.remember && (!stored.user || stored.user === username)) stored.forgetEverything()
+  if (!stored.remember && (!stored.user || sameAccount(stored.user, username))) stored.forgetEverything()
   const isNamedAfterIt = (key: string) => {
     const own = [accountIdKey(username), knowledgeHostKey(username), `tovra.aiConsent:${username}`]
     if (own.includes(key)) return true
@@ -23,5 +24,7 @@ export function forgetTraces(
     )
   }
   for (const key of store.keys().filter(isNamedAfterIt)) store.remove(key)
-  store.remove(defaultAssistantKey)
 }
+
+/** Which assistant opens first. */
+export const forgetDefaultAssistant = () => keyValue.remove(defaultAssistantKey)

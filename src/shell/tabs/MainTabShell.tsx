@@ -38,7 +38,7 @@ import styles from './MainTabShell.module.css'
 import { MeSkeleton } from './MeSkeleton.tsx'
 import { type MainTabId, mainTabs } from './mainTabs.ts'
 import { greeterOn, isSubscreenOpen, tabBarPlace } from './navigation.ts'
-import { ShellPet } from './ShellPet.tsx'
+import { PetAccountGate } from './PetAccountGate.tsx'
 import { meTab, mobileIm, prepareAssistant, prepareScreens } from './screens.ts'
 import { TabButton } from './TabButton.tsx'
 import { TabFade } from './TabFade.tsx'
@@ -224,7 +224,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
           )}
         </div>
       </Rooms>
-      <ShellPet ctl={ctl} navigator={navigator} tab={nav.tab} />
+      <PetAccountGate ctl={ctl} navigator={navigator} tab={nav.tab} />
     </AttentionProvider>
   )
 }

@@ -6,7 +6,7 @@ export function useSearchBox() {
   const [applied, setApplied] = useState('')
   return {
     /** For a `SearchField`. */
-    field: { value: query, onChange: setQuery, onApply: setApplied },
+    inputProps: { value: query, onChange: setQuery, onApply: setApplied },
     applied: applied.trim(),
     searching: applied.trim() !== '',
     clear() {

@@ -16,7 +16,8 @@ export function withQuote(text: string, target?: Pick<ReplyTarget, 'quotedText'>
   return said ? `${quote}\n\n${said}` : quote
 }
 
-const isSame = (one: ParticipantRef, other: ParticipantRef) => one.kind === other.kind && one.id === other.id
+export const isSame = (one: ParticipantRef, other: ParticipantRef) =>
+  one.kind === other.kind && one.id === other.id
 
 /** Whom a text notifies: colleagues and bots hear of answers to what they have said. */
 export function withAuthor(

@@ -6,6 +6,7 @@ import { openMediaPicker } from '#media/picker/openMediaPicker.ts'
 import { pickerPreset } from '#media/picker/options/pickerOptions.ts'
 import type { HttpAuth } from '#relay/link.ts'
 import { definedFields } from '#shared/definedFields.ts'
+import { mimeForSave } from '#shared/files/mediaTypes.ts'
 
 /** A file that goes along with a task or comment that isn't sent yet. */
 export interface DraftAttachment {
@@ -53,7 +54,8 @@ function picture(file: File | undefined) {
 }
 
 export function fileAttachment(ctl: Auth, file: File): DraftAttachment {
-  const kind = kindOf(file.type)
+  // Not every browser knows the photos of phones.
+  const kind = kindOf(file.type || mimeForSave(file.name))
   const { url, free } = picture(kind === 'image' ? file : undefined)
   return definedFields({
     name: file.name,

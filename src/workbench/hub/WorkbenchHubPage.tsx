@@ -111,7 +111,7 @@ function Group({ group, spaces, onOpenGroupChat }: ListedGroup & { onOpenGroupCh
           leading={<Avatar name={title || '群'} account={conv} size={40} squared />}
           title={title}
           note={fillPlaceholders(tr('{members} 人 · {spaces} 个空间'), counts)}
-          control={
+          action={
             <Button size="small" onClick={onOpenGroupChat}>
               {tr('去群聊')}
             </Button>

@@ -98,3 +98,16 @@ test('whoever reads a colleague’s stream keeps it and their place when a reque
   await expect.element(screen.getByText('好了')).toBeInViewport()
   await expect.element(latest).not.toBeInTheDocument()
 })
+
+test('a colleague of somebody else shows the group’s tasks, and nothing of its session', async () => {
+  const tasks = [
+    { id: 't', kind: 'workbench', label: '核对备货', status: 'running', steps: ['think', 'read'] },
+  ]
+  const body = { stream: [{ kind: 'text', text: '悄悄话' }], tools: ['私事'] }
+  const { workbench } = testPeople({ tasks, body })
+  const screen = await render(<ColleagueActivityPanel workbench={workbench} id="c1" />)
+  await screen.getByRole('button', { name: '展开详情' }).click()
+  await expect.element(screen.getByText('核对备货')).toBeVisible()
+  await expect.element(screen.getByRole('img', { name: '思考 → 读取' })).toBeVisible()
+  expect(screen.container.textContent).not.toMatch(/悄悄话|私事|同事本体/)
+})

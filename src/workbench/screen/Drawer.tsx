@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { IconButton } from '#ui/kit/IconButton.tsx'
+import { dispatchBack } from '#ui/layers/back.ts'
 import { useDialog } from '#ui/layers/useDialog.ts'
 import { useStore } from '#ui/useStore.ts'
 import { resultEditingOf } from '../results/editing/ResultEditing.ts'
@@ -48,7 +49,7 @@ function OpenDrawer({
   const navigation = navigationOf(workbench)
   const tasks = useStore(liveTasksOf(workbench), (view) => view.openCount)
   const results = useStore(resultsOf(workbench), (view) => view.results.length)
-  useDialog(panel, close, { kind: 'sheet', leavesBack: true })
+  useDialog(panel, close, { kind: 'sheet', leavesBack: true, onEscape: dispatchBack })
   const toggleSearch = () => {
     if (isSearching) resultsOf(workbench).clearSearch()
     setIsSearching(!isSearching)

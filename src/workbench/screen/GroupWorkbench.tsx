@@ -9,6 +9,7 @@ import { useLeaveQuestion } from '#ui/panes/PageStack.tsx'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import type { RoomPlace } from '#ui/rooms.ts'
 import { useStore } from '#ui/useStore.ts'
+import { WorkbenchAssistant } from '../assistant/WorkbenchAssistant.tsx'
 import { MembersPanel } from '../people/MembersPanel.tsx'
 import { peopleOf } from '../people/People.ts'
 import { saverOfWorker } from '../records/fields.ts'
@@ -73,6 +74,7 @@ export function GroupWorkbench({ ctl, place, onBack }: Props) {
             {task && <TaskDetail key={task} workbench={workbench} id={task} onBack={navigation.goBack} />}
           </div>
         )}
+        <WorkbenchAssistant workbench={workbench} />
         <Drawer workbench={workbench} />
         {!isWide && <MembersPanel workbench={workbench} isWide={false} />}
         {error && (

@@ -30,7 +30,7 @@ export function TaskPanel({ workbench }: { workbench: Workbench }) {
   const error = useStore(tasks, (view) => view.error)
   const isChoosing = useStore(batch, (view) => view.isOn)
   const open = useStore(tasks.open, (view) => view.rows)
-  const isDoneOpen = useStore(tasks.done, (view) => view.isOpen)
+  const isSearching = useStore(tasks.done, (view) => view.filter !== '')
   const done = useStore(tasks.done.list)
   const live = useStore(liveTasksOf(workbench), (view) => view.liveTasks)
   const running = new Set(live.map(({ task }) => task.id))
@@ -71,7 +71,7 @@ export function TaskPanel({ workbench }: { workbench: Workbench }) {
               {
                 value: 'done',
                 label: tr('已完成', 'Completed'),
-                note: isDoneOpen && done.isLoaded && `${done.rows.length}${done.more ? '+' : ''}`,
+                note: !isSearching && done.rows.length > 0 && `${done.rows.length}${done.more ? '+' : ''}`,
               },
             ]}
           />

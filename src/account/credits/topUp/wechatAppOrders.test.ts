@@ -15,6 +15,14 @@ const begin = (replies?: Parameters<typeof testPayer>[0]) => {
 
 const order = (status: string) => ({ orderId: 'o1', status, credits: 50 })
 
+test('a relay that refuses an order says why', async () => {
+  const { orders, surroundings } = begin()
+  const refused = { status: 404, headers: { 'content-type': 'application/json' } }
+  vi.stubGlobal('fetch', async () => new Response('{"error":"No such package"}', refused))
+  await expect(orders().pay('small')).rejects.toThrow('No such package')
+  expect(surroundings.store.keys()).toHaveLength(1)
+})
+
 test('an order is stored before it is sent, and found again by another start of the app', async () => {
   const sent: unknown[] = []
   const { orders, kept, replies, paid } = begin()

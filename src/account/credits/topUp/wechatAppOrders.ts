@@ -2,7 +2,7 @@ import { tr } from '#i18n/locale.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { type WechatAppParams, type WechatPayPlugin, wechatPayPlugin } from '#platform/plugins/wechatPay.ts'
 import { randomId } from '#platform/randomId.ts'
-import { accountKeyOf, accountRequest } from '#relay/http/requests.ts'
+import { type AccountResult, accountKeyOf, accountRequest } from '#relay/http/requests.ts'
 import { sameSignIn } from '#relay/http/signIn.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { filledText, isRecord } from '#shared/records.ts'
@@ -40,15 +40,17 @@ export function createWechatAppOrders(
   const records = new WechatOrderRecords(base, account, store)
   const inTurn = oneAfterAnother()
 
-  /** The relay's answer; nothing for what it doesn't know. */
   async function ask(method: string, path: string, body?: object) {
     const isSame = sameSignIn(ctl)
     const isOwn = () => isSame() && accountKeyOf(ctl) === account && relayBaseOf(ctl) === base
     if (!isOwn()) throw new Error(tr('请先登录'))
     const reply = await accountRequest(ctl, method, path, body)
     if (!isOwn()) throw new Error(tr('请先登录'))
+    return reply
+  }
+
+  function bodyOf(reply: AccountResult) {
     if (reply.ok) return reply.body
-    if (reply.status === 404) return undefined
     const isAnswered = reply.status !== undefined
     throw isAnswered && !filledText(reply.body?.error) ? unchecked() : new Error(reply.error)
   }
@@ -56,11 +58,13 @@ export function createWechatAppOrders(
   /** What became of an order; nothing while it can still be paid, and when that was told before. */
   async function check(order: WechatAppOrder): Promise<PayNote | undefined> {
     const { orderId = '' } = order
-    const reply = await ask('GET', `${ordersPath}/${encodeURIComponent(orderId)}`)
-    if (!reply) {
+    const answer = await ask('GET', `${ordersPath}/${encodeURIComponent(orderId)}`)
+    if (answer.status === 404) {
+      // The relay no longer knows it.
       records.settle(order)
       return { text: tr('订单已关闭') }
     }
+    const reply = bodyOf(answer)
     if (reply.orderId !== orderId) throw unchecked()
     switch (reply.status) {
       case 'pending':
@@ -89,9 +93,9 @@ export function createWechatAppOrders(
     const { requestId } = order
     const refused = () => new Error(tr('创建支付会话失败'))
     if (!records.keep(order)) throw refused()
-    const reply = await ask('POST', ordersPath, { tierId, channel: 'app', requestId })
-    const orderId = filledText(reply?.orderId)
-    if (!reply || !orderId || (order.orderId && orderId !== order.orderId)) throw refused()
+    const reply = bodyOf(await ask('POST', ordersPath, { tierId, channel: 'app', requestId }))
+    const orderId = filledText(reply.orderId)
+    if (!orderId || (order.orderId && orderId !== order.orderId)) throw refused()
     const made = { ...order, orderId }
     records.keep(made)
 

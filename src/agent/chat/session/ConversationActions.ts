@@ -169,7 +169,8 @@ export class ConversationActions {
 
   tellBalance() {
     const { binding, notices } = this.parts
-    notices.screen(`✨ ${tr('官方积分余额：')}${binding.ctl.balance.toLocaleString()}`)
+    const { balance, isBalanceKnown } = binding.ctl
+    notices.screen(`✨ ${tr('官方积分余额：')}${isBalanceKnown ? balance.toLocaleString() : '–'}`)
   }
 
   tellStatus() {

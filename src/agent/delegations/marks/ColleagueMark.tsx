@@ -1,7 +1,11 @@
 import { AttachmentCardStack } from '#agent/render/attachments/AttachmentCardStack.tsx'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import type { Translate } from '#shared/text/translate.ts'
-import { type InboundEnvelope, markHopLimitExceeded, usualHopLimit } from '#shared/transcript/envelopes/envelopes.ts'
+import {
+  type InboundEnvelope,
+  markHopLimitExceeded,
+  usualHopLimit,
+} from '#shared/transcript/envelopes/envelopes.ts'
 import { Glyph } from '#ui/icons/Glyph.tsx'
 import { DelegationStateChip } from '../DelegationState.tsx'
 import { MarkBody } from './MarkBody.tsx'

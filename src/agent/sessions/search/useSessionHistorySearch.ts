@@ -26,10 +26,10 @@ export function useSessionHistorySearch(
     local && (found?.state === 'done' ? mergeSearchRows(local, edited(found.rows)) : pinnedFirst(local))
   const scope: SearchScope = !found ? 'pending' : found.state === 'done' ? 'whole' : found.state
   return {
-    field: {
-      ...box.field,
+    inputProps: {
+      ...box.inputProps,
       onApply(text: string) {
-        box.field.onApply(text)
+        box.inputProps.onApply(text)
         history.begin(normalizeSessionQuery(text))
       },
     },
@@ -46,7 +46,7 @@ export function useSessionHistorySearch(
     },
     /** Whether there was anything to clear. */
     clear() {
-      if (!box.field.value) return false
+      if (!box.inputProps.value) return false
       box.clear()
       history.begin('')
       return true

@@ -1,4 +1,7 @@
-import type { ProjectWorkspaceSaveRequest, ProjectWorkspaceState } from '#relay/hosts/ProjectWorkspaceEntry.ts'
+import type {
+  ProjectWorkspaceSaveRequest,
+  ProjectWorkspaceState,
+} from '#relay/hosts/ProjectWorkspaceEntry.ts'
 import { type ProjectFolder, projectWorkspaceMaxFolders } from '#shared/hosts/projectWorkspace.ts'
 
 export const projectFoldersMax = projectWorkspaceMaxFolders

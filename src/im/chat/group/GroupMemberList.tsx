@@ -49,7 +49,7 @@ export function GroupMemberList({ onClose, onMention }: Props) {
   return (
     <ChatSubpage title={`${tr('群成员')} · ${members.length + agents.length}`} onClose={onClose}>
       <div className={styles.list}>
-        <SearchField {...search.field} placeholder={tr('搜索成员 / 同事')} />
+        <SearchField {...search.inputProps} placeholder={tr('搜索成员 / 同事')} />
         <ListHead title={tr('群成员')} count={members.length} />
         {people.slice(0, count).map((member, place) => (
           <MemberRow key={member.username} member={member} place={place} />

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { buildResultShareLink } from '#shared/results/resultShare.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { withdrawnIn, withoutWithdrawn } from '../../data/threads/withdrawn.ts'
 import { joinedDraft } from './appendToDraft.ts'
@@ -7,7 +8,7 @@ import { mentionTokens } from './mentionTokens.ts'
 import { isFramed, messageContent } from './messageContent.ts'
 import { recordItems } from './recordItems.ts'
 import { rowKind } from './rowKind.ts'
-import { textParts } from './textParts.ts'
+import { textParts, wordsToFold } from './textParts.ts'
 
 const message = (changes: Partial<ImMessage>): ImMessage => ({
   seq: 1,
@@ -108,6 +109,13 @@ test.each([
     ),
   ).toEqual(parts),
 )
+
+test('a card is as long as its title, not as its link', () => {
+  const share = { resultId: 'r', conv: 'g:1', kind: 'text', title: '周报' } as const
+  const link = buildResultShareLink({ ...share, text: '长'.repeat(3000) })
+  expect(wordsToFold(`看看\n${link}`)).toBe('看看\n\n周报')
+  expect(wordsToFold('看看')).toBe('看看')
+})
 
 test('only what is a link becomes one', () => {
   const text = '看 https://example.org/a, 或 javascript:alert(1) itms-services://x'

@@ -49,6 +49,17 @@ function aroundPlaces(part: TextPart): TextPart[] {
   )
 }
 
+/** What decides on how long a text is: a card says its title, however much its link carries. */
+export function wordsToFold(text: string) {
+  if (!text.includes('pemberlo://')) return text
+  const wordsIn = (part: TextPart) => {
+    if (part.kind === 'text') return part.text
+    if (part.kind === 'place') return part.place.name
+    return part.kind === 'result' ? part.share.title : part.title
+  }
+  return textParts(text).map(wordsIn).join('\n')
+}
+
 /** Cards stand for themselves, without a bubble around them. */
 export function isOnlyCards(text: string) {
   if (!text.includes('pemberlo://')) return false

@@ -20,8 +20,8 @@ interface Services {
 export class PushRegistration {
   #isAwake = false
   #isAsking = false
-  #isUploading = false
-  #token: string | undefined
+  #iosPushUploadInFlight = false
+  #iosPushToken: string | undefined
   /** What the relay knows. */
   #uploaded: string | undefined
   #retries = 0
@@ -44,13 +44,13 @@ export class PushRegistration {
   }
 
   takeToken = (token: string) => {
-    this.#token = token
+    this.#iosPushToken = token
     this.#endTokenWait()
     void this.#upload()
   }
 
   tokenFailed = () => {
-    this.#token = undefined
+    this.#iosPushToken = undefined
     this.#endTokenWait()
     this.#retry()
   }
@@ -60,8 +60,8 @@ export class PushRegistration {
     this.#isAsking = true
     try {
       // The system's question puts the app to sleep for as long as it shows.
-      if (!(await this.services.mayNotify())) this.#token = undefined
-      else if (this.#token) void this.#upload()
+      if (!(await this.services.mayNotify())) this.#iosPushToken = undefined
+      else if (this.#iosPushToken) void this.#upload()
       else if (!this.#stopWaitingForToken) {
         this.#stopWaitingForToken = this.services.clock.after(tokenPatienceMs, this.tokenFailed)
         await this.services.requestToken()
@@ -75,12 +75,12 @@ export class PushRegistration {
 
   async #upload() {
     const { pushAuthKey, upload } = this.services
-    const token = this.#token
+    const token = this.#iosPushToken
     const place = this.#place()
-    if (!token || !this.#isWanted() || this.#isUploading || place === this.#uploaded) return
-    this.#isUploading = true
+    if (!token || !this.#isWanted() || this.#iosPushUploadInFlight || place === this.#uploaded) return
+    this.#iosPushUploadInFlight = true
     const isTaken = await upload(token)
-    this.#isUploading = false
+    this.#iosPushUploadInFlight = false
     if (isTaken) {
       this.#uploaded = place
       this.#startOver()
@@ -89,7 +89,7 @@ export class PushRegistration {
     else if (!isTaken) this.#retry()
   }
 
-  #place = () => JSON.stringify([this.services.pushAuthKey(), this.#token])
+  #place = () => JSON.stringify([this.services.pushAuthKey(), this.#iosPushToken])
 
   #isWanted = () => this.#isAwake && this.services.pushAuthKey() !== undefined
 

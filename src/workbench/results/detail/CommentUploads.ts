@@ -6,7 +6,7 @@ import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { Store } from '#shared/Store.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
 
-interface PendingUpload {
+export interface PendingUpload {
   key: string
   item: DraftAttachment
   abort: AbortController
@@ -46,6 +46,13 @@ export class CommentUploads extends Store<{ uploads: readonly PendingUpload[] }>
 
   clear = () => {
     for (const { key } of this.snapshot().uploads) this.remove(key)
+  }
+
+  /** Hands over all of them; whoever takes them releases them. */
+  take = () => {
+    const { uploads } = this.snapshot()
+    this.change({ uploads: [] })
+    return uploads
   }
 
   #queue = (key: string) =>

@@ -4,7 +4,7 @@ import { Store } from '#shared/Store.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
 import { keptNotesOf } from '../../discussion/KeptNotes.ts'
 import { MentionDraft } from '../../discussion/MentionDraft.ts'
-import { type ReplyTarget, withAuthor, withQuote } from '../../discussion/replyTarget.ts'
+import { isSame, type ReplyTarget, withAuthor, withQuote } from '../../discussion/replyTarget.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
 import { peopleOf } from '../../people/People.ts'
 import type { ResultComment } from '../../records/comment.ts'
@@ -30,8 +30,6 @@ interface OpenPost {
   /** What had been said before. */
   before: readonly ResultComment[]
 }
-
-const isSame = (one: ParticipantRef, other: ParticipantRef) => one.kind === other.kind && one.id === other.id
 
 /** The comment that somebody is writing. */
 export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {

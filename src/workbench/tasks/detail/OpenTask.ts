@@ -85,6 +85,8 @@ export class OpenTask extends Store<{ mark: DiscussionMark | undefined }> {
 
   #look = () => {
     const { isLoaded, rows } = this.discussion.list.snapshot()
-    if (isLoaded) tasksOf(this.workbench).talk.mergeReplyDigest(this.id, replyActivityDigest(rows))
+    if (!isLoaded) return
+    tasksOf(this.workbench).talk.mergeReplyDigest(this.id, replyActivityDigest(rows))
+    this.note.look(rows)
   }
 }

@@ -79,7 +79,7 @@ export function TaskActions({ workbench, task }: Props) {
           </Button>
         )}
         {!done && isTaken && (
-          <Button disabled={isBusy} onClick={unassign}>
+          <Button ref={ignoreEarlyTaps} disabled={isBusy} onClick={unassign}>
             {tr('取消指派')}
           </Button>
         )}

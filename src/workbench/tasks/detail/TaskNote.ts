@@ -1,11 +1,13 @@
 import { errorMessage } from '#relay/errors.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { resultTextMaxChars } from '#shared/results/limits.ts'
 import { Store } from '#shared/Store.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
 import { keptNotesOf } from '../../discussion/KeptNotes.ts'
 import { MentionDraft } from '../../discussion/MentionDraft.ts'
-import { type ReplyTarget, withAuthor, withQuote } from '../../discussion/replyTarget.ts'
+import { isSame, type ReplyTarget, withAuthor, withQuote } from '../../discussion/replyTarget.ts'
 import { peopleOf } from '../../people/People.ts'
+import type { ResultComment } from '../../records/comment.ts'
 import type { WorkbenchTask } from '../../records/task.ts'
 import { workbenchTr } from '../../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../../Workbench.ts'
@@ -28,6 +30,9 @@ const defaultTarget = ({ assignmentId, completionId, done }: WorkbenchTask) =>
 export class TaskNote extends Store<View> {
   readonly draft: MentionDraft
   readonly files: StagedAttachments
+  #seen: readonly ResultComment[] = []
+  /** Nobody knows whether this has arrived. */
+  #unsure: { text: string; before: readonly ResultComment[] } | undefined
 
   constructor(
     private readonly workbench: Workbench,
@@ -73,6 +78,21 @@ export class TaskNote extends Store<View> {
     return isSent
   }
 
+  /** A note whose answer was lost may turn up in the discussion: the relay then takes it as the same. */
+  look = (replies: readonly ResultComment[]) => {
+    this.#seen = replies
+    const unsure = this.#unsure
+    const me = this.#people().find(({ self }) => self)
+    if (!unsure || !me || this.#text() !== unsure.text) return
+    const before = new Set(unsure.before.map(({ id }) => id))
+    const hasArrived = replies.some(
+      ({ author, id, text }) => text === unsure.text && isSame(author, me) && !before.has(id),
+    )
+    if (hasArrived) void this.send()
+  }
+
+  #text = () => withQuote(this.draft.snapshot().draft, this.snapshot().reply)
+
   #upload = () => (this.files.snapshot().staged.length > 0 ? this.files.upload() : Promise.resolve([]))
 
   #write = (fileIds: readonly string[]) => {
@@ -84,15 +104,22 @@ export class TaskNote extends Store<View> {
       const task = known ?? tasks.find(this.id)
       if (!task) throw new Error(workbenchTr('暂时无法查看原任务。'))
       const targetId = reply?.id ?? defaultTarget(task)
-      await tasks.write({
-        op: 'annotate',
-        id: this.id,
-        revision: task.revision,
-        text: withQuote(this.draft.snapshot().draft, reply),
-        mentions: withAuthor(this.draft.recipients(), reply, this.#people()),
-        ...(fileIds.length > 0 && { fileIds }),
-        ...(targetId && { targetId }),
-      })
+      const [text, before] = [this.#text(), this.#seen]
+      this.#unsure = undefined
+      try {
+        await tasks.write({
+          op: 'annotate',
+          id: this.id,
+          revision: task.revision,
+          text,
+          mentions: withAuthor(this.draft.recipients(), reply, this.#people()),
+          ...(fileIds.length > 0 && { fileIds }),
+          ...(targetId && { targetId }),
+        })
+      } catch (error) {
+        if (isUncertain(error as { status?: number })) this.#unsure = { text, before }
+        throw error
+      }
     })
   }
 

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useRef } from 'react'
+import { type KeyboardEvent, type Ref, useEffect, useRef } from 'react'
 import { AutoGrowField } from '#composer/AutoGrowField.tsx'
 import { AttachmentShelf } from '#composer/attachments/AttachmentShelf.tsx'
 import { ComposerCard } from '#composer/ComposerCard.tsx'
@@ -66,7 +66,7 @@ export function TaskNoteComposer({ workbench, task, note }: Props) {
 type Words = ReturnType<typeof noteWords>
 
 interface PromptProps {
-  ref: React.Ref<HTMLButtonElement>
+  ref: Ref<HTMLButtonElement>
   note: TaskNote
   words: Words
 }

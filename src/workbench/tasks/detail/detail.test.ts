@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { setLocale } from '#i18n/locale.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
+import { peopleOf } from '../../people/People.ts'
 import { readResultComment } from '../../records/comment.ts'
 import { readTask } from '../../records/task.ts'
 import { type Fields, refuse, testRelay } from '../../results/detail/testRelay.ts'
@@ -217,4 +218,22 @@ test('what a refused note said stays, and waits for whoever comes back', async (
   const again = new OpenTask(relay.workbench, 'wb-1')
   expect(again.note.draft.snapshot().draft).toBe('再等等')
   expect(relay.askedFor('annotate')).toMatchObject([{ targetId: 'as' }])
+})
+
+test('a note whose answer was lost is gone from the field once it stands in the discussion', async () => {
+  relay.answers.participants = () => ({ participants: [{ kind: 'human', id: 'lin', name: 'lin' }] })
+  const people = peopleOf(relay.workbench)
+  people.subscribe(() => {})
+  await vi.waitFor(() => expect(people.snapshot().members).toHaveLength(1))
+  const leave = open.follow()
+  relay.answers.annotate = () => refuse()
+  open.note.draft.editDraft('到了吗', 3)
+  expect(await open.note.send()).toBe(false)
+  relay.answers.annotate = () => ({})
+  relay.answers.replies = () => ({ comments: [reply('n', 9, { text: '到了吗' })] })
+  await open.read()
+  await vi.waitFor(() => expect(open.note.draft.snapshot().draft).toBe(''))
+  const [first, second, ...more] = relay.askedFor('annotate')
+  expect([second?.requestId, more]).toEqual([first?.requestId, []])
+  leave()
 })

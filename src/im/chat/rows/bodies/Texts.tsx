@@ -9,7 +9,7 @@ import { copyToClipboard } from '#ui/texts/copyToClipboard.ts'
 import { LongText } from '#ui/texts/LongText.tsx'
 import { hasFormulaOrDiagram, linkPieces } from '../linkPieces.ts'
 import { useMentionTokens } from '../mentionTokens.ts'
-import { textParts } from '../textParts.ts'
+import { textParts, wordsToFold } from '../textParts.ts'
 import styles from './bodies.module.css'
 import { PlaceBubble } from './Cards.tsx'
 import type { BodyProps } from './MessageBody.tsx'
@@ -66,9 +66,10 @@ function AgentMessageText({ text }: { text: string }) {
 
 export function PersonText({ content: { text }, mine }: BodyProps<'text'>) {
   const tr = useTr()
-  if (!isHuge(text)) return <Words text={text} folds={mine} />
+  const words = wordsToFold(text)
+  if (!isHuge(words)) return <Words text={text} folds={mine} />
   return (
-    <LongText text={text} tr={tr}>
+    <LongText text={words} tr={tr}>
       <Words text={text} />
     </LongText>
   )
@@ -82,7 +83,7 @@ function Words({ text, folds = false }: { text: string; folds?: boolean }) {
   return (
     <>
       {folds ? (
-        <LongText text={text} tr={tr}>
+        <LongText text={wordsToFold(text)} tr={tr}>
           {body}
         </LongText>
       ) : (

@@ -1,24 +1,30 @@
 import { Store } from '#shared/Store.ts'
-import type { Point } from './petBounds.ts'
+
+interface Point {
+  x: number
+  y: number
+}
 
 interface View {
   /** How often it was tapped. */
   taps: number
-  drag?: { to: Point; direction: 'left' | 'right' }
+  /** `step`: how far it went to the right with the last movement. */
+  drag?: { to: Point; direction: 'left' | 'right'; step: number }
 }
 
 interface Held {
   pointer: number
   start: Point
-  /** Where the pet stood. */
+  lastX: number
+  /** Where the element stood. */
   origin: Point
 }
 
 /** More than this is no tap any longer. */
 const tapPx = 4
 
-/** Tells a tap on the pet from a drag. */
-export class PetGesture extends Store<View> {
+/** Tells a tap on something that floats over the page from a drag. */
+export class TapOrDrag extends Store<View> {
   #held: Held | undefined
   #swallowsClick = false
 
@@ -27,7 +33,7 @@ export class PetGesture extends Store<View> {
   }
 
   begin(pointer: number, start: Point, origin: Point) {
-    this.#held = { pointer, start, origin }
+    this.#held = { pointer, start, lastX: start.x, origin }
     this.#swallowsClick = false
   }
 
@@ -36,13 +42,13 @@ export class PetGesture extends Store<View> {
     if (held?.pointer !== pointer) return
     const [dx, dy] = [x - held.start.x, y - held.start.y]
     if (!this.snapshot().drag && Math.hypot(dx, dy) <= tapPx) return
-    const { origin } = held
-    this.change({
-      drag: { to: { x: origin.x + dx, y: origin.y + dy }, direction: dx < 0 ? 'left' : 'right' },
-    })
+    const { lastX, origin } = held
+    held.lastX = x
+    const to = { x: origin.x + dx, y: origin.y + dy }
+    this.change({ drag: { to, direction: dx < 0 ? 'left' : 'right', step: x - lastX } })
   }
 
-  /** Ends it and tells where the pet was dropped. `cancelled`: the phone took the finger away. */
+  /** Ends it and tells where it was dropped. `cancelled`: the phone took the finger away. */
   end(pointer: number, cancelled = false): Point | undefined {
     if (this.#held?.pointer !== pointer) return undefined
     this.#held = undefined

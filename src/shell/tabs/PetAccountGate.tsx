@@ -28,7 +28,7 @@ interface Props {
 }
 
 /** The pet of whoever is signed in, over all tabs. */
-export function ShellPet(props: Props) {
+export function PetAccountGate(props: Props) {
   const { ctl } = props
   const pet = useMobilePet(ctl)
   useEffect(() => {

@@ -1,0 +1,60 @@
+import type { Page } from '@playwright/test'
+import { expect, reloadSignedIn, signIn, test } from './fixture.ts'
+import { Messenger } from './Messenger.ts'
+
+async function openWorkbench(page: Page) {
+  await new Messenger(page).open(/门店月报/)
+  await page.getByRole('button', { name: '工作台', exact: true }).click()
+  const orb = page.getByRole('button', { name: /^工作台小助手/ })
+  await expect(orb).toBeVisible()
+  return { orb, sheet: page.getByRole('dialog', { name: '工作台小助手' }) }
+}
+
+test('the workbench’s assistant does what it is told, and its conversation is found again', async ({
+  account,
+  app,
+  sandbox,
+}) => {
+  test.slow()
+  sandbox.control({ action: 'busyWorkbench', account: account.username })
+  await signIn(app, account, { remember: true })
+  const { orb, sheet } = await openWorkbench(app)
+
+  // The answer comes while nobody looks.
+  await orb.click()
+  await sheet.getByRole('textbox').fill('新建任务：核对库存')
+  await sheet.getByRole('textbox').press('Enter')
+  await expect(sheet.getByRole('button', { name: '停止' })).toBeVisible()
+  await app.keyboard.press('Escape')
+  await expect(sheet).toBeHidden()
+  await app.getByRole('button', { name: '已回复' }).click()
+  await expect(sheet.getByText('新建任务「核对库存」')).toBeVisible()
+
+  // Without a network the question stays, and so does what is typed since.
+  await app.route('**/workbench-assistant', (route) => route.abort())
+  await sheet.getByRole('textbox').fill('现在呢')
+  await sheet.getByRole('textbox').press('Enter')
+  await expect(sheet.getByRole('button', { name: '重试' })).toBeVisible()
+  await app.unroute('**/workbench-assistant')
+  await sheet.getByRole('textbox').fill('还没写完')
+  await sheet.getByRole('button', { name: '重试' }).click()
+  await expect(sheet.getByText(/未完成的任务/)).toHaveCount(2)
+  await expect(sheet.getByRole('textbox')).toHaveText('还没写完')
+  await app.keyboard.press('Escape')
+
+  // A drag leaves the orb at the other side, and isn't a tap.
+  const { x, y } = (await orb.boundingBox())!
+  await app.mouse.move(x + 20, y + 20)
+  await app.mouse.down()
+  await app.mouse.move(x + app.viewportSize()!.width * 0.6, y - 80, { steps: 5 })
+  await app.mouse.up()
+  await expect.poll(async () => (await orb.boundingBox())!.x).toBeGreaterThan(x + 200)
+  await expect(sheet).toBeHidden()
+
+  await reloadSignedIn(app)
+  const again = await openWorkbench(app)
+  expect((await again.orb.boundingBox())!.x).toBeGreaterThan(x + 200)
+  await again.orb.click()
+  await expect(sheet.getByText('新建任务「核对库存」')).toBeVisible()
+  await expect(sheet.getByRole('textbox')).toHaveText('还没写完')
+})

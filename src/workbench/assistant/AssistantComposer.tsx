@@ -1,0 +1,72 @@
+import { ResultComposer } from '#composer/result/ResultComposer.tsx'
+import { workbenchAskMaxChars } from '#shared/results/limits.ts'
+import { cutToUnits } from '#shared/text/codePoints.ts'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { composerAttachment } from '../results/detail/CommentUploads.ts'
+import { useWorkbenchTr } from '../texts/workbenchTr.ts'
+import type { Workbench } from '../Workbench.ts'
+import styles from './AssistantSheet.module.css'
+import type { AssistantThread } from './AssistantThread.ts'
+import type { AssistantQuestion } from './askAssistant.ts'
+import { canAsk, type StagedImages } from './StagedImages.ts'
+
+interface Props {
+  workbench: Workbench
+  thread: AssistantThread
+  images: StagedImages
+  onAsk: (question: AssistantQuestion) => void
+}
+
+const nothing = () => {}
+
+/** Where a question is written. */
+export function AssistantComposer({ workbench: { files }, thread, images, onAsk }: Props) {
+  const tr = useWorkbenchTr()
+  const { draft, startedAt } = useStore(thread)
+  const { uploads } = useStore(images.uploads)
+  const { notice } = useStore(images)
+  const isBusy = startedAt !== undefined
+  const canSend = !isBusy && canAsk(draft, uploads)
+  const pickGallery = () => {
+    const imagesRemaining = images.room()
+    if (imagesRemaining <= 0) images.tellFull()
+    else void files.gallery({ imagesRemaining }).then(images.add).catch(images.tell)
+  }
+  return (
+    <div className={styles.composer}>
+      {notice && (
+        <p role="alert" className={styles.notice}>
+          {notice}
+          <IconButton
+            icon="close"
+            size={14}
+            label={tr('关闭提示', 'Dismiss notice')}
+            onClick={images.dismiss}
+          />
+        </p>
+      )}
+      <ResultComposer
+        draft={draft}
+        busy={isBusy}
+        stop={thread.stop}
+        canSend={canSend}
+        placeholder={tr('问进度或安排代办…')}
+        attachmentsEnabled
+        imagesOnly
+        disableVoice
+        attachments={uploads.map(composerAttachment)}
+        clearReply={nothing}
+        edit={(text) => thread.setDraft(cutToUnits(text, workbenchAskMaxChars))}
+        select={nothing}
+        send={() => canSend && onAsk({ text: draft, images: images.send() })}
+        add={(added) => images.add(added.map(files.file))}
+        remove={images.remove}
+        retry={images.uploads.retry}
+        record={nothing}
+        fail={images.tell}
+        pickGallery={pickGallery}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,103 @@
+import { type ReactNode, useRef } from 'react'
+import { useDialog } from '#ui/layers/useDialog.ts'
+import { SheetBackdrop } from '#ui/sheets/SheetBackdrop.tsx'
+import { useWorkbenchTr } from '../texts/workbenchTr.ts'
+import type { Workbench } from '../Workbench.ts'
+import { AssistantComposer } from './AssistantComposer.tsx'
+import { AssistantHead } from './AssistantHead.tsx'
+import styles from './AssistantSheet.module.css'
+import type { AssistantThread } from './AssistantThread.ts'
+import type { AssistantQuestion } from './askAssistant.ts'
+import { Conversation } from './Conversation.tsx'
+import { popoverPlace } from './orbPlace.ts'
+import type { StagedImages } from './StagedImages.ts'
+import type { OrbPlace } from './useOrbPlace.ts'
+
+interface Props {
+  workbench: Workbench
+  thread: AssistantThread
+  images: StagedImages
+  place: OrbPlace
+  isWide: boolean
+  isBouncing: boolean
+  onAnswered: () => void
+  onClose: () => void
+}
+
+/** The conversation with the assistant: from the bottom edge, or beside the orb where there is room. */
+export function AssistantSheet(props: Props) {
+  const { images, isBouncing, isWide, onAnswered, onClose, place, thread, workbench } = props
+  const ask = async (question: AssistantQuestion, options?: { keepsDraft: boolean }) => {
+    if (await thread.ask(question, options)) onAnswered()
+  }
+  const clear = () => {
+    images.clear()
+    thread.clear()
+  }
+  const content = (
+    <>
+      <AssistantHead
+        workbench={workbench}
+        thread={thread}
+        isBouncing={isBouncing}
+        onClear={clear}
+        onClose={onClose}
+      />
+      <Conversation files={workbench.files} thread={thread} onAsk={ask} />
+      <AssistantComposer workbench={workbench} thread={thread} images={images} onAsk={ask} />
+    </>
+  )
+  if (isWide)
+    return (
+      <Popover place={place} onClose={onClose}>
+        {content}
+      </Popover>
+    )
+  return (
+    <SheetBackdrop close={onClose}>
+      <BottomSheet>{content}</BottomSheet>
+    </SheetBackdrop>
+  )
+}
+
+function BottomSheet({ children }: { children: ReactNode }) {
+  const tr = useWorkbenchTr()
+  return (
+    <div
+      role="dialog"
+      aria-modal="true"
+      aria-label={tr('工作台小助手')}
+      tabIndex={-1}
+      className={styles.sheet}
+    >
+      <div className={styles.grabber} />
+      {children}
+    </div>
+  )
+}
+
+function Popover({
+  place: { point, side, size },
+  onClose,
+  children,
+}: {
+  place: OrbPlace
+  onClose: () => void
+  children: ReactNode
+}) {
+  const tr = useWorkbenchTr()
+  const panel = useRef<HTMLDivElement>(null)
+  useDialog(panel, onClose, { kind: 'menu' })
+  return (
+    <div
+      ref={panel}
+      role="dialog"
+      aria-label={tr('工作台小助手')}
+      tabIndex={-1}
+      className={styles.popover}
+      style={popoverPlace(size, point, side)}
+    >
+      {children}
+    </div>
+  )
+}

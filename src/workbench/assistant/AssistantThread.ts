@@ -1,0 +1,218 @@
+import type { Clock } from '#platform/clock.ts'
+import { definedFields } from '#shared/definedFields.ts'
+import { Store } from '#shared/Store.ts'
+import type { AssistantAsk, AssistantReply } from '../records/assistant.ts'
+import type { WorkbenchTranslate } from '../texts/workbenchTr.ts'
+import { type AssistantQuestion, assistantAsk, assistantErrorText, cleanQuestion } from './askAssistant.ts'
+import { type KeptThread, type KeptThreads, parseAssistantThreadsStore } from './KeptThreads.ts'
+import { type AssistantMessage, assistantMessagesKept, messageId } from './messages.ts'
+
+interface View {
+  messages: readonly AssistantMessage[]
+  /** What is being typed. */
+  draft: string
+  /** When the question was sent that waits for its answer. */
+  startedAt: number | undefined
+  /** Answers that came while nobody looked. */
+  unreadCount: number
+  /** The last question failed while nobody looked. */
+  unreadError: boolean
+}
+
+interface Parts {
+  scope: string
+  workbenchId: string
+  kept: KeptThreads
+  clock: Clock
+  /** Whether the same person is still signed in. */
+  isCurrent: () => boolean
+  /** Tells of what other windows of the app store. */
+  watch: (onChange: (key: string | undefined, value: string | undefined) => void) => () => void
+  onHidden: (action: () => void) => () => void
+  ask: (ask: AssistantAsk, options: { signal: AbortSignal }) => Promise<AssistantReply | undefined>
+  /** The assistant has changed something in the workbench. */
+  onActions: () => void
+  locale: () => string
+  tr: WorkbenchTranslate
+}
+
+const draftRestsMs = 400
+
+/** A conversation with the assistant, about one space of a group's workbench. */
+export class AssistantThread extends Store<View> {
+  #asking: AbortController | undefined
+  #visibleCount = 0
+  #updatedAt: number
+  /** Cancels the writing that is due. */
+  #writesLater: (() => void) | undefined
+
+  constructor(private readonly parts: Parts) {
+    const kept = parts.kept.read(parts.scope)
+    super({
+      messages: kept?.messages ?? [],
+      draft: kept?.draft ?? '',
+      startedAt: undefined,
+      unreadCount: 0,
+      unreadError: false,
+    })
+    this.#updatedAt = kept?.updatedAt ?? 0
+  }
+
+  protected override whileHeard() {
+    const { kept, onHidden, scope, watch } = this.parts
+    const stored = kept.read(scope)
+    if (stored) this.#follow(stored)
+    const stops = [
+      watch((key, value) => {
+        if (key === undefined || key === kept.key) this.#follow(parseAssistantThreadsStore(value).get(scope))
+      }),
+      onHidden(this.#writeDue),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+      this.#writeDue()
+    }
+  }
+
+  setDraft = (draft: string) => {
+    if (draft === this.snapshot().draft) return
+    this.#updatedAt = this.parts.clock.now()
+    this.change({ draft })
+    this.#writesLater ??= this.parts.clock.after(draftRestsMs, this.#write)
+  }
+
+  /** Answers that come until the returned function is called are read at once. */
+  show = () => {
+    this.#visibleCount++
+    this.change({ unreadCount: 0, unreadError: false })
+    let isShown = true
+    return () => {
+      if (isShown) this.#visibleCount--
+      isShown = false
+    }
+  }
+
+  /** Whether an answer came. A question that is sent again leaves alone what is being typed. */
+  ask = async (asked: AssistantQuestion, { keepsDraft = false } = {}): Promise<boolean> => {
+    const question = cleanQuestion(asked)
+    if (!question || this.#asking) return false
+    const asking = new AbortController()
+    this.#asking = asking
+    const { clock, locale, onActions, workbenchId } = this.parts
+    const before = this.snapshot().messages
+    const { images, text } = question
+    const startedAt = clock.now()
+    this.#add(
+      {
+        id: messageId('u', startedAt),
+        role: 'user',
+        text,
+        at: startedAt,
+        ...(images.length > 0 && { images }),
+      },
+      { startedAt, unreadError: false, ...(!keepsDraft && { draft: '' }) },
+    )
+    try {
+      const ask = assistantAsk(question, before, { locale: locale(), workbenchId })
+      const reply = await this.parts.ask(ask, { signal: asking.signal })
+      if (!this.#isWanted(asking)) return false
+      if (!reply) throw new Error()
+      this.#asking = undefined
+      this.#answered(reply)
+      if (reply.actions.some(({ ok }) => ok)) onActions()
+      return true
+    } catch (error) {
+      if (this.#isWanted(asking)) this.#failed(question, error)
+      return false
+    }
+  }
+
+  /** The question stays without an answer. */
+  stop = () => {
+    const asking = this.#asking
+    this.#asking = undefined
+    this.change({ startedAt: undefined })
+    asking?.abort()
+  }
+
+  /** Begins anew; what is being typed stays. */
+  clear = () => {
+    this.#updatedAt = this.parts.clock.now()
+    this.change({ messages: [], unreadCount: 0, unreadError: false })
+    this.stop()
+    this.#write()
+  }
+
+  #isWanted = (asking: AbortController) => this.#asking === asking && this.parts.isCurrent()
+
+  #answered({ actions, answer, generatedAt, modelLabel, snapshot }: AssistantReply) {
+    const at = generatedAt || this.parts.clock.now()
+    const message: AssistantMessage = definedFields({
+      id: messageId('a', at),
+      role: 'assistant',
+      text: answer,
+      at,
+      modelLabel,
+      snapshot,
+      actions: actions.length > 0 ? actions : undefined,
+    })
+    const unreadCount = this.#visibleCount > 0 ? 0 : this.snapshot().unreadCount + 1
+    this.#add(message, { startedAt: undefined, unreadCount, unreadError: false })
+  }
+
+  #failed({ images, text }: Required<AssistantQuestion>, error: unknown) {
+    this.#asking = undefined
+    const at = this.parts.clock.now()
+    const message: AssistantMessage = {
+      id: messageId('e', at),
+      role: 'assistant',
+      text: assistantErrorText(error, this.parts.tr),
+      at,
+      error: true,
+      retryQuestion: text,
+      ...(images.length > 0 && { retryImages: images }),
+    }
+    this.#add(message, { startedAt: undefined, unreadError: this.#visibleCount === 0 })
+  }
+
+  #add(message: AssistantMessage, changes: Partial<View>) {
+    this.#updatedAt = this.parts.clock.now()
+    const messages = [...this.snapshot().messages, message].slice(-assistantMessagesKept)
+    this.change({ ...changes, messages })
+    this.#write()
+  }
+
+  /** Takes what another window has stored; without it the conversation was cleared there. */
+  #follow(stored: KeptThread | undefined) {
+    if (this.#asking) return
+    const { draft, messages, unreadCount, unreadError } = this.snapshot()
+    if (!stored) return this.change({ messages: [], unreadCount: 0, unreadError: false })
+    if (stored.updatedAt <= this.#updatedAt) return
+    const last = stored.messages.at(-1)
+    const isNewReply =
+      last?.role === 'assistant' &&
+      last.id !== messages.at(-1)?.id &&
+      stored.messages.length >= messages.length &&
+      this.#visibleCount === 0
+    this.#updatedAt = stored.updatedAt
+    this.change({
+      messages: stored.messages,
+      draft: draft || stored.draft,
+      unreadCount: isNewReply && !last.error ? unreadCount + 1 : unreadCount,
+      unreadError: isNewReply && last.error ? true : unreadError,
+    })
+  }
+
+  #writeDue = () => {
+    if (this.#writesLater) this.#write()
+  }
+
+  /** Never after the sign-out, which has deleted it all. */
+  #write = () => {
+    this.#writesLater?.()
+    this.#writesLater = undefined
+    const { draft, messages } = this.snapshot()
+    const { isCurrent, kept, scope } = this.parts
+    if (isCurrent()) kept.write(scope, { messages, draft, updatedAt: this.#updatedAt })
+  }
+}

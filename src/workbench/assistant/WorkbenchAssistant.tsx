@@ -1,0 +1,60 @@
+import { useEffect, useState } from 'react'
+import { useWideLayout } from '#ui/panes/wideLayout.ts'
+import { useStore } from '#ui/useStore.ts'
+import { peopleOf } from '../people/People.ts'
+import { spacesOf } from '../spaces/Spaces.ts'
+import type { Workbench } from '../Workbench.ts'
+import { AssistantOrb } from './AssistantOrb.tsx'
+import { AssistantSheet } from './AssistantSheet.tsx'
+import { assistantThreadsOf } from './AssistantThreads.ts'
+import { StagedImages } from './StagedImages.ts'
+import { useBriefly } from './useBriefly.ts'
+import { useOrbPlace } from './useOrbPlace.ts'
+
+const bounceMs = 680
+
+/** The assistant that floats over a group's workbench, and the conversation with it. */
+export function WorkbenchAssistant({ workbench }: { workbench: Workbench }) {
+  const isWide = useWideLayout()
+  const space = useStore(spacesOf(workbench), ({ activeId, isUsable }) => (isUsable ? activeId : ''))
+  const thread = assistantThreadsOf(workbench).of(space)
+  const [images] = useState(() => new StagedImages())
+  const [isOpen, setIsOpen] = useState(false)
+  const [isBouncing, bounce] = useBriefly(bounceMs)
+  const place = useOrbPlace(workbench.surroundings.keyValue, isWide)
+  const workingCount = useStore(peopleOf(workbench), ({ focus }) => focus.workingSavers.size)
+  useEffect(() => (isOpen ? thread.show() : undefined), [isOpen, thread])
+  // Another conversation has pictures of its own.
+  useEffect(() => images.clear, [images, thread])
+
+  const open = () => {
+    if (!thread.snapshot().messages.at(-1)?.error) bounce()
+    setIsOpen(true)
+  }
+  const close = () => setIsOpen(false)
+  return (
+    <>
+      <AssistantOrb
+        thread={thread}
+        place={place}
+        isOpen={isOpen}
+        isBouncing={isBouncing}
+        workingCount={workingCount}
+        onOpen={open}
+        onClose={close}
+      />
+      {isOpen && (
+        <AssistantSheet
+          workbench={workbench}
+          thread={thread}
+          images={images}
+          place={place}
+          isWide={isWide}
+          isBouncing={isBouncing}
+          onAnswered={bounce}
+          onClose={close}
+        />
+      )}
+    </>
+  )
+}
