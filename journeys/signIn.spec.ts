@@ -132,6 +132,26 @@ test('a password that was changed elsewhere leads back to the sign-in, which say
   await signIn(signedIn, { ...account, password: 'changed elsewhere' })
 })
 
+test('a message that waits outlives a password that was changed elsewhere', async ({
+  signedIn: page,
+  account,
+  sandbox,
+}) => {
+  sandbox.control({ action: 'message', account: account.username, from: 'lin', text: '在吗' })
+  const chats = new Messenger(page)
+  await chats.open(/在吗/)
+  await page.context().setOffline(true)
+  await chats.say('路上')
+  await expect(page.getByText('发送中')).toBeVisible()
+  sandbox.control({ action: 'password', account: account.username, password: 'changed elsewhere' })
+  await page.context().setOffline(false)
+  await expect(page.getByText('密码已在其他设备修改，请重新登录')).toBeVisible()
+  await signIn(page, { ...account, password: 'changed elsewhere' })
+  await chats.open(/林夏/)
+  await expect(chats.message('路上')).toBeVisible()
+  await expect(page.getByText('发送中')).toBeHidden()
+})
+
 test('a lost network is told, and the same form goes through once it is back', async ({ app, account }) => {
   await app.getByRole('radio', { name: '账号密码' }).check()
   await field(app, '账号').fill(account.username)

@@ -1,27 +1,19 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { WebSocket } from 'ws'
-import { type Sandbox, startSandbox } from '../../sandbox/server.ts'
+import { expect, test, vi } from 'vitest'
 import { Controller } from './controller.ts'
 import { isLinkDownError } from './errors.ts'
+import { testPhone } from './testPhone.ts'
 
-let sandbox: Sandbox
-
-beforeAll(async () => {
-  sandbox = await startSandbox({ speed: 50 })
-})
-
-afterAll(() => sandbox.close())
+const phone = testPhone()
 
 test('a phone signs in, works with its computer, loses the link and goes on', async () => {
-  const { username, password } = sandbox.control({ action: 'account' }) as Record<string, string>
-  const url = `${sandbox.url}/cn`
-  const ctl = new Controller({ WebSocket })
+  const account = phone.newAccount()
+  const { username } = account
+  const ctl = new Controller(phone)
   const restored = () => new Promise<void>((resolve) => ctl.onLinkRestored(resolve))
 
-  expect(await ctl.login(url, username!, 'wrong', false)).toMatchObject({ status: 401 })
-  const { token } = await ctl.login(url, username!, password!, false)
+  expect(await ctl.login(phone.address(), username!, 'wrong', false)).toMatchObject({ status: 401 })
   const online = restored()
-  await ctl.connect(url, token!, username!, password!, 'm-journey')
+  await phone.enter(ctl, account)
   await online
   expect(ctl.hosts.map(({ device }) => device)).toContain('pc-studio')
   ctl.selectHost('pc-studio')
@@ -49,11 +41,8 @@ test('a phone signs in, works with its computer, loses the link and goes on', as
   expect(events.length).toBeGreaterThan(1)
 
   const back = restored()
-  const cut = () => sandbox.control({ action: 'cut', account: username })
+  const cut = () => phone.sandbox.control({ action: 'cut', account: username })
   await expect(ctl.run(request('run-2'), cut)).rejects.toSatisfy(isLinkDownError)
   await back
   expect(await ctl.command('system.info')).toMatchObject({ homeDir: '/Users/demo' })
-
-  ctl.close()
-  expect(sandbox.faults(username)).toEqual([])
 }, 20_000)

@@ -1,25 +1,15 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { WebSocket } from 'ws'
-import { type Sandbox, startSandbox } from '../../sandbox/server.ts'
+import { expect, test, vi } from 'vitest'
 import { Controller } from './controller.ts'
 import { fetchLoginConfig } from './http/loginConfig.ts'
 import { accountRequest } from './http/requests.ts'
+import { testPhone } from './testPhone.ts'
 
-let sandbox: Sandbox
-
-beforeAll(async () => {
-  sandbox = await startSandbox({ speed: 50 })
-})
-
-afterAll(() => sandbox.close())
+const phone = testPhone()
 
 test('a phone reads what the account has and sets its computer up', async () => {
-  const { username, password } = sandbox.control({ action: 'account' }) as Record<string, string>
-  const url = `${sandbox.url}/cn`
-  expect(await fetchLoginConfig(url)).toMatchObject({ source: 'server', hintsAccepted: true })
-  const ctl = new Controller({ WebSocket })
-  const { token } = await ctl.login(url, username!, password!, false)
-  await ctl.connect(url, token!, username!, password!, 'm-state')
+  expect(await fetchLoginConfig(phone.address())).toMatchObject({ source: 'server', hintsAccepted: true })
+  const ctl = new Controller(phone)
+  await phone.enter(ctl, phone.newAccount())
   await vi.waitFor(() => expect(ctl.hostedModels.length).toBeGreaterThan(2))
   expect(ctl.balance).toBeGreaterThan(0)
   expect(ctl.hostedModels[0]?.offering).toBeDefined()
@@ -53,7 +43,4 @@ test('a phone reads what the account has and sets its computer up', async () => 
     phase: 'saved',
     snapshot: { workspace: { revision: 1, folders } },
   })
-
-  ctl.close()
-  expect(sandbox.faults(username)).toEqual([])
 }, 20_000)

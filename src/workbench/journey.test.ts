@@ -1,17 +1,13 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { WebSocket } from 'ws'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { rosterFor } from '#people/roster/Roster.ts'
-import { memoryKeyValue } from '#platform/keyValue.ts'
 import { askRelay } from '#relay/http/askRelay.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
-import { MultiNodeController } from '#relay/multiNodeController.ts'
-import { type Sandbox, startSandbox } from '../../sandbox/server.ts'
+import { testPhone } from '#relay/testPhone.ts'
 import { fetchWorkbenchOverview } from './api/workbenchOverview.ts'
 import { workbenchRequest } from './api/workbenchRequest.ts'
 import { saverKeyOf } from './records/fields.ts'
 import { workbenchFor } from './Workbench.ts'
 
-const address = 'wss://cn.relay.invalid:6868'
 const lin = { username: 'lin', password: 'sandbox-lin' }
 
 // There is no XMLHttpRequest here.
@@ -19,58 +15,21 @@ vi.mock('#files/relay/imUploadTransport.ts', async () => ({
   imUploadTransport: (await import('#im/data/send/files/testFiles.ts')).sendWithFetch,
 }))
 
-let sandbox: Sandbox
-const open: MultiNodeController[] = []
+const phone = testPhone({ speed: 20 })
 
-beforeAll(async () => {
-  vi.spyOn(console, 'info').mockImplementation(() => {})
-  sandbox = await startSandbox({ speed: 20 })
+beforeAll(() => {
   vi.stubGlobal('document', new EventTarget())
-  const { fetch } = globalThis
-  vi.stubGlobal('fetch', (input: string, init: RequestInit) => fetch(inSandbox(input), init))
 })
-afterAll(() => sandbox.close())
-beforeEach(() => sandbox.world.faults.clear())
-afterEach(() => {
-  for (const ctl of open.splice(0)) ctl.close()
-  expect(sandbox.faults()).toEqual([])
-})
-
-/** The relay's regions are those of the sandbox. */
-const inSandbox = (address: string) =>
-  address.replace(
-    /^(ws|http)s?:\/\/(cn|intl)\.relay\.invalid(:\d+)?/,
-    (_, scheme, region) => `${sandbox.url.replace('http', scheme)}/${region}`,
-  )
-
-class SandboxSocket extends WebSocket {
-  constructor(address: string) {
-    super(inSandbox(address))
-  }
-}
-
-async function signIn({ username = '', password = '' }: Record<string, string>) {
-  const ctl = new MultiNodeController({ WebSocket: SandboxSocket }, memoryKeyValue())
-  open.push(ctl)
-  await enter(ctl, { username, password })
-  return ctl
-}
-
-async function enter(ctl: MultiNodeController, { username = '', password = '' }: Record<string, string>) {
-  const { token } = await ctl.login(address, username, password, false)
-  await ctl.connect(address, token!, username, password, 'm-workbench')
-  await vi.waitFor(() => expect(ctl.all().every(({ status }) => status === 'online')).toBe(true))
-}
 
 /** The owner of a group with their AI colleague in it, and Lin, who is a member. */
 async function group() {
-  const account = sandbox.control({ action: 'account' }) as Record<string, string>
-  const [owner, member] = await Promise.all([signIn(account), signIn(lin)])
+  const account = phone.newAccount()
+  const [owner, member] = await Promise.all([phone.signIn(account), phone.signIn(lin)])
   const agents = ['col-mia']
   const made = { title: '徒步', members: ['lin'], agents, groupKind: 'personal' }
   const { ok } = await askRelay(owner, 'POST', '/app/im/groups', { body: made })
   const conv = String(ok?.conv)
-  sandbox.control({ action: 'holdWork', account: account.username, conv, on: true })
+  phone.sandbox.control({ action: 'holdWork', account: account.username, conv, on: true })
   const bench = workbenchFor(owner, conv)
   return { conv, owner, files: bench.files, bench: bench.api, member: workbenchFor(member, conv).api }
 }
@@ -177,11 +136,11 @@ test('a file goes to the relay, hangs on a comment and comes back', async () => 
 })
 
 test('all that the relay tells of a busy group can be read, and news of it arrive', async () => {
-  const account = sandbox.control({ action: 'account' }) as Record<string, string>
+  const account = phone.newAccount()
   const order = (action: string, more = {}) =>
-    sandbox.control({ action, account: account.username, ...more }) as Record<string, string>
+    phone.sandbox.control({ action, account: account.username, ...more }) as Record<string, string>
   const conv = order('busyWorkbench').conv!
-  const owner = await signIn(account)
+  const owner = await phone.signIn(account)
   const { api, news } = workbenchFor(owner, conv)
   const page = await api.results.list({ q: '', withTags: true, verifyCount: 40, limit: 40 })
   const kinds = new Set(page.results.map(({ kind }) => kind))
@@ -214,7 +173,7 @@ test('all that the relay tells of a busy group can be read, and news of it arriv
 test('whoever still holds a workbench after signing out reaches nobody with it', async () => {
   const { bench, conv, owner } = await group()
   owner.close()
-  await enter(owner, lin)
+  await phone.enter(owner, lin)
   expect(await workbenchFor(owner, conv).api.workbench.spaces()).toHaveLength(1)
   await expect(bench.workbench.spaces()).rejects.toThrow()
 })

@@ -1,5 +1,5 @@
 import { corridor } from '../../computer/corridor.ts'
-import { pdfFile } from '../../computer/documents.ts'
+import { pdfFile, wordFile, workbook } from '../../computer/documents.ts'
 import { picture } from '../../computer/picture.ts'
 import type { World } from '../../core/world.ts'
 import { relayFilesOf } from '../files/relayFiles.ts'
@@ -26,6 +26,26 @@ const growth = (now: number, before: number) => now / before - 1
 
 const signed =
   '门店照片打包在 https://files.example.cn/week-24.zip?X-Amz-Signature=9f2c41&Expires=1790000000，密码见群公告。看完请在下面留言。'
+
+const stock = {
+  备货: [
+    ['商品', '湖滨', '武林', '北站'],
+    ['礼袋', 100, 80, 60],
+    ['蛋糕', 3, 2, 2],
+    ['气球', 200, 150, 150],
+    ['纸杯', 900, 700, 650],
+  ],
+}
+
+const budget = [
+  '# 活动预算说明',
+  '三家店一共 18,600 元，比去年少一成。',
+  '礼袋占一半，其余是蛋糕、布置和海报。',
+]
+
+const party = `<!doctype html><title>周年庆</title>
+<style>body { margin: 0; background: #fff4e0; color: #6b2f1a } h1 { font-size: 44px; margin: 36px } p { margin: 36px; font-size: 24px }</style>
+<h1>三周年，到店有礼</h1><p>6 月 18 日早上九点开门</p><script>document.body.textContent = ''</script>`
 
 const subjects = [
   '晨会记录',
@@ -57,6 +77,9 @@ export function resultContents(world: World): Content[] {
     { title: '宝石山店门头', text: '早上八点拍的', ...fileOf(world, '门头.png', picture(480, 320)) },
     { title: '', text: '', ...fileOf(world, '动线.mp4', corridor, { thumb: cover, durationMs: 4000 }) },
     { title: '改版说明', text: '', ...fileOf(world, '结算页改版说明 v3.pdf', pdfFile(['结算页'])) },
+    { title: '三家店备货清单', text: '', ...fileOf(world, '三家店备货清单.xlsx', workbook(stock)) },
+    { title: '活动预算说明', text: '', ...fileOf(world, '活动预算说明.docx', wordFile(budget)) },
+    { title: '周年庆活动页', text: '', ...fileOf(world, '周年庆活动页.html', Buffer.from(party)) },
   ]
   const notes = subjects.flatMap((subject) =>
     weeks.map((week): Content => {

@@ -1,51 +1,21 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { WebSocket } from 'ws'
+import { expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
-import { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { testPhone } from '#relay/testPhone.ts'
 import { visibleText } from '#shared/transcript/sessionMessages.ts'
 import { assistantOf } from '../../../sandbox/assistant/assistantOf.ts'
-import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
 import { ConversationCoordinator } from './ConversationCoordinator.ts'
 import { memoryOutbox, said } from './testComputer.ts'
 import { earlierMessages } from './transcript/paging.ts'
 
-let sandbox: Sandbox
-
-beforeAll(async () => {
-  vi.spyOn(console, 'info').mockImplementation(() => {})
-  sandbox = await startSandbox({ speed: 20 })
-})
-
-afterAll(() => sandbox.close())
-
-/** The relay's regions are those of the sandbox. */
-const inSandbox = (address: string) =>
-  address.replace(
-    /^(ws|http)s?:\/\/(cn|intl)\.relay\.invalid(:\d+)?/,
-    (_, scheme, region) => `${sandbox.url.replace('http', scheme)}/${region}`,
-  )
-
-class SandboxSocket extends WebSocket {
-  constructor(address: string) {
-    super(inSandbox(address))
-  }
-}
+const phone = testPhone({ speed: 20 })
 
 async function signIn() {
-  const { username, password } = sandbox.control({ action: 'account' }) as Record<string, string>
-  const ctl = new MultiNodeController(
-    {
-      WebSocket: SandboxSocket,
-      fetch: (input, init) => fetch(typeof input === 'string' ? inSandbox(input) : input, init),
-    },
-    memoryKeyValue(),
-  )
-  const url = 'wss://cn.relay.invalid:6868'
-  const { token } = await ctl.login(url, username!, password!, false)
-  await ctl.connect(url, token!, username!, password!, 'm-journey')
+  const account = phone.newAccount()
+  const ctl = await phone.signIn(account)
   await vi.waitFor(() => expect(ctl.hosts.some(({ device }) => device === 'pc-studio')).toBe(true))
   ctl.selectHost('pc-studio')
-  return { ctl, username: username! }
+  return { ctl, username: account.username! }
 }
 
 function open(ctl: MultiNodeController, id = 'workspace-main', world: 'code' | 'workspace' = 'workspace') {
@@ -116,8 +86,6 @@ test('a person asks, answers back, stops, and the phone shows what the computer 
   expect(texts(other.chat)).toEqual(texts(chat))
   other.close()
   close()
-  ctl.close()
-  expect(sandbox.faults(username)).toEqual([])
 }, 60_000)
 
 test('a run goes on while the link is away, and the phone picks it up', async () => {
@@ -126,7 +94,7 @@ test('a run goes on while the link is away, and the phone picks it up', async ()
   await vi.waitFor(() => expect(chat.sync.snapshot().syncing).toBe(false))
   await say(chat, 'long')
   await vi.waitFor(() => expect(streamed(chat).length).toBeGreaterThan(200))
-  sandbox.control({ action: 'cut', account: username, ms: 500 })
+  phone.sandbox.control({ action: 'cut', account: username, ms: 500 })
   await vi.waitFor(() => expect(ctl.status).not.toBe('online'))
   chat.draft.write('are you still there?')
   void chat.send()
@@ -142,15 +110,13 @@ test('a run goes on while the link is away, and the phone picks it up', async ()
   expect(all.filter((text) => text === 'long')).toHaveLength(1)
   expect(chat.run.snapshot()).toMatchObject({ live: undefined, retained: [] })
   close()
-  ctl.close()
-  expect(sandbox.faults(username)).toEqual([])
 }, 60_000)
 
 test('what is sent while the link is away arrives once', async () => {
   const { ctl, username } = await signIn()
   const { chat, close } = open(ctl)
   await vi.waitFor(() => expect(chat.sync.snapshot().syncing).toBe(false))
-  sandbox.control({ action: 'cut', account: username, ms: 1500 })
+  phone.sandbox.control({ action: 'cut', account: username, ms: 1500 })
   await vi.waitFor(() => expect(ctl.status).not.toBe('online'))
   chat.draft.write('hello from a tunnel')
   void chat.send()
@@ -161,15 +127,13 @@ test('what is sent while the link is away arrives once', async () => {
   expect(texts(chat).filter((text) => text === 'hello from a tunnel')).toHaveLength(1)
   expect(texts(chat).at(-1)).toContain('Hello!')
   close()
-  ctl.close()
-  expect(sandbox.faults(username)).toEqual([])
 }, 60_000)
 
 test('messages keep their order although the link goes again while they are brought', async () => {
   const { ctl, username } = await signIn()
   const { chat, close } = open(ctl)
   await vi.waitFor(() => expect(chat.sync.snapshot().syncing).toBe(false))
-  const cut = (ms: number) => sandbox.control({ action: 'cut', account: username, ms })
+  const cut = (ms: number) => phone.sandbox.control({ action: 'cut', account: username, ms })
   let asked = 0
   for (const name of ['deliverUserMessage', 'deliveryStatus'] as const) {
     const usual = ctl[name].bind(ctl) as (...args: unknown[]) => unknown
@@ -191,13 +155,11 @@ test('messages keep their order although the link goes again while they are brou
   expect(texts(chat).filter((text) => sent.includes(text))).toEqual(sent)
   expect(asked).toBeGreaterThan(4)
   close()
-  ctl.close()
-  expect(sandbox.faults(username)).toEqual([])
 }, 60_000)
 
 test('a long session is read back to its beginning, and a message written anew', async () => {
   const { ctl, username } = await signIn()
-  const computer = sandbox.world.accounts
+  const computer = phone.sandbox.world.accounts
     .get(username)!
     .computers.find(({ device }) => device === 'pc-studio')!
   const messages = Array.from({ length: 200 }, (_, i) =>
@@ -225,8 +187,6 @@ test('a long session is read back to its beginning, and a message written anew',
   expect(chat.transcript.has(id)).toBe(false)
   expect(texts(chat).at(-1)).toContain('say hello instead')
   close()
-  ctl.close()
-  expect(sandbox.faults(username)).toEqual([])
 }, 60_000)
 
 test('an old computer is talked to in its own way', async () => {
@@ -248,6 +208,4 @@ test('an old computer is talked to in its own way', async () => {
   expect(chat.notices.snapshot().screen).toMatch('版本旧')
   await idle(chat)
   close()
-  ctl.close()
-  expect(sandbox.faults(username)).toEqual([])
 }, 60_000)

@@ -31,8 +31,11 @@ test('the end of each conversation is kept for its account, until somebody signs
   })
   await outboxStorage.set(imSendQueueKey('ann'), '[]')
   await keptFiles.set('ann/1', new File(['a'], 'a.png'))
-  await forgetMessaging(undefined, store)
-  expect([await outboxStorage.get(imSendQueueKey('ann')), await keptFiles.keys()]).toEqual([undefined, []])
+  const unsent = async () => [await outboxStorage.get(imSendQueueKey('ann')), await keptFiles.keys()]
+  await forgetMessaging({ isByRelay: true }, store)
+  expect(await unsent()).toEqual(['[]', ['ann/1']])
+  await forgetMessaging({}, store)
+  expect(await unsent()).toEqual([undefined, []])
   expect(store.keys()).toEqual(['tovra.im.composer.v2.x'])
   expect(await keptThreads.read('ann', 'd:1')).toBeUndefined()
 })

@@ -1,5 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
-import { EmptyState, ErrorState } from '#ui/kit/EmptyState.tsx'
+import { Listed } from '#ui/kit/Listed.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { MomentPostCard } from '../card/MomentPostCard.tsx'
 import { usePostUses } from '../card/usePostUses.tsx'
@@ -16,23 +16,21 @@ export function MomentDetail({ id, onClose }: Props) {
   const tr = useTr()
   const { moments, openPerson } = useMomentsHost()
   const one = moments.postOf(id)
-  const { error, isLoaded, isLoading, posts } = useStore(one)
+  const { posts, ...state } = useStore(one)
   const { uses, layers } = usePostUses(moments.commentOn(`post ${id}`), openPerson, onClose)
   const [post] = posts
   return (
     <>
-      {post && <MomentPostCard post={post} uses={uses} />}
-      {!post && error && (
-        <ErrorState scene="message" message={error} busy={isLoading} onRetry={() => void one.load()} />
-      )}
-      {!post && !error && !isLoaded && <MomentSkeleton />}
-      {!post && !error && isLoaded && (
-        <EmptyState
-          scene="message"
-          text={tr('这条动态已删除或不可见')}
-          action={{ label: tr('返回'), onClick: onClose }}
-        />
-      )}
+      <Listed
+        list={{ ...state, rows: posts }}
+        scene="message"
+        waiting={<MomentSkeleton />}
+        empty={tr('这条动态已删除或不可见')}
+        action={{ label: tr('返回'), onClick: onClose }}
+        onRetry={() => void one.load()}
+      >
+        {post && <MomentPostCard post={post} uses={uses} />}
+      </Listed>
       {layers}
     </>
   )

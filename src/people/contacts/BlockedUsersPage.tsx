@@ -5,9 +5,8 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { slideClosePage, useEdgeSwipePage } from '#ui/gestures/swipePages.ts'
-import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
-import { ErrorState } from '#ui/kit/EmptyState.tsx'
+import { Listed } from '#ui/kit/Listed.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
@@ -79,41 +78,40 @@ export function BlockedUsersPage({ ctl, onBack, under, pane = false }: Props) {
   return (
     <div ref={element} className={styles.page}>
       <PageHeader title={tr('黑名单')} onBack={() => (pane ? onBack() : slideClosePage(page))} />
-      {!blocked &&
-        (error ? (
-          <ErrorState scene="message" message={error} onRetry={load} />
-        ) : (
-          <p className={styles.state} role="status">
+      <Listed
+        list={{ rows: blocked ?? [], isLoaded: blocked !== undefined, isLoading: false, error }}
+        scene="message"
+        waiting={
+          <p className={styles.waiting} role="status">
             <Spinner /> {tr('加载中…')}
           </p>
-        ))}
-      {blocked?.length === 0 && (
-        <p className={styles.state}>
-          <Icon name="ban" size={24} full /> {tr('没有拉黑任何人')}
-        </p>
-      )}
-      {blocked?.map(({ username }) => {
-        const name = displayNameOf(username)
-        const isPending = pending.has(username)
-        return (
-          <PersonRow
-            key={username}
-            face={<ImAvatar ctl={ctl} username={username} name={name} size={40} />}
-            name={name}
-            note={name !== username && `@${username}`}
-            actions={
-              <Button
-                size="small"
-                aria-label={`${tr('解除拉黑')} ${name}`}
-                disabled={isPending}
-                onClick={() => unblock(username)}
-              >
-                {tr(isPending ? '处理中…' : '解除拉黑')}
-              </Button>
-            }
-          />
-        )
-      })}
+        }
+        empty={tr('没有拉黑任何人')}
+        onRetry={load}
+      >
+        {blocked?.map(({ username }) => {
+          const name = displayNameOf(username)
+          const isPending = pending.has(username)
+          return (
+            <PersonRow
+              key={username}
+              face={<ImAvatar ctl={ctl} username={username} name={name} size={40} />}
+              name={name}
+              note={name !== username && `@${username}`}
+              actions={
+                <Button
+                  size="small"
+                  aria-label={`${tr('解除拉黑')} ${name}`}
+                  disabled={isPending}
+                  onClick={() => unblock(username)}
+                >
+                  {tr(isPending ? '处理中…' : '解除拉黑')}
+                </Button>
+              }
+            />
+          )
+        })}
+      </Listed>
       <p className={styles.foot}>{tr('拉黑后,对方不能私聊你,你们互相看不到朋友圈;群里 TA 的消息会折叠。')}</p>
     </div>
   )

@@ -1,9 +1,10 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type PointerEvent, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { LongPress } from '#ui/gestures/LongPress.ts'
 import { TapOrDrag } from '#ui/gestures/TapOrDrag.ts'
+import { useTouchesKept } from '#ui/gestures/useTouchesKept.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -155,17 +156,4 @@ export function FloatingPet({ ctl, store, indicators, onSettings, onTap }: Props
     </div>,
     document.body,
   )
-}
-
-/** The page below neither scrolls nor swipes while the pet is dragged. */
-function useTouchesKept(target: { current: HTMLElement | null }) {
-  useEffect(() => {
-    const element = target.current
-    if (!element) return
-    const ended = new AbortController()
-    const keep = (event: Event) => event.stopPropagation()
-    for (const name of ['touchstart', 'touchmove', 'touchend'])
-      element.addEventListener(name, keep, { signal: ended.signal, passive: true })
-    return () => ended.abort()
-  })
 }

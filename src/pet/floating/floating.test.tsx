@@ -1,33 +1,41 @@
 import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { MultiNodeController } from '#relay/multiNodeController.ts'
 import { keepFree } from '#ui/keptFree.ts'
+import { PetStore } from '../PetStore.ts'
 import { builtinPetImages } from '../pets.ts'
+import { FloatingPet } from './FloatingPet.tsx'
 import { PetSprite } from './PetSprite.tsx'
-import { useInTheWay } from './useInTheWay.ts'
-
-function Pet() {
-  return <p>{useInTheWay({ x: 300, y: 500, width: 56, height: 61 }) ? 'in the way' : 'alone'}</p>
-}
 
 const button = (top: number) => (
-  <button
-    key="button"
-    type="button"
-    ref={keepFree}
-    style={{ position: 'fixed', left: 200, top, width: 120, height: 44 }}
-  >
+  <button key="button" type="button" ref={keepFree} style={{ position: 'fixed', inset: `${top}px 0 auto` }}>
     Allow
   </button>
 )
 
-test('the pet is in the way as long as a button that must be kept free lies beneath it', async () => {
-  const screen = await render(<Pet />)
-  await expect.element(screen.getByText('alone')).toBeVisible()
-  await screen.rerender([<Pet key="pet" />, button(470)])
-  await expect.element(screen.getByText('in the way')).toBeVisible()
+test('the pet gives way to a button that must be kept free, and comes back when that has moved', async () => {
+  const store = new PetStore('account:1', memoryKeyValue())
+  const indicators = { count: 0, bubble: false }
+  const floating = (
+    <FloatingPet
+      key="pet"
+      ctl={new MultiNodeController()}
+      store={store}
+      indicators={indicators}
+      onSettings={() => {}}
+    />
+  )
+  const screen = await render([floating])
+  const pet = page.getByRole('button', { name: /^桌宠/ })
+  await expect.element(pet).toBeVisible()
+  const { top } = pet.element().getBoundingClientRect()
+  await screen.rerender([floating, button(top + 10)])
+  await expect.element(pet).not.toBeInTheDocument()
   // Wherever something else on the page has moved it.
-  screen.getByRole('button').element().setAttribute('style', 'position: fixed; left: 200px; top: 570px')
-  await expect.element(screen.getByText('alone')).toBeVisible()
+  page.getByText('Allow').element().setAttribute('style', 'position: fixed; top: 0')
+  await expect.element(pet).toBeVisible()
 })
 
 test('the frames go on without the page: once for a tap, then idle for good', async () => {

@@ -224,6 +224,13 @@ describe('while signed in', () => {
     expect(credentials.get('tovra.token')).toBe('t9')
   })
 
+  test('the new token rests on the phone only where the sign-in is to be remembered', async () => {
+    const { keeper, ctl, credentials } = setUp({ 'tovra.user': 'mia' })
+    ctl.auth = { base: 'https://r', token: 't1' }
+    await keeper.statusChanged('online')
+    expect([ctl.setToken.mock.calls, credentials.has('tovra.token')]).toEqual([[['t9']], false])
+  })
+
   test('a reply that comes after the account changed is dropped', async () => {
     const { keeper, ctl } = set
     const refreshing = keeper.statusChanged('online')

@@ -11,7 +11,7 @@ export interface FormerAccount {
 }
 
 /** A room's own function that forgets the account; fetched only when it is needed, so that the start stays light. */
-export type Forget = () => Promise<(former: FormerAccount) => unknown>
+export type Forget = () => Promise<(former: SignOutNote) => unknown>
 
 export interface Rooms {
   /** Copies of what the relay has: they go whenever somebody signs out. */

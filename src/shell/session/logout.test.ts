@@ -76,6 +76,12 @@ test.each([
   expect([...entries.keys()].sort()).toEqual(['tovra.rememberPw', 'tovra.user'])
 })
 
+test('a password that isn’t to be remembered goes with the sign-out', () => {
+  storedSession.remember = false
+  logout(signedIn())
+  expect(stored()).toEqual(['mia', false, false, undefined, undefined, undefined])
+})
+
 test('a second sign-out asks nothing of the relay', () => {
   const ctl = signedIn()
   logout(ctl)

@@ -71,5 +71,5 @@ function endSession(ctl: SignedIn, keepServer: boolean) {
   void stopBackgroundService()
   ctl.close()
   forgetHosts()
-  void watchLink.clearAuth()
+  void watchLink.clearWatchAuth()
 }

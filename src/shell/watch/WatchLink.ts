@@ -32,34 +32,34 @@ export function watchAuthPayload(ctl: WatchedSession): WatchAuthPayload | undefi
 /** The watch beside an iPhone: it is told of the sign-in, and tells what was tapped on it. */
 export class WatchLink {
   /** What it was told last. Memory only, for the account's key is in it. */
-  #told = ''
+  #lastWatchAuth = ''
 
   constructor(private readonly bridge: () => WatchBridge | undefined) {}
 
   /** Tells it the sign-in if that has changed; what fails is told again the next time. */
-  async syncAuth(ctl: WatchedSession) {
+  async syncWatchAuth(ctl: WatchedSession) {
     const bridge = this.bridge()
     const record = watchAuthPayload(ctl)
     const text = JSON.stringify(record)
-    if (!bridge || !record || text === this.#told) return
-    this.#told = text
+    if (!bridge || !record || text === this.#lastWatchAuth) return
+    this.#lastWatchAuth = text
     try {
       await bridge.syncAuth(record)
     } catch {
-      if (this.#told === text) this.#told = ''
+      if (this.#lastWatchAuth === text) this.#lastWatchAuth = ''
     }
   }
 
   /** Has it forget the sign-in. */
-  async clearAuth() {
-    this.#told = ''
+  async clearWatchAuth() {
+    this.#lastWatchAuth = ''
     await this.bridge()
       ?.clearAuth()
       .catch(() => {})
   }
 
   /** Hands over each place that is tapped there, and the one that started the app; the answer ends that. */
-  listenRoutes(handle: (route: string) => void) {
+  listenWatchRoutes(handle: (route: string) => void) {
     const bridge = this.bridge()
     let isActive = true
     let remove = () => {}

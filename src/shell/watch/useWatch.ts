@@ -8,9 +8,10 @@ import { watchAuthPayload, watchLink } from './WatchLink.ts'
 export function useWatch(ctl: MultiNodeController, status: string) {
   const signIn = useController(ctl, (ctl) => JSON.stringify(watchAuthPayload(ctl)))
   // A new status is a reason to try again.
-  useEffect(() => void watchLink.syncAuth(ctl), [ctl, status, signIn])
+  useEffect(() => void watchLink.syncWatchAuth(ctl), [ctl, status, signIn])
   useEffect(
-    () => watchLink.listenRoutes((route) => void (openAttentionRoute(route) || queueIosPushRoute(route))),
+    () =>
+      watchLink.listenWatchRoutes((route) => void (openAttentionRoute(route) || queueIosPushRoute(route))),
     [],
   )
 }

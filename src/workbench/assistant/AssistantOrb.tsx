@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { keepFree } from '#ui/keptFree.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -91,7 +92,13 @@ export function AssistantOrb({ thread, place, isOpen, isBouncing, workingCount, 
         )}
       </button>
       {status && !isOpen && !isDragged && (
-        <button type="button" className={styles.status} data-status={status} onClick={onOpen}>
+        <button
+          ref={ignoreEarlyTaps}
+          type="button"
+          className={styles.status}
+          data-status={status}
+          onClick={onOpen}
+        >
           <Icon name={status === 'error' ? 'warn' : 'sparkles'} size={14} full />
           {tr(statusTexts[status])}
         </button>

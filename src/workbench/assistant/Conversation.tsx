@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef } from 'react'
+import { type RefObject, useLayoutEffect, useRef } from 'react'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { LiveDots } from '#ui/kit/Dot.tsx'
 import { useNow } from '#ui/useNow.ts'
@@ -30,6 +30,7 @@ const answerGap = 8
 export function Conversation({ files, thread, onAsk }: Props) {
   const { messages, startedAt } = useStore(thread)
   const body = useRef<HTMLDivElement>(null)
+  useBottomKept(body)
   const last = messages.at(-1)
   const isEmpty = messages.length === 0
   const isAnswered = startedAt === undefined && last?.role === 'assistant'
@@ -42,7 +43,7 @@ export function Conversation({ files, thread, onAsk }: Props) {
     scroller.scrollTop = isReading ? row.offsetTop - answerGap : scroller.scrollHeight
   }, [last?.id, isAnswered, isEmpty])
   return (
-    <div ref={body} className={styles.body}>
+    <div ref={body} role="log" className={styles.body}>
       {isEmpty && <Welcome onAsk={onAsk} />}
       {messages.map((message) => (
         <MessageRow
@@ -56,6 +57,22 @@ export function Conversation({ files, thread, onAsk }: Props) {
       {startedAt !== undefined && <Thinking since={startedAt} />}
     </div>
   )
+}
+
+/** What stands above the field stays there when the keyboard or pictures take room. */
+function useBottomKept(body: RefObject<HTMLElement | null>) {
+  useLayoutEffect(() => {
+    const scroller = body.current
+    if (!scroller) return
+    let height = scroller.clientHeight
+    const observer = new ResizeObserver(() => {
+      const lost = height - scroller.clientHeight
+      height = scroller.clientHeight
+      if (lost > 0) scroller.scrollTop += lost
+    })
+    observer.observe(scroller)
+    return () => observer.disconnect()
+  }, [body])
 }
 
 function Welcome({ onAsk }: Pick<Props, 'onAsk'>) {

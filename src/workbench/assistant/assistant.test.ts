@@ -254,7 +254,7 @@ test.each([
 )
 
 describe('the orb', () => {
-  const room = { width: 390, height: 800, isWide: false, covered: { top: 0, bottom: 0 } }
+  const room = { width: 390, height: 800, isWide: false, covered: { top: 0, bottom: 0 }, floor: 0 }
 
   it('goes to the nearer side, and is found there again on a screen of any size', () => {
     expect(restingPoint(room, loadOrbPosition(store, false))).toEqual({ x: 14, y: 571 })
@@ -265,6 +265,8 @@ describe('the orb', () => {
     expect(position).toEqual({ side: 'right', yRatio: 0.95 })
     // The keyboard takes half of the room.
     expect(restingPoint({ ...room, height: 400 }, position)).toEqual({ x: 324, y: 245 })
+    // So does a long comment.
+    expect(restingPoint({ ...room, height: 400, floor: 200 }, position)).toEqual({ x: 324, y: 144 })
   })
 
   it('starts anew where nothing sound is stored', () => {

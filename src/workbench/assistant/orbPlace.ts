@@ -24,12 +24,14 @@ export interface OrbRoom extends Size {
   isWide: boolean
   /** The heights of what the phone covers. */
   covered: { top: number; bottom: number }
+  /** The height of what people write in along its lower edge. */
+  floor: number
 }
 
 export const orbSize = 52
 const margin = 14
 const headerHeight = 64
-/** What stands along the lower edge: the dock or a composer. */
+/** What stands along the lower edge at least: the dock or a composer of one line. */
 const footHeight = { narrow: 94, wide: 78 }
 const positionKey = 'tovra.wbAssistant.pos.v1'
 
@@ -48,9 +50,9 @@ export function loadOrbPosition(store: KeyValueStore, isWide: boolean): OrbPosit
 export const saveOrbPosition = (store: KeyValueStore, position: OrbPosition) =>
   void store.set(positionKey, JSON.stringify(position))
 
-function rangeOf({ covered, height, isWide }: OrbRoom) {
+function rangeOf({ covered, floor, height, isWide }: OrbRoom) {
   const top = headerHeight + covered.top
-  const foot = (isWide ? footHeight.wide : footHeight.narrow) + covered.bottom
+  const foot = Math.max(floor, (isWide ? footHeight.wide : footHeight.narrow) + covered.bottom)
   return { top, bottom: Math.max(top, height - orbSize - foot) }
 }
 

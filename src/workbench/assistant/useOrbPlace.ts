@@ -2,8 +2,10 @@ import { type PointerEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { KeyValueStore } from '#platform/keyValue.ts'
 import { capturePointer } from '#ui/gestures/capturePointer.ts'
 import { TapOrDrag } from '#ui/gestures/TapOrDrag.ts'
+import { useTouchesKept } from '#ui/gestures/useTouchesKept.ts'
 import { useWindowSize } from '#ui/theme/safeArea.ts'
 import { useStore } from '#ui/useStore.ts'
+import { orbFloor } from './orbFloor.ts'
 import {
   draggedPoint,
   droppedPosition,
@@ -41,12 +43,14 @@ const pointOf = ({ clientX: x, clientY: y }: PointerEvent) => ({ x, y })
 /** Where the orb is, and what a finger does with it. */
 export function useOrbPlace(store: KeyValueStore, isWide: boolean) {
   const [anchor, size] = useParentSize()
+  useTouchesKept(anchor)
   const { insets } = useWindowSize()
+  const { height: floor } = useStore(orbFloor)
   const [position, setPosition] = useState(() => loadOrbPosition(store, isWide))
   const [isSnapping, snap] = useBriefly(snapMs)
   const [gesture] = useState(() => new TapOrDrag())
   const { drag } = useStore(gesture)
-  const room: OrbRoom = { ...size, isWide, covered: insets }
+  const room: OrbRoom = { ...size, isWide, covered: insets, floor }
   const point = drag ? draggedPoint(room, drag.to) : restingPoint(room, position)
 
   const end = (event: PointerEvent, isCancelled: boolean) => {

@@ -29,6 +29,11 @@ function anchorIn(area: HTMLElement): Anchor | undefined {
   return row && scrollTop > 0 ? { row, top: row.getBoundingClientRect().top, scrollTop } : undefined
 }
 
+function bringIntoSight(row: Element, { kind }: DiscussionMark) {
+  const behavior = prefersReducedMotion() ? 'instant' : 'smooth'
+  row.scrollIntoView({ block: kind === 'hit' ? 'center' : 'nearest', behavior })
+}
+
 /** What comes into a discussion doesn't move what is being read, and an entry that somebody is led to comes into sight. */
 export function useReadingPlace(
   area: RefObject<HTMLElement | null>,
@@ -54,10 +59,26 @@ export function useReadingPlace(
     const row = mark && element.querySelector(`[data-comment-id="${CSS.escape(mark.id)}"]`)
     if (row && mark.scrolls && reached.current !== mark) {
       reached.current = mark
-      const behavior = prefersReducedMotion() ? 'instant' : 'smooth'
-      row.scrollIntoView({ block: mark.kind === 'hit' ? 'center' : 'nearest', behavior })
+      bringIntoSight(row, mark)
     } else if (held?.row.isConnected && element.scrollTop === held.scrollTop) {
       element.scrollTop += held.row.getBoundingClientRect().top - held.top
     }
   }, [area, shown, mark])
+
+  // Pictures above that entry may still come, until somebody scrolls on.
+  useEffect(() => {
+    const element = area.current
+    const row = mark?.scrolls && element?.querySelector(`[data-comment-id="${CSS.escape(mark.id)}"]`)
+    if (!element || !row) return
+    const ended = new AbortController()
+    const sizes = new ResizeObserver(() => bringIntoSight(row, mark))
+    for (const part of element.children) sizes.observe(part)
+    const stop = () => {
+      sizes.disconnect()
+      ended.abort()
+    }
+    for (const start of ['pointerdown', 'wheel', 'keydown'])
+      element.addEventListener(start, stop, { passive: true, signal: ended.signal })
+    return stop
+  }, [area, mark])
 }

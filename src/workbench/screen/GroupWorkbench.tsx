@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -8,13 +8,16 @@ import { PaneHeader } from '#ui/kit/PaneHeader.tsx'
 import { useLeaveQuestion } from '#ui/panes/PageStack.tsx'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import type { RoomPlace } from '#ui/rooms.ts'
+import { SelectionToolbar } from '#ui/selection/SelectionToolbar.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { WorkbenchAssistant } from '../assistant/WorkbenchAssistant.tsx'
+import { quoteFromBody } from '../discussion/CommentQuoteArea.tsx'
 import { MembersPanel } from '../people/MembersPanel.tsx'
 import { peopleOf } from '../people/People.ts'
 import { saverOfWorker } from '../records/fields.ts'
 import { ResultDetail } from '../results/detail/ResultDetail.tsx'
 import { ResultLayers } from '../results/opening/ResultLayers.tsx'
+import { resultsOf } from '../results/Results.ts'
 import { SpaceSwitcher } from '../spaces/SpaceSwitcher.tsx'
 import { spacesOf } from '../spaces/Spaces.ts'
 import { LiveStage } from '../stage/LiveStage.tsx'
@@ -39,8 +42,11 @@ export function GroupWorkbench({ ctl, place, onBack }: Props) {
   const tr = useWorkbenchTr()
   const workbench = useController(ctl, (ctl) => workbenchFor(ctl, place.conv))
   const isWide = useWideLayout()
+  const screen = useRef<HTMLElement>(null)
   const navigation = navigationOf(workbench)
   const { error, result, task } = useStore(navigation)
+  // The list is the first to know of a change.
+  const listed = useStore(resultsOf(workbench), ({ results }) => results.find(({ id }) => id === result?.id))
   useEffect(() => {
     if (place.space !== undefined) spacesOf(workbench).choose(place.space)
     if (place.result) void navigation.openResultById(place.result, { findsSpace: true })
@@ -51,7 +57,7 @@ export function GroupWorkbench({ ctl, place, onBack }: Props) {
   const workers = useStore(peopleOf(workbench), ({ focus }) => result && focus.activeResultMap.get(result.id))
   const savers = workers?.map(saverOfWorker)
   return (
-    <section className={styles.screen} aria-label={tr('工作台')}>
+    <section ref={screen} className={styles.screen} aria-label={tr('工作台')}>
       {isWide && (
         <MembersColumn>
           <MembersPanel workbench={workbench} isWide onBack={onBack} />
@@ -66,7 +72,7 @@ export function GroupWorkbench({ ctl, place, onBack }: Props) {
               <ResultDetail
                 key={result.id}
                 workbench={workbench}
-                item={result}
+                item={listed ?? result}
                 {...(savers && { liveSavers: savers })}
                 onBack={navigation.goBack}
               />
@@ -85,6 +91,7 @@ export function GroupWorkbench({ ctl, place, onBack }: Props) {
       </div>
       <WorkbenchDock workbench={workbench} />
       <ResultLayers workbench={workbench} />
+      <SelectionToolbar thread={screen} onQuote={quoteFromBody} />
     </section>
   )
 }

@@ -1,3 +1,4 @@
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import type { GroupRosterEntry } from '../people/groupRosterLoader.ts'
@@ -6,7 +7,7 @@ import { batchAssignMax, type WorkbenchTask } from '../records/task.ts'
 import { navigationOf } from '../screen/Navigation.ts'
 import { workbenchTr } from '../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
-import { tasksOf } from './Tasks.ts'
+import { type TaskOrder, tasksOf } from './Tasks.ts'
 import { isBatchable, taskLegs } from './taskLegs.ts'
 
 interface View {
@@ -18,6 +19,8 @@ interface View {
   colleague: string
   note: string
 }
+
+type BatchOrder = Extract<TaskOrder, { op: 'batch_assign' }>
 
 const nothing: View = { isOn: false, selected: [], isChoosing: false, colleague: '', note: '' }
 
@@ -40,6 +43,9 @@ const eligible = (tasks: readonly WorkbenchTask[], members: readonly GroupRoster
 
 /** Several tasks that go to one AI colleague together. */
 export class BatchHandOver extends Store<View> {
+  /** Nobody knows whether this has arrived; the tasks tell, by a batch that wasn't there before. */
+  #unsure: { order: BatchOrder; before: ReadonlySet<string> } | undefined
+
   constructor(private readonly workbench: Workbench) {
     super(nothing)
   }
@@ -116,13 +122,37 @@ export class BatchHandOver extends Store<View> {
     const { colleague, note } = this.snapshot()
     const chosen = this.tasks()
     if (chosen.length === 0 || !colleague || hasDonePart(chosen, colleague)) return
-    const isDone = await tasksOf(this.workbench).writeTaskOp({
+    await this.#send({
       op: 'batch_assign',
       tasks: chosen.map(({ id, revision }) => ({ id, revision })),
       assignee: { kind: 'ai', id: colleague },
       ...(note.trim() && { note: note.trim() }),
     })
-    if (isDone) this.end()
+  }
+
+  async #send(order: BatchOrder) {
+    const tasks = tasksOf(this.workbench)
+    const before = new Set(this.#batchesOf(order))
+    this.#unsure = undefined
+    const isDone = await tasks.run(async () => {
+      try {
+        await tasks.write(order)
+      } catch (error) {
+        if (isUncertain(error as { status?: number })) this.#unsure = { order, before }
+        throw error
+      }
+    })
+    if (isDone && this.snapshot().isChoosing) this.end()
+    else this.#look()
+  }
+
+  /** The batches in which the colleague has tasks of an order. */
+  #batchesOf({ assignee, tasks }: BatchOrder) {
+    const ids = tasks.map(({ id }) => id)
+    const legs = this.#open()
+      .filter(({ id }) => ids.includes(id))
+      .flatMap(taskLegs)
+    return legs.flatMap((leg) => (leg.assignee.id === assignee.id ? (leg.work?.batch?.id ?? []) : []))
   }
 
   /** Those that would be handed over now. */
@@ -132,6 +162,10 @@ export class BatchHandOver extends Store<View> {
 
   /** What somebody has begun meanwhile can't be handed over any more. */
   #look = () => {
+    const unsure = this.#unsure
+    // The relay takes it as the same, and says that it is done.
+    if (unsure && this.#batchesOf(unsure.order).some((id) => !unsure.before.has(id)))
+      return void this.#send(unsure.order)
     const { isChoosing, isOn, selected } = this.snapshot()
     const { error, isLoaded, rows } = tasksOf(this.workbench).open.snapshot()
     if (!isOn || !isLoaded || error) return

@@ -10,7 +10,7 @@ import { peopleOf } from '../people/People.ts'
 import { saverKeyOf } from '../records/fields.ts'
 import { isTaskId, type TaskLeg, type WorkbenchTask, type WorkbenchTaskOp } from '../records/task.ts'
 import { navigationOf } from '../screen/Navigation.ts'
-import { spaceScope, spacesOf } from '../spaces/Spaces.ts'
+import { type SpacesView, spaceScope, spacesOf } from '../spaces/Spaces.ts'
 import { liveTasksOf } from '../stage/liveTasks.ts'
 import { workbenchTr } from '../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
@@ -45,7 +45,9 @@ export class Tasks extends Store<View> {
   readonly #reload: Reload
   readonly #followups: VisiblePolling
   readonly #asked = new Set<string>()
-  #space: string
+  /** Up to which revision the user has changed tasks; the lists may still have these. */
+  readonly #changed = new Map<string, number>()
+  #space: Pick<SpacesView, 'activeId' | 'isUsable'>
   /** The task that somebody has open, and what was known of it last. */
   #openedId: string | undefined
   #opened: WorkbenchTask | undefined
@@ -68,7 +70,7 @@ export class Tasks extends Store<View> {
       Promise.all([this.open.reload(), this.done.reload(), this.others.reload()]),
     )
     this.#followups = new VisiblePolling(this.#readFollowups, followupsMs, workbench.surroundings)
-    this.#space = spacesOf(workbench).snapshot().activeId
+    this.#space = spacesOf(workbench).snapshot()
   }
 
   protected override whileHeard() {
@@ -145,7 +147,11 @@ export class Tasks extends Store<View> {
     if (order.op === 'cancel_work') this.talk.forgetMentions(order.id)
     const { conv, signIn } = this.workbench
     const { workbenchId } = spaceScope(this.workbench)
-    const op = { ...order, ...(order.op === 'create' && workbenchId && { workbenchId }) }
+    const op = {
+      ...order,
+      ...(order.op === 'create' && workbenchId && { workbenchId }),
+      ...(await this.#afterOwnChange(order)),
+    }
     const about = 'id' in order ? order.id : ''
     const request = await this.keys.begin([signIn.me, 'task', conv, order.op, about], contentOf(op))
     try {
@@ -154,6 +160,7 @@ export class Tasks extends Store<View> {
         requestId: request.key,
       } as WorkbenchTaskOp)
       request.settle()
+      for (const { id, revision } of seenIn(op)) this.#changed.set(id, revision)
       this.workbench.news.tell({ records: true, people: false })
       return task
     } catch (error) {
@@ -162,6 +169,13 @@ export class Tasks extends Store<View> {
       if (!isUncertain({ ...(status !== undefined && { status }) })) request.settle()
       throw error
     }
+  }
+
+  /** What the user has done just now is no conflict with what they do next. */
+  async #afterOwnChange(order: TaskOrder) {
+    if (!('revision' in order) || order.revision > (this.#changed.get(order.id) ?? -1)) return {}
+    const task = await this.read(order.id).catch(() => undefined)
+    return task && { revision: task.revision }
   }
 
   /** Lets a colleague begin, or not; `batch` decides all that was handed over with it. */
@@ -188,16 +202,22 @@ export class Tasks extends Store<View> {
   }
 
   #followSpace = () => {
-    const { activeId } = spacesOf(this.workbench).snapshot()
-    if (activeId === this.#space) return
-    this.#space = activeId
-    this.#opened = undefined
-    liveTasksOf(this.workbench).tell({ openCount: 0, liveTasks: [] })
-    this.talk.clear()
-    this.others.clear()
-    this.change({ error: '' })
-    this.done.restart()
+    const before = this.#space
+    const { activeId, isUsable } = spacesOf(this.workbench).snapshot()
+    if (activeId === before.activeId && isUsable === before.isUsable) return
+    this.#space = { activeId, isUsable }
+    const isOther = activeId !== before.activeId
+    if (isOther) this.#opened = undefined
     void this.open.restart()
+    // Before spaces were known of, the lists had the tasks of all.
+    if (isOther) this.done.restart()
+    else void this.done.reload()
+    // Only without the former rows nobody is told to work on them again.
+    liveTasksOf(this.workbench).tell({ openCount: 0, liveTasks: [] })
+    this.others.clear()
+    if (!isOther) return
+    this.talk.clear()
+    this.change({ error: '' })
   }
 
   #readFollowups = () => {
@@ -264,6 +284,12 @@ function contentOf(order: TaskOrder) {
   if (order.op === 'batch_assign') return { ...order, tasks: order.tasks.map(({ id }) => id) }
   const { revision: _, ...content } = { revision: 0, ...order }
   return content
+}
+
+/** The tasks that an order changes, as the user saw them. */
+function seenIn(order: TaskOrder) {
+  if (order.op === 'batch_assign') return order.tasks
+  return 'revision' in order ? [order] : []
 }
 
 const newest = (copies: readonly (WorkbenchTask | undefined)[]) =>

@@ -94,6 +94,33 @@ test('work on a task that no list has is read and shown; in another space it is 
   await vi.waitFor(() => expect(store.find('wb-9')).toBeUndefined())
 })
 
+test('as soon as spaces are known of, the others’ tasks leave the list and the stage', async () => {
+  tasks = [{ id: 'wb-1' }, { id: 'wb-2', ...running }]
+  const answer = relay.answers.undefined!
+  const waiting: (() => void)[] = []
+  relay.answers.undefined = async (fields) => {
+    if (fields.workbenchId !== undefined) return { tasks: fields.state === 'open' ? tasks.slice(0, 1) : [] }
+    if (Object.keys(fields).length > 1) return answer(fields)
+    await new Promise<void>((resolve) => waiting.push(resolve))
+    return { workbenches: [] }
+  }
+  const { open: list } = await open()
+  expect(liveIds()).toEqual(['wb-2'])
+  for (const go of waiting) go()
+  await vi.waitFor(() => expect(list.snapshot().rows.map(({ id }) => id)).toEqual(['wb-1']))
+  expect(liveIds()).toEqual([])
+})
+
+test('what the user does right after a change of their own is no conflict', async () => {
+  tasks = [{ id: 'wb-1', revision: 1 }]
+  const store = await open()
+  tasks = [{ id: 'wb-1', revision: 2 }]
+  const order = { op: 'complete', id: 'wb-1', revision: 1 } as const
+  expect(await store.writeTaskOp(order)).toBe(true)
+  expect(await store.writeTaskOp({ ...order, op: 'delete' })).toBe(true)
+  expect([relay.askedFor('complete')[0]!.revision, relay.askedFor('delete')[0]!.revision]).toEqual([1, 2])
+})
+
 test('a search finds done tasks by words and by who did them, each once', async () => {
   tasks = [
     { id: 'wb-1', text: '订帐篷', done: true, createdAt: 5000 },
@@ -214,4 +241,24 @@ test('at most twenty tasks go to a colleague together, and none that somebody ha
   expect(batch.snapshot()).toMatchObject({ isOn: true, isChoosing: false, selected: [] })
   await change()
   expect(batch.snapshot().isOn).toBe(false)
+})
+
+test('a hand-over whose answer got lost ends the choice once the tasks tell of it', async () => {
+  tasks = [1, 2].map((at) => ({ id: `wb-${at}`, revision: 1 }))
+  await open()
+  const batch = batchHandOverOf(relay.workbench)
+  batch.subscribe(() => {})
+  batch.start()
+  batch.toggleAll()
+  batch.openDialog()
+  batch.choose({ colleague: 'mia' })
+  relay.answers.batch_assign = () => refuse()
+  await batch.handOver()
+  expect(batch.snapshot().isChoosing).toBe(true)
+  relay.answers.batch_assign = () => ({})
+  const work = { id: 'w', state: 'running', batch: { id: 'b', total: 2, index: 1 } }
+  await change({ id: 'wb-1', revision: 2, assignee: mia, work }, { id: 'wb-2', revision: 2 })
+  await vi.waitFor(() => expect(batch.snapshot().isOn).toBe(false))
+  const [lost, again] = relay.askedFor('batch_assign')
+  expect(again).toEqual(lost)
 })

@@ -14,7 +14,7 @@ const session = { url: 'https://pay.example.org/s1', id: 's1' }
 function begin(replies: Parameters<typeof testPayer>[0]) {
   const payer = testPayer({ [sessions]: session, ...replies })
   const page = { show: vi.fn(), close: vi.fn() }
-  const openPage = vi.fn(() => page)
+  const openPage = vi.fn((_onClosed: () => void) => page)
   const notes: PayNote[] = []
   const cards = new CardCheckout(payer.ctl, (note) => notes.push(note), openPage)
   return { ...payer, cards, page, openPage, notes, open: () => cards.open('small', () => true) }
@@ -53,6 +53,13 @@ test.each([
   expect(asked(confirmation)).toBe(1)
   expect(notes).toEqual([{ text: '充值成功,余额已更新', ok: true }])
   expect(grants).toMatchObject([{ id: 'stripe:s1', credits: 50 }])
+})
+
+test('the end of a page over the app is the moment to ask', async () => {
+  const { open, openPage, asked } = begin({ [confirmation]: { credited: true, credits: 50 } })
+  await open()
+  openPage.mock.calls[0]![0]()
+  await vi.waitFor(() => expect(asked(confirmation)).toBe(1))
 })
 
 test('whoever looked in before paying finds the balance as it is', async () => {

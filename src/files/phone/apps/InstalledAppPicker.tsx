@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
-import { ErrorState } from '#ui/kit/EmptyState.tsx'
+import { Listed } from '#ui/kit/Listed.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
@@ -23,7 +23,7 @@ function Picker({ onClose, onSend }: Omit<Props, 'open'>) {
   const tr = useTr()
   const [query, setQuery] = useState('')
   const { apps, error, isLoading, load } = useInstalledApps()
-  const found = apps && searchInstalledApps(apps, query)
+  const found = searchInstalledApps(apps ?? [], query)
   const search = useRef<HTMLDivElement>(null)
   useEffect(() => search.current?.querySelector('input')?.focus({ preventScroll: true }), [])
   return (
@@ -32,20 +32,19 @@ function Picker({ onClose, onSend }: Omit<Props, 'open'>) {
         <div ref={search} className={styles.search}>
           <SearchField value={query} onChange={setQuery} placeholder={tr('搜索应用名或包名…')} />
         </div>
-        {error !== undefined && (
-          <ErrorState
-            scene="message"
-            message={`${tr('读取应用列表失败')}: ${error}`}
-            busy={isLoading}
-            onRetry={load}
-          />
-        )}
-        {!found && error === undefined && <p className={styles.note}>{tr('正在读取应用列表…')}</p>}
-        {found?.length === 0 && (
-          <p className={styles.note}>{query.trim() ? tr('没有匹配的应用') : tr('没有可发送的应用')}</p>
-        )}
-        <div>
-          {found?.map((app) => (
+        <Listed
+          list={{
+            rows: found,
+            isLoaded: apps !== undefined,
+            isLoading,
+            error: error === undefined ? '' : `${tr('读取应用列表失败')}: ${error}`,
+          }}
+          scene="message"
+          waiting={<p className={styles.note}>{tr('正在读取应用列表…')}</p>}
+          empty={tr(query.trim() ? '没有匹配的应用' : '没有可发送的应用')}
+          onRetry={load}
+        >
+          {found.map((app) => (
             <Row
               key={app.packageName}
               leading={<AppIcon png={app.icon} />}
@@ -58,7 +57,7 @@ function Picker({ onClose, onSend }: Omit<Props, 'open'>) {
               }}
             />
           ))}
-        </div>
+        </Listed>
       </div>
     </Sheet>
   )

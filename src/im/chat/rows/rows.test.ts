@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { buildResultShareLink } from '#shared/results/resultShare.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
+import { buildResultShareLink } from '#shared/results/resultShare.ts'
 import { withdrawnIn, withoutWithdrawn } from '../../data/threads/withdrawn.ts'
 import { joinedDraft } from './appendToDraft.ts'
 import { hasFormulaOrDiagram, linkPieces } from './linkPieces.ts'

@@ -25,6 +25,7 @@ export function measureBeams(view: HTMLElement, list: HTMLElement): Measured {
   const barriers = [...view.querySelectorAll(pageHeaders)]
     .map(boxOf)
     .filter(({ left }) => left >= listBox.right)
+    .sort((one, other) => one.top - other.top)
 
   /** What shows between the headers and the ends of all that scrolls around it. */
   const stretchOf = (card: Element) => {
@@ -35,8 +36,9 @@ export function measureBeams(view: HTMLElement, list: HTMLElement): Measured {
       top = Math.max(top, box.top)
       bottom = Math.min(bottom, box.bottom)
     }
-    const isAtTop = (barrier: Box) => barrier.top <= top && barrier.bottom > top
-    return { top: Math.max(top, ...barriers.filter(isAtTop).map((barrier) => barrier.bottom)), bottom }
+    // An open page has a header below that of the stage.
+    for (const barrier of barriers) if (barrier.top <= top + 1) top = Math.max(top, barrier.bottom)
+    return { top, bottom }
   }
   /** Something else may lie over the stage, such as an open task. */
   const isCovered = (card: Element, { left, top, bottom }: Box) => {
@@ -51,7 +53,7 @@ export function measureBeams(view: HTMLElement, list: HTMLElement): Measured {
     const stretch = stretchOf(card)
     const [top, bottom] = [Math.max(target.top, stretch.top), Math.min(target.bottom, stretch.bottom)]
     if (savers.length === 0 || isCovered(card, { ...target, top, bottom })) return []
-    return { id, savers, box: boxOf(card), target, ...stretch }
+    return { id, savers, target, ...stretch }
   })
   const wanted = new Set(cards.flatMap(({ savers }) => savers))
   const rows = [...list.querySelectorAll<HTMLElement>('[data-saver]')].flatMap((row) => {

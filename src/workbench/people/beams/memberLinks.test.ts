@@ -8,7 +8,7 @@ const box = (left: number, top: number, width: number, height: number) => ({
   bottom: top + height,
 })
 const rows = ['a', 'b', 'c'].map((saver, at) => ({ saver, box: box(0, 60 * at, 280, 60) }))
-const card = { id: 'r1', savers: ['a'], box: box(300, 100, 500, 200), target: box(300, 100, 500, 200) }
+const card = { id: 'r1', savers: ['a'], target: box(300, 100, 500, 200) }
 
 const measured = (changes: Partial<Measured['cards'][number]> = {}, view: Partial<Measured> = {}) => ({
   viewWidth: 900,
@@ -34,6 +34,7 @@ test.each<[string, Parameters<typeof measured>, unknown[]]>([
     ],
   ],
   ['ends at a document', [{ target: box(340, 150, 400, 400) }], [['r1', 280, 30, 340, 204]]],
+  ['leaves a document that is scrolled away', [{ target: box(340, -400, 400, 450) }], []],
   ['stays below a header', [{ top: 200 }], [['r1', 280, 30, 300, 226]]],
   ['leaves a card that has slipped under it', [{ top: 292 }], []],
   ['leaves a member who is scrolled away', [{}, { list: box(0, 31, 280, 700) }], []],

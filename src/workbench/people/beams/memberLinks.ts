@@ -17,7 +17,6 @@ export interface Measured {
   cards: readonly {
     id: string
     savers: readonly SaverKey[]
-    box: Box
     /** Where beams end; in an open page that is its document. */
     target: Box
     /** Between a header and the end of what scrolls. */
@@ -62,8 +61,8 @@ export function computeMemberLinks({ cards, list, rows, viewportWidth, viewWidth
     const y = (box.top + box.bottom) / 2
     if (box.bottom > box.top && y >= list.top && y < list.bottom) anchors.set(saver, { x: box.right, y })
   }
-  return cards.flatMap(({ bottom, box, id, savers, target, top }) => {
-    if (box.bottom <= top + leastVisible || box.top >= bottom - leastVisible) return []
+  return cards.flatMap(({ bottom, id, savers, target, top }) => {
+    if (target.bottom <= top + leastVisible || target.top >= bottom - leastVisible) return []
     const middle = target.top + Math.min((target.bottom - target.top) / 2, aimBelowTop)
     const centre = clamp(middle, top + aimMargin, bottom - aimMargin)
     const bandTop = Math.max(top, target.top) + bandMargin

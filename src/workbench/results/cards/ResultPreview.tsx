@@ -7,7 +7,10 @@ import { GroupMarkdown } from '../../texts/GroupMarkdown.tsx'
 import { redactUrls } from '../../texts/redactUrls.ts'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
-import { pictureOf, resultKindIcons, resultKindNames, resultLinkHost } from '../resultContent.ts'
+import { pictureOf, resultKindNames } from '../resultContent.ts'
+import { DocThumbnailView } from '../thumbnails/DocThumbnailView.tsx'
+import { isDocThumbnailable } from '../thumbnails/renderDocThumbnail.ts'
+import { CoverArt } from './CoverArt.tsx'
 import styles from './ResultPreview.module.css'
 import { useNearViewport } from './useNearViewport.ts'
 
@@ -28,6 +31,7 @@ export function ResultPreview(props: Props) {
 }
 
 function Preview({ workbench, result }: Props) {
+  const tr = useWorkbenchTr()
   const picture = pictureOf(result)
   const loader = picture && chatThumbnail(workbench.signIn.ctl, picture.fileId, picture.name)
   const { broken, url } = useLoadedPicture(loader, true)
@@ -43,7 +47,12 @@ function Preview({ workbench, result }: Props) {
       </>
     )
   }
-  return result.kind === 'text' ? <Excerpt text={result.text} /> : <Cover result={result} />
+  if (result.kind === 'text') return <Excerpt text={result.text} />
+  const cover = <CoverArt result={result} fallbackLabel={tr(resultKindNames[result.kind])} />
+  if (!isDocThumbnailable(result)) return cover
+  return (
+    <DocThumbnailView key={result.attachment?.fileId} workbench={workbench} result={result} cover={cover} />
+  )
 }
 
 function Excerpt({ text }: { text: string }) {
@@ -52,18 +61,6 @@ function Excerpt({ text }: { text: string }) {
     <span className={styles.excerpt}>
       <b>{tr('文档', 'NOTE')}</b>
       <GroupMarkdown text={redactUrls(text)} summary />
-    </span>
-  )
-}
-
-function Cover({ result }: { result: WorkbenchResult }) {
-  const tr = useWorkbenchTr()
-  const { attachment, kind } = result
-  const host = kind === 'link' && resultLinkHost(result)
-  return (
-    <span className={styles.cover}>
-      <Icon name={resultKindIcons[kind]} size={24} full />
-      <span>{host || (attachment?.name ?? tr(resultKindNames[kind]))}</span>
     </span>
   )
 }

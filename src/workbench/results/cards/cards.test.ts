@@ -3,6 +3,7 @@ import type { GroupRosterEntry } from '../../people/groupRosterLoader.ts'
 import { creatorOf } from '../creatorOf.ts'
 import { resultLinks, resultMediaKind } from '../resultContent.ts'
 import { cardWork } from './cardWork.ts'
+import { coverArtFor } from './coverArt.ts'
 
 const members: GroupRosterEntry[] = [
   { kind: 'ai', id: 'c1', name: '阿栗', subtitle: '' },
@@ -56,4 +57,19 @@ test('a recording is heard, other files are opened', () => {
   expect(resultMediaKind({ kind: 'file', attachment })).toBe('audio')
   expect(resultMediaKind({ kind: 'file', attachment: { ...attachment, name: 'a.pdf' } })).toBe('file')
   expect(resultMediaKind({ kind: 'image', attachment })).toBe('image')
+})
+
+test.each([
+  ['file', 'a.b.pdf ', undefined, 'fold', 'FOLD · DOCUMENT', 'a.b.pdf '],
+  ['file', 'x.m4a', undefined, 'signal', 'SIGNAL · AUDIO', 'x.m4a'],
+  ['file', 'x.wasmodule', undefined, expect.any(String), 'FILE · ASSET', 'x.wasmodule'],
+  ['video', 'x.mp4', undefined, 'ridge', 'VIDEO · CLIP', 'x.mp4'],
+  ['link', '', 'https://WWW.example.cn/a?key=1', expect.any(String), 'LINK · WEB', 'example.cn'],
+  ['link', '', 'nowhere', expect.any(String), 'LINK · WEB', '链接'],
+] as const)('the cover of a %s, %s', (kind, name, url, motif, kicker, caption) => {
+  const attachment = { fileId: 'f', name, size: 1 }
+  const result = { id: 'r1', kind, text: '', ...(url ? { url } : { attachment }) }
+  const art = coverArtFor(result, '链接')
+  expect(art).toMatchObject({ motif, kicker, caption })
+  expect(art).toEqual(coverArtFor({ ...result, text: 'another' }, '链接'))
 })

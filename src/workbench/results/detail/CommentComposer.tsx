@@ -24,9 +24,13 @@ export function CommentComposer({ open, editor }: Props) {
   const people = usePickerPeople(workbench)
   const { uploads } = useStore(writing.uploads)
   const canSend = !isBusy && canPost(written.draft, reply, uploads)
-  const focus = (caret?: number) =>
-    // The field has the new text with the next frame.
-    requestAnimationFrame(() => editor.current?.focus(caret))
+  const focus = (caret?: number) => {
+    const { draft } = writing.draft.snapshot()
+    // The field has the new text with the next frame; whoever has typed on by then keeps their place.
+    requestAnimationFrame(() =>
+      editor.current?.focus(writing.draft.snapshot().draft === draft ? caret : undefined),
+    )
+  }
   const pickGallery = () =>
     void workbench.files
       .gallery()

@@ -5,6 +5,7 @@ import { ErrorState } from '#ui/kit/EmptyState.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { prefersReducedMotion } from '#ui/motion.ts'
 import { useStore } from '#ui/useStore.ts'
+import { keepOrbAbove } from '../../assistant/orbFloor.ts'
 import type { ReplyTarget } from '../../discussion/replyTarget.ts'
 import { useReadingPlace } from '../../discussion/useReadingPlace.ts'
 import { useStickyContext } from '../../discussion/useStickyContext.ts'
@@ -127,7 +128,7 @@ export function ResultDetail({ workbench, item, onBack, liveSavers = [] }: Props
           )}
         </div>
       </section>
-      <footer className={styles.dock}>
+      <footer ref={keepOrbAbove} className={styles.dock}>
         <TroubleLine open={open} />
         {sharedDiscussion && <CommentComposer open={open} editor={editor} />}
       </footer>

@@ -1,13 +1,13 @@
 import { AudioPlayer } from '#media/audio/player/AudioPlayer.tsx'
 import { chatPicture } from '#media/cards/chatPictures.ts'
 import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
-import { formatSizeCeil } from '#shared/text/sizes.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { DownloadBadge, FileButton } from '../../files/FileAction.tsx'
 import type { ResultAttachment, WorkbenchResult } from '../../records/result.ts'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
 import { resultOpeningOf } from '../opening/ResultOpening.ts'
-import { pictureOf, resultKindIcons, resultMediaKind } from '../resultContent.ts'
+import { pictureOf, resultMediaKind } from '../resultContent.ts'
 import styles from './ResultFile.module.css'
 
 interface Props {
@@ -16,39 +16,53 @@ interface Props {
   file: ResultAttachment
 }
 
-/** The file of a result. */
-export function ResultFile(props: Props) {
-  const { workbench, result, file } = props
-  if (resultMediaKind(result) !== 'audio') return <Opener {...props} />
-  return <AudioPlayer resolve={() => workbench.files.original(file.fileId)} />
+/** The file of a result: what it looks or sounds like, and a way to open or save it. */
+export function ResultFile({ workbench, result, file }: Props) {
+  const { files, signIn } = workbench
+  const kind = resultMediaKind(result)
+  const picture = kind === 'image' ? file : pictureOf(result)
+  const loader = picture && chatPicture(signIn.ctl, picture.fileId, picture.name)
+  const { broken, url } = useLoadedPicture(loader, true)
+  const open = () => resultOpeningOf(workbench).open(result)
+  const save = () => files.downloadOriginal(file.fileId, file.name)
+  if (url && kind === 'image') {
+    return (
+      <div className={styles.seen}>
+        <Picture url={url} name={file.name} onOpen={open} onBroken={broken} />
+        <DownloadBadge file={file} run={save} />
+      </div>
+    )
+  }
+  return (
+    <div className={styles.seen}>
+      {kind === 'audio' && <AudioPlayer resolve={() => files.original(file.fileId)} />}
+      {url && <Picture isVideo url={url} name={file.name} onOpen={open} onBroken={broken} />}
+      <FileButton file={file} run={url || kind === 'audio' ? save : open} />
+    </div>
+  )
 }
 
-/** What it looks like, or its name. A tap opens it. */
-function Opener({ workbench, result, file }: Props) {
+interface PictureProps {
+  url: string
+  name: string
+  isVideo?: boolean
+  onOpen: () => unknown
+  onBroken: () => void
+}
+
+function Picture({ url, name, isVideo, onOpen, onBroken }: PictureProps) {
   const tr = useWorkbenchTr()
-  const picture = result.kind === 'image' ? file : pictureOf(result)
-  const loader = picture && chatPicture(workbench.signIn.ctl, picture.fileId, picture.name)
-  const { broken, url } = useLoadedPicture(loader, true)
-  const { kind } = result
   return (
     <button
       type="button"
-      className={url ? styles.picture : styles.file}
-      aria-label={`${tr('打开文件')} ${file.name}`}
-      data-video={kind === 'video' || undefined}
+      className={styles.picture}
+      aria-label={isVideo ? `${tr('播放')} ${name}` : name}
+      data-video={isVideo}
       data-once
-      onClick={() => void resultOpeningOf(workbench).open(result)}
+      onClick={() => void onOpen()}
     >
-      {url ? (
-        <img src={url} alt="" onError={broken} />
-      ) : (
-        <>
-          <Icon name={resultKindIcons[kind]} size={20} full />
-          <span className={styles.name}>{file.name}</span>
-          <span className={styles.size}>{formatSizeCeil(file.size)}</span>
-        </>
-      )}
-      {url && kind === 'video' && (
+      <img src={url} alt="" onError={onBroken} />
+      {isVideo && (
         <span className={styles.play}>
           <Icon name="play" size={20} full />
         </span>

@@ -1,10 +1,13 @@
 import { chatPicture } from '#media/cards/chatPictures.ts'
 import { useLoadedPicture } from '#media/cards/useLoadedPicture.ts'
+import { errorMessage } from '#relay/errors.ts'
 import { imageMimeOf } from '#shared/files/mediaTypes.ts'
+import { showToast } from '#ui/layers/toast.ts'
 import { onDemand } from '#ui/onDemand.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { OpenedFilePage } from '../../files/OpenedFilePage.tsx'
 import type { ResultAttachment } from '../../records/result.ts'
+import { workbenchTr } from '../../texts/workbenchTr.ts'
 import type { Workbench } from '../../Workbench.ts'
 import { ResultEditor } from '../editing/ResultEditor.tsx'
 import { resultOpeningOf } from './ResultOpening.ts'
@@ -35,8 +38,11 @@ function Opened({ workbench }: { workbench: Workbench }) {
       return <OpenedPicture workbench={workbench} file={opened.file} />
     case 'video': {
       const { fileId, name } = opened.file
-      const save = () => void workbench.files.downloadOriginal(fileId, name)
-      return <VideoViewer src={opened.url} name={name} onSave={save} onClose={opening.close} />
+      const save = () =>
+        workbench.files
+          .downloadOriginal(fileId, name)
+          .catch((error) => showToast(errorMessage(error) || workbenchTr('下载失败')))
+      return <VideoViewer src={opened.url} name={name} onSave={() => void save()} onClose={opening.close} />
     }
   }
   return null

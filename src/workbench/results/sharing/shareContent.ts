@@ -1,7 +1,7 @@
 import { definedFields } from '#shared/definedFields.ts'
-import type { ResultShare } from '#shared/results/resultShare.ts'
+import { type ResultShare, resultShareLimits } from '#shared/results/resultShare.ts'
 import { parseUrl, singleUrlOf } from '#shared/text/links.ts'
-import { oneLine } from '#shared/text/whitespace.ts'
+import { plainTextSummary } from '#shared/text/plainTextSummary.ts'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import { redactUrls } from '../../texts/redactUrls.ts'
 import type { WorkbenchTranslate } from '../../texts/workbenchTr.ts'
@@ -46,15 +46,8 @@ export function shareKindIcon({ attachment, kind }: Shared): IconName {
   return kind === 'file' ? 'file' : 'menu'
 }
 
-/** Markdown as one line. Code in blocks is left out, pictures keep their words. */
+/** Markdown as one line without its blocks of code. */
 export const shareExcerpt = (markdown: string) =>
-  oneLine(
-    markdown
-      .replace(/```.*?```/gs, ' ')
-      .replace(/`([^`\n]*)`/g, '$1')
-      .replace(/!?\[([^[\]]*)\]\([^()]*\)/g, '$1')
-      .replace(/^#{1,6}\s+/gm, '')
-      .replace(/[*_~>-]+/g, ' '),
-  )
+  plainTextSummary(markdown.replace(/```.*?```/gs, ' '), resultShareLimits.text)
 
 export const shareLinkHost = (url = '') => parseUrl(url)?.hostname.replace(/^www\./, '') ?? url

@@ -26,6 +26,10 @@ test.each<[Pick<ResultShare, 'attachment' | 'kind'>, string, string]>([
 test.each([
   ['## 老会员\n**半价** 见 [这里](https://a.cn)', '老会员 半价 见 这里'],
   ['![图](a.png) `x` ```\ncode\n``` ~~旧~~', '图 x 旧'],
+  [
+    '涨了，**湖滨最快**。\n\n| 店 | 本周 |\n| --- | ---: |\n| 湖滨 | 4210 |',
+    '涨了，湖滨最快。 店 本周 湖滨 4210',
+  ],
   ['', ''],
 ])('the excerpt of %j', (markdown, excerpt) => expect(shareExcerpt(markdown)).toBe(excerpt))
 

@@ -124,7 +124,7 @@ function LegDecision({ workbench, task, leg, isBusy }: DecisionProps) {
   const decide = (approve: boolean, options?: { batch: boolean }) =>
     void tasksOf(workbench).decide(task.id, work, approve, options)
   return (
-    <div ref={ignoreEarlyTaps} className={styles.actions}>
+    <div ref={ignoreEarlyTaps} className={`${styles.actions} ${styles.decision}`}>
       <Button disabled={isBusy} onClick={() => decide(false)}>
         {label(tr('拒绝', 'Reject'))}
       </Button>

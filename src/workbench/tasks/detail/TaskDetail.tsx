@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { prefersReducedMotion } from '#ui/motion.ts'
 import { useStore } from '#ui/useStore.ts'
+import { keepOrbAbove } from '../../assistant/orbFloor.ts'
 import { useReadingPlace } from '../../discussion/useReadingPlace.ts'
 import { useStickyContext } from '../../discussion/useStickyContext.ts'
 import type { WorkbenchTask } from '../../records/task.ts'
@@ -98,7 +99,7 @@ function KnownTask({ workbench, task, error, onBack }: KnownProps) {
           <TaskHistory ref={talk} open={open} task={task} blocks={blocks} />
         </div>
       </section>
-      <footer className={page.dock}>
+      <footer ref={keepOrbAbove} className={page.dock}>
         {error && (
           <p role="alert" className={page.trouble}>
             <span>{error}</span>

@@ -14,7 +14,7 @@ import { searchMatches, searchMatchSnippet } from './searchMatches.ts'
 import { nextMatch } from './TaskSearch.ts'
 
 const mia = { kind: 'ai', id: 'mia' }
-const lin = { kind: 'human', id: 'lin', name: '林陌' }
+const lin = { kind: 'human', id: 'p1', name: '林陌' }
 const reply = (id: string, createdAt: number, more: Fields = {}) => ({
   id,
   createdAt,
@@ -119,7 +119,15 @@ beforeEach(async () => {
   relay = testRelay()
   navigationOf(relay.workbench).openTask('wb-1')
   relay.answers.undefined = ({ id, state }) =>
-    id ? { task: current } : { tasks: state === 'open' ? [current] : [], workingIds: [] }
+    id
+      ? { task: current }
+      : {
+          conv: 'g:1',
+          members: [{ username: 'lin' }],
+          agents: [],
+          tasks: state === 'open' ? [current] : [],
+          workingIds: [],
+        }
   tasksOf(relay.workbench).subscribe(() => {})
   await vi.waitFor(() => expect(tasksOf(relay.workbench).find('wb-1')).toBeDefined())
   open = new OpenTask(relay.workbench, 'wb-1')
@@ -221,10 +229,8 @@ test('what a refused note said stays, and waits for whoever comes back', async (
 })
 
 test('a note whose answer was lost is gone from the field once it stands in the discussion', async () => {
-  relay.answers.participants = () => ({ participants: [{ kind: 'human', id: 'lin', name: 'lin' }] })
-  const people = peopleOf(relay.workbench)
-  people.subscribe(() => {})
-  await vi.waitFor(() => expect(people.snapshot().members).toHaveLength(1))
+  relay.answers.participants = () => ({ participants: [{ ...lin, name: 'lin' }] })
+  await peopleOf(relay.workbench).retry()
   const leave = open.follow()
   relay.answers.annotate = () => refuse()
   open.note.draft.editDraft('到了吗', 3)

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { archiveOf } from '../archive/testArchive.ts'
+import { readDocThumbnail } from './readDocThumbnail.ts'
+
+const { signal } = new AbortController()
+const page = (text: string) => ({ name: 'a.htm', bytes: new TextEncoder().encode(text) })
+
+/** Throws unless the browser can draw it. */
+async function draw(svg: string) {
+  const image = new Image()
+  image.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`
+  await image.decode()
+  return [image.naturalWidth, image.naturalHeight]
+}
+
+test.each([
+  [
+    'a page with everything',
+    '<!doctype html><title>a</title><style>b > i{color:red}</style><br>&nbsp;<hr><b class="x">早😀</b>',
+  ],
+  ['broken markup', '<table><p><svg><circle r=4></p>&#xd800;&#xffff;&#1;<![CDATA[a]]><a b<c>]]>'],
+  ['half an emoji at the cut', `${'a'.repeat(1799)}😀`],
+])('%s becomes a picture that the browser draws', async (_, text) => {
+  const made = await readDocThumbnail(page(text), signal)
+  expect(made?.kind === 'html' && (await draw(made.svg))).toEqual([480, 300])
+})
+
+test('a text is read beside the page, and a broken one gives nothing', async () => {
+  const bytes = archiveOf({ 'word/document.xml': '<w:document><w:p><w:t>早</w:t></w:p></w:document>' })
+  const name = 'a.docx'
+  const broken = { name, bytes: bytes.slice(9) }
+  expect(await readDocThumbnail(broken, signal)).toBeUndefined()
+  const paragraphs = [{ heading: false, text: '早' }]
+  expect(await readDocThumbnail({ name, bytes: bytes.slice() }, signal)).toEqual({ kind: 'word', paragraphs })
+})
