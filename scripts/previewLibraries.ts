@@ -14,6 +14,7 @@ const include = [
   'docx-preview',
   'fflate',
   'papaparse',
+  'parse5',
   'pdfjs-dist/legacy/build/pdf.mjs',
   'saxes',
 ]

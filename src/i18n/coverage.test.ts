@@ -22,6 +22,7 @@ const withoutEnglish = {
     'shared/text/aiLabels.ts',
     'shared/transcript/',
     'ui/texts/saveToNotebook.ts',
+    'workbench/assistant/askAssistant.ts',
   ],
   'it is a name': [
     'composer/tables/tablePictureName.ts',

@@ -11,6 +11,7 @@ import { MomentsFeed } from './feed/MomentsFeed.tsx'
 import { momentsFor } from './Moments.ts'
 import type { MomentsHost } from './MomentsHost.ts'
 import { MomentsScreen } from './MomentsScreen.tsx'
+import { MomentDetail } from './notices/MomentDetail.tsx'
 
 const post = (id: string, more: object = {}) => ({ id, author: 'lin', text: id, createdAt: 1, ...more })
 const members = [{ username: 'emma' }, { username: 'zhou' }, { username: 'demo' }]
@@ -112,4 +113,24 @@ test('a comment is written over the posts; Enter sends it, Back only closes it',
 
   await page.getByRole('button', { name: '全文' }).click()
   await expect.element(page.getByRole('button', { name: '收起' })).toBeVisible()
+})
+
+test('a post by itself can be asked for again, and leads back once it is gone', async () => {
+  const one = 'GET /app/im/moments/one'
+  const { host, relay } = start({ [one]: 503 })
+  const closed = vi.fn()
+  const page = await render(
+    <MomentsScreen host={host}>
+      <MomentDetail id="早安" onClose={closed} />
+    </MomentsScreen>,
+  )
+  await expect.element(page.getByRole('alert')).toHaveTextContent('HTTP 503')
+  relay.replies[one] = { moment: post('早安') }
+  await page.getByRole('button', { name: '重试' }).click()
+  await expect.element(page.getByText('早安')).toBeVisible()
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+  relay.replies[one] = 404
+  await host.moments.postOf('早安').load()
+  await page.getByRole('button', { name: '返回' }).click()
+  expect(closed).toHaveBeenCalledOnce()
 })

@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest'
+import { startSandbox } from '../../sandbox/server.ts'
 import { Controller } from './controller.ts'
 import { isLinkDownError } from './errors.ts'
 import { testPhone } from './testPhone.ts'
 
-const phone = testPhone()
+const phone = testPhone(startSandbox)
 
 test('a phone signs in, works with its computer, loses the link and goes on', async () => {
   const account = phone.newAccount()

@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest'
+import { startSandbox } from '../../sandbox/server.ts'
 import { Controller } from './controller.ts'
 import { fetchLoginConfig } from './http/loginConfig.ts'
 import { accountRequest } from './http/requests.ts'
 import { testPhone } from './testPhone.ts'
 
-const phone = testPhone()
+const phone = testPhone(startSandbox)
 
 test('a phone reads what the account has and sets its computer up', async () => {
   expect(await fetchLoginConfig(phone.address())).toMatchObject({ source: 'server', hintsAccepted: true })

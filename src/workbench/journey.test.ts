@@ -3,6 +3,7 @@ import { rosterFor } from '#people/roster/Roster.ts'
 import { askRelay } from '#relay/http/askRelay.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import { testPhone } from '#relay/testPhone.ts'
+import { startSandbox } from '../../sandbox/server.ts'
 import { fetchWorkbenchOverview } from './api/workbenchOverview.ts'
 import { workbenchRequest } from './api/workbenchRequest.ts'
 import { saverKeyOf } from './records/fields.ts'
@@ -15,7 +16,7 @@ vi.mock('#files/relay/imUploadTransport.ts', async () => ({
   imUploadTransport: (await import('#im/data/send/files/testFiles.ts')).sendWithFetch,
 }))
 
-const phone = testPhone({ speed: 20 })
+const phone = testPhone(startSandbox, { speed: 20 })
 
 beforeAll(() => {
   vi.stubGlobal('document', new EventTarget())

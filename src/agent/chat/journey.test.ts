@@ -4,11 +4,12 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { visibleText } from '#shared/transcript/sessionMessages.ts'
 import { assistantOf } from '../../../sandbox/assistant/assistantOf.ts'
+import { startSandbox } from '../../../sandbox/server.ts'
 import { ConversationCoordinator } from './ConversationCoordinator.ts'
 import { memoryOutbox, said } from './testComputer.ts'
 import { earlierMessages } from './transcript/paging.ts'
 
-const phone = testPhone({ speed: 20 })
+const phone = testPhone(startSandbox, { speed: 20 })
 
 async function signIn() {
   const account = phone.newAccount()
@@ -54,7 +55,7 @@ const streamed = (chat: ConversationCoordinator) =>
   (chat.run.snapshot().live?.blocks ?? []).map((block) => ('text' in block ? block.text : '')).join('')
 
 test('a person asks, answers back, stops, and the phone shows what the computer has', async () => {
-  const { ctl, username } = await signIn()
+  const { ctl } = await signIn()
   const { chat, close } = open(ctl)
   await vi.waitFor(() => expect(chat.sync.snapshot().syncing).toBe(false))
   const before = texts(chat).length
@@ -190,7 +191,7 @@ test('a long session is read back to its beginning, and a message written anew',
 }, 60_000)
 
 test('an old computer is talked to in its own way', async () => {
-  const { ctl, username } = await signIn()
+  const { ctl } = await signIn()
   ctl.selectHost('pc-laptop')
   const { chat, close } = open(ctl)
   await vi.waitFor(() =>

@@ -3,7 +3,7 @@ import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
 import type { Messaging } from './Messaging.ts'
 import { followRelay } from './news/followRelay.ts'
 import { signInTo } from './testSignIn.ts'
-import { testPhone } from './testSurroundings.ts'
+import { memoryPhone } from './testSurroundings.ts'
 import { ChatGallery } from './threads/ChatGallery.ts'
 
 vi.stubGlobal('window', new EventTarget())
@@ -38,7 +38,7 @@ const bodies = ({ threads }: Messaging) =>
     .rows.map(({ body }) => body)
 const numbers = (last: number) => Array.from({ length: last }, (_, at) => `${at + 1}`)
 
-async function start(phone = testPhone()) {
+async function start(phone = memoryPhone()) {
   const it = await signInTo(sandbox, account, phone)
   stops.push(followRelay(it.messaging), it.close)
   await vi.waitFor(() => expect(it.messaging.chats.find(conv)).toBeDefined())

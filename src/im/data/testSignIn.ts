@@ -7,7 +7,7 @@ import { Listeners } from '#shared/Listeners.ts'
 import { Messaging } from './Messaging.ts'
 import type { MessagingController } from './MessagingSignIn.ts'
 import { TestWindow } from './outbox/testWindow.ts'
-import { testPhone, testSurroundings } from './testSurroundings.ts'
+import { memoryPhone, testSurroundings } from './testSurroundings.ts'
 
 /** In Node an error that nobody hears ends the process. */
 class BrowserSocket extends WebSocket {
@@ -21,7 +21,7 @@ class BrowserSocket extends WebSocket {
 export async function signInTo(
   sandbox: { url: string },
   account: Record<string, string>,
-  phone = testPhone(),
+  phone = memoryPhone(),
   { findsRelayAfterMs = 0 } = {},
 ) {
   const url = `${sandbox.url}/cn`

@@ -7,7 +7,7 @@ import type { Surroundings } from './surroundings.ts'
 import { memoryThreads } from './threads/testConversation.ts'
 
 /** What stays of a phone when its app starts anew. */
-export const testPhone = () => ({
+export const memoryPhone = () => ({
   keyValue: memoryKeyValue(),
   keptThreads: memoryThreads(),
   outbox: createOutboxStorage(memoryKeyValue()),
@@ -16,7 +16,7 @@ export const testPhone = () => ({
 
 /** One start of the app, on a phone of its own unless one is given. */
 export const testSurroundings = (clock: Clock, phone: Partial<Surroundings> = {}): Surroundings => ({
-  ...testPhone(),
+  ...memoryPhone(),
   clock,
   network: { isDown: () => false, onChange: () => () => {} },
   windows: new TestWindow(),

@@ -112,9 +112,11 @@ function Group({ group, spaces, onOpenGroupChat }: ListedGroup & { onOpenGroupCh
           title={title}
           note={fillPlaceholders(tr('{members} 人 · {spaces} 个空间'), counts)}
           action={
-            <Button size="small" onClick={onOpenGroupChat}>
-              {tr('去群聊')}
-            </Button>
+            <div className={styles.chat}>
+              <Button size="small" onClick={onOpenGroupChat}>
+                {tr('去群聊')}
+              </Button>
+            </div>
           }
         />
         {spaces.map((space) => (

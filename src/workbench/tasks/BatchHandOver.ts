@@ -142,7 +142,9 @@ export class BatchHandOver extends Store<View> {
         throw error
       }
     })
-    if (isDone && this.snapshot().isChoosing) this.end()
+    const { isChoosing, selected } = this.snapshot()
+    // Somebody may have begun another choice meanwhile.
+    if (isDone && (isChoosing || selected.length === 0)) this.end()
     else this.#look()
   }
 

@@ -78,7 +78,11 @@ export class Tasks extends Store<View> {
     const spaces = spacesOf(workbench)
     const sources = [this.open, this.done.list, this.others, this.talk, peopleOf(workbench)]
     const stops = [
-      workbench.news.on(({ records }) => records && void this.reload()),
+      workbench.news.on(({ records }) => {
+        // What couldn't be read is tried again with the next news, whatever they are about.
+        const hasFailed = [this.open, this.done.list].some((list) => list.snapshot().error)
+        if (records || hasFailed) void this.reload()
+      }),
       spaces.subscribe(this.#followSpace),
       ...[...sources, navigationOf(workbench)].map((store) => store.subscribe(this.#look)),
     ]

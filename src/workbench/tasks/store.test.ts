@@ -121,6 +121,18 @@ test('what the user does right after a change of their own is no conflict', asyn
   expect([relay.askedFor('complete')[0]!.revision, relay.askedFor('delete')[0]!.revision]).toEqual([1, 2])
 })
 
+test('a list that couldn’t be read comes with the next news, whatever they are about', async () => {
+  const { open: list } = await open()
+  const answer = relay.answers.undefined!
+  relay.answers.undefined = () => refuse(503)
+  await change({ id: 'wb-1' })
+  expect(list.snapshot().error).not.toBe('')
+  relay.answers.undefined = answer
+  relay.workbench.news.tell({ records: false, people: false })
+  relay.clock.advance(400)
+  await vi.waitFor(() => expect(list.snapshot()).toMatchObject({ error: '', rows: [{ id: 'wb-1' }] }))
+})
+
 test('a search finds done tasks by words and by who did them, each once', async () => {
   tasks = [
     { id: 'wb-1', text: '订帐篷', done: true, createdAt: 5000 },
@@ -243,7 +255,7 @@ test('at most twenty tasks go to a colleague together, and none that somebody ha
   expect(batch.snapshot().isOn).toBe(false)
 })
 
-test('a hand-over whose answer got lost ends the choice once the tasks tell of it', async () => {
+async function chooseAll() {
   tasks = [1, 2].map((at) => ({ id: `wb-${at}`, revision: 1 }))
   await open()
   const batch = batchHandOverOf(relay.workbench)
@@ -252,6 +264,11 @@ test('a hand-over whose answer got lost ends the choice once the tasks tell of i
   batch.toggleAll()
   batch.openDialog()
   batch.choose({ colleague: 'mia' })
+  return batch
+}
+
+test('a hand-over whose answer got lost ends the choice once the tasks tell of it', async () => {
+  const batch = await chooseAll()
   relay.answers.batch_assign = () => refuse()
   await batch.handOver()
   expect(batch.snapshot().isChoosing).toBe(true)
@@ -261,4 +278,14 @@ test('a hand-over whose answer got lost ends the choice once the tasks tell of i
   await vi.waitFor(() => expect(batch.snapshot().isOn).toBe(false))
   const [lost, again] = relay.askedFor('batch_assign')
   expect(again).toEqual(lost)
+})
+
+test('a hand-over ends the choice also when all its tasks have begun before the answer', async () => {
+  const batch = await chooseAll()
+  relay.answers.batch_assign = async () => {
+    await change(...tasks.map((task) => ({ ...task, ...running })))
+    return {}
+  }
+  await batch.handOver()
+  expect(batch.snapshot().isOn).toBe(false)
 })

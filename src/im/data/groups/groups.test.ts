@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { startSandbox } from '../../../../sandbox/server.ts'
-import { testPhone } from '../testSurroundings.ts'
+import { memoryPhone } from '../testSurroundings.ts'
 import { testGroup } from './testGroup.ts'
 
 const it = testGroup(startSandbox)
@@ -135,7 +135,7 @@ test('members get in one after the other; who failed can be tried again', async 
 })
 
 test('a new group needs a name, somebody in it, and days that can be', async () => {
-  const phone = testPhone()
+  const phone = memoryPhone()
   const { groups } = await it.start(it.username, phone)
   const { creation } = groups
   creation.openGroupTypeSheet()

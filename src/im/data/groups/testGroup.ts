@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, vi } from 'vitest'
 import { followRelay } from '../news/followRelay.ts'
 import { signInTo } from '../testSignIn.ts'
-import { testPhone } from '../testSurroundings.ts'
+import { memoryPhone } from '../testSurroundings.ts'
 
 interface Sandbox {
   url: string
@@ -39,7 +39,7 @@ export function testGroup(startSandbox: (options: { speed: number }) => Promise<
   return Object.assign(it, {
     order,
     /** The messaging of the account, or of somebody of the cast. */
-    async start(username = it.username, phone = testPhone()) {
+    async start(username = it.username, phone = memoryPhone()) {
       const whoever = username === it.username ? account : { username, password: `sandbox-${username}` }
       const { close, messaging } = await signInTo(sandbox, whoever, phone)
       stops.push(followRelay(messaging), close)

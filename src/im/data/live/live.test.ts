@@ -3,7 +3,7 @@ import { readReceiptCount } from '#shared/im/readReceipts.ts'
 import { startSandbox } from '../../../../sandbox/server.ts'
 import { testGroup } from '../groups/testGroup.ts'
 import type { Messaging } from '../Messaging.ts'
-import { testPhone } from '../testSurroundings.ts'
+import { memoryPhone } from '../testSurroundings.ts'
 import { revokeMessage } from './revokeMessage.ts'
 
 const it = testGroup(startSandbox)
@@ -34,7 +34,7 @@ test('reactions of everybody show; the same again takes one back', async () => {
 })
 
 test('who has read a message counts, as far as the phone has asked; the next start knows it too', async () => {
-  const phone = testPhone()
+  const phone = memoryPhone()
   const messaging = await it.start(it.username, phone)
   const { openChat, reads, threads } = messaging
   openChat.loadOpenedThread(it.conv)

@@ -4,7 +4,7 @@ import { type Sandbox, startSandbox } from '../../../../sandbox/server.ts'
 import { chatsOf } from '../../../../sandbox/services/messaging/Chats.ts'
 import { followRelay } from '../news/followRelay.ts'
 import { signInTo } from '../testSignIn.ts'
-import { testPhone } from '../testSurroundings.ts'
+import { memoryPhone } from '../testSurroundings.ts'
 import { linkTroubles, type NetworkTrouble, writeThroughTrouble } from './testTroubles.ts'
 import { numberOf, type TestMessage, TestWriter } from './testWriter.ts'
 
@@ -35,7 +35,7 @@ afterAll(() => sandbox.close())
 const order = (action: string, more: object) => sandbox.control({ action, account: username, ...more })
 
 /** A window of the app whose page can be loaded anew. */
-async function openWindow(convs: readonly string[], phone: ReturnType<typeof testPhone>) {
+async function openWindow(convs: readonly string[], phone: ReturnType<typeof memoryPhone>) {
   async function load() {
     Object.assign(until, { noNetwork: 0, lostReplies: 0, slowNetwork: 0 })
     for (const trouble of linkTroubles) if (trouble !== 'cut') order(trouble, { ms: 0 })
@@ -70,7 +70,7 @@ test('whatever happens on the way, each message arrives once', async () => {
   const groups = ['徒步', '周会', '聚餐'].map((title) => order('group', { title, members: ['lin'] }))
   const own = groups.map((chat) => (chat as { conv: string }).conv)
   const convs = [...own, `s:${username}`, 'new:lin', 'new:yuan']
-  const phone = testPhone()
+  const phone = memoryPhone()
   const windows = [await openWindow(convs, phone), await openWindow(convs, phone)]
   const numbers = Array.from({ length: 100 }, (_, at) => at + 1)
   const disturb = async (trouble: string, ms: number) => {

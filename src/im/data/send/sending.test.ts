@@ -4,7 +4,7 @@ import { type Sandbox, startSandbox } from '../../../../sandbox/server.ts'
 import type { Messaging } from '../Messaging.ts'
 import { followRelay } from '../news/followRelay.ts'
 import { signInTo } from '../testSignIn.ts'
-import { testPhone } from '../testSurroundings.ts'
+import { memoryPhone } from '../testSurroundings.ts'
 import { submitComposer } from './submitComposer.ts'
 
 vi.stubGlobal('window', new EventTarget())
@@ -32,7 +32,7 @@ beforeEach(() => {
   }
 })
 
-async function start(phone = testPhone(), findsRelayAfterMs = 0) {
+async function start(phone = memoryPhone(), findsRelayAfterMs = 0) {
   const it = await signInTo(sandbox, account, phone, { findsRelayAfterMs })
   const end = () => {
     stopFollowing()

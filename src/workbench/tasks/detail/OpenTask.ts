@@ -40,7 +40,9 @@ export class OpenTask extends Store<{ mark: DiscussionMark | undefined }> {
     const { news, surroundings } = this.workbench
     const stops = [
       this.discussion.list.subscribe(this.#look),
-      news.on(({ records }) => records && void this.read()),
+      news.on(({ records }) => {
+        if (records || this.discussion.list.snapshot().error) void this.read()
+      }),
       surroundings.onSeen(this.#polling.look),
       holdNote(this.workbench, this.id, this.note),
     ]

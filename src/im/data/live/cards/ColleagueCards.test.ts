@@ -2,14 +2,14 @@ import { expect, test, vi } from 'vitest'
 import { systemClock } from '#platform/clock.ts'
 import { startSandbox } from '../../../../../sandbox/server.ts'
 import { testGroup } from '../../groups/testGroup.ts'
-import { testPhone } from '../../testSurroundings.ts'
+import { memoryPhone } from '../../testSurroundings.ts'
 import { quotaOf } from './mentionGrants.ts'
 
 const it = testGroup(startSandbox)
 
 /** On it the pauses between two attempts are short. */
 const hastyPhone = () => ({
-  ...testPhone(),
+  ...memoryPhone(),
   clock: { ...systemClock, every: (ms: number, run: () => void) => systemClock.every(ms / 50, run) },
 })
 

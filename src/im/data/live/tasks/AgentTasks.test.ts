@@ -2,11 +2,11 @@ import { expect, test, vi } from 'vitest'
 import { writeImAux } from '#shared/im/auxStore.ts'
 import { startSandbox } from '../../../../../sandbox/server.ts'
 import { testGroup } from '../../groups/testGroup.ts'
-import { testPhone } from '../../testSurroundings.ts'
+import { memoryPhone } from '../../testSurroundings.ts'
 
 const it = testGroup(startSandbox)
 
-async function open(kind: string, phone = testPhone()) {
+async function open(kind: string, phone = memoryPhone()) {
   it.order('groupAgent', { conv: it.conv, colleagueId: 'col-mia' })
   const messaging = await it.start(it.username, phone)
   messaging.openChat.loadOpenedThread(it.conv)
@@ -17,7 +17,7 @@ async function open(kind: string, phone = testPhone()) {
 }
 
 test('a task is allowed, works by itself and is done; the next start still shows it', async () => {
-  const phone = testPhone()
+  const phone = memoryPhone()
   const { task, taskId, tasks } = await open('approval', phone)
   await vi.waitFor(() => expect(task()).toMatchObject({ status: 'awaiting', canApprove: true }))
   await tasks.approve(taskId, true)
@@ -121,7 +121,7 @@ test('a task is stopped; what the relay refuses is told', async () => {
 
 test('what was kept for more than a week is no longer shown', async () => {
   const kept = async (days: number) => {
-    const phone = testPhone()
+    const phone = memoryPhone()
     const value = { at: Date.now() - days * 86_400_000, active: [{ taskId: 'old', name: 'Leo' }, null] }
     writeImAux(it.username, `agentLive:${it.conv}`, value, phone.keyValue)
     return (await it.start(it.username, phone)).tasks.of(it.conv).snapshot().tasks.length
