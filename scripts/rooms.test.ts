@@ -14,8 +14,7 @@ function importsOf(file: string) {
   })
 }
 
-/** Tests, and what several of them share. */
-const isTest = (file: string) => /\.test\.tsx?$|\/test[A-Z]\w*\.tsx?$/.test(file)
+const isTest = (file: string) => /\.test\.tsx?$/.test(file)
 
 test('every room imports only from those below it', () => {
   const files = readdirSync('src', { recursive: true, encoding: 'utf8' })

@@ -1,26 +1,26 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { setLocale } from '#i18n/locale.ts'
-import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
+import { testPhone } from '#relay/testPhone.ts'
+import { startSandbox } from '../../../sandbox/server.ts'
 import { PasswordChange } from './PasswordChange.ts'
 
-let sandbox: Sandbox
+const phone = testPhone(startSandbox, { speed: 1000 })
 
-beforeAll(async () => {
+beforeAll(() => {
   setLocale('zh')
-  sandbox = await startSandbox({ speed: 1000 })
-})
-afterAll(() => {
-  expect(sandbox.faults()).toEqual([])
-  return sandbox.close()
 })
 
 function setUp({ first = false } = {}) {
-  const { username, password } = sandbox.control({ action: 'account' }) as Record<string, string>
-  const account = sandbox.world.accounts.get(username!)!
+  const { username, password } = phone.newAccount()
+  const account = phone.sandbox.world.accounts.get(username!)!
   if (first) account.password = ''
-  const token = sandbox.world.tokens.issue(account)
+  const token = phone.sandbox.world.tokens.issue(account)
   account.signedInAt = 0
-  const ctl = { username: username!, account: username!, httpAuth: () => ({ base: sandbox.url, token }) }
+  const ctl = {
+    username: username!,
+    account: username!,
+    httpAuth: () => ({ base: phone.sandbox.url, token }),
+  }
   const onDone = vi.fn(async () => {})
   const form = new PasswordChange({ ctl, requireCurrent: !first, onDone })
   const change = async (typed: Parameters<PasswordChange['type']>[0]) => {

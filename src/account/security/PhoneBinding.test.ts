@@ -1,35 +1,34 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { setLocale } from '#i18n/locale.ts'
-import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
+import { testPhone } from '#relay/testPhone.ts'
+import { startSandbox } from '../../../sandbox/server.ts'
 import { smsCode } from '../../../sandbox/sms.ts'
 import { ConsentAgreement } from '../login/ConsentAgreement.ts'
 import { PhoneBinding } from './PhoneBinding.ts'
 
-let sandbox: Sandbox
+const phone = testPhone(startSandbox, { speed: 1000 })
 
-beforeAll(async () => {
+beforeAll(() => {
   setLocale('zh')
-  sandbox = await startSandbox({ speed: 1000 })
-})
-afterAll(() => {
-  expect(sandbox.faults()).toEqual([])
-  return sandbox.close()
 })
 
 const clock = { now: Date.now, after: () => () => {}, every: () => () => {} }
 
 function setUp(purpose: 'bind' | 'change', traits: object, consentVersion?: string) {
-  const { username, password } = sandbox.control({ action: 'account', ...traits }) as Record<string, string>
-  const token = sandbox.world.tokens.issue(sandbox.world.accounts.get(username!)!)
-  const ctl = { httpAuth: () => ({ base: sandbox.url, token }) }
+  const { username, password } = phone.sandbox.control({ action: 'account', ...traits }) as Record<
+    string,
+    string
+  >
+  const token = phone.sandbox.world.tokens.issue(phone.sandbox.world.accounts.get(username!)!)
+  const ctl = { httpAuth: () => ({ base: phone.sandbox.url, token }) }
   const agreement = new ConsentAgreement(
     () => {},
     async () => true,
   )
   const onDone = vi.fn()
   const form = new PhoneBinding({ ctl, purpose, agreement, consentVersion, onDone }, clock)
-  const prove = async (phone: string) => {
-    form.code.setPhone(phone)
+  const prove = async (number: string) => {
+    form.code.setPhone(number)
     if (!(await form.code.send())) return
     form.code.setCode(smsCode)
     await form.code.verify()

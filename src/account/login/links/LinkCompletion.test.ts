@@ -1,25 +1,20 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { type Sandbox, startSandbox } from '../../../../sandbox/server.ts'
+import { expect, test, vi } from 'vitest'
+import { testPhone } from '#relay/testPhone.ts'
+import { startSandbox } from '../../../../sandbox/server.ts'
 import { smsCode } from '../../../../sandbox/sms.ts'
 import { ConsentAgreement } from '../ConsentAgreement.ts'
 import { SmsSignIn, type SmsSignInHost } from '../sms/SmsSignIn.ts'
 import { LinkCompletion } from './LinkCompletion.ts'
 
-let sandbox: Sandbox
-
-beforeAll(async () => {
-  sandbox = await startSandbox({ speed: 1000 })
-})
-afterAll(() => {
-  expect(sandbox.faults()).toEqual([])
-  return sandbox.close()
-})
+const phone = testPhone(startSandbox, { speed: 1000 })
 
 const clock = { now: Date.now, after: () => () => {}, every: () => () => {} }
 
 async function post(path: string, body: object) {
   const headers = { 'content-type': 'application/json' }
-  return (await fetch(sandbox.url + path, { method: 'POST', headers, body: JSON.stringify(body) })).json()
+  return (
+    await fetch(phone.sandbox.url + path, { method: 'POST', headers, body: JSON.stringify(body) })
+  ).json()
 }
 
 async function appleTicket(appleId: string) {
@@ -31,7 +26,7 @@ async function appleTicket(appleId: string) {
 function setUp(apple: { ticket: string; needsPhone: boolean }) {
   const completed = vi.fn<SmsSignInHost['completed']>(async () => {})
   const host: SmsSignInHost = {
-    base: sandbox.url,
+    base: phone.sandbox.url,
     agreement: new ConsentAgreement(
       () => {},
       async () => true,
@@ -52,17 +47,17 @@ test('a new account for an Apple ID waits for the phone number and then is made 
   expect(form.snapshot()).toMatchObject({ provingPhone: true, error: '' })
   expect(form.snapshot().phoneNotice).not.toBe('')
 
-  const phone = new SmsSignIn('pending', form.phoneHost, clock, { asksTerms: false })
-  phone.code.setPhone('13600136000')
-  await phone.code.send()
-  phone.code.setCode(smsCode)
-  await phone.code.verify()
+  const { code } = new SmsSignIn('pending', form.phoneHost, clock, { asksTerms: false })
+  code.setPhone('13600136000')
+  await code.send()
+  code.setCode(smsCode)
+  await code.verify()
   await vi.waitFor(() => expect(completed).toHaveBeenCalled())
   expect(completed.mock.lastCall?.[1]).toEqual({ username, password: 'long enough' })
 })
 
 test('an existing account is linked with its password', async () => {
-  const { username, password } = sandbox.control({ action: 'account' }) as Record<string, string>
+  const { username, password } = phone.newAccount()
   const { form, completed } = setUp(await appleTicket('lin@apple'))
   form.setRegistering(false)
   form.edit({ username, password: 'wrong' })
