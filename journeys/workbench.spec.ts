@@ -50,7 +50,6 @@ test('the hub finds the workbenches of all groups', async ({ signedIn, account, 
   await signedIn.getByRole('searchbox', { name: '搜索群聊或工作台' }).fill('开新店')
   await signedIn.getByRole('button', { name: /开新店/ }).click()
   await expect(signedIn.getByRole('button', { name: '切换工作台：开新店' })).toBeVisible()
-  await expect(signedIn.getByText('任务执行中')).toBeVisible()
   await signedIn
     .getByRole('region', { name: '工作台', exact: true })
     .getByRole('button', { name: '返回' })

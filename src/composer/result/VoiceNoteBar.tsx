@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { useTr } from '#i18n/locale.ts'
 import { useVoiceRecorder } from '#media/audio/recorder/useVoiceRecorder.ts'
 import { maxVoiceRecordingMs, type VoiceDraft } from '#media/audio/recorder/VoiceRecorder.ts'
 import { HoldToTalkBar } from '../talk/HoldToTalkBar.tsx'
@@ -18,6 +19,7 @@ const fileOf = ({ blob, mediaType, extension }: VoiceDraft) =>
 
 /** Records something that is sent as a file. */
 export function VoiceNoteBar({ busy, onSend, onKeep, onError }: Props) {
+  const tr = useTr()
   const isSent = useRef(false)
   const recorder = useVoiceRecorder({
     onError,
@@ -33,7 +35,8 @@ export function VoiceNoteBar({ busy, onSend, onKeep, onError }: Props) {
     <HoldToTalkBar
       recording={state === 'recording'}
       failed={state === 'error'}
-      busy={busy || state === 'stopping'}
+      busy={state === 'stopping'}
+      disabledLabel={busy ? tr('发送中…') : undefined}
       maxMs={maxVoiceRecordingMs}
       level={level}
       overlayScope="chat"
