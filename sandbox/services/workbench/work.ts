@@ -137,6 +137,8 @@ export const approvalsOf = (chat: GroupChat, commentId: string, reader: string) 
     .works.filter(
       (work) => work.commentId === commentId && work.isFollowup && !work.worker.startsWith('bot:'),
     )
+    // Nobody has approved what was taken back.
+    .filter((work) => !work.isGone || work.state === 'awaiting')
     .map((work) => ({
       colleagueId: work.worker,
       taskId: work.id,
