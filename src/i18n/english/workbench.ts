@@ -33,6 +33,7 @@ export default {
   '无正文内容': 'No additional text content.',
   '仅支持预览 · 如需回复讨论或编辑，请在来源群的工作台中打开': 'Preview only — replies and edits are available inside the source group workbench.',
   '默认工作台': 'Default Workbench',
+  '{names} 等': '{names}…',
   '加载工作台失败': 'Could not load the workbenches',
   '筛选': 'Filter',
   '有任务': 'With tasks',

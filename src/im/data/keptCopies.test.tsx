@@ -31,7 +31,9 @@ test('the end of each conversation is kept for its account, until somebody signs
   })
   await outboxStorage.set(imSendQueueKey('ann'), '[]')
   await keptFiles.set('ann/1', new File(['a'], 'a.png'))
-  const unsent = async () => [await outboxStorage.get(imSendQueueKey('ann')), await keptFiles.keys()]
+  // Other tests of the browser may keep files of their own.
+  const filesOfAnn = async () => (await keptFiles.keys()).filter((key) => String(key).startsWith('ann/'))
+  const unsent = async () => [await outboxStorage.get(imSendQueueKey('ann')), await filesOfAnn()]
   await forgetMessaging({ isByRelay: true }, store)
   expect(await unsent()).toEqual(['[]', ['ann/1']])
   await forgetMessaging({}, store)

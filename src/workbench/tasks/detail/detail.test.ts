@@ -100,7 +100,7 @@ test.each<[Fields, string]>([
 
 test('the hint names two of those at work', () => {
   const hint = (names: string[], isEnglish: boolean) =>
-    noteWords('ai-running', names, isEnglish, (chinese) => chinese).hint
+    noteWords('ai-running', names, isEnglish, (chinese, english) => (isEnglish && english) || chinese).hint
   expect([hint(['甲', '乙', '丙'], false), hint(['甲', '乙', '丙'], true), hint([], false)]).toEqual([
     '中途补充要求给 甲、乙 等（实时插话注入）…',
     '中途补充要求给 甲, 乙…（实时插话注入）…',

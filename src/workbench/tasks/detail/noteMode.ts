@@ -1,3 +1,4 @@
+import { fillPlaceholders } from '#i18n/locale.ts'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import type { GroupRosterEntry } from '../../people/groupRosterLoader.ts'
 import { findRosterMember } from '../../people/mentionIdentity.ts'
@@ -114,8 +115,9 @@ export function noteWords(
   tr: WorkbenchTranslate,
 ) {
   const { banner, hint, icon, placeholder, submit, trigger } = words[mode]
-  const more = names.length <= mostNamed ? '' : isEnglish ? '…' : ' 等'
-  const listed = names.slice(0, mostNamed).join(isEnglish ? ', ' : '、') + more
+  const first = names.slice(0, mostNamed).join(isEnglish ? ', ' : '、')
+  const listed =
+    names.length > mostNamed ? fillPlaceholders(tr('{names} 等', '{names}…'), { names: first }) : first
   const say = ([named, unnamed]: Named) => (listed ? tr(named).replace('{names}', () => listed) : tr(unnamed))
   return {
     icon,
