@@ -20,7 +20,7 @@ test('a tab that can not be drawn says so in its place, keeps the bar, and may b
   await expect.element(screen.getByRole('alert')).toHaveTextContent('页面暂时无法显示')
   await expect.element(screen.getByText('tabs')).toBeVisible()
   await expect.element(screen.getByText('chats')).toBeVisible()
-  cwd = '/work/app'
+  cwd = '/projects/app'
   await screen.getByRole('button', { name: '重试' }).click()
   await expect.element(screen.getByText('app', { exact: true })).toBeVisible()
   error.mockRestore()
