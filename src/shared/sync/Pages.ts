@@ -34,6 +34,9 @@ const keptRows = 50
  */
 export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
   #next: Cursor | undefined
+  /** Grows with each question: what is here, or on its way, may belong to an earlier one. */
+  #question = 0
+  #shownQuestion = 0
   /** A refresh that was started later overtakes the ones before. */
   #newest = 0
   #loads = 0
@@ -77,18 +80,28 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
     )
   }
 
-  /** The same as a refresh for another question, such as a search: what is here doesn't belong to its answer. */
-  restart = () => {
+  /** Another question, such as a search, comes with the next refresh. Rows stay until its answer, and then make room. */
+  askOther = () => {
+    this.#question++
+    this.#newest++
     this.#next = undefined
-    this.change({ rows: [], more: false, isLoaded: false })
+    this.#loads = 0
+    this.change({ more: false, isLoading: false, isLoaded: false, error: '' })
+  }
+
+  /** Asks another question at once, with nothing in sight until its answer. */
+  restart = () => {
+    this.askOther()
+    this.change({ rows: [] })
     return this.refresh()
   }
 
   loadMore = async () => {
     const from = this.#next
     if (from === undefined || this.snapshot().isLoading) return
+    const question = this.#question
     // A refresh meanwhile may have led to another place.
-    const isNext = () => this.#next === from
+    const isNext = () => this.#next === from && this.#question === question
     await this.#load(
       isNext,
       (page) => this.#takeNext(page),
@@ -109,6 +122,7 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
     take: (page: Page<Row, Cursor>) => void,
     read = () => this.#parts.fetch(),
   ) {
+    const question = this.#question
     this.#loads++
     this.change({ isLoading: true })
     try {
@@ -120,6 +134,7 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
     } catch (error) {
       if (isWanted()) this.change({ error: error instanceof Error ? error.message : String(error) })
     }
+    if (question !== this.#question) return
     this.#loads--
     this.change({ isLoading: this.#loads > 0 })
   }
@@ -129,7 +144,9 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
     const ids = this.#idsOf(rows)
     const lastShared = known.findLastIndex((row) => ids.has(this.#parts.idOf(row)))
     // Between the first page and rows that it doesn't reach there may be others that never came.
-    const older = next !== undefined && lastShared >= 0 ? known.slice(lastShared + 1) : []
+    const isSame = this.#shownQuestion === this.#question
+    const older = isSame && next !== undefined && lastShared >= 0 ? known.slice(lastShared + 1) : []
+    this.#shownQuestion = this.#question
     if (older.length === 0 || !isLoaded) this.#next = next
     this.#show([...rows, ...older])
     this.change({ more: this.#next !== undefined })

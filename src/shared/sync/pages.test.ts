@@ -81,3 +81,24 @@ test('a late answer to an earlier question changes nothing', async () => {
   await Promise.all([first, second])
   expect(pages.snapshot().rows).toEqual(['new'])
 })
+
+test('rows stay until another question is answered, and what was asked before it comes too late', async () => {
+  const answers: ((rows: number[]) => void)[] = []
+  const pages = new Pages<number, number>({
+    idOf: (row) => row,
+    fetch: () => new Promise((resolve) => answers.push((rows) => resolve({ rows, next: 1 }))),
+  })
+  const rows = () => pages.snapshot().rows
+  const first = pages.refresh()
+  answers[0]!([1, 2])
+  await first
+  const late = pages.loadMore()
+  pages.askOther()
+  expect([rows(), pages.snapshot().isLoaded]).toEqual([[1, 2], false])
+  const other = pages.refresh()
+  answers[2]!([2, 7])
+  await other
+  answers[1]!([3])
+  await late
+  expect(rows()).toEqual([2, 7])
+})

@@ -20,7 +20,7 @@ export function SearchPanel({ onClose }: { onClose: () => void }) {
   const panel = useRef<HTMLElement>(null)
   const [search] = useState(() => new ConvSearch(messaging, conv))
   const [typed, setTyped] = useState('')
-  const { hasFailed, hits, isLoading, more } = useStore(search)
+  const { error, isLoaded, isLoading, more, rows: hits } = useStore(search)
   const nameOf = useSenderName()
   useLeave(true, onClose)
   useLayoutEffect(() => {
@@ -42,26 +42,26 @@ export function SearchPanel({ onClose }: { onClose: () => void }) {
           placeholder={tr('搜这个会话的全部记录…')}
           onChange={setTyped}
           // It is told again when the field is left.
-          onApply={(text) => text !== search.snapshot().text && search.searchConversationHistory(text)}
+          onApply={(text) => text !== search.text && search.searchConversationHistory(text)}
         />
         <IconButton icon="close" label={tr('关闭')} onClick={onClose} />
       </div>
-      {hasFailed && (
+      {error && (
         <div role="status" className={styles.failed}>
-          {tr('聊天记录暂时搜不到')}
-          <Button kind="text" onClick={() => void (more ? search.loadMoreSearchHits() : search.start(typed))}>
+          {tr(error)}
+          <Button kind="text" busy={isLoading} onClick={search.retry}>
             {tr('重试')}
           </Button>
         </div>
       )}
-      {hits && (
+      {(isLoaded || hits.length > 0) && (
         <div className={styles.hits}>
           {hits.map((hit) => (
             <HitRow key={hit.seq} hit={hit} name={nameOf(hit.sender)} onOpen={() => open(hit.seq)} />
           ))}
-          {hits.length === 0 && !hasFailed && <p className={styles.none}>{tr('没有找到相关消息')}</p>}
+          {hits.length === 0 && !error && <p className={styles.none}>{tr('没有找到相关消息')}</p>}
           {more && (
-            <Button kind="text" wide busy={isLoading} onClick={() => void search.loadMoreSearchHits()}>
+            <Button kind="text" wide busy={isLoading} onClick={search.loadMoreSearchHits}>
               {tr('加载更多结果')}
             </Button>
           )}

@@ -1,7 +1,7 @@
 import type { Asker } from '#relay/http/SignedIn.ts'
 import { isSeq } from '#shared/im/quotes.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
-import { Store } from '#shared/Store.ts'
+import { Pages } from '#shared/sync/Pages.ts'
 import type { Surroundings } from '../surroundings.ts'
 import { searchPauseMs } from './ImSearch.ts'
 
@@ -18,16 +18,6 @@ export interface ConvSearchHit {
   senderBot: boolean
 }
 
-export interface ChatSearchView {
-  /** As typed. */
-  text: string
-  /** The newest first; nothing until the first answer is there. Those of the last search stay until the next answer. */
-  hits: readonly ConvSearchHit[] | undefined
-  more: boolean
-  isLoading: boolean
-  hasFailed: boolean
-}
-
 function readHit(value: unknown): ConvSearchHit | undefined {
   if (!isRecord(value) || !isSeq(value.seq)) return undefined
   const { agent, at, body, bot, sender, senderBot, seq } = value
@@ -42,54 +32,53 @@ function readHit(value: unknown): ConvSearchHit | undefined {
   }
 }
 
-/** Searches everything that the relay has of one chat. */
-export class ConvSearch extends Store<ChatSearchView> {
-  /** Grows with each search: answers to earlier ones come too late. */
-  #turn = 0
+type Parts = { signIn: Asker; surroundings: Pick<Surroundings, 'clock'> }
+
+/** Searches everything that the relay has of one chat, newest first. Hits stay until those of the next search. */
+export class ConvSearch extends Pages<ConvSearchHit, number> {
+  /** As typed. */
+  text = ''
   #cancel = () => {}
 
   constructor(
-    private readonly parts: { signIn: Asker; surroundings: Pick<Surroundings, 'clock'> },
-    readonly conv: string,
+    private readonly parts: Parts,
+    conv: string,
   ) {
-    super({ text: '', hits: undefined, more: false, isLoading: false, hasFailed: false })
+    super({
+      idOf: ({ seq }) => seq,
+      fetch: async (offset = 0) => {
+        const query = new URLSearchParams({ q: this.text.trim(), conv })
+        if (offset) query.set('offset', String(offset))
+        const reply = await parts.signIn.ask('GET', `/app/im/search?${query}`)
+        if (!reply) return
+        if (!reply.ok) throw new Error('聊天记录暂时搜不到')
+        const { more, results } = reply.ok
+        const count = Array.isArray(results) ? results.length : 0
+        return {
+          rows: readRows(results, readHit),
+          ...(more === true && count > 0 && { next: offset + count }),
+        }
+      },
+    })
   }
 
   /** For every change of the text. */
   searchConversationHistory = (text: string) => {
     this.#begin(text)
-    if (text.trim())
-      this.#cancel = this.parts.surroundings.clock.after(searchPauseMs, () => void this.#load(0))
+    if (text.trim()) this.#cancel = this.parts.surroundings.clock.after(searchPauseMs, this.refresh)
   }
 
   /** Without waiting for more to be typed. */
   start = (text: string) => {
     this.#begin(text)
-    if (text.trim()) void this.#load(0)
+    if (text.trim()) void this.refresh()
   }
+
+  readonly loadMoreSearchHits = this.loadMore
 
   #begin(text: string) {
-    this.#turn++
     this.#cancel()
-    this.change({ text, more: false, isLoading: false, hasFailed: false })
-  }
-
-  loadMoreSearchHits = async () => {
-    const { hits, isLoading, more } = this.snapshot()
-    if (hits && more && !isLoading) await this.#load(hits.length)
-  }
-
-  async #load(offset: number) {
-    const turn = this.#turn
-    const query = new URLSearchParams({ q: this.snapshot().text.trim(), conv: this.conv })
-    if (offset) query.set('offset', String(offset))
-    this.change({ isLoading: true, hasFailed: false })
-    const reply = await this.parts.signIn.ask('GET', `/app/im/search?${query}`)
-    if (turn !== this.#turn) return
-    if (!reply?.ok) return this.change({ isLoading: false, hasFailed: true })
-    const known = (offset && this.snapshot().hits) || []
-    const seqs = new Set(known.map(({ seq }) => seq))
-    const found = readRows(reply.ok.results, readHit).filter(({ seq }) => !seqs.has(seq))
-    this.change({ hits: [...known, ...found], more: reply.ok.more === true, isLoading: false })
+    this.text = text
+    this.askOther()
   }
 }

@@ -22,17 +22,15 @@ export function ChatHits({ conv, query }: { conv: string; query: string }) {
   const { messaging } = useIm()
   const [found] = useState(() => new ConvSearch(messaging, conv))
   useEffect(() => found.start(query), [found, query])
-  const { hasFailed, hits = [], isLoading, more } = useStore(found)
+  const { error, isLoading, more, rows: hits } = useStore(found)
   return (
     <div className={styles.hits}>
       {hits.map((hit) => (
         <HitRow key={hit.seq} conv={conv} hit={hit} query={query} />
       ))}
       {isLoading && <p className={styles.state}>{tr('正在搜聊天记录…')}</p>}
-      {hasFailed && <p className={styles.state}>{tr('聊天记录暂时搜不到')}</p>}
-      {!isLoading && !hasFailed && hits.length === 0 && (
-        <p className={styles.state}>{tr('没有找到相关消息')}</p>
-      )}
+      {error && <p className={styles.state}>{tr(error)}</p>}
+      {!isLoading && !error && hits.length === 0 && <p className={styles.state}>{tr('没有找到相关消息')}</p>}
       {more && (
         <div className={styles.more}>
           <Button disabled={isLoading} onClick={found.loadMoreSearchHits}>
