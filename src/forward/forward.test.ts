@@ -1,10 +1,11 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { signInTo } from '#im/data/testSignIn.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
+import { testPhone } from '#relay/testPhone.ts'
 import { AiConsentDeclinedError } from '#shared/account/AiConsentStore.ts'
 import { parseRecord } from '#shared/im/messageBodies.ts'
 import { readMessage } from '#shared/im/messages.ts'
-import { type Sandbox, startSandbox } from '../../sandbox/server.ts'
+import { startSandbox } from '../../sandbox/server.ts'
 import { forwardToAi } from './ai/forwardToAi.ts'
 import { canForward } from './canForward.ts'
 import { type ForwardSource, forwardToTargets, outcomeText } from './chat/forwardToTargets.ts'
@@ -27,25 +28,20 @@ const studio: RecipientTarget = {
   name: '助理',
 }
 
-let sandbox: Sandbox
+const phones = testPhone(startSandbox)
 let account: Record<string, string>
-
-beforeAll(async () => {
-  sandbox = await startSandbox({ speed: 50 })
-})
-afterAll(() => sandbox.close())
 beforeEach(() => {
-  account = sandbox.control({ action: 'account' }) as Record<string, string>
+  account = phones.newAccount()
 })
 
 /** Somebody in a group in which Lin has written three messages. */
 async function start() {
-  const { close, messaging } = await signInTo(sandbox, account)
+  const { close, messaging } = await signInTo(phones, account)
   const { ctl, ask } = messaging.signIn
   const order = { account: account.username, title: '设计组', members: ['lin'] }
-  const { conv } = sandbox.control({ action: 'group', ...order }) as { conv: string }
+  const { conv } = phones.sandbox.control({ action: 'group', ...order }) as { conv: string }
   for (const text of ['一', '二', '三'])
-    sandbox.control({ action: 'message', account: account.username, from: 'lin', text, conv })
+    phones.sandbox.control({ action: 'message', account: account.username, from: 'lin', text, conv })
   const sentTo = async (target: string) => {
     const rows = (await messaging.chats.refreshConversations())!
     const row = rows.find(({ id, peer }) => peer === target || id.startsWith(target))
@@ -72,7 +68,6 @@ test('messages arrive in their order with a person and an AI; whoever failed get
   await forwardToTargets({ ...run, source }, [lin, studio], '看看')
   expect(bodies(await sentTo('lin'))).toEqual(['一', '二', '三', '看看'])
   expect(bodies(await sentTo('a:'))).toEqual(['一', '二', '三', '看看'])
-  expect(sandbox.faults(account.username)).toEqual([])
   close()
 })
 
@@ -125,7 +120,6 @@ test('merged they are one record; a contact card is a text', async () => {
     items: [{ body: '一' }, { body: '三' }],
   })
   expect(second!.body).toBe('[个人名片] chen')
-  expect(sandbox.faults(account.username)).toEqual([])
   close()
 })
 
@@ -161,7 +155,6 @@ test('an AI gets the words of a message, or its file with all that is known of i
   const expired = { ...file, mediaExpiresAt: 1 }
   expect([canForward(file), canForward(expired)]).toEqual([true, false])
   await expect(forwardToAi(forwarding, { conv, message: expired }, ai, '')).rejects.toThrow('文件已过期')
-  expect(sandbox.faults(account.username)).toEqual([])
   close()
 })
 
@@ -192,6 +185,5 @@ test('files of the computer are named to people and given to AIs; the first fail
   expect(toLin).toEqual(['做好了', '[文件] a.pdf\n[文件] b.pdf', '第一', '第二'])
   expect(fromComputer.mock.calls).toEqual([['/home/demo/a.pdf'], ['/home/demo/b.pdf']])
   expect((await sentTo('a:')).map(({ type }) => type)).toEqual(['text', 'file', 'file', 'text'])
-  expect(sandbox.faults(account.username)).toEqual([])
   close()
 })

@@ -1,7 +1,8 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { signInTo } from '#im/data/testSignIn.ts'
 import { systemClock } from '#platform/clock.ts'
-import { type Sandbox, startSandbox } from '../../sandbox/server.ts'
+import { testPhone } from '#relay/testPhone.ts'
+import { startSandbox } from '../../sandbox/server.ts'
 import { Moments } from './Moments.ts'
 import { PostQueue } from './queue/PostQueue.ts'
 import { phoneWithPosts } from './queue/testKeptPosts.ts'
@@ -25,19 +26,12 @@ vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
   return reply
 })
 
-let sandbox: Sandbox
+const phones = testPhone(startSandbox)
 let said: string[]
-beforeAll(async () => {
-  sandbox = await startSandbox({ speed: 50 })
-})
-afterAll(() => {
-  expect(sandbox.faults()).toEqual([])
-  return sandbox.close()
-})
 
 /** Somebody of the cast with everybody's posts on screen. */
 async function open(username = 'demo') {
-  const it = await signInTo(sandbox, { username, password: `sandbox-${username}` })
+  const it = await signInTo(phones, { username, password: `sandbox-${username}` })
   const kept = phoneWithPosts().start()
   const queue = new PostQueue({ clock: systemClock, randomId: () => 'a', upload: uploadMomentPick, kept })
   const moments = new Moments(it.messaging, queue, (text) => said.push(text))
@@ -54,7 +48,7 @@ async function open(username = 'demo') {
 
 let page: Awaited<ReturnType<typeof open>>
 let id: string
-const order = (action: string, more: object) => sandbox.control({ action, ...more })
+const order = (action: string, more: object) => phones.sandbox.control({ action, ...more })
 const newPost = (text: string, from = 'lin') => (order('moment', { from, text }) as { id: string }).id
 
 beforeEach(async () => {

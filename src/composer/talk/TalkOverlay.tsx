@@ -72,7 +72,7 @@ interface Area {
 function useTalkArea(bar: RefObject<HTMLElement | null>, scope: 'chat' | undefined) {
   const [area, setArea] = useState<Area>()
   useLayoutEffect(() => {
-    const chat = bar.current!.closest(scope === 'chat' ? '.agent-chat' : '.im-split-right')
+    const chat = bar.current!.closest(scope === 'chat' ? '.agent-chat' : '.im-thread-page')
     const measure = () => setArea(areaAbove(bar.current!, chat))
     const ended = new AbortController()
     const { signal } = ended

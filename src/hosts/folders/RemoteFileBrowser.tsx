@@ -8,7 +8,6 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
-import { useBackHandler } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
 import { DeleteEntrySheet } from './DeleteEntrySheet.tsx'
 import { FolderList } from './FolderList.tsx'
@@ -73,10 +72,6 @@ function FolderPage(props: Props & { host: string }) {
   useEffect(() => {
     if (isThere) folder.retry()
   }, [folder, isThere])
-  useBackHandler(() => {
-    onCancel()
-    return true
-  })
 
   const open = (wanted: string) => {
     setNewName(undefined)

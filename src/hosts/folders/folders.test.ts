@@ -1,34 +1,27 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { WebSocket } from 'ws'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import { Controller } from '#relay/controller.ts'
 import { UnconfirmedError } from '#relay/errors.ts'
 import { testReach } from '#relay/hosts/testReach.ts'
-import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
+import { testPhone } from '#relay/testPhone.ts'
+import { startSandbox } from '../../../sandbox/server.ts'
 import { entryPath, pathBaseName, readDirectoryListing } from './listing.ts'
 import { quickPathsMax, readQuickPaths, writeQuickPaths } from './quickPaths.ts'
 import { RemoteFolder } from './RemoteFolder.ts'
 import { Transfers } from './Transfers.ts'
 
-let sandbox: Sandbox
+const phones = testPhone(startSandbox)
 let ctl: Controller
 const windows = 'pc-windows'
 
-beforeAll(async () => {
-  sandbox = await startSandbox({ speed: 50 })
-  const { username, password } = sandbox.control({ action: 'account' }) as Record<string, string>
+beforeEach(async () => {
+  const account = phones.newAccount()
   const computer = { device: windows, name: 'Office', version: '3.2.0', platform: 'win32' }
-  sandbox.control({ action: 'computer', account: username, ...computer })
-  ctl = new Controller({ WebSocket })
-  const { token } = await ctl.login(`${sandbox.url}/cn`, username!, password!, false)
-  await ctl.connect(`${sandbox.url}/cn`, token!, username!, password!, 'm-files')
+  phones.sandbox.control({ action: 'computer', account: account.username, ...computer })
+  ctl = new Controller(phones)
+  await phones.enter(ctl, account)
   await vi.waitFor(() => expect(ctl.hosts).not.toEqual([]))
-})
-
-afterAll(async () => {
-  ctl.close()
-  await sandbox.close()
 })
 
 /** The controller of one relay region, as `computerOf` sees the whole. */
@@ -59,7 +52,6 @@ test('one walks from the drives of a Windows computer into its folders, and make
   expect(shown(folder)).toContain('发票')
   await folder.delete(entryPath(listing!, '发票'), 'permanent')
   expect(shown(folder)).not.toContain('发票')
-  expect(sandbox.faults()).toEqual([])
 })
 
 test('what a computer has done without a word shows in its folder', async () => {

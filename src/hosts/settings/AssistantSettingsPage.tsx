@@ -10,7 +10,6 @@ import { Card } from '#ui/kit/Card.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
-import { useBackHandler } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
 import { hostDraftId } from '../hostDrafts.ts'
 import { type AskAssistant, AssistantAnswer } from './AssistantAnswer.ts'
@@ -56,10 +55,6 @@ function SettingsOfHost({ ctl, host, onBack, onSkills, onUnregisterCloud }: Prop
   useEffect(() => {
     if (reach === 'there') void skills.load()
   }, [skills, reach])
-  useBackHandler(() => {
-    onBack()
-    return true
-  })
   return (
     <div className={styles.page}>
       <PageHeader title={tr('助理设置')} onBack={onBack} />

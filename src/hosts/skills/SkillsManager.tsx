@@ -7,7 +7,6 @@ import { Chip } from '#ui/kit/Chip.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
-import { useBackHandler } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
 import { HostLine } from './HostLine.tsx'
 import { InstalledSkills } from './InstalledSkills.tsx'
@@ -75,10 +74,6 @@ export function SkillsManager({ ctl, world, hostDevice, hostName, onBack }: Prop
 
   useEffect(() => skills.leave, [skills])
   useEffect(() => skills.show(place, account), [skills, key])
-  useBackHandler(() => {
-    onBack()
-    return true
-  })
 
   const choices = skillHostChoices(hosts, tr('云 Nimbra'))
   const isListed = choices.some((choice) => choice.device === device)

@@ -1,5 +1,6 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { testPhone } from '#relay/testPhone.ts'
+import { startSandbox } from '../../../sandbox/server.ts'
 import type { Messaging } from './Messaging.ts'
 import { followRelay } from './news/followRelay.ts'
 import { signInTo } from './testSignIn.ts'
@@ -8,28 +9,22 @@ import { ChatGallery } from './threads/ChatGallery.ts'
 
 vi.stubGlobal('window', new EventTarget())
 
-let sandbox: Sandbox
+const phones = testPhone(startSandbox)
 let account: Record<string, string>
 let conv: string
 const stops: (() => void)[] = []
 
-beforeAll(async () => {
-  sandbox = await startSandbox({ speed: 50 })
-})
-afterAll(() => sandbox.close())
-
 beforeEach(async () => {
-  account = sandbox.control({ action: 'account' }) as Record<string, string>
+  account = phones.newAccount()
   const group = { action: 'group', account: account.username, title: '徒步', members: ['lin', 'yuan'] }
-  conv = (sandbox.control(group) as { conv: string }).conv
+  conv = (phones.sandbox.control(group) as { conv: string }).conv
   return () => {
     for (const stop of stops.splice(0)) stop()
-    expect(sandbox.faults(account.username)).toEqual([])
   }
 })
 
 const order = (action: string, more: object) =>
-  sandbox.control({ action, account: account.username, ...more })
+  phones.sandbox.control({ action, account: account.username, ...more })
 const write = (text: string, from = 'lin') => order('message', { from, text, conv })
 const bodies = ({ threads }: Messaging) =>
   threads
@@ -39,7 +34,7 @@ const bodies = ({ threads }: Messaging) =>
 const numbers = (last: number) => Array.from({ length: last }, (_, at) => `${at + 1}`)
 
 async function start(phone = memoryPhone()) {
-  const it = await signInTo(sandbox, account, phone)
+  const it = await signInTo(phones, account, phone)
   stops.push(followRelay(it.messaging), it.close)
   await vi.waitFor(() => expect(it.messaging.chats.find(conv)).toBeDefined())
   return it
@@ -152,7 +147,7 @@ test.each([
 ])('news that comes %s changes nothing', async (_, trouble) => {
   const { messaging } = await start()
   messaging.openChat.loadOpenedThread(conv)
-  sandbox.control({ ...trouble, account: account.username })
+  phones.sandbox.control({ ...trouble, account: account.username })
   for (const text of numbers(20)) write(text, Number(text) % 2 ? 'lin' : 'yuan')
   await vi.waitFor(() => expect(bodies(messaging)).toEqual(numbers(20)), 5000)
 })
@@ -205,7 +200,7 @@ test('the next start shows what is kept before it has asked anybody', async () =
   order('messages', { conv, count: 80 })
   messaging.openChat.loadOpenedThread(conv)
   await vi.waitFor(() => expect(phone.keptThreads.stored.size).toBe(1))
-  const { messaging: next } = await signInTo(sandbox, account, phone)
+  const { messaging: next } = await signInTo(phones, account, phone)
   expect(next.chats.find(conv)).toMatchObject({ title: '徒步' })
   await next.threads.of(conv).ready
   expect(bodies(next)).toEqual(numbers(80).slice(30))
@@ -241,7 +236,7 @@ test('a new chat gets its name also when the other one writes first', async () =
 test('pictures go back to the first one of the conversation', async () => {
   const { messaging } = await start()
   const { signIn, threads } = messaging
-  const upload = await fetch(`${sandbox.url}/cn/app/im/upload?name=a.png`, {
+  const upload = await fetch(`${phones.sandbox.url}/cn/app/im/upload?name=a.png`, {
     method: 'POST',
     headers: {
       authorization: `Bearer ${signIn.ctl.httpAuth()!.token}`,

@@ -1,36 +1,24 @@
-import { WebSocket } from 'ws'
 import { systemClock } from '#platform/clock.ts'
 import { Controller } from '#relay/controller.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { RelayStatus } from '#relay/socket/RelayConnection.ts'
+import type { testPhone } from '#relay/testPhone.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { Messaging } from './Messaging.ts'
 import type { MessagingController } from './MessagingSignIn.ts'
 import { TestWindow } from './outbox/testWindow.ts'
 import { memoryPhone, testSurroundings } from './testSurroundings.ts'
 
-/** In Node an error that nobody hears ends the process. */
-class BrowserSocket extends WebSocket {
-  constructor(url: string) {
-    super(url)
-    this.on('error', () => {})
-  }
-}
-
-/** The messaging of somebody who is signed in to the sandbox; its relay may take a while to be found. */
+/** The messaging of somebody who signs in to the sandbox; their relay may take a while to be found. */
 export async function signInTo(
-  sandbox: { url: string },
+  { WebSocket, enter }: Pick<ReturnType<typeof testPhone>, 'WebSocket' | 'enter'>,
   account: Record<string, string>,
   phone = memoryPhone(),
   { findsRelayAfterMs = 0 } = {},
 ) {
-  const url = `${sandbox.url}/cn`
-  const controller = new Controller({ WebSocket: BrowserSocket })
-  const { username = '', password = '' } = account
-  const { token } = await controller.login(url, username, password, false)
-  const online = new Promise<void>((resolve) => controller.onLinkRestored(resolve))
-  await controller.connect(url, token!, username, password, 'm-test')
-  await online
+  const controller = new Controller({ WebSocket })
+  await enter(controller, account)
+  const username = account.username!
   const relayFound = new Listeners()
   let isRelayKnown = findsRelayAfterMs === 0
   if (!isRelayKnown)

@@ -1,6 +1,7 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { testPhone } from '#relay/testPhone.ts'
 import { requestImOpen } from '#shared/pendingRoutes.ts'
-import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
+import { startSandbox } from '../../../sandbox/server.ts'
 import type { Messaging } from '../data/Messaging.ts'
 import { signInTo } from '../data/testSignIn.ts'
 import { OpenRequests } from './OpenRequests.ts'
@@ -9,33 +10,27 @@ import { screenOf } from './screenOf.ts'
 
 vi.stubGlobal('window', new EventTarget())
 
-let sandbox: Sandbox
+const phones = testPhone(startSandbox)
 let username: string
 let messaging: Messaging
 let places: Places
 
-beforeAll(async () => {
-  sandbox = await startSandbox({ speed: 50 })
-})
-afterAll(() => sandbox.close())
-
 beforeEach(async () => {
-  const account = sandbox.control({ action: 'account' }) as Record<string, string>
+  const account = phones.newAccount()
   username = account.username!
-  const it = await signInTo(sandbox, account)
+  const it = await signInTo(phones, account)
   messaging = it.messaging
   places = new Places(messaging)
   const stop = new OpenRequests(places, messaging).start()
   return () => {
     stop()
     it.close()
-    expect(sandbox.faults(username)).toEqual([])
   }
 })
 
 const newGroup = () => {
   const group = { action: 'group', account: username, title: '徒步', members: ['lin'] }
-  return (sandbox.control(group) as { conv: string }).conv
+  return (phones.sandbox.control(group) as { conv: string }).conv
 }
 const open = () => places.snapshot().visit?.conv
 const kinds = () => places.snapshot().pages.map(({ kind }) => kind)
@@ -95,7 +90,7 @@ test('but not once the user has gone elsewhere, nor for somebody else', async ()
 const desk = { device: 'desk', name: 'Desk', version: '3.2.0', platform: 'linux' }
 
 test('the first opening begins the chat with an assistant, unless the user has gone on meanwhile', async () => {
-  sandbox.control({ action: 'computer', account: username, ...desk })
+  phones.sandbox.control({ action: 'computer', account: username, ...desk })
   const ask = vi.spyOn(messaging.signIn, 'ask')
   places.openAssistantChat('desk')
   places.openAssistantChat('desk')

@@ -1,11 +1,12 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { sendWithFetch } from '#im/data/send/files/testFiles.ts'
 import { signInTo } from '#im/data/testSignIn.ts'
 import { createFileHandle } from '#media/picker/handles/FileHandle.ts'
 import { type Clock, sleep, systemClock } from '#platform/clock.ts'
 import { normalizeRelayUrl } from '#relay/http/addresses.ts'
 import { relayNodes } from '#relay/http/relayNodes.ts'
-import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
+import { testPhone } from '#relay/testPhone.ts'
+import { startSandbox } from '../../../sandbox/server.ts'
 import { emptyAudience } from '../records/audience.ts'
 import { type PostDraft, PostQueue } from './PostQueue.ts'
 import { pickOf } from './picks.ts'
@@ -35,13 +36,9 @@ vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
 /** Waits of minutes are over at once. */
 const quickClock: Clock = { ...systemClock, after: (ms, action) => systemClock.after(ms / 500, action) }
 
-let sandbox: Sandbox
-beforeAll(async () => {
-  sandbox = await startSandbox({ speed: 50 })
-})
-afterAll(() => sandbox.close())
+const phones = testPhone(startSandbox)
 
-const newAccount = () => sandbox.control({ action: 'account' }) as Record<string, string>
+const newAccount = () => phones.newAccount()
 
 let account: Record<string, string>
 let signedIn: Awaited<ReturnType<typeof signInTo>>
@@ -50,7 +47,7 @@ let posted: string[]
 let phone: ReturnType<typeof phoneWithPosts>
 
 async function signIn(as: Record<string, string>) {
-  signedIn = await signInTo(sandbox, as)
+  signedIn = await signInTo(phones, as)
   queue.serve(signedIn.messaging.signIn, ({ text }) => posted.push(text))
 }
 
@@ -71,7 +68,6 @@ beforeEach(async () => {
   await signIn(account)
   return () => {
     signedIn.close()
-    expect(sandbox.faults(account.username)).toEqual([])
   }
 })
 

@@ -1,5 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import type { Clock } from '#platform/clock.ts'
+import type { Windows } from '#platform/windows.ts'
 import { isSameRelay } from '#relay/http/relayService.ts'
 import { quietly } from '#shared/Listeners.ts'
 import { Store } from '#shared/Store.ts'
@@ -7,7 +8,6 @@ import { sameJson } from '#shared/sameJson.ts'
 import type { Courier, Delivery, SendAck } from './Courier.ts'
 import type { KeptQueue, QueueEdit } from './KeptQueue.ts'
 import { isWaitingForFiles, type SendQueueEntry } from './queuedMessages.ts'
-import type { Windows } from './windows.ts'
 
 const sendingTimeoutMs = 30_000
 const sendQueueBackoffMs = [2000, 4000, 8000, 15_000, 30_000]

@@ -1,5 +1,5 @@
 import { randomId } from '#platform/randomId.ts'
-import type { Windows } from './windows.ts'
+import type { Windows } from '#platform/windows.ts'
 
 const open = new Map<string, TestWindow>()
 

@@ -1,5 +1,6 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { type Sandbox, startSandbox } from '../../../../sandbox/server.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { testPhone } from '#relay/testPhone.ts'
+import { startSandbox } from '../../../../sandbox/server.ts'
 import { relayFilesOf } from '../../../../sandbox/services/files/relayFiles.ts'
 import type { Messaging } from '../Messaging.ts'
 import { signInTo } from '../testSignIn.ts'
@@ -10,26 +11,19 @@ vi.mock('#platform/browserFiles.ts', () => ({
   downloadBlob: (blob: Blob, name: string) => saved.push([blob, name]),
 }))
 
-let sandbox: Sandbox
+const phones = testPhone(startSandbox, { speed: 1 })
 let messaging: Messaging
-let close: () => void
-beforeAll(async () => {
-  sandbox = await startSandbox()
-  const account = sandbox.control({ action: 'account' }) as Record<string, string>
-  ;({ close, messaging } = await signInTo(sandbox, account))
-})
-beforeEach(() => {
+beforeEach(async () => {
   saved.length = 0
-})
-afterAll(() => {
-  close()
-  return sandbox.close()
+  const { close, messaging: signedIn } = await signInTo(phones, phones.newAccount())
+  messaging = signedIn
+  return close
 })
 
 const noticed = () => messaging.notice.snapshot().text
 
 function message(name: string, more: object = {}) {
-  const { id: fileId } = relayFilesOf(sandbox.world).keep(name, Buffer.from(name))
+  const { id: fileId } = relayFilesOf(phones.sandbox.world).keep(name, Buffer.from(name))
   const body = JSON.stringify({ fileId, name, size: name.length })
   return { seq: 1, id: 'message-1', sender: 'lin', type: 'file', at: 1, body, ...more }
 }
@@ -61,7 +55,7 @@ test('a download ends when the user says so', async () => {
 })
 
 test('a message is deleted for this account, or is said not to be', async () => {
-  const { conv } = sandbox.control({
+  const { conv } = phones.sandbox.control({
     action: 'message',
     account: messaging.signIn.me,
     from: 'lin',
@@ -72,5 +66,5 @@ test('a message is deleted for this account, or is said not to be', async () => 
   expect(await hideMessage(messaging, conv, row!)).toBeUndefined()
   expect(messaging.threads.of(conv).snapshot().rows).toEqual([])
   expect(await hideMessage(messaging, 'g:none', row!, { silent: true })).toBe('会话不存在')
-  expect(noticed()).toBe('已取消下载')
+  expect(noticed()).toBe('')
 })

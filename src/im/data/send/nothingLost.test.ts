@@ -1,6 +1,7 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { sleep } from '#platform/clock.ts'
-import { type Sandbox, startSandbox } from '../../../../sandbox/server.ts'
+import { testPhone } from '#relay/testPhone.ts'
+import { startSandbox } from '../../../../sandbox/server.ts'
 import { chatsOf } from '../../../../sandbox/services/messaging/Chats.ts'
 import { followRelay } from '../news/followRelay.ts'
 import { signInTo } from '../testSignIn.ts'
@@ -22,24 +23,22 @@ vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
   return reply
 })
 
-let sandbox: Sandbox
+const phones = testPhone(startSandbox)
 let username: string
 let account: Record<string, string>
 beforeAll(async () => {
-  sandbox = await startSandbox({ speed: 50 })
-  account = sandbox.control({ action: 'account' }) as Record<string, string>
+  account = phones.newAccount()
   username = account.username!
 })
-afterAll(() => sandbox.close())
 
-const order = (action: string, more: object) => sandbox.control({ action, account: username, ...more })
+const order = (action: string, more: object) => phones.sandbox.control({ action, account: username, ...more })
 
 /** A window of the app whose page can be loaded anew. */
 async function openWindow(convs: readonly string[], phone: ReturnType<typeof memoryPhone>) {
   async function load() {
     Object.assign(until, { noNetwork: 0, lostReplies: 0, slowNetwork: 0 })
     for (const trouble of linkTroubles) if (trouble !== 'cut') order(trouble, { ms: 0 })
-    const { close, messaging } = await signInTo(sandbox, account, phone, { findsRelayAfterMs: 200 })
+    const { close, messaging } = await signInTo(phones, account, phone, { findsRelayAfterMs: 200 })
     const stop = followRelay(messaging)
     await vi.waitFor(() => expect(messaging.chats.snapshot().isLoaded).toBe(true))
     const end = () => {
@@ -87,7 +86,7 @@ test('whatever happens on the way, each message arrives once', async () => {
     },
     { timeout: 30_000, interval: 300 },
   )
-  const chats = chatsOf(sandbox.world).of(sandbox.world.accounts.get(username)!)
+  const chats = chatsOf(phones.sandbox.world).of(phones.sandbox.world.accounts.get(username)!)
   const ids = convs.map(windows[0]!.idOf)
   const stored = () => ids.map((conv) => chats.find(({ id }) => id === conv)!.messages.map(numberOf))
   const arrived = stored().flat().filter(Boolean)
@@ -99,5 +98,4 @@ test('whatever happens on the way, each message arrives once', async () => {
     await vi.waitFor(async () => expect(await window.shown()).toEqual(stored()))
     window.end()
   }
-  expect(sandbox.faults()).toEqual([])
 }, 90_000)

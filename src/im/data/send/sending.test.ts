@@ -1,6 +1,7 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { testPhone } from '#relay/testPhone.ts'
 import { picture } from '../../../../sandbox/computer/picture.ts'
-import { type Sandbox, startSandbox } from '../../../../sandbox/server.ts'
+import { startSandbox } from '../../../../sandbox/server.ts'
 import type { Messaging } from '../Messaging.ts'
 import { followRelay } from '../news/followRelay.ts'
 import { signInTo } from '../testSignIn.ts'
@@ -14,26 +15,20 @@ vi.mock('#account/consent/aiConsent.ts', () => ({
   ensureAiConsent: consent.ensure,
 }))
 
-let sandbox: Sandbox
+const phones = testPhone(startSandbox)
 let account: Record<string, string>
 const stops: (() => void)[] = []
 
-beforeAll(async () => {
-  sandbox = await startSandbox({ speed: 50 })
-})
-afterAll(() => sandbox.close())
-
 beforeEach(() => {
-  account = sandbox.control({ action: 'account' }) as Record<string, string>
+  account = phones.newAccount()
   consent.accepted = true
   return () => {
     for (const stop of stops.splice(0)) stop()
-    expect(sandbox.faults(account.username)).toEqual([])
   }
 })
 
 async function start(phone = memoryPhone(), findsRelayAfterMs = 0) {
-  const it = await signInTo(sandbox, account, phone, { findsRelayAfterMs })
+  const it = await signInTo(phones, account, phone, { findsRelayAfterMs })
   const end = () => {
     stopFollowing()
     it.close()
@@ -59,7 +54,7 @@ const shown = ({ threads }: Messaging, conv: string) =>
 
 const group = () => {
   const order = { action: 'group', account: account.username, title: '徒步', members: ['lin', 'yuan'] }
-  return (sandbox.control(order) as { conv: string }).conv
+  return (phones.sandbox.control(order) as { conv: string }).conv
 }
 
 test('a message that is deleted the moment it shows is never sent', async () => {
@@ -93,7 +88,7 @@ function changeNetwork(
 
 /** The relay hears of no message until the test ends. */
 function keepFromRelay() {
-  sandbox.control({ action: 'deafness', account: account.username, ms: 60_000 })
+  phones.sandbox.control({ action: 'deafness', account: account.username, ms: 60_000 })
   changeNetwork((address, ask) => (address.endsWith('/app/im/send') ? new Promise(() => {}) : ask()))
 }
 
@@ -176,7 +171,7 @@ test('photos that a cut line has stopped go on once it is back, and before the t
     if (address.includes('/upload')) throw new Error('网络错误')
     return ask()
   })
-  sandbox.control({ action: 'cut', account: account.username })
+  phones.sandbox.control({ action: 'cut', account: account.username })
   const composer = messaging.sending.composers.of(conv)
   composer.addToAttachmentTray([photo('a.png'), photo('b.png')])
   composer.write('在山顶拍的')
@@ -239,7 +234,7 @@ test('photos to somebody who writes meanwhile stay in their order', async () => 
   }
   openChat.loadOpenedThread('new:yuan')
   await send('a.png')
-  sandbox.control({ action: 'message', account: account.username, from: 'yuan', text: '在吗' })
+  phones.sandbox.control({ action: 'message', account: account.username, from: 'yuan', text: '在吗' })
   await vi.waitFor(() => expect(openChat.snapshot().conv).toMatch(/^d:/))
   await send('b.png')
   await vi.waitFor(() => expect(shown(messaging, openChat.snapshot().conv!)).toEqual(['a.png', 'b.png']))
@@ -310,7 +305,7 @@ test('what waits for somebody new shows in the chat that they have begun meanwhi
   await submitComposer(messaging, 'new:yuan')
   end()
   const order = { action: 'message', account: account.username, from: 'yuan', text: '在吗' }
-  const { conv } = sandbox.control(order) as { conv: string }
+  const { conv } = phones.sandbox.control(order) as { conv: string }
 
   const { read } = phone.keptThreads
   vi.spyOn(phone.keptThreads, 'read').mockImplementation(async (...which) => {
@@ -355,7 +350,7 @@ test('an assistant gets text and photos as one message; a cancelled one can be s
   composer.addToAttachmentTray([photo('a.png'), photo('b.png')])
   composer.write('哪张好')
   composer.setQuoteDraft({ seq: 1, sender: 'agent:col-mia', excerpt: '发来看看' })
-  sandbox.control({ action: 'chunks', on: false })
+  phones.sandbox.control({ action: 'chunks', on: false })
   const stop = sending.uploads.subscribe(() => {
     const { index, isCancelling } = sending.uploads.snapshot().batches.get(conv) ?? {}
     if (index === 2 && !isCancelling) sending.uploads.cancelPrivateBatch(conv)
@@ -365,7 +360,7 @@ test('an assistant gets text and photos as one message; a cancelled one can be s
     expect(shown(messaging, conv)).toEqual(['哪张好 failed', 'a.png failed', 'b.png failed']),
   )
   stop()
-  sandbox.control({ action: 'chunks', on: true })
+  phones.sandbox.control({ action: 'chunks', on: true })
   await sending.retryFailedMessage(messaging.threads.of(conv).snapshot().rows[2]!)
   await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['哪张好', 'a.png', 'b.png']), 5000)
   expect(outbox.queue.items()).toEqual([])
