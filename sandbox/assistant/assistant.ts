@@ -43,6 +43,8 @@ export class Assistant {
   readonly tasks: BackgroundTasks
   /** Tools that the user allowed for good. */
   readonly allowedTools = new Set<string>()
+  /** Told of each turn that begins, with the message that it begins with. */
+  onStart: (session: Session, run: Run, message: SessionMessage) => void = () => {}
   readonly #sessions = new Map<string, Session>()
 
   constructor(
@@ -150,6 +152,7 @@ export class Assistant {
     session.append(message)
     this.computer.notify('__run__', { kind: 'start', runId, sessionId: session.id, ...reset })
     this.changed(session, { ...reset })
+    this.onStart(session, run, message)
     void this.#play(session, run, message)
     return run
   }

@@ -101,6 +101,10 @@ export interface SessionMessage {
   compaction?: { tokensBefore: number; tokensAfter: number }
   deliveryConsumed?: boolean
   insertedMidRun?: boolean
+  /** Sums up a call's record. */
+  callDigest?: unknown
+  /** A call's message that was taken back before anybody read it. */
+  deliveryWithdrawn?: boolean
   /** Taken over from an earlier transcript. */
   carried?: boolean
 }

@@ -59,10 +59,14 @@ export class Files {
     return this.#entries.has(path)
   }
 
+  isFolder(path: string) {
+    return this.has(path) && !this.#entries.get(path)?.bytes
+  }
+
   list(path: string) {
     if (path === drives && this.#separator === '\\')
       return { path, parent: path, entries: this.#roots.map((name) => ({ name, dir: true })) }
-    if (!this.has(path) || this.#entries.get(path)?.bytes) throw new Refusal(`没有这个文件夹: ${path}`)
+    if (!this.isFolder(path)) throw new Refusal(`没有这个文件夹: ${path}`)
     const entries = [...this.#entries]
       .filter(([child]) => child !== path && this.parent(child) === path)
       .map(([child, { bytes }]) => ({ name: this.name(child), dir: !bytes }))

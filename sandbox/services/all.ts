@@ -2,6 +2,7 @@ import { gather } from '../core/subject.ts'
 import { account } from './account/subject.ts'
 import { agentTasks } from './agentTasks/subject.ts'
 import { attention } from './attention/subject.ts'
+import { calls } from './calls/subject.ts'
 import { cloud } from './cloud/subject.ts'
 import { colleagues } from './colleagues/subject.ts'
 import { conversations } from './conversations/subject.ts'
@@ -50,6 +51,7 @@ export const services = gather({
   account,
   agentTasks,
   attention,
+  calls,
   cloud,
   colleagues,
   conversations,

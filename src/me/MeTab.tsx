@@ -105,6 +105,7 @@ export function MeTab({ ctl, onSignOut, onDeleted }: Props) {
         pages={layers}
         render={(page, back) => pages[page](propsOf(page, back))}
         canSwipe={(page) => (lists.has(page) ? open.length === 1 : !answering.has(page))}
+        beside="beneath"
         empty={<SplitEmptyPane scene="profile" title={tr('从左侧选择一项服务')} />}
       />
       {isDeleting && (

@@ -54,7 +54,7 @@ test('a post is written, meant for some, and sent once', async () => {
   const closed = vi.fn()
   const page = await render(
     <MomentsScreen host={host}>
-      <MomentCompose onClose={closed} />
+      <MomentCompose onBack={() => {}} onClose={closed} />
     </MomentsScreen>,
   )
   const send = page.getByRole('button', { name: '发表' })

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { defaultRelayUrl } from '#account/defaultRelayUrl.ts'
 import { storedSession } from '#account/storedSession.ts'
+import { isIos } from '#platform/native.ts'
 import { deviceHints } from '#relay/http/DeviceHints.ts'
 import { onDemand } from '#ui/onDemand.tsx'
 import { Fetched, FetchedScreen } from '#ui/panes/Fetched.tsx'
@@ -28,6 +29,9 @@ const LaunchConsentGate = onDemand(
 /** Opens the database of transcripts before the first conversation asks for it. */
 const warmOfflineCopy = async () => (await import('#agent/mirror/SessionMirror.ts')).warmMirror()
 
+/** Older versions kept the recordings of calls where an iPhone shows them. */
+const hideCallRecordings = async () => (await import('#calls/save/spools/callSpools.ts')).callSpoolMigration()
+
 /** The app behind the consent that a first start in the phone's shell asks for, and behind the sign-in. */
 export function AppRoot() {
   const [agreed, setAgreed] = useState(() => !needsLaunchConsent())
@@ -36,6 +40,7 @@ export function AppRoot() {
   useEffect(() => signOutNotes.resume(), [])
   useEffect(() => {
     if (agreed) void deviceHints.loadStorefrontCountry()
+    if (agreed && isIos) void hideCallRecordings().catch(() => {})
   }, [agreed])
   useEffect(() => {
     if (signedIn) void warmOfflineCopy().catch(() => {})

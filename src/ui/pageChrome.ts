@@ -1,4 +1,5 @@
 import { isAndroid } from '#platform/native.ts'
+import { bottomBars } from './KnownElements.ts'
 import { setStatusBarChrome } from './theme/statusBar.ts'
 import { pageBackgroundColor } from './theme/themes.ts'
 
@@ -8,7 +9,7 @@ const modalFlag = 'data-duo-navigation-modal'
 const barBody = '.composer-card, .im-composer-shell, .im-select-shell'
 
 const headers = new Set<Element>()
-const bottomBars = new Set<Element>()
+const watchedBars = new Set<Element>()
 let topCovered = false
 let bottomShown = false
 let frame = 0
@@ -47,7 +48,7 @@ function updatePageChrome() {
   frame = 0
   if (isFrozen()) return
   const top = [...headers].some(isUnderStatusBar)
-  const bottom = [...bottomBars].some(isBarShown)
+  const bottom = [...watchedBars].some(isBarShown)
   if (top === topCovered && bottom === bottomShown) return
   topCovered = top
   bottomShown = bottom
@@ -84,7 +85,7 @@ function observePageChrome(registry: Set<Element>, element: Element) {
   scheduleSystemBarSync()
   return () => {
     registry.delete(element)
-    if (!headers.size && !bottomBars.size) {
+    if (!headers.size && !watchedBars.size) {
       stopObserving?.()
       stopObserving = undefined
     }
@@ -95,5 +96,12 @@ function observePageChrome(registry: Set<Element>, element: Element) {
 /** Android draws its status bar to suit a frosted header that reaches the top edge. */
 export const trackTopChrome = (header: Element) => observePageChrome(headers, header)
 
-/** Android draws its navigation bar to suit a tab bar, composer or selection bar above it. */
-export const trackBottomChrome = (bar: Element) => observePageChrome(bottomBars, bar)
+/** What floats keeps clear of it; Android draws its navigation bar to suit it: a tab bar, composer or selection bar. */
+export function trackBottomChrome(bar: Element) {
+  const forget = bottomBars.add(bar)
+  const unobserve = observePageChrome(watchedBars, bar)
+  return () => {
+    forget()
+    unobserve?.()
+  }
+}

@@ -1,5 +1,6 @@
 import type { Answer } from '../assistant.ts'
 import type { Turn } from '../turn.ts'
+import { answerCaller, callTaskOf } from './call.ts'
 import { answerLetter, letterOpening } from './colleagues.ts'
 import { deliberate } from './deliberation.ts'
 import { demos, greeting } from './greeting.ts'
@@ -12,12 +13,14 @@ const isReview = /^Review the current uncommitted changes/
 
 export const answer: Answer = async (turn, text) => {
   await deliberate(turn)
-  const wanted = spoken(text).trim()
+  const task = callTaskOf(text)
+  const wanted = task?.question ?? spoken(text).trim()
   const demo = wanted.length <= longestRequest && demos.find(({ words }) => words.test(wanted))
   if (isTaskReport.test(wanted)) await takeReport(turn, wanted)
   else if (letterOpening.test(wanted)) await answerLetter(turn, wanted)
   else if (isReview.test(wanted)) await review(turn)
   else if (demo) await demo.play(turn, wanted)
+  else if (task) await answerCaller(turn, wanted, task.withdrawn)
   else if (/^(你好|您好|嗨|帮助|hi\b|hello|hey\b|help)/i.test(wanted))
     await turn.say(greeting(turn.isChinese))
   else if (/谢|thank/i.test(wanted))

@@ -56,7 +56,7 @@ export class CloudWorkspace {
   state: 'allocating' | 'provisioning' | 'ready' | 'error' | 'deleting' | 'deleted' = 'ready'
   recovery?: { lastFailure?: object; halted?: { reason: string; retryAt?: number } }
   readonly #operations = new Map<string, number>()
-  readonly #computer: Computer
+  readonly computer: Computer
   readonly #notices = new Log()
   readonly #byRequest = new Map<string, Rpc>()
 
@@ -70,13 +70,13 @@ export class CloudWorkspace {
       version: '3.2.0',
       platform: 'linux',
     } as const
-    this.#computer = new Computer(traits, account, world.clock, {
+    this.computer = new Computer(traits, account, world.clock, {
       send: (notice) => this.#notices.add(notice),
       listChanged: () => {},
       colleaguesChanged: () => {},
       attention: (item) => world.tellAttention(account, item),
     })
-    this.#computer.noticesUntil = Number.POSITIVE_INFINITY
+    this.computer.noticesUntil = Number.POSITIVE_INFINITY
   }
 
   /** Starts a command, once for each request id. */
@@ -85,8 +85,8 @@ export class CloudWorkspace {
     if (running) return running
     const rpc: Rpc = { id: randomUUID(), log: new Log(), done: false }
     this.#byRequest.set(requestId, rpc)
-    answer(this.#computer, command, bytes, this.world, (reply, body) => rpc.log.add(reply, body))
-      .catch((error) => this.world.faults.note('cloud command', String(error), this.#computer.account.name))
+    answer(this.computer, command, bytes, this.world, (reply, body) => rpc.log.add(reply, body))
+      .catch((error) => this.world.faults.note('cloud command', String(error), this.computer.account.name))
       .finally(() => {
         rpc.done = true
       })
@@ -135,7 +135,7 @@ export class CloudWorkspace {
       generation,
       state,
       ...(recovery && { recovery }),
-      ownerAccountId: this.#computer.account.name,
+      ownerAccountId: this.computer.account.name,
     }
   }
 }

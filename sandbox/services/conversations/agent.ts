@@ -16,6 +16,8 @@ import {
   ShapeError,
   text,
 } from '../../core/shape.ts'
+import { callDeskOf } from '../calls/host/CallDesk.ts'
+import { runForCall } from '../calls/host/run.ts'
 import { imageRef } from './images.ts'
 import { audioPart, imagePart, storedImage } from './messageParts.ts'
 
@@ -41,6 +43,7 @@ const runParams = {
 /** The turns of the assistant: begun, followed, answered and stopped. */
 export const agentMethods: Methods = {
   'agent.run': (call) => {
+    if (call.params.callMode) return runForCall(call)
     const { images = [], ...request } = params(call, { ...runParams, images: optional(listOf(imagePart)) })
     return run(call, request, images)
   },
@@ -91,6 +94,7 @@ export const agentMethods: Methods = {
       world,
     })
     const assistant = assistantOf(call.computer)
+    callDeskOf(call.computer).abort(runId)
     const session = assistant.sessions.find(({ id, run: turn }) => turn?.id === runId || id === sessionId)
     if (!session) return null
     if (session.run?.id === runId) await assistant.stop(session, holdQueue !== false)

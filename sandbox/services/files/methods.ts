@@ -6,11 +6,28 @@ import { stateOf } from '../../core/stateOf.ts'
 
 const largestChunk = 4 << 20
 
-/** Files that arrive piece by piece, by the id of their transfer. */
-const transfersOf = stateOf((_: Computer) => new Map<string, { chunks: Map<number, Buffer>; end?: number }>())
+/** A file that arrives piece by piece, under a name of its own until it is whole. */
+interface Part {
+  chunks: Map<number, Buffer>
+  end?: number
+}
 
-const bytesIn = (chunks: Map<number, Buffer>) =>
-  [...chunks.values()].reduce((sum, chunk) => sum + chunk.length, 0)
+/** By their paths. A list of the folder leaves them out. */
+const partsOf = stateOf((_: Computer) => new Map<string, Part>())
+
+const bytesIn = ({ chunks }: Part) => [...chunks.values()].reduce((sum, chunk) => sum + chunk.length, 0)
+
+/** How long the file on the disk is: a chunk that came early leaves a hole before it. */
+const reachOf = ({ chunks }: Part) => Math.max(...[...chunks].map(([offset, chunk]) => offset + chunk.length))
+
+/** A name that is taken gets a number: "plan-1.md". */
+function freePath(files: Files, dir: string, name: string) {
+  const dot = name.lastIndexOf('.')
+  const [base, extension] = dot > 0 ? [name.slice(0, dot), name.slice(dot)] : [name, '']
+  let path = files.join(dir, name)
+  for (let n = 1; files.has(path); n++) path = files.join(dir, `${base}-${n}${extension}`)
+  return path
+}
 
 export const fileMethods: Methods = {
   'fs.list': (call) => {
@@ -22,7 +39,11 @@ export const fileMethods: Methods = {
   'fs.stat': (call) => {
     const { path } = params(call, { path: text, world })
     const files = filesOf(call.computer)
-    return { name: files.name(path), size: files.read(path).length, mediaType: files.mediaType(path) }
+    const part = partsOf(call.computer).get(path)
+    if (!part && !files.has(path)) throw new Refusal(`ENOENT: no such file or directory, stat '${path}'`)
+    if (!part && files.isFolder(path)) throw new Refusal(`不是文件: ${path}`)
+    const size = part ? reachOf(part) : files.read(path).length
+    return { name: files.name(path), size, mediaType: files.mediaType(path) }
   },
 
   'fs.read': (call) => {
@@ -71,18 +92,20 @@ export const fileMethods: Methods = {
       throw new ShapeError('a chunk needs either dataBase64 or the bytes of a binary frame')
     const bytes = Buffer.from(call.bytes ?? Buffer.from(dataBase64 ?? '', 'base64'))
 
-    const transfers = transfersOf(call.computer)
-    const transfer = transfers.get(transferId) ?? { chunks: new Map<number, Buffer>() }
-    transfers.set(transferId, transfer)
-    if (call.computer.old && offset !== bytesIn(transfer.chunks)) throw new Refusal('分块顺序错误')
-    transfer.chunks.set(offset, bytes)
-    if (done) transfer.end = offset + bytes.length
-    if (bytesIn(transfer.chunks) !== transfer.end) return { done: false }
-
-    transfers.delete(transferId)
     const files = filesOf(call.computer)
-    const path = files.join(files.spell(dir), name)
-    files.write(path, Buffer.concat([...transfer.chunks].sort(([a], [b]) => a - b).map(([, chunk]) => chunk)))
+    const folder = files.spell(dir)
+    const parts = partsOf(call.computer)
+    const partPath = files.join(folder, `.${name}.${transferId}.part`)
+    const part = parts.get(partPath) ?? { chunks: new Map<number, Buffer>() }
+    if (call.computer.old && offset !== bytesIn(part)) throw new Refusal('分块顺序错误')
+    parts.set(partPath, part)
+    part.chunks.set(offset, bytes)
+    if (done) part.end = offset + bytes.length
+    if (bytesIn(part) !== part.end) return { done: false }
+
+    parts.delete(partPath)
+    const path = freePath(files, folder, name)
+    files.write(path, Buffer.concat([...part.chunks].sort(([a], [b]) => a - b).map(([, chunk]) => chunk)))
     return { done: true, path }
   },
 

@@ -1,12 +1,14 @@
 import type { Computer } from '../../computer/computer.ts'
 import { type Methods, world } from '../../computer/method.ts'
 import { oneOf, optional, params, text } from '../../core/shape.ts'
+import { callFlags, keepsOneRecord } from '../calls/host/versions.ts'
 import { newestVersion } from '../versions/state.ts'
 
 const noticeTtlMs = 30 * 60_000
 
 const cloudFlags = {
   cloudCode: 1,
+  cloudCalls: 1,
   cloudCodeSkills: 1,
   cloudKnowledge: 1,
   cloudWorkspaceSessionsDelta: 1,
@@ -27,6 +29,7 @@ export const systemMethods: Methods = {
       mediaPreview: 1,
       sessionRename: 1,
       forwardAttachRefs: true,
+      ...(keepsOneRecord(computer) && callFlags),
       ...(computer.isCloud && cloudFlags),
     }
   },

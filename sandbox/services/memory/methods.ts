@@ -10,7 +10,7 @@ interface Mind {
   persona: string
 }
 
-const mindOf = stateOf(
+export const mindOf = stateOf(
   (_: Computer): Mind => ({
     memories: [
       { id: 'm1', text: '周报写成三行以内，先说结果。', kind: 'preference' },

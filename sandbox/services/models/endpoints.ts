@@ -1,4 +1,5 @@
 import { type Endpoints, signedIn } from '../../core/endpoint.ts'
+import { callVoices } from '../calls/voices.ts'
 import { defaultModel, hostedModels, offeringOf } from './catalogue.ts'
 
 export const modelEndpoints: Endpoints = {
@@ -24,6 +25,6 @@ export const modelEndpoints: Endpoints = {
       { id: 'jade-embed', label: '玉衡 Embed', credits_per_token: 0.0001, kind: 'embedding' },
     ],
     default_model: defaultModel,
-    voice_call: { video: false, vesso_extra_voices: [], seed_video_voices: [] },
+    voice_call: callVoices,
   })),
 }

@@ -9,18 +9,20 @@ interface DiskSchema extends DBSchema {
   pieces: { key: [path: string, piece: number]; value: { bytes: Blob; changedAt: number } }
 }
 
-export type FolderName = 'CACHE' | 'DOCUMENTS' | 'DATA'
+export type FolderName = 'CACHE' | 'DOCUMENTS' | 'DATA' | 'LIBRARY'
 
 const roots: Record<Platform, Record<FolderName, string>> = {
   android: {
     CACHE: '/data/user/0/org.example.pemberlo/cache',
     DATA: '/data/user/0/org.example.pemberlo/files',
     DOCUMENTS: '/storage/emulated/0/Documents',
+    LIBRARY: '/data/user/0/org.example.pemberlo/files',
   },
   ios: {
     CACHE: '/var/mobile/Containers/Data/Application/5F2B8C1E-0A6D-4F8E-9C0B-3D1E7A24B690/Library/Caches',
     DATA: '/var/mobile/Containers/Data/Application/5F2B8C1E-0A6D-4F8E-9C0B-3D1E7A24B690/Documents',
     DOCUMENTS: '/var/mobile/Containers/Data/Application/5F2B8C1E-0A6D-4F8E-9C0B-3D1E7A24B690/Documents',
+    LIBRARY: '/var/mobile/Containers/Data/Application/5F2B8C1E-0A6D-4F8E-9C0B-3D1E7A24B690/Library',
   },
 }
 
@@ -106,6 +108,17 @@ export class Disk {
     this.#pieces.set(path, piece + 1)
     this.#entries.set(path, { bytes: new Blob([this.file(path) ?? '', bytes]), changedAt })
     await (await this.#database).put('pieces', { bytes, changedAt }, [path, piece])
+  }
+
+  /** Moves a file, or a folder with all that is in it. */
+  async move(from: string, to: string) {
+    const moved = [...this.#entries].filter(([path]) => path === from || path.startsWith(`${from}/`))
+    for (const [path, entry] of moved) {
+      const target = to + path.slice(from.length)
+      if (entry.folder) await this.makeFolder(target)
+      else await this.write(target, entry.bytes)
+    }
+    await this.remove(from)
   }
 
   /** Removes a file, or a folder with all that is in it. */

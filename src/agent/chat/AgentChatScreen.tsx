@@ -3,6 +3,7 @@ import { delegationStoreFor } from '#agent/delegations/DelegationStore.ts'
 import { DelegationStoreContext } from '#agent/delegations/useDelegationLookup.ts'
 import {
   ChatCtlContext,
+  ColleagueSessionContext,
   EditingContext,
   LeanBlockContext,
   OpsCollapseStateContext,
@@ -11,16 +12,12 @@ import { ColleagueApiKeySheet } from '#colleagues/api/ColleagueApiKeySheet.tsx'
 import { ImageSourceSheet } from '#composer/attachments/ImageSourceSheet.tsx'
 import type { ComposerField } from '#composer/composerText.ts'
 import { DocumentViewerProvider } from '#files/preview/host/DocumentViewerProvider.tsx'
-import { RemoteFileBrowser } from '#hosts/folders/RemoteFileBrowser.tsx'
-import { AssistantPages } from '#hosts/settings/AssistantPages.tsx'
-import { useTr } from '#i18n/locale.ts'
 import type { AiColleague } from '#people/roster/colleague.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { useController } from '#relay/useController.ts'
 import type { World } from '#shared/hosts/sessionIds.ts'
 import type { Quote } from '#shared/transcript/quotes.ts'
-import { useBackHandler } from '#ui/layers/back.ts'
 import { SplitParallelContext } from '#ui/panes/SplitParallelContext.ts'
 import { useStore } from '#ui/useStore.ts'
 import styles from './AgentChatScreen.module.css'
@@ -39,7 +36,7 @@ import { FusionSettingsSheet } from './sheets/FusionSettingsSheet.tsx'
 import { ModelSheet } from './sheets/ModelSheet.tsx'
 import { NewTopicSheet } from './sheets/NewTopicSheet.tsx'
 import { ChatThread } from './thread/ChatThread.tsx'
-import { InPlace } from './thread/InPlace.tsx'
+import { ConversationPages, conversationPages } from './thread/ConversationPages.tsx'
 import { useConversation } from './useConversation.ts'
 import { useConversationHost } from './useConversationHost.ts'
 import { useGreetingSeen } from './useGreetingSeen.ts'
@@ -78,11 +75,9 @@ interface Props {
 
 /** The conversation with an assistant on one computer, which stays the same for the life of the screen. */
 export function AgentChatScreen(props: Props) {
-  const tr = useTr()
   const { ctl, id, world, initialCwd, onBack, onNewChat, restoring = false, paused = false } = props
-  const [sheet, setSheet] = useState<
-    'api' | 'assistants' | 'files' | 'image' | 'model' | 'settings' | 'topic'
-  >()
+  const [sheet, setSheet] = useState<'api' | 'assistants' | 'image' | 'model' | 'topic'>()
+  const [pages] = useState(conversationPages)
   const field = useRef<ComposerField>(null)
   const { chat, position, startNewChat } = useConversation({
     ctl,
@@ -110,12 +105,6 @@ export function AgentChatScreen(props: Props) {
   // A tablet that is turned and turned back mustn't bring it up again.
   if (sheet === 'assistants' && !canSwitch) close()
 
-  useBackHandler(() => {
-    if (chat.binding.isMain) return false
-    onBack()
-    return true
-  })
-
   // Whoever opens a conversation by key wants to write.
   useEffect(() => {
     if (document.activeElement?.matches('button:focus-visible:not([data-tab])'))
@@ -126,39 +115,17 @@ export function AgentChatScreen(props: Props) {
     chat.quote(quote)
     field.current?.focus({ preventScroll: true })
   }
-  const page =
-    sheet === 'files'
-      ? {
-          label: tr('文件收发'),
-          content: (
-            <RemoteFileBrowser
-              ctl={ctl}
-              computerId={chat.binding.host}
-              defaultCwd={chat.cwd}
-              browseOnly
-              onCancel={close}
-            />
-          ),
-        }
-      : sheet === 'settings'
-        ? {
-            label: tr('助理设置'),
-            content: (
-              <AssistantPages
-                ctl={ctl}
-                host={chat.binding.host}
-                onBack={close}
-                onUnregisterCloud={props.cloud?.unregister}
-              />
-            ),
-          }
-        : undefined
   return (
     <ChatCtlContext value={ctl}>
       <LeanBlockContext value={chat.leanBlocks}>
         <OpsCollapseStateContext value={groups}>
           <EditingContext value={editingIn(chat)}>
-            <InPlace page={page}>
+            <ConversationPages
+              ctl={ctl}
+              chat={chat}
+              pages={pages}
+              onUnregisterCloud={props.cloud?.unregister}
+            >
               <div className={`agent-chat ${styles.screen}`}>
                 <ChatHeader
                   ctl={ctl}
@@ -173,9 +140,9 @@ export function AgentChatScreen(props: Props) {
                   isSwitching={sheet === 'assistants'}
                   onSwitch={openAssistants}
                   onChooseModel={() => setSheet('model')}
-                  onFiles={() => setSheet('files')}
+                  onFiles={() => pages.open('files')}
                   onNewTopic={() => setSheet('topic')}
-                  onSettings={() => setSheet('settings')}
+                  onSettings={() => pages.open('settings')}
                   onApi={() => setSheet('api')}
                   onRestartCloud={props.cloud?.restart}
                   onNewChat={onNewChat && (() => void startNewChat())}
@@ -197,7 +164,14 @@ export function AgentChatScreen(props: Props) {
                       <ForwardProvider ctl={ctl} chat={chat} hostName={host.name}>
                         <ReplyActionsProvider ctl={ctl} chat={chat}>
                           <DelegationStoreContext value={delegations}>
-                            <MessageList chat={chat} paused={paused} restoring={restoring} onQuote={quote} />
+                            <ColleagueSessionContext value={colleagueId !== undefined}>
+                              <MessageList
+                                chat={chat}
+                                paused={paused}
+                                restoring={restoring}
+                                onQuote={quote}
+                              />
+                            </ColleagueSessionContext>
                           </DelegationStoreContext>
                         </ReplyActionsProvider>
                       </ForwardProvider>
@@ -238,7 +212,7 @@ export function AgentChatScreen(props: Props) {
                   <NewTopicSheet onStart={() => void chat.actions.startNewTopic()} close={close} />
                 )}
               </div>
-            </InPlace>
+            </ConversationPages>
           </EditingContext>
         </OpsCollapseStateContext>
       </LeanBlockContext>

@@ -1,7 +1,7 @@
 import { useContext, useEffect } from 'react'
 import type { AiColleague } from '#people/roster/colleague.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { PaneActiveContext } from '#ui/layers/back.ts'
+import { PaneActiveContext, useBackHandlerBelowPages } from '#ui/layers/back.ts'
 import { AgentChatScreen } from '../chat/AgentChatScreen.tsx'
 import { sessionViews } from '../mirror/SessionViews.ts'
 
@@ -23,6 +23,10 @@ export function ColleagueChat({ ctl, host, id, onBack, onOpenColleague }: Props)
     sessionViews.markSessionViewed(id)
     return () => sessionViews.markSessionLeft(id)
   }, [id])
+  useBackHandlerBelowPages(true, () => {
+    onBack()
+    return true
+  })
   return (
     <AgentChatScreen
       ctl={ctl}

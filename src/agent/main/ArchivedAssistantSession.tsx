@@ -8,7 +8,6 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
-import { useBackHandler } from '#ui/layers/back.ts'
 import { delegationStoreFor } from '../delegations/DelegationStore.ts'
 import { DelegationStoreContext } from '../delegations/useDelegationLookup.ts'
 import { TranscriptMessage } from '../render/TranscriptMessage.tsx'
@@ -33,10 +32,6 @@ export function ArchivedAssistantSession({ ctl, host, id, onBack }: Props) {
     void session.load()
     return () => session.end()
   }, [session])
-  useBackHandler(() => {
-    onBack()
-    return true
-  })
 
   const messages = record?.messages.filter((message) => !message.wireOnly && !isCarriedMessage(message))
   return (

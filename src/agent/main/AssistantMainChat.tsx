@@ -9,6 +9,7 @@ import type { HostRow } from '#relay/socket/frames.ts'
 import { useController } from '#relay/useController.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
+import { useBackHandlerBelowPages } from '#ui/layers/back.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import { AgentChatScreen } from '../chat/AgentChatScreen.tsx'
 import { ArchivedAssistantSession } from './ArchivedAssistantSession.tsx'
@@ -42,6 +43,12 @@ export function AssistantMainChat(props: Props) {
   const [restarts, setRestarts] = useState(0)
   const cloud = useController(ctl, cloudInstanceFor)
   const { device } = host
+  const isMain = sessionId === mainWorkspaceSessionId
+  // From the main conversation Back leads out of the app.
+  useBackHandlerBelowPages(!isMain, () => {
+    onBackToMain()
+    return true
+  })
 
   if (sessionId.startsWith('wsar-')) {
     const key = `${device} ${sessionId}`
@@ -65,7 +72,7 @@ export function AssistantMainChat(props: Props) {
       world="workspace"
       {...screen}
       {...ofCloud}
-      {...(sessionId === mainWorkspaceSessionId ? ofMain : { onBack: onBackToMain })}
+      {...(isMain ? ofMain : { onBack: onBackToMain })}
     />
   )
 }

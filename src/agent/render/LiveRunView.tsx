@@ -6,7 +6,7 @@ import { Spinner } from '#ui/kit/Spinner.tsx'
 import { RowBoundary } from '#ui/RowBoundary.tsx'
 import { FusionCard } from './fusion/FusionCard.tsx'
 import { AssistantReplyBubble } from './message/AssistantReplyBubble.tsx'
-import { groupReceiptOf, MessageReceipt, receiptOf } from './message/MessageReceipt.tsx'
+import { deliveryReceiptOf, MessageReceipt, receiptOf } from './message/MessageReceipt.tsx'
 import styles from './message/message.module.css'
 import { NoteInsertion } from './message/NoteInsertion.tsx'
 import { DividerLine } from './message/Notes.tsx'
@@ -80,7 +80,16 @@ function Block({ block, running, isLast }: { block: LiveRunBlock; running: boole
     }
     case 'user':
       return machineTurnOf(block.text, block.id) ? (
-        <NoteInsertion id={block.id} text={block.text} />
+        <NoteInsertion
+          id={block.id}
+          text={block.text}
+          receipt={deliveryReceiptOf({
+            id: block.id,
+            deliveryConsumed: true,
+            deliveryUnread: block.unread,
+            deliveryWithdrawn: block.withdrawn,
+          })}
+        />
       ) : (
         <div className={styles.mine}>
           <UserMessageBubbles id={block.id} text={block.text} images={block.images} />
@@ -96,7 +105,11 @@ function Block({ block, running, isLast }: { block: LiveRunBlock; running: boole
         <NoteInsertion
           id={block.id}
           text={block.text}
-          receipt={groupReceiptOf({ id: block.id, isRead: block.consumed && !block.unread })}
+          receipt={deliveryReceiptOf({
+            id: block.id,
+            deliveryConsumed: block.consumed,
+            deliveryUnread: block.unread,
+          })}
         />
       )
     case 'compaction':

@@ -47,6 +47,8 @@ export type HostFileSource = (
 ) => Promise<CachedHostFile>
 
 /** The screen of a conversation provides these around its messages; without them, what needs them is left out. */
+/** Whether it is the conversation of an AI colleague. */
+export const ColleagueSessionContext = createContext(true)
 export const ChatCtlContext = createContext<Account | undefined>(undefined)
 export const LeanBlockContext = createContext<LeanBlockSource | undefined>(undefined)
 export const OpsCollapseStateContext = createContext<OpsCollapseState | undefined>(undefined)

@@ -5,7 +5,7 @@ import type { HostRow } from '#relay/socket/frames.ts'
 import { usePullToRefresh } from '#ui/gestures/usePullToRefresh.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
-import { PaneActiveContext, useBackHandler } from '#ui/layers/back.ts'
+import { PaneActiveContext, useBackHandlerWhen } from '#ui/layers/back.ts'
 import { trackBottomChrome } from '#ui/pageChrome.ts'
 import { useScrollMemory } from '#ui/scroll/useScrollMemory.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -30,7 +30,9 @@ interface Props {
   current?: string
   /** What is open stands beside the list. */
   isBeside: boolean
-  onPanel: (panel?: SessionPanel) => void
+  onPanel: (panel: SessionPanel) => void
+  /** The session that is open now was deleted. */
+  onDeleted: () => void
   /** That session has become an AI colleague's. */
   onPromoted: (session: string) => void
   onBack: () => void
@@ -38,7 +40,7 @@ interface Props {
 
 /** The coding sessions of a computer, to be searched, looked after and opened. */
 export function SessionList({ ctl, host, book, opened, current, isBeside, onPanel, ...props }: Props) {
-  const { onPromoted, onBack } = props
+  const { onDeleted, onPromoted, onBack } = props
   const tr = useTr()
   const { rows, edits, error } = useStore(book.sessions)
   const folder = useStore(book.folder, ({ path }) => path)
@@ -48,7 +50,7 @@ export function SessionList({ ctl, host, book, opened, current, isBeside, onPane
     book.history.retry()
     return book.sessions.reload()
   })
-  useBackHandler(() => {
+  useBackHandlerWhen(!isBeside, () => {
     if (!search.clear()) onBack()
     return true
   })
@@ -111,7 +113,7 @@ export function SessionList({ ctl, host, book, opened, current, isBeside, onPane
           {...task}
           host={host}
           book={book}
-          onDelete={() => task.session.id === current && onPanel()}
+          onDelete={() => task.session.id === current && onDeleted()}
           onPromoted={() => onPromoted(task.session.id)}
           close={() => setTask(undefined)}
         />

@@ -1,3 +1,5 @@
+import { OpenPages } from '#ui/panes/OpenPages.ts'
+
 /** What is open beside the list of a computer's sessions, or over it. */
 export type SessionPanel =
   | {
@@ -12,3 +14,13 @@ export type SessionPanel =
   | { kind: 'new'; cwd?: string }
   | { kind: 'files' }
   | { kind: 'skills' }
+
+/** Another name is another panel. */
+function nameOf(panel: SessionPanel) {
+  if (panel.kind === 'chat') return `chat ${panel.id}`
+  return panel.kind === 'new' ? `new ${panel.cwd ?? ''}` : panel.kind
+}
+
+export type SessionPanels = OpenPages<SessionPanel>
+
+export const sessionPanels = (): SessionPanels => new OpenPages(nameOf)

@@ -1,9 +1,11 @@
+export type CallTaskOutcome = 'done' | 'failed'
+
 /** One task of a call, as its ledger keeps it. */
 export interface CallTaskEntry {
   /** Its number within the call, from 1. */
   task: number
   summary: string
-  status: 'running' | 'done' | 'failed' | 'withdrawn'
+  status: 'running' | 'withdrawn' | CallTaskOutcome
   /** The speech service's own id of the request that became this task. */
   callId?: string
   /** What names a background result that matched no task. */

@@ -42,6 +42,8 @@ export interface CallSaveEntry {
   finalized?: boolean
   nothingToSave?: true
   recordWritten?: true
+  /** An older computer may have been given the record, though no answer came. */
+  recordSent?: true
   hostDir?: string
   landedPath?: string
   /** The record names the recording. */

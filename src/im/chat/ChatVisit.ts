@@ -9,6 +9,7 @@ import { firstUnreadSeqOf } from '../data/chats/unread.ts'
 import type { Messaging } from '../data/Messaging.ts'
 import { ChatGallery } from '../data/threads/ChatGallery.ts'
 import { ChatLayers } from './layers/ChatLayers.ts'
+import { chatPages } from './layers/ChatPage.ts'
 import { MessageSelection } from './message/MessageSelection.ts'
 import { openStacksOf } from './rows/OpenStacks.ts'
 import { SelectToHere } from './selection/SelectToHere.ts'
@@ -44,6 +45,7 @@ export class ChatVisit extends Store<ChatVisitView> {
   /** Tells one visit from the next, also of the same chat. */
   readonly key = visits++
   readonly layers = new ChatLayers()
+  readonly pages = chatPages()
   readonly selection = new MessageSelection()
   readonly selectToHere = new SelectToHere(() => this.selection.snapshot().anchor)
   readonly position = new ThreadPosition(() => performance.now(), gestureMs)
@@ -95,6 +97,12 @@ export class ChatVisit extends Store<ChatVisitView> {
 
   /** The one question after a wait: whether the user still looks at this chat. */
   isOpen = () => !this.over.aborted && this.messaging.signIn.isCurrent()
+
+  /** Brings the thread to light, whatever lies over it. */
+  showThread = () => {
+    this.layers.closeAll()
+    this.pages.closeAll()
+  }
 
   /** Leads the user to a message, however far back it is; false when that comes to nothing. */
   jumpToMessage = async (seq: number) => {

@@ -3,16 +3,17 @@ import { useSwipeRowActions } from '#ui/gestures/useSwipeRowActions.ts'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
 import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
+import { PageStack } from '#ui/panes/PageStack.tsx'
 import type { PaneMotion } from '#ui/panes/paneEntry.ts'
 import { useStore } from '#ui/useStore.ts'
 import { InviteNotice } from '../chat/page/InviteNotice.tsx'
 import { useIm } from '../Im.ts'
 import { type HomeView, imViews } from '../places/Places.ts'
-import { screenOf } from '../places/screenOf.ts'
 import { ChatsPane } from './chats/ChatsPane.tsx'
 import { ContactsPane } from './contacts/ContactsPane.tsx'
 import { HomeHeader } from './HomeHeader.tsx'
 import styles from './ImHome.module.css'
+import { ImSearchAllPage } from './search/ImSearchAllPage.tsx'
 
 /** What each view of the home shows. One that isn't here isn't offered. */
 const panes: { [View in HomeView]?: ComponentType } = {
@@ -23,8 +24,18 @@ const panes: { [View in HomeView]?: ComponentType } = {
 
 const offered = imViews.filter((view) => panes[view])
 
-/** The first level of the messaging: chats, contacts and moments side by side. */
-export function ImHome({ wide }: { wide: boolean }) {
+/** The first level of the messaging, and over it what a search there has found. */
+export const ImHome = ({ wide }: { wide: boolean }) => (
+  <PageStack
+    list={<Views wide={wide} />}
+    pages={useIm().places.hits}
+    slides
+    render={(page, back) => <ImSearchAllPage page={page} onBack={back} />}
+  />
+)
+
+/** Chats, contacts and moments side by side. */
+function Views({ wide }: { wide: boolean }) {
   const { places } = useIm()
   const { view: wanted } = useStore(places)
   const view = offered.includes(wanted) ? wanted : 'chats'
@@ -42,7 +53,7 @@ export function ImHome({ wide }: { wide: boolean }) {
   return (
     <div className={styles.home} data-wide={wide || undefined}>
       <HomeHeader wide={wide} view={view} views={offered} />
-      <HomeNotices wide={wide} />
+      <HomeNotices />
       <div ref={pager} className={styles.pager}>
         {offered.map((name) => {
           const Pane = panes[name]!
@@ -76,12 +87,12 @@ function useVisits(view: HomeView): Visits {
 }
 
 /** What the messaging has to tell; an open chat beside the list tells it there. */
-function HomeNotices({ wide }: { wide: boolean }) {
+function HomeNotices() {
   const { messaging, places } = useIm()
   const { text } = useStore(messaging.notice)
   const { batches } = useStore(messaging.groups.additions)
-  const { showsChat } = screenOf(useStore(places), wide)
-  if (showsChat) return null
+  const isTold = useStore(places.pages, ({ open }) => open.at(-1)?.kind === 'chat')
+  if (isTold) return null
   return (
     <div className={styles.notices}>
       {text && <Notice>{text}</Notice>}

@@ -7,7 +7,6 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { clearImAux } from '#shared/im/auxStore.ts'
 import { requestImOpen } from '#shared/pendingRoutes.ts'
 import { dispatchBack, useAnyOverlayOpen } from '#ui/layers/back.ts'
-import { useSplitLeftWidth } from '#ui/panes/splitWidth.ts'
 import { messagingFor } from '../data/Messaging.ts'
 import { MobileIM } from '../MobileIM.tsx'
 
@@ -26,11 +25,10 @@ const members = Array.from({ length: 1000 }, (_, at) => ({
 }))
 
 function App({ ctl, wide }: { ctl: MultiNodeController; wide: boolean }) {
-  const split = useSplitLeftWidth()
   const isCovered = useAnyOverlayOpen()
   return (
     <div style={{ display: 'flex', height: 780 }} data-testid={isCovered ? 'covered' : 'free'}>
-      <MobileIM ctl={ctl} wide={wide} split={split} />
+      <MobileIM ctl={ctl} wide={wide} />
     </div>
   )
 }

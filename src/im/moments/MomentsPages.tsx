@@ -8,6 +8,7 @@ import { MomentDetail } from '#moments/notices/MomentDetail.tsx'
 import { MomentNoticesList } from '#moments/notices/MomentNoticesList.tsx'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { useOverlayOpen } from '#ui/layers/back.ts'
 import type { PageProps } from '../places/pages.ts'
 import styles from './MomentsPages.module.css'
 import { useHostOfMoments } from './useHostOfMoments.ts'
@@ -16,14 +17,14 @@ interface FrameProps {
   host: MomentsHost
   title: string
   wide: boolean
-  onClose: () => void
+  onBack: () => void
   onScroll?: (event: UIEvent<HTMLElement>) => void
   children: ReactNode
 }
 
-const Frame = ({ host, title, wide, onClose, onScroll, children }: FrameProps) => (
+const Frame = ({ host, title, wide, onBack, onScroll, children }: FrameProps) => (
   <div className={styles.page} onScroll={onScroll}>
-    <PageHeader title={title} closes={wide} onBack={onClose} />
+    <PageHeader title={title} closes={wide} onBack={onBack} />
     <MomentsScreen host={host}>
       <div className={styles.content}>{children}</div>
     </MomentsScreen>
@@ -31,7 +32,7 @@ const Frame = ({ host, title, wide, onClose, onScroll, children }: FrameProps) =
 )
 
 /** What one person has posted. */
-export function MomentsPage({ page: { author }, wide, onClose }: PageProps<'moments'>) {
+export function MomentsPage({ page: { author }, wide, onBack }: PageProps<'moments'>) {
   const tr = useTr()
   const host = useHostOfMoments()
   const { displayNameOf } = useContactNameResolver(host.ctl)
@@ -39,16 +40,16 @@ export function MomentsPage({ page: { author }, wide, onClose }: PageProps<'mome
   const scrolled = ({ currentTarget }: UIEvent<HTMLElement>) =>
     host.moments.feedOf(author).scrolled(currentTarget)
   return (
-    <Frame host={host} title={title} wide={wide} onClose={onClose} onScroll={scrolled}>
+    <Frame host={host} title={title} wide={wide} onBack={onBack} onScroll={scrolled}>
       <MomentsFeed author={author} onOpenUser={host.openPerson} />
     </Frame>
   )
 }
 
-export function MomentPage({ page: { id }, wide, onClose }: PageProps<'moment'>) {
+export function MomentPage({ page: { id }, wide, onBack, onClose }: PageProps<'moment'>) {
   const tr = useTr()
   return (
-    <Frame host={useHostOfMoments()} title={tr('动态')} wide={wide} onClose={onClose}>
+    <Frame host={useHostOfMoments()} title={tr('动态')} wide={wide} onBack={onBack}>
       <div className={styles.single}>
         <MomentDetail id={id} onClose={onClose} />
       </div>
@@ -56,17 +57,21 @@ export function MomentPage({ page: { id }, wide, onClose }: PageProps<'moment'>)
   )
 }
 
-export function NoticesPage({ wide, onClose }: PageProps<'notices'>) {
+export function NoticesPage({ wide, onBack }: PageProps<'notices'>) {
   const tr = useTr()
   return (
-    <Frame host={useHostOfMoments()} title={tr('聊天')} wide={wide} onClose={onClose}>
+    <Frame host={useHostOfMoments()} title={tr('聊天')} wide={wide} onBack={onBack}>
       <MomentNoticesList />
     </Frame>
   )
 }
 
-export const ComposePage = ({ onClose }: PageProps<'compose'>) => (
-  <MomentsScreen host={useHostOfMoments()}>
-    <MomentCompose onClose={onClose} />
-  </MomentsScreen>
-)
+export function ComposePage({ onBack, onClose }: PageProps<'compose'>) {
+  // It covers the tabs even where the list stands beside it.
+  useOverlayOpen()
+  return (
+    <MomentsScreen host={useHostOfMoments()}>
+      <MomentCompose onBack={onBack} onClose={onClose} />
+    </MomentsScreen>
+  )
+}

@@ -12,7 +12,7 @@ import { PersonProfile } from './PersonProfile.ts'
 import styles from './people.module.css'
 
 /** The page of a person or a bot. */
-export function ProfilePage({ page: { username }, wide, onClose }: PageProps<'person'>) {
+export function ProfilePage({ page: { username }, wide, onBack, onClose }: PageProps<'person'>) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
   const { bots, friends, incoming, outgoing, remarks } = useContacts(ctl)
@@ -29,7 +29,7 @@ export function ProfilePage({ page: { username }, wide, onClose }: PageProps<'pe
   const isBot = botInfo !== undefined || profile?.kind === 'bot'
   return (
     <div className={styles.page}>
-      <PageHeader title={tr(isBot ? '机器人' : '资料')} closes={wide} onBack={onClose} />
+      <PageHeader title={tr(isBot ? '机器人' : '资料')} closes={wide} onBack={onBack} />
       <div className={styles.content}>
         {isBot ? (
           <BotProfile

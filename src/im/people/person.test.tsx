@@ -30,7 +30,12 @@ test('the page of somebody who was asked follows their answer', async () => {
   const messaging = messagingFor(ctl)
   const page = await render(
     <ImContext value={{ ctl, messaging, places: new Places(messaging) }}>
-      <ProfilePage page={{ kind: 'person', username: 'zhou' }} wide={false} onClose={() => {}} />
+      <ProfilePage
+        page={{ kind: 'person', username: 'zhou' }}
+        wide={false}
+        onBack={() => {}}
+        onClose={() => {}}
+      />
     </ImContext>,
   )
   await page.getByRole('button', { name: '加好友' }).click()

@@ -59,7 +59,7 @@ export class OpenRequests {
     if (isStillWanted && !row) return
     this.#wanted = undefined
     if (!isStillWanted) return
-    const isOpen = places.snapshot().visit?.conv === wanted.conv
+    const isOpen = places.visit?.conv === wanted.conv
     places.openChat(wanted.conv, isOpen || wanted.seq !== row?.lastSeq ? wanted.seq : undefined)
     if (!row) void messaging.chats.refreshConversations()
   }

@@ -1,33 +1,39 @@
 import { newChatWith } from '#shared/im/conversationIds.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import { OpenPages } from '#ui/panes/OpenPages.ts'
 import { ChatVisit } from '../chat/ChatVisit.ts'
 import type { Messaging } from '../data/Messaging.ts'
 import { findPrivateChat, type PrivatePartner } from './findPrivateChat.ts'
 
-/** What can lie over the list of chats, or beside it, besides a chat. A new one also needs its row in `pages.ts`. */
+/** What can lie over the list of chats, or beside it. A new one also needs its row in `pages.ts`. */
 export type ImPage =
+  | { kind: 'chat'; visit: ChatVisit }
   | { kind: 'person'; username: string }
   | { kind: 'moments'; author: string }
   | { kind: 'moment'; id: string }
   | { kind: 'notices' }
   | { kind: 'compose' }
 
+/** All hits of one kind, or those in one chat. */
+export type SearchPage = { kind: 'contacts' | 'groups' | 'messages' } | { kind: 'conv'; conv: string }
+
 export const imViews = ['chats', 'contacts', 'moments'] as const
 export type HomeView = (typeof imViews)[number]
 
-export interface PlacesView {
-  view: HomeView
-  /** The open chat. */
-  visit: ChatVisit | undefined
-  /** What lies over it, the last one on top. */
-  pages: readonly ImPage[]
-}
+const nameOf = (page: ImPage) => (page.kind === 'chat' ? `chat ${page.visit.key}` : JSON.stringify(page))
 
-const isLike = (page: ImPage) => (other: ImPage) => sameJson(other, page)
+/** The chat among what is open. */
+export const chatIn = ({ open }: { open: readonly ImPage[] }) =>
+  open.find((page) => page.kind === 'chat')?.visit
 
 /** Where the user is in the messaging. Every way into a chat or to a person ends here. */
-export class Places extends Store<PlacesView> {
+export class Places extends Store<{ view: HomeView }> {
+  /** What lies over the home. There is one chat at most, and it lies lowest. */
+  readonly pages = new OpenPages<ImPage>(nameOf)
+  /** What a search of the home has found, each kind on a page of its own. */
+  readonly hits = new OpenPages<SearchPage>((page) => JSON.stringify(page))
+  #visit: ChatVisit | undefined
   /** Grows with each place that the user opens: what is found later for an earlier wish isn't shown any more. */
   #moves = 0
   #staying = new AbortController()
@@ -35,7 +41,13 @@ export class Places extends Store<PlacesView> {
   #sought: { partner: PrivatePartner; move: number } | undefined
 
   constructor(private readonly messaging: Messaging) {
-    super({ view: 'chats', visit: undefined, pages: [] })
+    super({ view: 'chats' })
+    this.pages.subscribe(this.#followPages)
+  }
+
+  /** The open chat. */
+  get visit() {
+    return this.#visit
   }
 
   get moves() {
@@ -47,35 +59,47 @@ export class Places extends Store<PlacesView> {
     return this.#staying.signal
   }
 
+  /** For whoever has to wait: the answer tells whether everything is still as it is now. */
+  remember() {
+    const [view, pages] = [this.snapshot(), this.pages.snapshot()]
+    return () => view === this.snapshot() && pages === this.pages.snapshot()
+  }
+
   #move() {
     this.#staying.abort()
     this.#staying = new AbortController()
     return ++this.#moves
   }
 
+  /** However a chat is left, it ends. */
+  #followPages = () => {
+    const visit = chatIn(this.pages.snapshot())
+    if (visit === this.#visit) return
+    this.#visit?.end()
+    this.#visit = visit
+    if (visit) return this.messaging.openChat.loadOpenedThread(visit.conv)
+    this.#move()
+    this.messaging.openChat.close()
+  }
+
   switchImView = (view: HomeView) => this.change({ view })
 
   /** Leads to a view of the home, whatever lies over it. */
   returnToView = (view: HomeView) => {
-    this.closeChat()
-    this.change({ view, pages: this.#unsent() })
+    this.#move()
+    this.pages.arrange(this.#unsent())
+    this.hits.closeAll()
+    this.change({ view })
   }
 
   /** Opens a chat, if wanted at one of its messages. */
   openChat = (conv: string, seq?: number) => {
     this.#move()
-    const { visit: before } = this.snapshot()
-    const pages = this.#unsent()
-    if (before?.conv === this.messaging.threads.currentId(conv)) {
-      this.change({ pages })
-      before.layers.closeAll()
-      if (seq !== undefined) void before.jumpToMessage(seq)
-      return
-    }
-    before?.end()
-    const visit = new ChatVisit(this.messaging, conv)
-    this.messaging.openChat.loadOpenedThread(visit.conv)
-    this.change({ visit, pages })
+    const open = this.#visit
+    const isOpen = open?.conv === this.messaging.threads.currentId(conv)
+    const visit = isOpen ? open! : new ChatVisit(this.messaging, conv)
+    this.pages.arrange([{ kind: 'chat', visit }, ...this.#unsent()])
+    if (isOpen) visit.showThread()
     if (seq !== undefined) void visit.jumpToMessage(seq)
   }
 
@@ -105,19 +129,12 @@ export class Places extends Store<PlacesView> {
     else this.openChat(found.conv)
   }
 
-  closeChat = () => {
-    this.#move()
-    this.snapshot().visit?.end()
-    this.messaging.openChat.close()
-    this.change({ visit: undefined })
-  }
+  closeChat = () => this.#keep(({ kind }) => kind !== 'chat')
 
   /** Lays a page over what is open; one that lies there already comes to light again. */
   openPage = (page: ImPage) => {
     this.#move()
-    const { pages } = this.snapshot()
-    const at = pages.findIndex(isLike(page))
-    this.change({ pages: at < 0 ? [...pages, page] : pages.slice(0, at + 1) })
+    this.pages.open(page)
   }
 
   openContactPage = (username: string) => this.openPage({ kind: 'person', username })
@@ -125,22 +142,14 @@ export class Places extends Store<PlacesView> {
   /** The same for a choice in the home, which takes the place of the one before. */
   choosePage = (page: ImPage) => {
     this.#move()
-    this.change({ pages: [...this.#unsent(), this.snapshot().pages.find(isLike(page)) ?? page] })
+    this.pages.arrange([...this.#unsent(), page])
   }
 
   /** Closes this page only, wherever it lies by then. */
-  closePage = (page: ImPage) =>
-    this.change({ pages: this.snapshot().pages.filter((other) => other !== page) })
+  closePage = (page: ImPage) => this.#keep((other) => other !== page)
 
-  /** Closes what lies on top; false in the home. */
-  handleImBack = () => {
-    const { pages, visit } = this.snapshot()
-    const top = pages.at(-1)
-    if (top) this.closePage(top)
-    else if (visit) this.closeChat()
-    return top !== undefined || visit !== undefined
-  }
+  #keep = (isKept: (page: ImPage) => boolean) => this.pages.arrange(this.pages.snapshot().open.filter(isKept))
 
   /** A post that is being written would be lost. */
-  #unsent = () => this.snapshot().pages.filter(({ kind }) => kind === 'compose')
+  #unsent = () => this.pages.snapshot().open.filter(({ kind }) => kind === 'compose')
 }

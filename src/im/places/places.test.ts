@@ -6,7 +6,6 @@ import type { Messaging } from '../data/Messaging.ts'
 import { signInTo } from '../data/testSignIn.ts'
 import { OpenRequests } from './OpenRequests.ts'
 import { type ImPage, Places } from './Places.ts'
-import { screenOf } from './screenOf.ts'
 
 vi.stubGlobal('window', new EventTarget())
 
@@ -32,8 +31,8 @@ const newGroup = () => {
   const group = { action: 'group', account: username, title: '徒步', members: ['lin'] }
   return (phones.sandbox.control(group) as { conv: string }).conv
 }
-const open = () => places.snapshot().visit?.conv
-const kinds = () => places.snapshot().pages.map(({ kind }) => kind)
+const open = () => places.visit?.conv
+const kinds = () => places.pages.snapshot().open.map(({ kind }) => kind)
 const ask = (conv: string, seq?: number) => requestImOpen(messaging.signIn.ctl.account, conv, seq)
 
 test('a chat takes the place of pages, but never of a post that is being written', () => {
@@ -44,8 +43,11 @@ test('a chat takes the place of pages, but never of a post that is being written
   places.choosePage({ kind: 'notices' })
   places.openPage({ kind: 'compose' })
   places.openDirectChat('Lin')
-  expect([open(), kinds()]).toEqual(['new:lin', ['compose']])
-  expect([places.handleImBack(), places.handleImBack(), places.handleImBack()]).toEqual([true, true, false])
+  expect([open(), kinds()]).toEqual(['new:lin', ['chat', 'compose']])
+  const leave = () => places.pages.leave(places.pages.snapshot().open.at(-1)!)
+  leave()
+  expect([open(), kinds()]).toEqual(['new:lin', ['chat']])
+  leave()
   expect([open(), kinds()]).toEqual([undefined, []])
 })
 
@@ -62,10 +64,10 @@ test('a page that closes late takes no other one with it, and questions end with
 
 test('a chat that is open comes to light when it is asked for again', () => {
   places.openDirectChat('lin')
-  const { visit } = places.snapshot()
-  visit!.layers.show({ kind: 'info' })
+  const { visit } = places
+  visit!.pages.open({ kind: 'info' })
   places.openDirectChat('lin')
-  expect([places.snapshot().visit, visit!.layers.snapshot().open]).toEqual([visit, []])
+  expect([places.visit, visit!.pages.snapshot().open]).toEqual([visit, []])
 })
 
 test('what a notification names opens as soon as the list has it', async () => {
@@ -75,7 +77,7 @@ test('what a notification names opens as soon as the list has it', async () => {
   await vi.waitFor(() => expect(open()).toBe(conv))
   places.openPage({ kind: 'notices' })
   ask('view:contacts')
-  expect(places.snapshot()).toMatchObject({ view: 'contacts', visit: undefined, pages: [] })
+  expect([places.snapshot().view, kinds()]).toEqual(['contacts', []])
 })
 
 test('but not once the user has gone elsewhere, nor for somebody else', async () => {
@@ -96,10 +98,10 @@ test('the first opening begins the chat with an assistant, unless the user has g
   places.openAssistantChat('desk')
   await vi.waitFor(() => expect(open()).toMatch(/^a:/))
   expect(ask.mock.calls.filter(([, path]) => path.includes('open=1'))).toHaveLength(1)
-  const [conv, visit] = [open(), places.snapshot().visit]
+  const [conv, visit] = [open(), places.visit]
   expect(messaging.chats.find(conv!)).toMatchObject({ assistantHostId: 'desk' })
   places.openAssistantChat('desk')
-  await vi.waitFor(() => expect(places.snapshot().visit).toBe(visit))
+  await vi.waitFor(() => expect(places.visit).toBe(visit))
 
   places.openColleagueChat('nobody')
   places.openDirectChat('lin')
@@ -108,20 +110,4 @@ test('the first opening begins the chat with an assistant, unless the user has g
   places.openColleagueChat('nobody')
   await vi.waitFor(() => expect(messaging.notice.snapshot().text).not.toBe(''))
   expect(open()).toBe('new:lin')
-})
-
-const chat = { key: 7 } as never
-const person: ImPage = { kind: 'person', username: 'lin' }
-
-test.each<[string, Parameters<typeof screenOf>[0], [boolean, boolean], [boolean, boolean]]>([
-  ['the home', { visit: undefined, pages: [] }, [false, false], [false, false]],
-  ['a chat', { visit: chat, pages: [] }, [true, true], [true, false]],
-  ['a page over it', { visit: chat, pages: [person] }, [false, true], [false, false]],
-  ['a post being written', { visit: chat, pages: [{ kind: 'compose' }] }, [false, true], [false, true]],
-])('%s shows the chat, and covers the tabs, or not', (_, view, narrow, wide) => {
-  const seen = [false, true].map((isWide) => {
-    const { coversTabs, showsChat } = screenOf(view, isWide)
-    return [showsChat, coversTabs]
-  })
-  expect(seen).toEqual([narrow, wide])
 })

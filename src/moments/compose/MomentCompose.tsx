@@ -9,7 +9,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Row } from '#ui/kit/Row.tsx'
-import { useBackHandler } from '#ui/layers/back.ts'
+import { useLeaveQuestion } from '#ui/panes/PageStack.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { asksToDiscard } from '../card/questions.ts'
 import { useMomentsHost } from '../MomentsHost.ts'
@@ -23,8 +23,14 @@ import { useVisibilityTexts } from './useAudience.ts'
 
 const focusDelayMs = 60
 
+interface Props {
+  onBack: () => void
+  /** The post is on its way. */
+  onClose: () => void
+}
+
 /** Where a post is written. */
-export function MomentCompose({ onClose }: { onClose: () => void }) {
+export function MomentCompose({ onBack, onClose }: Props) {
   const tr = useTr()
   const { left, moments } = useMomentsHost()
   const { composing } = moments
@@ -36,14 +42,10 @@ export function MomentCompose({ onClose }: { onClose: () => void }) {
     const timer = setTimeout(() => field.current?.focus(), focusDelayMs)
     return () => clearTimeout(timer)
   }, [])
-  const close = async () => {
-    if (!isEmpty(draft) && !(await asksToDiscard(left()))) return
-    composing.drop()
-    onClose()
-  }
-  useBackHandler(() => {
-    void close()
-    return true
+  useLeaveQuestion(true, async () => {
+    const mayGo = isEmpty(draft) || (await asksToDiscard(left()))
+    if (mayGo) composing.drop()
+    return mayGo
   })
   const { audience, picks, text, visibility } = draft
   useFittedHeight(field, text)
@@ -58,7 +60,7 @@ export function MomentCompose({ onClose }: { onClose: () => void }) {
         title={tr('发朋友圈')}
         closes
         backLabel={tr('取消')}
-        onBack={() => void close()}
+        onBack={onBack}
         actions={
           <Button
             kind="primary"

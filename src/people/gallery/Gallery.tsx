@@ -4,7 +4,7 @@ import { alphabetIndexFor, groupByIndexKey } from '#shared/names/alphabetIndex.t
 import { AlphabetIndexBar } from '#ui/alphabet/AlphabetIndexBar.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
-import { ChatDetailPage, type DetailPageHandle, popDetailPage } from '#ui/panes/ChatDetailPage.tsx'
+import { ChatDetailPage } from '#ui/panes/ChatDetailPage.tsx'
 import { TextChipSelector } from '#ui/selection/TextChipSelector.tsx'
 import { BlockedUsersPage } from '../contacts/BlockedUsersPage.tsx'
 import { PersonBadge } from '../contacts/PersonBadge.tsx'
@@ -153,7 +153,6 @@ interface OpenedProps {
 
 function Opened({ ctl, open, close, page }: OpenedProps) {
   const [query, setQuery] = useState('')
-  const detail = useRef<DetailPageHandle>(null)
   const { displayNameOf } = useContactNameResolver(ctl)
   const { rows } = useColleagues(ctl)
   const [picture] = useState(samplePicture)
@@ -216,8 +215,8 @@ function Opened({ ctl, open, close, page }: OpenedProps) {
   if (open === 'chips') return <TextChipSelector text={longText} onCopy={close} onClose={close} />
   if (open !== 'detail') return null
   return (
-    <ChatDetailPage ref={detail} title="聊天信息">
-      <PageHeader title="聊天信息" onBack={() => popDetailPage(detail, close)} />
+    <ChatDetailPage title="聊天信息">
+      <PageHeader title="聊天信息" onBack={close} />
     </ChatDetailPage>
   )
 }

@@ -6,7 +6,7 @@ import { Checkbox } from '#ui/kit/Checkbox.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
-import { useBackHandler } from '#ui/layers/back.ts'
+import { useLeaveQuestion } from '#ui/panes/PageStack.tsx'
 import { useGrowingCount } from '#ui/useGrowingCount.ts'
 import { ListHead, PersonRow } from '../rows/PersonRow.tsx'
 import styles from './picker.module.css'
@@ -47,11 +47,7 @@ export function GroupMemberPickerPage(props: Props) {
   const [chosen, setChosen] = useState<readonly string[]>([])
   const [busy, setBusy] = useState(false)
   const isConfirming = useRef(false)
-  const cancel = () => void (busy || onCancel())
-  useBackHandler(() => {
-    cancel()
-    return true
-  })
+  useLeaveQuestion(busy, () => false)
 
   const items = new Map(sections.flatMap((section) => section.items.map((item) => [item.key, item] as const)))
   // Somebody may have gone since, from the group for instance.
@@ -82,7 +78,7 @@ export function GroupMemberPickerPage(props: Props) {
     <div className={styles.page}>
       <PageHeader
         title={title}
-        onBack={cancel}
+        onBack={onCancel}
         actions={
           <Button
             size="pill"

@@ -1,3 +1,4 @@
+import type { PluginListenerHandle } from '@capacitor/core'
 import { isAndroid, isIos, isNativeApp, nativePlugin } from '../native.ts'
 
 /** The shell's service that stays connected, notifies and counts while the app is in the background. */
@@ -15,6 +16,47 @@ interface BackgroundServicePlugin {
   notificationsBlocked(): Promise<{ value: boolean }>
   openNotificationSettings(): Promise<unknown>
   openAutoStartSettings(): Promise<unknown>
+  setCallSpeaker(wish: { on: boolean; explicit?: boolean }): Promise<SpeakerResult>
+  startCallService(call: { name: string; startedAt: number }): Promise<CallServiceStart>
+  callServiceHeartbeat(): Promise<{ running: boolean }>
+  stopCallService(end: { reason: CallServiceEnd }): Promise<{ stopped: boolean }>
+  canDrawOverlays(): Promise<{ value: boolean }>
+  openOverlaySettings(): Promise<OverlaySettings>
+  addListener(event: 'callRoute', listener: (route: unknown) => void): Promise<PluginListenerHandle>
+}
+
+/** Where a call is heard; any other answer of the phone counts as "none". */
+export type CallRoute = 'speaker' | 'earpiece' | 'headset' | 'bluetooth' | 'none'
+
+export interface SpeakerResult {
+  /** The sound goes where it was asked to go. */
+  applied: boolean
+  route: CallRoute
+  want?: CallRoute
+  error?: string
+}
+
+export interface CallRouteChange {
+  route: CallRoute
+  why: string
+  on: boolean
+  want?: CallRoute
+}
+
+export interface CallServiceStart {
+  started: boolean
+  /** The service keeps the microphone while another app is in front. */
+  microphone: boolean
+  notification: boolean
+  error?: string
+}
+
+type CallServiceEnd = 'hangup' | 'page-load'
+
+export interface OverlaySettings {
+  opened: boolean
+  fallback?: unknown
+  error?: string
 }
 
 interface AppBadgePlugin {
@@ -112,3 +154,92 @@ export const areNotificationsBlocked = () =>
 
 export const openNotificationSettings = () => tell((service) => service.openNotificationSettings())
 export const openAutoStartSettings = () => tell((service) => service.openAutoStartSettings())
+
+/** Asks the service of an Android phone about a call; a failure becomes the result that `failed` makes of it. */
+async function askForCall<T, Failed>(
+  action: (service: BackgroundServicePlugin) => Promise<T>,
+  failed: (error: string) => Failed,
+): Promise<T | Failed | undefined> {
+  const service = isAndroid ? nativePlugin<BackgroundServicePlugin>('BackgroundService') : undefined
+  if (!service) return undefined
+  try {
+    return await action(service)
+  } catch (error) {
+    return failed((error instanceof Error && error.message) || 'error')
+  }
+}
+
+const callRoutes: readonly unknown[] = ['speaker', 'earpiece', 'headset', 'bluetooth']
+const callRoute = (value: unknown) => (callRoutes.includes(value) ? (value as CallRoute) : 'none')
+const wantedRoute = (want: unknown) => (callRoute(want) === 'none' ? {} : { want: callRoute(want) })
+
+export const setCallSpeaker = (on: boolean, explicit: boolean): Promise<SpeakerResult | undefined> =>
+  askForCall(
+    async (service) => {
+      const { applied, route, want, error } = await service.setCallSpeaker({ on, explicit })
+      return {
+        applied: applied === true,
+        route: callRoute(route),
+        ...wantedRoute(want),
+        ...(error && { error }),
+      }
+    },
+    (error) => ({ applied: false, route: 'none' as const, error }),
+  )
+
+/** Tells whenever the phone itself sends a call's sound elsewhere; the answer ends that. A refusal is thrown. */
+export async function onCallRoute(listener: (change: CallRouteChange) => void): Promise<() => void> {
+  const service = isAndroid ? nativePlugin<BackgroundServicePlugin>('BackgroundService') : undefined
+  const handle = await service?.addListener('callRoute', (event) => {
+    const { route, why, on, want } = event as Partial<Record<keyof CallRouteChange, unknown>>
+    listener({
+      route: callRoute(route),
+      why: typeof why === 'string' && why ? why : 'device',
+      on: on === true,
+      ...wantedRoute(want),
+    })
+  })
+  return () => void handle?.remove()
+}
+
+/** Keeps the microphone of a call while another app is in front. */
+export const startCallService = (name: string, startedAt: number): Promise<CallServiceStart | undefined> =>
+  askForCall(
+    async (service) => {
+      const { started, microphone, notification, error } = await service.startCallService({ name, startedAt })
+      return {
+        started: started === true,
+        microphone: microphone === true,
+        notification: notification !== false,
+        ...(error && { error }),
+      }
+    },
+    (error) => ({ started: false, microphone: false, notification: false, error }),
+  )
+
+export const callServiceHeartbeat = (): Promise<{ running: boolean; error?: string } | undefined> =>
+  askForCall(
+    (service) => service.callServiceHeartbeat(),
+    (error) => ({ running: false, error }),
+  )
+
+export const stopCallService = (
+  reason: CallServiceEnd,
+): Promise<{ stopped: boolean; error?: string } | undefined> =>
+  askForCall(
+    (service) => service.stopCallService({ reason }),
+    (error) => ({ stopped: false, error }),
+  )
+
+/** Whether the app may draw over others; unknown when the phone doesn't say. */
+export const canDrawOverlays = (): Promise<{ value?: boolean; error?: string } | undefined> =>
+  askForCall(
+    (service) => service.canDrawOverlays(),
+    (error) => ({ error }),
+  )
+
+export const openOverlaySettings = (): Promise<OverlaySettings | undefined> =>
+  askForCall(
+    (service) => service.openOverlaySettings(),
+    (error) => ({ opened: false, error }),
+  )

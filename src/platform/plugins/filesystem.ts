@@ -1,8 +1,11 @@
 import { Capacitor } from '@capacitor/core'
 import { nativePlugin } from '../native.ts'
 
-/** The app's folders: what the system may clear away, and what the user sees in the phone's file manager. */
-type FolderName = 'CACHE' | 'DOCUMENTS'
+/**
+ * The app's folders: what the system may clear away, what the user sees in the phone's file manager, and the
+ * app's own files. An iPhone shows DATA to its user, too; what nobody should see there lies in LIBRARY.
+ */
+type FolderName = 'CACHE' | 'DOCUMENTS' | 'DATA' | 'LIBRARY'
 
 interface Place {
   directory: FolderName
@@ -27,6 +30,12 @@ export interface FilesystemPlugin {
   readdir(request: Place): Promise<{ files: (EntryInfo & { name: string })[] }>
   stat(request: Place): Promise<EntryInfo>
   getUri(request: Place): Promise<{ uri: string }>
+  rename(request: {
+    from: string
+    directory: FolderName
+    to: string
+    toDirectory: FolderName
+  }): Promise<unknown>
 }
 
 export interface FolderEntry {
@@ -44,8 +53,13 @@ export interface PhoneFolder {
   /** The whole file as base64; `urlOf` is for larger ones. */
   read(path: string): Promise<unknown>
   remove(path: string): Promise<void>
+  /** Makes the folders on the way to it as well. */
+  makeFolder(path: string): Promise<void>
   /** With all that is in it. */
   removeFolder(path: string): Promise<void>
+  removeEmptyFolder(path: string): Promise<void>
+  /** Takes a file or folder to the same path in another of the app's folders. */
+  move(path: string, to: FolderName): Promise<void>
   list(path: string): Promise<FolderEntry[]>
   stat(path: string): Promise<Omit<FolderEntry, 'name'>>
   /** The "file:" address, as other plug-ins take it. */
@@ -76,8 +90,17 @@ export function phoneFolder(directory: FolderName): PhoneFolder | undefined {
     async remove(path) {
       await plugin.deleteFile(at(path))
     },
+    async makeFolder(path) {
+      await plugin.mkdir({ ...at(path), recursive: true })
+    },
     async removeFolder(path) {
       await plugin.rmdir({ ...at(path), recursive: true })
+    },
+    async removeEmptyFolder(path) {
+      await plugin.rmdir({ ...at(path), recursive: false })
+    },
+    async move(path, toDirectory) {
+      await plugin.rename({ from: path, directory, to: path, toDirectory })
     },
     async list(path) {
       const { files } = await plugin.readdir(at(path))

@@ -20,6 +20,7 @@ const rooms: Rooms = {
     async () => (await import('#agent/chat/forgetConversations.ts')).forgetConversations,
     async () => (await import('#agent/mirror/SessionMirror.ts')).forgetMirrors,
     async () => (await import('#agent/sessions/forgetSessions.ts')).forgetProjectGroups,
+    async () => (await import('#calls/save/forgetCallSaves.ts')).forgetCallSaves,
     async () => (await import('#composer/sketch/keptSketches.ts')).forgetSketches,
     async () => (await import('#files/relay/downloadedFiles.ts')).forgetDownloadedFiles,
     async () => (await import('#hosts/hostDrafts.ts')).forgetHostDrafts,

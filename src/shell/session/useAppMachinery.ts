@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { resumeCallSaves } from '#calls/save/resumeCallSaves.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { network } from '#platform/network.ts'
 import {
@@ -25,6 +26,7 @@ export function useAppMachinery(ctl: MultiNodeController, status: string) {
         if (!active) return
         ctl.rearmRuns()
         ctl.reconnect()
+        void resumeCallSaves(ctl)
       }),
     [ctl],
   )

@@ -13,7 +13,6 @@ import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import { ListColumns } from '#ui/panes/ListColumns.tsx'
 import { AskingContext } from '#ui/panes/PageStack.tsx'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
-import { SplitParallelContext } from '#ui/panes/SplitParallelContext.ts'
 import type { SplitLeft } from '#ui/panes/splitWidth.ts'
 import { CloudAway } from './CloudAway.tsx'
 import { isReturnVisible, type Navigation } from './navigation.ts'
@@ -69,38 +68,36 @@ export function AssistantTab({ ctl, clouds, navigator, nav, wide, split, bottom 
       depth={assistant ? (session ? 2 : 1) : 0}
     >
       {assistant ? (
-        <SplitParallelContext value={wide}>
-          <AskingContext value={navigator.askFirst}>
-            <KeepAlivePane key={device} active motion={wide ? 'none' : motion}>
-              {scope ? (
-                <Fetched
-                  screen={assistantMainChat}
-                  key={scope.number}
-                  waiting={<ConversationSkeleton transcript />}
-                  below={bottom}
-                  ctl={scope.ctl}
-                  host={hosts.find((host) => host.device === device) ?? assistant}
-                  sessionId={session}
-                  assistantHosts={hosts}
-                  paused={!shown}
-                  bottom={bottom}
-                  onBack={() => navigator.goBack()}
-                  onBackToMain={() => navigator.showMainConversation()}
-                  onSwitchHost={(host) => navigator.openAssistant(host)}
-                />
-              ) : (
-                <>
-                  {isCloudHostId(device) ? (
-                    <CloudAway ctl={ctl} clouds={clouds} onBack={() => navigator.goBack()} />
-                  ) : (
-                    <ConversationSkeleton transcript />
-                  )}
-                  {bottom}
-                </>
-              )}
-            </KeepAlivePane>
-          </AskingContext>
-        </SplitParallelContext>
+        <AskingContext value={navigator.askFirst}>
+          <KeepAlivePane key={device} active motion={wide ? 'none' : motion}>
+            {scope ? (
+              <Fetched
+                screen={assistantMainChat}
+                key={scope.number}
+                waiting={<ConversationSkeleton transcript />}
+                below={bottom}
+                ctl={scope.ctl}
+                host={hosts.find((host) => host.device === device) ?? assistant}
+                sessionId={session}
+                assistantHosts={hosts}
+                paused={!shown}
+                bottom={bottom}
+                onBack={() => navigator.goBack()}
+                onBackToMain={() => navigator.showMainConversation()}
+                onSwitchHost={(host) => navigator.openAssistant(host)}
+              />
+            ) : (
+              <>
+                {isCloudHostId(device) ? (
+                  <CloudAway ctl={ctl} clouds={clouds} onBack={() => navigator.goBack()} />
+                ) : (
+                  <ConversationSkeleton transcript />
+                )}
+                {bottom}
+              </>
+            )}
+          </KeepAlivePane>
+        </AskingContext>
       ) : (
         wide && <NothingOpen isOpening={isOpening} />
       )}

@@ -13,6 +13,7 @@ import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import { ListColumns } from '#ui/panes/ListColumns.tsx'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
 import type { SplitLeft } from '#ui/panes/splitWidth.ts'
+import { useStore } from '#ui/useStore.ts'
 import type { Navigation } from './navigation.ts'
 import { hostSessionList } from './screens.ts'
 import type { TabNavigator } from './TabNavigator.ts'
@@ -29,14 +30,15 @@ interface Props {
 /** The user's computers, and the coding sessions of one of them. */
 export function CodeTab({ ctl, clouds, navigator, nav, wide, split }: Props) {
   const tr = useTr()
-  const { computer, panel, motion } = nav
+  const { computer, motion } = nav
+  const hasPanel = useStore(navigator.panels, ({ open }) => open.length > 0)
   const device = computer?.device
   const scope = useHostScope(ctl, device, 'code')
   const account = useController(ctl, knownAccount)
   const cloud = useSyncExternalStore(clouds.subscribe, clouds.snapshot)
   const host = [...useHosts(ctl), ...cloud.hosts].find((row) => row.device === device) ?? computer
   // Two columns have room for two of the three: with a panel the computers stand aside.
-  const isBesideComputers = wide && !panel
+  const isBesideComputers = wide && !hasPanel
   return (
     <ListColumns
       wide={isBesideComputers}
@@ -65,13 +67,9 @@ export function CodeTab({ ctl, clouds, navigator, nav, wide, split }: Props) {
             waiting={<ConversationSkeleton />}
             ctl={scope.ctl}
             host={host}
-            panel={panel}
-            onPanel={(panel) => navigator.showPanel(panel)}
+            panels={navigator.panels}
             onPromoted={(session) => navigator.openColleague(host, session)}
             onBack={() => navigator.showComputers()}
-            wide={wide}
-            split={split}
-            motion={motion}
           />
         </KeepAlivePane>
       ) : computer ? (

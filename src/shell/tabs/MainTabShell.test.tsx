@@ -2,10 +2,11 @@ import { type ReactNode, useEffect, useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import type { SessionPanel } from '#agent/sessions/SessionPanel.ts'
+import type { SessionPanels } from '#agent/sessions/SessionPanel.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { dispatchBack, useBackHandler, useOverlayOpen } from '#ui/layers/back.ts'
+import { useStore } from '#ui/useStore.ts'
 import { MainTabShell } from './MainTabShell.tsx'
 
 vi.mock('./screens.ts', async () => {
@@ -54,20 +55,20 @@ function Chat({ host, paused, bottom, onBack }: ChatProps) {
 
 interface SessionsProps {
   host: HostRow
-  panel?: SessionPanel
-  onPanel: (panel?: SessionPanel) => void
+  panels: SessionPanels
   onBack: () => void
 }
 
-function Sessions({ host, panel, onPanel, onBack }: SessionsProps) {
+function Sessions({ host, panels, onBack }: SessionsProps) {
+  const panel = useStore(panels, ({ open }) => open.at(-1))
   useBackHandler(() => {
-    if (panel) onPanel()
+    if (panel) panels.close(panel)
     else onBack()
     return true
   })
   return (
     <section aria-label={`${host.name}的对话`}>
-      <button type="button" onClick={() => onPanel({ kind: 'chat', id: 's1' })}>
+      <button type="button" onClick={() => panels.open({ kind: 'chat', id: 's1' })}>
         打开一段
       </button>
       {panel && <p>{panel.kind}</p>}

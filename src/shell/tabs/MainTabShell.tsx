@@ -197,7 +197,6 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
                   }
                   ctl={ctl}
                   wide={wide}
-                  split={split}
                 />
               </TabPane>
             )}

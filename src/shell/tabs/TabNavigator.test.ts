@@ -163,14 +163,14 @@ test('each tab has a computer of its own, and the one of the open tab is selecte
   const { navigator, ctl, list } = setUp([row('mac'), row('pc')], { 'tovra.lastTab': 'workspace' })
   navigator.selectTab('code')
   navigator.openComputer(row('pc'), 's1')
-  const now = () => [ctl.host, navigator.snapshot().computer?.device, navigator.snapshot().panel]
-  expect(now()).toEqual(['pc', 'pc', { kind: 'chat', id: 's1' }])
+  const now = () => [ctl.host, navigator.snapshot().computer?.device, navigator.panels.snapshot().open]
+  expect(now()).toEqual(['pc', 'pc', [{ kind: 'chat', id: 's1' }]])
   navigator.selectTab('workspace')
   expect(now()[0]).toBe('mac')
   navigator.selectTab('code')
-  expect(now()).toEqual(['pc', 'pc', { kind: 'chat', id: 's1' }])
+  expect(now()).toEqual(['pc', 'pc', [{ kind: 'chat', id: 's1' }]])
   list(row('mac'))
-  expect(now()).toEqual(['mac', undefined, undefined])
+  expect(now()).toEqual(['mac', undefined, []])
 })
 
 test('an assistant in the cloud that is started anew stays open, and is spoken to again when it is back', () => {

@@ -1,4 +1,4 @@
-import type { SessionPanel } from '#agent/sessions/SessionPanel.ts'
+import { sessionPanels } from '#agent/sessions/SessionPanel.ts'
 import type { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import type { Changes } from '#relay/changes.ts'
@@ -27,6 +27,8 @@ export interface Computers {
 
 /** Moves the user through the app and keeps the controller's selected computer in step. */
 export class TabNavigator {
+  /** What is open over the sessions of the open computer, or beside them. */
+  readonly panels = sessionPanels()
   #now: Navigation
   readonly #listeners = new Set<() => void>()
   #question: LeaveQuestion | undefined
@@ -79,16 +81,13 @@ export class TabNavigator {
 
   /** Opens the sessions of a computer, and one of them if it is named. */
   openComputer(host: HostRow, session?: string) {
-    this.#show({ type: 'computer', host, ...(session && { session }) })
+    this.#show({ type: 'computer', host })
+    this.panels.closeAll()
+    if (session) this.panels.open({ kind: 'chat', id: session })
   }
 
   showComputers() {
     this.#go({ type: 'computers' })
-  }
-
-  /** Opens something beside the sessions of the open computer, or over them; nothing closes it. */
-  showPanel(panel?: SessionPanel) {
-    this.#go({ type: 'panel', panel })
   }
 
   /** Opens the conversation with an AI colleague. */
@@ -132,6 +131,7 @@ export class TabNavigator {
     const leaves = next.assistant?.device !== before.assistant?.device || next.session !== before.session
     if (leaves && this.#question && !mayLeave) return void this.#askAbout(step, this.#question)
     this.#now = next
+    if (!next.computer) this.panels.closeAll()
     if (next.tab !== before.tab) this.store.set(lastTabKey, next.tab)
     if (next.last && next.last !== before.last) this.store.set(defaultAssistantKey, next.last)
     this.#select(selectedHost(next)?.device)

@@ -18,7 +18,6 @@ const elsewhere: Navigation = { ...talking, session: 'wsar-1' }
 const listed: Navigation = { ...start, autoOpen: false, returnTo: mac }
 
 const coding: Navigation = { ...firstNavigation('code'), computer: pc }
-const reading: Navigation = { ...coding, panel: { kind: 'chat', id: 's1' } }
 
 test.each<[string, Navigation, Step, Partial<Navigation>]>([
   [
@@ -87,22 +86,11 @@ test.each<[string, Navigation, Step, Partial<Navigation>]>([
     'a computer shows its sessions',
     firstNavigation('code'),
     { type: 'computer', host: pc },
-    { computer: pc, panel: undefined, motion: 'push' },
+    { computer: pc, motion: 'push' },
   ],
-  [
-    'back closes what lies over them first',
-    reading,
-    { type: 'back' },
-    { computer: pc, panel: undefined, motion: 'pop' },
-  ],
-  ['then it leads to the computers', coding, { type: 'back' }, { computer: undefined, motion: 'pop' }],
-  ['another tab leaves them as they are', reading, { type: 'tab', tab: 'me' }, { panel: reading.panel! }],
-  [
-    'their own tab leads to the computers',
-    reading,
-    { type: 'tab', tab: 'code' },
-    { computer: undefined, panel: undefined },
-  ],
+  ['back leads from them to the computers', coding, { type: 'back' }, { computer: undefined, motion: 'pop' }],
+  ['another tab leaves them as they are', coding, { type: 'tab', tab: 'me' }, { computer: pc }],
+  ['their own tab leads to the computers', coding, { type: 'tab', tab: 'code' }, { computer: undefined }],
 ])('%s', (_, before, step, after) => expect(navigate(before, step)).toMatchObject(after))
 
 const narrow = { wide: false, rail: false }
@@ -118,7 +106,7 @@ test.each<[string, Navigation, Parameters<typeof tabBarPlace>[1], ReturnType<typ
   ['not beside another conversation', elsewhere, wide, undefined],
   ['over the account page', firstNavigation('me'), narrow, 'list'],
   ['nowhere over the sessions of a computer', coding, narrow, undefined],
-  ['beside what was opened there', reading, wide, 'list'],
+  ['beside them in two columns', coding, wide, 'list'],
   ['nowhere when a rail takes its part', talking, { wide: false, rail: true }, undefined],
 ])('the tab bar stands %s', (_, nav, around, place) => expect(tabBarPlace(nav, around)).toBe(place))
 

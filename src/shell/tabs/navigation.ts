@@ -1,4 +1,3 @@
-import type { SessionPanel } from '#agent/sessions/SessionPanel.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
@@ -22,8 +21,6 @@ export interface Navigation {
   autoOpen: boolean
   /** The computer whose sessions are open on the code tab; they stay while other tabs show. */
   computer?: HostRow
-  /** What is open beside their list, or over it. */
-  panel?: SessionPanel
   /** The AI colleague whose conversation is open on their tab, and the computer on which it is. */
   colleague?: { session: string; host: HostRow }
   /** How what this step shows comes in. */
@@ -41,9 +38,8 @@ export type Step =
   | { type: 'main-conversation' }
   /** The list of computers, whichever was open. */
   | { type: 'computers' }
-  /** The sessions of a computer, and one of them if it is named. */
-  | { type: 'computer'; host: HostRow; session?: string }
-  | { type: 'panel'; panel: SessionPanel | undefined }
+  /** The sessions of a computer. */
+  | { type: 'computer'; host: HostRow }
   | { type: 'colleague'; session: string; host: HostRow }
   | { type: 'back' }
   | { type: 'return' }
@@ -69,7 +65,7 @@ function changes(nav: Navigation, step: Step): Partial<Navigation> {
     case 'tab': {
       const left = { tab: step.tab, returnTo: undefined }
       // Who is there already wants to see its first level.
-      if (step.tab === 'code' && nav.tab === 'code') return { ...left, ...noComputer }
+      if (step.tab === 'code' && nav.tab === 'code') return { ...left, computer: undefined }
       if (step.tab === 'colleagues' && nav.tab === 'colleagues') return { ...left, colleague: undefined }
       if (step.tab !== 'workspace') return left
       return {
@@ -90,19 +86,15 @@ function changes(nav: Navigation, step: Step): Partial<Navigation> {
     case 'main-conversation':
       return { session: undefined }
     case 'computers':
-      return noComputer
-    case 'computer': {
-      const panel = step.session ? ({ kind: 'chat', id: step.session } as const) : undefined
-      return { tab: 'code', returnTo: undefined, computer: step.host, panel }
-    }
+      return { computer: undefined }
+    case 'computer':
+      return { tab: 'code', returnTo: undefined, computer: step.host }
     case 'colleague': {
       const { host, session } = step
       return { tab: 'colleagues', returnTo: undefined, colleague: { host, session } }
     }
-    case 'panel':
-      return nav.computer ? { panel: step.panel } : {}
     case 'back':
-      if (nav.tab === 'code') return nav.panel ? { panel: undefined } : noComputer
+      if (nav.tab === 'code') return { computer: undefined }
       if (nav.tab === 'colleagues') return { colleague: undefined }
       return nav.tab === 'workspace' ? { returnTo: nav.assistant, ...closed(false) } : {}
     case 'return':
@@ -111,8 +103,6 @@ function changes(nav: Navigation, step: Step): Partial<Navigation> {
       return closed(false)
   }
 }
-
-const noComputer = { computer: undefined, panel: undefined }
 
 const opened = (assistant: HostRow, session?: string): Partial<Navigation> => ({
   assistant,
@@ -134,16 +124,13 @@ const sessionWith = ({ assistant, session }: Navigation, { device }: HostRow) =>
 function motionBetween(before: Navigation, next: Navigation): PaneMotion {
   if (before.tab !== next.tab) return 'fade'
   if (next.tab === 'code') {
-    const further = codeDepth(next) - codeDepth(before)
-    return further > 0 ? 'push' : further < 0 ? 'pop' : 'fade'
+    if (next.computer) return before.computer ? 'fade' : 'push'
+    return before.computer ? 'pop' : 'fade'
   }
   if (next.tab === 'colleagues') return next.colleague ? 'push' : 'pop'
   if (next.assistant) return next.assistant.device === before.assistant?.device ? 'fade' : 'push'
   return before.assistant ? 'pop' : 'fade'
 }
-
-/** How far the code tab is from its list of computers. */
-const codeDepth = ({ computer, panel }: Navigation) => (computer ? (panel ? 2 : 1) : 0)
 
 /** The computer that commands go to which name none. */
 export const selectedHost = ({ tab, assistant, colleague, computer }: Navigation) =>

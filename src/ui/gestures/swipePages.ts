@@ -38,8 +38,8 @@ const slides = (page: SwipePage) => (isNativeApp && !prefersReducedMotion() ? pa
 
 function slideInPage(page: SwipePage) {
   const top = slides(page)
+  page.peek?.(top !== undefined)
   if (top) new Slide(page, top).play(1, 0, edgeBackDurationMs)
-  else page.peek?.(false)
 }
 
 let closing: SwipePage | undefined

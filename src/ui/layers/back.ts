@@ -41,6 +41,27 @@ export function useBackHandlerWhen(enabled: boolean, handler: BackHandler) {
   }, [enabled])
 }
 
+/** The same for whoever lays pages over a screen: what a page itself answers, from its first moment, comes before it. */
+export function useBackHandlerBelowPages(enabled: boolean, handler: BackHandler) {
+  const paneActive = useContext(PaneActiveContext)
+  const answer = useEffectEvent(() => paneActive && handler())
+  useLayoutEffect(() => (enabled ? pushBackHandler(() => answer()) : undefined), [enabled])
+}
+
+/** While `enabled`, Escape means Back, unless something else takes the key. */
+export function useEscapeAsBack(enabled: boolean) {
+  const isShown = useContext(PaneActiveContext) && enabled
+  useEffect(() => {
+    if (!isShown) return
+    const pressed = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented) return
+      if (dispatchBack()) event.preventDefault()
+    }
+    document.addEventListener('keydown', pressed)
+    return () => document.removeEventListener('keydown', pressed)
+  }, [isShown])
+}
+
 /** How many screens of one kind are open; listeners hear only of the first and the last. */
 class OpenCount {
   #count = 0

@@ -1,38 +1,40 @@
-import { useRef, useState } from 'react'
-import { expect, test, vi } from 'vitest'
+import { useState } from 'react'
+import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { ChatDetailPage, type DetailPageHandle, popDetailPage } from './ChatDetailPage.tsx'
+import { ChatDetailPage } from './ChatDetailPage.tsx'
+import { OpenPages } from './OpenPages.ts'
+import { PageStack } from './PageStack.tsx'
 
-function Chat({ onClosed = () => {}, page = false }) {
-  const [open, setOpen] = useState(false)
-  const detail = useRef<DetailPageHandle>(null)
-  const close = () =>
-    popDetailPage(detail, () => {
-      setOpen(false)
-      onClosed()
-    })
+function Chat({ page = false }) {
+  const [pages] = useState(() => new OpenPages<string>((title) => title))
   return (
-    <div style={{ position: 'relative', height: 300 }}>
-      <button type="button" onClick={() => setOpen(true)}>
-        more
-      </button>
-      {open && (
-        <ChatDetailPage ref={detail} title="聊天信息" page={page}>
-          <button type="button" onClick={close}>
-            back
+    <div style={{ display: 'flex', height: 300 }}>
+      <PageStack
+        list={
+          <button type="button" onClick={() => pages.open('聊天信息')}>
+            more
           </button>
-          <button type="button">last</button>
-        </ChatDetailPage>
-      )}
+        }
+        pages={pages}
+        slides
+        render={(title, back) => (
+          <ChatDetailPage title={title} page={page}>
+            <button type="button" onClick={back}>
+              back
+            </button>
+            <button type="button">last</button>
+          </ChatDetailPage>
+        )}
+      />
     </div>
   )
 }
 
 test('a page takes the focus, keeps it, and gives it back once it has slid away', async () => {
-  const closed = vi.fn()
-  const chat = await render(<Chat onClosed={closed} />)
-  await chat.getByRole('button', { name: 'more' }).click()
+  const chat = await render(<Chat />)
+  const more = chat.getByRole('button', { name: 'more' })
+  await more.click()
   await expect.element(chat.getByRole('dialog', { name: '聊天信息' })).toBeVisible()
   const back = chat.getByRole('button', { name: 'back' })
   await expect.element(back).toHaveFocus()
@@ -41,15 +43,18 @@ test('a page takes the focus, keeps it, and gives it back once it has slid away'
   await userEvent.tab()
   await expect.element(back).toHaveFocus()
   await back.dblClick()
-  await expect.element(chat.getByRole('button', { name: 'more' })).toHaveFocus()
-  expect(closed).toHaveBeenCalledTimes(1)
+  await expect.element(more).toHaveFocus()
   expect(chat.getByRole('dialog').query()).toBeNull()
+  await more.click()
+  await expect.element(back).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(more).toHaveFocus()
 })
 
-test('a part of the page beneath lets the focus go', async () => {
+test('a part of the page beneath has a name, and leaves Escape to others', async () => {
   const chat = await render(<Chat page />)
   await chat.getByRole('button', { name: 'more' }).click()
   await expect.element(chat.getByRole('region', { name: '聊天信息' })).toBeVisible()
-  await userEvent.tab({ shift: true })
-  await expect.element(chat.getByRole('button', { name: 'more' })).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(chat.getByRole('region', { name: '聊天信息' })).toBeVisible()
 })

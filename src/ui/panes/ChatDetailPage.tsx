@@ -1,16 +1,10 @@
-import { type ReactNode, type Ref, type RefObject, useImperativeHandle, useLayoutEffect, useRef } from 'react'
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import { useEscapeAsBack } from '../layers/back.ts'
 import { keepTabInside } from '../layers/modalFocus.ts'
 import { useOpenLayer } from '../layers/openLayers.ts'
 import styles from './ChatDetailPage.module.css'
-import { pushPage } from './pushMotion.ts'
-
-export interface DetailPageHandle {
-  /** Lets the page slide out; `done` then takes it away. */
-  pop: (done: () => void) => void
-}
 
 interface Props {
-  ref?: Ref<DetailPageHandle>
   className?: string
   /** Names the page to assistive technology. */
   title: string
@@ -21,23 +15,26 @@ interface Props {
   children: ReactNode
 }
 
-/** A page of full height that slides in over another one. */
-export function ChatDetailPage({ ref, className = '', title, returnFocus, page = false, children }: Props) {
+/** What a page of a `PageStack` over a conversation stands in: it has the keyboard, and Escape leaves it. */
+export function ChatDetailPage({ className = '', title, returnFocus, page = false, children }: Props) {
   const element = useRef<HTMLDivElement>(null)
-  const motion = useRef<ReturnType<typeof pushPage>>(undefined)
-  const focusedBefore = useRef<Element>(null)
-  const isPopping = useRef(false)
 
   useLayoutEffect(() => {
+    const before = document.activeElement
     const container = element.current!
-    focusedBefore.current = document.activeElement
-    container.querySelector('button')?.focus({ preventScroll: true })
-    const pushed = pushPage(container)
-    motion.current = pushed
-    return pushed.stop
+    ;(container.querySelector('button') ?? container).focus({ preventScroll: true })
+    return () => {
+      const isLeftBehind = container.contains(document.activeElement)
+      if (!isLeftBehind) return
+      // What lies beneath comes to light with the same change.
+      queueMicrotask(() => {
+        const target = returnFocus?.current ?? before
+        if (target instanceof HTMLElement) target.focus({ preventScroll: true })
+      })
+    }
   }, [])
 
-  useLayoutEffect(() => {
+  useEffect(() => {
     const container = element.current!
     if (page) return
     const pressed = (event: KeyboardEvent) => {
@@ -47,32 +44,15 @@ export function ChatDetailPage({ ref, className = '', title, returnFocus, page =
     return () => container.removeEventListener('keydown', pressed)
   }, [page])
 
+  useEscapeAsBack(!page)
   useOpenLayer('column', { open: !page })
-
-  useImperativeHandle(ref, () => ({
-    pop(done) {
-      if (isPopping.current) return
-      isPopping.current = true
-      motion.current?.pop(() => {
-        done()
-        const target = returnFocus?.current ?? focusedBefore.current
-        if (target instanceof HTMLElement) target.focus({ preventScroll: true })
-      })
-    },
-  }))
 
   const meaning = page
     ? { role: 'region', 'aria-label': title }
     : { role: 'dialog', 'aria-modal': true, 'aria-label': title }
   return (
-    <div ref={element} {...meaning} className={`${styles.page} ${className}`}>
+    <div ref={element} {...meaning} tabIndex={-1} className={`${styles.page} ${className}`}>
       {children}
     </div>
   )
-}
-
-/** Lets a page slide out before it goes; without one the change comes at once. */
-export function popDetailPage(page: RefObject<DetailPageHandle | null>, change: () => void) {
-  if (page.current) page.current.pop(change)
-  else change()
 }

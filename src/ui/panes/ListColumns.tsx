@@ -4,6 +4,7 @@ import styles from './ListColumns.module.css'
 import type { PaneMotion } from './paneEntry.ts'
 import { SplitDetailPane } from './SplitDetailPane.tsx'
 import { SplitHome } from './SplitHome.tsx'
+import { SplitParallelContext } from './SplitParallelContext.ts'
 import type { SplitLeft } from './splitWidth.ts'
 
 interface Props {
@@ -33,7 +34,7 @@ export function ListColumns({ wide, split, list, open, motion, selection, depth 
         }
       >
         <SplitDetailPane selection={selection} depth={depth} nested={!wide}>
-          {children}
+          <SplitParallelContext value={wide}>{children}</SplitParallelContext>
         </SplitDetailPane>
       </SplitHome>
     </div>

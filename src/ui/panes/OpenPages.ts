@@ -23,8 +23,14 @@ export class OpenPages<Page> extends Store<{ open: readonly Page[] }> {
 
   /** Opens a page from a row of another one, or of the list. Whatever lay over that place makes room for it. */
   openFrom = (from: Page | undefined, page: Page) => {
-    const below = from === undefined ? [] : this.snapshot().open.slice(0, this.#placeOf(from) + 1)
-    this.change({ open: [...below, page] })
+    const { open } = this.snapshot()
+    const below = from === undefined ? [] : open.slice(0, this.#placeOf(from) + 1)
+    const next = [...below, page]
+    const go = () => this.change({ open: next })
+    const top = open.at(-1)
+    const stays = top === undefined || next.some((other) => this.nameOf(other) === this.nameOf(top))
+    if (stays) go()
+    else this.leave(top, go)
   }
 
   /** Closes a page with all that lies over it. */
@@ -33,7 +39,12 @@ export class OpenPages<Page> extends Store<{ open: readonly Page[] }> {
     if (at >= 0) this.change({ open: this.snapshot().open.slice(0, at) })
   }
 
-  closeAll = () => this.change({ open: [] })
+  /** Leaves exactly these open, in this order, without asking; one that stays is as it was. */
+  arrange = (open: readonly Page[]) => this.change({ open })
+
+  closeAll = () => {
+    if (this.snapshot().open.length > 0) this.change({ open: [] })
+  }
 
   /** The same for somebody who goes back: the page may ask first. `go` does it, by closing the page in the end. */
   leave(page: Page, go = () => this.close(page)) {

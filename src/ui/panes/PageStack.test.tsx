@@ -20,6 +20,7 @@ function Tab() {
           </button>
         }
         pages={pages}
+        beside="beneath"
         empty={<p>nothing open</p>}
         render={(shown, back) => (
           <section aria-label={shown}>

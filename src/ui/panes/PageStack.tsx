@@ -14,7 +14,7 @@ import { slideClosePage, useEdgeSwipePage } from '../gestures/swipePages.ts'
 import {
   dispatchBack,
   PaneActiveContext,
-  useBackHandlerWhen,
+  useBackHandlerBelowPages,
   useOverlayOpen,
   useSubscreenOpen,
 } from '../layers/back.ts'
@@ -24,7 +24,9 @@ import { KeepAlivePane } from './KeepAlivePane.tsx'
 import type { LeaveQuestion, OpenPages } from './OpenPages.ts'
 import styles from './PageStack.module.css'
 import type { PaneMotion } from './paneEntry.ts'
+import { type PushedPage, popDetailPage, pushPage } from './pushMotion.ts'
 import { SplitHandle } from './SplitHome.tsx'
+import { SplitParallelContext } from './SplitParallelContext.ts'
 import { useSplitLeftWidth } from './splitWidth.ts'
 import { useWideLayout } from './wideLayout.ts'
 
@@ -35,82 +37,109 @@ interface Props<Page> {
   render: (page: Page, back: () => void) => ReactNode
   /** Whether iOS may swipe the page away; else the swipe is a Back like any other. */
   canSwipe?: (page: Page) => boolean
-  /** Stands beside the list while no page is open. Without it pages cover the list, however much room there is. */
+  /**
+   * What stands left of the deepest page where there is room for two: always the list, or whatever lies beneath that
+   * page. Without it pages cover the list, however much room there is.
+   */
+  beside?: 'list' | 'beneath'
+  /** Stands beside the list while no page is open; else the list then has all the room. */
   empty?: ReactNode
+  /** The list shows for a while, with the pages kept out of sight. */
+  showsList?: boolean
+  /** Pages slide in over what they cover, and out again, as those over a conversation do. */
+  slides?: boolean
 }
 
 const always = () => true
 
 /**
- * A list with the pages that were opened from it, one over the other. There is room for the deepest, or for the deepest
- * two side by side; the others stay as they were left. It alone answers Back and the swipe: a page that has something
- * to say to that uses `useLeaveQuestion`.
+ * A list with the pages that were opened from it, one over the other. The deepest is in sight, and one more where there
+ * is room for two; the others stay as they were left. It alone answers Back and the swipe: a page that has something to
+ * say to that uses `useLeaveQuestion`.
  */
-export function PageStack<Page>({ list, pages, render, canSwipe = always, empty }: Props<Page>) {
+export function PageStack<Page>(props: Props<Page>) {
+  const { list, pages, render, canSwipe = always, beside, empty, showsList, slides = false } = props
   const { open } = useStore(pages)
-  const wide = useWideLayout() && empty !== undefined
+  const hasRoom = useWideLayout() && beside !== undefined
+  const isInColumn = useContext(SplitParallelContext)
   const split = useSplitLeftWidth()
   const visible = useContext(PaneActiveContext)
   const container = useRef<HTMLDivElement>(null)
+  const leaveTop = useRef(() => {})
   const [peeking, setPeeking] = useState(false)
   const [last, setLast] = useState<{ depth: number; motion: PaneMotion }>({ depth: 0, motion: 'none' })
-  const depth = open.length
-  const top = open.at(-1)
-  const isSliding = isIos && !wide
+  const depth = showsList ? 0 : open.length
+  const top = depth > 0 ? open.at(-1) : undefined
+  const wide = hasRoom && (depth > 0 || empty !== undefined)
+  /** A column doesn't slide across the window. */
+  const isSliding = isIos && !hasRoom && !isInColumn
 
   if (last.depth !== depth) {
-    setLast({ depth, motion: wide || isIos ? 'none' : depth > last.depth ? 'push' : 'pop' })
+    const isStill = hasRoom || isSliding || slides
+    setLast({ depth, motion: isStill ? 'none' : depth > last.depth ? 'push' : 'pop' })
   }
-  useOverlayOpen(depth > (wide ? 1 : 0))
+  const coversTabs = hasRoom ? beside === 'beneath' && depth > 1 : depth > 0
+  useOverlayOpen(coversTabs && !isInColumn)
   useSubscreenOpen(visible && depth > 0)
-  useBackHandlerWhen(top !== undefined, () => {
-    if (top !== undefined) pages.leave(top)
+  useBackHandlerBelowPages(top !== undefined, () => {
+    leaveTop.current()
     return true
   })
   const selection = top === undefined ? undefined : pages.nameOf(top)
-  useDetailMotion(container, { selection, depth, visible: visible && wide, nested: false })
+  useDetailMotion(container, { selection, depth, visible: visible && hasRoom, nested: false })
 
+  const left = beside === 'list' ? 0 : Math.max(0, depth - 1)
   const sideOf = (level: number): Side => {
-    if (level === depth) return wide && depth === 0 ? 'left' : 'right'
-    return wide && level === depth - 1 ? 'left' : 'hidden'
+    if (wide && level === left) return 'left'
+    return level === depth ? 'right' : 'hidden'
   }
-  const shared = { motion: last.motion, isSliding: isSliding && visible, onPeek: setPeeking }
+  const shared = {
+    motion: last.motion,
+    isSwiped: isSliding && visible,
+    slides: slides && visible,
+    onPeek: setPeeking,
+    onTop: (leave: () => void) => {
+      leaveTop.current = leave
+    },
+  }
   return (
-    <div
-      ref={container}
-      className={`${styles.layers} ${wide ? 'im-split-home' : ''}`}
-      data-wide={wide || undefined}
-      data-resizing={split.dragging || undefined}
-      style={{ '--im-left-w': `${split.width}px` } as CSSProperties}
-    >
-      <Layer {...shared} side={sideOf(0)} isPeeked={peeking && depth === 1}>
-        {() => list}
-      </Layer>
-      {open.map((page, at) => (
-        <Layer
-          key={pages.nameOf(page)}
-          {...shared}
-          name={pages.nameOf(page)}
-          side={sideOf(at + 1)}
-          isPeeked={peeking && depth === at + 2}
-          canSwipe={() => canSwipe(page) && !pages.asksFirst(page)}
-          onLeave={(go) => pages.leave(page, go)}
-          onClose={() => pages.close(page)}
-        >
-          {(back) => (
-            <AskingContext value={(question) => pages.ask(pages.nameOf(page), question)}>
-              {render(page, back)}
-            </AskingContext>
-          )}
+    <SplitParallelContext value={isInColumn || wide}>
+      <div
+        ref={container}
+        className={`${styles.layers} ${wide ? 'im-split-home' : ''}`}
+        data-wide={wide || undefined}
+        data-resizing={split.dragging || undefined}
+        style={{ '--im-left-w': `${split.width}px` } as CSSProperties}
+      >
+        <Layer {...shared} side={sideOf(0)} isPeeked={peeking && depth === 1}>
+          {() => list}
         </Layer>
-      ))}
-      {wide && depth === 0 && (
-        <div className={styles.layer} data-side="right">
-          {empty}
-        </div>
-      )}
-      {wide && <SplitHandle split={split} />}
-    </div>
+        {open.map((page, at) => (
+          <Layer
+            key={pages.nameOf(page)}
+            {...shared}
+            name={pages.nameOf(page)}
+            side={sideOf(at + 1)}
+            isPeeked={peeking && depth === at + 2}
+            canSwipe={() => canSwipe(page) && !pages.asksFirst(page)}
+            onLeave={(go) => pages.leave(page, go)}
+            onClose={() => pages.close(page)}
+          >
+            {(back) => (
+              <AskingContext value={(question) => pages.ask(pages.nameOf(page), question)}>
+                {render(page, back)}
+              </AskingContext>
+            )}
+          </Layer>
+        ))}
+        {wide && depth === 0 && (
+          <div className={styles.layer} data-side="right">
+            {empty}
+          </div>
+        )}
+        {wide && <SplitHandle split={split} />}
+      </div>
+    </SplitParallelContext>
   )
 }
 
@@ -130,11 +159,14 @@ type Side = 'left' | 'right' | 'hidden'
 interface LayerProps {
   side: Side
   motion: PaneMotion
-  /** OpenPages slide in and out, as those of iOS do. */
-  isSliding: boolean
-  /** It shows under the page that is being swiped away. */
+  /** It follows the finger, slides in and slides out, as pages of iOS do. */
+  isSwiped: boolean
+  slides: boolean
+  /** It shows under the page that moves. */
   isPeeked: boolean
   onPeek: (on: boolean) => void
+  /** Gets the way back from the page on top. */
+  onTop: (leave: () => void) => void
   name?: string
   canSwipe?: () => boolean
   onLeave?: (go: () => void) => void
@@ -143,11 +175,13 @@ interface LayerProps {
 }
 
 function Layer(props: LayerProps) {
-  const { side, motion, isSliding, isPeeked, onPeek, name, canSwipe, onLeave, onClose, children } = props
+  const { side, motion, isSwiped, slides, isPeeked, onPeek, onTop, name, children } = props
+  const { canSwipe, onLeave, onClose } = props
   const element = useRef<HTMLDivElement>(null)
+  const pushed = useRef<PushedPage>(undefined)
   const isTop = side === 'right' && onClose !== undefined
   const page = useEdgeSwipePage(
-    isSliding && isTop,
+    isSwiped && isTop,
     {
       el: () => element.current,
       under: () => [element.current?.previousElementSibling as HTMLElement | null],
@@ -157,15 +191,30 @@ function Layer(props: LayerProps) {
     },
     name,
   )
-  // What lies over a page closes before it, and may have something to say to that.
-  const back = () => {
-    if (isTop) onLeave?.(() => (isSliding ? slideClosePage(page) : onClose()))
-    else dispatchBack()
+  useLayoutEffect(() => {
+    if (!isTop || !slides || isSwiped) return
+    onPeek(true)
+    pushed.current = pushPage(element.current!, () => onPeek(false))
+    return pushed.current.stop
+  }, [])
+
+  const close = () => {
+    if (isSwiped) return slideClosePage(page)
+    onPeek(pushed.current !== undefined)
+    popDetailPage(pushed.current, () => {
+      onClose?.()
+      onPeek(false)
+    })
   }
+  const leave = () => onLeave?.(close)
+  useLayoutEffect(() => {
+    if (isTop) onTop(leave)
+  })
   return (
     <div ref={element} className={styles.layer} data-side={side}>
       <KeepAlivePane active={side !== 'hidden' || isPeeked} motion={motion}>
-        {children(back)}
+        {/* What lies over a page closes before it, and may have something to say to that. */}
+        {children(isTop ? leave : () => void dispatchBack())}
       </KeepAlivePane>
     </div>
   )

@@ -1,4 +1,4 @@
 import { createContext } from 'react'
 
-/** True while the list of assistants stands beside the conversation; the conversation then needs no way back. */
+/** True in a column that stands beside another one. */
 export const SplitParallelContext = createContext(false)

@@ -3,12 +3,21 @@ import { prefersReducedMotion } from '../motion.ts'
 const pushMs = 230
 const popMs = 195
 
-/** Lets a page slide in over another one; the answer lets it slide out again, or ends it where it stands. */
-export function pushPage(page: HTMLElement) {
+/** A page that has slid in over another one. */
+export interface PushedPage {
+  /** Lets it slide out; `done` then takes it away. */
+  pop: (done: () => void) => void
+  /** Ends its motion where it stands. */
+  stop: () => void
+}
+
+/** Lets a page slide in over another one, which `arrived` may hide. */
+export function pushPage(page: HTMLElement, arrived = () => {}): PushedPage {
   const offset = getComputedStyle(page).direction === 'rtl' ? '-18%' : '18%'
   const away = { transform: `translate3d(${offset},0,0)`, opacity: 0.72 }
   const moves = typeof page.animate === 'function' && !prefersReducedMotion()
   const settle = () => page.style.removeProperty('will-change')
+  let isPopping = false
 
   const play = (frames: Keyframe[], options: KeyframeAnimationOptions, then: () => void) => {
     page.style.willChange = 'transform, opacity'
@@ -21,11 +30,14 @@ export function pushPage(page: HTMLElement) {
   }
   const here = { transform: 'translate3d(0,0,0)', opacity: 1 }
   let animation = moves
-    ? play([away, here], { duration: pushMs, easing: 'cubic-bezier(.2,.75,.3,1)' }, () => {})
+    ? play([away, here], { duration: pushMs, easing: 'cubic-bezier(.2,.75,.3,1)' }, arrived)
     : undefined
+  if (!moves) arrived()
 
   return {
-    pop(done: () => void) {
+    pop(done) {
+      if (isPopping) return
+      isPopping = true
       if (!animation || prefersReducedMotion()) return done()
       const { opacity, transform } = getComputedStyle(page)
       // One that is still on its way in has less way back.
@@ -41,4 +53,10 @@ export function pushPage(page: HTMLElement) {
       settle()
     },
   }
+}
+
+/** Lets a page slide out before it goes; without one the change comes at once. */
+export function popDetailPage(page: PushedPage | undefined, change: () => void) {
+  if (page) page.pop(change)
+  else change()
 }

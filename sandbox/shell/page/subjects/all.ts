@@ -1,6 +1,8 @@
 import type { Subject } from '../Phone.ts'
 import { app } from './app.ts'
 import { background } from './background.ts'
+import { callAudio } from './callAudio.ts'
+import { callVideo } from './callVideo.ts'
 import { camera } from './camera.ts'
 import { credentials } from './credentials.ts'
 import { database } from './database.ts'
@@ -20,6 +22,8 @@ import { watch } from './watch.ts'
 export const subjects: readonly Subject[] = [
   app,
   background,
+  callAudio,
+  callVideo,
   camera,
   credentials,
   database,

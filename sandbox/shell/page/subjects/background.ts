@@ -1,6 +1,7 @@
 import { anything, count, flag, listOf, object, optional, record, text } from '../../../core/shape.ts'
 import type { Subject } from '../Phone.ts'
 import { method } from '../plugin.ts'
+import { callService } from './callService.ts'
 
 const nothing = object({})
 
@@ -37,6 +38,7 @@ export const background: Subject = (phone) => {
     notificationsBlocked: method(nothing, () => ({ value: phone.option('notifications') === 'blocked' })),
     openNotificationSettings: method(nothing),
     openAutoStartSettings: method(nothing),
+    ...(phone.platform === 'android' && callService(phone)),
   }
   return {
     BackgroundService: service,

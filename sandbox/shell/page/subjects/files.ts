@@ -4,7 +4,7 @@ import { parentOf } from '../Disk.ts'
 import type { Phone, Subject } from '../Phone.ts'
 import { method, Refusal } from '../plugin.ts'
 
-const directory = oneOf('CACHE', 'DOCUMENTS', 'DATA')
+const directory = oneOf('CACHE', 'DOCUMENTS', 'DATA', 'LIBRARY')
 const place = { path: text, directory }
 const content = { ...place, data: anyText, recursive: optional(flag) }
 
@@ -67,6 +67,18 @@ export const files: Subject = (phone) => {
         if (!disk.hasFolder(path)) throw new Refusal('Folder does not exist', 'OS-PLUG-FILE-0008')
         return { files: disk.list(path).map((row) => ({ name: row.name, ...described(row.path) })) }
       }),
+      rename: method(
+        object({ from: text, directory, to: text, toDirectory: directory }),
+        async ({ from, to, toDirectory, ...request }) => {
+          const source = pathOf(phone, { path: from, directory: request.directory })
+          const target = pathOf(phone, { path: to, directory: toDirectory })
+          described(source)
+          if (!disk.hasFolder(parentOf(target)))
+            throw new Refusal('Parent folder doesn’t exist', 'OS-PLUG-FILE-0011')
+          if (disk.get(target)) throw new Refusal('Directory exists', 'OS-PLUG-FILE-0010')
+          await disk.move(source, target)
+        },
+      ),
       stat: method(object(place), (request) => described(pathOf(phone, request))),
       getUri: method(object(place), (request) => ({ uri: disk.addressOf(pathOf(phone, request)) })),
     },

@@ -20,6 +20,7 @@ import { onDemand } from '#ui/onDemand.tsx'
 import { useComposerUnderlay } from '#ui/thread/composerUnderlay.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { useAssistantCalls } from '../calls/useAssistantCalls.ts'
 import { AssistantRequest } from './AssistantRequest.tsx'
 import { AssistantTalkField } from './AssistantTalkField.tsx'
 import styles from './ComposerDock.module.css'
@@ -32,6 +33,7 @@ import { useMeeting } from './useMeeting.ts'
 import { VoiceDraftPreview } from './VoiceDraftPreview.tsx'
 
 const SketchDialog = onDemand(async () => (await import('#composer/sketch/SketchDialog.tsx')).SketchDialog)
+const CallVoiceSheet = onDemand(async () => (await import('../calls/CallVoiceSheet.tsx')).CallVoiceSheet)
 const PastedTableSheet = onDemand(
   async () => (await import('#composer/tables/PastedTableSheet.tsx')).PastedTableSheet,
 )
@@ -65,6 +67,7 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
   const [voiceMode, setVoiceMode] = useComposerVoiceMode('ai')
   const [talking, setTalking] = useState<'recording' | 'sending'>()
   const [opened, setOpened] = useState<'tray' | 'sketch' | 'place' | PastedTable>()
+  const calls = useAssistantCalls(ctl, chat, disabled === true || paused === true)
   const { meeting, cancel: cancelMeeting } = useMeeting(chat)
   const close = () => setOpened(undefined)
   const toggleVoice = (on: boolean) => {
@@ -106,6 +109,7 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
           tray={
             <DraftTray
               chat={chat}
+              calls={calls}
               field={field}
               open={opened === 'tray' && !disabled}
               onClose={close}
@@ -163,6 +167,9 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
             close()
           }}
         />
+      )}
+      {calls.wish && (
+        <CallVoiceSheet {...calls.voices} video={calls.wish.video} onDial={calls.dial} onClose={calls.drop} />
       )}
       {typeof opened === 'object' && (
         <PastedTableSheet

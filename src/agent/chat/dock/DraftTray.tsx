@@ -11,10 +11,12 @@ import { pickerPreset } from '#media/picker/options/pickerOptions.ts'
 import { chooseFiles } from '#platform/browserFiles.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import type { AssistantCalls } from '../calls/useAssistantCalls.ts'
 import { isActiveFusion } from '../session/FusionSettings.ts'
 
 interface Props {
   chat: ConversationCoordinator
+  calls?: AssistantCalls
   field: RefObject<ComposerField | null>
   open: boolean
   onClose: () => void
@@ -25,7 +27,7 @@ interface Props {
 }
 
 /** What a message to the assistant can carry besides its text. */
-export function DraftTray({ chat, field, open, onClose, onSketch, onPlace, onMeeting }: Props) {
+export function DraftTray({ chat, calls, field, open, onClose, onSketch, onPlace, onMeeting }: Props) {
   const tr = useTr()
   const { draft, pictures } = chat
   const fusion = useStore(chat.fusion)
@@ -72,6 +74,20 @@ export function DraftTray({ chat, field, open, onClose, onSketch, onPlace, onMee
       on: isFusion && !fusion.unsupported,
       dim: fusion.unsupported !== undefined,
       onClick: () => chat.fusion.openFusionSettings(),
+    },
+    calls?.voice && {
+      key: 'call',
+      icon: 'phone',
+      label: tr('打电话'),
+      disabled: calls.voice === 'asking',
+      onClick: () => calls.ask(false),
+    },
+    calls?.video && {
+      key: 'video-call',
+      icon: 'video',
+      label: tr('视频通话'),
+      disabled: calls.video === 'asking',
+      onClick: () => calls.ask(true),
     },
     onMeeting && { key: 'meeting', icon: 'mic', label: tr('会议记录'), onClick: onMeeting },
   ]

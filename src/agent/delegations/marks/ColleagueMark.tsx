@@ -1,4 +1,6 @@
 import { AttachmentCardStack } from '#agent/render/attachments/AttachmentCardStack.tsx'
+import type { ReceiptState } from '#agent/render/contexts.ts'
+import { MessageReceipt } from '#agent/render/message/MessageReceipt.tsx'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import {
@@ -20,12 +22,10 @@ const icons: Partial<Record<InboundEnvelope['kind'], string>> = {
   'peer-files-missing': '⚠️',
 }
 
-/** Whether the assistant has read what a group sent. */
-export type GroupReceipt = 'sent' | 'read'
-
 interface Props {
   mark: InboundEnvelope
-  receipt?: GroupReceipt
+  /** Whether the assistant has read what a group sent. */
+  receipt?: ReceiptState
 }
 
 /** What colleagues and groups have sent to an assistant in the place of a user's message. */
@@ -54,7 +54,9 @@ export function ColleagueMark({ mark, receipt }: Props) {
         {from && <bdi className={styles.from}>{from}</bdi>}
         {kind === 'letter' && delegationId && <DelegationStateChip id={delegationId} />}
         {kind === 'group' && receipt && (
-          <span className={styles.receipt}>{tr(receipt === 'read' ? '已读' : '已送达')}</span>
+          <span className={styles.receipt}>
+            <MessageReceipt state={receipt} />
+          </span>
         )}
       </header>
       {markHopLimitExceeded(mark) && (

@@ -1,6 +1,7 @@
 import { useContext } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { parseTaskReport, taskReportText } from '#shared/tasks/taskReports.ts'
+import { callMarkerKind } from '#shared/transcript/callMarkers.ts'
 import {
   emptyOutputFinalText,
   emptyOutputKind,
@@ -18,6 +19,7 @@ import {
   type ToolResultPart,
 } from '#shared/transcript/sessionMessages.ts'
 import { AiReportContext, ReplyActionsContext } from '../contexts.ts'
+import { lazyCard } from '../lazyCard.tsx'
 import { MessageImageDeck } from '../media/MessageImageDeck.tsx'
 import { messageSpeedLabel } from '../messageSpeed.ts'
 import { leanBlockRef } from '../reasoning/leanBlocks.ts'
@@ -35,6 +37,8 @@ import { QuoteBar } from './QuoteBar.tsx'
 import { quoteOf } from './quoteLine.ts'
 import { isSeenImage, isSeenText } from './replyContent.ts'
 
+const CallRecordCard = lazyCard(async () => (await import('./calls/CallRecordCard.tsx')).CallRecordCard)
+
 const isOrdinaryTool = (part: SessionMessagePart) =>
   (part.type === 'tool_use' && !isInlineCardTool(part.name)) ||
   (part.type === 'tool_result' && !isInlineCardTool(part.toolName))
@@ -48,6 +52,9 @@ export function AssistantParts(props: TranscriptMessageProps) {
   const [first] = parts
   if (parts.length === 1 && first?.type === 'text' && first.text.startsWith('♻️')) {
     return <DividerLine>{first.text}</DividerLine>
+  }
+  if (parts.length === 1 && first?.type === 'text' && callMarkerKind(first.text) === 'record') {
+    return <CallRecordCard text={first.text} messageId={message.id} />
   }
 
   const report = half === 'ops' ? undefined : parseTaskReport(message.phoneTaskResult)

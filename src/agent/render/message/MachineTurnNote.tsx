@@ -1,7 +1,7 @@
-import type { GroupReceipt } from '#agent/delegations/marks/ColleagueMark.tsx'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import type { MachineTurn } from '#shared/transcript/envelopes/machineTurn.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
+import type { ReceiptState } from '../contexts.ts'
 import { backgroundEndNotice } from './backgroundEndNotice.ts'
 import { cardOf } from './cardOfTurn.ts'
 import { MachineCard } from './MachineCard.tsx'
@@ -10,7 +10,7 @@ import { DividerLine } from './Notes.tsx'
 interface Props extends Pick<SessionMessage, 'compaction'> {
   turn: MachineTurn
   text: string
-  receipt?: GroupReceipt
+  receipt?: ReceiptState
 }
 
 /** What a machine wrote in the place of the user: a card, or a line between the messages. */

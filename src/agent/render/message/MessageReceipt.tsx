@@ -1,4 +1,4 @@
-import type { GroupReceipt } from '#agent/delegations/marks/ColleagueMark.tsx'
+import { isCallDeliveryId } from '#calls/engine/deliveryRecords.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import type { ReceiptState } from '../contexts.ts'
@@ -15,19 +15,20 @@ export function MessageReceipt({ state }: { state: ReceiptState }) {
   return <span data-receipt={state}>{tr(labels[state])}</span>
 }
 
-interface GroupDelivery {
-  id: string
-  isRead: boolean
-}
-
-/** Whether the assistant has read what a group sent; nothing for other messages. */
-export const groupReceiptOf = ({ id, isRead }: GroupDelivery): GroupReceipt | undefined =>
-  id.startsWith('group:') ? (isRead ? 'read' : 'sent') : undefined
-
 type Delivery = Pick<SessionMessage, 'deliveryUnread' | 'deliveryWithdrawn' | 'isLeaving'>
 
 export function receiptOf({ isLeaving, deliveryUnread, deliveryWithdrawn }: Delivery): ReceiptState {
   if (isLeaving === true) return 'leaving'
   if (deliveryWithdrawn === true) return 'withdrawn'
   return deliveryUnread === true ? 'sent' : 'read'
+}
+
+/** What has become of a message that a group or a call has delivered; nothing for others. */
+export function deliveryReceiptOf(
+  message: Delivery & Pick<SessionMessage, 'id' | 'deliveryConsumed'>,
+): ReceiptState | undefined {
+  if (message.id.startsWith('group:')) {
+    return message.deliveryConsumed === true && message.deliveryUnread !== true ? 'read' : 'sent'
+  }
+  return isCallDeliveryId(message.id) ? receiptOf(message) : undefined
 }

@@ -1,5 +1,5 @@
-import type { GroupReceipt } from '#agent/delegations/marks/ColleagueMark.tsx'
 import { machineTurnOf } from '#shared/transcript/envelopes/machineTurn.ts'
+import type { ReceiptState } from '../contexts.ts'
 import { MachineTurnNote } from './MachineTurnNote.tsx'
 import styles from './message.module.css'
 import { UserMessageText } from './own/UserMessageText.tsx'
@@ -7,7 +7,7 @@ import { UserMessageText } from './own/UserMessageText.tsx'
 interface Props {
   id: string
   text: string
-  receipt?: GroupReceipt
+  receipt?: ReceiptState
 }
 
 /** Something that was delivered into the conversation while the assistant worked. */

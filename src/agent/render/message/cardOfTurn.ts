@@ -1,3 +1,4 @@
+import type { CallTaskPrompt } from '#shared/calls/taskPrompts.ts'
 import type { InboundEnvelope } from '#shared/transcript/envelopes/envelopes.ts'
 import { type MachineTurn, machineTurnOf } from '#shared/transcript/envelopes/machineTurn.ts'
 
@@ -9,7 +10,12 @@ interface MachineNote {
 }
 
 /** What phone calls, colleagues and groups hand to the assistant in the place of a user's message. */
-export type MachineCardContent = { note: MachineNote; mark?: undefined } | { mark: InboundEnvelope }
+export type MachineCardContent =
+  | { note: MachineNote }
+  | { mark: InboundEnvelope }
+  /** A request of a running call, or its bare words. */
+  | { task: CallTaskPrompt }
+  | { calledWords: string }
 
 /** The card of such a turn; others are lines between the messages. */
 export function cardOf(turn: MachineTurn): MachineCardContent | undefined {
@@ -21,7 +27,7 @@ export function cardOf(turn: MachineTurn): MachineCardContent | undefined {
     case 'call-question':
       return { note: { title: '通话记录', from: turn.report.calleeName, text: turn.report.question } }
     case 'call-task':
-      return { note: { title: '电话任务', text: turn.prompt?.question ?? turn.text } }
+      return turn.prompt ? { task: turn.prompt } : { calledWords: turn.text }
     case 'letter':
       return { mark: turn.letter }
     case 'group-wake':

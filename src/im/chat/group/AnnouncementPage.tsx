@@ -4,6 +4,7 @@ import { keyValue } from '#platform/keyValue.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
 import { KeptForm } from '../../data/KeptForm.ts'
+import type { ChatPageProps } from '../layers/ChatPages.tsx'
 import { ChatSubpage } from '../page/ChatSubpage.tsx'
 import styles from './group.module.css'
 import { keepTypedOn } from './keepTypedOn.ts'
@@ -13,7 +14,7 @@ import { useRefusal } from './useRefusal.ts'
 const longest = 500
 
 /** What the group tells everybody; its owner and admins write it. */
-export function AnnouncementPage({ onClose }: { onClose: () => void }) {
+export function AnnouncementPage({ onBack }: ChatPageProps<'announcement'>) {
   const tr = useTr()
   const { group, info, mayEdit, me } = useGroup()
   const [draft] = useState(() => new KeptForm(keyValue, me, `announcement ${group.conv}`))
@@ -52,7 +53,7 @@ export function AnnouncementPage({ onClose }: { onClose: () => void }) {
       </Button>
     )
   return (
-    <ChatSubpage title={tr('群公告')} actions={mayEdit && action} onClose={onClose}>
+    <ChatSubpage title={tr('群公告')} actions={mayEdit && action} onBack={onBack}>
       <div className={styles.content}>
         {typed === undefined ? (
           <p className={styles.announcement}>{published || tr('(暂无公告)')}</p>

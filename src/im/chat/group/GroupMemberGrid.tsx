@@ -12,7 +12,6 @@ import { useIm } from '../../Im.ts'
 import { useVisit } from '../ChatContext.ts'
 import { useOpenPerson } from '../page/useOpenPerson.ts'
 import styles from './GroupMemberGrid.module.css'
-import type { GroupPage } from './groupPages.ts'
 import { useGroup } from './useGroup.ts'
 
 const faceSize = 48
@@ -27,15 +26,10 @@ export function useIsBot() {
   return ({ kind, username }: GroupMember) => isBotContact({ username, kind, myBots })
 }
 
-interface Props {
-  info: ImGroupInfo
-  onPage: (page: GroupPage) => void
-}
-
 /** The first members, and the ways to add and remove some. */
-export function GroupMemberGrid({ info, onPage }: Props) {
+export function GroupMemberGrid({ info }: { info: ImGroupInfo }) {
   const tr = useTr()
-  const { layers } = useVisit()
+  const { layers, pages } = useVisit()
   const { mayRemove } = useGroup()
   const all = info.members.length + info.agents.length
   const room = mostCells - (mayRemove ? 2 : 1)
@@ -60,7 +54,7 @@ export function GroupMemberGrid({ info, onPage }: Props) {
           type="button"
           className={styles.cell}
           aria-label={tr('添加成员')}
-          onClick={() => onPage('add')}
+          onClick={() => pages.open({ kind: 'memberPicker', mode: 'add' })}
         >
           <span className={styles.tool}>
             <Icon name="plus" size={22} />
@@ -72,7 +66,7 @@ export function GroupMemberGrid({ info, onPage }: Props) {
             type="button"
             className={styles.cell}
             aria-label={tr('移出成员')}
-            onClick={() => onPage('remove')}
+            onClick={() => pages.open({ kind: 'memberPicker', mode: 'remove' })}
           >
             <span className={styles.tool}>
               <Icon name="minus" size={22} />
@@ -81,7 +75,7 @@ export function GroupMemberGrid({ info, onPage }: Props) {
           </button>
         )}
       </div>
-      <button type="button" className={styles.all} onClick={() => onPage('members')}>
+      <button type="button" className={styles.all} onClick={() => pages.open({ kind: 'members' })}>
         {tr('查看全部成员')} ({all})
         <Icon name="chevronRight" size={14} />
       </button>

@@ -18,6 +18,7 @@ import type { GroupAgent, GroupMember } from '../../data/groups/groupRecord.ts'
 import { useIm } from '../../Im.ts'
 import { AgentBadge } from '../AgentBadge.tsx'
 import { useVisit } from '../ChatContext.ts'
+import type { ChatPageProps } from '../layers/ChatPages.tsx'
 import { ChatSubpage } from '../page/ChatSubpage.tsx'
 import { useOpenPerson } from '../page/useOpenPerson.ts'
 import { mention } from '../rows/appendToDraft.ts'
@@ -25,14 +26,8 @@ import { roleLabels, useIsBot } from './GroupMemberGrid.tsx'
 import styles from './group.module.css'
 import { useGroup } from './useGroup.ts'
 
-interface Props {
-  onClose: () => void
-  /** A mention was written: the user goes on in the chat. */
-  onMention: () => void
-}
-
 /** Everybody in the group, with what its user may do about them. */
-export function GroupMemberList({ onClose, onMention }: Props) {
+export function GroupMemberList({ onBack }: ChatPageProps<'members'>) {
   const tr = useTr()
   const { ctl } = useIm()
   const { displayNameOf } = useContactNameResolver(ctl)
@@ -47,7 +42,7 @@ export function GroupMemberList({ onClose, onMention }: Props) {
   const found = agents.filter(({ name }) => name.toLowerCase().includes(query))
   const { count, end } = useGrowingCount(query)
   return (
-    <ChatSubpage title={`${tr('群成员')} · ${members.length + agents.length}`} onClose={onClose}>
+    <ChatSubpage title={`${tr('群成员')} · ${members.length + agents.length}`} onBack={onBack}>
       <div className={styles.list}>
         <SearchField {...search.inputProps} placeholder={tr('搜索成员 / 同事')} />
         <ListHead title={tr('群成员')} count={members.length} />
@@ -63,12 +58,7 @@ export function GroupMemberList({ onClose, onMention }: Props) {
               <p className={styles.none}>{tr('还没有 AI 同事')}</p>
             )}
             {found.map((agent, place) => (
-              <AgentRow
-                key={agent.colleagueId}
-                agent={agent}
-                place={people.length + place}
-                onMention={onMention}
-              />
+              <AgentRow key={agent.colleagueId} agent={agent} place={people.length + place} />
             ))}
           </>
         )}
@@ -156,7 +146,7 @@ function ActionButton({
   return <Button {...look} size="small" busy={isBusy} onClick={() => void press()} />
 }
 
-function AgentRow({ agent, place, onMention }: Placed & { agent: GroupAgent; onMention: () => void }) {
+function AgentRow({ agent, place }: Placed & { agent: GroupAgent }) {
   const tr = useTr()
   const visit = useVisit()
   const { group, isOwner, me } = useGroup()
@@ -164,7 +154,7 @@ function AgentRow({ agent, place, onMention }: Placed & { agent: GroupAgent; onM
   const goOnWriting = () => {
     flushSync(() => {
       mention(visit, name)
-      onMention()
+      visit.showThread()
     })
     visit.field.current?.focus({ preventScroll: true })
   }

@@ -16,7 +16,7 @@ import { useOpenTodos } from './useOpenTodos.ts'
 /** Everything that a group has besides its messages. */
 export function GroupMenu({ onClose }: LayerProps<'groupMenu'>) {
   const tr = useTr()
-  const { layers } = useVisit()
+  const { layers, pages } = useVisit()
   const conv = useConv()
   const row = useConversation()
   const title = useChatTitle(conv, row)
@@ -26,9 +26,13 @@ export function GroupMenu({ onClose }: LayerProps<'groupMenu'>) {
     onClose()
     return true
   })
-  const show = (kind: 'groupSettings' | 'todos') => () => {
+  const openSettings = () => {
     onClose()
-    layers.show({ kind })
+    pages.open({ kind: 'groupSettings' })
+  }
+  const showTodos = () => {
+    onClose()
+    layers.show({ kind: 'todos' })
   }
   return (
     <Sheet label={title} close={onClose}>
@@ -44,9 +48,9 @@ export function GroupMenu({ onClose }: LayerProps<'groupMenu'>) {
           icon="todo"
           title={tr('群待办')}
           value={openTodos > 0 && <Badge count={openTodos} />}
-          onClick={show('todos')}
+          onClick={showTodos}
         />
-        <Row icon="settings" title={tr('群设置')} onClick={show('groupSettings')} />
+        <Row icon="settings" title={tr('群设置')} onClick={openSettings} />
       </Card>
     </Sheet>
   )

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import { ErrorState } from '#ui/kit/EmptyState.tsx'
@@ -12,27 +12,22 @@ import type { ImGroupInfo } from '../../data/groups/groupRecord.ts'
 import { useIm } from '../../Im.ts'
 import { useChatTitle } from '../../useChatTitle.ts'
 import { useConv, useConversation, useVisit } from '../ChatContext.ts'
-import type { LayerProps } from '../layers/ChatLayersHost.tsx'
+import type { ChatPageProps } from '../layers/ChatPages.tsx'
 import { ChatSubpage } from '../page/ChatSubpage.tsx'
-import { AnnouncementPage } from './AnnouncementPage.tsx'
 import { GroupMemberGrid } from './GroupMemberGrid.tsx'
-import { GroupMemberList } from './GroupMemberList.tsx'
 import { GroupNameRow } from './GroupNameRow.tsx'
 import { GroupTypeRows } from './GroupTypeRows.tsx'
 import styles from './group.module.css'
-import type { GroupPage } from './groupPages.ts'
-import { MemberPicker } from './MemberPicker.tsx'
 import { useGroup } from './useGroup.ts'
 
 /** Who is in the group, and what can be set for it. */
-export function GroupSettings({ onClose }: LayerProps<'groupSettings'>) {
+export function GroupSettings({ page, onBack }: ChatPageProps<'groupSettings'>) {
   const tr = useTr()
   const { group, hasFailed, info, isGone } = useGroup()
-  const [page, setPage] = useState<GroupPage>()
-  const closePage = () => setPage(undefined)
+  const { pages } = useVisit()
   useEffect(() => void group.loadGroupInfo(), [group])
   useEffect(() => {
-    if (isGone) onClose()
+    if (isGone) pages.close(page)
   }, [isGone])
   const row = useConversation()
   const listedTitle = useChatTitle(useConv(), row)
@@ -40,45 +35,27 @@ export function GroupSettings({ onClose }: LayerProps<'groupSettings'>) {
   const name = info?.title || listedTitle || tr('群聊')
   const title = count === undefined ? name : `${name} · ${count} ${tr('人')}`
   return (
-    <>
-      <ChatSubpage title={title} onClose={onClose}>
-        <div className={styles.content}>
-          {info ? (
-            <Settings info={info} onPage={setPage} onClose={onClose} />
-          ) : hasFailed ? (
-            <ErrorState scene="message" message={tr('加载失败')} onRetry={() => void group.loadGroupInfo()} />
-          ) : (
-            <p className={styles.waiting}>
-              <Spinner size={14} />
-              {tr('加载中…')}
-            </p>
-          )}
-        </div>
-      </ChatSubpage>
-      {page === 'announcement' && <AnnouncementPage onClose={closePage} />}
-      {page === 'members' && <GroupMemberList onClose={closePage} onMention={onClose} />}
-      {(page === 'add' || page === 'remove') && (
-        <MemberPicker
-          mode={page}
-          onClose={closePage}
-          // The notices of the chat tell how it goes.
-          onAdded={onClose}
-        />
-      )}
-    </>
+    <ChatSubpage title={title} onBack={onBack}>
+      <div className={styles.content}>
+        {info ? (
+          <Settings info={info} />
+        ) : hasFailed ? (
+          <ErrorState scene="message" message={tr('加载失败')} onRetry={() => void group.loadGroupInfo()} />
+        ) : (
+          <p className={styles.waiting}>
+            <Spinner size={14} />
+            {tr('加载中…')}
+          </p>
+        )}
+      </div>
+    </ChatSubpage>
   )
 }
 
-interface Props {
-  info: ImGroupInfo
-  onPage: (page: GroupPage) => void
-  onClose: () => void
-}
-
-function Settings({ info, onPage, onClose }: Props) {
+function Settings({ info }: { info: ImGroupInfo }) {
   const tr = useTr()
   const { messaging, places } = useIm()
-  const { layers, over } = useVisit()
+  const { layers, over, pages } = useVisit()
   const conv = useConv()
   const { group, hasOwnAgent, isOwner, mayEdit } = useGroup()
   const hidesCards = useStore(messaging.taskCards, () => messaging.taskCards.isAgentCardsHidden(conv))
@@ -87,12 +64,11 @@ function Settings({ info, onPage, onClose }: Props) {
     const message = tr(isOwner ? '确定解散这个群？' : '确定退出这个群？')
     if (!(await confirmDialog({ message, confirmText: word, danger: true, until: over }))) return
     void (isOwner ? group.dissolve() : group.leave())
-    onClose()
     places.closeChat()
   }
   return (
     <>
-      <GroupMemberGrid info={info} onPage={onPage} />
+      <GroupMemberGrid info={info} />
       <Card>
         <GroupNameRow title={info.title} />
         <GroupTypeRows info={info} />
@@ -100,7 +76,7 @@ function Settings({ info, onPage, onClose }: Props) {
           title={tr('群公告')}
           value={info.announcement.split('\n', 1)[0] || tr('未设置')}
           short
-          onClick={() => onPage('announcement')}
+          onClick={() => pages.open({ kind: 'announcement' })}
         />
       </Card>
       <Card>

@@ -11,18 +11,15 @@ import { ChatDetailPage } from '#ui/panes/ChatDetailPage.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { MemberTarget } from '../../data/groups/MemberAdditions.ts'
 import { useIm } from '../../Im.ts'
-import { useConv } from '../ChatContext.ts'
+import { useConv, useVisit } from '../ChatContext.ts'
+import type { ChatPageProps } from '../layers/ChatPages.tsx'
 import { memberPickerSections } from './memberSections.tsx'
 import { useGroup } from './useGroup.ts'
 
-interface Props {
-  mode: 'add' | 'remove'
-  onClose: () => void
-  onAdded: () => void
-}
-
 /** Chooses people, bots and AI colleagues to add to the group, or to remove from it. */
-export function MemberPicker({ mode, onClose, onAdded }: Props) {
+export function MemberPicker({ page, onBack }: ChatPageProps<'memberPicker'>) {
+  const { mode } = page
+  const { pages } = useVisit()
   const tr = useTr()
   const { ctl, messaging } = useIm()
   const conv = useConv()
@@ -63,12 +60,13 @@ export function MemberPicker({ mode, onClose, onAdded }: Props) {
   const confirm = async (keys: readonly string[]) => {
     const choices = keys.map(choiceOf)
     if (mode === 'add') {
-      onAdded()
+      // The notices of the chat tell how it goes.
+      pages.closeAll()
       void groups.additions.startMemberAdd(conv, choices)
       return []
     }
     const failed = await groups.removePickedMembers(conv, choices)
-    if (!failed.length) onClose()
+    if (!failed.length) pages.close(page)
     return failed
   }
   const title = tr(mode === 'add' ? '添加成员' : '移出成员')
@@ -94,7 +92,7 @@ export function MemberPicker({ mode, onClose, onAdded }: Props) {
             )
           ))
         }
-        onCancel={onClose}
+        onCancel={onBack}
         onConfirm={confirm}
       />
     </ChatDetailPage>

@@ -10,7 +10,7 @@ import { useStore } from '#ui/useStore.ts'
 import { KeptForm } from '../../data/KeptForm.ts'
 import { messagingFor } from '../../data/Messaging.ts'
 import { ImContext } from '../../Im.ts'
-import { Places } from '../../places/Places.ts'
+import { chatIn, Places } from '../../places/Places.ts'
 import { ImChatPage } from '../page/ImChatPage.tsx'
 
 const conv = 'g:hike'
@@ -33,8 +33,8 @@ const groupWith = (role: string, more: object = {}) => ({
 })
 
 function OpenVisit({ places }: { places: Places }) {
-  const { visit } = useStore(places)
-  return visit && <ImChatPage key={visit.key} visit={visit} wide={false} />
+  const visit = useStore(places.pages, chatIn)
+  return visit && <ImChatPage key={visit.key} visit={visit} wide={false} onBack={places.closeChat} />
 }
 
 /** The group's chat with its settings open. */
@@ -67,8 +67,8 @@ async function openGroup(info: object, more: Parameters<typeof testRelay>[1] = {
       </div>
     </ImContext>,
   )
-  const { layers } = places.snapshot().visit!
-  return { layers, messaging, page, places }
+  const { layers, pages } = places.visit!
+  return { layers, messaging, page, pages, places }
 }
 
 test.each([
@@ -77,8 +77,8 @@ test.each([
   ['a member', 'member', [], [], '退出群聊', false],
   ['a member with a colleague there', 'member', [mia], ['@', '移出'], '退出群聊', true],
 ])('what %s may do', async (_, role, agents, actions, leave, mayRemove) => {
-  const { layers, page } = await openGroup(groupWith(role, { agents }))
-  layers.show({ kind: 'groupSettings' })
+  const { page, pages } = await openGroup(groupWith(role, { agents }))
+  pages.open({ kind: 'groupSettings' })
   await expect.element(page.getByRole('button', { name: leave })).toBeVisible()
   expect(page.getByRole('button', { name: '移出成员' }).query() !== null).toBe(mayRemove)
   await page.getByRole('button', { name: /查看全部成员/ }).click()
@@ -92,8 +92,8 @@ test.each([
 })
 
 test('a refused name stays as it was typed, with the reason beside it', async () => {
-  const { layers, page } = await openGroup(groupWith('owner'), { 'POST /app/im/groups/g%3Ahike/title': 403 })
-  layers.show({ kind: 'groupSettings' })
+  const { page, pages } = await openGroup(groupWith('owner'), { 'POST /app/im/groups/g%3Ahike/title': 403 })
+  pages.open({ kind: 'groupSettings' })
   await page.getByRole('button', { name: /群聊名称/ }).click()
   const field = page.getByRole('textbox', { name: '群聊名称' })
   await field.fill('去爬山')
@@ -104,11 +104,11 @@ test('a refused name stays as it was typed, with the reason beside it', async ()
 
 test('a name that was left half typed is there again, and a look at it saves nothing', async () => {
   const rename = vi.fn(() => ({ ok: true }))
-  const { layers, page } = await openGroup(groupWith('owner'), {
+  const { page, pages } = await openGroup(groupWith('owner'), {
     'POST /app/im/groups/g%3Ahike/title': rename,
   })
   new KeptForm(keyValue, 'demo', `title ${conv}`).write({ text: '去爬', base: '徒步' })
-  layers.show({ kind: 'groupSettings' })
+  pages.open({ kind: 'groupSettings' })
   const row = page.getByRole('button', { name: /群聊名称/ })
   const field = page.getByRole('textbox', { name: '群聊名称' })
   await row.click()
@@ -125,16 +125,16 @@ test('a name that was left half typed is there again, and a look at it saves not
 })
 
 test('an announcement that was begun is there again after its page was left', async () => {
-  const { layers, page } = await openGroup(groupWith('owner'))
+  const { page, pages } = await openGroup(groupWith('owner'))
   const write = async () => {
-    layers.show({ kind: 'groupSettings' })
+    pages.open({ kind: 'groupSettings' })
     await page.getByRole('button', { name: /群公告/ }).click()
     await page.getByRole('button', { name: '编辑' }).click()
   }
   const field = page.getByRole('textbox', { name: '群公告' })
   await write()
   await field.fill('周六八点')
-  layers.close('groupSettings')
+  pages.closeAll()
   await vi.waitFor(() => expect(field.query()).toBeNull())
   await write()
   await expect.element(field).toHaveValue('周六八点')
@@ -144,8 +144,8 @@ test('what is typed while an announcement is published stays, and can be publish
   const { give, reply } = heldReply<object>()
   const info = groupWith('owner')
   const publish = vi.fn((_: unknown) => reply)
-  const { layers, page } = await openGroup(info, { 'POST /app/im/groups/g%3Ahike/announcement': publish })
-  layers.show({ kind: 'groupSettings' })
+  const { page, pages } = await openGroup(info, { 'POST /app/im/groups/g%3Ahike/announcement': publish })
+  pages.open({ kind: 'groupSettings' })
   await page.getByRole('button', { name: /群公告/ }).click()
   await page.getByRole('button', { name: '编辑' }).click()
   const field = page.getByRole('textbox', { name: '群公告' })
@@ -157,23 +157,23 @@ test('what is typed while an announcement is published stays, and can be publish
   await expect.element(page.getByRole('button', { name: '发布' })).toBeEnabled()
   await expect.element(field).toHaveValue('周六八点，带伞')
   // Also after its page was left.
-  layers.close('groupSettings')
+  pages.closeAll()
   await vi.waitFor(() => expect(field.query()).toBeNull())
-  layers.show({ kind: 'groupSettings' })
+  pages.open({ kind: 'groupSettings' })
   await page.getByRole('button', { name: /群公告/ }).click()
   await page.getByRole('button', { name: '编辑' }).click()
   await expect.element(field).toHaveValue('周六八点，带伞')
 })
 
 test('a question about one group closes when another chat opens', async () => {
-  const { layers, page, places } = await openGroup(groupWith('member'))
+  const { page, pages, places } = await openGroup(groupWith('member'))
   const question = page.getByRole('alertdialog')
-  layers.show({ kind: 'groupSettings' })
+  pages.open({ kind: 'groupSettings' })
   await page.getByRole('button', { name: '退出群聊' }).click()
   await expect.element(question).toBeVisible()
   places.openChat('g:books')
   await expect.element(question).not.toBeInTheDocument()
-  expect(places.snapshot().visit?.conv).toBe('g:books')
+  expect(places.visit?.conv).toBe('g:books')
 })
 
 test('something to do is sent once, and what fails stays in the form', async () => {
@@ -194,14 +194,14 @@ test('something to do is sent once, and what fails stays in the form', async () 
 })
 
 test('a name that is refused after its page was left is told all the same', async () => {
-  const { layers, page } = await openGroup(groupWith('owner'), {
+  const { page, pages } = await openGroup(groupWith('owner'), {
     'POST /app/im/groups/g%3Ahike/title': async () => {
-      layers.close('groupSettings')
+      pages.closeAll()
       await vi.waitFor(() => expect(page.getByRole('textbox', { name: '群聊名称' }).query()).toBeNull())
       return 403
     },
   })
-  layers.show({ kind: 'groupSettings' })
+  pages.open({ kind: 'groupSettings' })
   await page.getByRole('button', { name: /群聊名称/ }).click()
   await page.getByRole('textbox', { name: '群聊名称' }).fill('去爬山')
   await userEvent.keyboard('{Enter}')
@@ -237,8 +237,8 @@ test('a second tap never removes whoever moves up', async () => {
     info.members = info.members.filter((member) => member.username !== username)
     return { ok: true }
   })
-  const { layers, page } = await openGroup(info, { 'POST /app/im/groups/g%3Ahike/kick': kick })
-  layers.show({ kind: 'groupSettings' })
+  const { page, pages } = await openGroup(info, { 'POST /app/im/groups/g%3Ahike/kick': kick })
+  pages.open({ kind: 'groupSettings' })
   await page.getByRole('button', { name: /查看全部成员/ }).click()
   const members = page.getByRole('dialog', { name: /群成员/ })
   await members.getByRole('button', { name: '移出' }).first().click()
@@ -261,10 +261,10 @@ test('whoever has lost the group reads so, beside what they were writing', async
 test('what is typed on while a name is being taken can be saved next', async () => {
   const { give, reply } = heldReply<object>()
   const rename = vi.fn((_: unknown) => reply)
-  const { layers, page } = await openGroup(groupWith('owner'), {
+  const { page, pages } = await openGroup(groupWith('owner'), {
     'POST /app/im/groups/g%3Ahike/title': rename,
   })
-  layers.show({ kind: 'groupSettings' })
+  pages.open({ kind: 'groupSettings' })
   await page.getByRole('button', { name: /群聊名称/ }).click()
   await page.getByRole('textbox', { name: '群聊名称' }).fill('爬山')
   await userEvent.keyboard('{Enter}去')
@@ -277,13 +277,10 @@ test('what is typed on while a name is being taken can be saved next', async () 
 
 test('looking at how long a group still lasts changes nothing', async () => {
   const dissolve = vi.fn(() => ({ ok: true }))
-  const { layers, page } = await openGroup(
-    groupWith('owner', { dissolveAt: Date.now() + 6.9 * 86_400_000 }),
-    {
-      'POST /app/im/groups/g%3Ahike/dissolve': dissolve,
-    },
-  )
-  layers.show({ kind: 'groupSettings' })
+  const { page, pages } = await openGroup(groupWith('owner', { dissolveAt: Date.now() + 6.9 * 86_400_000 }), {
+    'POST /app/im/groups/g%3Ahike/dissolve': dissolve,
+  })
+  pages.open({ kind: 'groupSettings' })
   const row = page.getByRole('button', { name: /剩余时间/ })
   const field = page.getByRole('spinbutton', { name: '剩余时间' })
   await row.click()

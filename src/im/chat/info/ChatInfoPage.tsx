@@ -9,6 +9,7 @@ import { useIm } from '../../Im.ts'
 import { useChatTitle } from '../../useChatTitle.ts'
 import { useConv, useConversation, useVisit } from '../ChatContext.ts'
 import { directPeer } from '../chatKind.ts'
+import type { ChatPageProps } from '../layers/ChatPages.tsx'
 import { ChatSubpage } from '../page/ChatSubpage.tsx'
 import { useOpenPerson } from '../page/useOpenPerson.ts'
 import { BackgroundSheet } from './BackgroundSheet.tsx'
@@ -16,7 +17,7 @@ import styles from './ChatInfoPage.module.css'
 import { useChatBackground } from './useChatBackground.ts'
 
 /** What can be set for the chat with one person. */
-export function ChatInfoPage({ onClose }: { onClose: () => void }) {
+export function ChatInfoPage({ onBack }: ChatPageProps<'info'>) {
   const tr = useTr()
   const { messaging } = useIm()
   const { layers } = useVisit()
@@ -29,7 +30,7 @@ export function ChatInfoPage({ onClose }: { onClose: () => void }) {
   const tell = (error: string | undefined) => error && messaging.notice.showImNotice(error)
   const face = <ChatFace conv={conv} row={row} title={title} />
   return (
-    <ChatSubpage title={tr('聊天信息')} onClose={onClose}>
+    <ChatSubpage title={tr('聊天信息')} onBack={onBack}>
       <div className={styles.content}>
         <Card>
           {openPerson ? (

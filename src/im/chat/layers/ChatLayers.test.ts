@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { ChatLayers } from './ChatLayers.ts'
 
-test('what shows a file closes once that has expired; a forwarded record and all else stay', () => {
+test('what shows a file closes once that has expired; all else stays', () => {
   const layers = new ChatLayers()
   const message: ImMessage = {
     seq: 1,
@@ -14,11 +14,10 @@ test('what shows a file closes once that has expired; a forwarded record and all
     mediaExpiresAt: 50,
   }
   layers.show({ kind: 'video', message, name: 'a.mp4', url: 'blob:a' })
-  layers.show({ kind: 'record', message, record: { title: '', items: [] } })
-  layers.show({ kind: 'info' })
+  layers.show({ kind: 'todos' })
   const open = () => layers.snapshot().open.map(({ kind }) => kind)
   layers.closeExpired(49)
-  expect(open()).toEqual(['video', 'record', 'info'])
+  expect(open()).toEqual(['video', 'todos'])
   layers.closeExpired(50)
-  expect(open()).toEqual(['record', 'info'])
+  expect(open()).toEqual(['todos'])
 })

@@ -1,7 +1,6 @@
 import type { ReportTarget } from '#people/reports/reports.ts'
 import type { ImFileBody } from '#shared/im/fileBodies.ts'
 import { hasExpiredMedia } from '#shared/im/mediaExpiry.ts'
-import type { ChatRecordBody } from '#shared/im/messageBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import type { ResultShare } from '#shared/results/resultShare.ts'
 import { Store } from '#shared/Store.ts'
@@ -9,7 +8,7 @@ import type { MapLocation } from '#shared/text/locationBlocks.ts'
 import type { WordSelectionSource } from '#ui/selection/WordSelection.ts'
 import type { ChatGallery } from '../../data/threads/ChatGallery.ts'
 
-/** What can lie over a chat. A new one also needs its component in `ChatLayersHost`. */
+/** The sheets and viewers that can lie over a chat and its pages. A new one also needs its component in `ChatLayersHost`. */
 export type ChatLayer =
   /**
    * What can be done with a message and the link in it that was held; `beside` the place where the mouse or the keys
@@ -32,9 +31,8 @@ export type ChatLayer =
   /** Words of a message in its place, with ends to move. */
   | { kind: 'words'; source: WordSelectionSource }
   | { kind: 'report'; target: ReportTarget }
-  /** What a group has besides its messages, and the pages to which that leads. */
+  /** What a group has besides its messages. */
   | { kind: 'groupMenu' }
-  | { kind: 'groupSettings' }
   | { kind: 'todos' }
   /** Who reminds the group of its to-dos. */
   | { kind: 'todoHelper' }
@@ -46,8 +44,6 @@ export type ChatLayer =
   | { kind: 'colleagueWork'; colleagueId: string }
   /** An AI colleague whom one of the two hands over to the other. */
   | { kind: 'handover'; id: string; messageId: string }
-  /** What can be set for a chat with one person. */
-  | { kind: 'info' }
   /** The AI of a private chat. */
   | { kind: 'ai' }
   /** The pictures of the chat, or one from a forwarded record. */
@@ -55,16 +51,14 @@ export type ChatLayer =
   | { kind: 'video'; message: ImMessage; name: string; url: string }
   | { kind: 'preview'; message: ImMessage; file: ImFileBody }
   | { kind: 'place'; place: MapLocation }
-  /** Messages that were forwarded as one. */
-  | { kind: 'record'; message: ImMessage; record: ChatRecordBody }
   /** What a message tells of a result of another group. */
   | { kind: 'result'; share: ResultShare }
-  /** Finds what was said in the chat. Pages over the chat stay aside meanwhile. */
+  /** Finds what was said in the chat, and so belongs to its thread. Pages over the chat stay aside meanwhile. */
   | { kind: 'search' }
 
 export type LayerOf<Kind extends ChatLayer['kind']> = Extract<ChatLayer, { kind: Kind }>
 
-/** The sheets and pages over a chat, the newest last. They end with the visit. */
+/** The sheets and viewers over a chat, the newest last. They end with the visit. */
 export class ChatLayers extends Store<{ open: readonly ChatLayer[] }> {
   constructor() {
     super({ open: [] })
@@ -75,10 +69,9 @@ export class ChatLayers extends Store<{ open: readonly ChatLayer[] }> {
 
   close = (kind: ChatLayer['kind']) => this.change({ open: this.#without(kind) })
 
-  /** Brings the thread itself to light. */
   closeAll = () => this.change({ open: [] })
 
-  /** Media that have expired aren't shown any longer. A forwarded record stays, for its words. */
+  /** Media that have expired aren't shown any longer. */
   closeExpired = (now: number) => {
     const open = this.snapshot().open.filter((layer) => {
       const message = shownIn(layer)

@@ -2,7 +2,6 @@ import type { ComponentType } from 'react'
 import { onDemand } from '#ui/onDemand.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useVisit } from '../ChatContext.ts'
-import { SearchPanel } from '../search/SearchPanel.tsx'
 import type { ChatLayer, LayerOf } from './ChatLayers.ts'
 import styles from './ChatLayersHost.module.css'
 
@@ -20,7 +19,6 @@ const components: { [Kind in ChatLayer['kind']]?: ComponentType<LayerProps<Kind>
   forwardToAi: onDemand(async () => (await import('../message/ForwardLayers.tsx')).ForwardToAiLayer),
   report: onDemand(async () => (await import('../message/ForwardLayers.tsx')).ReportLayer),
   groupMenu: onDemand(async () => (await import('../group/GroupMenu.tsx')).GroupMenu),
-  groupSettings: onDemand(async () => (await import('../group/GroupSettings.tsx')).GroupSettings),
   todos: onDemand(async () => (await import('../group/TodoSheet.tsx')).TodoSheet),
   todoHelper: onDemand(async () => (await import('../group/TodoHelperSheet.tsx')).TodoHelperSheet),
   readers: onDemand(async () => (await import('../group/ReadReceiptSheet.tsx')).ReadReceiptSheet),
@@ -35,18 +33,14 @@ const components: { [Kind in ChatLayer['kind']]?: ComponentType<LayerProps<Kind>
   ),
   handover: onDemand(async () => (await import('../colleagues/HandoverLayer.tsx')).HandoverLayer),
   ai: onDemand(async () => (await import('../info/AiCardLayer.tsx')).AiCardLayer),
-  info: onDemand(async () => (await import('../info/ChatInfoPage.tsx')).ChatInfoPage),
   images: onDemand(async () => (await viewers()).ImageLayer),
   video: onDemand(async () => (await viewers()).VideoLayer),
   preview: onDemand(async () => (await viewers()).PreviewLayer),
   place: onDemand(async () => (await viewers()).PlaceLayer),
-  record: onDemand(async () => (await import('../viewers/RecordPage.tsx')).RecordPage),
   result: onDemand(async () => (await import('../viewers/ResultLayer.tsx')).ResultLayer),
-  // Its field takes the focus, and with it the keyboard, within the tap that opens it.
-  search: SearchPanel,
 }
 
-/** Draws what lies over the chat. */
+/** Draws the sheets and viewers over the chat, whichever page of it is open. */
 export function ChatLayersHost() {
   const { layers } = useVisit()
   const { open } = useStore(layers)

@@ -4,7 +4,6 @@ import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { hasRoom, openRoom } from '#ui/rooms.ts'
 import { AutoReadToggle } from '#voice/speech/AutoReadControls.tsx'
 import { ChatFace } from '../../ChatFace.tsx'
-import { useIm } from '../../Im.ts'
 import { useChatTitle } from '../../useChatTitle.ts'
 import { useConv, useConversation, useVisit } from '../ChatContext.ts'
 import { chatKindOf, directPeer } from '../chatKind.ts'
@@ -15,9 +14,8 @@ import { ChatTitle } from './ChatTitle.tsx'
 import { useOpenPerson } from './useOpenPerson.ts'
 
 /** Says with whom the chat is, and leads to what can be set for it. */
-export function ChatHeader({ closes }: { closes: boolean }) {
+export function ChatHeader({ closes, onBack }: { closes: boolean; onBack: () => void }) {
   const tr = useTr()
-  const { places } = useIm()
   const row = useConversation()
   const isFileTransfer = chatKindOf(useConv(), row) === 'fileTransfer'
   return (
@@ -25,7 +23,7 @@ export function ChatHeader({ closes }: { closes: boolean }) {
       title={<ChatTitle />}
       note={row?.currentModelLabel}
       closes={closes}
-      onBack={places.closeChat}
+      onBack={onBack}
       actions={<ChatActions />}
     >
       {isFileTransfer && <p className={styles.keptFor}>{tr('文件仅保留3天，请及时下载保存')}</p>}
@@ -35,7 +33,7 @@ export function ChatHeader({ closes }: { closes: boolean }) {
 
 function ChatActions() {
   const tr = useTr()
-  const { layers } = useVisit()
+  const { layers, pages } = useVisit()
   const conv = useConv()
   const row = useConversation()
   const kind = chatKindOf(conv, row)
@@ -46,7 +44,7 @@ function ChatActions() {
       {kind !== 'fileTransfer' && <AutoReadToggle scope="im" />}
       {kind === 'group' && hasRoom('workbench') && <WorkbenchButton />}
       {kind === 'direct' && (
-        <IconButton icon="more" label={tr('聊天信息')} onClick={() => layers.show({ kind: 'info' })} />
+        <IconButton icon="more" label={tr('聊天信息')} onClick={() => pages.open({ kind: 'info' })} />
       )}
       {(kind === 'colleague' || kind === 'assistant') && row && (
         <IconButton
@@ -84,14 +82,14 @@ function GroupMenuButton() {
 
 function Face() {
   const tr = useTr()
-  const { layers } = useVisit()
+  const { pages } = useVisit()
   const conv = useConv()
   const row = useConversation()
   const title = useChatTitle(conv, row)
   const openPerson = useOpenPerson(directPeer(conv, row))
   const face = <ChatFace conv={conv} row={row} title={title} size={30} />
   const isGroup = chatKindOf(conv, row) === 'group'
-  const openGroupSettings = () => layers.show({ kind: 'groupSettings' })
+  const openGroupSettings = () => pages.open({ kind: 'groupSettings' })
   const open = isGroup ? openGroupSettings : openPerson
   if (!open) return <span className={styles.face}>{face}</span>
   return (

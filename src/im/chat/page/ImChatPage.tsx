@@ -6,8 +6,10 @@ import { ChatDock } from '../composer/ChatDock.tsx'
 import { chatBackgroundStyle } from '../info/chatBackground.ts'
 import { useChatBackground } from '../info/useChatBackground.ts'
 import { ChatLayersHost } from '../layers/ChatLayersHost.tsx'
+import { ChatPages } from '../layers/ChatPages.tsx'
 import { SelectedText } from '../message/SelectedWords.tsx'
 import { UnreadPills } from '../recap/UnreadPills.tsx'
+import { SearchPanel } from '../search/SearchPanel.tsx'
 import { SelectingInThread } from '../selection/SelectingInThread.tsx'
 import { SelectionActionBar, SelectionHeader } from '../selection/SelectionBars.tsx'
 import { ChatThread } from '../thread/ChatThread.tsx'
@@ -22,32 +24,39 @@ interface Props {
   visit: ChatVisit
   /** It stands beside the list. */
   wide: boolean
+  onBack: () => void
 }
 
 /** One open conversation. It is mounted anew for each visit, so nothing of another chat is left over. */
-export function ImChatPage({ visit, wide }: Props) {
+export function ImChatPage({ visit, ...place }: Props) {
   const conv = useStore(visit, (view) => view.conv)
   return (
     <ChatContext value={visit}>
       <ConvContext value={conv}>
-        <OpenChat wide={wide} />
+        <ChatPages>
+          <OpenChat {...place} />
+        </ChatPages>
+        <ChatLayersHost />
       </ConvContext>
     </ChatContext>
   )
 }
 
-function OpenChat({ wide }: { wide: boolean }) {
+function OpenChat({ wide, onBack }: Omit<Props, 'visit'>) {
   useAutoRead()
   const [background] = useChatBackground()
   const gate = useGate()
-  const isSelecting = useStore(useVisit().selection, ({ seqs }) => seqs !== undefined)
+  const { layers, selection } = useVisit()
+  const isSelecting = useStore(selection, ({ seqs }) => seqs !== undefined)
+  // Its field takes the focus, and with it the keyboard, within the tap that opens it.
+  const isSearched = useStore(layers, ({ open }) => open.some(({ kind }) => kind === 'search'))
   return (
     <div
       className={`im-thread-page ${styles.page}`}
       data-background={background?.kind}
       style={chatBackgroundStyle(background)}
     >
-      {isSelecting ? <SelectionHeader /> : <ChatHeader closes={wide} />}
+      {isSelecting ? <SelectionHeader /> : <ChatHeader closes={wide} onBack={onBack} />}
       <ChatThread />
       <div className={styles.notices}>
         <ChatNotices />
@@ -58,7 +67,7 @@ function OpenChat({ wide }: { wide: boolean }) {
         {isSelecting ? <SelectionActionBar /> : gate === 'othersBot' && <OthersBotNotice />}
       </ChatDock>
       <SelectedText />
-      <ChatLayersHost />
+      {isSearched && <SearchPanel onClose={() => layers.close('search')} />}
     </div>
   )
 }

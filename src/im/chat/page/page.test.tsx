@@ -11,7 +11,7 @@ import { useStore } from '#ui/useStore.ts'
 import { messagingFor } from '../../data/Messaging.ts'
 import { ChatGallery } from '../../data/threads/ChatGallery.ts'
 import { ImContext } from '../../Im.ts'
-import { Places } from '../../places/Places.ts'
+import { chatIn, Places } from '../../places/Places.ts'
 import { ImChatPage } from './ImChatPage.tsx'
 
 const message = (seq: number) => ({
@@ -49,8 +49,8 @@ const relayWith = (more: Parameters<typeof testRelay>[1] = {}, row = chat()) =>
   })
 
 function OpenVisit({ places }: { places: Places }) {
-  const { visit } = useStore(places)
-  return visit && <ImChatPage key={visit.key} visit={visit} wide={false} />
+  const visit = useStore(places.pages, chatIn)
+  return visit && <ImChatPage key={visit.key} visit={visit} wide={false} onBack={places.closeChat} />
 }
 
 /** The page of a chat as it opens from the list. */
@@ -164,7 +164,7 @@ test('reading aloud is one wish of this phone, wherever it is switched', async (
 test('what others write is drawn down to its end, and at once where somebody is led to it', async () => {
   const pulled = { messages: Array.from({ length: 20 }, (_, at) => message(at + 1)), latest: 20 }
   const { messaging, page, places } = await openChat(relayWith({ 'GET /app/im/pull': () => pulled }))
-  const visit = places.snapshot().visit!
+  const visit = places.visit!
   await vi.waitFor(() => expect(visit.window.hasOpened).toBe(true))
   const write = async (last: number) => {
     pulled.messages = Array.from({ length: 29 }, (_, at) => message(last - 28 + at))
@@ -189,7 +189,7 @@ test('a hit leads to its message, with nothing left over the thread', async () =
     .getByRole('search')
     .getByRole('button', { name: /第 3 条/ })
     .click()
-  const { visit } = places.snapshot()
+  const { visit } = places
   await vi.waitFor(() => expect(visit!.snapshot().highlighted).toBe(3))
   expect(visit!.layers.snapshot().open).toEqual([])
 })
@@ -370,7 +370,7 @@ test('the pictures to which somebody may turn next are fetched ahead', async () 
   })
   const { page, places } = await openChat(relay)
   await expect.element(page.getByRole('group', { name: 'ming' })).toBeVisible()
-  const { visit } = places.snapshot()
+  const { visit } = places
   const gallery = ChatGallery.around(
     relay.ctl,
     visit!.conv,

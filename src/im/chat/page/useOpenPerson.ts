@@ -1,9 +1,8 @@
 import { useIm } from '../../Im.ts'
-import { pageOf } from '../../places/pages.ts'
 
-/** Leads to somebody's page; nothing where there is nobody, or no such page. */
+/** Leads to somebody's page; nothing where there is nobody. */
 export function useOpenPerson(username: string): (() => void) | undefined {
   const { places } = useIm()
-  if (!username || !pageOf('person')) return undefined
+  if (!username) return undefined
   return () => places.openContactPage(username)
 }

@@ -17,14 +17,14 @@ export function VoiceHint({ message: { sender, seq } }: { message: ImMessage }) 
 function Hint({ hint: { singleAgent }, sender }: { hint: VoiceWakeHint; sender: string }) {
   const tr = useTr()
   const { ctl } = useIm()
-  const { layers } = useVisit()
+  const { layers, pages } = useVisit()
   const { displayNameOf } = useContactNameResolver(ctl)
   const text = singleAgent
     ? '{name} 暂未获「{agent}」免审批权限，本次语音未自动唤醒'
     : '{name} 暂未获群内 AI 免审批权限，本次语音未自动唤醒'
   const grant = () => {
     if (singleAgent) layers.show({ kind: 'colleague', colleagueId: singleAgent.colleagueId ?? '' })
-    else layers.show({ kind: 'groupSettings' })
+    else pages.open({ kind: 'groupSettings' })
   }
   return (
     <p role="status" className={styles.hint}>

@@ -16,7 +16,7 @@ import { useSenderName } from './useSenderName.ts'
 export function SearchPanel({ onClose }: { onClose: () => void }) {
   const tr = useTr()
   const { messaging } = useIm()
-  const { conv, jumpToMessage, layers } = useVisit()
+  const { conv, jumpToMessage, showThread } = useVisit()
   const panel = useRef<HTMLElement>(null)
   const [search] = useState(() => new ConvSearch(messaging, conv))
   const [typed, setTyped] = useState('')
@@ -31,7 +31,7 @@ export function SearchPanel({ onClose }: { onClose: () => void }) {
   }, [])
 
   const open = (seq: number) => {
-    for (const { kind } of layers.snapshot().open) layers.close(kind)
+    showThread()
     void jumpToMessage(seq)
   }
   return (

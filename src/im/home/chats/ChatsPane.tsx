@@ -1,4 +1,4 @@
-import { useContext, useDeferredValue, useRef, useState } from 'react'
+import { useContext, useDeferredValue, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { PaneActiveContext, useBackHandlerWhen, useSubscreenOpen } from '#ui/layers/back.ts'
@@ -6,7 +6,6 @@ import { useScrollMemory } from '#ui/scroll/useScrollMemory.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { HomePane } from '../HomePane.tsx'
-import { ImSearchAllPage, type SearchPage } from '../search/ImSearchAllPage.tsx'
 import { SearchResults } from '../search/SearchResults.tsx'
 import { ChatList } from './ChatList.tsx'
 
@@ -24,8 +23,6 @@ export function ChatsPane() {
   const { query } = search
   const listKey = query ? undefined : `tovra.im.chatsScroll.${messaging.signIn.me}`
   const memory = useScrollMemory(scroller, isInSight, listKey)
-  const [opened, setOpened] = useState<{ page: SearchPage; query: string }>()
-  const show = (page: SearchPage | undefined) => setOpened(page && { page, query })
   useSubscreenOpen(isInSight && text !== '')
   useBackHandlerWhen(text !== '', () => {
     runImSearch('')
@@ -33,19 +30,14 @@ export function ChatsPane() {
     return true
   })
   return (
-    <>
-      <HomePane scroller={scroller} onScroll={memory.onScroll}>
-        <SearchField
-          value={text}
-          onChange={runImSearch}
-          placeholder={tr('搜索联系人、群聊、聊天记录')}
-          clearLabel={tr('清空搜索')}
-        />
-        {query ? <SearchResults search={search} onPage={show} /> : <ChatList scroller={scroller} />}
-      </HomePane>
-      {opened && opened.query === query && (
-        <ImSearchAllPage search={search} page={opened.page} onPage={show} />
-      )}
-    </>
+    <HomePane scroller={scroller} onScroll={memory.onScroll}>
+      <SearchField
+        value={text}
+        onChange={runImSearch}
+        placeholder={tr('搜索联系人、群聊、聊天记录')}
+        clearLabel={tr('清空搜索')}
+      />
+      {query ? <SearchResults search={search} /> : <ChatList scroller={scroller} />}
+    </HomePane>
   )
 }

@@ -33,7 +33,7 @@ export function ConversationActionSheet({ row: held, title, at, close }: Props) 
   }
   const remove = async () => {
     const isGone = await hideChat(messaging, row)
-    if (isGone && places.snapshot().visit?.conv === row.id) places.closeChat()
+    if (isGone && places.visit?.conv === row.id) places.closeChat()
   }
   const marks: Action[] = [
     { icon: 'pin', label: tr(row.pinned ? '取消置顶' : '置顶'), run: () => togglePinned(messaging, row) },

@@ -5,7 +5,6 @@ import { IconButton } from '#ui/kit/IconButton.tsx'
 import { MenuButton, type MenuItem } from '#ui/kit/Menu.tsx'
 import { useIm } from '../../Im.ts'
 import type { HomeView } from '../../places/Places.ts'
-import { pageOf } from '../../places/pages.ts'
 import { BotManager } from '../BotManager.ts'
 import { AddFriendSheet } from './AddFriendSheet.tsx'
 import { GroupCreation } from './GroupCreation.tsx'
@@ -27,7 +26,6 @@ export function PlusMenu({ view, wide }: { view: HomeView; wide: boolean }) {
   ]
   const post = { icon: 'camera', label: tr('发朋友圈') } as const
   const write = () => places.openPage({ kind: 'compose' })
-  if (view === 'moments' && !pageOf('compose')) return null
   if (view === 'moments' && wide) return <IconButton {...post} onClick={write} />
   const moments: MenuItem[] = [{ ...post, onSelect: write }]
   return (

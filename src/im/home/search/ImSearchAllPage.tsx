@@ -1,57 +1,49 @@
-import { useContext, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
-import { PaneActiveContext, useBackHandler, useOverlayOpen } from '#ui/layers/back.ts'
-import { ChatDetailPage, type DetailPageHandle, popDetailPage } from '#ui/panes/ChatDetailPage.tsx'
-import { useWideLayout } from '#ui/panes/wideLayout.ts'
+import { ChatDetailPage } from '#ui/panes/ChatDetailPage.tsx'
 import { useGrowingCount } from '#ui/useGrowingCount.ts'
+import { useStore } from '#ui/useStore.ts'
 import type { ImSearchView } from '../../data/search/ImSearch.ts'
+import { useIm } from '../../Im.ts'
+import type { SearchPage } from '../../places/Places.ts'
 import { ChatHits } from './ChatHits.tsx'
 import { ContactResultRow, GroupResultRow, MessageResultRow, useResultLabel } from './hitRows.tsx'
 import styles from './search.module.css'
 import { useSearchSections } from './useSearchSections.ts'
 
-/** All hits of one kind, or those in one chat. */
-export type SearchPage = { kind: 'contacts' | 'groups' | 'messages' } | { kind: 'conv'; conv: string }
-
 interface Props {
-  search: ImSearchView
   page: SearchPage
-  onPage: (page: SearchPage | undefined) => void
+  onBack: () => void
 }
 
 const titles = { contacts: '全部联系人', groups: '全部群聊', messages: '全部聊天记录' } as const
 
-export function ImSearchAllPage({ search, page, onPage }: Props) {
+/** All that a search has found of one kind, or in one chat. */
+export function ImSearchAllPage({ page, onBack }: Props) {
   const tr = useTr()
-  const wide = useWideLayout()
+  const search = useStore(useIm().messaging.search)
   const searchResultLabel = useResultLabel()
-  const detail = useRef<DetailPageHandle>(null)
-  const leave = () => popDetailPage(detail, () => onPage(undefined))
-  useOverlayOpen(useContext(PaneActiveContext) && !wide)
-  useBackHandler(() => {
-    leave()
-    return true
-  })
   const title = page.kind === 'conv' ? searchResultLabel(page.conv) : tr(titles[page.kind])
   return (
-    <ChatDetailPage ref={detail} page title={title}>
-      <PageHeader title={title} onBack={leave} />
+    <ChatDetailPage page title={title}>
+      <PageHeader title={title} onBack={onBack} />
       {page.kind === 'conv' ? (
-        <ChatHits key={`${page.conv} ${search.query}`} conv={page.conv} query={search.query} />
+        <ChatHits conv={page.conv} query={search.query} />
       ) : (
-        <AllHits search={search} kind={page.kind} onPage={onPage} />
+        <AllHits search={search} kind={page.kind} />
       )}
     </ChatDetailPage>
   )
 }
 
-interface HitsProps extends Pick<Props, 'search' | 'onPage'> {
+interface HitsProps {
+  search: ImSearchView
   kind: keyof typeof titles
 }
 
-function AllHits({ search, kind, onPage }: HitsProps) {
+function AllHits({ search, kind }: HitsProps) {
   const tr = useTr()
+  const { hits } = useIm().places
   const { contacts, groups, messages } = useSearchSections(search, Number.POSITIVE_INFINITY)
   const { count, end } = useGrowingCount(kind)
   return (
@@ -68,7 +60,7 @@ function AllHits({ search, kind, onPage }: HitsProps) {
               key={row.conv}
               hit={row}
               ranges={ranges}
-              onMany={(conv) => onPage({ kind: 'conv', conv })}
+              onMany={(conv) => hits.open({ kind: 'conv', conv })}
             />
           ))}
       <div ref={end} />

@@ -5,21 +5,17 @@ import { searchSectionPreviewCount } from '#shared/names/searchContacts.ts'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { ImSearchView } from '../../data/search/ImSearch.ts'
+import { useIm } from '../../Im.ts'
 import { AssistantRow, ColleagueRow } from '../aiRows.tsx'
 import { ContactResultRow, GroupResultRow, MessageResultRow } from './hitRows.tsx'
-import type { SearchPage } from './ImSearchAllPage.tsx'
 import styles from './search.module.css'
 import { useAiHits } from './useAiHits.ts'
 import { useSearchSections } from './useSearchSections.ts'
 
-interface Props {
-  search: ImSearchView
-  onPage: (page: SearchPage) => void
-}
-
 /** Everything that answers the search, the best of each kind. */
-export function SearchResults({ search, onPage }: Props) {
+export function SearchResults({ search }: { search: ImSearchView }) {
   const tr = useTr()
+  const { open } = useIm().places.hits
   const { chats, groups: members, query, text } = search
   const { contacts, groups, messages } = useSearchSections(search)
   const { colleagues, hosts } = useAiHits(query)
@@ -43,7 +39,7 @@ export function SearchResults({ search, onPage }: Props) {
         </section>
       )}
       {contacts && (
-        <HitSection title="联系人" total={contacts.total} onAll={() => onPage({ kind: 'contacts' })}>
+        <HitSection title="联系人" total={contacts.total} onAll={() => open({ kind: 'contacts' })}>
           {contacts.items.map((hit) => (
             <ContactResultRow key={hit.row.account} {...hit} />
           ))}
@@ -54,7 +50,7 @@ export function SearchResults({ search, onPage }: Props) {
           title="群聊"
           total={groups.total}
           more={members?.more}
-          onAll={() => onPage({ kind: 'groups' })}
+          onAll={() => open({ kind: 'groups' })}
         >
           {groups.items.map((hit) => (
             <GroupResultRow key={hit.row.id} {...hit} />
@@ -69,14 +65,14 @@ export function SearchResults({ search, onPage }: Props) {
           title="聊天记录"
           total={messages.total}
           more={chats?.more}
-          onAll={() => onPage({ kind: 'messages' })}
+          onAll={() => open({ kind: 'messages' })}
         >
           {messages.items.map(({ ranges, row }) => (
             <MessageResultRow
               key={row.conv}
               hit={row}
               ranges={ranges}
-              onMany={(conv) => onPage({ kind: 'conv', conv })}
+              onMany={(conv) => open({ kind: 'conv', conv })}
             />
           ))}
         </HitSection>

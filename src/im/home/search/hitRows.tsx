@@ -139,8 +139,8 @@ export function MessageResultRow({ hit, ranges, onMany }: MessageProps) {
 export function useOpenAt() {
   const { messaging, places } = useIm()
   return async (conv: string, seq: number) => {
-    const place = places.snapshot()
+    const isHere = places.remember()
     if (!messaging.chats.find(conv)) await messaging.chats.refreshConversations()
-    if (messaging.chats.find(conv) && places.snapshot() === place) places.openChat(conv, seq)
+    if (messaging.chats.find(conv) && isHere()) places.openChat(conv, seq)
   }
 }

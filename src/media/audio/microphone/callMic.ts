@@ -3,6 +3,7 @@ import { bytesToBase64 } from '#shared/text/base64.ts'
 import { AutoGainControl } from './autoGain.ts'
 import { floatToPcm16, frameChunker } from './frames.ts'
 import { openMicrophone } from './openMicrophone.ts'
+import { undisturbed } from './undisturbed.ts'
 import { type AudioEvent, watchAudioGraph } from './watchAudioGraph.ts'
 import { callWorkletModule, loadWorklet } from './worklets.ts'
 
@@ -35,13 +36,7 @@ export async function startCallMic(
   onFrame: (frame: string, level: number) => void,
   { watchGraph = false, onEvent }: Options = {},
 ): Promise<PageMicHandle> {
-  const tell: AudioEvent = (name, value) => {
-    try {
-      onEvent?.(name, value)
-    } catch {
-      // Diagnostics never disturb a call.
-    }
-  }
+  const tell = undisturbed(onEvent)
   for (const setting of ['ec', 'ns', 'agc']) tell(`mic.requested.${setting}`, 1)
   const { stream, release } = await openMicrophone({
     echoCancellation: true,

@@ -10,7 +10,7 @@ import { imagesOf, type SessionMessagePart } from '#shared/transcript/sessionMes
 import { hasTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
 import { MachineTurnNote } from '../MachineTurnNote.tsx'
 import { MessageMeta } from '../MessageMeta.tsx'
-import { groupReceiptOf, receiptOf } from '../MessageReceipt.tsx'
+import { deliveryReceiptOf, receiptOf } from '../MessageReceipt.tsx'
 import styles from '../message.module.css'
 import { DividerLine } from '../Notes.tsx'
 import { quoteOf } from '../quoteLine.ts'
@@ -32,13 +32,12 @@ export function UserTurn({ message, part, canEdit = true, ...actions }: Transcri
   if (first?.type === 'text') {
     const turn = machineTurnOf(first.text, message.id)
     if (turn) {
-      const isRead = message.deliveryConsumed === true && message.deliveryUnread !== true
       return (
         <MachineTurnNote
           turn={turn}
           text={first.text}
           compaction={message.compaction}
-          receipt={groupReceiptOf({ id: message.id, isRead })}
+          receipt={deliveryReceiptOf(message)}
         />
       )
     }

@@ -20,13 +20,13 @@ const longestLine = 80
 export function RecordCard({ content: { record }, message }: BodyProps<'record'>) {
   const tr = useTr()
   const { ctl } = useIm()
-  const { layers } = useVisit()
+  const { pages } = useVisit()
   const openInner = useContext(RecordContext)
   const { displayNameOf } = useContactNameResolver(ctl)
   const items = recordItems(record, message)
   const open = () => {
     if (openInner) openInner({ message, record })
-    else layers.show({ kind: 'record', message, record })
+    else pages.open({ kind: 'record', depth: 0, message, record })
   }
   return (
     <button type="button" className={styles.card} onClick={open}>

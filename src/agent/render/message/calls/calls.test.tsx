@@ -1,0 +1,95 @@
+import { afterEach, expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { buildCallTaskPrompt, type CallSnippet } from '#shared/calls/taskPrompts.ts'
+import { readMessage } from '#shared/transcript/readMessage.ts'
+import { LiveRunView } from '../../LiveRunView.tsx'
+import { TranscriptMessage } from '../../TranscriptMessage.tsx'
+
+setLocale('zh')
+afterEach(() => setLocale('zh'))
+
+const deliveryId = 'call:c1:t1'
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+
+const show = async (role: 'user' | 'assistant', text: string, fields: object = {}) => {
+  const message = readMessage({ id: deliveryId, role, content: [{ type: 'text', text }], ...fields })
+  return (await render(<TranscriptMessage message={message} />)).container
+}
+
+const snippets: CallSnippet[] = ['早', '早上好', '查天气', '稍等', '杭州'].map((text, at) => ({
+  role: at % 2 ? 'assistant' : 'user',
+  text,
+  ...(at === 4 && { truncated: true }),
+}))
+const task = (count: number) =>
+  `📞[通话]${buildCallTaskPrompt({ question: '查杭州的天气', snippets: snippets.slice(-count), header: { task: 12, withdraws: 9 } })}`
+
+test('a request of a call shows what was said before it', async () => {
+  const container = await show('user', task(5), { deliveryUnread: true })
+  expect(container).toHaveTextContent(
+    /^电话任务#12 · 撤回 #9查杭州的天气通话片段AI稍等你杭州…展开 \(5\)已送达$/,
+  )
+  await button('展开 (5)').click()
+  expect(container).toHaveTextContent(/通话片段你早AI早上好你查天气AI稍等你杭州…收起/)
+  expect(await show('user', task(2))).not.toHaveTextContent('展开')
+})
+
+test.each([
+  [{ deliveryWithdrawn: true }, /已撤下$/],
+  [{}, /已读$/],
+  [{ id: 'm' }, /杭州…$/],
+])('only what a call delivered has a receipt: %o', async (fields, words) => {
+  expect(await show('user', task(1), fields)).toHaveTextContent(words)
+})
+
+test('words without more of the call are folded when they are long', async () => {
+  const long = await show('user', `📞[通话] ${'长'.repeat(241)}`)
+  expect(long).toHaveTextContent(/^通话中 · 问同事/)
+  const words = long.querySelector('p')!
+  const folded = words.clientHeight
+  await button('展开').click()
+  expect(words.clientHeight).toBeGreaterThan(folded)
+  expect(await show('user', `📞[通话] ${'长'.repeat(240)}`)).not.toHaveTextContent('展开')
+})
+
+test('a running turn shows the request as the conversation will', async () => {
+  const block = { kind: 'user', id: deliveryId, text: task(1), unread: true } as const
+  const { container } = await render(
+    <LiveRunView live={{ blocks: [block] }} running={false} renderedMessageIds={new Set()} />,
+  )
+  expect(container).toHaveTextContent(/^电话任务.*已送达$/)
+})
+
+const record = (turns: number, tail: string) =>
+  [
+    '📞 通话记录 · 小林 · 3 分 7 秒',
+    ...Array.from({ length: turns }, (_, at) => `**${at % 2 ? '小林' : '你'}**:第${at}句`),
+    '',
+    tail,
+  ].join('\n')
+
+test('the record of a call unfolds', async () => {
+  const container = await show('assistant', record(5, '录音上传失败：没有录到声音'))
+  await expect.element(button('展开转录稿 (5)')).toBeVisible()
+  expect(container).toHaveTextContent(/^通话记录 · 小林 · 3 分 7 秒你第0句小林第1句你第2句展开/)
+  await button(/展开/).click()
+  expect(container).toHaveTextContent(/小林第3句你第4句收起转录稿录音上传失败：没有录到声音$/)
+  await expect.element(page.getByRole('status')).toHaveAttribute('data-failed')
+})
+
+test('a saved recording lies below the words', async () => {
+  const container = await show('assistant', record(4, '本次通话已录音。\nMEDIA:/notes/call.wav'))
+  await expect.element(page.getByText(/call\.wav/)).toBeVisible()
+  expect(container).not.toHaveTextContent(/展开|已录音/)
+})
+
+test('what the computer says of a call is told in the reader’s language', async () => {
+  setLocale('en')
+  const tail =
+    '录音在 0:05:07 处停止：没有录到声音\n通话因 App 退出而中断，以上是退出前的内容。\n本次通话未录音：没有录到声音'
+  const container = await show('assistant', record(1, tail))
+  await expect.element(page.getByText('Transcript · 小林 · 3 min 7 sec')).toBeVisible()
+  expect(container.textContent!.replace('小林', '').replace('第0句', '')).not.toMatch(/\p{Script=Han}/u)
+})

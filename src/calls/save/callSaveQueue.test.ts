@@ -1,0 +1,263 @@
+import { createHash } from 'node:crypto'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { type Clock, systemClock } from '#platform/clock.ts'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { TestLocks } from '#platform/testLocks.ts'
+import { testPhone } from '#relay/testPhone.ts'
+import { startSandbox } from '../../../sandbox/server.ts'
+import { spoolSegmentBytes } from '../audio/spoolWriter.ts'
+import { wavHeader } from '../audio/wav.ts'
+import { CallSaveQueue, type CallSaveSurroundings } from './CallSaveQueue.ts'
+import { callSaveAccount } from './callSaveAccount.ts'
+import { PageSpools } from './spools/PageSpools.ts'
+
+const phones = testPhone(startSandbox)
+const older = { device: 'pc-older', name: 'Office', version: '2.4.0', platform: 'win32' }
+const sessionId = 'notes-search'
+const pcm = new Uint8Array(spoolSegmentBytes + 9000).map((_, at) => (at >> 7) & 127)
+
+let account: Record<string, string>
+const order = (action: string, more: object = {}) =>
+  phones.sandbox.control({ action, account: account.username, ...more })
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  account = phones.newAccount()
+  order('computer', older)
+})
+
+interface CallRecord {
+  id: string
+  text: string
+  recording?: { sha256: string }
+}
+const recordsOn = (device = 'pc-studio') =>
+  order('callRecords', { device, session: sessionId }) as CallRecord[]
+const wavOf = (sound: Uint8Array) => Buffer.concat([wavHeader(sound.length, 24_000), sound])
+const digest = createHash('sha256').update(wavOf(pcm)).digest('hex')
+
+/** Waits are short here. */
+const hasty: Clock = { ...systemClock, after: (ms, action) => systemClock.after(ms / 100, action) }
+
+/** What stays of a phone when its app, or a window of it, starts anew. */
+const newPhone = () => ({ store: memoryKeyValue(), locks: new TestLocks(), files: new PageSpools() })
+type Phone = ReturnType<typeof newPhone>
+
+/** One start of the app. In a browser the recordings live and go with the page. */
+async function openApp(
+  phone: Phone,
+  { isNative = false, user = account, more = {} as Partial<CallSaveSurroundings> } = {},
+) {
+  const ctl = await phones.signIn(user)
+  await vi.waitFor(() => expect(ctl.hosts).not.toEqual([]))
+  const spools = isNative ? phone.files : new PageSpools()
+  const locks = phone.locks.open()
+  const notified: string[] = []
+  let isOpen = true
+  const store = {
+    ...phone.store,
+    set: (key: string, value: string) => !isOpen || phone.store.set(key, value),
+  }
+  const queue = new CallSaveQueue({
+    store,
+    clock: hasty,
+    locks,
+    spools,
+    keepsFiles: isNative,
+    notify: (...texts) => notified.push(texts.join('|')),
+    ...more,
+  })
+  const name = callSaveAccount(ctl, phone.store)
+  return {
+    ctl,
+    queue,
+    name,
+    spools,
+    notified,
+    /** Somebody calls, says something and is recorded. */
+    async call(callId: string, { device = 'pc-studio', startedAt = Date.now(), sound = pcm } = {}) {
+      const spool = spools.create(callId)
+      queue.begin(ctl, { callId, host: device, sessionId, peerName: '小明', startedAt, spool })
+      await spool.append(sound)
+      queue.noteTranscript(name, callId, `**你**:这是 ${callId}`)
+      return {
+        hangUp: () =>
+          queue.enqueue(ctl, {
+            callId,
+            transcript: `**你**:这是 ${callId}\n**小明**:好`,
+            wallMs: 90_000,
+            recording: spool.finish(),
+          }),
+      }
+    },
+    saved: () => vi.waitFor(() => expect(queue.snapshot(name)).toEqual([]), 10_000),
+    wordsKept: (callId: string) =>
+      vi.waitFor(() => expect(phone.store.get(`tovra.callSave.${name}`)).toContain(`这是 ${callId}`)),
+    phases: () => queue.snapshot(name).map(({ callId, phase }) => `${callId} ${phase}`),
+    /** The page is gone, in the middle of whatever it does. */
+    kill() {
+      isOpen = false
+      ctl.close()
+      locks.close()
+    },
+  }
+}
+
+test.each(['pc-studio', 'pc-older'])(
+  'calls that have ended are soon in their conversation on %s',
+  async (device) => {
+    const app = await openApp(newPhone())
+    const calls = [await app.call('call-0001', { device }), await app.call('call-0002', { device })]
+    const seen = new Set<readonly object[]>()
+    app.queue.subscribe(() => seen.add(app.queue.snapshot(app.name)))
+    for (const call of [...calls, ...calls]) call.hangUp()
+    await app.saved()
+    expect(seen.size).toBeGreaterThan(5)
+    expect(app.queue.outcome('call-0001')).toEqual({ kind: 'saved', audio: true })
+    const records = recordsOn(device)
+    expect(records.map(({ text }) => /这是 (\S+)/.exec(text)?.[1])).toEqual(['call-0001', 'call-0002'])
+    expect(records.map(({ recording }) => recording?.sha256)).toEqual([digest, digest])
+    expect(order('callLeases', { device })).toEqual([])
+    expect(await app.spools.list()).toEqual([])
+  },
+)
+
+test('a call that the app didn’t outlive is saved at its next start, on a phone with its sound', async () => {
+  const phone = newPhone()
+  const before = await openApp(phone, { isNative: true })
+  await before.call('call-0002')
+  await before.call('call-0001', { startedAt: Date.now() - 60_000 })
+  await before.wordsKept('call-0001')
+  before.kill()
+
+  const after = await openApp(phone, { isNative: true })
+  await after.queue.resumeAll(after.ctl)
+  await after.saved()
+  const records = recordsOn()
+  expect(records.map(({ id }) => id)).toEqual(['call-record-call-0001', 'call-record-call-0002'])
+  for (const { recording, text } of records) {
+    expect(text).toContain('通话因 App 退出而中断')
+    expect(recording?.sha256).toBe(digest)
+  }
+})
+
+test('another window leaves a running call alone, and looks after it once its own window is closed', async () => {
+  const phone = newPhone()
+  const [first, second] = [await openApp(phone), await openApp(phone)]
+  const call = await first.call('call-0001')
+  await second.queue.resumeAll(second.ctl)
+  expect(second.phases()).toEqual([])
+  call.hangUp()
+  await first.saved()
+  expect(recordsOn()).toMatchObject([{ recording: { sha256: digest } }])
+
+  await first.call('call-0002')
+  await second.queue.resumeAll(second.ctl)
+  await first.wordsKept('call-0002')
+  first.kill()
+  await vi.waitFor(() => expect(second.phases()).toEqual(['call-0002 failed']), 10_000)
+  const [kept, lost] = recordsOn()
+  expect(kept?.recording?.sha256).toBe(digest)
+  expect(lost?.text).toMatch(/这是 call-0002\n+录音上传失败：网页端的录音只在页面内存里/)
+
+  await second.queue.retry(second.ctl, 'call-0002')
+  await second.saved()
+  expect(second.queue.outcome('call-0002')).toEqual({ kind: 'saved', audio: false })
+})
+
+test('while its computer is away a call waits, and can be given up', async () => {
+  const app = await openApp(newPhone())
+  const [call, other] = [await app.call('call-0001'), await app.call('call-0002')]
+  order('online', { device: 'pc-studio', online: false })
+  await vi.waitFor(() => expect(app.ctl.hosts[0]?.online).toBe(false))
+  call.hangUp()
+  other.hangUp()
+  expect(await app.queue.abandon(app.ctl, 'call-0001')).toBe(false)
+  expect(app.queue.find(app.name, 'call-0001')?.lastError).toBe('正在上传，这一轮结束后才能放弃')
+  await vi.waitFor(() => expect(app.phases()).toEqual(['call-0001 paused', 'call-0002 paused']), 10_000)
+  expect(await app.queue.abandon(app.ctl, 'call-0001')).toBe(false)
+  expect(app.queue.find(app.name, 'call-0001')?.lastError).toMatch(/^放弃未完成：/)
+
+  order('online', { device: 'pc-studio', online: true })
+  await vi.waitFor(() => expect(app.ctl.hosts[0]?.online).toBe(true))
+  await app.queue.resumeAll(app.ctl)
+  await app.saved()
+  expect(app.queue.outcome('call-0001')).toEqual({ kind: 'abandoned' })
+  const [given, saved] = recordsOn().sort((a, b) => a.id.localeCompare(b.id))
+  expect(given?.text).toMatch(/录音上传失败：已放弃/)
+  expect(saved?.recording?.sha256).toBe(digest)
+})
+
+test('a recording that can’t be deleted is told of, and deleted later', async () => {
+  const app = await openApp(newPhone())
+  const call = await app.call('call-0001')
+  order('refuse', { device: 'pc-studio', method: 'call.saveRecord', error: '会话不存在' })
+  call.hangUp()
+  await vi.waitFor(() => expect(app.phases()).toEqual(['call-0001 failed']))
+  const stuck = vi.spyOn(app.spools, 'delete').mockRejectedValue(new Error('目录还在'))
+  expect(await app.queue.abandon(app.ctl, 'call-0001')).toBe(false)
+  expect(app.queue.find(app.name, 'call-0001')?.lastError).toMatch(/目录还在/)
+  stuck.mockRestore()
+  await app.queue.resumeAll(app.ctl)
+  await app.saved()
+  expect(app.queue.notes()).toEqual([
+    { callId: 'call-0001', peerName: '小明', reason: '会话不存在', kind: 'record' },
+  ])
+  app.queue.dismissNote('call-0001')
+  expect(app.queue.notes()).toEqual([])
+})
+
+test('nothing stays of a call that never took place', async () => {
+  const phone = newPhone()
+  const app = await openApp(phone)
+  await app.call('call-0001')
+  await app.queue.takeBack('call-0001')
+  await app.queue.resumeAll(app.ctl)
+  expect([app.phases(), phone.store.keys(), await app.spools.list()]).toEqual([[], [], []])
+  expect(recordsOn()).toEqual([])
+})
+
+test('a recording goes when no account knows its call, but never for want of a readable list', async () => {
+  const phone = newPhone()
+  const app = await openApp(phone, { isNative: true })
+  for (const callId of ['call-0001', 'call-0002']) phone.files.create(callId)
+  phone.store.set('tovra.callSave.ann', JSON.stringify([{ callId: 'call-0001', phase: 'paused' }, 7]))
+  phone.store.set('tovra.callSave.bob', '[{"callId":')
+  await app.queue.resumeAll(app.ctl)
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(await phone.files.list()).toEqual(['call-0001', 'call-0002'])
+  phone.store.remove('tovra.callSave.bob')
+  await app.queue.resumeAll(app.ctl)
+  await vi.waitFor(async () => expect(await phone.files.list()).toEqual(['call-0001']))
+})
+
+test('calls wait for their account, and those of the next one don’t wait for them', async () => {
+  const phone = newPhone()
+  const app = await openApp(phone)
+  const call = await app.call('call-0001')
+  order('silence', { ms: 60_000 })
+  call.hangUp()
+  const [mia, ann] = [account, phones.newAccount()]
+  app.ctl.close()
+  await phones.enter(app.ctl, ann)
+  await app.queue.resumeAll(app.ctl)
+  expect(app.queue.snapshot(callSaveAccount(app.ctl, phone.store))).toEqual([])
+  expect(app.phases()).toHaveLength(1)
+
+  order('silence', { ms: 0 })
+  app.ctl.close()
+  await phones.enter(app.ctl, mia)
+  await app.queue.resumeAll(app.ctl)
+  await app.saved()
+  expect(recordsOn()).toMatchObject([{ recording: { sha256: digest } }])
+})
+
+test('an account that was deleted leaves neither calls nor recordings', async () => {
+  const phone = newPhone()
+  const before = await openApp(phone, { isNative: true })
+  await before.call('call-0001')
+  before.kill()
+  const after = await openApp(phone, { isNative: true })
+  await after.queue.forget(before.name)
+  expect([phone.store.keys(), await phone.files.list()]).toEqual([[], []])
+})

@@ -1,0 +1,44 @@
+import { type Computer, type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { isVersionNewer } from '#shared/hosts/versions.ts'
+import type { CallSaveEntry } from './CallSaveEntry.ts'
+import { CallSaveNotSentError, CallSaveTerminalError, saveErrorText } from './callSaveErrors.ts'
+import { saveReason } from './saveReasons.ts'
+
+export type CallSaveController = ComputerController & Pick<MultiNodeController, 'callScope' | 'hosts'>
+
+/** Keeps one record for each call from the version after this one on. */
+const lastWithoutUpsert = '3.0.2'
+const lastWithoutBytes = '1.5.6'
+
+/** The computer of a call, or its assistant in the cloud as long as that is the same one. */
+export async function hostOfCall(
+  ctl: CallSaveController,
+  { cloud, host, world }: Pick<CallSaveEntry, 'cloud' | 'host' | 'world'>,
+): Promise<Computer> {
+  if (!cloud) return computerOf(ctl, host)
+  if (cloud.hostDeviceId !== host) throw new CallSaveNotSentError(saveReason('云 Nimbra 身份已变化'))
+  const place = world ?? 'code'
+  const scope = await ctl.callScope(cloud, place).catch((error: unknown) => {
+    throw new CallSaveNotSentError(saveErrorText(error))
+  })
+  return computerOf(scope, host, place)
+}
+
+const versionOf = ({ hosts }: CallSaveController, device: string) =>
+  hosts.find((row) => row.device === device)?.version ?? ''
+
+export const takesRecordChanges = (ctl: CallSaveController, device: string) =>
+  isVersionNewer(versionOf(ctl, device), lastWithoutUpsert)
+
+/** Why a computer doesn't take raw bytes now. */
+export function noBytesError(ctl: CallSaveController, device: string): Error {
+  if (!ctl.hosts.some((row) => row.device === device && row.online)) {
+    return new CallSaveNotSentError(saveReason('这台电脑暂未上线，录音等它上线后继续上传'))
+  }
+  const version = versionOf(ctl, device)
+  if (!version) return new CallSaveNotSentError(saveReason('电脑还没报版本，稍后再试'))
+  return isVersionNewer(version, lastWithoutBytes)
+    ? new CallSaveNotSentError(saveReason('电脑暂时不能接收录音，稍后再试'))
+    : new CallSaveTerminalError(saveReason('电脑版本过旧，无法上传录音'))
+}

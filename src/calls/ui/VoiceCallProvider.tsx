@@ -1,0 +1,76 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { stopCallService } from '#platform/plugins/backgroundService.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { FetchedOnce } from '#shared/onFirstUse.ts'
+import { onDemand } from '#ui/onDemand.tsx'
+import { FetchedScreen, useFetched } from '#ui/panes/Fetched.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { CurrentCall } from './CurrentCall.ts'
+import { VoiceCallContext } from './voiceCall.ts'
+
+const VoiceCallSession = onDemand(
+  async () => (await import('./session/VoiceCallSession.tsx')).VoiceCallSession,
+)
+const saveSheet = new FetchedScreen(
+  async () => (await import('../save/sheet/CallSaveSheet.tsx')).CallSaveSheet,
+)
+const saveQueue = new FetchedOnce(async () => (await import('../save/CallSaveQueue.ts')).callSaveQueue)
+
+interface Props {
+  ctl: MultiNodeController
+  children: ReactNode
+}
+
+/** Gives every screen below it `useVoiceCall`, and draws the call over them. */
+export function MobileVoiceCallProvider({ ctl, children }: Props) {
+  const [call, setCall] = useState(() => new CurrentCall(ctl))
+  // Whoever signs in anew has no part in the call of the one before.
+  if (call.ctl !== ctl) setCall(new CurrentCall(ctl))
+  const { dial, minimized } = useStore(call)
+  useEffect(() => resumeSaves(ctl), [ctl])
+  return (
+    <VoiceCallContext
+      value={{ start: (dial) => void call.start(dial), restore: call.restore, active: dial !== undefined }}
+    >
+      {children}
+      {dial && (
+        <VoiceCallSession
+          {...dial}
+          ctl={ctl}
+          minimized={minimized}
+          onMinimize={call.minimize}
+          onRestore={call.restore}
+          onClose={call.close}
+        />
+      )}
+      <CallSaves ctl={ctl} />
+    </VoiceCallContext>
+  )
+}
+
+/** Calls of one account; with another one everything below it begins anew. */
+export function VoiceCallProviderRoot({ accountKey, ...props }: Props & { accountKey: string }) {
+  // The phone may still keep the microphone for a call whose page is gone.
+  useEffect(() => void stopCallService('page-load'), [])
+  return <MobileVoiceCallProvider key={accountKey} {...props} />
+}
+
+function CallSaves({ ctl }: { ctl: MultiNodeController }) {
+  const { Screen } = useFetched(saveSheet)
+  return Screen && <Screen ctl={ctl} />
+}
+
+/** Records of earlier calls go on to their computers, now and each time that a line is back. */
+function resumeSaves(ctl: MultiNodeController) {
+  let isOver = false
+  const resume = async () => {
+    await saveQueue.prepare()
+    if (!isOver) await saveQueue.snapshot().value?.resumeAll(ctl)
+  }
+  const unfollow = ctl.onLinkRestored(() => void resume())
+  void resume()
+  return () => {
+    isOver = true
+    unfollow()
+  }
+}

@@ -1,0 +1,122 @@
+import { type MicHandle, startCallMic } from '#media/audio/microphone/callMic.ts'
+import type { AudioEvent } from '#media/audio/microphone/watchAudioGraph.ts'
+import { lightImpact } from '#platform/plugins/haptics.ts'
+import { CallAudioEngine } from '../../audio/CallAudioEngine.ts'
+import { chimePlayer } from '../../audio/cues/chime.ts'
+import { waitingTone } from '../../audio/cues/waitingTone.ts'
+import { hasNativeCallAudio, nativeCallAudio } from '../../audio/native/nativeCallAudio.ts'
+import type { CallSpool, RecordingResult } from '../../audio/recording.ts'
+
+export interface CallSoundOptions {
+  /** Where the recording goes. */
+  spool: CallSpool
+  /** 20 ms of what the user says. */
+  onFrame(frame: string): void
+  /** All of the far end's voice has been heard. */
+  onPlayed(): void
+  /** The microphone was lost. */
+  onSilenced(error: unknown): void
+  onUnrecorded(error: unknown): void
+  onEvent: AudioEvent
+  onMicrophoneEvent: AudioEvent
+}
+
+/** All that is heard in one call, in both directions. */
+export class CallSound {
+  readonly #native
+  readonly #engine: CallAudioEngine
+  readonly #tone = ifPossible(waitingTone)
+  readonly #chime = ifPossible(chimePlayer)
+  #microphone: MicHandle | undefined
+  #isOver = false
+
+  constructor(private readonly options: CallSoundOptions) {
+    const { spool, onEvent, onPlayed } = options
+    this.#native = hasNativeCallAudio() ? nativeCallAudio({ onEvent }) : undefined
+    this.#engine = new CallAudioEngine({
+      spool,
+      phonePlayback: true,
+      onEvent,
+      ...(this.#native && { output: this.#native }),
+    })
+    this.#engine.onIdle(onPlayed)
+  }
+
+  /** Opens the microphone, for the service and for the recording. */
+  async listen() {
+    const microphone = await (this.#native ? this.#listenNatively(this.#native) : this.#listenInPage())
+    if (this.#isOver) microphone.stop()
+    else this.#microphone = microphone
+  }
+
+  async #listenInPage() {
+    const { onFrame, onMicrophoneEvent, onUnrecorded } = this.options
+    const microphone = await startCallMic(onFrame, { watchGraph: true, onEvent: onMicrophoneEvent })
+    if (!this.#isOver) this.#engine.record(microphone.stream).catch(onUnrecorded)
+    return microphone
+  }
+
+  async #listenNatively(native: NonNullable<typeof this.#native>) {
+    const { onFrame, onSilenced, onUnrecorded } = this.options
+    await this.#engine.recordNative().catch(onUnrecorded)
+    const microphone = await native.startCapture({
+      onFrame,
+      onRecordingFrame: this.#engine.recordNativeMic,
+      onError: onSilenced,
+    })
+    await native.activate()
+    return microphone
+  }
+
+  push: CallAudioEngine['push'] = (...piece) => this.#engine.push(...piece)
+
+  flush = () => this.#engine.flush()
+
+  playing = () => this.#engine.playing()
+
+  outputLevel = () => this.#engine.outputLevel()
+
+  /** Undefined without a microphone. */
+  microphoneLevel = () => this.#microphone?.level()
+
+  cancelsEcho() {
+    return this.#microphone?.echoCancellation === true
+  }
+
+  /** Tells of a result; where the microphone would hear a sound, the phone only moves. */
+  cue(): 'chime' | 'haptic' {
+    if (!this.cancelsEcho()) {
+      void lightImpact()
+      return 'haptic'
+    }
+    void this.#chime?.play()
+    return 'chime'
+  }
+
+  startTone = () => this.#tone?.start()
+
+  stopTone = () => this.#tone?.stop()
+
+  /** Writes into the phone's own log, where that has one for calls. */
+  log = (line: string) => this.#native?.log(line)
+
+  /** Ends all sound at once; the answer is the recording. */
+  end(): Promise<RecordingResult | undefined> {
+    this.#isOver = true
+    const recording = this.#engine.finishRecording().finally(() => this.#engine.close())
+    this.#engine.flush()
+    this.#microphone?.stop()
+    this.#tone?.close()
+    this.#chime?.close()
+    return recording
+  }
+}
+
+/** A call does without what a phone can't play. */
+function ifPossible<T>(make: () => T): T | undefined {
+  try {
+    return make()
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,15 @@
+import { tr } from '#i18n/locale.ts'
+import { defaultAssistantName, defaultCodeAssistantName } from '#shared/hosts/sessionColleague.ts'
+import type { VoiceCallDial } from '../VoiceCallDial.ts'
+
+type Peer = Pick<VoiceCallDial, 'name' | 'role'>
+
+/** What the record of a call names the other side. */
+export function callPeerName({ name, role }: Peer) {
+  if (name) return name
+  if (role === 'code') return defaultCodeAssistantName
+  return role === 'assistant' ? defaultAssistantName : tr('同事')
+}
+
+/** The same for the screen. Only assistants have a name that can be translated. */
+export const shownPeerName = (peer: Peer) => (peer.role ? tr(callPeerName(peer)) : callPeerName(peer))

@@ -1,0 +1,25 @@
+import { onAppActiveChange } from '#platform/appLifecycle.ts'
+import { systemClock } from '#platform/clock.ts'
+import { randomId } from '#platform/randomId.ts'
+import { hasNativeCallAudio } from '../../audio/native/nativeCallAudio.ts'
+import { callSaveQueue } from '../../save/CallSaveQueue.ts'
+import { createCallSpool } from '../../save/spools/callSpools.ts'
+import { CallVideo } from '../camera/CallVideo.ts'
+import { CallSound } from './CallSound.ts'
+import type { CallParts } from './callParts.ts'
+
+/** What a call really talks, listens and looks with. */
+export const thisPhone: CallParts = {
+  clock: systemClock,
+  newId: randomId,
+  connect: (url) => new WebSocket(url),
+  createSpool: createCallSpool,
+  openSound: (options) => new CallSound(options),
+  hasNativeSound: hasNativeCallAudio(),
+  video: {
+    probe: CallVideo.probe,
+    open: (...call) => new CallVideo(...call),
+  },
+  queue: callSaveQueue,
+  onHidden: (listener) => onAppActiveChange((isActive) => isActive || listener()),
+}

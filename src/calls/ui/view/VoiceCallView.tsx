@@ -1,0 +1,28 @@
+import { useLayoutEffect, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { CallBubble } from './CallBubble.tsx'
+import { CallScreen } from './CallScreen.tsx'
+import { isCallOver, type VoiceCallViewProps } from './callView.ts'
+
+/** A call on the whole page or, minimised, in a small bubble over it. One that is over is always shown in full. */
+export function VoiceCallView(props: VoiceCallViewProps) {
+  useFocusGivenBack()
+  const isSmall = props.minimized && !isCallOver(props)
+  return createPortal(
+    <div data-voice-call>{isSmall ? <CallBubble {...props} /> : <CallScreen {...props} />}</div>,
+    document.body,
+  )
+}
+
+/** After the call the keyboard is where it was before, unless it is in use elsewhere. */
+function useFocusGivenBack() {
+  const [before] = useState(() => document.activeElement)
+  useLayoutEffect(
+    () => () => {
+      const { activeElement, body } = document
+      const isFree = activeElement === body || activeElement?.closest('[data-voice-call]')
+      if (isFree && before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+    },
+    [before],
+  )
+}

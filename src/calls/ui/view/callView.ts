@@ -1,0 +1,62 @@
+import type { ReactNode } from 'react'
+import type { Translate } from '#shared/text/translate.ts'
+import type { CallTranscript } from '../../engine/callTranscript.ts'
+import type { CallCameraState } from '../camera/callCamera.ts'
+
+export type CallViewState = 'connecting' | 'listening' | 'thinking' | 'speaking' | 'ended'
+
+/** What a call's screen draws and reports; the call itself goes on elsewhere. */
+export interface VoiceCallViewProps {
+  state: CallViewState
+  name: string
+  title?: string | undefined
+  /** How long both have been talking. */
+  seconds: number
+  /** How loud it is right now, from 0 to 1: the assistant while it speaks, else the user. */
+  level: number
+  error?: string | undefined
+  notice?: string | undefined
+  captions: CallTranscript
+  /** Tells for a moment that a task has its result. */
+  cue?: string | undefined
+  /** What else there is to say of the call, such as that nothing is recorded. */
+  note?: string | undefined
+  minimized: boolean
+  /** Offers to let the minimised call float over other apps. */
+  overlayPrompt?: boolean
+  /** In a video call, until it ends. */
+  camera?: CallCameraState | undefined
+  /** Further buttons beside the one that hangs up. */
+  extraActions?: ReactNode
+  onMinimize: () => void
+  onRestore: () => void
+  /** Also closes a call that has ended. */
+  onHangUp: () => void
+  onOverlayOpen?: () => void
+  onOverlayLater?: () => void
+  onCameraToggle?: () => void
+  onCameraFlip?: () => void
+}
+
+const twoDigits = (count: number) => String(count).padStart(2, '0')
+
+/** "00:07"; hours go on as minutes. */
+export function formatCallClock(seconds: number) {
+  const whole = Math.max(0, Math.floor(seconds))
+  return `${twoDigits(Math.floor(whole / 60))}:${twoDigits(whole % 60)}`
+}
+
+const stateTexts: Record<CallViewState, string> = {
+  connecting: '正在接通…',
+  listening: '在听…',
+  thinking: '在查…',
+  speaking: '在说…',
+  ended: '通话已结束',
+}
+
+export const callStatus = ({ error, state }: Pick<VoiceCallViewProps, 'error' | 'state'>, tr: Translate) =>
+  error || tr(stateTexts[state])
+
+/** It has ended, or failed: all that is left to do is to close it. */
+export const isCallOver = ({ error, state }: Pick<VoiceCallViewProps, 'error' | 'state'>) =>
+  state === 'ended' || Boolean(error)

@@ -1,0 +1,18 @@
+import { createContext, useContext } from 'react'
+import type { VoiceCallDial } from './VoiceCallDial.ts'
+
+/** How screens start a call, and come back to the one that is going on. */
+export interface VoiceCalls {
+  start(dial: VoiceCallDial): void
+  /** Shows a minimised call in full again. */
+  restore(): void
+  active: boolean
+}
+
+export const VoiceCallContext = createContext<VoiceCalls | undefined>(undefined)
+
+export function useVoiceCall(): VoiceCalls {
+  const calls = useContext(VoiceCallContext)
+  if (!calls) throw new Error('MobileVoiceCallProvider is required')
+  return calls
+}

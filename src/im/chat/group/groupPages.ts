@@ -1,2 +1,0 @@
-/** What opens over a group's settings. */
-export type GroupPage = 'add' | 'announcement' | 'members' | 'remove'

@@ -1,0 +1,16 @@
+import { Store } from '#shared/Store.ts'
+
+/** Elements of the page that something which floats over it has to know of. */
+export class KnownElements extends Store<{ elements: readonly Element[] }> {
+  constructor() {
+    super({ elements: [] })
+  }
+
+  add = (element: Element) => {
+    this.change({ elements: [...this.snapshot().elements, element] })
+    return () => this.change({ elements: this.snapshot().elements.filter((other) => other !== element) })
+  }
+}
+
+/** Composers and tab bars at the foot of pages, those of hidden pages too. */
+export const bottomBars = new KnownElements()
