@@ -4,11 +4,13 @@ import { startSandbox } from '../../sandbox/server.ts'
 import { chromiumPath } from '../../scripts/chromium.ts'
 
 const slowdown = 4
+/** A microphone and a camera for whoever calls. */
+const fakeDevices = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream']
 
 /** The built app with a sandbox of its own, and scripts of `bench/` that watch the page from its start. */
 export async function openPhone(...watching: string[]) {
   const sandbox = await startSandbox({ app: 'dist' })
-  const browser = await chromium.launch({ executablePath: chromiumPath() })
+  const browser = await chromium.launch({ executablePath: chromiumPath(), args: fakeDevices })
   const context = await browser.newContext({
     viewport: { width: 390, height: 844 },
     deviceScaleFactor: 2,

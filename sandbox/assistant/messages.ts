@@ -63,7 +63,14 @@ type ToolDetails =
   | { kind: 'background-task'; taskId: string }
   | { kind: 'media'; mediaType: string; path?: string; url?: string; name?: string }
   | {
-      kind: 'file' | 'miniapp' | 'delegation' | 'colleague-message' | 'interrupted'
+      kind:
+        | 'file'
+        | 'miniapp'
+        | 'outbound-call'
+        | 'outbound-call-action'
+        | 'delegation'
+        | 'colleague-message'
+        | 'interrupted'
       [field: string]: unknown
     }
 

@@ -7,6 +7,7 @@ import { cloud } from './cloud/subject.ts'
 import { colleagues } from './colleagues/subject.ts'
 import { conversations } from './conversations/subject.ts'
 import { delegations } from './delegations/subject.ts'
+import { dials } from './dials/subject.ts'
 import { drive } from './drive/subject.ts'
 import { files } from './files/subject.ts'
 import { forward } from './forward/subject.ts'
@@ -56,6 +57,7 @@ export const services = gather({
   colleagues,
   conversations,
   delegations,
+  dials,
   drive,
   files,
   forward,

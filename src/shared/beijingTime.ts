@@ -1,6 +1,9 @@
 /** Calls and office work are told in China's time, whatever the phone's. */
 export const beijingOffsetMs = 8 * 3_600_000
 
+/** No calendar goes further. */
+export const latestTime = 8.64e15 - beijingOffsetMs
+
 /** "2026-03-05 09:07" */
 export const formatBeijingMinute = (time: number) =>
   new Date(time + beijingOffsetMs).toISOString().slice(0, 16).replace('T', ' ')

@@ -4,6 +4,7 @@ import { answerCaller, callTaskOf } from './call.ts'
 import { answerLetter, letterOpening } from './colleagues.ts'
 import { deliberate } from './deliberation.ts'
 import { demos, greeting } from './greeting.ts'
+import { answerPhoneReport, phoneReportOf } from './phone.ts'
 
 /** Longer messages are about something; a word in them asks for nothing. */
 const longestRequest = 24
@@ -15,8 +16,10 @@ export const answer: Answer = async (turn, text) => {
   await deliberate(turn)
   const task = callTaskOf(text)
   const wanted = task?.question ?? spoken(text).trim()
+  const report = phoneReportOf(wanted)
   const demo = wanted.length <= longestRequest && demos.find(({ words }) => words.test(wanted))
   if (isTaskReport.test(wanted)) await takeReport(turn, wanted)
+  else if (report) await answerPhoneReport(turn, report)
   else if (letterOpening.test(wanted)) await answerLetter(turn, wanted)
   else if (isReview.test(wanted)) await review(turn)
   else if (demo) await demo.play(turn, wanted)

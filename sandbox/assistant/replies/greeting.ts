@@ -3,6 +3,7 @@ import { colleagueDemos } from './colleagues.ts'
 import type { Demo } from './demo.ts'
 import { documentDemos } from './documents.ts'
 import { mediaDemos } from './media.ts'
+import { phoneDemos } from './phone.ts'
 import { strainDemos } from './strain.ts'
 import { textDemos } from './texts.ts'
 import { workDemos } from './work.ts'
@@ -13,6 +14,7 @@ export const demos: readonly Demo[] = [
   ...workDemos,
   ...browserDemos,
   ...colleagueDemos,
+  ...phoneDemos,
   ...mediaDemos,
   ...strainDemos,
 ]

@@ -13,7 +13,7 @@ export interface Wish {
 }
 
 const pleasantries: readonly [RegExp, string][] = [
-  [/^(喂|你好|您好|嗨|hello|hi)\b|听得见吗/i, '听得很清楚，你说。'],
+  [/^(喂|你好|您好|嗨|hello|hi)[^\p{L}]*$|听得见吗/iu, '听得很清楚，你说。'],
   [/谢谢|辛苦|thank/i, '不客气，还有别的吗？'],
   [/^(好|嗯|行|对|ok)[的啊吧，。！]*$/i, '好。'],
 ]

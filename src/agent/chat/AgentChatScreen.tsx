@@ -20,6 +20,7 @@ import type { World } from '#shared/hosts/sessionIds.ts'
 import type { Quote } from '#shared/transcript/quotes.ts'
 import { SplitParallelContext } from '#ui/panes/SplitParallelContext.ts'
 import { useStore } from '#ui/useStore.ts'
+import { DialProvider } from '#voice/dial/DialProvider.tsx'
 import styles from './AgentChatScreen.module.css'
 import { ComposerDock } from './dock/ComposerDock.tsx'
 import { editingIn } from './editingIn.ts'
@@ -117,105 +118,113 @@ export function AgentChatScreen(props: Props) {
   }
   return (
     <ChatCtlContext value={ctl}>
-      <LeanBlockContext value={chat.leanBlocks}>
-        <OpsCollapseStateContext value={groups}>
-          <EditingContext value={editingIn(chat)}>
-            <ConversationPages
-              ctl={ctl}
-              chat={chat}
-              pages={pages}
-              onUnregisterCloud={props.cloud?.unregister}
-            >
-              <div className={`agent-chat ${styles.screen}`}>
-                <ChatHeader
-                  ctl={ctl}
-                  chat={chat}
-                  restoring={restoring}
-                  notice={
-                    <>
-                      {props.connectionNotice}
-                      <ColleagueMovedBanner ctl={ctl} chat={chat} onOpen={props.onOpenColleague ?? onBack} />
-                    </>
-                  }
-                  isSwitching={sheet === 'assistants'}
-                  onSwitch={openAssistants}
-                  onChooseModel={() => setSheet('model')}
-                  onFiles={() => pages.open('files')}
-                  onNewTopic={() => setSheet('topic')}
-                  onSettings={() => pages.open('settings')}
-                  onApi={() => setSheet('api')}
-                  onRestartCloud={props.cloud?.restart}
-                  onNewChat={onNewChat && (() => void startNewChat())}
-                  onBack={onBack}
-                />
-                <ChatThread
-                  position={position}
-                  onSwitch={canSwitch ? openAssistants : undefined}
-                  guide={(scroller) => (
-                    <MessageNavigator chat={chat} scroller={scroller} position={position} />
-                  )}
-                >
-                  <DocumentViewerProvider
-                    host={hostFiles(ctl, chat, host.name)}
-                    scope={chat.binding.cacheKey}
-                    active={!paused}
+      <DialProvider ctl={ctl}>
+        <LeanBlockContext value={chat.leanBlocks}>
+          <OpsCollapseStateContext value={groups}>
+            <EditingContext value={editingIn(chat)}>
+              <ConversationPages
+                ctl={ctl}
+                chat={chat}
+                pages={pages}
+                onUnregisterCloud={props.cloud?.unregister}
+              >
+                <div className={`agent-chat ${styles.screen}`}>
+                  <ChatHeader
+                    ctl={ctl}
+                    chat={chat}
+                    restoring={restoring}
+                    notice={
+                      <>
+                        {props.connectionNotice}
+                        <ColleagueMovedBanner
+                          ctl={ctl}
+                          chat={chat}
+                          onOpen={props.onOpenColleague ?? onBack}
+                        />
+                      </>
+                    }
+                    isSwitching={sheet === 'assistants'}
+                    onSwitch={openAssistants}
+                    onChooseModel={() => setSheet('model')}
+                    onFiles={() => pages.open('files')}
+                    onNewTopic={() => setSheet('topic')}
+                    onSettings={() => pages.open('settings')}
+                    onApi={() => setSheet('api')}
+                    onRestartCloud={props.cloud?.restart}
+                    onNewChat={onNewChat && (() => void startNewChat())}
+                    onBack={onBack}
+                  />
+                  <ChatThread
+                    position={position}
+                    onSwitch={canSwitch ? openAssistants : undefined}
+                    guide={(scroller) => (
+                      <MessageNavigator chat={chat} scroller={scroller} position={position} />
+                    )}
                   >
-                    <HostMediaProvider ctl={ctl} chat={chat}>
-                      <ForwardProvider ctl={ctl} chat={chat} hostName={host.name}>
-                        <ReplyActionsProvider ctl={ctl} chat={chat}>
-                          <DelegationStoreContext value={delegations}>
-                            <ColleagueSessionContext value={colleagueId !== undefined}>
-                              <MessageList
-                                chat={chat}
-                                paused={paused}
-                                restoring={restoring}
-                                onQuote={quote}
-                              />
-                            </ColleagueSessionContext>
-                          </DelegationStoreContext>
-                        </ReplyActionsProvider>
-                      </ForwardProvider>
-                    </HostMediaProvider>
-                  </DocumentViewerProvider>
-                </ChatThread>
-                <ComposerDock
-                  ctl={ctl}
-                  chat={chat}
-                  field={field}
-                  disabled={restoring || moved !== undefined}
-                  paused={paused}
-                  bottom={props.bottom}
-                />
-                {sheet === 'assistants' && (
-                  <AssistantSwitchSheet
-                    hosts={props.assistantHosts ?? hosts}
-                    current={chat.binding.host}
-                    isCloud={host.isCloud}
-                    onSwitch={(next) => props.onSwitchHost?.(next)}
-                    onAll={onBack}
-                    close={close}
+                    <DocumentViewerProvider
+                      host={hostFiles(ctl, chat, host.name)}
+                      scope={chat.binding.cacheKey}
+                      active={!paused}
+                    >
+                      <HostMediaProvider ctl={ctl} chat={chat}>
+                        <ForwardProvider ctl={ctl} chat={chat} hostName={host.name}>
+                          <ReplyActionsProvider ctl={ctl} chat={chat}>
+                            <DelegationStoreContext value={delegations}>
+                              <ColleagueSessionContext value={colleagueId !== undefined}>
+                                <MessageList
+                                  chat={chat}
+                                  paused={paused}
+                                  restoring={restoring}
+                                  onQuote={quote}
+                                />
+                              </ColleagueSessionContext>
+                            </DelegationStoreContext>
+                          </ReplyActionsProvider>
+                        </ForwardProvider>
+                      </HostMediaProvider>
+                    </DocumentViewerProvider>
+                  </ChatThread>
+                  <ComposerDock
+                    ctl={ctl}
+                    chat={chat}
+                    field={field}
+                    disabled={restoring || moved !== undefined}
+                    paused={paused}
+                    bottom={props.bottom}
                   />
-                )}
-                {sheet === 'model' && <ModelSheet ctl={ctl} chat={chat} hostName={host.name} close={close} />}
-                <FusionSettingsSheet ctl={ctl} chat={chat} />
-                {sheet === 'image' && (
-                  <ImageSourceSheet
-                    onPhoto={(files) => void chat.pictures.add(files)}
-                    onAlbum={() => void chat.pictures.addImagesFromSource()}
-                    close={close}
-                  />
-                )}
-                {sheet === 'api' && colleagueId && (
-                  <ColleagueApiKeySheet ctl={ctl} colleagueId={colleagueId} onClose={close} />
-                )}
-                {sheet === 'topic' && (
-                  <NewTopicSheet onStart={() => void chat.actions.startNewTopic()} close={close} />
-                )}
-              </div>
-            </ConversationPages>
-          </EditingContext>
-        </OpsCollapseStateContext>
-      </LeanBlockContext>
+                  {sheet === 'assistants' && (
+                    <AssistantSwitchSheet
+                      hosts={props.assistantHosts ?? hosts}
+                      current={chat.binding.host}
+                      isCloud={host.isCloud}
+                      onSwitch={(next) => props.onSwitchHost?.(next)}
+                      onAll={onBack}
+                      close={close}
+                    />
+                  )}
+                  {sheet === 'model' && (
+                    <ModelSheet ctl={ctl} chat={chat} hostName={host.name} close={close} />
+                  )}
+                  <FusionSettingsSheet ctl={ctl} chat={chat} />
+                  {sheet === 'image' && (
+                    <ImageSourceSheet
+                      onPhoto={(files) => void chat.pictures.add(files)}
+                      onAlbum={() => void chat.pictures.addImagesFromSource()}
+                      close={close}
+                    />
+                  )}
+                  {sheet === 'api' && colleagueId && (
+                    <ColleagueApiKeySheet ctl={ctl} colleagueId={colleagueId} onClose={close} />
+                  )}
+                  {sheet === 'topic' && (
+                    <NewTopicSheet onStart={() => void chat.actions.startNewTopic()} close={close} />
+                  )}
+                </div>
+              </ConversationPages>
+            </EditingContext>
+          </OpsCollapseStateContext>
+        </LeanBlockContext>
+      </DialProvider>
     </ChatCtlContext>
   )
 }

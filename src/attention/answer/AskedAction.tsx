@@ -1,7 +1,7 @@
 import { Icon } from '#ui/icons/Icon.tsx'
+import { RevealedText } from '#ui/texts/RevealedText.tsx'
 import type { PermissionRequest } from './asks.ts'
 import own from './PermissionSheet.module.css'
-import { RevealedText } from './RevealedText.tsx'
 import styles from './request.module.css'
 
 /** What the assistant wants to do, in words and to the letter. */

@@ -1,4 +1,4 @@
-import { type RefObject, useRef } from 'react'
+import { useRef } from 'react'
 import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { useTr } from '#i18n/locale.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
@@ -7,10 +7,11 @@ import { keepFree } from '#ui/keptFree.ts'
 import { Button, type ButtonProps } from '#ui/kit/Button.tsx'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { useSeenOnce } from '#ui/scroll/useSeenOnce.ts'
+import { RevealedText } from '#ui/texts/RevealedText.tsx'
 import { AskedAction } from './AskedAction.tsx'
 import type { PermissionDecision, PermissionRequest } from './asks.ts'
+import { MoreBelow } from './MoreBelow.tsx'
 import own from './PermissionSheet.module.css'
-import { RevealedText } from './RevealedText.tsx'
 import styles from './request.module.css'
 
 interface Props {
@@ -26,7 +27,6 @@ interface Props {
 /** The assistant wants to do something that needs the user's leave. It is given only by who has seen all of it. */
 export function PermissionSheet({ request, error, onlyOnce, busy, onDecide }: Props) {
   const tr = useTr()
-  const content = useRef<HTMLDivElement>(null)
   const end = useRef<HTMLDivElement>(null)
   const isRead = useSeenOnce(end)
   const { title, toolName, risk, outsideWorkspace } = request
@@ -57,7 +57,7 @@ export function PermissionSheet({ request, error, onlyOnce, busy, onDecide }: Pr
   )
   return (
     <section ref={ignoreEarlyTaps} className={styles.request} aria-label={name}>
-      <div ref={content} className={styles.content}>
+      <div className={styles.content}>
         <h2 className={styles.title} data-risk={isRisky || undefined}>
           {isRisky && <Icon name="warn" size={20} full />}
           <span className={own.text}>
@@ -65,9 +65,9 @@ export function PermissionSheet({ request, error, onlyOnce, busy, onDecide }: Pr
           </span>
         </h2>
         <AskedAction {...request} />
-        <div ref={end} className={own.end} />
+        <div ref={end} className={styles.end} />
         {!onlyOnce && <p className={styles.hint}>{tr('任务会一直等你回应,不会超时;也可随时停止任务。')}</p>}
-        {!isRead && <MoreBelow content={content} />}
+        {!isRead && <MoreBelow />}
       </div>
       {error && (
         <p role="alert" className={styles.error}>
@@ -87,21 +87,5 @@ export function PermissionSheet({ request, error, onlyOnce, busy, onDecide }: Pr
         {!onlyOnce && choice(tr('总是允许'), 'always', 'text')}
       </div>
     </section>
-  )
-}
-
-/** Lies over the end of what is in sight, and leads on. */
-function MoreBelow({ content }: { content: RefObject<HTMLElement | null> }) {
-  const tr = useTr()
-  const scrollOn = () => {
-    const { clientHeight = 0 } = content.current ?? {}
-    content.current?.scrollBy({ top: clientHeight * 0.8, behavior: 'smooth' })
-  }
-  return (
-    <div className={own.more}>
-      <Button size="small" chevron onMouseDown={preventButtonFocusSteal} onClick={scrollOn}>
-        {tr('看到最后才能允许')}
-      </Button>
-    </div>
   )
 }

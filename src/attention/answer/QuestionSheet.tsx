@@ -3,6 +3,7 @@ import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { useTr } from '#i18n/locale.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import type { IconName } from '#ui/icons/iconPaths.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
@@ -139,12 +140,18 @@ export function QuestionSheet({ questionId, request, error, onAnswer, onFold }: 
   )
 }
 
+interface MiniBarProps {
+  request: Pick<QuestionRequest, 'question'>
+  icon?: IconName
+  onUnfold: () => void
+}
+
 /** The question in one line, so that the chat can be read. */
-export function QuestionMiniBar({ request, onUnfold }: Pick<Props, 'request'> & { onUnfold: () => void }) {
+export function QuestionMiniBar({ request, icon = 'quote', onUnfold }: MiniBarProps) {
   const tr = useTr()
   return (
     <button type="button" className={own.folded} onMouseDown={preventButtonFocusSteal} onClick={onUnfold}>
-      <Icon name="quote" size={16} full />
+      <Icon name={icon} size={16} full />
       <span className={own.question}>{request.question || tr('请选择')}</span>
       <span className={own.resume}>{tr('继续选择')}</span>
     </button>

@@ -1,3 +1,4 @@
+import type { OutboundCallProposal } from '#shared/calls/proposal.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 
 export interface PermissionRequest {
@@ -38,7 +39,8 @@ export interface QuestionRequest extends Pick<PermissionRequest, 'description' |
   browserTakeover?: BrowserTakeoverRequest
   imageBase64?: string
   imageMediaType?: string
-  outboundCall?: unknown
+  /** Calls that are placed once the answer is "call". */
+  outboundCall?: OutboundCallProposal
 }
 
 export interface QuestionAnswer {

@@ -1,3 +1,5 @@
+import { tr } from '#i18n/locale.ts'
+import { outboundCallConfirmOf } from '#shared/calls/proposal.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { isRecord } from '#shared/records.ts'
 import type { BrowserTakeoverRequest, PermissionRequest, QuestionOption, QuestionRequest } from './asks.ts'
@@ -35,15 +37,28 @@ export function readQuestionRequest(value: unknown): QuestionRequest {
   return definedFields({
     question: textOf(question) ?? textOf(others.title) ?? textOf(others.toolName),
     ...readAction(value),
-    options: (Array.isArray(options) ? options : []).map(readOption),
+    ...readChoices((Array.isArray(options) ? options : []).map(readOption), others.outboundCall),
     multiSelect: flagOf(multiSelect),
     allowFreeText: flagOf(allowFreeText),
     secret: flagOf(secret),
     browserTakeover: readTakeover(browserTakeover),
     imageBase64: textOf(others.imageBase64),
     imageMediaType: textOf(others.imageMediaType),
-    outboundCall: others.outboundCall || undefined,
   })
+}
+
+/** Nobody agrees here to a call whose number, purpose and first words can't all be shown. */
+function readChoices(
+  options: readonly QuestionOption[],
+  proposal: unknown,
+): Pick<QuestionRequest, 'options' | 'outboundCall'> {
+  if (!proposal) return { options }
+  const outboundCall = outboundCallConfirmOf({ options, outboundCall: proposal })
+  if (outboundCall) return { options, outboundCall }
+  const description = tr('这里还不能同意拨打，只能拒绝；要同意，请到电脑上确认。')
+  return {
+    options: options.filter(({ value }) => value !== 'call').map((option) => ({ ...option, description })),
+  }
 }
 
 function readTakeover(value: unknown): BrowserTakeoverRequest | undefined {

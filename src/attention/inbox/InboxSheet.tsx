@@ -2,7 +2,6 @@ import { useTr } from '#i18n/locale.ts'
 import { Badge } from '#ui/kit/Badge.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
-import { proposesCall } from '../answer/proposedCalls.ts'
 import type { AttentionInboxStore } from './AttentionInboxStore.ts'
 import { InboxList } from './InboxList.tsx'
 import { InboxTakeover } from './InboxTakeover.tsx'
@@ -23,7 +22,7 @@ export function InboxSheet({ store }: { store: AttentionInboxStore }) {
       </Sheet>
     )
   }
-  if (opened.item && opened.question?.browserTakeover && !proposesCall(opened.question))
+  if (opened.item && opened.question?.browserTakeover && !opened.question.outboundCall)
     return <InboxTakeover key={opened.question.browserTakeover.id} store={store} opened={opened} />
   const state = opened.item?.state ?? 'pending'
   const title = state === 'interrupted' ? '任务已中断' : state === 'pending' ? '处理请求' : '通知已结束'

@@ -7,10 +7,9 @@ import { ErrorState } from '#ui/kit/EmptyState.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { useStore } from '#ui/useStore.ts'
-import { CallProposal } from '../answer/CallProposal.tsx'
 import { Folded } from '../answer/Folded.tsx'
+import { OutboundCallConfirm } from '../answer/OutboundCallConfirm.tsx'
 import { PermissionSheet } from '../answer/PermissionSheet.tsx'
-import { proposesCall } from '../answer/proposedCalls.ts'
 import { PrivateRequest } from '../takeover/PrivateRequest.tsx'
 import type { AttentionInboxStore, OpenedRequest as Opened } from './AttentionInboxStore.ts'
 import styles from './Inbox.module.css'
@@ -98,15 +97,16 @@ function AttentionRequestView({ store, opened, item }: Props & { item: Attention
       </div>
     )
   }
-  if (question && proposesCall(question)) {
+  if (question?.outboundCall) {
     return (
       <div className={styles.form}>
-        <CallProposal
+        <OutboundCallConfirm
           key={item.revision}
+          questionId={item.id}
+          confirm={question.outboundCall}
           busy={isSending}
-          request={question}
           error={answerError}
-          onAnswer={(answer) => void store.answer(item, { answer })}
+          onAnswer={(answer) => store.answer(item, { answer })}
         />
       </div>
     )

@@ -1,8 +1,8 @@
 import { useTr } from '#i18n/locale.ts'
 import type { Translate } from '#shared/text/translate.ts'
+import { RevealedText } from '#ui/texts/RevealedText.tsx'
 import type { QuestionRequest } from '../answer/asks.ts'
 import { Folded } from '../answer/Folded.tsx'
-import { RevealedText } from '../answer/RevealedText.tsx'
 import styles from './BrowserPromptSummary.module.css'
 import { asksMailAuthCode, browserAskBrief, browserAskTitle, browserRequestOrigin } from './browserPrompt.ts'
 

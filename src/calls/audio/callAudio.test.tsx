@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { startCallMic } from '#media/audio/microphone/callMic.ts'
+import { wavHeader } from '#media/audio/wav.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
 import { CallAudioEngine } from './CallAudioEngine.ts'
 import { chimePlayer } from './cues/chime.ts'
 import { setStillWorkingClip, waitingTone } from './cues/waitingTone.ts'
 import { listeningSpool, loudnessOf, meterOfLoudspeaker, toneOf } from './testSound.ts'
-import { wavHeader } from './wav.ts'
 
 const hears = meterOfLoudspeaker()
 const later = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))

@@ -1,9 +1,10 @@
 import { afterEach, beforeAll, expect, test } from 'vitest'
-import { prepareEnglish, setLocale } from '#i18n/locale.ts'
+import { prepareEnglish, setLocale, tr } from '#i18n/locale.ts'
+import { wavHeader } from '#media/audio/wav.ts'
 import { localizedStopText } from './localizedStopText.ts'
 import type { RecordingStop } from './recording.ts'
 import { recordingStopText } from './recordingStopText.ts'
-import { wavHeader } from './wav.ts'
+import { translateStopText } from './translateStopText.ts'
 
 const stop = (about: Partial<RecordingStop>): RecordingStop => ({
   reason: 'disk',
@@ -58,6 +59,12 @@ test.each<[string, Partial<RecordingStop>, string, string]>([
     `Recording stopped: reached the 8-hour limit (the call continues); earlier in the call the system also suspended audio 3 time(s), about 4 s in total not recorded (from 1:02:05)${inEnglish}`,
   ],
   [
+    'a suspension after earlier pauses',
+    { reason: 'suspended', estimated: true, gaps: { ...pauses, count: 1 } },
+    `系统挂起了音频；${estimate}；此前通话中还被系统挂起过 1 次，共约 4 秒没录上（在 1:02:05；${estimate}）`,
+    `the system suspended audio${inEnglish}; earlier in the call the system also suspended audio 1 time(s), about 4 s in total not recorded (from 1:02:05)${inEnglish}`,
+  ],
+  [
     'a slow disk without its number',
     { kind: 'write-backlog' },
     '录音已停止：写盘跟不上，? KB 未确认（通话继续）',
@@ -75,6 +82,7 @@ test.each<[string, Partial<RecordingStop>, string, string]>([
   setLocale('en')
   expect(localizedStopText(stop(about))).toBe(english)
   expect(recordingStopText(stop(about))).toBe(chinese)
+  expect(translateStopText(chinese, tr)).toBe(english)
 })
 
 test('a long failure loses its middle, so that the text stays within its limit', () => {

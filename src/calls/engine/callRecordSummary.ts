@@ -35,7 +35,9 @@ async function digestOf(value: unknown, lines: readonly string[]): Promise<strin
   if (!isRecord(value) || value.v !== 1 || value.ok !== true) return undefined
   if (typeof value.text !== 'string' || isBlank(value.text)) return undefined
   const words = new TextEncoder().encode(normalisedTranscript(lines))
-  return (await sha256Hex(words.buffer)) === value.sha ? oneLine(value.text) : undefined
+  // A page that may not compute it, as on plain http, goes by the words themselves.
+  const sha = await sha256Hex(words.buffer).catch(() => '')
+  return sha && sha === value.sha ? oneLine(value.text) : undefined
 }
 
 /** The form in which the computer, too, takes the hash of what was said. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { wavHeader } from '#media/audio/wav.ts'
 import { HostReplyError } from '#relay/errors.ts'
 import { spoolSegmentBytes } from '../audio/spoolWriter.ts'
-import { wavHeader } from '../audio/wav.ts'
 import { abandonCallSave } from './abandonCallSave.ts'
 import type { CallSaveEffects, CallSaveEntry } from './CallSaveEntry.ts'
 import { CallSaveSpoolLostError, CallSaveTerminalError } from './callSaveErrors.ts'

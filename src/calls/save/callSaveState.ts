@@ -1,4 +1,4 @@
-import { wavHeaderBytes } from '../audio/wav.ts'
+import { wavHeaderBytes } from '#media/audio/wav.ts'
 import type { CallSaveEntry, CallSavePhase } from './CallSaveEntry.ts'
 
 interface NewCall

@@ -1,6 +1,6 @@
+import { wavHeader, wavHeaderBytes } from '#media/audio/wav.ts'
 import { isRecord } from '#shared/records.ts'
 import { recordingSampleRate, spoolSegmentBytes } from '../audio/spoolWriter.ts'
-import { wavHeader, wavHeaderBytes } from '../audio/wav.ts'
 import type { CallSaveEffects, CallSaveEntry } from './CallSaveEntry.ts'
 import { CallSaveRecheckError, CallSaveTerminalError, isNotSent, saveErrorText } from './callSaveErrors.ts'
 import { wavBytes } from './callSaveState.ts'

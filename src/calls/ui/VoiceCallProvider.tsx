@@ -1,4 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react'
+import { fetchAhead } from '#platform/builtModules.ts'
+import { systemClock } from '#platform/clock.ts'
 import { stopCallService } from '#platform/plugins/backgroundService.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { FetchedOnce } from '#shared/onFirstUse.ts'
@@ -8,9 +10,10 @@ import { useStore } from '#ui/useStore.ts'
 import { CurrentCall } from './CurrentCall.ts'
 import { VoiceCallContext } from './voiceCall.ts'
 
-const VoiceCallSession = onDemand(
-  async () => (await import('./session/VoiceCallSession.tsx')).VoiceCallSession,
-)
+const loadSession = async () => (await import('./session/VoiceCallSession.tsx')).VoiceCallSession
+const VoiceCallSession = onDemand(loadSession)
+/** Nobody waits for the code of a call who has been in the app for a moment. */
+const sessionAheadMs = 10_000
 const saveSheet = new FetchedScreen(
   async () => (await import('../save/sheet/CallSaveSheet.tsx')).CallSaveSheet,
 )
@@ -28,6 +31,7 @@ export function MobileVoiceCallProvider({ ctl, children }: Props) {
   if (call.ctl !== ctl) setCall(new CurrentCall(ctl))
   const { dial, minimized } = useStore(call)
   useEffect(() => resumeSaves(ctl), [ctl])
+  useEffect(() => systemClock.after(sessionAheadMs, () => void fetchAhead(loadSession).catch(() => {})), [])
   return (
     <VoiceCallContext
       value={{ start: (dial) => void call.start(dial), restore: call.restore, active: dial !== undefined }}

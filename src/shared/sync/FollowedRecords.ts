@@ -7,6 +7,8 @@ export type RecordRead<Value> = { state: 'found'; value: Value } | { state: Read
 export interface FollowedRecord<Value> {
   /** The last one that was read, also beside an issue. */
   readonly value?: Value
+  /** The value is no older than that. */
+  readonly asOf?: number
   /** It won't change any more. */
   readonly final: boolean
   readonly issue?: ReadIssue
@@ -57,8 +59,14 @@ export class FollowedRecords<Value> {
     }
   }
 
-  /** Takes over a record that came from elsewhere, such as the answer to an action. */
-  put = (value: Value) => this.#entries.get(this.#options.idOf(value))?.put(value)
+  /** Takes over a record that came from elsewhere, such as the answer to an action that began at `asOf`. */
+  put = (value: Value, asOf = this.#options.clock.now()) =>
+    this.#entries.get(this.#options.idOf(value))?.put(value, asOf)
+
+  /** Reads at once what couldn't be read: the relay is back, or somebody has signed in again. */
+  retry = () => {
+    for (const entry of this.#entries.values()) entry.retry()
+  }
 
   #entry(id: string) {
     const known = this.#entries.get(id)
@@ -113,7 +121,7 @@ class Entry<Value> {
 
   get #isStopped() {
     const { final, issue } = this.record
-    return final || issue === 'missing' || issue === 'signedOut'
+    return final || issue === 'missing'
   }
 
   visibilityChanged() {
@@ -121,11 +129,18 @@ class Entry<Value> {
     else this.#cancel()
   }
 
-  put(value: Value) {
+  put(value: Value, asOf: number) {
     this.#lastFailed = false
     this.#lastReadAt = this.options.clock.now()
-    this.#publish({ value, final: this.options.isFinal(value) })
+    this.#publish({ value, asOf, final: this.options.isFinal(value) })
     if (this.#isStopped) this.#cancel()
+  }
+
+  retry() {
+    if (!this.#lastFailed) return
+    this.#lastReadAt = undefined
+    this.#cancel()
+    this.#schedule()
   }
 
   #cancel() {
@@ -148,12 +163,13 @@ class Entry<Value> {
     if (this.#inFlight || this.#isStopped) return
     this.#inFlight = true
     const { read, idOf, isFinal, clock } = this.options
+    const asOf = clock.now()
     const result = await read(this.id).catch((): RecordRead<Value> => ({ state: 'unavailable' }))
     this.#inFlight = false
     this.#lastReadAt = clock.now()
     const isFound = result.state === 'found' && idOf(result.value) === this.id
     this.#lastFailed = !isFound
-    if (isFound) this.#publish({ value: result.value, final: isFinal(result.value) })
+    if (isFound) this.#publish({ value: result.value, asOf, final: isFinal(result.value) })
     else this.#publish({ ...this.record, issue: result.state === 'found' ? 'unavailable' : result.state })
     if (this.isKept()) this.#schedule()
   }

@@ -50,6 +50,7 @@ test('a record is read while one of its cards is in sight, until it is final', a
   const [first, second] = [records.hold('a'), records.hold('a')]
   await clock.advance(60_000)
   expect(read).not.toHaveBeenCalled()
+  const asOf = clock.now()
 
   first.setVisible(true)
   second.setVisible(true)
@@ -58,10 +59,24 @@ test('a record is read while one of its cards is in sight, until it is final', a
   await clock.advance(60_000)
   expect(read).toHaveBeenCalledTimes(4)
   expect(seen).toEqual([
-    { value: { id: 'a' }, final: false },
-    { value: { id: 'a' }, final: false, issue: 'unavailable' },
-    { value: { id: 'a', done: true }, final: true },
+    { value: { id: 'a' }, asOf, final: false },
+    { value: { id: 'a' }, asOf, final: false, issue: 'unavailable' },
+    { value: { id: 'a', done: true }, asOf: asOf + 35_000, final: true },
   ])
+  expect(clock.pending).toBe(0)
+})
+
+test('after a sign-out and an outage a record is read as soon as there is a chance, but not one that is gone', async () => {
+  const clock = new ManualClock()
+  const answers: RecordRead<Task>[] = [{ state: 'signedOut' }, { state: 'unavailable' }, { state: 'missing' }]
+  const read = vi.fn(async () => answers.shift()!)
+  const records = new FollowedRecords<Task>({ read, clock, idOf: ({ id }) => id, isFinal: () => false })
+  records.hold('a').setVisible(true)
+  for (const reads of [1, 2, 3, 3]) {
+    await clock.advance(1000)
+    expect(read).toHaveBeenCalledTimes(reads)
+    records.retry()
+  }
   expect(clock.pending).toBe(0)
 })
 

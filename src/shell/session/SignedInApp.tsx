@@ -1,6 +1,7 @@
 import { AiConsentHost } from '#account/consent/AiConsentHost.tsx'
 import { PrivacyGuide } from '#account/consent/PrivacyGuide.tsx'
 import { QuickLoginPrompt } from '#account/login/links/QuickLoginPrompt.tsx'
+import { VoiceCallProviderRoot } from '#calls/ui/VoiceCallProvider.tsx'
 import '#me/fontScale.ts'
 import { IdentityGate } from '#account/security/IdentityGate.tsx'
 import { AppUpdateModal } from '#me/update/AppUpdateModal.tsx'
@@ -25,7 +26,9 @@ interface Props {
 export function SignedInApp({ ctl, account, connected, loginConfig }: Props) {
   return (
     <>
-      <MainTabShell key={account} ctl={ctl} />
+      <VoiceCallProviderRoot ctl={ctl} accountKey={account}>
+        <MainTabShell key={account} ctl={ctl} />
+      </VoiceCallProviderRoot>
       <div className={styles.questions}>
         <BackgroundPermissionPrompt />
         <NotificationPermissionPrompt />

@@ -37,6 +37,7 @@ const rooms: Rooms = {
     async () => (await import('#forward/forgetForwards.ts')).forgetForwards,
     async () => (await import('#media/audio/messages/heardVoices.ts')).forgetHeardVoices,
     async () => (await import('#people/forgetPeople.ts')).forgetFaces,
+    async () => (await import('#voice/dial/callReplies.ts')).forgetCallReplies,
     async () => (await import('./forgetTraces.ts')).forgetDefaultAssistant,
   ],
 }

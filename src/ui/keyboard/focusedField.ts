@@ -27,9 +27,10 @@ const focusedField = () => {
   return isEditableElement(focused) ? focused : undefined
 }
 
-function scrollerOf(field: Element) {
+/** What scrolls the element, if anything does. */
+export function scrollerOf(inner: Element) {
   for (
-    let element = field.parentElement;
+    let element = inner.parentElement;
     element && element !== document.body;
     element = element.parentElement
   ) {

@@ -210,9 +210,10 @@ function Layer(props: LayerProps) {
   useLayoutEffect(() => {
     if (isTop) onTop(leave)
   })
+  const isInSight = side !== 'hidden' || isPeeked
   return (
-    <div ref={element} className={styles.layer} data-side={side}>
-      <KeepAlivePane active={side !== 'hidden' || isPeeked} motion={motion}>
+    <div ref={element} className={styles.layer} data-side={side} data-away={!isInSight || undefined}>
+      <KeepAlivePane active={isInSight} motion={motion}>
         {/* What lies over a page closes before it, and may have something to say to that. */}
         {children(isTop ? leave : () => void dispatchBack())}
       </KeepAlivePane>

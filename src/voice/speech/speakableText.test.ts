@@ -25,8 +25,11 @@ test('what somebody sends to keep the app busy takes no time', () => {
   expect(performance.now() - before).toBeLessThan(4000)
 })
 
-test('pieces end with a sentence, unless that would make them short', () => {
-  expect(splitForSpeech('一二三四。五六七八九', 8)).toEqual(['一二三四。', '五六七八九'])
+test.each([...'。！？；!?;'])('a piece ends with the sentence that %s ends', (mark) =>
+  expect(splitForSpeech(`一二三四${mark}五六七八九`, 8)).toEqual([`一二三四${mark}`, '五六七八九']),
+)
+
+test('a sentence that would make a piece short doesn’t end it', () => {
   expect(splitForSpeech('一。二三四五六七八九', 8)).toEqual(['一。二三四五六七', '八九'])
   expect(splitForSpeech('👍')).toEqual([])
 })

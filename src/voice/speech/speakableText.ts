@@ -88,7 +88,7 @@ function withoutAddresses(text: string) {
   return spoken + text.slice(from)
 }
 
-const sentenceMarks = new Set(['。', '!', '?', ';', '\n'])
+const sentenceMarks = new Set([...'。！？；!?;\n'])
 const restIsLeftOut = ',后面的内容从略。'
 
 /** Cuts what is to be read into pieces, each at the end of a sentence where there is one. */
@@ -105,7 +105,7 @@ export function splitForSpeech(text: string, longest = 4000, most = 3): string[]
   }
   const last = pieces.pop()
   if (last === undefined) return []
-  return [...pieces, at < chars.length ? last.replace(/[。!?;；,、\s]+$/, '') + restIsLeftOut : last]
+  return [...pieces, at < chars.length ? last.replace(/[。！？；!?;,、\s]+$/, '') + restIsLeftOut : last]
 }
 
 /** Behind the last mark in the second half of the piece, else at its full length. */

@@ -17,20 +17,17 @@ async function open(props: object = {}) {
   return { onDial, unmount }
 }
 
-/** What sounds at the moment. */
-function sounding() {
-  const audios = new Set<HTMLMediaElement>()
-  const play = HTMLMediaElement.prototype.play
-  vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(function (this: HTMLMediaElement) {
-    audios.add(this)
-    return play.call(this)
-  })
-  return () => [...audios].filter(({ paused }) => !paused).length
-}
+const players = new Set<HTMLMediaElement>()
+const play = HTMLMediaElement.prototype.play
+vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(function (this: HTMLMediaElement) {
+  players.add(this)
+  return play.call(this)
+})
+const sounding = () => [...players].filter(({ paused }) => !paused).length
 
 test('a voice is found, chosen and called with', async () => {
   const { onDial } = await open()
-  await expect.element(button('风发少年')).toHaveAttribute('aria-pressed', 'true')
+  await expect.element(button(/^风发少年/)).toHaveAttribute('aria-pressed', 'true')
   expect(
     page
       .getByRole('heading', { level: 3 })
@@ -42,32 +39,30 @@ test('a voice is found, chosen and called with', async () => {
   await expect.element(page.getByText('没有匹配项')).toBeVisible()
   await search.fill('温柔')
   await expect.element(page.getByText('男声')).not.toBeInTheDocument()
-  await button('温柔女声').click()
+  await button(/^温柔女声/).click()
   await button('拨打语音').click()
   expect(onDial).toHaveBeenCalledExactlyOnceWith('ICL_zh_female_wenrounvsheng_tob')
 })
 
 test.each([
   ['another tap', () => button(/^停止/).click()],
-  ['another voice', () => button('温柔女声').click()],
+  ['another voice', () => button(/^温柔女声/).click()],
   ['a search', () => page.getByRole('searchbox').fill('a')],
   ['the call', () => button('拨打语音').click()],
 ])('a sample is silenced by %s', async (_, act) => {
-  const count = sounding()
   await open()
   await button('试听 风发少年').click()
-  await expect.poll(count).toBe(1)
+  await expect.poll(sounding).toBe(1)
   await act()
-  await expect.poll(count).toBe(0)
+  await expect.poll(sounding).toBe(0)
 })
 
 test('and by the end of the sheet', async () => {
-  const count = sounding()
   const { unmount } = await open()
   await button(/^试听/).click()
-  await expect.poll(count).toBe(1)
+  await expect.poll(sounding).toBe(1)
   await unmount()
-  expect(count()).toBe(0)
+  expect(sounding()).toBe(0)
 })
 
 test('a video call takes a voice that sees, or none', async () => {

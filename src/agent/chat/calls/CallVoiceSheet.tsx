@@ -9,6 +9,7 @@ import {
   voiceGenderLabels,
 } from '#calls/ui/voices/callVoices.ts'
 import { pickCatalogueVoice } from '#calls/ui/voices/pickCallVoice.ts'
+import { VoicePortrait } from '#calls/ui/voices/VoicePortrait.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { useSoundTrack } from '#media/audio/player/useSoundTrack.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -67,7 +68,13 @@ export function CallVoiceSheet({ account, video, seed, vesso, extras, onDial, on
             <section key={gender}>
               <h3 className={styles.heading}>{tr(voiceGenderLabels[gender])}</h3>
               {voices.map(({ id, name }) => (
-                <Row key={id} title={name} selected={id === selected} onClick={() => setChosen(id)} />
+                <Row
+                  key={id}
+                  leading={<VoicePortrait id={id} />}
+                  title={name}
+                  selected={id === selected}
+                  onClick={() => setChosen(id)}
+                />
               ))}
             </section>
           ))}
@@ -99,7 +106,7 @@ function VoiceActions({ voice, video, onDial }: ActionsProps) {
     onDial(voice!.id)
   }
   return (
-    <>
+    <div className={styles.actions}>
       <Button size="tall" icon={isPlaying ? 'stop' : 'play'} disabled={!voice} onClick={listen}>
         <span className={styles.listen}>
           {tr(isPlaying ? '停止' : '试听')} {voice?.name.split(' · ', 1)}
@@ -115,6 +122,6 @@ function VoiceActions({ voice, video, onDial }: ActionsProps) {
       <Button kind="primary" size="tall" icon={video ? 'video' : 'phone'} disabled={!voice} onClick={dial}>
         {tr(video ? '拨打视频' : '拨打语音')}
       </Button>
-    </>
+    </div>
   )
 }

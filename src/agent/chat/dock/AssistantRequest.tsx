@@ -1,8 +1,6 @@
 import { type RefObject, useEffect, useState } from 'react'
 import type { OpenAsks, QuestionAnswer } from '#attention/answer/asks.ts'
-import { CallProposal } from '#attention/answer/CallProposal.tsx'
 import { PermissionSheet } from '#attention/answer/PermissionSheet.tsx'
-import { proposesCall } from '#attention/answer/proposedCalls.ts'
 import { QuestionMiniBar, QuestionSheet } from '#attention/answer/QuestionSheet.tsx'
 import type { ComposerField } from '#composer/composerText.ts'
 import { useTr } from '#i18n/locale.ts'
@@ -10,6 +8,7 @@ import { announce } from '#ui/announce.ts'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { CallAsk } from './CallAsk.tsx'
 import { PrivateAsk } from './PrivateAsk.tsx'
 
 interface Props {
@@ -27,13 +26,14 @@ export function AssistantRequest({ chat, field }: Props) {
   /** A value that only the user knows lives here until it is sent. */
   const [secret, setSecret] = useState({ id: '', value: '' })
   const id = question?.questionId
-  const isCall = question !== undefined && proposesCall(question.request)
-  const isPrivate = !isCall && Boolean(question?.request.secret || question?.request.browserTakeover)
+  const call = question?.request.outboundCall
+  const isPrivate = !call && Boolean(question?.request.secret || question?.request.browserTakeover)
   const fold = (isFolded: boolean) => {
     setFolded(isFolded ? id : undefined)
     setWentBack(undefined)
   }
-  useBackHandlerWhen(id !== undefined && !isPrivate && permission === undefined && wentBack !== id, () => {
+  const isSheet = isPrivate || call !== undefined
+  useBackHandlerWhen(id !== undefined && !isSheet && permission === undefined && wentBack !== id, () => {
     fold(folded !== id)
     setWentBack(id)
     return true
@@ -75,18 +75,18 @@ export function AssistantRequest({ chat, field }: Props) {
       />
     )
   }
-  if (folded === questionId) return <QuestionMiniBar request={request} onUnfold={() => fold(false)} />
-  if (isCall) {
+  if (call) {
     return (
-      <CallProposal
+      <CallAsk
         key={questionId}
-        request={request}
+        questionId={questionId}
+        confirm={call}
         error={error}
-        onAnswer={(chosen) => void answer(questionId, chosen)}
-        onFold={() => fold(true)}
+        onAnswer={(chosen) => answer(questionId, chosen)}
       />
     )
   }
+  if (folded === questionId) return <QuestionMiniBar request={request} onUnfold={() => fold(false)} />
   return (
     <QuestionSheet
       key={questionId}

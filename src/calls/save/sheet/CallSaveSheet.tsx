@@ -9,6 +9,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { openLayers } from '#ui/layers/openLayers.ts'
 import { useStore } from '#ui/useStore.ts'
+import { makeRoom } from '../../ui/view/makeRoom.ts'
 import { useFloatingCallPosition } from '../../ui/view/useFloatingCallPosition.ts'
 import { VoiceCallContext } from '../../ui/voiceCall.ts'
 import { type CallSaveQueue, callSaveQueue } from '../CallSaveQueue.ts'
@@ -18,6 +19,8 @@ import styles from './CallSaveSheet.module.css'
 import { chipOf } from './chipText.ts'
 import { SaveList } from './SaveList.tsx'
 import { callSaveNoteText } from './saveTexts.ts'
+
+const makeRoomForChip = makeRoom(56)
 
 interface Props {
   ctl: MultiNodeController
@@ -97,14 +100,4 @@ function Floating({ children }: { children: ReactNode }) {
     </div>,
     document.body,
   )
-}
-
-/** Lists end higher meanwhile, so that their last rows can be reached. */
-function makeRoomForChip(chip: HTMLElement | null) {
-  if (!chip) return
-  const { style } = document.documentElement
-  style.setProperty('--chip-room', '56px')
-  return () => {
-    style.removeProperty('--chip-room')
-  }
 }

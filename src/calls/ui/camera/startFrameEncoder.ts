@@ -1,3 +1,4 @@
+import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
 import type { CallVideoConfig, EncoderEvents, StartEncoder } from './callCamera.ts'
@@ -10,7 +11,8 @@ const jpegQuality = 0.76
 const keyframeEveryUs = 2_000_000
 const longestQueue = 2
 
-const cannotEncode = (codec: string) => new Error(`此设备无法按通话参数编码 ${codec} 视频`)
+const cannotEncode = (codec: string) =>
+  new Error(fillPlaceholders(tr('此设备无法按通话参数编码 {codec} 视频'), { codec }))
 
 interface Encoder {
   /** Whether it takes one more picture now. */

@@ -13,6 +13,7 @@ import type { CallSetup } from '../../engine/callSetup.ts'
 import { callSaveDecision, emptyCallTranscript } from '../../engine/callTranscript.ts'
 import { callSaveAccount } from '../../save/callSaveAccount.ts'
 import type { CallVideoCapability } from '../camera/callCamera.ts'
+import type { CallPhoneParts } from '../phone/CallPhoneParts.ts'
 import type { VoiceCallDial } from '../VoiceCallDial.ts'
 import type { CallViewState } from '../view/callView.ts'
 import { briefCall, briefingNotice } from './briefCall.ts'
@@ -22,8 +23,8 @@ import { CallTalk } from './CallTalk.ts'
 import { CallLog } from './callLog.ts'
 import { callMicrophoneError } from './callMicrophoneError.ts'
 import type { CallParts, CallSessionView, CallSocket, SessionSound } from './callParts.ts'
-import { callPeerName } from './callPeer.ts'
-import { SessionCamera } from './SessionCamera.ts'
+import { callPeerName, shownPeerName } from './callPeer.ts'
+import { cameraAtFirst, SessionCamera } from './SessionCamera.ts'
 import { voiceOfCall } from './voiceOfCall.ts'
 import { WaitingTone } from './WaitingTone.ts'
 
@@ -37,6 +38,8 @@ const messageOf = (error: unknown) => tr(errorMessage(error))
 
 /** One call from dialling to hanging up. When its socket or its lease is lost it ends; nothing is resumed. */
 export class CallSession extends Store<CallSessionView> {
+  /** What the screen calls the other side. */
+  readonly name: string
   readonly #callId: string
   readonly #startedAt: number
   readonly #peerName: string
@@ -53,6 +56,7 @@ export class CallSession extends Store<CallSessionView> {
   #early: object[] | undefined = []
   #socket: CallSocket | undefined
   #sound: SessionSound | undefined
+  #phone: CallPhoneParts | undefined
   #tone: WaitingTone | undefined
   #hasBegun = false
   #isLive = true
@@ -68,10 +72,17 @@ export class CallSession extends Store<CallSessionView> {
     private readonly dial: VoiceCallDial,
     private readonly parts: CallParts,
   ) {
-    super({ state: 'connecting', seconds: 0, level: 0, captions: emptyCallTranscript })
+    super({
+      state: 'connecting',
+      seconds: 0,
+      level: 0,
+      captions: emptyCallTranscript,
+      camera: dial.video ? cameraAtFirst : undefined,
+    })
     const { clock, hasNativeSound, newId } = parts
     this.#callId = newId()
     this.#startedAt = clock.now()
+    this.name = shownPeerName(dial)
     this.#peerName = callPeerName(dial)
     this.#road = dial.callHost ?? ctl
     this.#log = new CallLog({
@@ -120,6 +131,10 @@ export class CallSession extends Store<CallSessionView> {
       this.#isLive = false
       return this.change({ error: tr('请先登录'), state: 'ended' })
     }
+    const phone = this.parts.openPhone({ peer: this.name, trace: this.#log.trace })
+    this.#phone = phone
+    this.#stops.push(phone.subscribe(() => this.change({ phone: phone.snapshot() })))
+    this.change({ phone: phone.snapshot() })
     await this.#connect(url).catch(this.#fail)
   }
 
@@ -258,6 +273,7 @@ export class CallSession extends Store<CallSessionView> {
     this.#hasMicrophone = true
     this.#log.diagnose('mic.open', Number(sound.cancelsEcho()))
     this.#camera?.microphoneOpen()
+    this.#phone?.microphoneOpen()
   }
 
   #noteUnrecorded = (error: unknown) => {
@@ -272,7 +288,7 @@ export class CallSession extends Store<CallSessionView> {
     if (!this.#goesOn() || !isRecord(message)) return
     if (message.t === 'videoReady') this.#camera?.configured(message)
     if (message.t === 'videoError') {
-      this.#camera?.fail(tr(filledText(message.message) ?? '视频连接失败，语音通话仍在继续'))
+      this.#camera?.fail(filledText(message.message) ?? '视频连接失败，语音通话仍在继续')
     }
     if (message.t === 'ready') this.#serviceReady(message)
     this.#talk.hear(parseCallEvent(message))
@@ -314,6 +330,7 @@ export class CallSession extends Store<CallSessionView> {
     const { clock } = this.parts
     const since = clock.now()
     this.#liveSince = since
+    this.#phone?.connected()
     this.#stops.push(
       clock.every(1000, () => {
         if (this.#goesOn()) this.change({ seconds: Math.floor((clock.now() - since) / 1000) })
@@ -359,9 +376,19 @@ export class CallSession extends Store<CallSessionView> {
 
   // What the user does
 
+  minimize = () => {
+    this.hideCamera()
+    this.#phone?.minimized()
+  }
+
+  restore = () => this.#phone?.restored()
+
   hideCamera = () => this.#camera?.hide()
   toggleCamera = () => this.#camera?.toggle()
   flipCamera = () => this.#camera?.flip()
+  toggleSpeaker = () => this.#phone?.toggleSpeaker()
+  openOverlaySettings = () => this.#phone?.openOverlaySettings()
+  snoozeOverlay = () => this.#phone?.snoozeOverlay()
 
   // The end
 
@@ -382,6 +409,7 @@ export class CallSession extends Store<CallSessionView> {
     this.#save(this.#hasMicrophone ? text : '', recording)
     this.#send({ t: 'stop' })
     this.#socket?.close()
+    this.#phone?.hangUp()
     this.change({ state: 'ended', level: 0, camera: undefined })
   }
 

@@ -4,7 +4,11 @@ import { lightImpact } from '#platform/plugins/haptics.ts'
 import { CallAudioEngine } from '../../audio/CallAudioEngine.ts'
 import { chimePlayer } from '../../audio/cues/chime.ts'
 import { waitingTone } from '../../audio/cues/waitingTone.ts'
-import { hasNativeCallAudio, nativeCallAudio } from '../../audio/native/nativeCallAudio.ts'
+import {
+  hasNativeCallAudio,
+  type NativeCallAudio,
+  nativeCallAudio,
+} from '../../audio/native/nativeCallAudio.ts'
 import type { CallSpool, RecordingResult } from '../../audio/recording.ts'
 
 export interface CallSoundOptions {
@@ -23,7 +27,7 @@ export interface CallSoundOptions {
 
 /** All that is heard in one call, in both directions. */
 export class CallSound {
-  readonly #native
+  readonly #native: NativeCallAudio | undefined
   readonly #engine: CallAudioEngine
   readonly #tone = ifPossible(waitingTone)
   readonly #chime = ifPossible(chimePlayer)
@@ -56,7 +60,7 @@ export class CallSound {
     return microphone
   }
 
-  async #listenNatively(native: NonNullable<typeof this.#native>) {
+  async #listenNatively(native: NativeCallAudio) {
     const { onFrame, onSilenced, onUnrecorded } = this.options
     await this.#engine.recordNative().catch(onUnrecorded)
     const microphone = await native.startCapture({

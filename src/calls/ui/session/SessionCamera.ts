@@ -1,25 +1,12 @@
-import type {
-  CallCameraState,
-  CallVideoCapability,
-  CallVideoSocket,
-  CameraFacing,
-} from '../camera/callCamera.ts'
+import type { CallVideo } from '../camera/CallVideo.ts'
+import type { CallCameraState, CallVideoCapability, CallVideoSocket } from '../camera/callCamera.ts'
 
-/** The video of one call, as `CallVideo` runs it. */
-export interface RunningVideo {
-  /** The service and the microphone are there. */
-  audioReady(): void
-  /** The service's "videoReady", unread. */
-  ready(config: unknown): void
-  open(facing: CameraFacing): Promise<void> | void
-  stop(): void
-  fail(message: string): void
-  dispose(): void
-}
+/** The video of a call, whoever makes it. */
+export type RunningVideo = { [Name in keyof CallVideo]: CallVideo[Name] }
 
 export interface VideoParts {
   /** Finds out what the phone can send; as still pictures for voices that take only those. */
-  probe(asStills: boolean): Promise<CallVideoCapability>
+  probe: typeof CallVideo.probe
   open(
     socket: CallVideoSocket,
     report: (state: CallCameraState) => void,
@@ -27,10 +14,12 @@ export interface VideoParts {
   ): RunningVideo
 }
 
+export const cameraAtFirst: CallCameraState = { phase: 'waiting', facing: 'user' }
+
 /** The camera of a video call. It waits for the microphone, and once hidden it stays off until the user wants it. */
 export class SessionCamera {
   #video: RunningVideo | undefined
-  #state: CallCameraState = { phase: 'waiting', facing: 'user' }
+  #state = cameraAtFirst
   #config: unknown
   #isServiceReady = false
   #hasMicrophone = false

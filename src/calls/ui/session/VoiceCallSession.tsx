@@ -1,5 +1,11 @@
+import { useEffect, useState } from 'react'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useStore } from '#ui/useStore.ts'
+import { SpeakerButton } from '../phone/SpeakerButton.tsx'
 import type { VoiceCallDial } from '../VoiceCallDial.ts'
+import { VoiceCallView } from '../view/VoiceCallView.tsx'
+import { CallSession } from './CallSession.ts'
+import { thisPhone } from './thisPhone.ts'
 
 export interface VoiceCallSessionProps extends VoiceCallDial {
   /** The controller that started the call. */
@@ -10,8 +16,45 @@ export interface VoiceCallSessionProps extends VoiceCallDial {
   onClose: () => void
 }
 
-/** One call from dialling to hanging up. */
+/** One call from dialling to hanging up, on screen. */
 export function VoiceCallSession(props: VoiceCallSessionProps) {
-  void props
-  return null
+  const { ctl, minimized, onMinimize, onRestore, onClose, ...dial } = props
+  const [session] = useState(() => new CallSession(ctl, dial, thisPhone))
+  useEffect(session.start, [session])
+  const { phone, recordingNote, ...view } = useStore(session)
+  return (
+    <VoiceCallView
+      {...view}
+      name={session.name}
+      title={dial.title}
+      minimized={minimized}
+      note={[recordingNote, phone?.note].filter(Boolean).join(' · ')}
+      overlayPrompt={phone?.offersOverlay ?? false}
+      extraActions={
+        phone?.speaker && (
+          <SpeakerButton
+            speaker={phone.speaker}
+            onPicture={view.camera !== undefined}
+            onToggle={session.toggleSpeaker}
+          />
+        )
+      }
+      onMinimize={() => {
+        session.minimize()
+        onMinimize()
+      }}
+      onRestore={() => {
+        session.restore()
+        onRestore()
+      }}
+      onHangUp={() => {
+        session.hangUp()
+        onClose()
+      }}
+      onOverlayOpen={session.openOverlaySettings}
+      onOverlayLater={session.snoozeOverlay}
+      onCameraToggle={session.toggleCamera}
+      onCameraFlip={session.flipCamera}
+    />
+  )
 }

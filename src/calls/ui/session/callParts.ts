@@ -3,6 +3,7 @@ import type { CallSpool } from '../../audio/recording.ts'
 import type { CallTranscript } from '../../engine/callTranscript.ts'
 import type { CallSaveQueue } from '../../save/CallSaveQueue.ts'
 import type { CallCameraState } from '../camera/callCamera.ts'
+import type { CallPhoneParts, CallPhoneView } from '../phone/CallPhoneParts.ts'
 import type { CallViewState } from '../view/callView.ts'
 import type { CallSound, CallSoundOptions } from './CallSound.ts'
 import type { VideoParts } from './SessionCamera.ts'
@@ -25,6 +26,8 @@ export interface CallParts {
   /** The phone itself plays the sound of calls. */
   hasNativeSound: boolean
   video: VideoParts
+  /** What the phone does for a call with this person. */
+  openPhone(options: Pick<ConstructorParameters<typeof CallPhoneParts>[0], 'peer' | 'trace'>): CallPhoneParts
   queue: Pick<CallSaveQueue, 'begin' | 'enqueue' | 'noteTranscript' | 'takeBack'>
   /** Calls back when the app goes out of sight; the answer ends that. */
   onHidden(listener: () => void): () => void
@@ -42,4 +45,5 @@ export interface CallSessionView {
   cue?: string | undefined
   recordingNote?: string | undefined
   camera?: CallCameraState | undefined
+  phone?: CallPhoneView
 }

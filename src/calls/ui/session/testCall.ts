@@ -1,9 +1,11 @@
 import { vi } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import { testReach } from '#relay/hosts/testReach.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostWatchHandlers } from '#relay/socket/HostNotices.ts'
 import { createMemorySpool } from '../../audio/memorySpool.ts'
+import { CallPhoneParts } from '../phone/CallPhoneParts.ts'
 import type { VoiceCallDial } from '../VoiceCallDial.ts'
 import { CallSession } from './CallSession.ts'
 import type { CallSoundOptions } from './CallSound.ts'
@@ -124,6 +126,14 @@ export function dialTestCall({ answers = {}, microphone = async () => {}, ...dia
       },
       hasNativeSound: false,
       video: { probe: async () => ({ codecs: ['vp8'] }), open: () => video },
+      openPhone: (options) =>
+        new CallPhoneParts({
+          ...options,
+          clock,
+          store: memoryKeyValue(),
+          phone: undefined,
+          onActiveChange: () => () => {},
+        }),
       queue,
       onHidden: () => () => {},
     },

@@ -1,12 +1,17 @@
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
 import { randomId } from '#platform/randomId.ts'
+import { stillWorkingClip } from '../../audio/cues/stillWorkingClip.ts'
+import { setStillWorkingClip } from '../../audio/cues/waitingTone.ts'
 import { hasNativeCallAudio } from '../../audio/native/nativeCallAudio.ts'
 import { callSaveQueue } from '../../save/CallSaveQueue.ts'
 import { createCallSpool } from '../../save/spools/callSpools.ts'
 import { CallVideo } from '../camera/CallVideo.ts'
+import { CallPhoneParts } from '../phone/CallPhoneParts.ts'
 import { CallSound } from './CallSound.ts'
 import type { CallParts } from './callParts.ts'
+
+setStillWorkingClip(stillWorkingClip)
 
 /** What a call really talks, listens and looks with. */
 export const thisPhone: CallParts = {
@@ -20,6 +25,7 @@ export const thisPhone: CallParts = {
     probe: CallVideo.probe,
     open: (...call) => new CallVideo(...call),
   },
+  openPhone: (options) => new CallPhoneParts(options),
   queue: callSaveQueue,
   onHidden: (listener) => onAppActiveChange((isActive) => isActive || listener()),
 }

@@ -1,13 +1,25 @@
 import { useLayoutEffect, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
+import { keepFree } from '#ui/keptFree.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { openLayers } from '#ui/layers/openLayers.ts'
 import { useStore } from '#ui/useStore.ts'
 import styles from './CallBubble.module.css'
 import { CallOrb } from './CallOrb.tsx'
 import { callStatus, formatCallClock, type VoiceCallViewProps } from './callView.ts'
+import { makeRoom } from './makeRoom.ts'
 import { useFloatingCallPosition } from './useFloatingCallPosition.ts'
+
+const makeRoomForBubble = makeRoom(116)
+
+/** The pet steps aside for it, and lists end above it. */
+function float(place: HTMLElement | null) {
+  const undo = [keepFree(place), makeRoomForBubble(place)]
+  return () => {
+    for (const step of undo) step?.()
+  }
+}
 
 /** The minimised call, small enough to go on with anything else. */
 export function CallBubble(props: VoiceCallViewProps) {
@@ -20,7 +32,7 @@ export function CallBubble(props: VoiceCallViewProps) {
   useLayoutEffect(() => button.current?.focus({ preventScroll: true }), [])
   const status = callStatus(props, tr)
   return (
-    <div className={styles.place} data-under={isUnderSheet || undefined} style={place}>
+    <div ref={float} className={styles.place} data-under={isUnderSheet || undefined} style={place}>
       {overlayPrompt && <OverlayOffer {...props} />}
       <button
         ref={button}

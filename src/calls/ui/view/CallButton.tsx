@@ -43,7 +43,7 @@ export function CallButton(props: CallButtonProps) {
       data-ends={ends || undefined}
       data-off={isOff || undefined}
       data-once={ends || undefined}
-      aria-label={hint ? `${action} · ${hint}` : action}
+      aria-label={action}
       title={action}
       aria-pressed={pressed}
       aria-expanded={expanded}

@@ -1,5 +1,5 @@
-import styles from './VoicePortrait.module.css'
 import { portraitOf } from './portraits.ts'
+import styles from './VoicePortrait.module.css'
 
 /** The small face of a call voice, or nothing for one that nobody knows. */
 export function VoicePortrait({ id }: { id: string }) {

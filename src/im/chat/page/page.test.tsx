@@ -158,12 +158,16 @@ test('reading aloud is one wish of this phone, wherever it is switched', async (
   const row = page.getByRole('switch', { name: '消息自动播报' })
   await expect.element(row).toBeChecked()
   await row.click()
+  dispatchBack()
   await expect.element(toggle).toHaveAttribute('aria-pressed', 'false')
 })
 
 test('what others write is drawn down to its end, and at once where somebody is led to it', async () => {
   const pulled = { messages: Array.from({ length: 20 }, (_, at) => message(at + 1)), latest: 20 }
-  const { messaging, page, places } = await openChat(relayWith({ 'GET /app/im/pull': () => pulled }))
+  // What the phone keeps of so many messages is left to this chat.
+  const row = chat({ id: 'd:demo+yuan', peer: 'yuan' })
+  const relay = relayWith({ 'GET /app/im/pull': () => pulled }, row)
+  const { messaging, page, places } = await openChat(relay, row.id)
   const visit = places.visit!
   await vi.waitFor(() => expect(visit.window.hasOpened).toBe(true))
   const write = async (last: number) => {

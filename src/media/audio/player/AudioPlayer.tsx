@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { formatClock } from '#shared/text/clockText.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -13,13 +13,17 @@ export const playbackRates = [0.75, 1, 1.25, 1.5, 2] as const
 interface Props {
   /** The address that plays; nothing when there is none. */
   resolve: () => Promise<string | undefined>
+  /** Plays as soon as it is shown, if the phone lets it. */
+  startsAtOnce?: boolean
+  /** It was heard to its end. */
+  onEnd?: () => void
   /** The sound couldn't be had just now ("missing"), or can't be played here ("broken"). */
   onUnplayable?: (why: 'missing' | 'broken') => void
   labels?: Partial<Record<'play' | 'pause' | 'progress' | 'speed' | 'loading', string>>
 }
 
 /** Plays a sound file, which it fetches at the first tap. */
-export function AudioPlayer({ resolve, onUnplayable, labels = {} }: Props) {
+export function AudioPlayer({ resolve, startsAtOnce = false, onEnd, onUnplayable, labels = {} }: Props) {
   const tr = useTr()
   const [isUnplayable, setIsUnplayable] = useState(false)
   const [track, view] = useSoundTrack({
@@ -29,11 +33,15 @@ export function AudioPlayer({ resolve, onUnplayable, labels = {} }: Props) {
       if (!address) throw new Error(tr('音频加载失败'))
       return address
     },
+    onEnd: () => onEnd?.(),
     onUnplayable(why) {
       setIsUnplayable(why === 'broken')
       onUnplayable?.(why)
     },
   })
+  useEffect(() => {
+    if (startsAtOnce) void track.toggle()
+  }, [track, startsAtOnce])
   const { isPlaying, isLoading, position, duration, rate } = view
   const shownLabel = isPlaying ? (labels.pause ?? tr('暂停')) : (labels.play ?? tr('播放'))
   const length = duration > 0 ? formatClock(duration * 1000) : isLoading ? labels.loading : undefined

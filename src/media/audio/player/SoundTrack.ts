@@ -18,6 +18,8 @@ export interface SoundSource {
   load: () => Promise<string>
   /** Each time it starts to sound. */
   onPlay?: () => void
+  /** It was heard to its end. */
+  onEnd?: () => void
   /** It couldn't be had just now ("missing"), or this device can't play it ("broken"). */
   onUnplayable?: (why: 'missing' | 'broken') => void
 }
@@ -143,6 +145,7 @@ export class SoundTrack extends Store<SoundView> {
       releaseAudioPlayer(audio)
       audio.currentTime = 0
       this.change({ isPlaying: false, position: 0 })
+      this.#source?.onEnd?.()
     })
     on('error', () => void this.#broke(audio))
     return audio

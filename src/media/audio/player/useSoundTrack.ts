@@ -14,10 +14,16 @@ export function useSoundTrack({ durationMs, rates, ...source }: Options): [Sound
   const view = useSyncExternalStore(track.subscribe, track.snapshot)
   const load = useEffectEvent(() => source.load())
   const onPlay = useEffectEvent(() => source.onPlay?.())
+  const onEnd = useEffectEvent(() => source.onEnd?.())
   const onUnplayable = useEffectEvent((why: 'missing' | 'broken') => source.onUnplayable?.(why))
   useEffect(
     () =>
-      track.attach({ load: () => load(), onPlay: () => onPlay(), onUnplayable: (why) => onUnplayable(why) }),
+      track.attach({
+        load: () => load(),
+        onPlay: () => onPlay(),
+        onEnd: () => onEnd(),
+        onUnplayable: (why) => onUnplayable(why),
+      }),
     [track],
   )
   const isShown = useContext(PaneActiveContext)

@@ -12,6 +12,7 @@ import { CallLines } from './CallLines.tsx'
 import styles from './calls.module.css'
 import { FoldButton } from './FoldButton.tsx'
 import { recordHeadText, recordNoteText, recordStatusText } from './recordTexts.ts'
+import { untoldTaskText } from './untoldTaskText.ts'
 
 const foldedTurns = 3
 
@@ -58,9 +59,10 @@ function Transcript({ text }: { text: string }) {
   const isLong = isLongTranscript(turns)
   const isFolded = isLong && !isOpen
   const { count, end } = useGrowingCount(text)
-  const lines = turns
-    .slice(0, isFolded ? foldedTurns : count)
-    .map(({ who, text }) => ({ who: who === '你' ? tr(who) : who, text }))
+  const lines = turns.slice(0, isFolded ? foldedTurns : count).map(({ who, text }) => ({
+    who: who === '你' ? tr(who) : who,
+    text: who ? text : untoldTaskText(text, tr),
+  }))
   return (
     <>
       <CallLines lines={lines} folded={isFolded} />

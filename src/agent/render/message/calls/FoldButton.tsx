@@ -1,3 +1,5 @@
+import type { MouseEvent } from 'react'
+import { flushSync } from 'react-dom'
 import { Icon } from '#ui/icons/Icon.tsx'
 import styles from './calls.module.css'
 
@@ -7,9 +9,16 @@ interface Props {
   onToggle: (isOpen: boolean) => void
 }
 
-export const FoldButton = ({ label, isOpen, onToggle }: Props) => (
-  <button type="button" className={styles.fold} aria-expanded={isOpen} onClick={() => onToggle(!isOpen)}>
-    {label}
-    <Icon name={isOpen ? 'chevronUp' : 'chevronDown'} size={14} />
-  </button>
-)
+/** Unfolds what is long in a card. Whoever folds it again at its end still sees the card then. */
+export function FoldButton({ label, isOpen, onToggle }: Props) {
+  const toggle = ({ currentTarget }: MouseEvent) => {
+    flushSync(() => onToggle(!isOpen))
+    if (isOpen) currentTarget.closest('section')?.scrollIntoView({ block: 'nearest' })
+  }
+  return (
+    <button type="button" className={styles.fold} aria-expanded={isOpen} onClick={toggle}>
+      {label}
+      <Icon name={isOpen ? 'chevronUp' : 'chevronDown'} size={14} />
+    </button>
+  )
+}

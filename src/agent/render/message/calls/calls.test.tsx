@@ -87,9 +87,22 @@ test('a saved recording lies below the words', async () => {
 
 test('what the computer says of a call is told in the reader’s language', async () => {
   setLocale('en')
+  const untold = [
+    '电话里没来得及播报的事项:',
+    '#1 one —— 已撤下,没开始',
+    '#2(关于 #1) two —— 挂断时还没读到,留在对话里没丢,还没开始办(撤回的话已送到,它还没读到)',
+    '#3 three —— 挂断时还在办(最后一步:在电脑上执行命令(npm)(这一步报错))',
+    '#4 four —— 挂断时还在办(最后一步:打电话「Ann」等 3 家)',
+  ].join('\n')
   const tail =
-    '录音在 0:05:07 处停止：没有录到声音\n通话因 App 退出而中断，以上是退出前的内容。\n本次通话未录音：没有录到声音'
-  const container = await show('assistant', record(1, tail))
+    '录音在 0:05:07 处停止：录音已停止：写盘 20 秒没有完成（通话继续）\n通话因 App 退出而中断，以上是退出前的内容。\n本次通话未录音：没有录到声音'
+  const container = await show('assistant', record(1, `${untold}\n${tail}`))
+  await button(/^Show transcript/).click()
+  await expect
+    .element(page.getByText(/^#3/))
+    .toHaveTextContent(
+      '#3 three — still in progress when the call ended (last step: running a command on the computer (npm) (this step failed))',
+    )
   await expect.element(page.getByText('Transcript · 小林 · 3 min 7 sec')).toBeVisible()
   expect(container.textContent!.replace('小林', '').replace('第0句', '')).not.toMatch(/\p{Script=Han}/u)
 })

@@ -1,3 +1,4 @@
+import { translateStopText } from '#calls/audio/translateStopText.ts'
 import { translateSaveReason } from '#calls/save/saveReasons.ts'
 import { fillPlaceholders, type Translate } from '#shared/text/translate.ts'
 
@@ -19,15 +20,18 @@ export function recordHeadText(head: string, tr: Translate): string {
 
 export function recordStatusText(line: string, tr: Translate): string {
   const [, opening, reason] = /^(录音上传失败|本次通话未录音)：(.*)$/.exec(line) ?? []
-  return opening && reason !== undefined ? withReason(tr(opening), reason, tr) : tr(line)
+  return opening && reason !== undefined
+    ? withReason(tr(opening), translateSaveReason(reason, tr), tr)
+    : tr(line)
 }
 
 export function recordNoteText(line: string, tr: Translate): string {
   if (line.startsWith(interrupted)) return tr(interrupted) === interrupted ? line : tr(interrupted)
   const [, at, end, reason] = /^录音在 (\d+:\d\d:\d\d) 处(停止|中断)：(.*)$/.exec(line) ?? []
   if (!end || reason === undefined) return line
-  return withReason(fillPlaceholders(tr(`录音在 {at} 处${end}`), { at }), reason, tr)
+  const told = end === '停止' ? tr('录音在 {at} 处停止') : tr('录音在 {at} 处中断')
+  return withReason(fillPlaceholders(told, { at }), translateStopText(reason, tr), tr)
 }
 
 const withReason = (text: string, reason: string, tr: Translate) =>
-  fillPlaceholders(tr('{text}：{reason}'), { text, reason: translateSaveReason(reason, tr) })
+  fillPlaceholders(tr('{text}：{reason}'), { text, reason })

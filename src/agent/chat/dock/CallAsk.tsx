@@ -1,0 +1,25 @@
+import { useState } from 'react'
+import type { QuestionAnswer } from '#attention/answer/asks.ts'
+import { OutboundCallConfirm, outboundCallConfirmTitle } from '#attention/answer/OutboundCallConfirm.tsx'
+import { QuestionMiniBar } from '#attention/answer/QuestionSheet.tsx'
+import { useTr } from '#i18n/locale.ts'
+import type { OutboundCallProposal } from '#shared/calls/proposal.ts'
+import { useAnyOverlayOpen } from '#ui/layers/back.ts'
+
+interface Props {
+  questionId: string
+  confirm: OutboundCallProposal
+  error?: string
+  onAnswer: (answer: QuestionAnswer) => Promise<boolean>
+}
+
+/** The assistant wants to phone somebody. */
+export function CallAsk(props: Props) {
+  const tr = useTr()
+  /** Whoever is busy with something else finds it in the dock afterwards. */
+  const isElsewhere = useAnyOverlayOpen()
+  const [isFolded, setIsFolded] = useState(isElsewhere)
+  if (!isFolded) return <OutboundCallConfirm {...props} onMinimize={() => setIsFolded(true)} />
+  const question = outboundCallConfirmTitle(props.confirm, tr)
+  return <QuestionMiniBar request={{ question }} icon="phone" onUnfold={() => setIsFolded(false)} />
+}

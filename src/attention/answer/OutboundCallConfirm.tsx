@@ -1,0 +1,155 @@
+import { useId, useRef, useState } from 'react'
+import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
+import { useTr } from '#i18n/locale.ts'
+import type { OutboundCallProposal } from '#shared/calls/proposal.ts'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { keepFree } from '#ui/keptFree.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { TextArea } from '#ui/kit/TextField.tsx'
+import { useSeenOnce } from '#ui/scroll/useSeenOnce.ts'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { outboundCallSummaryOf } from '#voice/dial/callSummary.ts'
+import { formatText } from '#voice/dial/dialTexts.ts'
+import { OutboundCallSummary } from '#voice/dial/OutboundCallSummary.tsx'
+import { answerDrafts } from './answerDrafts.ts'
+import type { QuestionAnswer } from './asks.ts'
+import { MoreBelow } from './MoreBelow.tsx'
+import own from './OutboundCallConfirm.module.css'
+import styles from './request.module.css'
+
+interface Props {
+  questionId: string
+  confirm: OutboundCallProposal
+  /** Why the last answer didn't arrive. */
+  error?: string
+  busy?: boolean
+  /** True once the answer has arrived: until then the wished change is kept. */
+  onAnswer: (answer: QuestionAnswer) => Promise<boolean>
+  /** With it the question comes as a sheet, which can be put aside. */
+  onMinimize?: () => void
+}
+
+export const outboundCallConfirmTitle = ({ calls }: OutboundCallProposal, tr: (chinese: string) => string) =>
+  formatText(tr, calls.length > 1 ? '要替你同时打这 {n} 通电话吗？' : '要替你打这通电话吗？', {
+    n: calls.length,
+  })
+
+/** The assistant wants to phone somebody. Only who has seen whom, why and with which words may agree. */
+export function OutboundCallConfirm({ confirm, onMinimize, ...answering }: Props) {
+  const tr = useTr()
+  const id = useId()
+  const end = useRef<HTMLDivElement>(null)
+  const isRead = useSeenOnce(end)
+  const title = outboundCallConfirmTitle(confirm, tr)
+  const note = confirm.calls.length > 1 ? tr('每通各打各的，结果分别回来') : undefined
+  const summary = (
+    <>
+      <OutboundCallSummary view={outboundCallSummaryOf(confirm)}>
+        <div ref={end} className={styles.end} />
+      </OutboundCallSummary>
+      {!isRead && <MoreBelow />}
+    </>
+  )
+  const choices = <CallChoices {...answering} confirm={confirm} isRead={isRead} />
+  if (!onMinimize) {
+    return (
+      <section ref={ignoreEarlyTaps} className={styles.request} aria-labelledby={id}>
+        <div className={styles.content}>
+          <h2 id={id} className={styles.title}>
+            <Icon name="phone" size={20} full />
+            {title}
+          </h2>
+          {note && <p className={own.many}>{note}</p>}
+          {summary}
+        </div>
+        {choices}
+      </section>
+    )
+  }
+  return (
+    <Sheet
+      unasked
+      title={title}
+      subtitle={note}
+      // A tap beside it says nothing about the call.
+      close={() => {}}
+      back={onMinimize}
+      controls={<IconButton icon="minus" size={18} label={tr('最小化，先看聊天')} onClick={onMinimize} />}
+      foot={choices}
+    >
+      {summary}
+    </Sheet>
+  )
+}
+
+interface ChoicesProps extends Omit<Props, 'onMinimize'> {
+  isRead: boolean
+}
+
+function CallChoices({ questionId, confirm, error, busy, isRead, onAnswer }: ChoicesProps) {
+  const tr = useTr()
+  const typed = useStore(answerDrafts, ({ drafts }) => drafts.get(questionId)?.typed) ?? ''
+  const [isChanging, setIsChanging] = useState(typed !== '')
+  const { calls, scheduledAt } = confirm
+  const change = typed.trim()
+  const answer = async (answer: QuestionAnswer) => {
+    if (await onAnswer(answer)) answerDrafts.drop(questionId)
+  }
+  const callText = scheduledAt ? '确认，到点拨打' : calls.length > 1 ? '拨打这 {n} 通' : '拨打'
+  return (
+    <div ref={keepFree}>
+      {error && (
+        <p role="alert" className={styles.error}>
+          {tr(error)}
+        </p>
+      )}
+      {isChanging ? (
+        <div className={own.change}>
+          <TextArea
+            autoFocus
+            rows={3}
+            label={tr('想怎么改？助理改好后会再给你确认')}
+            placeholder={tr('例如：改成七点半到；别提预算')}
+            value={typed}
+            onChange={(typed) => answerDrafts.keep(questionId, { selected: [], typed })}
+          />
+          <div className={own.choices}>
+            <Button size="tall" onMouseDown={preventButtonFocusSteal} onClick={() => setIsChanging(false)}>
+              {tr('返回')}
+            </Button>
+            <Button
+              size="tall"
+              kind="primary"
+              disabled={busy || !change}
+              onMouseDown={preventButtonFocusSteal}
+              onClick={() => void answer({ selected: [], freeText: change })}
+            >
+              {tr('发给助理')}
+            </Button>
+          </div>
+        </div>
+      ) : (
+        <div className={own.choices}>
+          <Button size="tall" disabled={busy} onClick={() => void answer({ selected: ['cancel'] })}>
+            {tr('不打')}
+          </Button>
+          <Button size="tall" disabled={busy} onClick={() => setIsChanging(true)}>
+            {tr('修改')}
+          </Button>
+          <Button
+            size="tall"
+            kind="primary"
+            icon="phone"
+            disabled={busy || !isRead}
+            onClick={() => void answer({ selected: ['call'] })}
+          >
+            {formatText(tr, callText, { n: calls.length })}
+          </Button>
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,115 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { VoiceCallSessionProps } from './session/VoiceCallSession.tsx'
+import type { VoiceCallDial } from './VoiceCallDial.ts'
+import { MobileVoiceCallProvider } from './VoiceCallProvider.tsx'
+import { useVoiceCall } from './voiceCall.ts'
+
+const consent = vi.hoisted(() => ({ accepted: true, ask: vi.fn<() => Promise<boolean>>() }))
+vi.mock('#account/consent/aiConsent.ts', () => ({
+  aiConsentAccepted: () => consent.accepted,
+  ensureAiConsent: consent.ask,
+}))
+const resumeAll = vi.hoisted(() => vi.fn(async () => {}))
+vi.mock('../save/CallSaveQueue.ts', () => ({ callSaveQueue: { resumeAll } }))
+vi.mock('../save/sheet/CallSaveSheet.tsx', () => ({ CallSaveSheet: () => null }))
+vi.mock('./session/VoiceCallSession.tsx', () => ({
+  VoiceCallSession: ({ name, minimized, onMinimize, onClose }: VoiceCallSessionProps) => (
+    <section aria-label={`${name}${minimized ? ' minimised' : ''}`}>
+      <button type="button" onClick={onMinimize}>
+        minimise
+      </button>
+      <button type="button" onClick={onClose}>
+        close
+      </button>
+    </section>
+  ),
+}))
+
+beforeEach(() => {
+  localStorage.clear()
+  consent.accepted = true
+})
+
+const phone = () => {
+  const listeners: (() => void)[] = []
+  const onLinkRestored = (listener: () => void) => {
+    listeners.push(listener)
+    return () => {}
+  }
+  return {
+    ctl: { onLinkRestored } as unknown as MultiNodeController,
+    restoreLink: () => listeners.forEach((listener) => void listener()),
+  }
+}
+
+const dial = (name: string): VoiceCallDial => ({
+  name,
+  host: 'pc',
+  sessionId: 's1',
+  cwd: '',
+  history: [],
+  voiceId: `voice of ${name}`,
+})
+
+function Chat({ name }: { name: string }) {
+  const { active, restore, start } = useVoiceCall()
+  return (
+    <>
+      <button type="button" onClick={() => start(dial(name))}>
+        call {name}
+      </button>
+      {active && (
+        <button type="button" onClick={restore}>
+          back
+        </button>
+      )}
+    </>
+  )
+}
+
+const page = (ctl: MultiNodeController) => (
+  <MobileVoiceCallProvider ctl={ctl}>
+    <Chat name="mia" />
+    <Chat name="leo" />
+  </MobileVoiceCallProvider>
+)
+
+test('one call goes on at a time, until it is closed or somebody else signs in', async () => {
+  const screen = await render(page(phone().ctl))
+  const call = (name: string) => screen.getByRole('button', { name: `call ${name}` }).click()
+  await call('mia')
+  await screen.getByRole('button', { name: 'minimise' }).click()
+  await expect.element(screen.getByRole('region', { name: 'mia minimised' })).toBeVisible()
+  await call('leo')
+  await expect.element(screen.getByRole('region', { name: 'mia', exact: true })).toBeVisible()
+  expect(localStorage.getItem('pemberlo.voiceCall.voice')).toBe('voice of mia')
+
+  await screen.getByRole('button', { name: 'close' }).click()
+  await call('leo')
+  await expect.element(screen.getByRole('region', { name: 'leo' })).toBeVisible()
+  await screen.rerender(page(phone().ctl))
+  await expect.element(screen.getByRole('region')).not.toBeInTheDocument()
+})
+
+test('whoever doesn’t agree to the use of AI calls nobody', async () => {
+  consent.accepted = false
+  consent.ask.mockResolvedValueOnce(false).mockResolvedValueOnce(true)
+  const screen = await render(page(phone().ctl))
+  const call = screen.getByRole('button', { name: 'call mia' })
+  await call.click()
+  await vi.waitFor(() => expect(consent.ask).toHaveBeenCalledOnce())
+  await expect.element(screen.getByRole('region')).not.toBeInTheDocument()
+  await call.click()
+  await expect.element(screen.getByRole('region', { name: 'mia' })).toBeVisible()
+})
+
+test('the records of earlier calls go on their way at once and each time that a line is back', async () => {
+  resumeAll.mockClear()
+  const { ctl, restoreLink } = phone()
+  await render(page(ctl))
+  await vi.waitFor(() => expect(resumeAll).toHaveBeenCalledExactlyOnceWith(ctl))
+  restoreLink()
+  await vi.waitFor(() => expect(resumeAll).toHaveBeenCalledTimes(2))
+})

@@ -1,0 +1,89 @@
+import { createContext } from 'react'
+import { type Clock, systemClock } from '#platform/clock.ts'
+import { perSignIn } from '#relay/http/perSignIn.ts'
+import type { Asker } from '#relay/http/SignedIn.ts'
+import { isOutboundCallFinal, normalizeDial, type OutboundDial } from '#shared/calls/dial.ts'
+import { FollowedRecords, type RecordRead } from '#shared/sync/FollowedRecords.ts'
+import { dialFailures, failureText } from './dialFailures.ts'
+
+const timeoutMs = 15_000
+const pollMs = 3000
+
+/** What came of a wish about a call. */
+export type DialActionResult =
+  | { ok: true }
+  | {
+      ok: false
+      /** For the user, in their language. */
+      message: string
+      /** The call has ended, so that there is nothing left to hang up. */
+      isOver: boolean
+    }
+
+/** The telephone calls that the relay places for whoever is signed in. */
+export class DialClient {
+  /** Live copies for the cards. */
+  readonly dials: FollowedRecords<OutboundDial>
+
+  constructor(
+    private readonly signIn: Pick<Asker, 'ask'>,
+    private readonly clock: Clock = systemClock,
+  ) {
+    this.dials = new FollowedRecords({
+      read: (id) => this.read(id),
+      idOf: ({ id }) => id,
+      isFinal: isOutboundCallFinal,
+      pollMs,
+      clock,
+    })
+  }
+
+  async read(id: string): Promise<RecordRead<OutboundDial>> {
+    const answer = await this.signIn.ask('GET', pathOf(id), { as: 'account', timeoutMs })
+    const value = normalizeDial(answer?.ok?.dial)
+    if (value) return { state: 'found', value }
+    if (!answer || answer.status === 401) return { state: 'signedOut' }
+    return { state: answer.status === 404 ? 'missing' : 'unavailable' }
+  }
+
+  hangup = (id: string) => this.#act(id, 'hangup', {})
+
+  /** Passes a line to the phone AI, which works it into what it says next. */
+  say = (id: string, text: string) => this.#act(id, 'say', { text, by: 'owner' })
+
+  /** Answers what the callee has asked. */
+  answer = (id: string, questionId: string, text: string) =>
+    this.#act(id, 'answer', { questionId, text, by: 'owner' })
+
+  /** Calls off a call that waits for its time, or what would follow one that nobody answered. */
+  cancel = (id: string) => this.#act(id, 'cancel', {})
+
+  async #act(id: string, action: keyof typeof dialFailures, body: object): Promise<DialActionResult> {
+    const asOf = this.clock.now()
+    const answer = await this.signIn.ask('POST', `${pathOf(id)}/${action}`, {
+      as: 'account',
+      body,
+      timeoutMs,
+    })
+    const dial = normalizeDial((answer?.ok ?? answer?.body)?.dial)
+    if (dial) this.dials.put(dial, asOf)
+    if (answer?.ok && dial) return { ok: true }
+
+    const isConflict = answer?.status === 409
+    return {
+      ok: false,
+      message: failureText(dialFailures[action], answer),
+      isOver: action === 'hangup' && isConflict && !(dial && isUnderWay(dial)),
+    }
+  }
+}
+
+const pathOf = (id: string) => `/v1/aiccs/dials/${encodeURIComponent(id)}`
+
+const isUnderWay = ({ status }: OutboundDial) =>
+  status === 'scheduled' || status === 'dialing' || status === 'in_call'
+
+export const dialClientFor = perSignIn((_ctl, _account, signIn) => new DialClient(signIn))
+
+/** Provided by the conversation; elsewhere call cards can be read only. */
+export const DialClientContext = createContext<DialClient | undefined>(undefined)

@@ -1,0 +1,239 @@
+import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { Store } from '#shared/Store.ts'
+import {
+  directionOf,
+  isCaptionsOnly,
+  type LanguagePair,
+  offeredLanguagePairs,
+  supportsLanguagePair,
+} from './languagePairs.ts'
+import type { CaptionLine } from './service/Captions.ts'
+import { failureText, InterpretationStaleError } from './service/failures.ts'
+import type { InterpretationConfiguration, SessionListener } from './service/InterpretationSession.ts'
+import type { InterpreterClient } from './service/InterpreterClient.ts'
+import { type InterpreterSettings, keepSettings, readSettings, voicesFor } from './settings.ts'
+
+/** Live, Chinese and English are told apart by themselves; in a talk each of two people holds a button. */
+export type InterpreterMode = 'live' | 'talk'
+export type Side = 'top' | 'bottom'
+
+/** What one session has brought. */
+export interface Turn {
+  /** How many sessions there have been on this screen. */
+  id: number
+  mode: InterpreterMode
+  pair: LanguagePair
+  /** Who spoke. */
+  side: Side
+  lines: readonly CaptionLine[]
+  /** The whole translation, as it was spoken. */
+  audio?: Blob
+  credits?: number
+  /** Nobody knows what it cost. */
+  isUnconfirmed?: boolean
+}
+
+export interface InterpreterView {
+  mode: InterpreterMode
+  isLoading: boolean
+  phase: 'idle' | 'connecting' | 'listening' | 'finishing'
+  pairs: readonly LanguagePair[]
+  voices: readonly string[]
+  price: string
+  settings: InterpreterSettings
+  turns: readonly Turn[]
+  /** The turn whose translation is heard again. */
+  replayed: number | undefined
+  failure: string | undefined
+  /** The last session ended before anything was said. */
+  isCancelled: boolean
+}
+
+const nothingOffered = { pairs: [], voices: [], price: '' }
+const usualSettings: InterpreterSettings = { left: 'zh', right: 'en', leftVoice: '', rightVoice: '' }
+
+/** The two languages of the mode; in a talk the one at the top comes first. */
+export function activePair({ mode, pairs, settings }: InterpreterView): LanguagePair | undefined {
+  if (mode === 'live') return directionOf(pairs, 'zhen', 'zhen')
+  const { left: source, right: target } = settings
+  return supportsLanguagePair(offeredLanguagePairs(pairs), source, target) ? { source, target } : undefined
+}
+
+export const canStart = (view: InterpreterView) => view.price !== '' && activePair(view) !== undefined
+
+/** How somebody who sits there is interpreted, with the voice that the other one has chosen. */
+export function directionFrom(view: InterpreterView, side: Side): InterpretationConfiguration | undefined {
+  const { left, right, leftVoice, rightVoice } = view.settings
+  if (view.mode === 'live') return activePair(view)
+  const [source, target, voice] = side === 'top' ? [left, right, rightVoice] : [right, left, leftVoice]
+  const pair = directionOf(view.pairs, source, target)
+  const hasVoice = pair && !isCaptionsOnly(pair) && voicesFor(target, view.voices).includes(voice)
+  return hasVoice ? { ...pair, speakerId: voice } : pair
+}
+
+type Host = Pick<InterpreterClient, 'capabilities' | 'start'>
+
+/** Everything on the interpreter's screen. */
+export class Interpreter extends Store<InterpreterView> {
+  #loading = new AbortController()
+  #session: { key: string; life: AbortController; release: AbortController } | undefined
+  #sessions = 0
+  #scope: string | undefined
+  /** What the user has chosen here, also where it can't be kept. */
+  #chosen: InterpreterSettings | undefined
+
+  constructor(
+    private readonly host: Host,
+    private readonly store: KeyValueStore = keyValue,
+  ) {
+    super({
+      mode: 'live',
+      isLoading: true,
+      phase: 'idle',
+      ...nothingOffered,
+      settings: usualSettings,
+      turns: [],
+      replayed: undefined,
+      failure: undefined,
+      isCancelled: false,
+    })
+  }
+
+  /** Asks what the relay offers. A session that is still on ends. */
+  load = async () => {
+    this.close()
+    const { signal } = this.#loading
+    this.change({ ...nothingOffered, isLoading: true, failure: undefined, isCancelled: false })
+    try {
+      const { scope, ...offer } = await this.host.capabilities(signal)
+      if (signal.aborted) return
+      if (scope !== this.#scope) {
+        this.#scope = scope
+        this.#chosen = undefined
+        this.change({ turns: [], replayed: undefined })
+      }
+      this.change({ ...offer, settings: this.#settingsFor(offer.pairs), isLoading: false })
+    } catch (error) {
+      if (!signal.aborted) this.change({ failure: failureText(error), isLoading: false })
+    }
+  }
+
+  /** Has another try when nothing was offered for want of a connection. */
+  linkRestored = () => {
+    const { failure, isLoading, price } = this.snapshot()
+    if (failure !== undefined && !isLoading && price === '') void this.load()
+  }
+
+  /** Nobody looks any more. */
+  close = () => {
+    this.#loading.abort()
+    this.#loading = new AbortController()
+    this.#session?.life.abort()
+    this.#session = undefined
+    this.change({ phase: 'idle' })
+  }
+
+  #settingsFor(pairs: readonly LanguagePair[]): InterpreterSettings {
+    const offered = offeredLanguagePairs(pairs)
+    const kept = this.#chosen ?? (this.#scope ? readSettings(this.store, this.#scope) : undefined)
+    if (kept && supportsLanguagePair(offered, kept.left, kept.right)) return kept
+    const [first] = offered
+    return first ? { ...usualSettings, left: first.source, right: first.target } : usualSettings
+  }
+
+  choose = (changes: Partial<InterpreterSettings>) => {
+    const settings = { ...this.snapshot().settings, ...changes }
+    this.#chosen = settings
+    if (this.#scope) keepSettings(this.store, this.#scope, settings)
+    this.change({ settings })
+  }
+
+  setMode = (mode: InterpreterMode) => this.change({ mode, replayed: undefined })
+
+  replay = (replayed: number | undefined) => this.change({ replayed })
+
+  /** Begins to listen. The key says by what: only that ends it again. */
+  begin = (key: string, side: Side = 'top') => {
+    const view = this.snapshot()
+    const { mode } = view
+    const pair = directionFrom(view, side)
+    if (this.#session || !pair || !canStart(view)) return
+    const session = { key, life: new AbortController(), release: new AbortController() }
+    this.#session = session
+    const id = ++this.#sessions
+    this.change({
+      phase: 'connecting',
+      replayed: undefined,
+      failure: undefined,
+      isCancelled: false,
+      turns: [...view.turns, { id, mode, pair, side, lines: [] }],
+    })
+    const isCurrent = () => this.#session === session
+    const listener = this.#listenerOf(id)
+    const options = {
+      signal: session.life.signal,
+      release: session.release.signal,
+      halfDuplex: mode === 'talk',
+    }
+    this.host.start(pair, listener, options).then(
+      () => isCurrent() && !session.release.signal.aborted && this.change({ phase: 'listening' }),
+      (error) => isCurrent() && listener.failed(error),
+    )
+  }
+
+  /** The speaker has finished, or leaves: without a key, whatever has begun the session. */
+  finish = (key = this.#session?.key) => {
+    const session = this.#session
+    if (!session || session.key !== key || session.release.signal.aborted) return
+    this.change({ phase: 'finishing' })
+    session.release.abort()
+  }
+
+  /** Ends what somebody holds, who may have let go without being heard. */
+  finishTalk = () => {
+    if (this.#session?.key !== liveKey) this.finish()
+  }
+
+  toggleLive = () => (this.#session ? this.finish() : this.begin(liveKey))
+
+  reconnect = () => {
+    const view = this.snapshot()
+    if (view.mode === 'live' && canStart(view)) this.begin(liveKey)
+    else void this.load()
+  }
+
+  #listenerOf(id: number): SessionListener {
+    const revise = (change: (turn: Turn) => Partial<Turn>) => {
+      const { turns } = this.snapshot()
+      this.change({ turns: turns.map((turn) => (turn.id === id ? { ...turn, ...change(turn) } : turn)) })
+    }
+    const end = (changes: Partial<InterpreterView> = {}) => {
+      this.#session?.life.abort()
+      this.#session = undefined
+      this.change({ phase: 'idle', ...changes })
+    }
+    return {
+      line: (line) => revise(({ lines }) => ({ lines: withLine(lines, line) })),
+      audio: (audio) => revise(() => ({ audio })),
+      receipt: (credits) => revise(() => ({ credits })),
+      settled: () => end(),
+      unconfirmed: () => {
+        revise(() => ({ isUnconfirmed: true }))
+        end()
+      },
+      cancelled: () =>
+        end({ isCancelled: true, turns: this.snapshot().turns.filter((turn) => turn.id !== id) }),
+      failed: (error) => {
+        const isStale = error instanceof InterpretationStaleError
+        end({ failure: failureText(error), ...(isStale && { ...nothingOffered, turns: [] }) })
+      },
+    }
+  }
+}
+
+const liveKey = 'live'
+
+const withLine = (lines: readonly CaptionLine[], line: CaptionLine): readonly CaptionLine[] =>
+  lines.some(({ id }) => id === line.id)
+    ? lines.map((known) => (known.id === line.id ? { ...known, ...line } : known))
+    : [...lines, line]
