@@ -20,6 +20,8 @@ export default defineConfig({
       args: [
         '--use-fake-device-for-media-stream',
         '--use-fake-ui-for-media-stream',
+        // Without a network, the screens of computers are seen all the same.
+        '--allow-loopback-in-peer-connection',
         // Browsers of many phones never ask again for a module that once failed to arrive.
         '--disable-features=ModuleMapDoNotCacheFailedFetch',
       ],

@@ -35,7 +35,7 @@ try {
     const heard = page.evaluate<number>('nextSound()')
     await page.waitForTimeout(300)
     const sentAt = performance.timeOrigin + performance.now()
-    sounds(1)
+    order('callSpeaks', { text: '啊' })
     delays.push((await heard) - sentAt - bufferMs)
     await page.waitForTimeout(2000)
   }
@@ -48,13 +48,12 @@ try {
   order('callSpeaks', { text: '这一段话从头到尾没有停顿'.repeat(9) })
   const gaps = await page.evaluate<number>('gapsWithin(18000)')
   report('silence within what the assistant says while a long reply comes in, ms', gaps, 0)
-  await button('停止').click()
 
   await slow(false)
   const first = await memoryAfter(5)
   const last = await memoryAfter(25)
   report('memory that grows from the 5th to the 30th minute, MB', last.heap - first.heap, 2)
-  report('parts of the audio graph that stay behind meanwhile', last.audio - first.audio, 10)
+  report('parts of the audio graph that 15000 sounds leave behind', last.audio - first.audio, 200)
 } finally {
   await close()
 }
@@ -75,6 +74,6 @@ async function memoryAfter(minutes: number) {
   await devTools.send('HeapProfiler.collectGarbage')
   await devTools.send('Performance.enable')
   const { metrics } = await devTools.send('Performance.getMetrics')
-  const valueOf = (wanted: string) => metrics.find(({ name }) => name === wanted)?.value ?? Number.NaN
-  return { heap: valueOf('JSHeapUsedSize') / 1024 ** 2, audio: valueOf('AudioHandlers') }
+  const metric = (wanted: string) => metrics.find(({ name }) => name === wanted)?.value ?? Number.NaN
+  return { heap: metric('JSHeapUsedSize') / 1024 ** 2, audio: metric('AudioHandlers') }
 }

@@ -161,3 +161,38 @@ test('a video call shows what the camera sees, but not while it is minimised', a
   await expect(text('视频连接失败，语音通话仍在继续')).toBeVisible()
   await expect.poll(() => calls.last?.microphone.frames).toBeGreaterThan(10)
 })
+
+test('a request is taken back while it waits, even by a computer that takes its time', async ({
+  signedIn,
+  sandbox,
+  account,
+}) => {
+  const calls = new Calls(sandbox, account)
+  calls.host({ whenBusy: 'queue' })
+  const { text } = await dial(signedIn, { first: true })
+  await expect(text('在听…')).toBeVisible()
+  const task = (number: number) => calls.last?.ledger[number - 1]
+  const resultOf = (tool: number) => calls.last?.tools[tool]?.result
+
+  calls.userSays('把旧文件删了', { ask: '权限' })
+  await expect.poll(() => task(1)).toMatchObject({ status: 'running', phase: 'permission' })
+  calls.userSays('再查一下天气', { ask: '查天气' })
+  await expect.poll(() => task(2)).toMatchObject({ delivery: 'queued' })
+  calls.userSays('天气不用查了', { withdraw: '不用查了', task: 2 })
+  await expect.poll(() => resultOf(2)?.text).toBe('#2 还没被读到,已撤下,不会做。')
+  expect(resultOf(1)?.status).toBe('withdrawn')
+
+  calls.host({ whenBusy: 'queue', withdrawMs: 10_000 })
+  calls.userSays('再订一张票', { ask: '订票' })
+  await expect.poll(() => task(3)).toMatchObject({ delivery: 'queued' })
+  calls.userSays('票也不用了', { withdraw: '不用订了', task: 3 })
+  await expect.poll(() => resultOf(4)?.text, { timeout: 15_000 }).toMatch(/^问不到那台电脑/)
+  await expect.poll(() => task(3)?.status).toBe('withdrawn')
+
+  await button(signedIn, '挂断').click()
+  await expect(text('通话录音已保存')).toBeVisible()
+  const [record] = calls.records(main)
+  expect(record!.text).toMatch(
+    /#1 权限 —— 挂断时还在办.*\n#2 查天气 —— 已撤下,没开始\n#3 订票 —— 已撤下,没开始/,
+  )
+})

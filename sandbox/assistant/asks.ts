@@ -57,11 +57,14 @@ export class Asks {
         settle,
       )
     })
+    const isPermission = kind === 'permission'
+    if (isPermission) run.emit({ type: 'permission-asked' })
     run.emit(askEvent(this.#asks.get(id)!))
     try {
       return await run.unlessStopped(answer)
     } finally {
-      run.emit({ type: 'ask-answered', [kind === 'permission' ? 'permissionId' : 'questionId']: id })
+      run.emit({ type: 'ask-answered', [isPermission ? 'permissionId' : 'questionId']: id })
+      if (isPermission) run.emit({ type: 'permission-resolved' })
     }
   }
 

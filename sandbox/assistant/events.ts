@@ -25,6 +25,8 @@ export type RunEvent =
   | { type: 'message-stop' | 'user-inserted'; message: SessionMessage }
   | { type: 'delivery-consumed'; message: { id: string } }
   | { type: 'turn-retry'; kind?: string; attempt?: number; discardedMessageId?: string; reason?: string }
+  /** For whoever follows the turn without answering, such as a voice call. */
+  | { type: 'permission-asked' | 'permission-resolved' }
   | { type: 'permission-ask'; permissionId: string; request: object }
   | { type: 'question-ask'; questionId: string; request: object }
   | { type: 'ask-answered'; permissionId?: string; questionId?: string }

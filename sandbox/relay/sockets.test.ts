@@ -19,8 +19,8 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-test('a subject’s own socket is reached in every region', async () => {
-  const socket = new WebSocket(`${url}/intl/v1/echo?token=t`)
+test.each(['/cn', '/intl', ''])('a subject’s own socket is reached at "%s"', async (region) => {
+  const socket = new WebSocket(`${url}${region}/v1/echo?token=t`)
   const heard = new Promise((resolve) => socket.on('message', (data) => resolve(String(data))))
   socket.on('open', () => socket.send('hello'))
   await expect(heard).resolves.toBe('hello')

@@ -12,15 +12,14 @@ const lookUpMs = 15
 /** What a socket of a subject's own was opened with. Who may use it is the subject's to find out. */
 export interface SocketOpening {
   query: URLSearchParams
-  region: RegionId
   world: World
 }
 
 export type Sockets = Record<string, (socket: WebSocket, opening: SocketOpening) => void>
 
 /**
- * Takes the phones' sockets at /cn and /intl, and those of the subjects below them. `leave` says which upgrades belong
- * to somebody else.
+ * Takes the phones' sockets at /cn and /intl, and those of the subjects there and at the root. `leave` says which
+ * upgrades belong to somebody else.
  */
 export function acceptPhones(
   server: Server,
@@ -33,23 +32,21 @@ export function acceptPhones(
     if (leave(request)) return
     const url = new URL(request.url ?? '', 'http://relay')
     const region = regions.find((id) => url.pathname.startsWith(`/${id}/`))
-    const address = url.pathname.slice(`/${region}`.length)
+    const address = region ? url.pathname.slice(`/${region}`.length) : url.pathname
     const take = own[address]
-    if (!region || (address !== '/' && !take)) {
-      world.faults.note(`socket ${url.pathname}`, 'unknown address', ownerOf(url.searchParams, world))
-      stream.end('HTTP/1.1 404 Not Found\r\n\r\n')
-      return
-    }
-    sockets.handleUpgrade(request, stream, head, (socket) => {
+    const serve = (socket: WebSocket) => {
       if (take) {
         socket.on('error', () => socket.terminate())
-        return take(socket, { query: url.searchParams, region, world })
+        return take(socket, { query: url.searchParams, world })
       }
-      greet(socket, region, url.searchParams, world).catch((error) => {
+      greet(socket, region!, url.searchParams, world).catch((error) => {
         world.faults.note('socket', String(error))
         socket.terminate()
       })
-    })
+    }
+    if (take || (region && address === '/')) return sockets.handleUpgrade(request, stream, head, serve)
+    world.faults.note(`socket ${url.pathname}`, 'unknown address', ownerOf(url.searchParams, world))
+    stream.end('HTTP/1.1 404 Not Found\r\n\r\n')
   })
   return sockets
 }

@@ -12,6 +12,7 @@ import { drive } from './drive/subject.ts'
 import { files } from './files/subject.ts'
 import { forward } from './forward/subject.ts'
 import { hosts } from './hosts/subject.ts'
+import { interpretation } from './interpretation/subject.ts'
 import { knowledge } from './knowledge/subject.ts'
 import { link } from './link/subject.ts'
 import { members } from './members/subject.ts'
@@ -30,6 +31,7 @@ import { places } from './places/subject.ts'
 import { programs } from './programs/subject.ts'
 import { recap } from './recap/subject.ts'
 import { referral } from './referral/subject.ts'
+import { remoteDesktop } from './remote/desktop/subject.ts'
 import { reports } from './reports/subject.ts'
 import { skills } from './skills/subject.ts'
 import { speech } from './speech/subject.ts'
@@ -62,6 +64,7 @@ export const services = gather({
   files,
   forward,
   hosts,
+  interpretation,
   knowledge,
   link,
   members,
@@ -80,6 +83,7 @@ export const services = gather({
   programs,
   recap,
   referral,
+  remoteDesktop,
   reports,
   skills,
   speech,

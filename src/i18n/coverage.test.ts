@@ -39,6 +39,7 @@ const withoutEnglish = {
     'workbench/assistant/askAssistant.ts',
   ],
   'it is a name': [
+    'calls/save/callSaveState.ts',
     'calls/ui/voices/callVoiceList.ts',
     'composer/tables/tablePictureName.ts',
     'i18n/locale.ts',
@@ -68,6 +69,7 @@ const withoutEnglish = {
     'shared/notebook/saveText.ts',
     'shared/office/',
     'ui/wheels/',
+    'voice/interpret/languages.ts',
   ],
 }
 

@@ -8,6 +8,8 @@ export type RoomPlace =
   | { room: 'drive' }
   /** The small apps. */
   | { room: 'miniapps' }
+  /** Interprets while somebody speaks. */
+  | { room: 'interpreter' }
   /** The workbenches of all groups. */
   | { room: 'workbenches' }
   | { room: 'workbench'; conv: string; title: string; space?: string; result?: string }

@@ -4,6 +4,7 @@ import type { Demo } from './demo.ts'
 import { documentDemos } from './documents.ts'
 import { mediaDemos } from './media.ts'
 import { phoneDemos } from './phone.ts'
+import { phoneActionDemos } from './phoneActions.ts'
 import { strainDemos } from './strain.ts'
 import { textDemos } from './texts.ts'
 import { workDemos } from './work.ts'
@@ -14,6 +15,7 @@ export const demos: readonly Demo[] = [
   ...workDemos,
   ...browserDemos,
   ...colleagueDemos,
+  ...phoneActionDemos,
   ...phoneDemos,
   ...mediaDemos,
   ...strainDemos,

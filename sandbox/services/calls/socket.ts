@@ -26,7 +26,7 @@ function takeCall(socket: WebSocket, { query, world }: SocketOpening) {
   }
   const { service, calls, cuts } = callsOf(account)
   if (service.refusal) return refuse(service.refusal)
-  if (account.credits <= 0) return refuse('积分不足，请充值后再试')
+  if (account.credits <= 0) return refuse('积分不足,请充值后再试')
 
   let call: SpeechCall | undefined
   socket.on('message', (data) => {

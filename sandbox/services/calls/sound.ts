@@ -12,24 +12,24 @@ const vowels = [
  * Words as they sound: each character is a syllable with a vowel and a pitch of its own, marks are pauses. With a
  * higher `speed` everybody talks faster.
  */
-export function soundOf(text: string, pitch: number, speed = 1): Float32Array {
-  const length = Math.round((soundRate * syllableMs) / 1000 / speed)
+export function soundOf(text: string, pitch: number, speed = 1, rate = soundRate): Float32Array {
+  const length = Math.round((rate * syllableMs) / 1000 / speed)
   const sound = new Float32Array(length * [...text].length)
   let at = 0
   for (const character of text) {
     if (/[\p{L}\p{N}]/u.test(character))
-      sing(sound.subarray(at, at + length), character.codePointAt(0)!, pitch)
+      sing(sound.subarray(at, at + length), character.codePointAt(0)!, pitch, rate)
     at += length
   }
   return sound
 }
 
-function sing(syllable: Float32Array, character: number, pitch: number) {
+function sing(syllable: Float32Array, character: number, pitch: number, rate: number) {
   const overtones = vowels[character % vowels.length]!
   const tone = pitch * 2 ** (((character % 7) - 3) / 12)
-  const edge = Math.min(soundRate / 50, syllable.length / 4)
+  const edge = Math.min(rate / 50, syllable.length / 4)
   for (let i = 0; i < syllable.length; i++) {
-    const phase = (2 * Math.PI * tone * i) / soundRate
+    const phase = (2 * Math.PI * tone * i) / rate
     const loudness = Math.min(1, i / edge, (syllable.length - i) / edge) * 0.16
     syllable[i] = overtones.reduce((sum, part, n) => sum + part * Math.sin(phase * (n + 1)), 0) * loudness
   }

@@ -20,20 +20,31 @@ const speakerOf = ({ role, by }: Dial['turns'][number]) => {
     : 'User (added mid-call, as an instruction to the phone AI)'
 }
 
-const lineOf = (turn: Dial['turns'][number]) => {
-  const isLost = turn.role === 'owner' && !turn.delivered
-  const fate = isLost ? ' [never reached the phone AI — the call ended first]' : ''
-  return `${speakerOf(turn)}: ${turn.content.replace(/\s+/g, ' ')}${fate}`
+/** Reports leave out what the assistant can look up. */
+const mostLines = { result: 8, question: 6 }
+const mostCharacters = 120
+
+function lineOf(turn: Dial['turns'][number]) {
+  const words = turn.content.replace(/\s+/g, ' ')
+  const rest = words.length - mostCharacters
+  return `${speakerOf(turn)}: ${rest > 0 ? `${words.slice(0, mostCharacters)}…[+${rest} chars]` : words}`
 }
 
-const lines = (count: number) => `${count} line${count === 1 ? '' : 's'}`
+const withFate = (turn: Dial['turns'][number]) => {
+  const isLost = turn.role === 'owner' && !turn.delivered
+  return lineOf(turn) + (isLost ? ' [never reached the phone AI — the call ended first]' : '')
+}
+
+const lines = (count: number, kind = '') => `${count} ${kind}line${count === 1 ? '' : 's'}`
 
 const beijingMinute = (time: number) =>
   new Date(time + 8 * 3_600_000).toISOString().slice(0, 16).replace('T', ' ')
 
 /** What a computer writes into the conversation once a call is over. */
 export function resultReport(dial: Dial & { nextRetry?: object }) {
-  const { id, turns, durationSec = 0, retryPlan, batchId } = dial
+  const { id, durationSec = 0, retryPlan, batchId } = dial
+  const turns = dial.turns.slice(0, mostLines.result)
+  const omitted = dial.turns.length - turns.length
   const duration = `${durationSec >= 60 ? `${Math.floor(durationSec / 60)} min ` : ''}${durationSec % 60} s`
   const transcript =
     turns.length > 0
@@ -57,7 +68,9 @@ export function resultReport(dial: Dial & { nextRetry?: object }) {
     dial.nextRetry &&
       'Next attempt: planned by the server per the retry plan; its result arrives as its own message',
     `Transcript: ${transcript}`,
-    ...turns.map(lineOf),
+    ...turns.map(withFate),
+    omitted > 0 &&
+      `[${lines(omitted, 'more ')} not included here; the full transcript stays on the server under dial ${id}]`,
   ]
     .filter(Boolean)
     .join('\n')
@@ -65,13 +78,16 @@ export function resultReport(dial: Dial & { nextRetry?: object }) {
 
 /** What it writes as soon as the callee wants to know something. */
 export function questionReport({ id, calleeName, to, principal, pendingQuestion, turns }: Dial) {
+  const recent = turns.slice(-mostLines.question)
+  const earlier = turns.length - recent.length
+  const gap = earlier > 0 ? ` (the ${lines(earlier, 'earlier ')} left out)` : ''
   return [
     `[Phone call question — dial ${id}, question ${pendingQuestion!.id}]`,
     `Callee: ${calleeName}`,
     `Number: ${to}`,
     `On behalf of: ${principal}`,
     `Question: ${pendingQuestion!.text}`,
-    `Call so far: ${turns.length > 0 ? lines(turns.length) : 'no lines recorded yet'}`,
-    ...turns.map((turn) => `${speakerOf(turn)}: ${turn.content.replace(/\s+/g, ' ')}`),
+    `Call so far: ${recent.length > 0 ? lines(recent.length) + gap : 'no lines recorded yet'}`,
+    ...recent.map(lineOf),
   ].join('\n')
 }

@@ -62,5 +62,5 @@ function spoken(account: Account, body: { text: string; voice?: string }, say: V
 }
 
 function payFor(account: Account, say: Visit['say']) {
-  if (account.credits <= 0) throw new Decline(402, say('积分不足，请充值后再试', 'Not enough credits'))
+  if (account.credits <= 0) throw new Decline(402, say('积分不足,请充值后再试', 'Not enough credits'))
 }

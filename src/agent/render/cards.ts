@@ -15,4 +15,18 @@ export const cards = {
   generatedVideo: lazyCard(async () => (await import('./media/GeneratedVideoCard.tsx')).GeneratedVideoCard),
   /** A small page that a model has written. */
   widget: lazyCard(async () => (await import('./widgets/WidgetFrame.tsx')).WidgetFrame),
+  /** A telephone call that the assistant places for the user. */
+  outboundCall: lazyCard(
+    async () => (await import('#voice/dial/card/OutboundCallToolCard.tsx')).OutboundCallToolCard,
+  ),
+  /** What it did about one that goes on or is planned. */
+  outboundCallAction: lazyCard(
+    async () => (await import('#voice/dial/card/OutboundCallActionRow.tsx')).OutboundCallActionRow,
+  ),
+  /** What came of it. */
+  callResult: lazyCard(async () => (await import('#voice/dial/reports/CallResultCard.tsx')).CallResultCard),
+  /** What the callee wants to know meanwhile. */
+  callQuestion: lazyCard(
+    async () => (await import('#voice/dial/reports/CallQuestionCard.tsx')).CallQuestionCard,
+  ),
 }

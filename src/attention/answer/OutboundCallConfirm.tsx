@@ -56,10 +56,12 @@ export function OutboundCallConfirm({ confirm, onMinimize, ...answering }: Props
   const choices = <CallChoices {...answering} confirm={confirm} isRead={isRead} />
   if (!onMinimize) {
     return (
-      <section ref={ignoreEarlyTaps} className={styles.request} aria-labelledby={id}>
+      <section ref={ignoreEarlyTaps} className={`${styles.request} ${own.inline}`} aria-labelledby={id}>
         <div className={styles.content}>
           <h2 id={id} className={styles.title}>
-            <Icon name="phone" size={20} full />
+            <span className={own.icon}>
+              <Icon name="phone" size={20} full />
+            </span>
             {title}
           </h2>
           {note && <p className={own.many}>{note}</p>}
@@ -72,6 +74,7 @@ export function OutboundCallConfirm({ confirm, onMinimize, ...answering }: Props
   return (
     <Sheet
       unasked
+      asks
       title={title}
       subtitle={note}
       // A tap beside it says nothing about the call.

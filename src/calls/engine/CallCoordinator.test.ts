@@ -132,9 +132,15 @@ const replies =
     reply instanceof Error ? question.reject(reply) : question.resolve(reply)
   }
 const result =
-  (key: string, text: string, callIds?: string[], outcome: 'done' | 'failed' = 'done'): Act =>
+  (
+    key: string,
+    text: string,
+    callIds?: string[],
+    outcome: 'done' | 'failed' = 'done',
+    requeued?: string[],
+  ): Act =>
   ({ coordinator }) =>
-    coordinator.announce(key, text, outcome, callIds)
+    coordinator.announce(key, text, outcome, callIds, requeued)
 const reads =
   (callIds: string[], options?: { own?: true; requeued?: string[] }): Act =>
   ({ coordinator }) =>
@@ -153,6 +159,7 @@ const answers = (text: string) => ({
 })
 const queued = (callId: string, ahead?: number) => ({ type: 'queued', id: id(callId), ahead, ...marked })
 const inserted = (callId: string) => ({ type: 'inserted', id: id(callId), ...marked })
+const joins = (callId: string) => ({ type: 'user-inserted', message: { id: id(callId) } })
 
 /** One request that waits in the session's queue, its run already over. */
 const queuedRequest: Act[] = [ask('a', '查天气'), tells(1, queued('a', 1)), ends(1)]
@@ -268,6 +275,36 @@ const scripts: Script[] = [
     ],
   },
   {
+    name: 'what a turn took in and never read is queued again at its end',
+    before: [
+      ask('a', '查天气'),
+      ask('b', '订票'),
+      tells(2, inserted('b')),
+      ends(2),
+      tells(1, starts, joins('b')),
+      ask('c', '写信'),
+      tells(3, inserted('c')),
+      ends(3),
+      ask('d', '买花'),
+      tells(4, inserted('d')),
+      ends(4),
+    ],
+    steps: [
+      [
+        tells(1, { type: 'delivery-consumed', message: { id: id('d') } }),
+        'ledger: running started, running folded, running folded, running read',
+      ],
+      [tells(1, answers('晴天'))],
+      [
+        ends(1, { ok: true, callIds: [id('d')], ...marked }),
+        'answer d covered: #4「买花」并进 #1 一起办完了,结果就是 #1 那条。',
+        'ledger: done, running queued, running queued, done read',
+        'answer a done: 晴天',
+        'ledger: done, running queued, running queued, done read',
+      ],
+    ],
+  },
+  {
     name: 'a result that nobody asked for becomes a task, once',
     steps: [
       [result('job-1', '备份好了'), 'announce #1 done: 备份好了', 'cue #1 done'],
@@ -280,16 +317,31 @@ const scripts: Script[] = [
     ],
   },
   {
+    name: 'such a result can come from a turn that left requests unread',
+    before: [ask('a', '查天气'), tells(1, inserted('a')), ends(1)],
+    steps: [
+      [
+        result('job', '备份好了', [], 'done', [id('a')]),
+        'ledger: running queued',
+        'announce #2 done: 备份好了',
+        'cue #2 done',
+      ],
+    ],
+  },
+  {
     name: 'a service without features gets no cue for it',
     features: [],
     steps: [[result('job-1', '备份好了'), 'announce #1 done: 备份好了']],
   },
   {
-    name: 'a read receipt shows that work has begun',
-    before: queuedRequest,
+    name: 'a read receipt shows that work has begun, whatever comes late',
+    before: [ask('a', '查天气')],
     steps: [
       [reads([id('a')], { own: true }), 'ledger: running read started'],
       [reads([id('a')])],
+      [tells(1, queued('a')), '#1 queued', 'ledger: running read started'],
+      [ends(1)],
+      [reads([], { requeued: [id('a')] })],
       [
         ask('b', '订票'),
         'accepted b as #2',
@@ -306,11 +358,24 @@ const scripts: Script[] = [
   },
   {
     name: 'a run that breaks off after its result was told changes nothing',
-    before: [ask('a', '查天气'), tells(1, starts), result(id('a'), '晴天')],
+    before: [
+      ask('a', '查天气'),
+      tells(1, starts),
+      ask('b', '订票'),
+      tells(2, queued('b')),
+      ends(2),
+      tells(1, { type: 'call-read', ids: [id('b')], ...marked }),
+      result(id('a'), '晴天'),
+    ],
     steps: [
-      [breaks(1, '电脑端长时间无响应'), 'ledger: done read'],
+      [breaks(1, '电脑端长时间无响应'), 'ledger: done read, running read'],
       [ack('a'), 'cue #1 done'],
     ],
+  },
+  {
+    name: 'nor does one that says too late where its message went',
+    before: [ask('a', '查天气'), result(id('a'), '晴天')],
+    steps: [[tells(1, queued('a'))], [ends(1)]],
   },
   {
     name: 'an interrupted run has no answer, whatever it wrote',
@@ -377,6 +442,48 @@ const scripts: Script[] = [
     steps: [
       [ends(1), 'answer a withdrawn: #1「查天气」还没被读到,已撤下,不会做。', 'ledger: withdrawn queued'],
     ],
+  },
+  {
+    name: 'its run says so before the computer answers the question about it',
+    before: [ask('a', '查天气'), tells(1, queued('a')), takeBack('w', 1)],
+    steps: [
+      [tells(1, { type: 'delivery-withdrawn', id: id('a') })],
+      [
+        replies(new Error('offline')),
+        'answer a withdrawn: #1「查天气」还没被读到,已撤下,不会做。',
+        'ledger: withdrawn queued',
+        'answer w done: #1 还没被读到,已撤下,不会做。',
+      ],
+    ],
+  },
+  {
+    name: 'what was taken back too late and came to nothing isn’t told',
+    before: [ask('a', '查天气'), takeBack('w', 1), replies('withdrawn'), tells(1, starts)],
+    steps: [[breaks(1, '没网'), 'ledger: withdrawn']],
+  },
+  {
+    name: 'a request that was done meanwhile is told at once, and gets the word afterwards',
+    before: [...queuedRequest, takeBack('w', 1)],
+    steps: [
+      [result(id('a'), '晴天'), 'answer a done: 晴天', 'ledger: done read'],
+      [
+        replies('unknown'),
+        'accepted w as #2',
+        'ledger: done read, running',
+        `run: 算了 {task:2,withdraws:1} as ${id('w')}`,
+      ],
+      [
+        tells(2, starts),
+        '#2 started',
+        'ledger: done read told read, running started',
+        'ledger: done read told read, running started',
+      ],
+    ],
+  },
+  {
+    name: 'whoever hangs up while a request is being taken back sends nothing more',
+    before: [...queuedRequest, takeBack('w', 1), takeBack('x', 1)],
+    steps: [[hangUp], [replies({ outcome: 'read' })]],
   },
   {
     name: 'a request that was read already gets the word as a new task',

@@ -31,7 +31,18 @@ test.each([
 
 test('a hostile message takes no time', () => {
   const started = performance.now()
-  for (const piece of ['eyJ', 'eyJ-', 'data:', 'sk-', 'token ', '-----BEGIN ', 'http://a:', 'A ', 'basic ']) {
+  for (const piece of [
+    'eyJ',
+    'eyJ-',
+    'data:',
+    'data:a;b=',
+    'sk-',
+    'token ',
+    '-----BEGIN ',
+    'http://a:',
+    'A ',
+    'basic ',
+  ]) {
     callErrorText(piece.repeat(30_000))
   }
   expect(performance.now() - started).toBeLessThan(2000)

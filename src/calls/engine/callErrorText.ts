@@ -22,8 +22,11 @@ const redactions: readonly (readonly [RegExp, string])[] = [
 export const redactCallError = (text: string) =>
   redactions.reduce((left, [secret, instead]) => left.replace(secret, instead), text)
 
+/** More of a message never gets into the line. */
+const readChars = 10_000
+
 /** What went wrong, in one short line for a log. */
 export function callErrorText(error: unknown): string {
   const text = error instanceof Error ? error.message : String(error ?? '')
-  return firstCodePoints(oneLine(redactCallError(text)) || '-', 160)
+  return firstCodePoints(oneLine(redactCallError(text.slice(0, readChars))) || '-', 160)
 }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { sha256Hex } from '#shared/sha256.ts'
 import { callHistoryFromChat, trimHistoryPairs } from './callHistory.ts'
 
@@ -70,4 +70,7 @@ test('or by the computer’s summary, if that is of these words', async () => {
   for (const change of [{ sha: 'x' }, { v: 2 }, { ok: false }, { text: ' ' }]) {
     expect(await told({ ...digest, ...change })).toMatch(/小林:好$/)
   }
+  vi.stubGlobal('crypto', {})
+  expect(await told(digest)).toMatch(/小林:好$/)
+  vi.unstubAllGlobals()
 })

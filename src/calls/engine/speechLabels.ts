@@ -13,9 +13,12 @@ export function pathSpeechLabel(path: string): string {
   return isHome ? '主目录' : last
 }
 
+/** The name, the password and the host of an address, unless they are absurdly long. */
+const urlStart = /^[a-z][a-z\d+.-]*:\/\/([^\s/?\\"'<>]{1,1000})(?:[\s/?\\"'<>]|$)/i
+
 /** A blank and the host's name; nothing for a bare number or anything strange. */
 export function urlHostLabel(url: unknown): string {
-  const authority = typeof url === 'string' && /^[a-z][a-z\d+.-]*:\/\/([^\s/?\\"'<>]+)/i.exec(url.trim())?.[1]
+  const authority = typeof url === 'string' && urlStart.exec(url.trim())?.[1]
   if (!authority) return ''
   const host = authority
     .slice(authority.lastIndexOf('@') + 1)

@@ -13,6 +13,7 @@ test.each([
   ['web_search', { query: '我的密码' }, '联网搜索'],
   ['web_fetch', { url: 'https://ann:secret@www.example.org.:8080/a?b' }, '打开网页 www.example.org'],
   ['web_fetch', { url: 'http://192.168.1.20/' }, '打开网页'],
+  ['web_fetch', { url: `http://${'.'.repeat(500_000)}x` }, '打开网页'],
   ['read_file', { path: '/srv/notes/计划.md' }, '读文件 计划.md'],
   ['read_file', { path: '/home/ann/' }, '读文件 主目录'],
   ['read_file', { path: 'C:\\Users\\ann' }, '读文件 主目录'],

@@ -9,6 +9,8 @@ import { readCallSaveEntry } from './readCallSaveEntry.ts'
 const prefix = 'tovra.callSave.'
 /** What another window wrote last may arrive only after it has let go. */
 const settleMs = 1000
+/** Under this ending lies what couldn't be read. */
+const asideEnd = '.unreadable'
 const lockOf = (callId: string) => `tovra-call|${callId}`
 
 interface Held {
@@ -44,31 +46,37 @@ export class CallLedger {
 
   drop({ callId }: Pick<CallSaveEntry, 'callId'>) {
     this.#dropped.add(callId)
-    this.#release(callId)
-  }
-
-  /** Other windows, and later starts of the app, may look after them now. */
-  releaseAll() {
-    for (const callId of [...this.#own.keys()]) this.#release(callId)
-  }
-
-  #release(callId: string) {
     void this.#own.get(callId)?.letGo.then((letGo) => letGo())
     this.#own.delete(callId)
   }
 
   /** Writes what this window knows into the list of now; false when the phone refuses. */
   write(account: string): boolean {
+    const key = prefix + account
     const own = this.entries(account)
-    const stored = this.#stored(account) ?? []
+    const stored = this.#stored(account) ?? this.#layAside(key)
+    if (!stored) return false
     const rows = [
       ...stored.map((row) => this.find(row.callId) ?? row),
       ...own.filter(({ callId }) => !stored.some((row) => row.callId === callId)),
     ]
-    if (rows.length > 0) return this.store.set(prefix + account, JSON.stringify(rows))
-    this.store.remove(prefix + account)
-    return true
+    // Only a write proves that the phone keeps anything at all.
+    const isKept = this.store.set(key, JSON.stringify(rows))
+    if (rows.length === 0) this.store.remove(key)
+    return isKept
   }
+
+  /** What can't be read may still name recordings: as long as it lies there, none counts as unknown. */
+  #layAside(key: string): CallSaveEntry[] | undefined {
+    const text = this.store.get(key) ?? ''
+    const before = this.store.get(key + asideEnd)
+    const isThere =
+      before?.endsWith(text) || this.store.set(key + asideEnd, `${before ?? 'unreadable'}\n${text}`)
+    return isThere ? [] : undefined
+  }
+
+  /** For an account that was deleted. */
+  forgetUnreadable = (account: string) => this.store.remove(prefix + account + asideEnd)
 
   /**
    * Takes over the calls that nobody looks after. Those of another window follow when it is closed: `onLater` tells of

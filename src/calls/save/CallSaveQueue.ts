@@ -7,12 +7,13 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import type { CallSpool, RecordingResult } from '../audio/recording.ts'
-import { abandonCallSave } from './abandonCallSave.ts'
+import { AwaitedComputers } from './AwaitedComputers.ts'
+import { abandonCallSave, abandonProblem } from './abandonCallSave.ts'
 import { CallLedger } from './CallLedger.ts'
 import type { CallSaveEffects, CallSaveEntry } from './CallSaveEntry.ts'
 import { callSaveAccount } from './callSaveAccount.ts'
 import { callSaveEffects } from './callSaveEffects.ts'
-import { causeText, saveErrorText } from './callSaveErrors.ts'
+import { saveErrorText } from './callSaveErrors.ts'
 import { callSaveMachine } from './callSaveMachine.ts'
 import type { CallSaveOutcome, CallSaveView } from './callSaveOutcome.ts'
 import { isRunnable, newCallSaveEntry, resumeCallSavePhase, savedWithAudio } from './callSaveState.ts'
@@ -78,6 +79,7 @@ export class CallSaveQueue {
   readonly #leases: SaveLeases
   readonly #sleeps: SaveSleeps
   readonly #notes: SaveNotes
+  readonly #computers: AwaitedComputers
   readonly #listeners = new Listeners()
   readonly #outcomes = new Map<string, CallSaveOutcome>()
   readonly #views = new Map<string, readonly CallSaveView[]>()
@@ -85,8 +87,7 @@ export class CallSaveQueue {
   readonly #resending = new Map<string, Promise<void>>()
   readonly #lateWrites = new Map<string, () => void>()
   #ctl: Ctl | undefined
-  /** Whose calls are being saved at this moment. */
-  #running: string | undefined
+  #isSaving = false
 
   constructor(private readonly parts: CallSaveSurroundings = onThisPhone) {
     const { clock, locks, notify, spools, store } = parts
@@ -95,6 +96,10 @@ export class CallSaveQueue {
     this.#leases = new SaveLeases(clock, (entry, ...command) => this.#effects(entry).command(...command))
     this.#sleeps = new SaveSleeps(clock)
     this.#notes = new SaveNotes(notify, this.#changed)
+    this.#computers = new AwaitedComputers(
+      () => this.#entries(this.#account()).map(({ host }) => host),
+      () => void (this.#ctl && this.resumeAll(this.#ctl)),
+    )
   }
 
   // What the screens see
@@ -200,6 +205,8 @@ export class CallSaveQueue {
         Object.assign(entry, { interrupted: true, phase: 'finalize' })
       }
       if (entry.phase === 'paused' && !this.#abandoning.has(entry.callId)) resumeCallSavePhase(entry)
+      // What failed without a connection says nothing of the tries to come.
+      if (isRunnable(entry)) entry.attempts = 0
     }
     const isKept = this.#persist(account)
     for (const entry of entries) {
@@ -285,15 +292,11 @@ export class CallSaveQueue {
 
   /** Saves one call after the other, whoever is signed in by then. */
   async #pump() {
-    if (this.#running !== undefined) return
     for (;;) {
       const account = this.#account()
-      const waiting = this.#entries(account).filter(isRunnable)
-      this.#leases.stopAllBut(waiting.map(({ callId }) => callId))
-      const [entry] = waiting
-      if (!entry) break
-      for (const each of waiting) this.#leases.start(each)
-      this.#running = account
+      const [entry] = this.#waiting(account)
+      if (!entry || this.#isSaving) return
+      this.#isSaving = true
       const aborted = () => this.#account() !== account || this.#ledger.find(entry.callId) !== entry
       await callSaveMachine(entry, this.#effects(entry), { aborted }).catch((error: unknown) => {
         // It must not keep the others back.
@@ -302,8 +305,16 @@ export class CallSaveQueue {
       this.#leases.stop(entry.callId)
       if (entry.phase === 'done') this.#finish(entry)
       this.#persist(account)
+      this.#isSaving = false
     }
-    this.#running = undefined
+  }
+
+  /** The calls that can go on, oldest first. Their computers are kept waiting, also while another call is being saved. */
+  #waiting(account: string) {
+    const waiting = this.#entries(account).filter(isRunnable)
+    this.#leases.stopAllBut(waiting.map(({ callId }) => callId))
+    for (const entry of waiting) this.#leases.start(entry)
+    return waiting
   }
 
   #finish(entry: CallSaveEntry) {
@@ -346,6 +357,7 @@ export class CallSaveQueue {
     const entries = this.#entries(account)
     for (const entry of entries) this.#remove(entry)
     this.#persist(account)
+    this.#ledger.forgetUnreadable(account)
     await Promise.all(entries.map(({ callId }) => this.#recordings.delete(callId)))
   }
 
@@ -356,7 +368,8 @@ export class CallSaveQueue {
 
   #use(ctl: Ctl) {
     this.#ctl = ctl
-    if (this.#running !== undefined && this.#running !== this.#account()) this.#sleeps.wake()
+    this.#computers.follow(ctl)
+    this.#sleeps.wake()
   }
 
   #cancelLateWrite(callId: string) {
@@ -376,16 +389,6 @@ export class CallSaveQueue {
     this.#views.clear()
     this.#listeners.tell()
   }
-}
-
-function abandonProblem({ abandonNoteWritten, upsertSupported }: CallSaveEntry, error: unknown) {
-  if (!abandonNoteWritten) return saveReason('放弃未完成：{reason}', { reason: saveErrorText(error) })
-  const reason = causeText(error)
-  return upsertSupported
-    ? saveReason('通话记录已改成「已放弃」，但删除手机上的录音文件失败：{reason}；之后会再删', { reason })
-    : saveReason('通话文字已存成一条不带录音的记录，但删除手机上的录音文件失败：{reason}；之后会再删', {
-        reason,
-      })
 }
 
 export const callSaveQueue = new CallSaveQueue()

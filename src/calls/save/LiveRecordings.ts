@@ -61,6 +61,4 @@ export class LiveRecordings {
     await this.#live.get(callId)?.spool?.discard()
     await this.delete(callId)
   }
-
-  clear = () => this.#live.clear()
 }

@@ -1,7 +1,8 @@
-import { tr } from '#i18n/locale.ts'
+import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import type { CallSaveEffects, CallSaveEntry } from './CallSaveEntry.ts'
 import { causeText } from './callSaveErrors.ts'
 import type { CallSaveNote } from './callSaveOutcome.ts'
+import { translateSaveReason, withReason } from './saveReasons.ts'
 
 /** What the user has to know of recordings that are no longer among the calls to save. */
 export class SaveNotes {
@@ -25,7 +26,7 @@ export class SaveNotes {
     if (this.#notes.some((note) => note.callId === callId)) return
     const reason = causeText(error)
     this.#add({ callId, peerName: '', reason, kind: 'orphan' })
-    this.notify(tr('手机上有一份通话录音删不掉'), reason, `call-save-${callId}`)
+    this.notify(tr('手机上有一份通话录音删不掉'), translateSaveReason(reason, tr), `call-save-${callId}`)
   }
 
   /** The recording was given up, and the computer's record doesn't say so. */
@@ -34,11 +35,11 @@ export class SaveNotes {
     const problem = upsertSupported
       ? tr('电脑上的通话记录没能改成「已放弃」')
       : tr('通话文字没能保存到电脑上')
-    this.notify(tr('通话录音已删除'), `${peerName}：${problem}（${reason}）`, `call-save-${callId}`)
-  }
-
-  clear() {
-    this.#notes = []
+    const why = fillPlaceholders(tr('{text}（{reason}）'), {
+      text: problem,
+      reason: translateSaveReason(reason, tr),
+    })
+    this.notify(tr('通话录音已删除'), withReason(peerName, why, tr), `call-save-${callId}`)
   }
 
   #add(note: CallSaveNote) {

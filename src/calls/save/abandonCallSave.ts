@@ -1,5 +1,5 @@
 import type { CallSaveEffects, CallSaveEntry } from './CallSaveEntry.ts'
-import { isTerminalSaveError, saveErrorText } from './callSaveErrors.ts'
+import { causeText, isTerminalSaveError, saveErrorText } from './callSaveErrors.ts'
 import { hasWords, isHostSettled } from './callSaveState.ts'
 import { endLease } from './endLease.ts'
 import { saveReason } from './saveReasons.ts'
@@ -77,4 +77,15 @@ async function write(
   entry.abandonNoteWritten = true
   effects.persist()
   return { note }
+}
+
+/** Why a recording isn't given up yet. */
+export function abandonProblem({ abandonNoteWritten, upsertSupported }: CallSaveEntry, error: unknown) {
+  if (!abandonNoteWritten) return saveReason('放弃未完成：{reason}', { reason: saveErrorText(error) })
+  const reason = causeText(error)
+  return upsertSupported
+    ? saveReason('通话记录已改成「已放弃」，但删除手机上的录音文件失败：{reason}；之后会再删', { reason })
+    : saveReason('通话文字已存成一条不带录音的记录，但删除手机上的录音文件失败：{reason}；之后会再删', {
+        reason,
+      })
 }

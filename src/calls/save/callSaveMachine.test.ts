@@ -291,6 +291,21 @@ test('a file that the computer finished without saying so isn’t sent again, wh
   expect(computer.countOf('fs.writeChunk')).toBe(0)
 })
 
+test('a last piece that the computer is still writing isn’t sent again', async () => {
+  const computer = new TestComputer()
+  computer.files.set(partOf(callId), wholeFile.subarray(0, 44 + 2 * spoolSegmentBytes))
+  const landed = '/home/mia/录音/通话-20260620083005.wav'
+  const { effects } = phoneWith(computer, {
+    async sleep() {
+      computer.files.delete(partOf(callId))
+      computer.files.set(landed, wholeFile)
+    },
+  })
+  const entry = await callSaveMachine(uploading({ finalChunkSent: true }), effects)
+  expect(entry).toMatchObject({ phase: 'done', landedPath: landed })
+  expect(computer.countOf('fs.writeChunk')).toBe(0)
+})
+
 test('no piece leaves before the one in front of it has arrived', async () => {
   const computer = new TestComputer()
   computer.trouble = (_, { offset }) => (offset === 44 + spoolSegmentBytes ? 'refused' : undefined)
@@ -313,6 +328,15 @@ test.each([false, true])('of a lost recording the words remain (older computer: 
   expect(computer.records[0]!.text).toContain('查一下周报')
   resumeCallSavePhase(entry, { manual: true })
   expect(entry.phase).toBe('cleanup')
+})
+
+test('a recording that can’t be counted is looked at again, not thrown away', async () => {
+  const uneven = () => Promise.reject(new CallSaveTerminalError('手机上的录音段不连续：0003.pcm'))
+  const { effects } = phoneWith(new TestComputer(), { finalizeSpool: uneven })
+  const entry = await callSaveMachine(endedCall(), effects)
+  expect(entry).toMatchObject({ phase: 'failed', recordWritten: true })
+  resumeCallSavePhase(entry, { manual: true })
+  expect(entry.phase).toBe('finalize')
 })
 
 test('a failure that the computer couldn’t be told is told later', async () => {

@@ -179,13 +179,47 @@ test('while its computer is away a call waits, and can be given up', async () =>
   expect(app.queue.find(app.name, 'call-0001')?.lastError).toMatch(/^放弃未完成：/)
 
   order('online', { device: 'pc-studio', online: true })
-  await vi.waitFor(() => expect(app.ctl.hosts[0]?.online).toBe(true))
-  await app.queue.resumeAll(app.ctl)
   await app.saved()
   expect(app.queue.outcome('call-0001')).toEqual({ kind: 'abandoned' })
   const [given, saved] = recordsOn().sort((a, b) => a.id.localeCompare(b.id))
   expect(given?.text).toMatch(/录音上传失败：已放弃/)
   expect(saved?.recording?.sha256).toBe(digest)
+})
+
+test('a try that would come later comes at once when the computer is back', async () => {
+  const clock: Clock = {
+    ...systemClock,
+    after: (ms, action) => (ms < 2000 ? systemClock.after(ms, action) : () => {}),
+  }
+  const app = await openApp(newPhone(), { more: { clock } })
+  const call = await app.call('call-0001')
+  order('online', { device: 'pc-studio', online: false })
+  await vi.waitFor(() => expect(app.ctl.hosts[0]?.online).toBe(false))
+  call.hangUp()
+  await vi.waitFor(() => expect(app.queue.find(app.name, 'call-0001')?.attempts).toBe(1))
+  order('online', { device: 'pc-studio', online: true })
+  await app.saved()
+  expect(recordsOn()).toMatchObject([{ recording: { sha256: digest } }])
+})
+
+test('where the end of a recording fails, what was recorded is saved', async () => {
+  const app = await openApp(newPhone())
+  await app.call('call-0001')
+  const recording = Promise.reject(new Error('the sound is gone'))
+  app.queue.enqueue(app.ctl, { callId: 'call-0001', transcript: '', wallMs: 0, recording })
+  await app.saved()
+  expect(recordsOn()).toMatchObject([{ recording: { sha256: digest } }])
+})
+
+test('the computer is kept waiting for a call behind one that takes long', async () => {
+  const app = await openApp(newPhone())
+  await app.call('call-0001')
+  const next = await app.call('call-0002')
+  const endless = new Promise<undefined>(() => {})
+  app.queue.enqueue(app.ctl, { callId: 'call-0001', transcript: '', wallMs: 0, recording: endless })
+  next.hangUp()
+  const leases = () => JSON.stringify(order('callLeases', { device: 'pc-studio' }))
+  await vi.waitFor(() => expect(leases()).toMatch(/call-0001.*call-0002/))
 })
 
 test('a recording that can’t be deleted is told of, and deleted later', async () => {
@@ -227,8 +261,31 @@ test('a recording goes when no account knows its call, but never for want of a r
   await new Promise((resolve) => setTimeout(resolve, 20))
   expect(await phone.files.list()).toEqual(['call-0001', 'call-0002'])
   phone.store.remove('tovra.callSave.bob')
+
+  const store = { get: () => undefined, set: () => false, remove: () => {}, keys: () => [] }
+  const forgetful = await openApp(phone, { isNative: true, more: { store } })
+  await forgetful.queue.resumeAll(forgetful.ctl)
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(await phone.files.list()).toEqual(['call-0001', 'call-0002'])
+
   await app.queue.resumeAll(app.ctl)
   await vi.waitFor(async () => expect(await phone.files.list()).toEqual(['call-0001']))
+})
+
+test('a call that follows an unreadable list costs none of the recordings that it named', async () => {
+  const phone = newPhone()
+  const app = await openApp(phone, { isNative: true })
+  phone.files.create('call-0001')
+  phone.store.set(`tovra.callSave.${app.name}`, '[{"callId":"call-0001","phase":"up')
+  const call = await app.call('call-0002')
+  call.hangUp()
+  await app.saved()
+  await app.queue.resumeAll(app.ctl)
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(await phone.files.list()).toEqual(['call-0001'])
+
+  await app.queue.forget(app.name)
+  expect(phone.store.keys()).toEqual([])
 })
 
 test('calls wait for their account, and those of the next one don’t wait for them', async () => {

@@ -1,12 +1,14 @@
+import { tr } from '#i18n/locale.ts'
 import type { CallSaveEffects, CallSaveEntry } from './CallSaveEntry.ts'
 import { isSessionGoneError, isSpoolLost, isTerminalSaveError, saveErrorText } from './callSaveErrors.ts'
 import { hasWords, isCallSaveFinalized, isDecidedUpsert, isHostSettled } from './callSaveState.ts'
 import { endLease } from './endLease.ts'
 import { callSaveBackoffMs, retryDelay } from './retryDelay.ts'
-import { saveReason } from './saveReasons.ts'
+import { saveReason, withReason } from './saveReasons.ts'
 import { failedState, writeCallRecord } from './writeCallRecord.ts'
 
-const staleRecordNote = '（电脑上那条记录还显示「正在上传」）'
+const withoutStaleNote = (text: string | undefined) =>
+  text?.replace('（电脑上那条记录还显示「正在上传」）', '')
 
 /** So that more can be added to a sentence. */
 const withoutEnd = (text: string) => text.replace(/[。.!！\s]+$/, '')
@@ -44,8 +46,10 @@ export async function failCallSave(
     return
   }
   entry.failedNoteOwed = end === 'given up' ? reason : undefined
-  if (end === 'given up') explain(entry, withoutEnd(reason) + staleRecordNote)
-  else if (end !== 'landed' && !entry.recordWritten && hasWords(entry)) {
+  if (end === 'given up') {
+    const text = '{reason}（电脑上那条记录还显示「正在上传」）'
+    explain(entry, saveReason(text, { reason: withoutEnd(reason) }))
+  } else if (end !== 'landed' && !entry.recordWritten && hasWords(entry)) {
     const isLeft = isDecidedUpsert(entry) || isGone
     const text = isLeft
       ? '{reason}（通话文字还没保存到电脑上）'
@@ -54,7 +58,8 @@ export async function failCallSave(
   }
   entry.phase = 'failed'
   effects.persist()
-  effects.notify('通话录音保存失败', `${entry.peerName}：${entry.failure}`, `call-save-${entry.callId}`)
+  const { callId, failure = reason, peerName } = entry
+  effects.notify(tr('通话录音保存失败'), withReason(peerName, failure, tr), `call-save-${callId}`)
   await endLease(entry, effects, 'lease end after failure did not land')
 }
 
@@ -137,8 +142,8 @@ export async function writeOwedFailedNote(entry: CallSaveEntry, effects: CallSav
     if (isTerminalSaveError(error)) settle()
     return false
   }
-  entry.failure = entry.failure?.replace(staleRecordNote, '')
-  entry.lastError = entry.lastError?.replace(staleRecordNote, '')
+  entry.failure = withoutStaleNote(entry.failure)
+  entry.lastError = withoutStaleNote(entry.lastError)
   settle()
   effects.log(`[call-save] ${callId} owed failed-state write landed`)
   return true

@@ -80,6 +80,10 @@ const reasonTexts = [
 export const saveReason = (text: (typeof reasonTexts)[number], values: PlaceholderValues = {}) =>
   fillPlaceholders(text, values)
 
+/** Tells what is the matter, or whose matter it is, and a stored reason, all in the user's language. */
+export const withReason = (text: string, reason: string, translate: Translate) =>
+  fillPlaceholders(translate('{text}：{reason}'), { text, reason: translateSaveReason(reason, translate) })
+
 const placeholder = /\{(\w+)\}/g
 
 /** The texts with something in them; what has most words of its own is the likeliest meant. */

@@ -38,7 +38,7 @@ export interface OutboundCallProposal {
   confirmId?: string
 }
 
-const mostCalls = 5
+export const mostCalls = 5
 const numberPattern = /^\d{5,15}$/
 const confirmIdPattern = /^[\w-]{16,64}$/
 

@@ -63,6 +63,9 @@ export class FollowedRecords<Value> {
   put = (value: Value, asOf = this.#options.clock.now()) =>
     this.#entries.get(this.#options.idOf(value))?.put(value, asOf)
 
+  /** Something tells that the record has changed: it is read as soon as one of its cards is in sight. */
+  expire = (id: string) => this.#entries.get(id)?.expire()
+
   /** Reads at once what couldn't be read: the relay is back, or somebody has signed in again. */
   retry = () => {
     for (const entry of this.#entries.values()) entry.retry()
@@ -89,7 +92,9 @@ class Entry<Value> {
   readonly #heard = new Listeners()
   #inFlight = false
   #lastFailed = false
-  #lastReadAt: number | undefined
+  #lastReadAt = 0
+  /** Whatever is known, or on its way, is too old. */
+  #isExpired = true
   #cancelTimer: (() => void) | undefined
 
   constructor(
@@ -131,14 +136,18 @@ class Entry<Value> {
 
   put(value: Value, asOf: number) {
     this.#lastFailed = false
+    this.#isExpired = false
     this.#lastReadAt = this.options.clock.now()
     this.#publish({ value, asOf, final: this.options.isFinal(value) })
     if (this.#isStopped) this.#cancel()
   }
 
   retry() {
-    if (!this.#lastFailed) return
-    this.#lastReadAt = undefined
+    if (this.#lastFailed) this.expire()
+  }
+
+  expire() {
+    this.#isExpired = true
     this.#cancel()
     this.#schedule()
   }
@@ -152,7 +161,7 @@ class Entry<Value> {
     if (this.#inFlight || this.#cancelTimer || this.#isStopped || !this.#isWanted) return
     const { clock, pollMs, retryMs } = this.options
     const interval = this.#lastFailed ? retryMs : pollMs
-    const delay = this.#lastReadAt === undefined ? 0 : Math.max(0, this.#lastReadAt + interval - clock.now())
+    const delay = this.#isExpired ? 0 : Math.max(0, this.#lastReadAt + interval - clock.now())
     this.#cancelTimer = clock.after(delay, () => {
       this.#cancelTimer = undefined
       void this.#read()
@@ -162,6 +171,7 @@ class Entry<Value> {
   async #read() {
     if (this.#inFlight || this.#isStopped) return
     this.#inFlight = true
+    this.#isExpired = false
     const { read, idOf, isFinal, clock } = this.options
     const asOf = clock.now()
     const result = await read(this.id).catch((): RecordRead<Value> => ({ state: 'unavailable' }))

@@ -85,7 +85,14 @@ export type ToolResultDetails =
   | { kind: 'todos'; todos: TodoItem[] }
   | { kind: 'media'; mediaType: string; path?: string; url?: string; name?: string }
   | {
-      kind: 'file' | 'miniapp' | 'delegation' | 'colleague-message' | 'interrupted'
+      kind:
+        | 'file'
+        | 'miniapp'
+        | 'delegation'
+        | 'colleague-message'
+        | 'interrupted'
+        | 'outbound-call'
+        | 'outbound-call-action'
       [field: string]: unknown
     }
 

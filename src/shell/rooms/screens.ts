@@ -11,6 +11,9 @@ export interface RoomProps<Name extends RoomName = RoomName> {
 
 /** The rooms over the tabs. Each one's code is fetched when it is first opened. */
 export const roomScreens: { [Name in RoomName]?: FetchedScreen<RoomProps<Name>> } = {
+  interpreter: new FetchedScreen<RoomProps<'interpreter'>>(
+    async () => (await import('#miniapps/interpreter/InterpreterRoom.tsx')).InterpreterRoom,
+  ),
   workbench: new FetchedScreen(
     async () => (await import('#workbench/screen/GroupWorkbench.tsx')).GroupWorkbench,
   ),

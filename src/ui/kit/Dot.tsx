@@ -9,9 +9,9 @@ export const Status = ({ on, children }: { on: boolean; children: ReactNode }) =
   </span>
 )
 
-/** Someone is at work or typing. */
-export const LiveDots = ({ label }: { label: string }) => (
-  <span className={styles.live} role="img" aria-label={label}>
+/** Someone is at work or typing; without a label the words beside it say so. */
+export const LiveDots = ({ label }: { label?: string }) => (
+  <span className={styles.live} {...(label ? { role: 'img', 'aria-label': label } : { 'aria-hidden': true })}>
     <i />
     <i />
     <i />

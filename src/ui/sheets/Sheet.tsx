@@ -13,6 +13,8 @@ type Props = {
   unasked?: boolean
   /** A few words behind the title that may change, such as a count. */
   note?: ReactNode
+  /** The title is a question, which is shown whole. */
+  asks?: boolean
   /** A line below the title. */
   subtitle?: string
   /** Buttons below the content, side by side: the secondary one first. */
@@ -34,7 +36,7 @@ type Props = {
 
 /** A panel at the bottom edge. Mounted it is open; Back, Escape, a tap beside it and its button close it. */
 export function Sheet(props: Props) {
-  const { title, subtitle, note, label, close, zIndex, unasked, actions, foot, tall, children } = props
+  const { title, asks, subtitle, note, label, close, zIndex, unasked, actions, foot, tall, children } = props
   const { back = close } = props
   const tr = useTr()
   const id = useId()
@@ -59,7 +61,7 @@ export function Sheet(props: Props) {
         {title !== undefined && (
           <div className={styles.head}>
             <div className={styles.titles}>
-              <h2 id={id} className={styles.title}>
+              <h2 id={id} className={styles.title} data-asks={asks || undefined}>
                 {title}
               </h2>
               {subtitle && <p className={styles.subtitle}>{subtitle}</p>}

@@ -13,8 +13,8 @@ export interface CallLine {
   interrupted?: boolean
   /** Added lines: the phone AI took it. */
   delivered?: boolean
-  /** The call ended before it could be passed on. */
-  undelivered?: true
+  /** So much of its end is left out. */
+  omittedChars?: number
   /** What the callee had asked. */
   question?: string
 }

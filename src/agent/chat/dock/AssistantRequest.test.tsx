@@ -2,11 +2,14 @@ import { createRef } from 'react'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import type { QuestionAnswer } from '#attention/answer/asks.ts'
+import { readQuestionRequest } from '#attention/answer/readAsks.ts'
 import type { ComposerField } from '#composer/composerText.ts'
 import { setLocale } from '#i18n/locale.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { RunStore } from '../run/RunStore.ts'
+import { type ActionParts, ConversationActions } from '../session/ConversationActions.ts'
 import { AssistantRequest } from './AssistantRequest.tsx'
 
 const announce = vi.hoisted(() => vi.fn())
@@ -23,7 +26,10 @@ async function asked(first: Parameters<RunStore['ask']>[0] = { question }) {
   const run = new RunStore()
   run.begin('r1')
   run.ask(first)
-  const actions = { answerPermission: vi.fn(), answerQuestion: vi.fn(async () => true) }
+  const actions = {
+    answerPermission: vi.fn(),
+    answerQuestion: vi.fn(async (_id: string, _answer: QuestionAnswer) => true),
+  }
   const chat = { run, actions } as unknown as ConversationCoordinator
   const field = createRef<ComposerField & HTMLInputElement>()
   await render(
@@ -89,30 +95,73 @@ test('a private value outlives folding and a permission, and is gone once it is 
   expect(JSON.stringify({ ...localStorage })).not.toContain('481516')
 })
 
-test('a proposed call is shown, and can be refused only', async () => {
-  const call = { calleeName: '陈师傅', number: '13800138000', opening: '想约周六', task: '约修空调' }
-  const { actions } = await asked({
-    question: {
-      questionId: 'c1',
-      request: {
-        question: '要打吗？',
-        options: ['call', 'cancel'].map((value) => ({ value, label: value })),
-        allowFreeText: true,
-        outboundCall: { calls: [call], onBehalfOf: '林', lineRate: 3 },
-      },
-    },
-  })
-  const form = page.getByRole('region', { name: '要替你打这通电话吗？' })
-  for (const shown of ['陈师傅 13800138000', '想约周六', '约修空调', '林'])
-    await expect.element(form.getByText(shown, { exact: true })).toBeVisible()
-  expect(
-    form
-      .getByRole('button')
-      .elements()
-      .map((one) => one.textContent),
-  ).toEqual(['', '不打'])
-  await button('不打').click()
-  expect(actions.answerQuestion).toHaveBeenCalledExactlyOnceWith('c1', { selected: ['cancel'] })
+const brief = { calleeName: '陈师傅', number: '13800138000', opening: '想约周六', task: '约修空调' }
+const proposed = (questionId: string, calls: object[]) => {
+  const options = ['call', 'cancel'].map((value) => ({ value, label: value }))
+  return { question: { questionId, request: readQuestionRequest({ options, outboundCall: { calls } }) } }
+}
+const call = page.getByRole('dialog', { name: '要替你打这通电话吗？' })
+
+test('a call takes one press on what is shown, and another one only when the first got lost', async () => {
+  const { run, actions } = await asked(proposed('c1', [brief]))
+  const hostCommand = vi.fn(async () => {}).mockRejectedValueOnce(new Error('连接已断开'))
+  const parts = { run, binding: { hostCommand } } as unknown as ActionParts
+  const answering = new ConversationActions(parts)
+  actions.answerQuestion.mockImplementation((id, answer) => answering.answerQuestion(id, answer))
+  for (const shown of ['陈师傅', '138 0013 8000', '约修空调'])
+    await expect.element(call.getByText(shown, { exact: true })).toBeVisible()
+  await expect.element(call.getByText('我是（你的名字）的AI助理，想约周六')).toBeVisible()
+  const pressTwice = async () => {
+    const button = call.getByRole('button', { name: '拨打' }).element() as HTMLElement
+    button.click()
+    await new Promise((resolve) => setTimeout(resolve, 600))
+    button.click()
+    button.click()
+  }
+  await pressTwice()
+  await expect.element(call.getByRole('alert')).toHaveTextContent('连接已断开')
+  expect(hostCommand).toHaveBeenCalledTimes(1)
+  await pressTwice()
+  await expect.element(call).not.toBeInTheDocument()
+  expect(hostCommand.mock.calls).toEqual(
+    Array(2).fill(['agent.answer', { questionId: 'c1', selected: ['call'] }]),
+  )
+})
+
+test('calls that weren’t all seen can’t be agreed to yet, and Back puts them aside', async () => {
+  await asked(proposed('c2', Array(5).fill(brief)))
+  await expect.element(button('拨打这 5 通')).toBeDisabled()
+  await new Promise((resolve) => setTimeout(resolve, 600))
+  while (button('看到最后才能允许').query()) {
+    await button('看到最后才能允许').click()
+    await new Promise((resolve) => setTimeout(resolve, 400))
+  }
+  await expect.element(button('拨打这 5 通')).toBeEnabled()
+  expect(dispatchBack()).toBe(true)
+  await expect.element(button(/继续选择/)).toHaveTextContent('要替你同时打这 5 通电话吗？')
+})
+
+test('a wished change outlives folding and an answer that got lost', async () => {
+  const { actions } = await asked(proposed('c3', [brief]))
+  actions.answerQuestion.mockResolvedValueOnce(false)
+  await vi.waitFor(() => button('修改').click())
+  const field = page.getByRole('textbox', { name: /想怎么改/ })
+  await field.fill(' 改成周日 ')
+  await button('最小化，先看聊天').click()
+  await button(/继续选择/).click()
+  await expect.element(field).toHaveValue(' 改成周日 ')
+  await new Promise((resolve) => setTimeout(resolve, 600))
+  await button('发给助理').click()
+  expect(actions.answerQuestion).toHaveBeenLastCalledWith('c3', { selected: [], freeText: '改成周日' })
+  await expect.element(field).toHaveValue(' 改成周日 ')
+  await button('发给助理').click()
+  await expect.element(field).toHaveValue('')
+})
+
+test('a call that can’t be read whole can be refused only', async () => {
+  await asked(proposed('c4', [brief, { ...brief, number: '' }]))
+  await expect.element(button(/^cancel/)).toBeVisible()
+  expect(button(/^call/).elements()).toEqual([])
 })
 
 test('a request is announced, and whoever answers it by key goes on in the composer', async () => {

@@ -1,10 +1,10 @@
 import { ColleagueMark } from '#agent/delegations/marks/ColleagueMark.tsx'
-import { useTr } from '#i18n/locale.ts'
+import { cards } from '../cards.ts'
 import type { ReceiptState } from '../contexts.ts'
 import { CallTaskCard } from './calls/CallTaskCard.tsx'
 import { CallToolNote } from './calls/CallToolNote.tsx'
 import type { MachineCardContent } from './cardOfTurn.ts'
-import { NoteCard } from './Notes.tsx'
+import { MessageReceipt } from './MessageReceipt.tsx'
 
 interface Props {
   card: MachineCardContent
@@ -12,9 +12,13 @@ interface Props {
 }
 
 export function MachineCard({ card, receipt }: Props) {
-  const tr = useTr()
   if ('task' in card) return <CallTaskCard task={card.task} receipt={receipt} />
   if ('calledWords' in card) return <CallToolNote text={card.calledWords} receipt={receipt} />
   if ('mark' in card) return <ColleagueMark mark={card.mark} receipt={receipt} />
-  return <NoteCard {...card.note} title={tr(card.note.title)} />
+  const tag = receipt && <MessageReceipt state={receipt} />
+  return 'result' in card ? (
+    <cards.callResult result={card.result} tag={tag} />
+  ) : (
+    <cards.callQuestion question={card.question} tag={tag} />
+  )
 }

@@ -1,17 +1,12 @@
+import type { CallQuestionReport, CallResultReport } from '#shared/calls/callReports.ts'
 import type { CallTaskPrompt } from '#shared/calls/taskPrompts.ts'
 import type { InboundEnvelope } from '#shared/transcript/envelopes/envelopes.ts'
 import { type MachineTurn, machineTurnOf } from '#shared/transcript/envelopes/machineTurn.ts'
 
-interface MachineNote {
-  /** To be translated. */
-  title: string
-  from?: string
-  text: string
-}
-
 /** What phone calls, colleagues and groups hand to the assistant in the place of a user's message. */
 export type MachineCardContent =
-  | { note: MachineNote }
+  | { result: CallResultReport }
+  | { question: CallQuestionReport }
   | { mark: InboundEnvelope }
   /** A request of a running call, or its bare words. */
   | { task: CallTaskPrompt }
@@ -20,12 +15,10 @@ export type MachineCardContent =
 /** The card of such a turn; others are lines between the messages. */
 export function cardOf(turn: MachineTurn): MachineCardContent | undefined {
   switch (turn.kind) {
-    case 'call-result': {
-      const lines = turn.report.turns.map(({ content }) => content)
-      return { note: { title: '通话记录', from: turn.report.calleeName, text: lines.join('\n') } }
-    }
+    case 'call-result':
+      return { result: turn.report }
     case 'call-question':
-      return { note: { title: '通话记录', from: turn.report.calleeName, text: turn.report.question } }
+      return { question: turn.report }
     case 'call-task':
       return turn.prompt ? { task: turn.prompt } : { calledWords: turn.text }
     case 'letter':

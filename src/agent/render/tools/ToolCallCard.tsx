@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { DelegationCard } from '#agent/delegations/DelegationCard.tsx'
 import { SentToColleagueMark } from '#agent/delegations/marks/SentToColleagueMark.tsx'
 import { useTr } from '#i18n/locale.ts'
+import { outboundCallToolNames } from '#shared/calls/dial.ts'
 import { audioNamePattern } from '#shared/files/mediaTypes.ts'
 import type { ImagePart, ToolResultDetails } from '#shared/transcript/sessionMessages.ts'
 import { cards } from '../cards.ts'
@@ -33,12 +34,19 @@ export interface ToolCallProps {
   leanFooter?: ReactNode
 }
 
+const [outboundCall, ...outboundCallActions] = outboundCallToolNames
+const isOutboundCallAction = (name: string) => outboundCallActions.some((action) => action === name)
 const isSound = (path: unknown): path is string => typeof path === 'string' && audioNamePattern.test(path)
 
 /** One call of a tool, or its result. */
 export function ToolCallCard(props: ToolCallProps) {
   const tr = useTr()
   const { name, input, images = [], result, details, isError } = props
+  if (name === outboundCall) return <cards.outboundCall {...props} />
+  if (isOutboundCallAction(name)) {
+    const [isDone, isBusy] = [result || props.finished, props.running || props.pending]
+    return <cards.outboundCallAction {...props} result={isDone} running={isBusy} />
+  }
   if (name === 'todo_write') return result ? null : <PlanCard todos={input?.todos} />
   if (name === 'show_image')
     return images.length ? <ShownImages images={images} caption={input?.caption} /> : null

@@ -1,4 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
+import { assistantNameText } from '#shared/hosts/sessionColleague.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import type { CallSaveView } from '../callSaveOutcome.ts'
@@ -29,7 +30,7 @@ export function SaveRow({ entry, ...actions }: SaveActions & { entry: CallSaveVi
   return (
     <li className={styles.row} data-state={saveStateOf(entry)} data-phase={entry.phase}>
       <div className={styles.head}>
-        <b>{entry.peerName}</b>
+        <b>{assistantNameText(entry.peerName, tr)}</b>
         <small>{lengthText(entry, tr)}</small>
       </div>
       <p className={styles.state}>{text}</p>

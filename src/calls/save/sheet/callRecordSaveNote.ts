@@ -4,7 +4,8 @@ import { useStore } from '#ui/useStore.ts'
 import { callSaveQueue } from '../CallSaveQueue.ts'
 import type { CallSaveView } from '../callSaveOutcome.ts'
 import { callSaveUploadPercent } from '../callSaveState.ts'
-import { callSaveSettledText, failureOf, hasAudio, saveStateOf, withReason } from './saveTexts.ts'
+import { withReason } from '../saveReasons.ts'
+import { callSaveSettledText, failureOf, hasAudio, saveStateOf } from './saveTexts.ts'
 
 export interface CallRecordSaveNote {
   text: string

@@ -1,3 +1,4 @@
+import { assistantNameText } from '#shared/hosts/sessionColleague.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import type { CallSaveView } from '../callSaveOutcome.ts'
 import { callSaveUploadPercent } from '../callSaveState.ts'
@@ -25,7 +26,9 @@ export function chipOf({ entries, saved }: SavesView, tr: Translate): Chip | und
     const entry = entries.find((one) => saveStateOf(one) === state)
     if (entry) return { text: textOf(state, entry, tr), tone: toneOf(state) }
   }
-  return saved && { text: `${savedText(saved.audio, tr)} · ${saved.peer}`, tone: 'done' }
+  return (
+    saved && { text: `${savedText(saved.audio, tr)} · ${assistantNameText(saved.peer, tr)}`, tone: 'done' }
+  )
 }
 
 function toneOf(state: SaveState) {
@@ -34,7 +37,7 @@ function toneOf(state: SaveState) {
 }
 
 function textOf(state: SaveState, entry: CallSaveView, tr: Translate) {
-  const { peerName } = entry
+  const peerName = assistantNameText(entry.peerName, tr)
   switch (state) {
     case 'failed':
       return `${tr('通话录音保存失败')} · ${peerName}`

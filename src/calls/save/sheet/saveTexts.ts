@@ -1,8 +1,9 @@
 import { isNativeApp } from '#platform/native.ts'
+import { assistantNameText } from '#shared/hosts/sessionColleague.ts'
 import { fillPlaceholders, type Translate } from '#shared/text/translate.ts'
 import type { CallSaveNote, CallSaveView } from '../callSaveOutcome.ts'
 import { callSaveUploadPercent, isCallSaveFinalized, isHostSettled } from '../callSaveState.ts'
-import { translateSaveReason } from '../saveReasons.ts'
+import { translateSaveReason, withReason } from '../saveReasons.ts'
 
 export type SaveState =
   | 'abandoning'
@@ -66,9 +67,6 @@ export function callSavePhaseText(entry: CallSaveView, tr: Translate): string {
 
 export const failureOf = ({ failure, lastError }: CallSaveView) => failure || lastError || ''
 
-export const withReason = (text: string, reason: string, tr: Translate) =>
-  fillPlaceholders(tr('{text}：{reason}'), { text, reason: translateSaveReason(reason, tr) })
-
 /** For an entry of which only the phone's files are left. */
 export function callSaveSettledText(entry: CallSaveView, tr: Translate): string {
   if (entry.nothingToSave) return tr('手机上的临时录音文件还没删掉')
@@ -82,7 +80,8 @@ export function callSaveSettledText(entry: CallSaveView, tr: Translate): string 
     : tr('通话记录已保存，手机上的临时录音文件还没删掉')
 }
 
-export function callSaveNoteText({ kind, peerName, reason }: CallSaveNote, tr: Translate): string {
+export function callSaveNoteText({ kind, reason, ...about }: CallSaveNote, tr: Translate): string {
+  const peerName = assistantNameText(about.peerName, tr)
   switch (kind) {
     case 'orphan':
       return withReason(tr('手机上有一份通话录音删不掉'), reason, tr)

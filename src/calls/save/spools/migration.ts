@@ -1,8 +1,8 @@
-import { fillPlaceholders, textsReady, tr } from '#i18n/locale.ts'
+import { textsReady, tr } from '#i18n/locale.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
 import type { PhoneFolder } from '#platform/plugins/filesystem.ts'
 import { saveErrorText } from '../callSaveErrors.ts'
-import { saveReason, translateSaveReason } from '../saveReasons.ts'
+import { saveReason, translateSaveReason, withReason } from '../saveReasons.ts'
 import { exists, isGone, namesIn, spoolsPath } from './folders.ts'
 
 export interface CallSpoolMigrationResult {
@@ -115,9 +115,7 @@ function report(
   )
   void textsReady().then(() => {
     const reasons = stuck.length
-      ? stuck.map(({ callId, reason }) =>
-          fillPlaceholders(tr('{text}：{reason}'), { text: callId, reason: translateSaveReason(reason, tr) }),
-        )
+      ? stuck.map(({ callId, reason }) => withReason(callId, reason, tr))
       : [translateSaveReason(legacyRootError ?? '', tr)]
     notify(tr('有通话录音没能移出「文件」可见的目录'), reasons.join('；'), 'call-spool-migrate')
   })

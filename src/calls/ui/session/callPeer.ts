@@ -1,5 +1,9 @@
 import { tr } from '#i18n/locale.ts'
-import { defaultAssistantName, defaultCodeAssistantName } from '#shared/hosts/sessionColleague.ts'
+import {
+  assistantNameText,
+  defaultAssistantName,
+  defaultCodeAssistantName,
+} from '#shared/hosts/sessionColleague.ts'
 import type { VoiceCallDial } from '../VoiceCallDial.ts'
 
 type Peer = Pick<VoiceCallDial, 'name' | 'role'>
@@ -11,5 +15,5 @@ export function callPeerName({ name, role }: Peer) {
   return role === 'assistant' ? defaultAssistantName : tr('同事')
 }
 
-/** The same for the screen. Only assistants have a name that can be translated. */
-export const shownPeerName = (peer: Peer) => (peer.role ? tr(callPeerName(peer)) : callPeerName(peer))
+/** The same for the screen. */
+export const shownPeerName = (peer: Peer) => assistantNameText(callPeerName(peer), tr)

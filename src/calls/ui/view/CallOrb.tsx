@@ -14,14 +14,13 @@ export function CallOrb({ state, level }: { state: CallViewState; level: number 
       style={{ '--level': shownLevel(level) } as CSSProperties}
       aria-hidden="true"
     >
-      <svg className={styles.disc} viewBox="0 0 120 120" aria-hidden="true">
-        <circle className={styles.sky} cx="60" cy="60" r="60" />
-        <g className={styles.waves}>
+      <span className={styles.disc}>
+        <svg className={styles.waves} viewBox="0 0 120 120" aria-hidden="true">
           <path d="M0 66q20-18 40-6t44 2 36-8v106H0Z" />
           <path d="M0 78q24-14 46-2t40-6 34 4v86H0Z" />
           <path d="M0 92q18-10 40-2t44-4 36 0v74H0Z" />
-        </g>
-      </svg>
+        </svg>
+      </span>
     </span>
   )
 }

@@ -21,14 +21,10 @@ import styles from './group.module.css'
 import { useGroup } from './useGroup.ts'
 
 /** Who is in the group, and what can be set for it. */
-export function GroupSettings({ page, onBack }: ChatPageProps<'groupSettings'>) {
+export function GroupSettings({ onBack }: ChatPageProps<'groupSettings'>) {
   const tr = useTr()
-  const { group, hasFailed, info, isGone } = useGroup()
-  const { pages } = useVisit()
+  const { group, hasFailed, info } = useGroup()
   useEffect(() => void group.loadGroupInfo(), [group])
-  useEffect(() => {
-    if (isGone) pages.close(page)
-  }, [isGone])
   const row = useConversation()
   const listedTitle = useChatTitle(useConv(), row)
   const count = info ? info.members.length + info.agents.length : row && row.memberCount + row.agentCount

@@ -250,8 +250,11 @@ test('a second tap never removes whoever moves up', async () => {
 })
 
 test('whoever has lost the group reads so, beside what they were writing', async () => {
-  const { messaging, page } = await openGroup(groupWith('member'))
+  const { messaging, page, pages } = await openGroup(groupWith('member'))
   await page.getByRole('textbox', { name: '发消息' }).fill('我带帐篷')
+  pages.open({ kind: 'groupSettings' })
+  await page.getByRole('button', { name: /查看全部成员/ }).click()
+  await expect.element(page.getByRole('dialog', { name: /群成员/ })).toBeVisible()
   messaging.groups.of(conv).noteRow(undefined)
   await expect.element(page.getByText('你已不在这个群')).toBeVisible()
   await expect.element(page.getByRole('textbox', { name: '发消息' })).toHaveTextContent('我带帐篷')

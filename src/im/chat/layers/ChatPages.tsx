@@ -1,8 +1,9 @@
-import type { ComponentType, ReactNode } from 'react'
+import { type ComponentType, type ReactNode, useEffect } from 'react'
 import { PageStack } from '#ui/panes/PageStack.tsx'
 import { pageOnDemand } from '#ui/panes/pageOnDemand.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useVisit } from '../ChatContext.ts'
+import { useIsGone } from '../group/useIsGone.ts'
 import type { ChatPage } from './ChatPage.ts'
 
 export interface ChatPageProps<Kind extends ChatPage['kind']> {
@@ -23,6 +24,10 @@ const components: { [Kind in ChatPage['kind']]: ComponentType<ChatPageProps<Kind
 /** The chat with the pages that were opened from it. While it is searched they stay out of sight. */
 export function ChatPages({ children }: { children: ReactNode }) {
   const { layers, pages } = useVisit()
+  const isGone = useIsGone()
+  useEffect(() => {
+    if (isGone) pages.close({ kind: 'groupSettings' })
+  }, [isGone, pages])
   const isSearched = useStore(layers, ({ open }) => open.some(({ kind }) => kind === 'search'))
   return (
     <PageStack

@@ -16,14 +16,15 @@ class VideoOpening extends Store<{ fileId: string | undefined }> {
   }
 
   open = async (message: ImMessage, { fileId, name, size }: ImFileBody) => {
-    const { layers, messaging } = this.visit
+    const { layers, messaging, pages } = this.visit
     const { notice, signIn } = messaging
     if (this.snapshot().fileId === fileId) return
     if (isLocalFileId(fileId)) return notice.showImNotice(tr('还在发送中'))
     this.change({ fileId })
-    const above = layers.snapshot().open.at(-1)
+    const [layer, page] = [layers.snapshot().open.at(-1), pages.snapshot().open.at(-1)]
+    const isStillHere = () => layers.snapshot().open.at(-1) === layer && pages.snapshot().open.at(-1) === page
     const isLast = () => this.snapshot().fileId === fileId
-    const isWanted = () => this.visit.isOpen() && isLast() && layers.snapshot().open.at(-1) === above
+    const isWanted = () => this.visit.isOpen() && isLast() && isStillHere()
     try {
       const load = size > videoStreamThreshold ? videoStreamUrl : videoObjectUrl
       const url = await load(signIn.ctl, fileId, name)

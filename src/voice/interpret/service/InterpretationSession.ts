@@ -200,7 +200,8 @@ export class InterpretationSession {
     this.#socket = socket
     socket.binaryType = 'arraybuffer'
     socket.addEventListener('message', ({ data }) => this.#take(data), { signal: closed })
-    for (const event of ['close', 'error']) socket.addEventListener(event, this.#lineBroke, { signal: closed })
+    for (const event of ['close', 'error'])
+      socket.addEventListener(event, this.#lineBroke, { signal: closed })
     const stopWatching = this.parts.clock.every(watchEveryMs, () => {
       if (!this.#isOver && !this.parts.isCurrent()) this.#fail(new InterpretationStaleError())
     })

@@ -33,9 +33,13 @@ const thisPage: Parts = {
   connect: (address) => new WebSocket(address),
 }
 
+interface InterpreterController extends LateController {
+  onLinkRestored(listener: () => void): () => void
+}
+
 /** Interprets for whoever is signed in. */
 export const createInterpreterClient = (
-  ctl: LateController,
+  ctl: InterpreterController,
   startMicrophone: MicrophoneStarter,
   parts = thisPage,
 ) => new InterpreterClient(ctl, startMicrophone, parts)
@@ -48,10 +52,13 @@ export class InterpreterClient {
   readonly #inTurn = oneAfterAnother()
 
   constructor(
-    private readonly ctl: LateController,
+    private readonly ctl: InterpreterController,
     private readonly startMicrophone: MicrophoneStarter,
     private readonly parts: Parts,
   ) {}
+
+  /** Calls back when the relay can be reached again. */
+  onLinkRestored = (listener: () => void) => this.ctl.onLinkRestored(listener)
 
   /** What the relay interprets at this moment, and for how much. */
   capabilities = async (signal: AbortSignal): Promise<InterpretationCapabilities> => {

@@ -4,6 +4,7 @@ import { isLongTranscript, parseCallRecord, parseTranscriptTurns } from '#calls/
 import { callSaveAccount } from '#calls/save/callSaveAccount.ts'
 import { isCallSaveFailed, useCallRecordSaveNote } from '#calls/save/sheet/callRecordSaveNote.ts'
 import { useTr } from '#i18n/locale.ts'
+import { assistantNameText } from '#shared/hosts/sessionColleague.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useGrowingCount } from '#ui/useGrowingCount.ts'
@@ -60,7 +61,7 @@ function Transcript({ text }: { text: string }) {
   const isFolded = isLong && !isOpen
   const { count, end } = useGrowingCount(text)
   const lines = turns.slice(0, isFolded ? foldedTurns : count).map(({ who, text }) => ({
-    who: who === '你' ? tr(who) : who,
+    who: who === '你' ? tr(who) : assistantNameText(who, tr),
     text: who ? text : untoldTaskText(text, tr),
   }))
   return (

@@ -1,5 +1,6 @@
 import { translateStopText } from '#calls/audio/translateStopText.ts'
 import { translateSaveReason } from '#calls/save/saveReasons.ts'
+import { assistantNameText } from '#shared/hosts/sessionColleague.ts'
 import { fillPlaceholders, type Translate } from '#shared/text/translate.ts'
 
 /*
@@ -15,6 +16,7 @@ export function recordHeadText(head: string, tr: Translate): string {
   if (tr(title) === title) return text
   return text
     .replace(title, tr(title))
+    .replace(/ · (.+) · /, (_, name) => ` · ${assistantNameText(name, tr)} · `)
     .replace(/(\d) ?(小时|分|秒)钟?/g, (_, digit, unit) => `${digit} ${tr(unit === '分' ? '分钟' : unit)}`)
 }
 

@@ -1,0 +1,8 @@
+/**
+ * Connections with pictures, sound and data, as browsers have them. The library is fetched when the first one is
+ * made; whoever starts the sandbox without looking at a screen does not pay for it. A process that has sent a picture
+ * has to end with `process.exit()`, or it crashes while it takes its leave.
+ */
+export const loadRtc = async () => (await import('@roamhq/wrtc')).default
+
+export type Rtc = Awaited<ReturnType<typeof loadRtc>>

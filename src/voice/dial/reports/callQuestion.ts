@@ -1,0 +1,21 @@
+import type { CallQuestionReport } from '#shared/calls/callReports.ts'
+import type { OutboundDial } from '#shared/calls/dial.ts'
+import { formatPhoneNumber } from '#shared/calls/phoneNumber.ts'
+import { speakerOf } from '../callLines.ts'
+
+/** What the card of a callee's question shows. */
+export function callQuestionView(report: CallQuestionReport) {
+  const { dialId, questionId, calleeName: callee, number, question, turns, earlierTurns = 0 } = report
+  const recent = turns.map((turn) => ({ speaker: speakerOf(turn), text: turn.content }))
+  return { dialId, questionId, callee, number: formatPhoneNumber(number), question, recent, earlierTurns }
+}
+
+/** Whether the callee still waits for this answer; that can't be told without a record of the call. */
+export function callQuestionState(dial: OutboundDial | undefined, questionId: string) {
+  if (!dial) return 'unknown'
+  return dial.status === 'in_call' && dial.pendingQuestion?.id === questionId ? 'waiting' : 'closed'
+}
+
+/** What the user has answered, on whichever screen. */
+export const ownAnswerTo = (questionId: string, dial: OutboundDial | undefined) =>
+  dial?.turns.find((turn) => turn.questionId === questionId && turn.by !== 'assistant')?.content

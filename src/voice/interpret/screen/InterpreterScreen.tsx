@@ -1,0 +1,196 @@
+import { useContext, useEffect, useState } from 'react'
+import { useLocale, useTr } from '#i18n/locale.ts'
+import { keepScreenOn } from '#platform/wakeLock.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { keepFree } from '#ui/keptFree.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { Chip } from '#ui/kit/Chip.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { Segments } from '#ui/kit/Segments.tsx'
+import { PaneActiveContext } from '#ui/layers/back.ts'
+import { useStore } from '#ui/useStore.ts'
+import { activePair, canStart, Interpreter, type InterpreterMode, type Side } from '../Interpreter.ts'
+import { languageName } from '../languages.ts'
+import type { InterpreterClient } from '../service/InterpreterClient.ts'
+import { HoldButtons } from './HoldButtons.tsx'
+import styles from './InterpreterScreen.module.css'
+import { LanguageLabel } from './LanguageLabel.tsx'
+import { LanguagePicker } from './LanguagePicker.tsx'
+import { Transcript } from './Transcript.tsx'
+
+interface Props {
+  host: InterpreterClient
+  /** Says where `onClose` leads. */
+  closeLabel: string
+  onClose: () => void
+}
+
+/** Interprets between Chinese and English while somebody speaks, or between two people who take turns. */
+export function InterpreterScreen({ host, closeLabel, onClose }: Props) {
+  const tr = useTr()
+  const [interpreter] = useState(() => new Interpreter(host))
+  useInterpreterLife(interpreter, host)
+  const { mode, phase } = useStore(interpreter)
+  const isBusy = phase !== 'idle'
+  const title = mode === 'live' ? tr('双语字幕') : tr('双语对话')
+  return (
+    <div className={styles.page}>
+      <header className={styles.head}>
+        <IconButton icon="chevronLeft" label={closeLabel} onClick={onClose} />
+        <div className={styles.modes}>
+          <Segments<InterpreterMode>
+            label={tr('翻译模式')}
+            value={mode}
+            onChange={interpreter.setMode}
+            options={[
+              { value: 'live', label: tr('同声传译'), disabled: isBusy && mode !== 'live' },
+              { value: 'talk', label: tr('翻译机'), disabled: isBusy && mode !== 'talk' },
+            ]}
+          />
+        </div>
+      </header>
+      <div className={styles.title}>
+        <h1>{title}</h1>
+        {mode === 'live' ? (
+          <>
+            <LanguageLabel code="zh" />
+            <span className={styles.swap}>
+              <Icon name="swap" size={16} />
+            </span>
+            <LanguageLabel code="en" />
+          </>
+        ) : (
+          <TalkLanguages interpreter={interpreter} />
+        )}
+      </div>
+      <Transcript interpreter={interpreter} label={title} />
+      <Foot interpreter={interpreter} />
+    </div>
+  )
+}
+
+/** A session needs somebody who looks at it: it loads for them, and ends when they turn away. */
+function useInterpreterLife(interpreter: Interpreter, host: InterpreterClient) {
+  const locale = useLocale()
+  const isShown = useContext(PaneActiveContext)
+  const isBusy = useStore(interpreter).phase !== 'idle'
+  useEffect(() => {
+    void interpreter.load()
+    return interpreter.close
+  }, [interpreter, locale])
+  useEffect(() => host.onLinkRestored(interpreter.linkRestored), [interpreter, host])
+  useEffect(() => {
+    if (!isShown) interpreter.finish()
+  }, [interpreter, isShown])
+  useEffect(() => {
+    const ended = new AbortController()
+    const { signal } = ended
+    window.addEventListener('blur', interpreter.finishTalk, { signal })
+    document.addEventListener('visibilitychange', () => document.hidden && interpreter.finish(), { signal })
+    return () => ended.abort()
+  }, [interpreter])
+  useEffect(() => (isBusy ? keepScreenOn() : undefined), [isBusy])
+}
+
+/** The languages of two people; a press leads to the choice. */
+function TalkLanguages({ interpreter }: { interpreter: Interpreter }) {
+  const tr = useTr()
+  const locale = useLocale()
+  const [edited, setEdited] = useState<Side>()
+  const view = useStore(interpreter)
+  const pair = activePair(view)
+  if (!pair) return null
+  const sides = [
+    { side: 'top', code: pair.source, label: tr('上方语言设置') },
+    { side: 'bottom', code: pair.target, label: tr('下方语言设置') },
+  ] as const
+  return (
+    <>
+      {sides.map(({ side, code, label }) => (
+        <Chip
+          key={side}
+          chevron
+          aria-label={`${label} · ${languageName(code, locale)}`}
+          disabled={view.phase !== 'idle'}
+          onClick={() => setEdited(side)}
+        >
+          <LanguageLabel code={code} />
+        </Chip>
+      ))}
+      {edited && (
+        <LanguagePicker
+          interpreter={interpreter}
+          edited={edited}
+          edit={setEdited}
+          close={() => setEdited(undefined)}
+        />
+      )}
+    </>
+  )
+}
+
+function Foot({ interpreter }: { interpreter: Interpreter }) {
+  const tr = useTr()
+  const view = useStore(interpreter)
+  const { mode, phase, failure, price, isLoading } = view
+  const isBusy = phase !== 'idle'
+  return (
+    <footer ref={keepFree} className={styles.foot}>
+      {failure !== undefined && (
+        <div className={styles.failure} role="alert">
+          {failure}
+          <Button size="small" icon="refresh" onClick={interpreter.reconnect}>
+            {tr('重连')}
+          </Button>
+        </div>
+      )}
+      <Status interpreter={interpreter} />
+      {mode === 'live' ? (
+        <button
+          type="button"
+          className={styles.live}
+          data-on={isBusy || undefined}
+          data-once
+          disabled={phase === 'finishing' || (!isBusy && !canStart(view))}
+          onClick={interpreter.toggleLive}
+        >
+          <Icon name={isBusy ? 'stop' : 'mic'} size={18} full />
+          {isBusy ? tr('停止同传') : tr('开始同传')}
+        </button>
+      ) : (
+        !isLoading && <HoldButtons interpreter={interpreter} />
+      )}
+      <small className={styles.price}>{price}</small>
+    </footer>
+  )
+}
+
+const phaseTexts = {
+  connecting: '正在准备语音…',
+  listening: '正在听…',
+  finishing: '正在完成翻译…',
+}
+
+function Status({ interpreter }: { interpreter: Interpreter }) {
+  const tr = useTr()
+  const view = useStore(interpreter)
+  const { phase, isLoading, isCancelled, failure } = view
+  const text = () => {
+    if (isLoading) return tr('获取语言与报价…')
+    if (phase !== 'idle') return tr(phaseTexts[phase])
+    if (!canStart(view) && failure === undefined) return tr('当前节点暂不支持此模式')
+    return isCancelled ? tr('已取消录音') : ''
+  }
+  return (
+    <p className={styles.status} role="status">
+      {phase !== 'idle' && (
+        <span className={styles.wave} aria-hidden="true">
+          <i />
+          <i />
+          <i />
+        </span>
+      )}
+      {text()}
+    </p>
+  )
+}

@@ -1,0 +1,61 @@
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { readCapabilities } from '../service/capabilities.ts'
+import type { InterpreterClient } from '../service/InterpreterClient.ts'
+import { InterpreterScreen } from './InterpreterScreen.tsx'
+
+const pairs = [
+  { source: 'zh', target: 'en' },
+  { source: 'en', target: 'zh' },
+]
+
+async function open() {
+  const start = vi.fn<InterpreterClient['start']>(async () => {})
+  const host = {
+    capabilities: async () => readCapabilities({ pairs, price: '4' }, 'https://relay.example.org')!,
+    onLinkRestored: () => () => {},
+    start,
+  } as unknown as InterpreterClient
+  const screen = await render(<InterpreterScreen host={host} closeLabel="返回" onClose={() => {}} />)
+  await expect.element(screen.getByText('当前节点暂不支持此模式')).toBeVisible()
+  await expect.element(screen.getByRole('button', { name: '开始同传' })).toBeDisabled()
+  await userEvent.click(screen.getByRole('radio', { name: '翻译机' }))
+  const button = screen.getByRole('button', { name: '中文 · 按住说话' })
+  const isReleased = () => start.mock.lastCall?.[2].release.aborted
+  return { screen, start, button, isReleased }
+}
+
+test('a key begins one session, and letting go or losing the focus ends it', async () => {
+  const { button, start, isReleased } = await open()
+  ;(button.element() as HTMLElement).focus()
+  await userEvent.keyboard('{Enter>3}')
+  expect(start).toHaveBeenCalledTimes(1)
+  expect(isReleased()).toBe(false)
+  await userEvent.keyboard('{/Enter}')
+  expect(isReleased()).toBe(true)
+  start.mock.lastCall![1].settled()
+  await userEvent.keyboard('{ >}')
+  expect(start).toHaveBeenCalledTimes(2)
+  await userEvent.keyboard('{Tab}')
+  expect(isReleased()).toBe(true)
+})
+
+test('who can’t hold a button begins with one tap and ends with another', async () => {
+  const { button, start, isReleased } = await open()
+  const tap = () => (button.element() as HTMLElement).click()
+  tap()
+  expect(isReleased()).toBe(false)
+  await expect.element(button).toHaveTextContent('松开翻译')
+  tap()
+  expect(isReleased()).toBe(true)
+  expect(start).toHaveBeenCalledTimes(1)
+})
+
+test('whoever leaves the window has stopped talking', async () => {
+  const { button, start, isReleased } = await open()
+  ;(button.element() as HTMLElement).click()
+  window.dispatchEvent(new Event('blur'))
+  expect(isReleased()).toBe(true)
+  expect(start).toHaveBeenCalledTimes(1)
+})
