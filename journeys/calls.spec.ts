@@ -88,8 +88,8 @@ test('without a microphone there was no call, and the next one works', async ({
   const calls = new Calls(sandbox, account)
   calls.service({ greeting: '你好，我在。' })
   await signedIn.evaluate(() => {
-    const devices = navigator.mediaDevices
-    const allowed = devices.getUserMedia.bind(devices)
+    const devices = MediaDevices.prototype
+    const allowed = devices.getUserMedia
     devices.getUserMedia = async () => {
       devices.getUserMedia = allowed
       // Whoever refuses takes a moment to decide.

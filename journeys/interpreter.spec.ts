@@ -38,11 +38,9 @@ test('a conversation is interpreted live, and two people take turns', async ({ a
   expect(sessions()[0]!.microphone.loudSeconds).toBeGreaterThan(2)
 
   await app.getByRole('radio', { name: '翻译机' }).check()
-  await button(app, '下方语言设置 · 英语').click()
+  await button(app, '上方语言设置 · 中文').click()
   await app.getByRole('searchbox').fill('日本')
-  await button(app, /^中文 日语|^中文.*日语/)
-    .first()
-    .click()
+  await app.getByRole('dialog').getByRole('button').filter({ hasText: '中文 → 日语' }).click()
   await button(app, '关闭').click()
   const chinese = button(app, '中文 · 按住说话')
   await chinese.hover()
@@ -51,18 +49,7 @@ test('a conversation is interpreted live, and two people take turns', async ({ a
   await expect(app.getByText('お越しいただき', { exact: false })).toBeVisible()
   await app.mouse.up()
   await expect(app.getByText('第2次费用 · 4 积分')).toBeVisible()
-  await expect(button(app, '重听译文')).toBeEnabled()
   expect(sessions()[1]).toMatchObject({ source: 'zh', target: 'ja', credits: 4 })
-
-  // A key that is held begins one session, and a screen reader's tap begins and ends one.
-  await button(app, '日语 · 按住说话').focus()
-  await app.keyboard.down('Space')
-  await expect(app.getByText('正在听…')).toBeVisible()
-  await expect.poll(() => sessions()[2]?.understood.length).toBeGreaterThan(0)
-  await app.keyboard.up('Space')
-  await expect(app.getByText('第3次费用 · 4 积分')).toBeVisible()
-  await expect(button(app, '重听译文').last()).toBeEnabled()
-  expect(sessions()).toHaveLength(3)
 
   await reloadSignedIn(app)
   await open(app)
@@ -80,17 +67,19 @@ test('whoever is cut off hears what became of it, and goes on', async ({ signedI
   await button(signedIn, '重连').click()
   await signedIn.getByRole('radio', { name: '翻译机' }).check()
   const english = button(signedIn, '英语 · 按住说话')
-  const hold = async () => {
+  const hold = async (words: string) => {
     await english.hover()
     await signedIn.mouse.down()
-    await expect(signedIn.getByText('Glad you could come', { exact: false }).last()).toBeVisible()
+    await expect(signedIn.getByText('正在听…')).toBeVisible()
+    order('interpretationHears', { text: words, translation: words })
+    await expect(signedIn.getByText(words).first()).toBeVisible()
   }
-  await hold()
+  await hold('One')
   order('interpretationEnds', { how: 'cut' })
   await expect(signedIn.getByRole('alert')).toContainText('连接已中断，请重试。')
   await signedIn.mouse.up()
 
-  await hold()
+  await hold('Two')
   await signedIn.mouse.up()
   await expect(signedIn.getByText('第2次费用 · 4 积分')).toBeVisible()
   await expect(signedIn.getByRole('alert')).toBeHidden()

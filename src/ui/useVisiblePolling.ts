@@ -17,5 +17,5 @@ export function useVisiblePolling(run: () => unknown, intervalMs = 15_000, enabl
       started.stop()
     }
   }, [enabled, polling])
-  useEffect(() => polling.current?.setInterval(intervalMs), [intervalMs, polling])
+  useEffect(() => polling.current?.setInterval(intervalMs), [enabled, intervalMs, polling])
 }

@@ -151,12 +151,11 @@ export class Interpretation {
   }
 
   /** The speaker has finished: what is still being translated comes, then the bill. */
-  async finish() {
+  finish() {
     if (this.#listensSince === undefined || this.#hasEnded) throw new ShapeError('end came out of turn')
     this.#hasEnded = true
     this.#conclude()
-    await this.#translating
-    this.end(this.understood.length > 0 ? 'ended' : 'cancelled')
+    void this.#translating.then(() => this.end(this.understood.length > 0 ? 'ended' : 'cancelled'))
   }
 
   end(how: 'ended' | 'cancelled' | 'usage_unconfirmed') {

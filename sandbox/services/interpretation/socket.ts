@@ -38,16 +38,17 @@ function interpret(socket: WebSocket, { query, world }: SocketOpening) {
   }
   let session: Interpretation | undefined
 
-  const begin = async (fields: unknown) => {
+  const begin = (fields: unknown) => {
     if (session) throw new ShapeError('start came twice')
-    session = new Interpretation(account, readSetup(fields, service), service, line, clock)
-    sessions.push(session)
-    await clock.wait(connectMs)
-    if (!service.isDeaf && !session.isOver) session.listen()
+    const started = new Interpretation(account, readSetup(fields, service), service, line, clock)
+    session = started
+    sessions.push(started)
+    if (service.isDeaf) return
+    void clock.wait(connectMs).then(() => started.isOver || started.listen())
   }
 
-  const take = async (data: Buffer, isBinary: boolean) => {
-    if (session?.isOver) return
+  const take = (data: Buffer, isBinary: boolean) => {
+    if (session?.isOver || socket.readyState !== socket.OPEN) return
     if (isBinary) {
       if (!session) throw new ShapeError('sound came before start')
       return session.hear(data)
@@ -56,11 +57,15 @@ function interpret(socket: WebSocket, { query, world }: SocketOpening) {
     if (t === 'start') return begin(fields)
     if (t !== 'end' || !session) throw new ShapeError(`${t} came out of turn`)
     object({})(fields, 'end')
-    return session.finish()
+    session.finish()
   }
 
   socket.on('message', (data, isBinary) => {
-    take(data as Buffer, isBinary).catch((error: Error) => refuse('protocol', error.message, account))
+    try {
+      take(data as Buffer, isBinary)
+    } catch (error) {
+      refuse('protocol', (error as Error).message, account)
+    }
   })
   socket.on('close', () => {
     if (session) session.isOver = true

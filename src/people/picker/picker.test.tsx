@@ -3,6 +3,8 @@ import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { dispatchBack } from '#ui/layers/back.ts'
+import { OpenPages } from '#ui/panes/OpenPages.ts'
+import { PageStack } from '#ui/panes/PageStack.tsx'
 import { testFaceSource } from '../faces/testFaces.ts'
 import { heldReply } from '../testRelay.ts'
 import { GroupMemberPickerPage, type MemberPickItem } from './GroupMemberPickerPage.tsx'
@@ -64,27 +66,37 @@ test('whoever has gone meanwhile is chosen no longer', async () => {
 
 test('while a choice is carried out nothing of it can change, nor the page be left', async () => {
   const { reply, give } = heldReply<string[]>()
-  const cancel = vi.fn()
+  const pages = new OpenPages<string>((title) => title)
+  pages.open('移出成员')
   const page = await render(
-    <GroupMemberPickerPage
-      title="移出成员"
-      confirmLabel="移出"
-      danger
-      sections={[{ title: '群成员', items: people }]}
-      onCancel={cancel}
-      onConfirm={() => reply}
-    />,
+    <div style={{ height: 600 }}>
+      <PageStack
+        list={null}
+        pages={pages}
+        render={(title, back) => (
+          <GroupMemberPickerPage
+            title={title}
+            confirmLabel="移出"
+            danger
+            sections={[{ title: '群成员', items: people }]}
+            onCancel={back}
+            onConfirm={() => reply}
+          />
+        )}
+      />
+    </div>,
   )
   await page.getByText('林夏').click()
   await page.getByRole('button', { name: '移出 (1)' }).click()
   await expect.element(page.getByRole('button', { name: '处理中…' })).toBeDisabled()
   await expect.element(page.getByRole('checkbox', { name: 'Rachel' })).toBeDisabled()
   expect(dispatchBack()).toBe(true)
-  expect(cancel).not.toHaveBeenCalled()
+  await page.getByRole('button', { name: '返回' }).click()
+  expect(pages.snapshot().open).toHaveLength(1)
   give([])
   await expect.element(page.getByRole('button', { name: '移出', exact: true })).toBeDisabled()
   dispatchBack()
-  expect(cancel).toHaveBeenCalledTimes(1)
+  expect(pages.snapshot().open).toEqual([])
 })
 
 test('3,000 people are filtered within a frame or two, and drawn as one scrolls', async () => {

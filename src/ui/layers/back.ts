@@ -51,11 +51,13 @@ export function useBackHandlerBelowPages(enabled: boolean, handler: BackHandler)
 /** While `enabled`, Escape means Back, unless something else takes the key. */
 export function useEscapeAsBack(enabled: boolean) {
   const isShown = useContext(PaneActiveContext) && enabled
+  // Each caller needs a listener of its own: one and the same would be there once, and go with whoever leaves first.
+  const back = useEffectEvent(dispatchBack)
   useEffect(() => {
     if (!isShown) return
     const pressed = (event: KeyboardEvent) => {
       if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented) return
-      if (dispatchBack()) event.preventDefault()
+      if (back()) event.preventDefault()
     }
     document.addEventListener('keydown', pressed)
     return () => document.removeEventListener('keydown', pressed)

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { ChatDetailPage } from './ChatDetailPage.tsx'
@@ -23,7 +23,9 @@ function Chat({ page = false }) {
             <button type="button" onClick={back}>
               back
             </button>
-            <button type="button">last</button>
+            <button type="button" onClick={() => pages.open('群成员')}>
+              last
+            </button>
           </ChatDetailPage>
         )}
       />
@@ -45,8 +47,18 @@ test('a page takes the focus, keeps it, and gives it back once it has slid away'
   await back.dblClick()
   await expect.element(more).toHaveFocus()
   expect(chat.getByRole('dialog').query()).toBeNull()
+})
+
+test('Escape leaves the page on top, one after the other', async () => {
+  const chat = await render(<Chat />)
+  const more = chat.getByRole('button', { name: 'more' })
+  const last = chat.getByRole('button', { name: 'last' })
   await more.click()
-  await expect.element(back).toHaveFocus()
+  await last.click()
+  await expect.element(chat.getByRole('dialog', { name: '群成员' })).toBeVisible()
+  await vi.waitFor(() => expect(chat.getByRole('dialog').elements()).toHaveLength(1))
+  await userEvent.keyboard('{Escape}')
+  await expect.element(last).toHaveFocus()
   await userEvent.keyboard('{Escape}')
   await expect.element(more).toHaveFocus()
 })

@@ -21,7 +21,7 @@ export class OpenPages<Page> extends Store<{ open: readonly Page[] }> {
     this.change({ open: [...(at < 0 ? open : open.slice(0, at)), page] })
   }
 
-  /** Opens a page from a row of another one, or of the list. Whatever lay over that place makes room for it. */
+  /** Opens a page from a row of another one, or of the list. Whatever lay over that place makes room, or asks first. */
   openFrom = (from: Page | undefined, page: Page) => {
     const { open } = this.snapshot()
     const below = from === undefined ? [] : open.slice(0, this.#placeOf(from) + 1)
@@ -46,7 +46,7 @@ export class OpenPages<Page> extends Store<{ open: readonly Page[] }> {
     if (this.snapshot().open.length > 0) this.change({ open: [] })
   }
 
-  /** The same for somebody who goes back: the page may ask first. `go` does it, by closing the page in the end. */
+  /** Closes a page for somebody who goes elsewhere: it may ask first. `go` does it, by closing the page in the end. */
   leave(page: Page, go = () => this.close(page)) {
     const answer = this.#questions.get(this.nameOf(page))?.() ?? true
     if (answer === true) return go()

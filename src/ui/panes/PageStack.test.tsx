@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { dispatchBack } from '../layers/back.ts'
+import { dispatchBack, useBackHandler } from '../layers/back.ts'
 import { OpenPages } from './OpenPages.ts'
 import { PageStack, useLeaveQuestion } from './PageStack.tsx'
 
@@ -105,5 +105,58 @@ test('a page may ask before it is left, by Back as by its own button', async () 
   isSure = true
   await button('back').click()
   await expect.element(page.getByText('mails')).toBeVisible()
+  expect(dispatchBack()).toBe(false)
+})
+
+function Folder({ close }: { close: () => boolean }) {
+  useBackHandler(close)
+  return <p>folder</p>
+}
+
+test('what is open in a page from its first moment closes before the page', async () => {
+  const pages = new OpenPages<string>((page) => page)
+  const close = vi.fn().mockReturnValueOnce(true).mockReturnValue(false)
+  const files = () => <Folder close={close} />
+  await render(<PageStack list={<p>mails</p>} pages={pages} render={files} />)
+  pages.open('files')
+  await expect.element(page.getByText('folder')).toBeVisible()
+  expect(dispatchBack()).toBe(true)
+  expect(pages.snapshot().open).toEqual(['files'])
+  expect(dispatchBack()).toBe(true)
+  expect(pages.snapshot().open).toEqual([])
+})
+
+function Chats({ pages, showsList }: { pages: OpenPages<string>; showsList?: boolean }) {
+  return (
+    <div style={{ display: 'flex', height: '100vh' }}>
+      <PageStack
+        list={
+          <button type="button" onClick={() => pages.openFrom(undefined, 'lin')}>
+            lin
+          </button>
+        }
+        pages={pages}
+        beside="list"
+        showsList={showsList}
+        render={(name) => <p>page of {name}</p>}
+      />
+    </div>
+  )
+}
+
+test('a list that stays beside its pages can be used, however deep they lie, and shows alone when wanted', async () => {
+  await page.viewport(1024, 768)
+  const pages = new OpenPages<string>((page) => page)
+  const screen = await render(<Chats pages={pages} />)
+  for (const name of ['emma', 'zhou', 'ming']) pages.open(name)
+  await expect.element(page.getByText('page of ming')).toBeVisible()
+  expect(page.getByText('page of zhou').element().checkVisibility({ contentVisibilityAuto: true })).toBe(
+    false,
+  )
+  await button('lin').click()
+  await expect.element(page.getByText('page of lin')).toBeVisible()
+  expect(pages.snapshot().open).toEqual(['lin'])
+  await screen.rerender(<Chats pages={pages} showsList />)
+  await button('lin').click()
   expect(dispatchBack()).toBe(false)
 })

@@ -194,8 +194,12 @@ function Layer(props: LayerProps) {
   useLayoutEffect(() => {
     if (!isTop || !slides || isSwiped) return
     onPeek(true)
-    pushed.current = pushPage(element.current!, () => onPeek(false))
-    return pushed.current.stop
+    const motion = pushPage(element.current!, () => onPeek(false))
+    pushed.current = motion
+    return () => {
+      motion.stop()
+      onPeek(false)
+    }
   }, [])
 
   const close = () => {

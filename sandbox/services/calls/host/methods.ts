@@ -40,7 +40,10 @@ export const callMethods: Methods = inItsWorld({
   },
 
   'call.briefing': (call) => {
-    const { sessionId } = params(call, { sessionId: text, world })
+    const fields = { sessionId: text, world, capabilityProbe: optional(oneOf(true)) }
+    const { sessionId, capabilityProbe } = params(call, fields)
+    // An assistant in the cloud is asked whether calls reach it at all.
+    if (capabilityProbe) return { cloudCalls: 1 }
     return briefingOf(call.computer, sessionOf(call.computer, sessionId))
   },
 

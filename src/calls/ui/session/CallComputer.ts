@@ -93,7 +93,7 @@ export class CallComputer {
   }
 
   /** Hands over what the computer says of this session's calls, in the form of the service's messages. */
-  watch(hear: (message: object) => void) {
+  watch(hear: (message: Record<string, unknown>) => void) {
     const isOurs = ({ sessionId }: { sessionId: string }) => sessionId === this.dial.sessionId
     return this.ctl.watchHost(this.dial.host, {
       call: (announce) => isOurs(announce) && hear({ ...announce, t: 'hostAnnounce' }),

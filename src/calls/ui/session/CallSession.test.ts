@@ -13,6 +13,7 @@ test('a call connects, both talk, and hanging up hands it over once', async () =
   expect(session.snapshot().state).toBe('connecting')
   await connect()
   expect(socket.sent[0]).toMatchObject({ t: 'start', hotwords: ['小满', '店长'], progress: true })
+  expect(socket.sent[1]!.t).toMatch(/^diag\.connect\.lease/)
   expect(session.snapshot().state).toBe('listening')
   microphone().onFrame('AAAA')
   expect(socket.sent.at(-1)).toEqual({ t: 'audio', d: 'AAAA' })
@@ -61,13 +62,17 @@ test.each<[string, Parameters<typeof dialTestCall>[0], string]>([
   ],
   [
     'the microphone is refused',
-    { microphone: () => Promise.reject(new DOMException('', 'NotAllowedError')) },
+    {
+      microphone: (clock) =>
+        new Promise((_, refuse) => clock.after(900, () => refuse(new DOMException('', 'NotAllowedError')))),
+    },
     '没给麦克风权限 —— 到系统设置里允许 Pemberlo 用麦克风,再打一次',
   ],
 ])('a call never took place when %s', async (_, setup, error) => {
-  const { connect, lease, queue, session, socket } = dialTestCall(setup)
+  const { clock, connect, lease, queue, session, socket } = dialTestCall(setup)
   await connect()
   socket.say({ t: 'said', text: '你好，我在。' })
+  await clock.advance(1000)
   expect(session.snapshot()).toMatchObject({ state: 'ended', error })
   expect(lease()).toEqual(['begin', 'end'])
   expect(queue.enqueue).not.toHaveBeenCalled()
@@ -87,12 +92,15 @@ test('a result that comes before the service listens is spoken once it does', as
 })
 
 test('a request waits until it is known how the computer takes it; then the lease says so', async () => {
-  const { clock, connect, orders, runs, socket } = dialTestCall({
-    answers: { 'system.info': { callDelivery: 1 } },
-  })
+  let tell = (_info: object) => {}
+  const info = new Promise<object>((resolve) => (tell = resolve))
+  const { clock, connect, orders, runs, socket } = dialTestCall({ answers: { 'system.info': info } })
   await connect()
   socket.say({ t: 'ready', features: ['delivery'] })
   socket.say({ t: 'tool', name: 'ask_colleague', callId: 't1', arguments: '{"question":"周报"}' })
+  await settled()
+  expect(runs).toEqual([])
+  tell({ callDelivery: 1 })
   await settled()
   expect(runs[0]!.params).toMatchObject({
     sessionId: 's1',

@@ -1,13 +1,12 @@
 import { tr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { callServerFeatures, callStartFeatures } from '#shared/calls/callFeatures.ts'
+import { callStartFeatures } from '#shared/calls/callFeatures.ts'
 import { parseJson } from '#shared/json.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { localizedStopText } from '../../audio/localizedStopText.ts'
 import type { RecordingResult } from '../../audio/recording.ts'
-import { parseCallEvent } from '../../engine/callEvent.ts'
 import { type CallSocketProtocol, callHotwords } from '../../engine/callMessages.ts'
 import type { CallSetup } from '../../engine/callSetup.ts'
 import { callSaveDecision, emptyCallTranscript } from '../../engine/callTranscript.ts'
@@ -25,14 +24,10 @@ import { callMicrophoneError } from './callMicrophoneError.ts'
 import type { CallParts, CallSessionView, CallSocket, SessionSound } from './callParts.ts'
 import { callPeerName, shownPeerName } from './callPeer.ts'
 import { cameraAtFirst, SessionCamera } from './SessionCamera.ts'
+import { SoundWatch } from './SoundWatch.ts'
 import { voiceOfCall } from './voiceOfCall.ts'
-import { WaitingTone } from './WaitingTone.ts'
 
-const levelEveryMs = 80
-const toneEveryMs = 100
-const diagnoseEveryMs = 2000
-
-const isOpen = (socket: CallSocket | undefined) => socket?.readyState === 1
+const socketOpen = 1
 
 const messageOf = (error: unknown) => tr(errorMessage(error))
 
@@ -52,12 +47,10 @@ export class CallSession extends Store<CallSessionView> {
   readonly #camera: SessionCamera | undefined
   readonly #notices = new Set<string>()
   readonly #stops: (() => void)[] = []
-  /** What the computer has said before the service listens; undefined from then on. */
-  #early: object[] | undefined = []
   #socket: CallSocket | undefined
   #sound: SessionSound | undefined
   #phone: CallPhoneParts | undefined
-  #tone: WaitingTone | undefined
+  #soundWatch: SoundWatch | undefined
   #hasBegun = false
   #isLive = true
   /** Without it nobody has talked, whatever the service may have said. */
@@ -106,7 +99,9 @@ export class CallSession extends Store<CallSessionView> {
       isLive: () => this.#isLive && this.#computer.isCurrent(),
       sound: () => this.#sound,
       send: this.#send,
+      role: dial.role,
       show: (changes) => this.change(changes),
+      notify: this.#notify,
       setState: this.#setState,
       onWords: (text) => parts.queue.noteTranscript(this.#account, this.#callId, text),
     })
@@ -203,7 +198,7 @@ export class CallSession extends Store<CallSessionView> {
     }
     socket.onmessage = ({ data }) => this.#hear(parseJson(String(data)))
     socket.onerror = () => {
-      if (this.#isLive) this.change({ error: this.snapshot().error ?? tr('无法建立通话') })
+      if (this.#isLive && this.#liveSince === undefined) this.change({ error: tr('无法建立通话') })
     }
     socket.onclose = this.hangUp
     return socket
@@ -224,7 +219,7 @@ export class CallSession extends Store<CallSessionView> {
       ...callHotwords(name, title),
       ...callStartFeatures(role),
     })
-    this.#log.sendWaiting()
+    this.#log.greeted()
   }
 
   #openSound() {
@@ -255,13 +250,14 @@ export class CallSession extends Store<CallSessionView> {
       onMicrophoneEvent: (event, value) => trace(event, { value }),
     })
     this.#sound = sound
-    const tone = new WaitingTone({ start: sound.startTone, stop: sound.stopTone }, this.#readQuiet, trace)
-    this.#tone = tone
-    this.#stops.push(
-      clock.every(levelEveryMs, this.#measure),
-      clock.every(toneEveryMs, () => tone.look()),
-      clock.every(diagnoseEveryMs, this.#diagnoseSound),
-    )
+    this.#soundWatch = new SoundWatch({
+      sound,
+      clock,
+      log: this.#log,
+      talk: this.#talk,
+      isAssistantSpeaking: () => this.snapshot().state === 'speaking',
+      showLevel: (level) => this.change({ level }),
+    })
   }
 
   async #listen() {
@@ -278,54 +274,34 @@ export class CallSession extends Store<CallSessionView> {
 
   #noteUnrecorded = (error: unknown) => {
     if (!this.#isLive) return
-    this.#recordingFailure ??= messageOf(error)
-    this.change({ recordingNote: `${tr('本次通话未录音：')}${this.#recordingFailure}` })
+    this.#recordingFailure ??= errorMessage(error)
+    this.change({ recordingNote: `${tr('本次通话未录音：')}${tr(this.#recordingFailure)}` })
   }
 
   // What happens during the call
 
-  #hear(message: unknown) {
+  #hear = (message: unknown) => {
     if (!this.#goesOn() || !isRecord(message)) return
     if (message.t === 'videoReady') this.#camera?.configured(message)
     if (message.t === 'videoError') {
       this.#camera?.fail(filledText(message.message) ?? '视频连接失败，语音通话仍在继续')
     }
-    if (message.t === 'ready') this.#serviceReady(message)
-    this.#talk.hear(parseCallEvent(message))
-    if (message.t === 'ready') this.#tellEarly()
+    if (message.t === 'ready') {
+      this.#camera?.serviceReady()
+      this.#log.diagnose('connect.ready', this.#log.elapsed())
+    }
+    this.#talk.hear(message)
   }
 
-  #serviceReady(message: object) {
-    const { role } = this.dial
-    const { diagnose, elapsed, trace } = this.#log
-    const features = callServerFeatures(message)
-    this.#camera?.serviceReady()
-    diagnose('connect.ready', elapsed())
-    trace('ready', { features: features.size })
-    this.#talk.begin(features)
-    if (!role || features.has('code')) return
-    trace('role.unsupported', { role })
-    this.#notify(tr('这条中继还没更新,通话里它可能把自己说成「同事」'))
-  }
-
-  /** A result that comes before the service listens is told as soon as it does. */
-  #hearComputer = (message: object) => {
-    if (this.#early) this.#early.push(message)
-    else this.#hear(message)
-  }
-
-  #tellEarly() {
-    const early = this.#early ?? []
-    this.#early = undefined
-    for (const message of early) this.#hear(message)
+  #hearComputer = (message: Record<string, unknown>) => {
+    if (this.#goesOn()) this.#talk.hearComputer(message)
   }
 
   #setState = (state: CallViewState) => {
     if (state === 'ended') return this.hangUp()
     if (state === this.snapshot().state) return
-    this.#tone?.reset()
     this.change({ state })
-    this.#tone?.look()
+    this.#soundWatch?.stateChanged()
     if (this.#liveSince !== undefined) return
     const { clock } = this.parts
     const since = clock.now()
@@ -338,35 +314,12 @@ export class CallSession extends Store<CallSessionView> {
     )
   }
 
-  #notify(notice: string | undefined) {
+  #notify = (notice: string | undefined) => {
     if (notice) this.change({ notice: [...this.#notices.add(notice)].join(' · ') })
   }
 
-  #readQuiet = () => ({
-    now: this.parts.clock.now(),
-    open: this.#talk.openCalls(),
-    isPlaying: this.#sound!.playing(),
-    isUserSpeaking: this.#talk.isUserSpeaking(),
-  })
-
-  #measure = () => {
-    const sound = this.#sound!
-    const level = this.snapshot().state === 'speaking' ? sound.outputLevel() : sound.microphoneLevel()
-    // Nobody sees less, and silence redraws nothing.
-    this.change({ level: Math.round((level ?? 0) * 100) / 100 })
-  }
-
-  #diagnoseSound = () => {
-    const sound = this.#sound!
-    const level = sound.microphoneLevel()
-    this.#log.diagnose('mic.level', level === undefined ? -1 : Math.round(level * 1000))
-    this.#log.diagnose('sink.playing', Number(sound.playing()))
-  }
-
-  #send = (message: CallSocketProtocol): boolean => {
-    if (!isOpen(this.#socket)) return false
-    this.#socket?.send(JSON.stringify(message))
-    return true
+  #send = (message: CallSocketProtocol) => {
+    if (this.#socket?.readyState === socketOpen) this.#socket.send(JSON.stringify(message))
   }
 
   #write = (line: string) => {
@@ -403,7 +356,7 @@ export class CallSession extends Store<CallSessionView> {
     this.#isLive = false
     for (const stop of this.#stops) stop()
     this.#camera?.end()
-    this.#tone?.reset()
+    this.#soundWatch?.end()
     const recording = this.#sound?.end()
     const text = this.#talk.hangUp()
     this.#save(this.#hasMicrophone ? text : '', recording)

@@ -1,15 +1,16 @@
 import { tr } from '#i18n/locale.ts'
 import type { Clock } from '#platform/clock.ts'
 import { randomId } from '#platform/randomId.ts'
-import type { CallServerFeature } from '#shared/calls/callFeatures.ts'
+import { callServerFeatures } from '#shared/calls/callFeatures.ts'
 import { joinParagraphs } from '#shared/text/whitespace.ts'
 import { CallCoordinator } from '../../engine/CallCoordinator.ts'
-import type { CallEvent } from '../../engine/callEvent.ts'
+import { parseCallEvent } from '../../engine/callEvent.ts'
 import type { CallSocketProtocol } from '../../engine/callMessages.ts'
 import { callQuestionPrompt } from '../../engine/callQuestion.ts'
 import { callTranscriptText } from '../../engine/callTranscript.ts'
 import type { CallCoordinatorIo } from '../../engine/coordinatorIo.ts'
 import { type CallEventHandlers, dispatchCallEvent } from '../../engine/dispatchCallEvent.ts'
+import type { VoiceCallDial } from '../VoiceCallDial.ts'
 import type { CallComputer } from './CallComputer.ts'
 import type { CallLease } from './CallLease.ts'
 import { CallWords } from './CallWords.ts'
@@ -22,14 +23,16 @@ interface TalkParts {
   startedAt: number
   /** What the record names the other side. */
   peerName: string
+  role: VoiceCallDial['role']
   clock: Clock
   computer: CallComputer
   lease: Pick<CallLease, 'deliver'>
   log: Pick<CallLog, 'trace'>
   isLive(): boolean
   sound(): SessionSound | undefined
-  send(message: CallSocketProtocol): unknown
+  send(message: CallSocketProtocol): void
   show(changes: Partial<CallSessionView>): void
+  notify(notice: string): void
   setState: CallEventHandlers['setState']
   /** Something was said or corrected. */
   onWords(transcript: string): void
@@ -43,6 +46,8 @@ export class CallTalk {
   readonly #handlers: CallEventHandlers
   #deliveryCheck: Promise<void> | undefined
   #hostTakesDelivery = false
+  /** What the computer has said before the service listens; undefined from then on. */
+  #early: Record<string, unknown>[] | undefined = []
 
   constructor(private readonly parts: TalkParts) {
     const { callId, clock, log, startedAt, show } = parts
@@ -100,19 +105,42 @@ export class CallTalk {
     }
   }
 
-  hear(event: CallEvent) {
+  /** Takes in a message of the speech service. */
+  hear(message: Record<string, unknown>) {
+    const isReady = message.t === 'ready'
+    if (isReady) this.#begin(message)
     const { clock, onWords, show } = this.parts
+    const event = parseCallEvent(message)
     if (this.#words.hear(event, clock.now())) {
       show({ captions: this.#words.transcript })
       onWords(this.#transcript())
     }
     dispatchCallEvent(event, this.#handlers)
+    if (isReady) this.#tellEarly()
   }
 
-  /** The service has told what it can do. */
-  begin(features: ReadonlySet<CallServerFeature>) {
+  /** A result of the computer that comes before the service listens is told as soon as it does. */
+  hearComputer(message: Record<string, unknown>) {
+    if (this.#early) this.#early.push(message)
+    else this.hear(message)
+  }
+
+  #tellEarly() {
+    const early = this.#early ?? []
+    this.#early = undefined
+    for (const message of early) this.hear(message)
+  }
+
+  /** The service tells what it can do. */
+  #begin(message: object) {
+    const { log, notify, role } = this.parts
+    const features = callServerFeatures(message)
+    log.trace('ready', { features: features.size })
     this.#coordinator.setFeatures(features)
     if (features.has('delivery')) this.#deliveryCheck ??= this.#checkDelivery()
+    if (!role || features.has('code')) return
+    log.trace('role.unsupported', { role })
+    notify(tr('这条中继还没更新,通话里它可能把自己说成「同事」'))
   }
 
   async #checkDelivery() {

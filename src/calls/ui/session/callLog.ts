@@ -20,15 +20,15 @@ interface CallLogParts {
   clock: Clock
   startedAt: number
   write(line: string): void
-  /** Sends it to the speech service; false as long as the call's socket isn't open. */
-  send(message: CallDiagMessage): boolean
+  send(message: CallDiagMessage): void
   /** The service hears of calls whose sound the phone itself plays. */
   tellsService: boolean
 }
 
 /** When what happened in a call, for whoever looks into a bad one. */
 export class CallLog {
-  #waiting: CallDiagMessage[] = []
+  /** What the service will hear once it has been greeted; undefined from then on. */
+  #waiting: CallDiagMessage[] | undefined = []
 
   constructor(private readonly parts: CallLogParts) {}
 
@@ -41,11 +41,12 @@ export class CallLog {
     if (event === 'playback.gapMs' && typeof value === 'number') this.trace(event, { value })
     if (!this.parts.tellsService) return
     const message = callDiagMessage(event, value)
-    if (!this.parts.send(message) && this.#waiting.length < mostWaiting) this.#waiting.push(message)
+    if (!this.#waiting) this.parts.send(message)
+    else if (this.#waiting.length < mostWaiting) this.#waiting.push(message)
   }
 
-  /** To be called once the socket is open. */
-  sendWaiting() {
-    for (const message of this.#waiting.splice(0)) this.parts.send(message)
+  greeted() {
+    for (const message of this.#waiting ?? []) this.parts.send(message)
+    this.#waiting = undefined
   }
 }

@@ -49,7 +49,7 @@ interface Setup extends Partial<VoiceCallDial> {
   /** What the computer answers, by method; an error is a refusal. */
   answers?: Record<string, unknown>
   /** Opens the microphone, or refuses to. */
-  microphone?: () => Promise<void>
+  microphone?: (clock: ManualClock) => Promise<void>
 }
 
 /** A call whose surroundings do what a test says. Time stands still until the test moves it. */
@@ -90,7 +90,7 @@ export function dialTestCall({ answers = {}, microphone = async () => {}, ...dia
   const socket = new TestSocket()
   let options: CallSoundOptions | undefined
   const sound = {
-    listen: microphone,
+    listen: () => microphone(clock),
     push: vi.fn(),
     flush: vi.fn(),
     playing: vi.fn(() => false),
@@ -124,7 +124,7 @@ export function dialTestCall({ answers = {}, microphone = async () => {}, ...dia
         options = given
         return sound
       },
-      hasNativeSound: false,
+      hasNativeSound: true,
       video: { probe: async () => ({ codecs: ['vp8'] }), open: () => video },
       openPhone: (options) =>
         new CallPhoneParts({

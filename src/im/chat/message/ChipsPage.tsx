@@ -1,4 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
+import { OverPage } from '#ui/layers/OverPage.tsx'
 import { TextChipSelector } from '#ui/selection/TextChipSelector.tsx'
 import { copyToClipboard } from '#ui/texts/copyToClipboard.ts'
 import { useIm } from '../../Im.ts'
@@ -12,5 +13,9 @@ export function ChipsPage({ layer: { text }, onClose }: LayerProps<'chips'>) {
     onClose()
     notice.showImNotice(tr((await copyToClipboard(picked)) ? '已复制' : '复制失败'))
   }
-  return <TextChipSelector text={text} onCopy={(picked) => void copy(picked)} onClose={onClose} />
+  return (
+    <OverPage>
+      <TextChipSelector text={text} onCopy={(picked) => void copy(picked)} onClose={onClose} />
+    </OverPage>
+  )
 }

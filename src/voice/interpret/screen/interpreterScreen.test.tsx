@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
 import { readCapabilities } from '../service/capabilities.ts'
 import type { InterpreterClient } from '../service/InterpreterClient.ts'
 import { InterpreterScreen } from './InterpreterScreen.tsx'
@@ -11,6 +12,7 @@ const pairs = [
 ]
 
 async function open() {
+  setLocale('zh')
   const start = vi.fn<InterpreterClient['start']>(async () => {})
   const host = {
     capabilities: async () => readCapabilities({ pairs, price: '4' }, 'https://relay.example.org')!,
@@ -22,6 +24,7 @@ async function open() {
   await expect.element(screen.getByRole('button', { name: '开始同传' })).toBeDisabled()
   await userEvent.click(screen.getByRole('radio', { name: '翻译机' }))
   const button = screen.getByRole('button', { name: '中文 · 按住说话' })
+  await expect.element(button).toBeVisible()
   const isReleased = () => start.mock.lastCall?.[2].release.aborted
   return { screen, start, button, isReleased }
 }

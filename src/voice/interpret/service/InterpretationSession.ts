@@ -140,14 +140,14 @@ export class InterpretationSession {
   /** One step of the start. It counts only if the session is still on, and still its owner's. */
   async #step<Result>(take: () => Result | Promise<Result>): Promise<Result> {
     const { closed } = this
-    const over = new Promise<never>((_, reject) => {
-      closed.addEventListener('abort', () => reject(closed.reason), { once: true })
-    })
     const expectWanted = () => {
       closed.throwIfAborted()
       if (!this.parts.isCurrent()) throw new InterpretationStaleError()
     }
     expectWanted()
+    const over = new Promise<never>((_, reject) => {
+      closed.addEventListener('abort', () => reject(closed.reason), { once: true })
+    })
     const result = await Promise.race([over, (async () => take())()])
     expectWanted()
     return result
