@@ -102,7 +102,13 @@ function Transcript({ dialId, view }: { dialId: string; view: CallResultView }) 
   const lines = loaded ?? view.transcript
   const omitted = loaded ? 0 : (view.omittedTurns ?? 0)
   const isPartial = omitted > 0 || lines.some(({ omittedChars }) => omittedChars !== undefined)
-  if (!lines.length && !loaded) return <p className={styles.dim}>{tr(texts.noSpeech)}</p>
+  if (!lines.length && !loaded) {
+    return (
+      <div className={styles.notes}>
+        <p className={styles.dim}>{tr(texts.noSpeech)}</p>
+      </div>
+    )
+  }
   const count = formatText(tr, '{n} 句', { n: lines.length + omitted })
   return (
     <>
