@@ -6,6 +6,38 @@ export type FormFormula =
   | { op: 'product'; left: string; right: string }
   | { op: 'duration_minutes'; start: string; end: string; breakStart?: string; breakEnd?: string }
 
+export const fieldKinds = [
+  'text',
+  'number',
+  'date',
+  'datetime',
+  'select',
+  'image',
+  'file',
+  'link',
+  'group',
+  'computed',
+] as const
+
+export type OaFieldKind = (typeof fieldKinds)[number]
+
+/** A field of an approval's form. */
+export interface OaFormField {
+  key: string
+  label: string
+  kind: OaFieldKind
+  required: boolean
+  /** Of a single choice. */
+  options?: readonly string[]
+  /** The kind of approval that may be linked. */
+  linkType?: string
+  /** What each row of a detail group holds. */
+  fields?: readonly OaFormField[]
+  minItems?: number
+  maxItems?: number
+  formula?: FormFormula
+}
+
 interface FormField {
   kind: string
   formula?: FormFormula

@@ -1,0 +1,37 @@
+import type { Organisation } from './Organisation.ts'
+
+export type OfficeViewName =
+  | 'home'
+  | 'inbox'
+  | 'compose'
+  | 'types'
+  | 'att'
+  | 'ann'
+  | 'rep'
+  | 'pay'
+  | 'members'
+  | 'settings'
+  | 'tables'
+  | 'docs'
+  | 'drive'
+  | 'mail'
+
+/** What a notice or a card wants to have opened. */
+export interface OfficeTarget {
+  org?: string
+  approval?: string
+  attendanceDay?: string
+  attendanceKind?: string
+}
+
+/** What every view of an organisation is given. It is drawn anew for another organisation. */
+export interface OfficeViewProps {
+  organisation: Organisation
+  target?: OfficeTarget
+  /** Shows a passing notice. */
+  say: (text: string) => void
+  onBack: () => void
+  /** There are others to choose from. */
+  onSwitchOrg?: () => void
+  onView: (view: OfficeViewName) => void
+}

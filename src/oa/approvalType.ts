@@ -1,0 +1,41 @@
+import type { OaFormField } from '#shared/office/formFields.ts'
+import type { OaPerson, OaRole } from '#shared/office/members.ts'
+
+/** Stands for the leader of the department of whoever starts an approval. */
+export const departmentLeader = '$dept_leader'
+
+export interface OaFlowStep {
+  approvers: readonly OaPerson[]
+  /** Whether one of them is enough. */
+  mode: 'any' | 'all'
+}
+
+export interface OaTypeCapabilities {
+  iconUpdate: boolean
+  approvalFormV2: boolean
+  approvalLinks: boolean
+  flowPreview: boolean
+}
+
+/** A kind of approval, as an organisation has designed it. */
+export interface OaApprovalType {
+  id: string
+  name: string
+  icon: string
+  category: string
+  fields: readonly OaFormField[]
+  /** Without it everybody may start one. */
+  visibility?: {
+    all: boolean
+    members: readonly OaPerson[]
+    departments: readonly string[]
+    roles: readonly OaRole[]
+  }
+  flow: {
+    steps: readonly OaFlowStep[]
+    cc: readonly OaPerson[]
+    /** The relay chooses the steps by them; only their number is shown. */
+    rules?: readonly unknown[]
+  }
+  capabilities: OaTypeCapabilities
+}

@@ -1,0 +1,103 @@
+import {
+  type FormFormula,
+  fieldKinds,
+  type OaFieldKind,
+  type OaFormField,
+} from '#shared/office/formFields.ts'
+import { type OaRole, readOaPerson } from '#shared/office/members.ts'
+import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import type { OaApprovalType, OaFlowStep } from './approvalType.ts'
+
+const roles: readonly unknown[] = ['owner', 'admin', 'member'] satisfies OaRole[]
+const kinds: readonly unknown[] = fieldKinds
+
+const textOf = (value: unknown) => filledText(value) ?? ''
+const idOf = (value: unknown) => (typeof value === 'number' ? String(value) : filledText(value))
+const texts = (rows: unknown) => readRows(rows, filledText)
+
+function readFormula(value: unknown): FormFormula | undefined {
+  if (!isRecord(value)) return
+  const { breakEnd, breakStart, end, group, left, op, right, source, sources, start } = value
+  switch (op) {
+    case 'amount_uppercase':
+      return { op, source: textOf(source) }
+    case 'sum':
+      return { op, sources: texts(sources), ...(filledText(group) && { group: textOf(group) }) }
+    case 'product':
+      return { op, left: textOf(left), right: textOf(right) }
+    case 'duration_minutes':
+      return {
+        op,
+        start: textOf(start),
+        end: textOf(end),
+        ...(filledText(breakStart) && { breakStart: textOf(breakStart) }),
+        ...(filledText(breakEnd) && { breakEnd: textOf(breakEnd) }),
+      }
+  }
+}
+
+/** A field that this app doesn't know is left out; the others of its form stay. */
+export function readFormField(value: unknown): OaFormField | undefined {
+  if (!isRecord(value) || !filledText(value.key) || !kinds.includes(value.kind)) return
+  const linkType = idOf(value.linkType)
+  const [minItems, maxItems] = [value.minItems, value.maxItems].map(finiteNumber)
+  const formula = readFormula(value.formula)
+  return {
+    key: textOf(value.key),
+    label: textOf(value.label),
+    kind: value.kind as OaFieldKind,
+    required: value.required === true,
+    ...(Array.isArray(value.options) && { options: texts(value.options) }),
+    ...(linkType && { linkType }),
+    ...(Array.isArray(value.fields) && { fields: readRows(value.fields, readFormField) }),
+    ...(minItems !== undefined && { minItems }),
+    ...(maxItems !== undefined && { maxItems }),
+    ...(formula && { formula }),
+  }
+}
+
+function readStep(value: unknown): OaFlowStep | undefined {
+  if (!isRecord(value)) return
+  return { approvers: readRows(value.approvers, readOaPerson), mode: value.mode === 'any' ? 'any' : 'all' }
+}
+
+function readVisibility(value: unknown): OaApprovalType['visibility'] {
+  if (!isRecord(value)) return
+  return {
+    all: value.all === true,
+    members: readRows(value.members, readOaPerson),
+    departments: readRows(value.departments, idOf),
+    roles: readRows(value.roles, (role) => (roles.includes(role) ? (role as OaRole) : undefined)),
+  }
+}
+
+/** The relay tells its abilities for each kind; whether approvals can be linked it may tell for all at once. */
+function readType(value: unknown, shared: Readonly<Record<string, unknown>>): OaApprovalType | undefined {
+  const id = isRecord(value) && idOf(value.id)
+  if (!id) return
+  const flow = isRecord(value.flow) ? value.flow : {}
+  const own = isRecord(value.capabilities) ? value.capabilities : {}
+  const visibility = readVisibility(value.visibility)
+  return {
+    id,
+    name: textOf(value.name),
+    icon: textOf(value.icon),
+    category: textOf(value.category),
+    fields: readRows(value.fields, readFormField),
+    ...(visibility && { visibility }),
+    flow: {
+      steps: readRows(flow.steps, readStep),
+      cc: readRows(flow.cc, readOaPerson),
+      ...(Array.isArray(flow.rules) && { rules: flow.rules }),
+    },
+    capabilities: {
+      iconUpdate: own.iconUpdate === true,
+      approvalFormV2: own.approvalFormV2 === true,
+      approvalLinks: (own.approvalLinks ?? shared.approvalLinks) === true,
+      flowPreview: own.flowPreview === true,
+    },
+  }
+}
+
+export const readApprovalTypes = (rows: unknown, shared: Readonly<Record<string, unknown>> = {}) =>
+  readRows(rows, (row) => readType(row, shared))
