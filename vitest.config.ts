@@ -3,9 +3,14 @@ import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { chromiumPath } from './scripts/chromium.ts'
 import { previewLibraries } from './scripts/previewLibraries.ts'
+import { sandboxComputer } from './scripts/sandboxComputer.ts'
 
-/** A microphone and a camera that show and say the same to every test; sounds start without a tap. */
+/**
+ * A microphone and a camera that show and say the same to every test; sounds start without a tap, and the screens of
+ * computers are seen without a network, too.
+ */
 const fakeDevices = [
+  '--allow-loopback-in-peer-connection',
   '--use-fake-device-for-media-stream',
   '--use-fake-ui-for-media-stream',
   '--autoplay-policy=no-user-gesture-required',
@@ -26,7 +31,7 @@ export default defineConfig({
         },
       },
       {
-        plugins: [react({ compiler: true }), previewLibraries()],
+        plugins: [react({ compiler: true }), previewLibraries(), sandboxComputer()],
         test: {
           name: 'components',
           testTimeout: 30_000,

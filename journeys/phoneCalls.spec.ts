@@ -1,5 +1,5 @@
 import { Conversation } from './Conversation.ts'
-import { expect, signIn, test } from './fixture.ts'
+import { expect, reloadSignedIn, signIn, test } from './fixture.ts'
 
 test('the assistant phones somebody once the user agrees, and tells what came of it', async ({
   app,
@@ -26,8 +26,19 @@ test('the assistant phones somebody once the user agrees, and tells what came of
 
   order('expire')
   order('calleeAsks', { question: '什么颜色？' })
-  await expect(chat.text('什么颜色？').first()).toBeVisible()
+  const question = chat.message('AI 正在电话里等你的回答')
+  await question.getByRole('textbox', { name: '回答' }).fill('白色')
+  await question.getByRole('button', { name: '回答', exact: true }).click()
+  await expect(chat.text('已转给电话里的 AI 「白色」')).toBeVisible()
+  await expect(app.getByRole('log')).toContainText('白色')
   order('calleeHangsUp')
   expect(() => order('calleeHangsUp')).toThrow('there is no such call')
   await expect(chat.text('通话结果')).toBeVisible()
+  await expect(chat.text('已打完')).toBeVisible()
+
+  await reloadSignedIn(app)
+  await expect(chat.text('已打完')).toBeVisible()
+  await expect(app.getByRole('log')).toBeHidden()
+  await app.getByRole('button', { name: /查看详情 · 通话记录/ }).click()
+  await expect(app.getByRole('list', { name: '通话记录' })).toContainText('白色')
 })

@@ -51,7 +51,7 @@ test('a browser is taken over, left while its computer is away, taken again and 
   await chat.sayFirst('接管')
   const take = page.getByRole('button', { name: '接管电脑端浏览器' })
   const handBack = page.getByRole('button', { name: '交回 AI' })
-  const picture = page.getByAltText('浏览器实时画面')
+  const picture = page.getByRole('img', { name: '浏览器实时画面' })
   await take.click()
   await expect(handBack).toBeVisible()
   await take.click()

@@ -22,7 +22,8 @@ const policy = (relays: readonly string[], scripts: readonly string[]) => ({
   'img-src': ["'self'", 'data:', 'blob:', ...relays, ...library],
   'media-src': ["'self'", 'data:', 'blob:', ...relays, ...library],
   'connect-src': ["'self'", 'data:', 'blob:', ...relays, ...library],
-  'frame-src': ["'self'", 'data:', 'blob:', ...relays],
+  // The phone serves pages of a computer's development server at a port of its own.
+  'frame-src': ["'self'", 'data:', 'blob:', ...relays, 'http://127.0.0.1:*'],
   'object-src': ["'none'"],
   'base-uri': ["'none'"],
   'form-action': ["'self'"],

@@ -71,6 +71,7 @@ type ToolDetails =
         | 'delegation'
         | 'colleague-message'
         | 'interrupted'
+        | 'phone-steps'
       [field: string]: unknown
     }
 

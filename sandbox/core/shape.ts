@@ -24,6 +24,12 @@ export const anyText: Reader<string> = (value, name) =>
 export const text: Reader<string> = (value, name) =>
   typeof value === 'string' && value ? value : fail(name, 'a text that is not empty')
 
+/** What people typed, without blanks around it. */
+export const trimmed: Reader<string> = (value, name) => {
+  const given = text(value, name)
+  return given === given.trim() ? given : fail(name, 'trimmed')
+}
+
 export const flag: Reader<boolean> = (value, name) =>
   typeof value === 'boolean' ? value : fail(name, 'true or false')
 

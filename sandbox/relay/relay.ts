@@ -59,17 +59,18 @@ export class Relay {
   }
 }
 
-export function hostsFrame({ account, region }: Phone): Frame {
-  const computers = region === computersRegion ? account.computers : []
-  return {
-    t: 'hosts',
-    hosts: computers.map(({ device, name, online, version, platform, client }) => ({
-      device,
-      name,
-      online,
-      version,
-      platform,
-      client,
-    })),
-  }
-}
+/** The account's computers as its phones get them. */
+export const hostRows = ({ computers }: Account) =>
+  computers.map(({ device, name, online, version, platform, client }) => ({
+    device,
+    name,
+    online,
+    version,
+    platform,
+    client,
+  }))
+
+export const hostsFrame = ({ account, region }: Phone): Frame => ({
+  t: 'hosts',
+  hosts: region === computersRegion ? hostRows(account) : [],
+})

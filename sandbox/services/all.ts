@@ -31,7 +31,11 @@ import { places } from './places/subject.ts'
 import { programs } from './programs/subject.ts'
 import { recap } from './recap/subject.ts'
 import { referral } from './referral/subject.ts'
+import { remoteAssistance } from './remote/assist/subject.ts'
+import { browserViewer } from './remote/browser/subject.ts'
 import { remoteDesktop } from './remote/desktop/subject.ts'
+import { phoneControl } from './remote/phones/subject.ts'
+import { preview } from './remote/preview/subject.ts'
 import { reports } from './reports/subject.ts'
 import { skills } from './skills/subject.ts'
 import { speech } from './speech/subject.ts'
@@ -54,6 +58,7 @@ export const services = gather({
   account,
   agentTasks,
   attention,
+  browserViewer,
   calls,
   cloud,
   colleagues,
@@ -78,11 +83,14 @@ export const services = gather({
   payments,
   people,
   pets,
+  phoneControl,
   pictures,
   places,
+  preview,
   programs,
   recap,
   referral,
+  remoteAssistance,
   remoteDesktop,
   reports,
   skills,

@@ -30,6 +30,7 @@ const later = {
   records: load(() => import('./english/records.ts')),
   relay: load(() => import('./english/relay.ts')),
   remote: load(() => import('./english/remote.ts')),
+  remoteWords: load(() => import('./english/remoteWords.ts')),
   shell: load(() => import('./english/shell.ts')),
   transcript: load(() => import('./english/transcript.ts')),
   voice: load(() => import('./english/voice.ts')),
@@ -38,7 +39,7 @@ const later = {
 }
 
 /** Their texts have other English everywhere else. */
-const apart = ['workbenchWords']
+const apart = ['remoteWords', 'workbenchWords']
 
 const tables = { ...first, ...later }
 export type EnglishTable = keyof typeof tables

@@ -71,6 +71,8 @@ const translatorOf =
 export const trAccount = translatorOf('account')
 export const trProviderSignIn = translatorOf('providerSignIn')
 export const translateViewerText = translatorOf('attention')
+/** For `src/remote/remoteTr.ts`, which knows what to say where this has nothing. */
+export const remoteWord = translatorOf('remoteWords')
 /** For `src/workbench/texts/workbenchTr.ts`, which knows what to say where this has nothing. */
 export const workbenchWord = translatorOf('workbenchWords')
 

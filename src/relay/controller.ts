@@ -16,6 +16,7 @@ import type { AiUse, Connection, ControllerLink } from './link.ts'
 import { type ControllerParts, DelegatingController } from './members.ts'
 import { fetchAccountKey } from './socket/accountKey.ts'
 import { importE2eKey } from './socket/cipher.ts'
+import { EndedAssistance } from './socket/EndedAssistance.ts'
 import { controllerListeners, type DispatchLink, FrameDispatch } from './socket/FrameDispatch.ts'
 import { commandId, type HostMessage, type HostRow, type OutgoingFrame } from './socket/frames.ts'
 import { HostCommands } from './socket/HostCommands.ts'
@@ -81,6 +82,7 @@ export class Controller extends DelegatingController implements ControllerLink {
   readonly pending: PendingCommands
   readonly #dispatch: FrameDispatch
   readonly #friendRemote: FriendRemoteLink | undefined
+  readonly #endedAssistance: EndedAssistance
   readonly #hostEdits: HostEdits
   #connectEpoch = 0
   #selectedChatHost: string | undefined
@@ -118,11 +120,12 @@ export class Controller extends DelegatingController implements ControllerLink {
       listeners: this.#listeners,
       pending: this.pending,
     })
+    this.#endedAssistance = new EndedAssistance(this.#tellFriendRemoteEnd)
     this.#friendRemote = this.adapters.friendRemote?.({
       send: (frame) => {
         if (!connection.sendNow(frame)) throw new Error('远程协助连接已断开')
       },
-      onEnd: (sessionId) => this.#tellFriendRemoteEnd(sessionId),
+      onEnd: this.#tellFriendRemoteEnd,
     })
     this.onLinkRestored(() => void state.projects.refresh())
   }
@@ -240,6 +243,7 @@ export class Controller extends DelegatingController implements ControllerLink {
     this.authMethods = undefined
     this.#mailDirectory = undefined
     this.#hostEdits.clear()
+    this.#endedAssistance.clear()
   }
 
   #dispatchLink = (): DispatchLink => ({
@@ -261,7 +265,10 @@ export class Controller extends DelegatingController implements ControllerLink {
       if (passwordChanged) this.authProblem = 'password_changed'
       this.parts.connection.end()
     },
-    friendRemote: (frame) => void this.#friendRemote?.handle(frame),
+    friendRemote: (frame) => {
+      this.#endedAssistance.heed(frame)
+      void this.#friendRemote?.handle(frame)
+    },
   })
 
   #selectedHostEvents = (): SelectedHostEvents => ({
@@ -300,7 +307,9 @@ export class Controller extends DelegatingController implements ControllerLink {
   #statusChanged(status: RelayStatus, previous: RelayStatus) {
     this.changed()
     this.#listeners.status.tell(status)
-    if (status === 'online' && previous !== 'online') this.#listeners.linkRestored.tell()
+    if (status !== 'online' || previous === 'online') return
+    this.#endedAssistance.tell()
+    this.#listeners.linkRestored.tell()
   }
 
   /** The selected computer. */
@@ -340,13 +349,12 @@ export class Controller extends DelegatingController implements ControllerLink {
   }
 
   endFriendRemote(sessionId: string) {
-    this.#tellFriendRemoteEnd(sessionId)
+    this.#endedAssistance.add(sessionId)
     this.#friendRemote?.close(sessionId)
   }
 
-  #tellFriendRemoteEnd(sessionId: string) {
+  #tellFriendRemoteEnd = (sessionId: string) =>
     quietly(() => this.parts.connection.sendNow({ t: 'friend-remote-end', sessionId }))
-  }
 
   httpAuth = () => (this.conn ? endpoints.httpAuth(this.conn) : null)
   relayHost = () => (this.conn ? endpoints.relayHost(this.conn) : null)

@@ -10,6 +10,12 @@ export type RoomPlace =
   | { room: 'miniapps' }
   /** Interprets while somebody speaks. */
   | { room: 'interpreter' }
+  /** The screen of a computer, to use it from afar; with `assistanceId` it is a friend's. */
+  | { room: 'remoteDesktop'; hostId: string; hostLabel: string; assistanceId?: string }
+  /** The phones that the user's computers operate, or the conversation about one of them. */
+  | { room: 'phoneControl'; host?: string; sessionId?: string }
+  /** Web pages that only a computer can reach, such as those of a server that is being worked on there. */
+  | { room: 'preview'; host: string; port?: number; mode?: 'preview' | 'browser' }
   /** The workbenches of all groups. */
   | { room: 'workbenches' }
   | { room: 'workbench'; conv: string; title: string; space?: string; result?: string }

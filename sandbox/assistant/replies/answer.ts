@@ -4,6 +4,7 @@ import { answerCaller, callTaskOf } from './call.ts'
 import { answerLetter, letterOpening } from './colleagues.ts'
 import { deliberate } from './deliberation.ts'
 import { demos, greeting } from './greeting.ts'
+import { operatePhone } from './onPhone.ts'
 import { answerPhoneReport, phoneReportOf } from './phone.ts'
 
 /** Longer messages are about something; a word in them asks for nothing. */
@@ -14,6 +15,7 @@ const isReview = /^Review the current uncommitted changes/
 
 export const answer: Answer = async (turn, text) => {
   await deliberate(turn)
+  if (turn.session.id.startsWith('wsphone-')) return operatePhone(turn, text)
   const task = callTaskOf(text)
   const wanted = task?.question ?? spoken(text).trim()
   const report = phoneReportOf(wanted)

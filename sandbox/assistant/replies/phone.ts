@@ -34,6 +34,8 @@ const laterMs = 2 * 3_600_000
 interface Plan {
   calls: readonly Brief[]
   scheduledAt?: number
+  /** Why nobody has to be asked. */
+  consent?: { kind: 'own_number' | 'owner_instruction' | 'preference' | 'full_auto'; quote?: string }
 }
 
 const options = ['call', 'cancel'].map((value) => ({ value, label: value }))
@@ -63,7 +65,7 @@ const inputOf = ({ calleeName, number, ...brief }: Brief) => ({
   ...brief,
 })
 
-async function phone(turn: Turn, plan: Plan) {
+async function phone(turn: Turn, { consent, ...plan }: Plan) {
   const { computer } = turn.assistant
   const { id: sessionId, world } = turn.session
   const [first] = plan.calls
@@ -78,7 +80,7 @@ async function phone(turn: Turn, plan: Plan) {
     input: plan.calls.length > 1 ? { calls: plan.calls.map(inputOf) } : inputOf(first!),
     takesMs: 200,
     result: async () => {
-      const agreed = await settle(turn, plan)
+      const agreed = consent ? plan : await settle(turn, plan)
       const common = { kind: 'outbound-call', brief: first } as const
       if (!agreed) return { content: 'declined', details: { ...common, stage: 'declined' } }
       const batchId = `batch-${randomUUID().slice(0, 8)}`
@@ -95,7 +97,13 @@ async function phone(turn: Turn, plan: Plan) {
         return { brief, stage: 'dialing', dial: structuredClone(call.view) }
       })
       const confirm = { ...agreed, retry, lineRate }
-      const details = { ...common, ...calls[0], confirm, ...(batchSize > 1 && { calls }) }
+      const details = {
+        ...common,
+        ...calls[0],
+        confirm,
+        ...(batchSize > 1 && { calls }),
+        ...(consent && { consent }),
+      }
       return { content: 'dialing', details }
     },
   })
@@ -117,6 +125,13 @@ export const answerPhoneReport = (turn: Turn, kind: string) =>
     : turn.say('电话打完了，结果在上面。')
 
 export const phoneDemos: readonly Demo[] = [
+  {
+    words: /直接打|call right away/i,
+    zh: ['直接打给花店', '不再问你'],
+    en: ['call right away', 'a call without asking'],
+    play: (turn, text) =>
+      phone(turn, { calls: [florist], consent: { kind: 'owner_instruction', quote: text } }),
+  },
   {
     words: /打三通|three calls/i,
     zh: ['打三通电话', '同时打给三个人'],

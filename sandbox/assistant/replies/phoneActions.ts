@@ -16,21 +16,21 @@ const say: Action = {
   fits: ({ isTalking }) => isTalking,
   act: (call, words) => call.addLine(words, 'assistant'),
   done: '已转给电话里的 AI',
-  refused: '电话现在没在通话中',
+  refused: '电话还没接通,接通后才能插话',
 }
 const answer: Action = {
   name: 'answer',
   fits: ({ dial }) => dial.pendingQuestion !== undefined,
   act: (call, words) => call.answer(words, 'assistant'),
   done: '已转给电话里的 AI',
-  refused: '电话里没有等着回答的问题',
+  refused: '这通电话里没有这个问题',
 }
 const cancel: Action = {
   name: 'cancel',
   fits: ({ dial }) => dial.status === 'scheduled',
   act: (call, _, service) => service.cancel(call),
   done: '已取消',
-  refused: '没有约好的电话',
+  refused: '没有这通电话',
 }
 
 /** Does something about the newest call that allows it; the words follow a colon. */

@@ -21,7 +21,7 @@ const speakerOf = ({ role, by }: Dial['turns'][number]) => {
 }
 
 /** Reports leave out what the assistant can look up. */
-const mostLines = { result: 8, question: 6 }
+const mostLines = { result: 6, question: 4 }
 const mostCharacters = 120
 
 function lineOf(turn: Dial['turns'][number]) {

@@ -130,7 +130,9 @@ export class Moments {
     if (viewer === author) return true
     const isBlocked =
       contactsOf(viewer).blocked.has(author.name) || contactsOf(author).blocked.has(viewer.name)
-    return !isBlocked && (contactsOf(author).friends.has(viewer.name) || areColleagues(viewer, author))
+    return (
+      !isBlocked && (contactsOf(author).friends.has(viewer.name) || areColleagues(this.world, viewer, author))
+    )
   }
 
   sees(viewer: Account, { audience, author, visibility }: Post) {
@@ -138,11 +140,11 @@ export class Moments {
     if (!writer || !this.knows(viewer, writer)) return false
     if (writer === viewer || visibility === 'friends') return true
     if (visibility === 'private') return false
-    const group = areColleagues(viewer, writer) ? 'colleagues' : 'friends'
+    const group = areColleagues(this.world, viewer, writer) ? 'colleagues' : 'friends'
     const isMeant =
       audience.users.includes(viewer.name) ||
       audience.groups.includes(group) ||
-      organisationsOf(viewer).some(({ id }) => audience.orgs.includes(id))
+      organisationsOf(this.world, viewer).some(({ id }) => audience.orgs.includes(id))
     return isMeant === (visibility === 'include')
   }
 
@@ -160,5 +162,5 @@ export class Moments {
 
 export const momentsOf = stateOf((world: World) => new Moments(world))
 
-const areColleagues = (one: Account, other: Account) =>
-  organisationsOf(one).some(({ id }) => organisationsOf(other).some((place) => place.id === id))
+const areColleagues = (world: World, one: Account, other: Account) =>
+  organisationsOf(world, one).some((organisation) => organisation.member(other.name))

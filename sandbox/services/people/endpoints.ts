@@ -1,8 +1,9 @@
 import type { Account } from '../../core/account.ts'
 import { Decline, type Endpoints, type SignedInVisit, signedIn } from '../../core/endpoint.ts'
 import { anyText, flag, object, optional, text } from '../../core/shape.ts'
+import type { World } from '../../core/world.ts'
 import { chatsOf } from '../messaging/Chats.ts'
-import { organisationsOf, staff } from '../organisations/state.ts'
+import { organisationsOf } from '../organisations/state.ts'
 import { letPeopleAccept } from './answers.ts'
 import { ownerOfBot, writerNamed } from './bots.ts'
 import { answerFriendship, askFriendship, contactsOf, nicknames, profileOf, tellFriends } from './state.ts'
@@ -90,7 +91,7 @@ export const peopleEndpoints: Endpoints = {
       blocked: blocked.has(other.name),
       remark: remarks.get(other.name) ?? '',
       ...profileOf(other),
-      orgs: sharedPlaces(account, other),
+      orgs: sharedPlaces(world, account, other),
       commonGroups: chatsOf(world)
         .of(account)
         .filter(({ members }) => members.some(({ username }) => username === other.name))
@@ -143,17 +144,16 @@ function friendship(account: Account, { name }: Account) {
 }
 
 /** Where both work, with the other one's place there. */
-const sharedPlaces = (account: Account, other: Account) =>
-  organisationsOf(account).flatMap(({ id, name }) =>
-    organisationsOf(other).some((organisation) => organisation.id === id)
-      ? staff
-          .filter(({ username }) => username === other.name)
-          .map(({ realName, deptName, jobTitle }) => ({
-            org: id,
-            orgName: name,
-            realName,
-            department: deptName,
-            jobTitle,
-          }))
-      : [],
-  )
+const sharedPlaces = (world: World, account: Account, other: Account) =>
+  organisationsOf(world, account).flatMap((organisation) => {
+    const member = organisation.member(other.name)
+    if (!member) return []
+    const { department, jobTitle, realName } = member
+    return {
+      org: organisation.id,
+      orgName: organisation.name,
+      realName,
+      department: organisation.department(department)?.name ?? '',
+      jobTitle,
+    }
+  })

@@ -1,4 +1,6 @@
-import { type Color, png } from '../../core/png.ts'
+import type { Color } from '../../core/png.ts'
+import { pictureOf } from '../remote/browser/pictureOf.ts'
+import { Pixels } from '../remote/peer/Pixels.ts'
 
 const width = 960
 const height = 600
@@ -27,14 +29,17 @@ export class PlayedPage {
   isSignedIn = false
   scrolled = 0
   #press: { id: string; x: number; y: number } | undefined
-  #drawn: { key: string; dataUrl: string } | undefined
+  #drawn: { key: string; pixels: Pixels } | undefined
+
+  get dataUrl() {
+    return pictureOf(this.pixels)
+  }
 
   /** What a picture of it comes with. */
   get frame() {
     return {
       width,
       height,
-      dataUrl: this.#draw(),
       inputTargets: this.isSignedIn
         ? []
         : fields.map(({ id, kind, y }) => ({ ...box, id, kind, y: y - this.#shift })),
@@ -80,15 +85,20 @@ export class PlayedPage {
     if (key === 'Enter') this.#signIn()
   }
 
-  #draw() {
+  /** The same object until it looks different. */
+  get pixels() {
     const { focused, isSignedIn, scrolled } = this
     const typed = Object.values(this.values).map((value) => [...value].length)
     const key = JSON.stringify([focused, isSignedIn, scrolled, typed])
     if (this.#drawn?.key !== key) {
-      const picture = png(width, height, (x, y) => this.#colorAt(x, y + this.#shift))
-      this.#drawn = { key, dataUrl: `data:image/png;base64,${picture.toString('base64')}` }
+      const pixels = new Pixels(width, height)
+      for (let at = 0; at < width * height; at++) {
+        const color = this.#colorAt((at % width) / width, Math.floor(at / width) / height + this.#shift)
+        pixels.data.set([...color, 255], at * 4)
+      }
+      this.#drawn = { key, pixels }
     }
-    return this.#drawn.dataUrl
+    return this.#drawn.pixels
   }
 
   #colorAt(x: number, y: number): Color {

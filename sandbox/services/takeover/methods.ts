@@ -1,6 +1,7 @@
 import { assistantOf } from '../../assistant/assistantOf.ts'
 import { type Call, type Methods, world } from '../../computer/method.ts'
 import { count, number, object, oneOf, optional, params, record, ShapeError, text } from '../../core/shape.ts'
+import { answerVideo, videoSignal } from '../remote/browser/videoSignals.ts'
 import { takeoversOf } from './state.ts'
 
 const refusal = (code: string, more: object = {}) => ({
@@ -63,8 +64,18 @@ export const takeoverMethods: Methods = {
     const { id, leaseId } = params(call, named)
     const open = opened(call, id, leaseId)
     if (!('lease' in open)) return open
-    const { takeover, lease } = open
-    return takeover.refusal ? refusal(takeover.refusal) : { ok: true, frame: takeover.frame(lease) }
+    const { takeover } = open
+    return takeover.refusal ? refusal(takeover.refusal) : { ok: true, frame: takeover.frame() }
+  },
+
+  'browser.takeover.video': (call) => {
+    const { id, leaseId, video } = params(call, { ...named, video: videoSignal })
+    const open = opened(call, id, leaseId)
+    if (!('lease' in open)) return open
+    const { faults } = call.sandbox
+    return answerVideo(open.takeover, video, (what) =>
+      faults.note('browser video', what, call.computer.account.name),
+    )
   },
 
   'browser.takeover.input': (call) => {

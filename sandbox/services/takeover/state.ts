@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { assistantOf } from '../../assistant/assistantOf.ts'
 import type { Computer } from '../../computer/computer.ts'
 import { stateOf } from '../../core/stateOf.ts'
+import type { BrowserVideo, Look } from '../remote/browser/BrowserVideo.ts'
 import { PlayedPage } from './PlayedPage.ts'
 
 /** Who has the browser, until they haven't been heard of for a while. */
@@ -24,7 +25,9 @@ class Takeover {
   refusal: string | undefined
   /** Why it shows the page and takes no input. */
   blocked: string | undefined
+  video: BrowserVideo | undefined
   #lease: Lease | undefined
+  #look: Look | undefined
 
   constructor(
     private readonly url: string,
@@ -54,11 +57,29 @@ class Takeover {
 
   release() {
     this.#lease = undefined
+    this.#look = undefined
+    this.video?.end()
+    this.video = undefined
   }
 
-  frame(lease: Lease) {
+  /** What the live picture shows to whoever has the browser. */
+  look = (): Look => {
+    const { pixels } = this.page
+    if (this.#look?.pixels !== pixels) {
+      const frame = { ...this.#newFrame(), crop: { x: 0, y: 0, width: 1, height: 1 } }
+      this.#look = { pixels, frame }
+    }
+    return this.#look
+  }
+
+  frame() {
+    return { ...this.#newFrame(), dataUrl: this.page.dataUrl }
+  }
+
+  #newFrame() {
     const frameId = randomUUID()
-    lease.frames = [...lease.frames, frameId].slice(-mostFrames)
+    const lease = this.#lease
+    if (lease) lease.frames = [...lease.frames, frameId].slice(-mostFrames)
     return {
       ...this.page.frame,
       frameId,

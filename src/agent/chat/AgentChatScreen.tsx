@@ -13,12 +13,15 @@ import { ImageSourceSheet } from '#composer/attachments/ImageSourceSheet.tsx'
 import type { ComposerField } from '#composer/composerText.ts'
 import { DocumentViewerProvider } from '#files/preview/host/DocumentViewerProvider.tsx'
 import type { AiColleague } from '#people/roster/colleague.ts'
+import { isNativeApp } from '#platform/native.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { useController } from '#relay/useController.ts'
 import type { World } from '#shared/hosts/sessionIds.ts'
 import type { Quote } from '#shared/transcript/quotes.ts'
+import { onDemand } from '#ui/onDemand.tsx'
 import { SplitParallelContext } from '#ui/panes/SplitParallelContext.ts'
+import { hasRoom, openRoom } from '#ui/rooms.ts'
 import { useStore } from '#ui/useStore.ts'
 import { DialProvider } from '#voice/dial/DialProvider.tsx'
 import styles from './AgentChatScreen.module.css'
@@ -33,6 +36,7 @@ import { ConversationPages, conversationPages } from './pages/ConversationPages.
 import { ForwardProvider } from './replies/ForwardProvider.tsx'
 import { ReplyActionsProvider } from './replies/ReplyActionsProvider.tsx'
 import { MessageList } from './rows/MessageList.tsx'
+import { PhoneAppLabels } from './rows/PhoneAppLabels.tsx'
 import { AssistantSwitchSheet } from './sheets/AssistantSwitchSheet.tsx'
 import { FusionSettingsSheet } from './sheets/FusionSettingsSheet.tsx'
 import { ModelSheet } from './sheets/ModelSheet.tsx'
@@ -42,6 +46,10 @@ import { useConversation } from './useConversation.ts'
 import { useConversationHost } from './useConversationHost.ts'
 import { useGreetingSeen } from './useGreetingSeen.ts'
 import { useOpenGroups } from './useOpenGroups.ts'
+
+const BrowserViewerModal = onDemand(
+  async () => (await import('#remote/browser/BrowserViewerModal.tsx')).BrowserViewerModal,
+)
 
 interface Props {
   ctl: MultiNodeController
@@ -77,7 +85,7 @@ interface Props {
 /** The conversation with an assistant on one computer, which stays the same for the life of the screen. */
 export function AgentChatScreen(props: Props) {
   const { ctl, id, world, initialCwd, onBack, onNewChat, restoring = false, paused = false } = props
-  const [sheet, setSheet] = useState<'api' | 'assistants' | 'image' | 'model' | 'topic'>()
+  const [sheet, setSheet] = useState<'api' | 'assistants' | 'browser' | 'image' | 'model' | 'topic'>()
   const [pages] = useState(conversationPages)
   const field = useRef<ComposerField>(null)
   const { chat, position, startNewChat } = useConversation({
@@ -105,6 +113,7 @@ export function AgentChatScreen(props: Props) {
   const canSwitch = world === 'workspace' && !chat.binding.isPhone && !isBesideList
   // A tablet that is turned and turned back mustn't bring it up again.
   if (sheet === 'assistants' && !canSwitch) close()
+  if (sheet === 'browser' && (paused || moved)) close()
 
   // Whoever opens a conversation by key wants to write.
   useEffect(() => {
@@ -116,6 +125,7 @@ export function AgentChatScreen(props: Props) {
     chat.quote(quote)
     field.current?.focus({ preventScroll: true })
   }
+  const messages = <MessageList chat={chat} paused={paused} restoring={restoring} onQuote={quote} />
   return (
     <ChatCtlContext value={ctl}>
       <DialProvider ctl={ctl}>
@@ -148,6 +158,7 @@ export function AgentChatScreen(props: Props) {
                     onChooseModel={() => setSheet('model')}
                     onFiles={() => pages.open('files')}
                     onNewTopic={() => setSheet('topic')}
+                    onBrowser={() => setSheet('browser')}
                     onSettings={() => pages.open('settings')}
                     onApi={() => setSheet('api')}
                     onRestartCloud={props.cloud?.restart}
@@ -171,12 +182,11 @@ export function AgentChatScreen(props: Props) {
                           <ReplyActionsProvider ctl={ctl} chat={chat}>
                             <DelegationStoreContext value={delegations}>
                               <ColleagueSessionContext value={colleagueId !== undefined}>
-                                <MessageList
-                                  chat={chat}
-                                  paused={paused}
-                                  restoring={restoring}
-                                  onQuote={quote}
-                                />
+                                {chat.binding.isPhone ? (
+                                  <PhoneAppLabels chat={chat}>{messages}</PhoneAppLabels>
+                                ) : (
+                                  messages
+                                )}
                               </ColleagueSessionContext>
                             </DelegationStoreContext>
                           </ReplyActionsProvider>
@@ -215,6 +225,19 @@ export function AgentChatScreen(props: Props) {
                   )}
                   {sheet === 'api' && colleagueId && (
                     <ColleagueApiKeySheet ctl={ctl} colleagueId={colleagueId} onClose={close} />
+                  )}
+                  {sheet === 'browser' && (
+                    <BrowserViewerModal
+                      scope={{ world: chat.binding.world, sessionId: id }}
+                      computer={chat.binding.computer}
+                      hostLabel={host.name}
+                      onLegacyPreview={
+                        isNativeApp && !host.isCloud && hasRoom('preview')
+                          ? () => openRoom({ room: 'preview', host: chat.binding.host })
+                          : undefined
+                      }
+                      close={close}
+                    />
                   )}
                   {sheet === 'topic' && (
                     <NewTopicSheet onStart={() => void chat.actions.startNewTopic()} close={close} />

@@ -29,4 +29,6 @@ export const cards = {
   callQuestion: lazyCard(
     async () => (await import('#voice/dial/reports/CallQuestionCard.tsx')).CallQuestionCard,
   ),
+  /** A step on a phone that the computer operates. */
+  phoneStep: lazyCard(async () => (await import('#remote/phone/PhoneStepCard.tsx')).PhoneStepCard),
 }

@@ -1,10 +1,12 @@
 import { hostName } from '#hosts/manage/computers.ts'
 import { useTr } from '#i18n/locale.ts'
+import { isNativeApp } from '#platform/native.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
 import { Status } from '#ui/kit/Dot.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { hasRoom, openRoom } from '#ui/rooms.ts'
 import type { SessionPanel } from './SessionPanel.ts'
 
 interface Props {
@@ -30,6 +32,13 @@ export function SessionListHeader({ host, isReady, onPanel, onBack }: Props) {
       onBack={onBack}
       actions={
         <>
+          {isNativeApp && host.online && !isCloudHostId(host.device) && hasRoom('preview') && (
+            <IconButton
+              icon="globe"
+              label={tr('网页预览')}
+              onClick={() => openRoom({ room: 'preview', host: host.device })}
+            />
+          )}
           <IconButton
             icon="folder"
             label={tr('文件收发')}

@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
+import type { BrowserVideoReceiver } from '#remote/browser/video/BrowserVideoReceiver.ts'
 import { BrowserTakeover } from './BrowserTakeover.ts'
+import type { TakeoverFrame } from './takeoverFrame.ts'
 
 type Reply = Record<string, unknown>
 
@@ -38,11 +40,17 @@ function browser(claims = new Map<string, BrowserTakeover>()) {
   }
   const request = { id: 't1', url: 'https://example.org/', tabId: 'b-1' }
   const owed = new Map<string, string>()
-  const card = () => new BrowserTakeover({ host: 'pc', request, command, clock, claims, owed })
+  const video = { active: false, start: vi.fn(), stop: vi.fn(), still: () => 'still', currentFrame: vi.fn() }
+  const live: ConstructorParameters<typeof BrowserVideoReceiver<TakeoverFrame>>[0][] = []
+  const createVideo = (options: (typeof live)[number]) => {
+    live.push(options)
+    return video as unknown as BrowserVideoReceiver<TakeoverFrame>
+  }
+  const card = () => new BrowserTakeover({ host: 'pc', request, command, clock, claims, owed, createVideo })
   const takeover = card()
   const sent = (name: string) => calls.filter(([called]) => called === name).map(([, params]) => params)
   const failure = () => takeover.snapshot().failure?.code
-  return { takeover, card, clock, next, calls, sent, failure, now: takeover.snapshot }
+  return { takeover, card, clock, next, calls, sent, failure, live, video, now: takeover.snapshot }
 }
 
 test('the page is taken, touched with numbered inputs, and given back', async () => {
@@ -275,4 +283,27 @@ test('a picture that is none is refused, whatever its address', async () => {
   next.frame = [{ ok: true, frame: { ...frame, dataUrl: 'https://example.org/track.png' } }]
   await takeover.connect()
   expect(failure()).toBe('capture_failed')
+})
+
+test('a live picture takes the place of single ones until it breaks off', async () => {
+  const { takeover, sent, live, video, now } = browser()
+  await takeover.connect()
+  const [{ readFrame, frame: show, fallback }] = live as [(typeof live)[number]]
+  const picture = { ...frame, frameId: 'live', dataUrl: undefined }
+  expect(readFrame(picture)).toBeUndefined()
+  video.active = true
+  show(readFrame({ ...picture, crop: { x: 0, y: 0, width: 1, height: 1 } })!)
+  await takeover.refresh()
+  expect(now()).toMatchObject({ frame: { frameId: 'live', dataUrl: '' }, isFresh: true })
+  expect(sent('frame')).toHaveLength(1)
+  video.active = false
+  fallback()
+  expect(now().frame).toMatchObject({ frameId: 'live', dataUrl: 'still' })
+  await vi.waitFor(() => expect(now().frame?.frameId).toBe('f1'))
+  await takeover.connect()
+  expect(live).toHaveLength(1)
+  await takeover.reconnect()
+  expect(live).toHaveLength(2)
+  await takeover.release()
+  expect(video.stop).toHaveBeenCalledTimes(2)
 })

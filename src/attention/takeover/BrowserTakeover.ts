@@ -1,6 +1,7 @@
 import { type Clock, sleep } from '#platform/clock.ts'
 import { errorMessage, isUnknownMethodError } from '#relay/errors.ts'
-import { type BrowserFrame, readBrowserFrame } from '#remote/surface/browserFrame.ts'
+import { BrowserVideoReceiver } from '#remote/browser/video/BrowserVideoReceiver.ts'
+import type { BrowserFrame } from '#remote/surface/browserFrame.ts'
 import type {
   BrowserInputResult,
   BrowserPage,
@@ -12,18 +13,14 @@ import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import type { BrowserTakeoverRequest } from '../answer/asks.ts'
 import { type TakeoverFailure, takeoverError, takeoverFailure } from './takeoverFailure.ts'
-
-interface TakeoverFrame extends BrowserFrame {
-  canTouch: boolean
-  canEdit: boolean
-  /** The page is shown, but the browser takes no input. */
-  inputBlocked?: TakeoverFailure
-}
+import { readTakeoverFrame, type TakeoverFrame } from './takeoverFrame.ts'
 
 interface View {
   /** What the computer gave, for as long as the user has the browser. */
   leaseId?: string
   frame?: TakeoverFrame
+  /** The live picture, or one that may come. */
+  video?: Video
   /** The picture shows the page as it is, so it can be touched. */
   isFresh: boolean
   isConnecting: boolean
@@ -36,6 +33,8 @@ interface View {
   failure?: TakeoverFailure
 }
 
+type Video = BrowserVideoReceiver<TakeoverFrame>
+
 interface Options {
   host: string
   request: BrowserTakeoverRequest
@@ -43,7 +42,16 @@ interface Options {
   clock: Clock
   claims?: Map<string, BrowserTakeover>
   owed?: Map<string, string>
+  createVideo?: CreateVideo
 }
+
+/** Nothing where there can't be any. */
+type CreateVideo = (
+  ...options: ConstructorParameters<typeof BrowserVideoReceiver<TakeoverFrame>>
+) => Video | undefined
+
+const createVideo: CreateVideo = (options) =>
+  BrowserVideoReceiver.supported() ? new BrowserVideoReceiver(options) : undefined
 
 type Reply = Record<string, unknown>
 
@@ -69,7 +77,6 @@ const notSentCodes = new Set([
   'document_changed',
 ])
 const lookAgainMs = 2000
-const directVersion = 3
 
 /** A browser on a computer that the user takes from the assistant, and gives back. */
 export class BrowserTakeover extends Store<View> implements BrowserPage {
@@ -163,7 +170,10 @@ export class BrowserTakeover extends Store<View> implements BrowserPage {
     this.change({ isBusy: true, isConnecting: true, failure: undefined })
     this.#claim = this.#take(this.#claim)
     await this.#claim
-    if (this.snapshot().leaseId) await this.#lookAnew()
+    if (!this.snapshot().leaseId) return
+    const isCurrent = this.#epochNow()
+    await this.#lookAnew()
+    if (isCurrent()) this.#startVideo()
   }
 
   async #take(before: Promise<void>) {
@@ -202,6 +212,8 @@ export class BrowserTakeover extends Store<View> implements BrowserPage {
   }
 
   #look() {
+    const { video } = this.snapshot()
+    if (video?.active) return Promise.resolve(video.currentFrame())
     const screenshot = this.#screenshot ?? this.#takeScreenshot()
     this.#screenshot = screenshot
     return screenshot.finally(() => {
@@ -214,7 +226,7 @@ export class BrowserTakeover extends Store<View> implements BrowserPage {
     const isCurrent = this.#epochNow()
     for (let attempt = 0; isCurrent(); attempt++) {
       try {
-        const frame = readTakeoverFrame((await this.#mustOrAgain('frame')).frame)
+        const frame = readTakeoverFrame((await this.#mustOrAgain('frame')).frame, this.snapshot().frame)
         if (!isCurrent()) return undefined
         if (!frame) throw takeoverError('capture_failed', '电脑没有返回画面，请刷新后重试')
         this.change({ frame, isFresh: true, failure: undefined })
@@ -237,6 +249,33 @@ export class BrowserTakeover extends Store<View> implements BrowserPage {
     if (code === 'transport_error')
       this.#stopLooking = this.options.clock.after(lookAgainMs, () => void this.#look())
     return undefined
+  }
+
+  /** Single pictures take over again where it breaks off. */
+  #startVideo() {
+    const isCurrent = this.#epochNow()
+    const video = (this.options.createVideo ?? createVideo)({
+      signal: (video) => this.#ask('video', { video }),
+      readFrame: (frame) => readTakeoverFrame(frame, this.snapshot().frame, true),
+      frame: (frame) => isCurrent() && this.change({ frame, isFresh: true, failure: undefined }),
+      fallback: () => {
+        if (!isCurrent()) return
+        this.#stopVideo()
+        void this.#look()
+      },
+    })
+    if (!video) return
+    this.change({ video })
+    void video.start()
+  }
+
+  /** Its last picture stays until a newer one comes. */
+  #stopVideo() {
+    const { video, frame } = this.snapshot()
+    if (!video) return
+    video.stop()
+    const still = frame?.dataUrl === '' ? { frame: { ...frame, dataUrl: video.still() } } : {}
+    this.change({ video: undefined, ...still })
   }
 
   // Acting on it
@@ -317,6 +356,7 @@ export class BrowserTakeover extends Store<View> implements BrowserPage {
 
   async #giveBack() {
     this.#stopLooking()
+    this.#stopVideo()
     this.#screenshot = undefined
     const leaseId = this.snapshot().leaseId ?? this.#owed.get(this.#claimKey)
     if (leaseId) this.#owed.set(this.#claimKey, leaseId)
@@ -364,23 +404,5 @@ export class BrowserTakeover extends Store<View> implements BrowserPage {
     if (failure?.code !== 'transport_error') return
     if (leaseId) await this.#look()
     else this.change({ failure: undefined })
-  }
-}
-
-function readTakeoverFrame(value: unknown): TakeoverFrame | undefined {
-  const frame = readBrowserFrame(value)
-  if (!frame || !isRecord(value)) return undefined
-  const capabilities = isRecord(value.capabilities) ? value.capabilities : {}
-  const blocked = isRecord(value.inputBlocked) ? value.inputBlocked : undefined
-  return {
-    ...frame,
-    canTouch: capabilities.version === directVersion && capabilities.direct === true,
-    canEdit: capabilities.edit === true,
-    ...(blocked && {
-      inputBlocked: {
-        code: filledText(blocked.code) ?? 'unknown',
-        message: filledText(blocked.message) ?? '',
-      },
-    }),
   }
 }

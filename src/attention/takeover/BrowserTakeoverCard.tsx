@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
 import { BrowserDirectSurface } from '#remote/surface/BrowserDirectSurface.tsx'
+import { pageOf } from '#remote/surface/browserFrame.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
@@ -45,7 +46,7 @@ export function BrowserTakeoverCard(props: Props) {
   const [takeover] = useState(() => new BrowserTakeover({ host, request, command, clock: systemClock }))
   const [isTouched, setIsTouched] = useState(false)
   const view = useStore(takeover)
-  const { frame, leaseId, isFresh, isBusy, isConnecting, isReleasing, isOwed, isClosed } = view
+  const { frame, video, leaseId, isFresh, isBusy, isConnecting, isReleasing, isOwed, isClosed } = view
   const failure = view.failure ?? (isOnline || isClosed ? undefined : computerIsAway)
 
   useBackHandler(() => {
@@ -123,8 +124,9 @@ export function BrowserTakeoverCard(props: Props) {
         {frame ? (
           <div className={styles.seen}>
             <BrowserDirectSurface
-              key={`${leaseId}\0${frame.url}`}
+              key={`${leaseId}\0${pageOf(frame)}`}
               frame={frame}
+              video={video}
               page={takeover}
               refresh={takeover.refresh}
               release={takeover.breakOff}

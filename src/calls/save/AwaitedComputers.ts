@@ -1,6 +1,7 @@
-import type { ComputerController } from '#relay/hosts/computerOf.ts'
+import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
+import { type CallSaveController, isListed } from './hostOfCall.ts'
 
-type Ctl = Pick<ComputerController, 'changes' | 'reachOf'>
+type Ctl = Pick<CallSaveController, 'changes' | 'hosts' | 'reachOf'>
 
 /** Tells when a computer is back that calls wait for. */
 export class AwaitedComputers {
@@ -24,10 +25,15 @@ export class AwaitedComputers {
 
   #look = () => {
     const back = this.hosts().filter((host) => {
-      if (this.#ctl?.reachOf(host) === 'there') return this.#away.delete(host)
+      if (this.#isThere(host)) return this.#away.delete(host)
       this.#away.add(host)
       return false
     })
     if (back.length > 0) this.onBack()
+  }
+
+  #isThere(host: string) {
+    const ctl = this.#ctl
+    return ctl?.reachOf(host) === 'there' && (isCloudHostId(host) || isListed(ctl, host))
   }
 }

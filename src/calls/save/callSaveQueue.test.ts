@@ -202,6 +202,22 @@ test('a try that would come later comes at once when the computer is back', asyn
   expect(recordsOn()).toMatchObject([{ recording: { sha256: digest } }])
 })
 
+test('nothing is asked of a computer before it is known in which region it is', async () => {
+  const app = await openApp(newPhone())
+  const call = await app.call('call-0001')
+  app.ctl.close()
+  call.hangUp()
+  await app.ctl.setPreferredNode('intl')
+  order('delay', { ms: 500 })
+  const entering = phones.enter(app.ctl, account)
+  await vi.waitFor(() => expect(app.ctl.status).toBe('connecting'))
+  await app.queue.resumeAll(app.ctl)
+  await entering
+  order('delay', { ms: 0 })
+  await app.saved()
+  expect(recordsOn()).toMatchObject([{ recording: { sha256: digest } }])
+})
+
 test('where the end of a recording fails, what was recorded is saved', async () => {
   const app = await openApp(newPhone())
   await app.call('call-0001')

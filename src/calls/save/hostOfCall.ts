@@ -11,12 +11,21 @@ export type CallSaveController = ComputerController & Pick<MultiNodeController, 
 const lastWithoutUpsert = '3.0.2'
 const lastWithoutBytes = '1.5.6'
 
+export const isListed = ({ hosts }: Pick<CallSaveController, 'hosts'>, device: string) =>
+  hosts.some((row) => row.device === device)
+
+const notThereError = () => new CallSaveNotSentError(saveReason('这台电脑暂未上线，录音等它上线后继续上传'))
+
 /** The computer of a call, or its assistant in the cloud as long as that is the same one. */
 export async function hostOfCall(
   ctl: CallSaveController,
   { cloud, host, world }: Pick<CallSaveEntry, 'cloud' | 'host' | 'world'>,
 ): Promise<Computer> {
-  if (!cloud) return computerOf(ctl, host)
+  if (!cloud) {
+    // Until the relay has listed it, nobody knows its region, and elsewhere an order stays without an answer.
+    if (!isListed(ctl, host)) throw notThereError()
+    return computerOf(ctl, host)
+  }
   if (cloud.hostDeviceId !== host) throw new CallSaveNotSentError(saveReason('云 Nimbra 身份已变化'))
   const place = world ?? 'code'
   const scope = await ctl.callScope(cloud, place).catch((error: unknown) => {
@@ -33,9 +42,7 @@ export const takesRecordChanges = (ctl: CallSaveController, device: string) =>
 
 /** Why a computer doesn't take raw bytes now. */
 export function noBytesError(ctl: CallSaveController, device: string): Error {
-  if (!ctl.hosts.some((row) => row.device === device && row.online)) {
-    return new CallSaveNotSentError(saveReason('这台电脑暂未上线，录音等它上线后继续上传'))
-  }
+  if (!ctl.hosts.some((row) => row.device === device && row.online)) return notThereError()
   const version = versionOf(ctl, device)
   if (!version) return new CallSaveNotSentError(saveReason('电脑还没报版本，稍后再试'))
   return isVersionNewer(version, lastWithoutBytes)

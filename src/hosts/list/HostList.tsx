@@ -1,5 +1,6 @@
 import { useContext, useRef, useState, useSyncExternalStore } from 'react'
 import { fillPlaceholders, useLocale, useTr } from '#i18n/locale.ts'
+import { supportsRemoteDesktop } from '#relay/hosts/supportsRemoteDesktop.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import type { World } from '#shared/hosts/sessionIds.ts'
@@ -12,12 +13,13 @@ import { Section } from '#ui/kit/Section.tsx'
 import { toggleCompactHeader } from '#ui/kit/toggleCompactHeader.ts'
 import { PaneActiveContext } from '#ui/layers/back.ts'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
+import { openRoom } from '#ui/rooms.ts'
 import { useScrollMemory } from '#ui/scroll/useScrollMemory.ts'
 import { CloudAssistantEntryRow } from '../cloud/CloudAssistantEntryRow.tsx'
 import type { CloudHosts } from '../cloud/CloudHosts.ts'
 import { ComputerCard } from '../manage/ComputerCard.tsx'
 import { ComputerDialog, type ComputerTask } from '../manage/ComputerDialog.tsx'
-import { canUpdateDesktop, groupHostsForList, type HostGroups } from '../manage/computers.ts'
+import { canUpdateDesktop, groupHostsForList, type HostGroups, hostName } from '../manage/computers.ts'
 import { readMaintenanceResult } from '../manage/maintenance.ts'
 import { regionLabel } from '../manage/relayRegions.ts'
 import { UpdateAllSheet } from '../manage/UpdateAllSheet.tsx'
@@ -81,6 +83,9 @@ export function HostList({ ctl, clouds, world, current, left, onBack, onSelect }
   const anyOnline = onlineGroups.some(([group]) => groups[group].length)
   const isSearching = query.trim() !== ''
 
+  const openDesktop = (host: HostRow) =>
+    openRoom({ room: 'remoteDesktop', hostId: host.device, hostLabel: hostName(host, tr) })
+
   const cards = (rows: readonly HostRow[]) => (
     <Card>
       {rows.map((host) => (
@@ -93,6 +98,7 @@ export function HostList({ ctl, clouds, world, current, left, onBack, onSelect }
           onRename={() => setTask({ kind: 'rename', host })}
           onForget={() => ctl.forgetHost(host.device)}
           onMaintain={() => setTask({ kind: 'maintain', host })}
+          onRemoteDesktop={supportsRemoteDesktop(host) ? () => openDesktop(host) : null}
         />
       ))}
     </Card>

@@ -413,4 +413,5 @@ export default {
   '画面已更新，请按最新画面重新操作。': 'The image was refreshed. Act again on the latest image.',
   '请升级电脑端与浏览器扩展以启用直接触控。': 'Update the desktop app and browser extension to enable direct touch.',
   '网页输入': 'Page input',
+  '电脑端返回了无效响应': 'The computer sent an invalid response',
 }

@@ -1,8 +1,10 @@
 import { type PointerEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { monotonicClock } from '#platform/clock.ts'
 import { randomId } from '#platform/randomId.ts'
 import { capturePointer } from '#ui/gestures/capturePointer.ts'
+import { getKeyboardState } from '#ui/keyboard.ts'
 import { useStore } from '#ui/useStore.ts'
 import styles from './BrowserDirectSurface.module.css'
 import type { BrowserFrame } from './browserFrame.ts'
@@ -13,8 +15,15 @@ import { PageFields } from './PageFields.tsx'
 import { PagePointers } from './PagePointers.ts'
 import type { PictureView, Point } from './TwoFingers.ts'
 
+/** A video of the page that draws itself. */
+interface LivePicture {
+  attach(place: HTMLElement | undefined): void
+}
+
 interface Props {
   frame: BrowserFrame
+  /** Stands in the place of single pictures as soon as `frame` has none. */
+  video?: LivePicture | undefined
   page: BrowserPage
   /** Asks for a new picture, which then comes as `frame`. */
   refresh: () => Promise<BrowserFrame | undefined>
@@ -27,6 +36,8 @@ interface Props {
   supported: boolean
   /** Its fields can be typed into. */
   editable: boolean
+  /** The first touch of a finger means something here, so a second finger gets a moment to join it. */
+  holdTouchStart?: boolean
   /** No new pictures are asked for. */
   paused: boolean
 }
@@ -45,12 +56,14 @@ const partOf = (box: DOMRect, x: number, y: number) => ({
   y: Math.min(1, Math.max(0, (y - box.top) / box.height)),
 })
 
-/** The page of a browser elsewhere, to be touched, scrolled and typed into. A new one is needed for each address. */
+/** The page of a browser elsewhere, to be touched, scrolled and typed into. A new one is needed for each page. */
 export function BrowserDirectSurface(props: Props) {
-  const { frame, enabled, supported, editable, paused, onBusyChange } = props
+  const { frame, video, enabled, supported, editable, paused, onBusyChange } = props
+  const isLive = video !== undefined && frame.dataUrl === ''
   const tr = useTr()
   const viewport = useRef<HTMLElement>(null)
   const image = useRef<HTMLDivElement>(null)
+  const live = useRef<HTMLDivElement>(null)
   const fields = useRef(new Map<string, HTMLInputElement>())
   const [size, setSize] = useState<{ width: number; height: number }>()
   const [view, setView] = useState({ zoom: 1, scrollLeft: 0, scrollTop: 0 })
@@ -85,29 +98,50 @@ export function BrowserDirectSurface(props: Props) {
       view: () => ({ ...viewOf(viewport.current!, image.current!), zoom: latest.current.zoom }),
       zoom: setView,
       randomId,
-      now: monotonicClock.now,
+      holdsTouch: () => latest.current.holdTouchStart === true,
+      clock: monotonicClock,
     })
     return { queue, poller, pointers }
   })
   const { notice, isHalted, isBusy } = useStore(queue)
 
   useEffect(() => {
-    if (paused) return
+    if (paused || isLive) return
     poller.start()
     return () => poller.stop()
-  }, [paused, poller])
+  }, [paused, isLive, poller])
+
+  useLayoutEffect(() => {
+    video?.attach(live.current!)
+    return () => video?.attach(undefined)
+  }, [video])
 
   const tellBusy = useEffectEvent((isBusy: boolean) => onBusyChange?.(isBusy))
   useEffect(() => tellBusy(isBusy), [isBusy])
   useEffect(() => () => tellBusy(false), [])
 
   useLayoutEffect(() => {
-    if (enabled) return () => pointers.cancel()
+    if (!enabled) return
+    const cancel = () => pointers.cancel()
+    const stop = onAppActiveChange((isActive) => !isActive && cancel())
+    window.addEventListener('blur', cancel)
+    return () => {
+      stop()
+      window.removeEventListener('blur', cancel)
+      cancel()
+    }
   }, [enabled, pointers])
 
   useLayoutEffect(() => {
     const element = viewport.current!
-    const measure = () => setSize({ width: element.clientWidth, height: element.clientHeight })
+    const measure = () => {
+      const { clientWidth: width, clientHeight: height } = element
+      const isTyping = getKeyboardState().open
+      // A keyboard hides a part of the page; letters stay as large as they were.
+      setSize((last) => (isTyping && last?.width === width ? last : { width, height }))
+      if (isTyping && element.contains(document.activeElement))
+        document.activeElement?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    }
     const sizes = new ResizeObserver(measure)
     sizes.observe(element)
     measure()
@@ -144,7 +178,7 @@ export function BrowserDirectSurface(props: Props) {
     pointers.down(event.pointerId, pointOf(event), event.pointerType === 'touch' ? 'touch' : 'mouse')
   }
   const fitted = size && Math.min(size.width, (size.height * frame.width) / frame.height)
-  const status = supported ? notice && notices[notice] : '请升级电脑端与浏览器扩展以启用直接触控。'
+  const status = supported ? enabled && notice && notices[notice] : '请升级电脑端与浏览器扩展以启用直接触控。'
   return (
     <div className={styles.surface}>
       {status && (
@@ -164,8 +198,16 @@ export function BrowserDirectSurface(props: Props) {
           onPointerMove={(event) => pointers.move(event.pointerId, pointOf(event))}
           onPointerUp={(event) => pointers.up(event.pointerId)}
           onPointerCancel={(event) => pointers.lose(event.pointerId)}
+          onLostPointerCapture={(event) => pointers.lose(event.pointerId)}
         >
-          <img src={frame.dataUrl} alt={tr('浏览器实时画面')} draggable={false} />
+          {!isLive && <img src={frame.dataUrl} alt={tr('浏览器实时画面')} draggable={false} />}
+          <div
+            ref={live}
+            className={styles.live}
+            role="img"
+            aria-label={tr('浏览器实时画面')}
+            aria-hidden={!isLive}
+          />
           {editable && enabled && !isHalted && (
             <PageFields
               targets={frame.inputTargets}

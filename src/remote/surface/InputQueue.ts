@@ -144,13 +144,17 @@ export class InputQueue extends Store<View> {
   }
 }
 
-/** The latest place of a finger is enough, and turns of the wheel add up. */
+/** The latest place of a finger is enough, turns of the wheel add up, and letters become words. */
 function mergeInputs(last: Entry | undefined, next: Entry): Entry | undefined {
   if (last?.frameId !== next.frameId) return undefined
   const [one, other] = [last.input, next.input]
   if (one.type === 'direct' && other.type === 'direct') {
     const isSame = one.interactionId === other.interactionId && one.phase === 'move' && other.phase === 'move'
     return isSame ? next : undefined
+  }
+  if (one.type === 'edit' && other.type === 'edit') {
+    const isOneText = one.action === 'insert' && other.action === 'insert' && one.targetId === other.targetId
+    return isOneText ? { ...next, input: { ...one, text: one.text + other.text } } : undefined
   }
   if (one.type !== 'wheel' || other.type !== 'wheel' || one.x !== other.x || one.y !== other.y)
     return undefined

@@ -1,3 +1,4 @@
+import type { Clock } from '#platform/clock.ts'
 import type { DirectInput, WheelTurn } from './browserInput.ts'
 import { type PictureView, type Point, TwoFingers } from './TwoFingers.ts'
 
@@ -10,13 +11,23 @@ interface Options {
   view: () => PictureView
   zoom: (to: Pick<PictureView, 'zoom' | 'scrollLeft' | 'scrollTop'>) => void
   randomId: () => string
-  now: () => number
+  /** A finger may be the first of two: its touch waits a moment before it reaches the page. */
+  holdsTouch: () => boolean
+  clock: Clock
 }
+
+const holdMs = 250
+/** So far a finger may move without beginning to drag. */
+const stillPixels = 10
+const betweenMovesMs = 16
 
 /** One finger or the mouse acts on the page, two fingers enlarge its picture or scroll it. */
 export class PagePointers {
   readonly #points = new Map<number, Point>()
   #gesture: { id: number; frameId: string; input: DirectInput } | undefined
+  /** The touch that waits, and where it is. */
+  #held: { start: Point; send: () => void; cancel: () => void } | undefined
+  #movedAt = 0
   #two: TwoFingers | undefined
   /** A second finger came: the rest does nothing until all are up. */
   #isShared = false
@@ -42,20 +53,43 @@ export class PagePointers {
       ...place(point),
     } as const
     this.#gesture = { id, frameId: frame, input }
-    this.options.add(input, frame)
+    if (pointer === 'touch' && this.options.holdsTouch()) this.#hold(point, input, frame)
+    else this.options.add(input, frame)
+  }
+
+  #hold(start: Point, input: DirectInput, frameId: string) {
+    const send = () => {
+      this.#letGo()
+      this.options.add(input, frameId)
+    }
+    this.#held = { start, send, cancel: this.options.clock.after(holdMs, send) }
+  }
+
+  #letGo() {
+    this.#held?.cancel()
+    this.#held = undefined
   }
 
   move(id: number, point: Point) {
     if (!this.#points.has(id)) return
     this.#points.set(id, point)
-    if (this.#gesture?.id === id) return this.#tell('move', point)
-    const effect = this.#two?.move(id, point, this.options.now())
+    if (this.#gesture?.id === id) return this.#drag(point)
+    const effect = this.#two?.move(id, point, this.options.clock.now())
     if (!effect) return
     if ('zoom' in effect) return this.options.zoom(effect)
     const frame = this.options.frameId()
     const { scroll, at } = effect
     if (frame)
       this.options.add({ type: 'wheel', ...this.options.place(at), dx: scroll.x, dy: scroll.y }, frame)
+  }
+
+  #drag(point: Point) {
+    const now = this.options.clock.now()
+    const held = this.#held?.start
+    const isStill = held && Math.hypot(point.x - held.x, point.y - held.y) < stillPixels
+    if (isStill || now - this.#movedAt < betweenMovesMs) return
+    this.#movedAt = now
+    this.#tell('move', point)
   }
 
   up(id: number) {
@@ -83,12 +117,15 @@ export class PagePointers {
   /** Lets go of the page without a tap. */
   cancel() {
     const point = this.#gesture && this.#points.get(this.#gesture.id)
-    if (point) this.#tell('cancel', point)
+    // The page never hears of a touch that was still waiting.
+    if (this.#held) this.#letGo()
+    else if (point) this.#tell('cancel', point)
     this.#gesture = undefined
   }
 
   #tell(phase: DirectInput['phase'], point: Point) {
     const { input, frameId } = this.#gesture!
+    this.#held?.send()
     this.options.add({ ...input, phase, ...this.options.place(point) }, frameId)
   }
 }

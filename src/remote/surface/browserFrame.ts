@@ -18,6 +18,7 @@ export interface BrowserFrame {
   url: string
   width: number
   height: number
+  /** Empty while a live video shows it. */
   dataUrl: string
   inputTargets: readonly BrowserInputTarget[]
   /** The one that the page types into. */
@@ -38,22 +39,37 @@ function readTarget(value: unknown): BrowserInputTarget | undefined {
   return { id, kind: filledText(value.kind) ?? 'text', x, y, width, height }
 }
 
-export function readBrowserFrame(value: unknown): BrowserFrame | undefined {
+/**
+ * What is told of a picture that comes another way. When it doesn't say into which fields one can type, they are those
+ * of the picture before it.
+ */
+export function readLiveFrame(value: unknown, before?: BrowserFrame): BrowserFrame | undefined {
   if (!isRecord(value)) return undefined
-  const { width, height, dataUrl, inputTargets } = value
+  const { width, height, inputTargets } = value
   const frameId = filledText(value.frameId)
   if (!frameId || !isNumberBetween(width, 1, mostPixels) || !isNumberBetween(height, 1, mostPixels)) return
-  if (typeof dataUrl !== 'string' || !picture.test(dataUrl)) return
+  const url = filledText(value.url) ?? ''
+  const known = before?.url === url ? before.inputTargets : []
   return definedFields({
     frameId,
-    url: filledText(value.url) ?? '',
+    url,
     width,
     height,
-    dataUrl,
-    inputTargets: readRows(inputTargets, readTarget).slice(0, mostTargets),
+    dataUrl: '',
+    inputTargets:
+      inputTargets === undefined ? known : readRows(inputTargets, readTarget).slice(0, mostTargets),
     focusedTargetId: filledText(value.focusedTargetId),
   })
 }
+
+export function readBrowserFrame(value: unknown, before?: BrowserFrame): BrowserFrame | undefined {
+  const frame = readLiveFrame(value, before)
+  const dataUrl = isRecord(value) ? value.dataUrl : undefined
+  return frame && typeof dataUrl === 'string' && picture.test(dataUrl) ? { ...frame, dataUrl } : undefined
+}
+
+/** Tells pages apart. Many write into their address what is being typed, and stay the same page. */
+export const pageOf = ({ url }: BrowserFrame) => url.replace(/[?#].*$/s, '')
 
 const samples = 32
 const sampleLength = 8

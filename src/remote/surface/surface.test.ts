@@ -115,6 +115,24 @@ describe('what is typed', () => {
     ])
   })
 
+  test('arrives whole, however slow the way and quick the fingers are', async () => {
+    const { queue, clock, sent, page, refresh, now } = openQueue()
+    const onTheWay = <Answer>(answer: Answer) =>
+      new Promise<Answer>((resolve) => clock.after(150, () => resolve(answer)))
+    refresh.mockImplementation(() => onTheWay(frameWith('name')))
+    page.answers.shift = () => onTheWay('sent')
+    const text = 'the quick brown fox jumps over the lazy dog, twelve times now'
+    for (const letter of text) {
+      queue.add(insert(letter))
+      await clock.advance(100)
+    }
+    await clock.advance(2000)
+    expect(
+      sent.map(([input]) => (input.type === 'edit' && input.action === 'insert' ? input.text : '')).join(''),
+    ).toBe(text)
+    expect(now()).toMatchObject({ isHalted: false, isBusy: false })
+  })
+
   test('never goes into another field', async () => {
     const { queue, clock, sent, page, now } = openQueue()
     page.focused = 'code'
@@ -139,10 +157,10 @@ describe('what is typed', () => {
 
 describe('fingers', () => {
   /** A picture of 400 x 300 that fills its window. */
-  function openPointers() {
+  function openPointers(holdsTouch = false) {
     const added: (DirectInput | WheelTurn)[] = []
     const zoom = vi.fn()
-    let now = 0
+    const clock = new ManualClock()
     const pointers = new PagePointers({
       add: (input) => added.push(input),
       frameId: () => 'f1',
@@ -150,10 +168,11 @@ describe('fingers', () => {
       view: () => ({ zoom: 1, scrollLeft: 0, scrollTop: 0, width: 400, imageWidth: 400, imageLeft: 0 }),
       zoom,
       randomId: () => 'g',
-      now: () => (now += 8),
+      holdsTouch: () => holdsTouch,
+      clock,
     })
     const phases = () => added.map((input) => (input.type === 'direct' ? input.phase : 'wheel'))
-    return { pointers, added, phases, zoom }
+    return { pointers, added, phases, zoom, clock }
   }
 
   test('one taps and drags', () => {
@@ -162,6 +181,25 @@ describe('fingers', () => {
     pointers.move(1, { x: 200, y: 150 })
     pointers.up(1)
     expect(added).toEqual([touch('start', 0.25), touch('move'), touch('end')])
+  })
+
+  test('a touch that takes the page over waits for a second finger, and a tap is none the later', async () => {
+    const { pointers, phases, clock } = openPointers(true)
+    pointers.down(1, { x: 150, y: 100 }, 'touch')
+    pointers.down(2, { x: 250, y: 100 }, 'touch')
+    pointers.up(1)
+    pointers.up(2)
+    await clock.advance(300)
+    expect(phases()).toEqual([])
+    pointers.down(3, { x: 150, y: 100 }, 'touch')
+    pointers.move(3, { x: 155, y: 100 })
+    pointers.up(3)
+    expect(phases()).toEqual(['start', 'end'])
+    pointers.down(4, { x: 150, y: 100 }, 'touch')
+    await clock.advance(250)
+    expect(phases()).toEqual(['start', 'end', 'start'])
+    pointers.cancel()
+    expect(phases().at(-1)).toBe('cancel')
   })
 
   test('two apart enlarge the picture around them, and the page hears of no tap', () => {

@@ -22,6 +22,10 @@ export function countGraphemes(text: string): number {
   return count
 }
 
+/** What a reader takes for characters, one by one. */
+export const splitGraphemes = (text: string): string[] =>
+  segmenter ? Array.from(segmenter.segment(text), ({ segment }) => segment) : [...text]
+
 const isHighSurrogate = (text: string, at: number) => /[\ud800-\udbff]/.test(text[at] ?? '')
 
 /** The text cut to so many code points, without tearing an emoji or an accented letter apart. */

@@ -14,6 +14,15 @@ export const roomScreens: { [Name in RoomName]?: FetchedScreen<RoomProps<Name>> 
   interpreter: new FetchedScreen<RoomProps<'interpreter'>>(
     async () => (await import('#miniapps/interpreter/InterpreterRoom.tsx')).InterpreterRoom,
   ),
+  phoneControl: new FetchedScreen<RoomProps<'phoneControl'>>(
+    async () => (await import('./PhoneControlRoom.tsx')).PhoneControlRoom,
+  ),
+  preview: new FetchedScreen<RoomProps<'preview'>>(
+    async () => (await import('#remote/preview/PreviewRoom.tsx')).PreviewRoom,
+  ),
+  remoteDesktop: new FetchedScreen<RoomProps<'remoteDesktop'>>(
+    async () => (await import('#remote/desktop/entry/RemoteDesktopRoom.tsx')).RemoteDesktopRoom,
+  ),
   workbench: new FetchedScreen(
     async () => (await import('#workbench/screen/GroupWorkbench.tsx')).GroupWorkbench,
   ),

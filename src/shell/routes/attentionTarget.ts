@@ -2,8 +2,9 @@ import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import type { AttentionItem } from '#shared/hosts/attentionItems.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
-import { isPlainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
+import { isPhoneSessionId, isPlainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
 import { isRecord } from '#shared/records.ts'
+import { openRoom } from '#ui/rooms.ts'
 import type { TabNavigator } from '../tabs/TabNavigator.ts'
 import { findHost } from './openRoute.ts'
 
@@ -15,7 +16,11 @@ interface Computers extends ComputerController {
   readonly status: string
 }
 
-export type AttentionTarget = { kind: 'assistant' | 'computer' | 'colleague'; host: HostRow; session: string }
+export type AttentionTarget = {
+  kind: 'assistant' | 'computer' | 'colleague' | 'phone'
+  host: HostRow
+  session: string
+}
 
 /** Where the conversation is that a request belongs to; nothing when it can't be shown. */
 export async function resolveAttentionTarget(
@@ -31,6 +36,7 @@ export async function resolveAttentionTarget(
   }
   const host = there()
   if (!host || !session) return undefined
+  if (world === 'workspace' && isPhoneSessionId(session)) return { kind: 'phone', host, session }
   if (world === 'workspace')
     return isPlainWorkspaceSessionId(session) ? { kind: 'assistant', host, session } : undefined
   if (world !== 'code') return undefined
@@ -60,6 +66,7 @@ export async function openAttentionTarget(
   if (!target) return false
   const { kind, host, session } = target
   if (kind === 'assistant') navigator.openAssistant(host, session)
+  else if (kind === 'phone') openRoom({ room: 'phoneControl', host: device, sessionId: session })
   else if (kind === 'computer') navigator.openComputer(host, session)
   else navigator.openColleague(host, session)
   return true

@@ -1,6 +1,7 @@
 import type { HostRow } from '#relay/socket/frames.ts'
 import { isPhoneSessionId } from '#shared/hosts/sessionIds.ts'
 import { openAttendanceFromPush, openAttentionRoute, requestImOpen } from '#shared/pendingRoutes.ts'
+import { openRoom } from '#ui/rooms.ts'
 import { hasTab } from '../tabs/mainTabs.ts'
 import type { TabNavigator } from '../tabs/TabNavigator.ts'
 import { readNotificationRoute } from './places.ts'
@@ -31,7 +32,9 @@ export function openRoute(route: string, { ctl, navigator }: Surroundings) {
     const host = findHost(ctl, place.host)
     if (host) navigator.openComputer(host, place.session)
     else navigator.selectTab('code')
-  } else if (!isPhoneSessionId(place.session)) {
+  } else if (isPhoneSessionId(place.session)) {
+    openRoom({ room: 'phoneControl', host: place.host, sessionId: place.session })
+  } else {
     const host = findHost(ctl, place.host)
     if (host) navigator.openAssistant(host, place.session)
     else navigator.showAssistants()

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import { clearPendingIosPushRoute, pendingIosPushRoute, queueIosPushRoute } from '#shared/pendingRoutes.ts'
+import { openRooms } from '#ui/rooms.ts'
 import { openLaunchIntent } from './launchIntent.ts'
 import { openRoute } from './openRoute.ts'
 import { PushRoutes } from './PushRoutes.ts'
@@ -30,7 +31,6 @@ test.each([
   ['workspace:mac:wsar-1', 'openAssistant', [mac, 'wsar-1']],
   ['workspace:cloud-1:workspace-main', 'openAssistant', [cloud, 'workspace-main']],
   ['workspace:gone:workspace-main', 'showAssistants', []],
-  ['workspace:mac:wsphone-1', undefined, []],
   ['code:mac:s1', 'openComputer', [mac, 's1']],
   ['code:gone:s1', 'selectTab', ['code']],
   ['im:d:1', 'selectTab', ['im']],
@@ -47,6 +47,13 @@ test.each([
     mock.calls.map((call) => [name, call]),
   )
   expect(calls).toEqual(action ? [[action, args]] : [])
+})
+
+test('a conversation about a phone opens over the tabs', () => {
+  const navigator = {} as Parameters<typeof openRoute>[1]['navigator']
+  openRoute('workspace:mac:wsphone-1', { ctl: { account: 'ann', hosts: [mac], moduleHosts: [] }, navigator })
+  expect(openRooms.snapshot().open).toEqual([{ room: 'phoneControl', host: 'mac', sessionId: 'wsphone-1' }])
+  openRooms.closeAll()
 })
 
 function setUp() {

@@ -13,6 +13,7 @@ import { pickFastestRelay } from '#relay/http/probe.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
 import { AccountKeyError, fetchAccountKey } from '#relay/socket/accountKey.ts'
 import { importE2eKey } from '#relay/socket/cipher.ts'
+import { FriendRemoteLink } from '#remote/assist/link/FriendRemoteLink.ts'
 import { aiConsentStore } from '#shared/account/aiConsent.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import { isRecord } from '#shared/records.ts'
@@ -33,7 +34,10 @@ export function appSession(): AppSession {
 }
 
 function createSession(): AppSession {
-  const ctl = new MultiNodeController({ aiGate: () => aiConsentStore.ensure('first-use') })
+  const ctl = new MultiNodeController({
+    aiGate: () => aiConsentStore.ensure('first-use'),
+    friendRemote: (socket) => new FriendRemoteLink(socket),
+  })
   // What the phone keeps is kept by user and account, so it can be drawn before any connection exists.
   if (storedSession.rememberedSignInExists) {
     ctl.username = normalizeAccount(storedSession.user)

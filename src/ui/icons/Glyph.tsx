@@ -17,6 +17,7 @@ const icons: Record<string, IconName> = {
   '📦': 'puzzle',
   '📷': 'camera',
   '🖥️': 'laptop',
+  '📱': 'mobile',
   '📋': 'todo',
   '📨': 'send',
   '📮': 'send',

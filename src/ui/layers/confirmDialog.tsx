@@ -1,4 +1,4 @@
-import { type ReactNode, useRef } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '../kit/Button.tsx'
@@ -19,6 +19,8 @@ export interface ConfirmOptions {
   danger?: boolean
   /** Ends with what the question is about, such as a chat: the question then closes by itself, with a no. */
   until?: AbortSignal
+  /** Does what was agreed to while the question still stands; the answer is why that failed, and it can be tried again. */
+  act?: () => Promise<string | undefined>
 }
 
 /** Whether the app's one confirm dialog is showing; other sheets then leave Escape and Tab to it. */
@@ -60,10 +62,20 @@ export function ConfirmCard({ options, settle }: CardProps) {
   const tr = useTr()
   const card = useRef<HTMLDivElement>(null)
   const first = useRef<HTMLButtonElement>(null)
-  const refuse = () => settle(false)
+  const [acting, setActing] = useState({ busy: false, error: '' })
+  const refuse = () => {
+    if (!acting.busy) settle(false)
+  }
   useDialog(card, refuse, { kind: 'sheet', first })
 
-  const { title, message, confirmText, cancelText, hideCancel, danger } = options
+  const { title, message, confirmText, cancelText, hideCancel, danger, act } = options
+  const confirm = async () => {
+    if (!act) return settle(true)
+    setActing({ busy: true, error: '' })
+    const error = await act()
+    if (error === undefined) settle(true)
+    else setActing({ busy: false, error })
+  }
   const cancelFirst = danger && !hideCancel
   return (
     <div className={styles.backdrop} data-preserve-page-chrome {...useTapBeside(refuse)}>
@@ -84,6 +96,11 @@ export function ConfirmCard({ options, settle }: CardProps) {
         <div id="confirm-message" className={styles.message}>
           {message}
         </div>
+        {acting.error && (
+          <div role="alert" className={styles.error}>
+            {acting.error}
+          </div>
+        )}
         <div className={styles.actions}>
           {!hideCancel && (
             <Button ref={cancelFirst ? first : undefined} onClick={refuse}>
@@ -93,7 +110,8 @@ export function ConfirmCard({ options, settle }: CardProps) {
           <Button
             ref={cancelFirst ? undefined : first}
             kind={danger ? 'danger' : 'primary'}
-            onClick={() => settle(true)}
+            busy={acting.busy}
+            onClick={() => void confirm()}
           >
             {confirmText ?? tr('确定')}
           </Button>

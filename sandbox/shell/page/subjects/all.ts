@@ -12,6 +12,7 @@ import { location } from './location.ts'
 import { mediaLibrary } from './mediaLibrary.ts'
 import { notifications } from './notifications.ts'
 import { payments } from './payments.ts'
+import { preview } from './preview.ts'
 import { saving } from './saving.ts'
 import { screen } from './screen.ts'
 import { sharing } from './sharing.ts'
@@ -33,6 +34,7 @@ export const subjects: readonly Subject[] = [
   mediaLibrary,
   notifications,
   payments,
+  preview,
   saving,
   screen,
   sharing,

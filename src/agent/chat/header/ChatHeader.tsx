@@ -30,6 +30,7 @@ interface Props {
   onChooseModel: () => void
   onFiles: () => void
   onNewTopic: () => void
+  onBrowser: () => void
   onSettings: () => void
   onApi: () => void
   onRestartCloud?: () => void
@@ -78,6 +79,7 @@ function Header({ ctl, chat, restoring, notice, isSwitching, onSwitch, ...props 
             onFiles={props.onFiles}
             onNewChat={props.onNewChat}
             onNewTopic={props.onNewTopic}
+            onBrowser={props.onBrowser}
             onSettings={props.onSettings}
             onApi={props.onApi}
             onRestartCloud={props.onRestartCloud}

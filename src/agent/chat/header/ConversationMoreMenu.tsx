@@ -1,9 +1,13 @@
 import { useState } from 'react'
 import { shareSession } from '#agent/sessions/shareConversationLink.ts'
+import { hostName } from '#hosts/manage/computers.ts'
 import { useTr } from '#i18n/locale.ts'
+import { supportsRemoteDesktop } from '#relay/hosts/supportsRemoteDesktop.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
 import { useAttentionMenuItem } from '#ui/attention/attentionInbox.ts'
 import { MenuButton, type MenuItem } from '#ui/kit/Menu.tsx'
+import { hasRoom, openRoom } from '#ui/rooms.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 
@@ -14,6 +18,8 @@ interface Props {
   onFiles: () => void
   onNewChat?: () => void
   onNewTopic: () => void
+  /** Opens the browser that the assistant uses here. */
+  onBrowser: () => void
   onSettings: () => void
   /** Opens what other programs need to talk to the AI colleague. */
   onApi: () => void
@@ -27,12 +33,15 @@ export function ConversationMoreMenu({
   onFiles,
   onNewChat,
   onNewTopic,
+  onBrowser,
   onSettings,
   onApi,
   ...cloud
 }: Props) {
   const tr = useTr()
-  const { id, host, isCloudHost, isPhone, world } = chat.binding
+  const { id, host, isCloudHost, isNew, isPhone, world } = chat.binding
+  const isThere = useController(ctl, () => chat.binding.reach === 'there')
+  const computer = useController(ctl, ({ hosts }) => hosts.find(({ device }) => device === host))
   const colleague = useStore(chat.colleague)
   const { record, messages } = useStore(chat.transcript)
   const isColleague = Boolean(record?.colleague || record?.colleagueId)
@@ -44,6 +53,21 @@ export function ConversationMoreMenu({
   }
   const attention = useAttentionMenuItem()
   const items: MenuItem[] = attention ? [attention] : []
+  if (computer && !isPhone && !colleague.moved && supportsRemoteDesktop(computer) && hasRoom('remoteDesktop'))
+    items.push({
+      label: tr('远程桌面'),
+      icon: 'monitor',
+      disabled: !computer.online,
+      onSelect: () =>
+        openRoom({ room: 'remoteDesktop', hostId: computer.device, hostLabel: hostName(computer, tr) }),
+    })
+  if (host && !isPhone && !colleague.moved && (!isNew || messages.length > 0))
+    items.push({
+      label: tr(isCloudHost && !isThere ? '浏览器（请连接或升级云 Nimbra）' : '浏览器'),
+      icon: 'globe',
+      disabled: !isThere,
+      onSelect: onBrowser,
+    })
   if (isColleague) items.push({ label: tr('开始新话题'), icon: 'squarePencil', onSelect: onNewTopic })
   else if (onNewChat) items.push({ label: tr('新对话'), icon: 'squarePencil', onSelect: onNewChat })
   // An assistant in the cloud has no such links.

@@ -2,10 +2,12 @@ import type { ReactNode } from 'react'
 import { DelegationCard } from '#agent/delegations/DelegationCard.tsx'
 import { SentToColleagueMark } from '#agent/delegations/marks/SentToColleagueMark.tsx'
 import { useTr } from '#i18n/locale.ts'
+import { phoneToolNames } from '#remote/phone/phoneToolNames.ts'
 import { outboundCallToolNames } from '#shared/calls/dial.ts'
 import { audioNamePattern } from '#shared/files/mediaTypes.ts'
 import type { ImagePart, ToolResultDetails } from '#shared/transcript/sessionMessages.ts'
 import { cards } from '../cards.ts'
+import { MessageImageDeck } from '../media/MessageImageDeck.tsx'
 import { OperationCard } from './OperationCard.tsx'
 import { PlanCard } from './PlanCard.tsx'
 import { ShownImages } from './ShownImages.tsx'
@@ -58,6 +60,17 @@ export function ToolCallCard(props: ToolCallProps) {
     return <cards.sound path={details.path} />
   if (details?.kind === 'delegation') return <DelegationCard details={details} />
   if (details?.kind === 'colleague-message' && !isError) return <SentToColleagueMark details={details} />
+  if (phoneToolNames.has(name)) {
+    return (
+      <cards.phoneStep
+        {...props}
+        resultRow={result && !input}
+        running={props.running && !props.finished}
+        media={images.length > 0 && <MessageImageDeck images={images} />}
+        footer={props.leanFooter}
+      />
+    )
+  }
   const team = teamToolHeader(name, input, tr)
   return team ? <TeamCard header={team} {...props} /> : <OperationCard {...props} />
 }

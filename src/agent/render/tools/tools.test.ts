@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { shownOutput } from '#shared/transcript/shownOutput.ts'
 import { type DiffRow, diffRows } from './diff.ts'
-import { shownOutput } from './shownOutput.ts'
 import { parseTeamBadges, teamToolHeader } from './teams.ts'
 import { toolArgSummary } from './toolArgSummary.ts'
 import { toolGlyphOf } from './toolGlyphs.ts'

@@ -54,8 +54,9 @@ export class CallSound {
   }
 
   async #listenInPage() {
-    const { onFrame, onMicrophoneEvent, onUnrecorded } = this.options
+    const { onFrame, onMicrophoneEvent, onSilenced, onUnrecorded } = this.options
     const microphone = await startCallMic(onFrame, { watchGraph: true, onEvent: onMicrophoneEvent })
+    for (const track of microphone.stream.getTracks()) track.onended = () => onSilenced(undefined)
     if (!this.#isOver) this.#engine.record(microphone.stream).catch(onUnrecorded)
     return microphone
   }

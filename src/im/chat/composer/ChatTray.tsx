@@ -6,8 +6,13 @@ import { useTr } from '#i18n/locale.ts'
 import type { Attachment } from '#media/picker/handles/attachments.ts'
 import { openMediaPicker } from '#media/picker/openMediaPicker.ts'
 import { pickerPreset } from '#media/picker/options/pickerOptions.ts'
+import { usePersonMarks } from '#people/contacts/useContacts.ts'
 import { chooseFiles } from '#platform/browserFiles.ts'
-import { useComposerDraft } from '../ChatContext.ts'
+import { sameAccount } from '#shared/account/names.ts'
+import { colleagueOfAccount } from '#shared/im/conversationIds.ts'
+import { useIm } from '../../Im.ts'
+import { useComposerDraft, useConv, useConversation, useVisit } from '../ChatContext.ts'
+import { directPeer } from '../chatKind.ts'
 
 /** What opens over the chat from the tray. */
 export type TraySheet = 'place' | 'code' | 'markdown' | 'apps'
@@ -18,13 +23,32 @@ interface Props {
   onSheet: (sheet: TraySheet) => void
 }
 
+/** Only people who aren't the user themselves have a computer to share, or can use one. */
+function useCanAssist() {
+  const { ctl, messaging } = useIm()
+  const conv = useConv()
+  const row = useConversation()
+  const markOf = usePersonMarks(ctl)
+  const peer = directPeer(conv, row)
+  const isBot = markOf(peer, { flag: row?.peerBot === true }) === 'bot'
+  return peer !== '' && !isBot && !colleagueOfAccount(peer) && !sameAccount(peer, messaging.signIn.me)
+}
+
 /** What a message can carry besides its text. */
 export function ChatTray({ open, onClose, onSheet }: Props) {
   const tr = useTr()
   const composer = useComposerDraft()
+  const { layers } = useVisit()
+  const canAssist = useCanAssist()
   const choose = (files: () => Promise<readonly Attachment[]>) => () => {
     const attachFiles = composer.choose()
     void files().then(attachFiles)
+  }
+  const assistance: PlusTrayItem = {
+    key: 'remote-assistance',
+    icon: 'laptop',
+    label: tr('远程协助'),
+    onClick: () => layers.show({ kind: 'askAssistance' }),
   }
   const items: PlusTrayItem[] = [
     {
@@ -41,6 +65,7 @@ export function ChatTray({ open, onClose, onSheet }: Props) {
       label: tr('文件'),
       onClick: choose(() => chooseFiles({ multiple: true })),
     },
+    ...(canAssist ? [assistance] : []),
     { key: 'location', icon: 'pin', label: tr('位置'), onClick: () => onSheet('place') },
     { key: 'code', sign: '</>', label: tr('代码块'), onClick: () => onSheet('code') },
     { key: 'markdown', sign: 'M', label: 'Markdown', onClick: () => onSheet('markdown') },

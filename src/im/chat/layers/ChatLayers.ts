@@ -44,6 +44,10 @@ export type ChatLayer =
   | { kind: 'colleagueWork'; colleagueId: string }
   /** An AI colleague whom one of the two hands over to the other. */
   | { kind: 'handover'; id: string; messageId: string }
+  /** Asks the other one for help with a computer, or offers it. */
+  | { kind: 'askAssistance' }
+  /** Such help, as it stands. */
+  | { kind: 'assistance'; id: string }
   /** The AI of a private chat. */
   | { kind: 'ai' }
   /** The pictures of the chat, or one from a forwarded record. */

@@ -10,6 +10,7 @@ export interface LayerProps<Kind extends ChatLayer['kind']> {
   onClose: () => void
 }
 
+const assistance = () => import('../assistance/AssistanceLayers.tsx')
 const viewers = () => import('../viewers/ChatViewers.tsx')
 
 /** Their components, loaded when first needed. */
@@ -32,6 +33,8 @@ const components: { [Kind in ChatLayer['kind']]?: ComponentType<LayerProps<Kind>
     async () => (await import('../colleagues/BackgroundWork.tsx')).BackgroundWorkDialog,
   ),
   handover: onDemand(async () => (await import('../colleagues/HandoverLayer.tsx')).HandoverLayer),
+  askAssistance: onDemand(async () => (await assistance()).AskAssistanceLayer),
+  assistance: onDemand(async () => (await assistance()).AssistanceLayer),
   ai: onDemand(async () => (await import('../info/AiCardLayer.tsx')).AiCardLayer),
   images: onDemand(async () => (await viewers()).ImageLayer),
   video: onDemand(async () => (await viewers()).VideoLayer),

@@ -1,12 +1,14 @@
 import { HandoverMessageCard } from '#colleagues/moving/HandoverMessageCard.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
+import { RemoteAssistCard } from '#remote/assist/view/RemoteAssistCard.tsx'
+import { isDirectChat } from '#shared/im/conversationIds.ts'
 import { renderGroupNotice } from '#shared/im/groupNotices.ts'
 import { systemCardOf } from '#shared/im/messageBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { hasRoom, openRoom } from '#ui/rooms.ts'
 import { useIm } from '../../Im.ts'
-import { useVisit } from '../ChatContext.ts'
+import { useConv, useVisit } from '../ChatContext.ts'
 import { appendToDraft } from './appendToDraft.ts'
 import styles from './ImMessageRow.module.css'
 import type { RowProps } from './ImMessageRow.tsx'
@@ -24,8 +26,12 @@ export function SystemLine({ message }: RowProps) {
   const tr = useTr()
   const { ctl } = useIm()
   const { displayNameOf } = useContactNameResolver(ctl)
+  const conv = useConv()
   const card = systemCardOf(message.quote)
   if (card?.kind === 'handover') return <HandoverLine id={card.id} name={card.name} message={message} />
+  if (card?.kind === 'remoteAssistance' && isDirectChat(conv)) {
+    return <AssistanceLine id={card.id} message={message} />
+  }
   const approval = card?.kind === 'approval' ? card : undefined
   const state = approval?.isProcessed ? (approvalStates[approval.state] ?? '已处理') : undefined
   const isToRead = state !== undefined || approval?.tag === 'cc' || approval?.tag === 'result'
@@ -53,6 +59,21 @@ function HandoverLine({ id, message, name }: { id: string; name: string; message
       <HandoverMessageCard
         name={name}
         onOpen={() => layers.show({ kind: 'handover', id, messageId: message.id })}
+      />
+    </div>
+  )
+}
+
+function AssistanceLine({ id, message }: { id: string; message: ImMessage }) {
+  const { ctl } = useIm()
+  const { layers } = useVisit()
+  return (
+    <div data-seq={message.seq || undefined}>
+      <RemoteAssistCard
+        ctl={ctl}
+        id={id}
+        conv={useConv()}
+        onOpen={() => layers.show({ kind: 'assistance', id })}
       />
     </div>
   )

@@ -112,3 +112,16 @@ test.each<[string, (thread: ReturnType<typeof audioThread>) => void, Message]>([
   thread.render(12_800)
   expect(thread.state()).toMatchObject(counts)
 })
+
+test('a microphone that has fallen behind for good is heard again after a second', () => {
+  const { render, post, state } = audioThread('native-mic-feed')
+  post(frame(0))
+  render(9600)
+  const heard = Array.from({ length: 100 }, (_, at) => {
+    post(frame(480 * (at + 1)))
+    return render(480)
+  })
+  expect(soundsIn(heard.slice(0, 50).flat())).toBe(0)
+  expect(soundsIn(heard.slice(60).flat())).toBeGreaterThan(18_000)
+  expect(state()).toMatchObject({ resets: 1 })
+})

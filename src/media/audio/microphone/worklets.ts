@@ -91,6 +91,8 @@ function defineNativeMicFeed(isUsable: typeof isPlaceable, longest: number, ring
       startsAt = Number.POSITIVE_INFINITY
       endsAt = 0
       expectedOffset = 0
+      /** How much has come too late without a frame in time between. */
+      behind = 0
       isEnding = false
       isStopped = false
       counts = {
@@ -141,6 +143,13 @@ function defineNativeMicFeed(isUsable: typeof isPlaceable, longest: number, ring
         }
         this.expectedOffset = frameOffset + count
         let start = this.anchor + frameOffset
+        this.behind = start < currentFrame ? this.behind + count : 0
+        // A microphone whose clock has fallen behind would never be heard again.
+        if (this.behind >= ring) {
+          counts.resets++
+          this.anchorAt(frameOffset)
+          start = this.startsAt
+        }
         if (start + count <= currentFrame) {
           counts.lateFrames += count
           return
@@ -160,6 +169,7 @@ function defineNativeMicFeed(isUsable: typeof isPlaceable, longest: number, ring
         this.startsAt = currentFrame + reserve
         this.endsAt = this.startsAt
         this.anchor = this.startsAt - frameOffset
+        this.behind = 0
       }
 
       store(samples: Float32Array, start: number) {

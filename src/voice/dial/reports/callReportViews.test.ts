@@ -45,9 +45,7 @@ test('a long line says how much of it is missing', () => {
 test.each([
   [45, '45 秒'],
   [65, '1 分 5 秒'],
-])('%d seconds', (seconds, text) =>
-  expect(callDurationText(seconds, (chinese) => chinese)).toBe(text),
-)
+])('%d seconds', (seconds, text) => expect(callDurationText(seconds, (chinese) => chinese)).toBe(text))
 
 const dial = (fields: object) =>
   normalizeDial({ id: 'd1', to: '1', status: 'in_call', createdAt: 0, turns: [], ...fields })!

@@ -1,4 +1,4 @@
-import type { Translate } from '#shared/text/translate.ts'
+import type { Translate } from '../text/translate.ts'
 
 const wholeUpTo = 20_000
 const head = 14_000

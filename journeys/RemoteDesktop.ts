@@ -1,0 +1,70 @@
+import type { CDPSession, Page } from '@playwright/test'
+import type { Sandbox } from '../sandbox/server.ts'
+import { expect } from './fixture.ts'
+
+type Place = readonly [x: number, y: number]
+
+/** What the sandbox tells of a computer that phones work on. */
+interface Screen {
+  text: string
+  held: (string | number)[]
+  pointer: { x: number; y: number }
+  clicks: { x: number; y: number; button: number }[]
+  scrolled: { x: number; y: number }
+  shortcut: string
+  sessions: { displayId: string; quality: string; frameRate: number; isConnected: boolean }[]
+}
+
+/** The Mac of an account as the phone shows it, and fingers that work on it. */
+export class RemoteDesktop {
+  readonly #target
+  #devTools: Promise<CDPSession>
+
+  constructor(
+    readonly page: Page,
+    private readonly sandbox: Sandbox,
+    username: string,
+  ) {
+    this.#target = { account: username, device: 'pc-studio' }
+    this.#devTools = page.context().newCDPSession(page)
+  }
+
+  async open() {
+    await this.page.getByRole('button', { name: '电脑操作 · Studio Mac' }).click()
+    await this.page.getByRole('menuitem', { name: '远程桌面' }).click()
+    await this.expectConnected()
+    return this
+  }
+
+  async expectConnected() {
+    await expect(this.page.getByText(/^\d+ ms$/)).toBeVisible()
+    await expect(this.button('左键')).toBeEnabled()
+  }
+
+  button = (name: string | RegExp) => this.page.getByRole('button', { name, exact: true })
+
+  /** What became of it on the computer. */
+  screen = () => this.sandbox.control({ action: 'remoteScreen', ...this.#target }) as Screen
+
+  order = (action: string, fields: object) => this.sandbox.control({ action, ...this.#target, ...fields })
+
+  async expectScreen(expected: Partial<Screen>) {
+    await expect.poll(this.screen).toMatchObject(expected)
+  }
+
+  /** Fingers land one after another, and stay. */
+  async press(...places: Place[]) {
+    for (let count = 1; count <= places.length; count++)
+      await this.#touch('touchStart', places.slice(0, count))
+  }
+
+  /** Those that are down go elsewhere. */
+  slide = (...places: Place[]) => this.#touch('touchMove', places)
+
+  lift = () => this.#touch('touchEnd', [])
+
+  async #touch(type: 'touchStart' | 'touchMove' | 'touchEnd', places: readonly Place[]) {
+    const touchPoints = places.map(([x, y], id) => ({ x, y, id }))
+    await (await this.#devTools).send('Input.dispatchTouchEvent', { type, touchPoints })
+  }
+}

@@ -1,0 +1,111 @@
+import { expect, test } from './fixture.ts'
+import { RemoteDesktop } from './RemoteDesktop.ts'
+
+test('a computer is worked on with fingers and by typing', async ({ signedIn: page, account, sandbox }) => {
+  const desktop = await new RemoteDesktop(page, sandbox, account.username).open()
+  await desktop.press([100, 300])
+  await desktop.slide([139, 300])
+  await desktop.slide([178, 300])
+  await desktop.lift()
+  await expect.poll(() => desktop.screen().pointer.x).toBeCloseTo(0.7)
+  await desktop.press([100, 300])
+  await desktop.lift()
+  await desktop.press([100, 300], [180, 300])
+  await desktop.lift()
+  await expect.poll(() => desktop.screen().clicks.map(({ button }) => button)).toEqual([0, 2])
+
+  await desktop.button('键盘').click()
+  await page.getByRole('tab', { name: '输入法' }).click()
+  await page.keyboard.insertText('你好')
+  await page.keyboard.type(' hello')
+  await page.keyboard.press('Backspace')
+  await page.keyboard.press('Backspace')
+  await desktop.expectScreen({ text: '你好 hel' })
+
+  await page.getByRole('tab', { name: '电脑键盘' }).click()
+  await desktop.button('Control').click()
+  await desktop.button('C').click()
+  await desktop.expectScreen({ shortcut: 'ControlLeft + KeyC', held: [] })
+
+  await page.goBack()
+  await expect(page.getByRole('tab', { name: '电脑键盘' })).toBeHidden()
+  await desktop.button('关闭远程桌面').click()
+  await expect(page.getByRole('navigation')).toBeVisible()
+  await desktop.expectScreen({ sessions: [] })
+})
+
+test('nothing stays held on the computer', async ({ signedIn: page, account, sandbox }) => {
+  const desktop = await new RemoteDesktop(page, sandbox, account.username).open()
+  const isHeld = (...held: (string | number)[]) => desktop.expectScreen({ held })
+
+  await desktop.button('拖拽锁定').click()
+  await isHeld(0)
+  await desktop.button('操作').click()
+  await isHeld()
+  await desktop.button('关闭面板').click()
+  await expect(desktop.button('拖拽锁定')).toHaveAttribute('aria-pressed', 'false')
+
+  await desktop.press([100, 300])
+  await isHeld(0)
+  await page.setViewportSize({ width: 844, height: 390 })
+  await isHeld()
+  await desktop.lift()
+
+  await page.keyboard.down('a')
+  await isHeld('KeyA')
+  await page.evaluate(() => window.dispatchEvent(new Event('blur')))
+  await isHeld()
+
+  await desktop.button('键盘').click()
+  await desktop.button('锁定组合键').click()
+  await desktop.button('Shift').click()
+  await isHeld('ShiftLeft')
+  await desktop.button('键盘').click()
+  await isHeld()
+})
+
+test('a lost connection comes back by itself, and in the end when asked to', async ({
+  signedIn: page,
+  account,
+  sandbox,
+}) => {
+  const desktop = await new RemoteDesktop(page, sandbox, account.username).open()
+  for (const attempt of [1, 2]) {
+    desktop.order('remoteConnection', { event: 'drop' })
+    await expect(page.getByText(`连接中断，正在重连 (${attempt}/2)…`)).toBeVisible()
+    await desktop.expectConnected()
+  }
+  desktop.order('remoteConnection', { event: 'drop' })
+  await expect(page.getByText('暂时无法连接')).toBeVisible()
+  await desktop.button('重新连接').click()
+  await desktop.expectConnected()
+})
+
+test('another display, quality and frame rate are shown as soon as they are chosen', async ({
+  signedIn: page,
+  account,
+  sandbox,
+}) => {
+  const desktop = await new RemoteDesktop(page, sandbox, account.username).open()
+  await desktop.button('操作').click()
+  await desktop.button(/^画质与帧率/).click()
+  await page.getByRole('radio', { name: '60 fps' }).check()
+  await desktop.button(/^标清/).click()
+  await desktop.expectScreen({
+    sessions: [{ displayId: 'built-in', quality: 'standard', frameRate: 60, isConnected: true }],
+  })
+
+  const { x, y, width } = (await page.getByRole('toolbar').boundingBox())!
+  const middle = x + width / 2
+  await desktop.press([middle, y + 70])
+  await desktop.slide([middle, y + 40])
+  await desktop.slide([middle, y + 20])
+  await desktop.lift()
+  await expect.poll(() => desktop.screen().sessions[0]?.displayId).toBe('upright')
+  await expect(page.getByRole('tab')).toHaveCount(0)
+
+  desktop.order('remoteDesktop', { nextChange: 'refused' })
+  await desktop.button('选择显示器').click()
+  await desktop.button(/^Built-in Display/).click()
+  await expect(page.getByRole('status').getByText(/切换屏幕失败|拒绝/)).toBeVisible()
+})

@@ -1,0 +1,80 @@
+import type { Page } from '@playwright/test'
+import type { Sandbox } from '../sandbox/server.ts'
+import { expect, signIn, signInKept, test } from './fixture.ts'
+
+type Account = Parameters<typeof signIn>[1]
+
+/** Signs in within a phone's shell, which then opens the app anew, perhaps from a notification. */
+async function startOnPhone(app: Page, sandbox: Sandbox, account: Account, route = '') {
+  await app.goto(`${sandbox.url}/?shell=android`)
+  await app.getByRole('button', { name: '同意', exact: true }).click()
+  await signIn(app, account, { remember: true })
+  if (route) await app.goto(`${sandbox.url}/?shell=android&route=${route}`)
+}
+
+test('a notification leads to the conversation about a phone; its steps read as short lines, and Back shows all phones', async ({
+  app,
+  account,
+  sandbox,
+}) => {
+  await startOnPhone(app, sandbox, account, 'workspace:pc-studio:wsphone-till')
+  const message = app.getByPlaceholder('想在这台手机上完成什么？')
+  await message.fill('周六营业到 22 点，失败也行')
+  await message.press('Enter')
+  await app.getByRole('button', { name: '同意', exact: true }).click()
+  await expect(app.getByText('手机中途没有回应')).toBeVisible()
+  await app.getByRole('button', { name: /查看过程/ }).click()
+  await expect(app.getByText('打开 外卖后台', { exact: true })).toBeVisible()
+  const failure = app.getByText('第 2/3 步：没点到 · 手机没有回应 · 后面 1 步没做')
+  await expect(failure).toBeVisible()
+  await app.getByRole('button', { name: '详情' }).last().click()
+  await expect(app.getByText('the phone does not answer (RELAY_TIMEOUT)')).toBeVisible()
+
+  await app.getByRole('button', { name: '返回' }).click()
+  await expect(app.getByRole('button', { name: /湖滨店备用机/ })).toBeDisabled()
+  await app.getByRole('button', { name: /Galaxy A15/ }).click()
+  await expect(message).toBeVisible()
+  await expect(app.getByText('外卖后台')).toBeHidden()
+  await app.getByRole('button', { name: '返回' }).click()
+  await app.getByRole('button', { name: '返回' }).click()
+  await expect(app.getByRole('navigation')).toBeVisible()
+})
+
+test('a page of the computer’s development server works on the phone, and can’t reach the app', async ({
+  app,
+  account,
+  sandbox,
+}) => {
+  await startOnPhone(app, sandbox, account)
+  await app.getByRole('button', { name: '代码', exact: true }).click()
+  await app
+    .getByRole('button', { name: /Studio Mac/ })
+    .first()
+    .click()
+  await app.getByRole('button', { name: '网页预览' }).click()
+  await app.getByRole('button', { name: 'localhost:3000' }).click()
+
+  const page = app.frameLocator('iframe[title="web preview"]')
+  await page.getByLabel('Note').fill('milk & honey')
+  await page.getByRole('button', { name: 'Add' }).click()
+  await expect(page.getByRole('listitem')).toHaveText('milk & honey')
+  await expect(page.getByText('Visit 2')).toBeVisible()
+  await expect(page.getByRole('status')).toHaveText('live')
+  await page.getByRole('button', { name: 'Ring' }).click()
+  await expect(page.getByRole('status')).toHaveText('rang 1')
+  const reached = await page.locator('body').evaluate(() => {
+    try {
+      return parent.document.title
+    } catch (error) {
+      return (error as Error).name
+    }
+  })
+  expect(reached).toBe('SecurityError')
+
+  sandbox.control({ action: 'online', account: account.username, device: 'pc-studio', online: false })
+  await app.getByRole('button', { name: '刷新或打开' }).click()
+  await expect(page.getByText('该电脑已离线')).toBeVisible({ timeout: 15_000 })
+  sandbox.control({ action: 'online', account: account.username, device: 'pc-studio', online: true })
+  await app.getByRole('button', { name: '刷新或打开' }).click()
+  await expect(page.getByText('milk & honey')).toBeVisible()
+})

@@ -1,0 +1,38 @@
+import type { RemoteAssistanceSession } from '#remote/assist/assistanceRecord.ts'
+import { RemoteAssistCreateSheet } from '#remote/assist/view/RemoteAssistCreateSheet.tsx'
+import { RemoteAssistSessionSheet } from '#remote/assist/view/RemoteAssistSessionSheet.tsx'
+import { newChatPeer } from '#shared/im/conversationIds.ts'
+import { useIm } from '../../Im.ts'
+import { useChatTitle } from '../../useChatTitle.ts'
+import { useConv, useConversation, useVisit } from '../ChatContext.ts'
+import { directPeer } from '../chatKind.ts'
+import type { LayerProps } from '../layers/ChatLayersHost.tsx'
+
+/** Asks the other one for help with a computer, or offers it. */
+export function AskAssistanceLayer({ onClose }: LayerProps<'askAssistance'>) {
+  const { ctl, messaging } = useIm()
+  const { layers } = useVisit()
+  const conv = useConv()
+  const row = useConversation()
+  const created = (session: RemoteAssistanceSession) => {
+    // The relay has begun the chat with it.
+    if (newChatPeer(conv) === undefined) void messaging.chats.refreshConversations()
+    else messaging.rename(conv, session.conv)
+    onClose()
+    layers.show({ kind: 'assistance', id: session.id })
+  }
+  return (
+    <RemoteAssistCreateSheet
+      ctl={ctl}
+      peer={directPeer(conv, row)}
+      peerName={useChatTitle(conv, row)}
+      onClose={onClose}
+      onCreated={created}
+    />
+  )
+}
+
+export function AssistanceLayer({ layer: { id }, onClose }: LayerProps<'assistance'>) {
+  const { ctl } = useIm()
+  return <RemoteAssistSessionSheet key={id} ctl={ctl} id={id} conv={useConv()} onClose={onClose} />
+}

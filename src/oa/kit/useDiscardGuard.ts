@@ -1,0 +1,23 @@
+import { useTr } from '#i18n/locale.ts'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useLeaveQuestion } from '#ui/panes/PageStack.tsx'
+
+/**
+ * Asks before what was typed is dropped, be it by Back or by an action that goes through `guard`. While something is
+ * being sent nothing is dropped at all.
+ */
+export function useDiscardGuard(dirty: boolean, isBusy: () => boolean) {
+  const tr = useTr()
+  const mayDrop = async () => {
+    if (isBusy()) return false
+    const question = tr('放弃未保存的审批内容？')
+    if (dirty && !(await confirmDialog({ message: question, confirmText: tr('放弃'), danger: true })))
+      return false
+    return !isBusy()
+  }
+  useLeaveQuestion(dirty || isBusy(), mayDrop)
+  return (drop: () => void) => {
+    if (!dirty) return isBusy() ? undefined : drop()
+    void mayDrop().then((yes) => yes && drop())
+  }
+}

@@ -1,0 +1,140 @@
+import { expect, test, vi } from 'vitest'
+import { ManualClock } from '#platform/manualClock.ts'
+import {
+  mergeAssistanceSession,
+  type RemoteAssistanceSession,
+  validateAssistanceSession,
+} from './assistanceRecord.ts'
+import { FollowedAssistance } from './FollowedAssistance.ts'
+
+const clock = new ManualClock()
+
+const record = (more: Partial<RemoteAssistanceSession> = {}): RemoteAssistanceSession => ({
+  id: 's',
+  direction: 'request',
+  state: 'pending',
+  creatorUsername: 'me',
+  ownerUsername: 'Lin',
+  controllerUsername: 'Me ',
+  conv: 'd:lin+me',
+  expiresAt: clock.now() + 60_000,
+  ...more,
+})
+
+test.each<[string, Partial<RemoteAssistanceSession>, Partial<RemoteAssistanceSession>, 'old' | 'next']>([
+  ['a later state counts', { state: 'pending' }, { state: 'accepted' }, 'next'],
+  ['what is over stays over', { state: 'ended' }, { state: 'active' }, 'old'],
+  ['a connection stays', { state: 'active', connectedAt: 1 }, { state: 'active' }, 'old'],
+  ['an older record doesn’t count', { updatedAt: 2 }, { updatedAt: 1, state: 'accepted' }, 'old'],
+  ['nor does one of another chat', {}, { conv: 'd:chen+me', state: 'accepted' }, 'old'],
+  ['another session does', { state: 'ended' }, { id: 'other' }, 'next'],
+])('%s', (_, before, after, kept) => {
+  const [old, next] = [record(before), record(after)]
+  expect(mergeAssistanceSession(old, next)).toBe(kept === 'old' ? old : next)
+})
+
+test.each([
+  ['no record', undefined],
+  ['an unknown state', { ...record(), state: 'lost' }],
+  ['a nameless owner', { ...record(), ownerUsername: '' }],
+  ['a group', { ...record(), conv: 'g:1' }],
+  ['another session', { ...record(), id: 'other' }],
+])('%s is refused', (_, value) => {
+  expect(() => validateAssistanceSession(value, 's')).toThrow('无法读取协助状态，请刷新重试。')
+})
+
+/** One that a card shows, whose relay answers with whatever is `current`. */
+function follow(conv = 'd:lin+me') {
+  const relay = { current: record() as RemoteAssistanceSession | Error }
+  const read = vi.fn(async () => {
+    if (relay.current instanceof Error) throw relay.current
+    return relay.current
+  })
+  const openComputer = vi.fn()
+  const session = new FollowedAssistance('s', {
+    me: 'me',
+    requests: { read, take: read },
+    onNews: () => () => {},
+    openComputer,
+    clock,
+    isHidden: () => false,
+  })
+  const look = () => {
+    const stops = [session.show(conv), session.subscribe(() => {})]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+  return { relay, read, openComputer, session, look }
+}
+
+const agreed = { state: 'accepted', hostDevice: 'pc' } as const
+
+test('the computer opens by itself, once, when the friend agrees while the user looks', async () => {
+  const { look, openComputer, relay } = follow()
+  const leave = [look(), look()]
+  await clock.advance(0)
+  relay.current = record(agreed)
+  await clock.advance(3000)
+  relay.current = record({ ...agreed, state: 'active' })
+  await clock.advance(6000)
+  expect(openComputer).toHaveBeenCalledTimes(1)
+  for (const stop of leave) stop()
+})
+
+test.each<[string, Partial<RemoteAssistanceSession>, string?]>([
+  ['an invitation of the user’s', { direction: 'invite', controllerUsername: 'lin', ownerUsername: 'me' }],
+  ['an offer of the friend’s', { creatorUsername: 'lin' }],
+  ['one whose time is over', { expiresAt: 0 }],
+  ['one in another chat', {}, 'd:chen+me'],
+])('%s opens nothing', async (_, traits, conv) => {
+  const { look, openComputer, relay } = follow(conv)
+  relay.current = record(traits)
+  const leave = look()
+  await clock.advance(0)
+  relay.current = record({ ...agreed, ...traits })
+  await clock.advance(3000)
+  expect(openComputer).not.toHaveBeenCalled()
+  leave()
+})
+
+test('nothing opens when the friend agreed while nobody looked', async () => {
+  const { look, openComputer, relay } = follow()
+  look()()
+  const leave = look()
+  await clock.advance(0)
+  leave()
+  relay.current = record(agreed)
+  look()
+  await clock.advance(3000)
+  expect(openComputer).not.toHaveBeenCalled()
+})
+
+test('a failure shows until the relay answers again, and what is over is let rest', async () => {
+  const { look, read, relay, session } = follow()
+  const leave = look()
+  await clock.advance(0)
+  relay.current = new Error('连不上服务器')
+  await clock.advance(3000)
+  expect(session.snapshot()).toMatchObject({ error: '连不上服务器', session: { state: 'pending' } })
+  relay.current = record({ state: 'declined' })
+  await clock.advance(3000)
+  expect(session.snapshot()).toMatchObject({ error: undefined, session: { state: 'declined' } })
+  const asked = read.mock.calls.length
+  await clock.advance(60_000)
+  expect(read).toHaveBeenCalledTimes(asked)
+  expect(session.snapshot().isPast).toBe(true)
+  leave()
+})
+
+test('an answer for another chat is refused, and a step opens the computer only for its user', async () => {
+  const { look, openComputer, relay, session } = follow()
+  const leave = look()
+  await clock.advance(0)
+  relay.current = record({ conv: 'd:chen+me' })
+  expect(await session.act('cancel', 'd:lin+me')).toEqual({ error: '请回到双方原始私聊中的邀请处理。' })
+  relay.current = record({ ...agreed, creatorUsername: 'lin' })
+  expect(await session.act('accept', 'd:lin+me')).toEqual({ isOpened: true })
+  expect(openComputer).toHaveBeenCalledTimes(1)
+  leave()
+})

@@ -1,0 +1,165 @@
+import { type Clock, systemClock } from '#platform/clock.ts'
+import { errorMessage } from '#relay/errors.ts'
+import { Store } from '#shared/Store.ts'
+import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
+import {
+  assistanceRoles,
+  isAssistanceClosed,
+  isAssistanceLive,
+  mergeAssistanceSession,
+  type RemoteAssistanceSession,
+} from './assistanceRecord.ts'
+import type { AssistanceRequests, AssistanceStep } from './assistanceRequests.ts'
+
+const pollMs = 3000
+
+export interface AssistanceView {
+  session?: RemoteAssistanceSession | undefined
+  /** The time for which it was valid is over, whatever its state says. */
+  isPast: boolean
+  /** Why its state couldn't be read just now. */
+  error?: string | undefined
+  /** What the relay is being asked to do about it. */
+  busy?: AssistanceStep | 'connect' | undefined
+  /** Why the friend's computer didn't open by itself. */
+  openError?: string | undefined
+}
+
+export interface AssistanceSurroundings {
+  me: string
+  requests: Pick<AssistanceRequests, 'read' | 'take'>
+  /** Tells whenever something about that session may have changed. */
+  onNews: (id: string, listener: () => void) => () => void
+  /** Shows the friend's computer; fails with a text for the user. */
+  openComputer: (session: RemoteAssistanceSession) => void
+  clock?: Clock
+  isHidden?: () => boolean
+}
+
+/** What came of a step: nothing to tell, or why it failed. */
+export interface AssistanceOutcome {
+  error?: string
+  /** The friend's computer is on screen now. */
+  isOpened?: boolean
+}
+
+/** One session, read again and again until it is over, as long as somebody looks. Its card and its sheet share it. */
+export class FollowedAssistance extends Store<AssistanceView> {
+  readonly #clock: Clock
+  readonly #polling: VisiblePolling
+  /** Those who show it, with the chat in which they do. */
+  readonly #viewers = new Set<{ conv: string }>()
+  /** What is known was learnt before these had come. */
+  #isOld = true
+  #isInSight = false
+  /** Only the newest answer counts. */
+  #turn = 0
+  #stopTime = () => {}
+
+  constructor(
+    private readonly id: string,
+    private readonly around: AssistanceSurroundings,
+  ) {
+    super({ isPast: false })
+    this.#clock = around.clock ?? systemClock
+    this.#polling = new VisiblePolling(this.#read, pollMs, around)
+  }
+
+  /** For whoever shows it in a chat; the answer ends that. */
+  show(conv: string) {
+    const viewer = { conv }
+    if (this.#viewers.size === 0) this.#isOld = true
+    this.#viewers.add(viewer)
+    return () => void this.#viewers.delete(viewer)
+  }
+
+  protected override whileHeard() {
+    const { session } = this.snapshot()
+    this.#isInSight = true
+    const stopNews = this.around.onNews(this.id, this.refresh)
+    if (session) this.#followTime(session)
+    if (!session || !isAssistanceClosed(session)) this.#polling.start()
+    return () => {
+      this.#isInSight = false
+      stopNews()
+      this.#stopTime()
+      this.#polling.stop()
+    }
+  }
+
+  refresh = () => void this.#polling.look()
+
+  /** Has the relay do something, or asks it whether the friend's computer may be used now. */
+  act = async (
+    step: AssistanceStep | 'connect',
+    conv: string,
+    hostDevice?: string,
+  ): Promise<AssistanceOutcome> => {
+    if (this.snapshot().busy) return {}
+    this.change({ busy: step })
+    try {
+      const { requests } = this.around
+      const answer = await (step === 'connect'
+        ? requests.read(this.id)
+        : requests.take(this.id, step, hostDevice))
+      if (answer.conv !== conv) throw new Error('请回到双方原始私聊中的邀请处理。')
+      return { isOpened: this.#openAfter(step, this.#learn(answer)) }
+    } catch (error) {
+      this.refresh()
+      return { error: errorMessage(error) }
+    } finally {
+      this.change({ busy: undefined })
+    }
+  }
+
+  #openAfter(step: AssistanceStep | 'connect', session: RemoteAssistanceSession) {
+    const isMeant = step === 'connect' || step === 'accept'
+    const isAgreed = session.state === 'accepted' || session.state === 'active'
+    const { isController } = assistanceRoles(session, this.around.me)
+    if (!isMeant || !isAgreed || !isController || !this.#isInSight) return false
+    this.around.openComputer(session)
+    return true
+  }
+
+  #read = async () => {
+    const turn = ++this.#turn
+    try {
+      const session = await this.around.requests.read(this.id)
+      if (turn === this.#turn) this.#learn(session)
+    } catch (error) {
+      if (turn === this.#turn) this.change({ error: errorMessage(error) })
+    }
+  }
+
+  #learn(next: RemoteAssistanceSession) {
+    this.#turn++
+    const before = this.#isOld ? undefined : this.snapshot().session
+    const session = mergeAssistanceSession(this.snapshot().session, next)
+    this.#isOld = false
+    this.change({ session, error: undefined })
+    this.#followTime(session)
+    if (isAssistanceClosed(session)) this.#polling.stop()
+    if (before?.state === 'pending' && session.state === 'accepted') this.#openByItself(session)
+    return session
+  }
+
+  /** The friend has just agreed to what the user had asked for and still looks at. */
+  #openByItself(session: RemoteAssistanceSession) {
+    const { isController, isCreator } = assistanceRoles(session, this.around.me)
+    const isAtHome = [...this.#viewers].some(({ conv }) => conv === session.conv)
+    const isReady = session.hostDevice !== undefined && isAssistanceLive(session, this.#clock.now())
+    if (!isController || !isCreator || !isAtHome || !this.#isInSight || !isReady) return
+    try {
+      this.around.openComputer(session)
+    } catch (error) {
+      this.change({ openError: errorMessage(error) })
+    }
+  }
+
+  #followTime({ expiresAt }: RemoteAssistanceSession) {
+    this.#stopTime()
+    const left = expiresAt - this.#clock.now()
+    this.change({ isPast: left <= 0 })
+    if (left > 0) this.#stopTime = this.#clock.after(left + 1, () => this.change({ isPast: true }))
+  }
+}

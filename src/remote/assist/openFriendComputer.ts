@@ -1,0 +1,19 @@
+import { tr } from '#i18n/locale.ts'
+import { hasRoom, openRoom } from '#ui/rooms.ts'
+import { assistanceRoles, isAssistanceLive, type RemoteAssistanceSession } from './assistanceRecord.ts'
+
+/** Shows the friend's computer on the whole screen; fails with a text for the user. */
+export function openFriendComputer(session: RemoteAssistanceSession, me: string) {
+  const { hostDevice, hostName, id } = session
+  const { isController } = assistanceRoles(session, me)
+  if (!hostDevice || !isController || !isAssistanceLive(session, Date.now())) {
+    throw new Error('邀请尚未接受或已结束，请刷新状态。')
+  }
+  if (!hasRoom('remoteDesktop')) throw new Error('当前客户端无法连接，请更新后重试。')
+  openRoom({
+    room: 'remoteDesktop',
+    hostId: hostDevice,
+    hostLabel: hostName ?? tr('对方的电脑'),
+    assistanceId: id,
+  })
+}

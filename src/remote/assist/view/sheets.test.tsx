@@ -1,0 +1,84 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { testRelay } from '#people/testRelay.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { RemoteAssistCreateSheet } from './RemoteAssistCreateSheet.tsx'
+import { RemoteAssistSessionSheet } from './RemoteAssistSessionSheet.tsx'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+const path = '/app/remote-assistance'
+
+const request = {
+  id: 's',
+  direction: 'request',
+  state: 'pending',
+  creatorUsername: 'lin',
+  ownerUsername: 'me',
+  controllerUsername: 'lin',
+  conv: 'd:lin+me',
+  expiresAt: Date.now() + 600_000,
+}
+
+const computer = (device: string, online: boolean, platform = 'darwin') => ({
+  device,
+  name: device,
+  online,
+  platform,
+  client: 'desktop',
+})
+
+function setUp(replies: Parameters<typeof testRelay>[1]) {
+  const relay = testRelay('me', replies)
+  const ctl = { ...relay.ctl, changes: { subscribe: () => () => {}, snapshot: () => 0 } }
+  return Object.assign(ctl, { onRemoteAssistanceState: () => () => {} }) as unknown as MultiNodeController
+}
+
+test('a computer is shared only while it is on, and never another than the chosen one', async () => {
+  const replies = {
+    [`GET ${path}/s`]: { session: request },
+    [`GET ${path}/hosts`]: {
+      hosts: [
+        computer('Server', true, 'linux'),
+        computer('Studio', false),
+        computer('Office', true, 'win32'),
+      ],
+    },
+    [`POST ${path}/s/accept`]: vi.fn(() => ({ session: { ...request, state: 'accepted' } })),
+  }
+  const page = await render(
+    <RemoteAssistSessionSheet ctl={setUp(replies)} id="s" conv="d:lin+me" onClose={() => {}} />,
+  )
+  const accept = page.getByRole('button', { name: '同意并共享电脑' })
+  await expect.element(page.getByRole('radio', { name: /Office/ })).toBeChecked()
+  await expect.element(page.getByRole('radio', { name: /Studio/ })).toBeDisabled()
+  await expect.element(page.getByRole('radio', { name: /Server/ })).not.toBeInTheDocument()
+  await expect.element(accept).toBeEnabled()
+
+  replies[`GET ${path}/hosts`] = { hosts: [computer('Studio', true), computer('Office', false, 'win32')] }
+  window.dispatchEvent(new Event('focus'))
+  await expect.element(accept).toBeDisabled()
+  await page.getByRole('radio', { name: /Studio/ }).click()
+  await accept.click()
+  await expect.element(page.getByText('已接受，等待连接')).toBeVisible()
+  expect(replies[`POST ${path}/s/accept`]).toHaveBeenCalledExactlyOnceWith({ hostDevice: 'Studio' })
+})
+
+test('a code leads only to what belongs to this chat', async () => {
+  const join = vi.fn((_: unknown) => ({ session: { ...request, controllerUsername: 'chen' } }))
+  const onCreated = vi.fn()
+  const ctl = setUp({ [`GET ${path}/hosts`]: { hosts: [] }, [`POST ${path}/join`]: join })
+  const page = await render(
+    <RemoteAssistCreateSheet ctl={ctl} peer="Lin" peerName="林夏" onClose={() => {}} onCreated={onCreated} />,
+  )
+  await expect.element(page.getByText(/^暂无在线的 Windows 或 Mac 电脑/)).toBeVisible()
+  await expect.element(page.getByRole('button', { name: '发送邀请' })).toBeDisabled()
+  await page.getByRole('button', { name: '使用协助码' }).click()
+  await page.getByLabelText('输入对方分享的协助码').fill(' AB12 ')
+  await page.getByRole('button', { name: '查看邀请' }).click()
+  await expect.element(page.getByText(/^这个协助码不属于当前私聊/)).toBeVisible()
+  expect(join).toHaveBeenCalledWith({ code: 'AB12' })
+  join.mockReturnValue({ session: request })
+  await page.getByRole('button', { name: '查看邀请' }).click()
+  await expect.poll(() => onCreated.mock.calls.length).toBe(1)
+})

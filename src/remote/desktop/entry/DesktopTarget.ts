@@ -1,0 +1,56 @@
+import { computerOf } from '#relay/hosts/computerOf.ts'
+import { signedInTo } from '#relay/http/SignedIn.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { isRecord } from '#shared/records.ts'
+import { isAssistanceClosed } from '../../assist/assistanceRecord.ts'
+import type { RemoteDesktopCommand } from '../session/Viewing.ts'
+
+const refusal = (code: string, message: string) => ({ ok: false, code, message })
+
+/** The computer that is looked at: one of the user's own, or a friend's until one of the two ends that. */
+export class DesktopTarget {
+  readonly #signIn
+  readonly #computer
+  #viewers = 0
+  #isOver = false
+
+  constructor(
+    private readonly ctl: MultiNodeController,
+    hostId: string,
+    private readonly assistanceId: string | undefined,
+  ) {
+    this.#signIn = signedInTo(ctl)
+    this.#computer = computerOf(ctl, hostId)
+  }
+
+  readonly command: RemoteDesktopCommand = async (method, params) => {
+    if (!this.#signIn.isCurrent()) return refusal('ACCOUNT_CHANGED', '账号已切换，请重新连接。')
+    if (this.assistanceId === undefined) return this.#computer.command(method, { ...params })
+    if (this.#isOver) return refusal('ASSISTANCE_ENDED', '本次协助已结束，请重新发起邀请。')
+    return this.ctl.friendRemoteCommand(this.assistanceId, method, { ...params })
+  }
+
+  /** For as long as a view shows it; tells when the friend has ended that. The answer says that the view is gone. */
+  show(ended: () => void) {
+    this.#viewers++
+    const stopListening = this.ctl.onRemoteAssistanceState((record) => {
+      if (this.assistanceId === undefined || this.#isOver || !this.#signIn.isCurrent()) return
+      if (!isRecord(record) || record.id !== this.assistanceId || !isAssistanceClosed(record)) return
+      this.#isOver = true
+      ended()
+    })
+    return () => {
+      this.#viewers--
+      stopListening()
+      // React may take a view down and put it up again at once.
+      queueMicrotask(() => this.#viewers === 0 && this.end())
+    }
+  }
+
+  /** The friend has the computer to himself again. */
+  end() {
+    if (this.assistanceId === undefined || this.#isOver) return
+    this.#isOver = true
+    if (this.#signIn.isCurrent()) this.ctl.endFriendRemote(this.assistanceId)
+  }
+}

@@ -1,0 +1,57 @@
+import { isAllowedKeyCode, type RemoteInput } from '../protocol/remoteInput.ts'
+
+const ownKeys = 'input, textarea, select, button, [contenteditable]:not([contenteditable="false"])'
+
+/** The keys of a keyboard that is connected to the phone, pressed and held on the computer just as they are here. */
+export class HardwareKeys {
+  readonly #held = new Set<string>()
+
+  constructor(
+    private readonly send: (input: RemoteInput) => void,
+    private readonly canInput: () => boolean,
+  ) {}
+
+  /** Hears them before anything else in the window does. */
+  listen = (page: Window = window) => {
+    const ended = new AbortController()
+    const hear = (type: 'keydown' | 'keyup', handle: (event: KeyboardEvent) => boolean) =>
+      page.addEventListener(
+        type,
+        (event) => {
+          if (!handle(event)) return
+          event.preventDefault()
+          event.stopImmediatePropagation()
+        },
+        { capture: true, signal: ended.signal },
+      )
+    hear('keydown', (event) => {
+      const hasOwnUse = event.target instanceof Element && event.target.closest(ownKeys)
+      return !hasOwnUse && this.down(event)
+    })
+    hear('keyup', (event) => this.up(event.code))
+    return () => ended.abort()
+  }
+
+  down({ code, isComposing, keyCode }: Pick<KeyboardEvent, 'code' | 'isComposing' | 'keyCode'>): boolean {
+    if (!this.canInput() || isComposing || keyCode === 229 || !isAllowedKeyCode(code)) return false
+    this.#held.add(code)
+    this.send({ type: 'key', code, down: true })
+    return true
+  }
+
+  up(code: string): boolean {
+    const wasHeld = this.#held.has(code)
+    // Apple's systems never tell that a letter went up while Command was down.
+    const released = code.startsWith('Meta') ? [...this.#held].reverse() : wasHeld ? [code] : []
+    for (const key of released) {
+      this.#held.delete(key)
+      this.send({ type: 'key', code: key, down: false })
+    }
+    return wasHeld
+  }
+
+  /** The computer was told to let go of everything. */
+  forget() {
+    this.#held.clear()
+  }
+}

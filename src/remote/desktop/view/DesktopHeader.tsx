@@ -1,0 +1,43 @@
+import type { Ref } from 'react'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { useRemoteTr } from '../../remoteTr.ts'
+import styles from './DesktopHeader.module.css'
+
+interface Props {
+  ref: Ref<HTMLElement>
+  latency: number | undefined
+  controlsHidden: boolean
+  onToggleControls: () => void
+  onClose: () => void
+}
+
+const toneOf = (latency: number | undefined) => {
+  if (latency === undefined) return 'unknown'
+  return latency < 100 ? 'good' : latency <= 200 ? 'fair' : 'poor'
+}
+
+export function DesktopHeader({ ref, latency, controlsHidden, onToggleControls, onClose }: Props) {
+  const tr = useRemoteTr()
+  return (
+    <header ref={ref} className={styles.header}>
+      {!controlsHidden && (
+        <>
+          <button type="button" className={styles.button} aria-label={tr('关闭远程桌面')} onClick={onClose}>
+            <Icon name="close" size={18} full />
+          </button>
+          <span className={styles.latency} data-tone={toneOf(latency)}>
+            {latency ?? '—'} ms
+          </span>
+        </>
+      )}
+      <button
+        type="button"
+        className={styles.button}
+        aria-label={controlsHidden ? tr('展开工具栏') : tr('收起工具栏')}
+        onClick={onToggleControls}
+      >
+        <Icon name={controlsHidden ? 'chevronDown' : 'chevronUp'} size={18} full />
+      </button>
+    </header>
+  )
+}

@@ -1,0 +1,163 @@
+import { type CSSProperties, useEffect, useLayoutEffect, useState } from 'react'
+import { OverDialog } from '#ui/layers/OverDialog.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { useRemoteTr } from '../../remoteTr.ts'
+import { SoftKeyboard } from '../input/keyboard/SoftKeyboard.tsx'
+import { followOffset } from '../layout/TypingPicture.ts'
+import { useViewLayout } from '../layout/useViewLayout.ts'
+import type { ScreenFacts, ViewLayout } from '../layout/viewLayout.ts'
+import type { RemoteDesktopCommand } from '../session/Viewing.ts'
+import { ConnectionCard } from './ConnectionCard.tsx'
+import { DesktopHeader } from './DesktopHeader.tsx'
+import { DesktopStage } from './DesktopStage.tsx'
+import { DesktopToolbar } from './DesktopToolbar.tsx'
+import { MousePad } from './MousePad.tsx'
+import { canInput, OpenDesktop } from './OpenDesktop.ts'
+import styles from './RemoteDesktopView.module.css'
+import { SessionNotices } from './SessionNotices.tsx'
+import { ControlsSheet } from './sheets/ControlsSheet.tsx'
+import { DisplaySheet } from './sheets/DisplaySheet.tsx'
+import { QualitySheet } from './sheets/QualitySheet.tsx'
+
+interface Props {
+  hostLabel: string
+  /** Stays the same for one computer. */
+  command: RemoteDesktopCommand
+  screen: ScreenFacts
+  fullscreen: boolean
+  fullscreenNotice: string | undefined
+  onFullscreen: (enabled: boolean) => void
+  onClose: () => void
+}
+
+/** A computer's desktop over the whole app, with all that it takes to work on it. */
+export function RemoteDesktopView(props: Props) {
+  const { hostLabel, command, screen, fullscreen, fullscreenNotice, onFullscreen, onClose } = props
+  const tr = useRemoteTr()
+  const [desktop] = useState(() => new OpenDesktop(command, new Audio()))
+  useEffect(desktop.open, [desktop])
+  const { snapshot, videoSize, mode, transform, cursor, ...view } = useStore(desktop)
+  const { keyboardOpen, sheet, controlsHidden, releaseVersion } = view
+  const typing = useStore(desktop.typing)
+
+  const display = snapshot.displays.find(({ id }) => id === snapshot.displayId)
+  const { width, height } = videoSize ?? display ?? { width: 16, height: 9 }
+  const { layout, stage, stageRef, headerRef, changeRoom } = useViewLayout({
+    screen,
+    keyboardOpen,
+    aspect: width / height,
+  })
+  const { rotation, landscape, geometryChanged, toolbar } = layout
+  const pointedAt = mode === 'mouse' ? cursor : typing.cursor
+  const follow = followOffset(typing, transform, pointedAt, layout.video, stage)
+  useLayoutEffect(() => desktop.arranged({ rotation, landscape, geometryChanged, follow, changeRoom }))
+
+  const isConnected = snapshot.phase === 'connected'
+  const leave = () => {
+    desktop.releaseKeys()
+    onClose()
+  }
+  const goBack = () => (keyboardOpen ? desktop.closeKeyboard() : leave())
+  const toggleFullscreen = () => {
+    desktop.releaseKeys()
+    onFullscreen(!fullscreen)
+  }
+  return (
+    <OverDialog label={`${tr('远程桌面')} · ${hostLabel}`} close={goBack}>
+      <div className={styles.ground}>
+        <div
+          ref={desktop.scene.ref}
+          className={styles.scene}
+          data-landscape={landscape || undefined}
+          data-edge={layout.edgeToEdge || undefined}
+          data-keyboard={keyboardOpen || undefined}
+          data-turned={rotation === 90 || undefined}
+          style={placesOf(layout)}
+        >
+          <DesktopHeader
+            ref={headerRef}
+            latency={isConnected ? snapshot.latency : undefined}
+            controlsHidden={controlsHidden}
+            onToggleControls={desktop.toggleControls}
+            onClose={leave}
+          />
+          <div className={styles.workspace}>
+            <DesktopStage desktop={desktop} measure={stageRef} size={layout.video} follow={follow} />
+            {!controlsHidden && (
+              <SessionNotices
+                snapshot={snapshot}
+                fullscreenNotice={fullscreenNotice}
+                onOpenSheet={desktop.openSheet}
+              />
+            )}
+            {!isConnected && (
+              <ConnectionCard snapshot={snapshot} onReconnect={desktop.reconnect} onBack={leave} />
+            )}
+          </div>
+          {!controlsHidden && (
+            <>
+              {!keyboardOpen && <MousePad desktop={desktop} {...placeMousePad(layout)} />}
+              <DesktopToolbar desktop={desktop} place={toolbar} />
+              {keyboardOpen && (
+                <div className={styles.keyboard} data-beside={!toolbar.aboveKeys || undefined}>
+                  <SoftKeyboard
+                    platform={snapshot.platform}
+                    send={desktop.send}
+                    connected={canInput(snapshot)}
+                    releaseVersion={releaseVersion}
+                    sideKeyboard={rotation === 90}
+                    preference={desktop.keyboard}
+                    layoutKey={layout.layoutKey}
+                    imeHeight={layout.imeHeight}
+                    bottomSafeArea={screen.safeAreaInsets?.bottom}
+                    // It may say so while it is being drawn.
+                    onClose={() => queueMicrotask(desktop.closeKeyboard)}
+                  />
+                </div>
+              )}
+            </>
+          )}
+          {sheet === 'displays' && <DisplaySheet desktop={desktop} />}
+          {sheet === 'quality' && <QualitySheet desktop={desktop} />}
+          {sheet === 'controls' && (
+            <ControlsSheet
+              desktop={desktop}
+              hostLabel={hostLabel}
+              fullscreen={fullscreen}
+              onToggleFullscreen={toggleFullscreen}
+              onDisconnect={leave}
+            />
+          )}
+        </div>
+      </div>
+    </OverDialog>
+  )
+}
+
+function placesOf({ visible, scene, rotation, insets, header, toolbar }: ViewLayout) {
+  const px = (length: number) => `${length}px`
+  return {
+    ...scene,
+    top: visible.top,
+    transform: rotation ? `translateX(${visible.width}px) rotate(90deg)` : undefined,
+    '--inset-top': px(insets.top),
+    '--inset-right': px(insets.right),
+    '--inset-bottom': px(insets.bottom),
+    '--inset-left': px(insets.left),
+    '--header-top': px(header.top),
+    '--header-left': px(header.left),
+    '--header-right': px(header.right),
+    '--toolbar-room': px(toolbar.right + toolbar.width + 4),
+  } as CSSProperties
+}
+
+const mousePadHeight = 140
+const besideToolbarPx = 64
+const besideTwoColumnsPx = 120
+
+/** In the corner, unless the toolbar reaches down to there. */
+function placeMousePad({ scene, toolbar }: ViewLayout) {
+  const reachesDown = toolbar.top + toolbar.height > scene.height - toolbar.bottom - mousePadHeight
+  const beside = toolbar.compact ? besideTwoColumnsPx : reachesDown ? besideToolbarPx : 0
+  return { right: toolbar.right + beside, bottom: toolbar.bottom }
+}

@@ -1,0 +1,31 @@
+import type { PreviewProxyPlugin } from '#platform/plugins/previewProxy.ts'
+import { definedFields } from '#shared/definedFields.ts'
+import { filledText, finiteNumber, isRecord } from '#shared/records.ts'
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
+
+/** Hands on what the computer tells of a socket; the answer names one that has ended. */
+export function deliverSocketNotice(plugin: PreviewProxyPlugin, notice: unknown) {
+  const { type, wsId: id, text, dataBase64, code, reason } = isRecord(notice) ? notice : {}
+  const wsId = filledText(id)
+  if (!wsId) return undefined
+  if (type === 'close' || type === 'error') {
+    const end = definedFields({ wsId, code: finiteNumber(code), reason: textOf(reason) })
+    plugin.wsClose(end).catch(() => {})
+    return wsId
+  }
+  const frame = definedFields({ wsId, text: textOf(text), dataBase64: textOf(dataBase64) })
+  plugin.wsDeliver(frame).catch(() => {})
+}
+
+/** The same for a plain connection. */
+export function deliverTcpNotice(plugin: PreviewProxyPlugin, notice: unknown) {
+  const { type, tcpId: id, dataBase64 } = isRecord(notice) ? notice : {}
+  const tcpId = filledText(id)
+  if (!tcpId) return undefined
+  if (type === 'close' || type === 'error') {
+    plugin.tcpClose({ tcpId }).catch(() => {})
+    return tcpId
+  }
+  if (type === 'data') plugin.tcpDeliver({ tcpId, dataBase64: textOf(dataBase64) ?? '' }).catch(() => {})
+}

@@ -1,0 +1,99 @@
+import type { ReactNode } from 'react'
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { OutboundCallToolCard } from './card/OutboundCallToolCard.tsx'
+import { DialClient, DialClientContext } from './DialClient.ts'
+import { CallQuestionCard } from './reports/CallQuestionCard.tsx'
+
+setLocale('zh')
+
+const brief = { calleeName: '海棠花店', number: '057187654321', opening: '想订花。', task: '订两束花' }
+const ringing = { id: 'd1', to: brief.number, status: 'dialing', createdAt: Date.now(), turns: [] }
+const said = { role: 'assistant', content: '您好', at: Date.now() }
+const talking = { ...ringing, status: 'in_call', callId: 'c1', turns: [said] }
+const question = { id: 'q1', text: '什么颜色？', askedAt: 1, expiresAt: Date.now() + 60_000 }
+const over = { ...talking, status: 'ended', outcome: 'answered', final: true }
+
+/** A relay that knows one call, or none. */
+function relayWith(dial: object | undefined) {
+  const known = { dial }
+  const ask = vi.fn(async (_method: string, _path: string) =>
+    known.dial ? { ok: { dial: known.dial } } : { status: 404, body: undefined },
+  )
+  const client = new DialClient({ ask } as unknown as ConstructorParameters<typeof DialClient>[0])
+  const within = (cards: ReactNode) => <DialClientContext value={client}>{cards}</DialClientContext>
+  return { known, ask, within }
+}
+
+const placed = { kind: 'outbound-call', brief, stage: 'dialing', dial: ringing }
+const card = <OutboundCallToolCard details={placed} result />
+const report = {
+  dialId: 'd1',
+  questionId: 'q1',
+  calleeName: '',
+  number: '1',
+  question: question.text,
+  turns: [],
+}
+const log = page.getByRole('log')
+
+test('a call that was watched keeps its conversation in sight; one that was over has it behind its details', async () => {
+  const { known, within } = relayWith(talking)
+  const { unmount } = await render(within(card))
+  await expect.element(log).toHaveTextContent('您好')
+  await expect.element(page.getByText(/^0:0\d$/)).toBeVisible()
+  known.dial = over
+  await expect.element(page.getByRole('status')).toHaveTextContent('已打完')
+  await expect.element(log).toHaveTextContent('您好')
+  await unmount()
+
+  await render(within(card))
+  await expect.element(page.getByRole('button', { name: '查看详情 · 通话记录 1' })).toBeVisible()
+  await expect.element(log).not.toBeInTheDocument()
+})
+
+test('nothing pulses, counts or can be ended in a call that the relay has forgotten', async () => {
+  const { known, within } = relayWith(talking)
+  const { container } = await render(within(card))
+  const hangUp = page.getByRole('button', { name: '挂断' })
+  await expect.element(hangUp).toBeVisible()
+  known.dial = undefined
+  await expect.element(page.getByText('服务器上找不到这通电话')).toBeVisible()
+  await expect.element(hangUp).not.toBeInTheDocument()
+  await expect.element(page.getByRole('textbox')).not.toBeInTheDocument()
+  expect(container.textContent).not.toMatch(/\d:\d\d/)
+  expect(container.getAnimations({ subtree: true })).toEqual([])
+})
+
+test('a question waits although the record that other cards share is older', async () => {
+  const { known, within } = relayWith(talking)
+  const { rerender } = await render(within(card))
+  await expect.element(log).toBeVisible()
+  known.dial = { ...talking, pendingQuestion: question }
+  await rerender(
+    within(
+      <>
+        {card}
+        <CallQuestionCard question={report} />
+      </>,
+    ),
+  )
+  await expect.element(page.getByText('AI 正在电话里等你的回答'), { timeout: 1000 }).toBeVisible()
+  await expect.element(page.getByText('这个问题已经过去了', { exact: false })).not.toBeInTheDocument()
+  known.dial = talking
+  await expect.element(page.getByText('这个问题已经过去了', { exact: false })).toBeVisible()
+})
+
+test('no further try: the call that nobody answered is called off, not the one that is planned', async () => {
+  const nextRetry = { id: 'd2', attempt: 2, status: 'scheduled', scheduledAt: Date.now() + 600_000 }
+  const { known, ask, within } = relayWith({ ...over, outcome: 'no_answer', nextRetry })
+  await render(within(card))
+  const stop = page.getByRole('button', { name: '不再重拨' })
+  await expect.element(stop).toBeEnabled()
+  known.dial = { ...over, nextRetry: { ...nextRetry, status: 'cancelled' } }
+  await stop.click()
+  await expect.element(stop).not.toBeInTheDocument()
+  expect(ask.mock.lastCall?.slice(0, 2)).toEqual(['POST', '/v1/aiccs/dials/d1/cancel'])
+})
