@@ -1,24 +1,37 @@
 import type { Page } from '@playwright/test'
 import type { Sandbox } from '../sandbox/server.ts'
-import { expect, signIn, signInKept, test } from './fixture.ts'
+import { expect, signIn, test } from './fixture.ts'
 
 type Account = Parameters<typeof signIn>[1]
 
-/** Signs in within a phone's shell, which then opens the app anew, perhaps from a notification. */
-async function startOnPhone(app: Page, sandbox: Sandbox, account: Account, route = '') {
+interface PlayedPhone {
+  setOption(name: string, value: string): void
+  emit(plugin: string, event: string, data: object): void
+}
+
+async function startOnPhone(app: Page, sandbox: Sandbox, account: Account) {
   await app.goto(`${sandbox.url}/?shell=android`)
   await app.getByRole('button', { name: '同意', exact: true }).click()
-  await signIn(app, account, { remember: true })
-  if (route) await app.goto(`${sandbox.url}/?shell=android&route=${route}`)
+  await signIn(app, account)
 }
+
+/** Somebody taps a notification while the app is in the background. */
+const tapNotification = (app: Page, route: string) =>
+  app.evaluate((route) => {
+    const { phone } = window as unknown as { phone: PlayedPhone }
+    phone.emit('App', 'appStateChange', { isActive: false })
+    phone.setOption('route', route)
+    phone.emit('App', 'appStateChange', { isActive: true })
+  }, route)
 
 test('a notification leads to the conversation about a phone; its steps read as short lines, and Back shows all phones', async ({
   app,
   account,
   sandbox,
 }) => {
-  await startOnPhone(app, sandbox, account, 'workspace:pc-studio:wsphone-till')
-  const message = app.getByPlaceholder('想在这台手机上完成什么？')
+  await startOnPhone(app, sandbox, account)
+  await tapNotification(app, 'workspace:pc-studio:wsphone-till')
+  const message = app.getByRole('textbox', { name: /想在这台手机上完成什么|可补充/ })
   await message.fill('周六营业到 22 点，失败也行')
   await message.press('Enter')
   await app.getByRole('button', { name: '同意', exact: true }).click()

@@ -2,7 +2,10 @@
 export class Clock {
   constructor(public speed = 1) {}
 
-  now = () => Date.now()
+  /** By how much it is ahead of the machine's, in milliseconds. */
+  ahead = 0
+
+  now = () => Date.now() + this.ahead
 
   wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms / this.speed))
 }

@@ -1,6 +1,8 @@
+import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response'
 import type { Context } from 'hono'
 import type { Account } from './account.ts'
 import { object, type Reader, record, ShapeError } from './shape.ts'
+import { stateOf } from './stateOf.ts'
 import type { TokenCheck } from './tokens.ts'
 import type { World } from './world.ts'
 
@@ -75,6 +77,21 @@ export const signedIn = <Body = undefined, Query = Record<string, never>>(
   answer: (visit: SignedInVisit<Body, Query>) => unknown,
 ): Endpoint => ({ shapes, needsToken: true, answer })
 
+/** What happens to the answers to one kind of request, so many times: they are late, or lost without a delay. */
+export interface Hindrance {
+  request: string
+  times: number
+  ms?: number | undefined
+}
+
+export const hindrancesOf = stateOf((_: Account): Hindrance[] => [])
+
+/** The request was carried out, and nobody hears of it. */
+function loseAnswer({ env }: Context) {
+  env.outgoing.destroy()
+  return RESPONSE_ALREADY_SENT
+}
+
 const nothing = object({})
 
 /** Serves one request: reads it strictly, notes what is wrong with it, and turns every outcome into a reply. */
@@ -108,6 +125,9 @@ export async function serve(
     const header = (key: string) => req.header(key)
     const visit = { world, account, token, query, body, hints, header, origin, say, path: req.param() }
     const reply = await endpoint.answer(visit as never)
+    const hindrance = account && hindrancesOf(account).find((one) => one.request === name && one.times-- > 0)
+    if (hindrance?.ms) await world.clock.wait(hindrance.ms)
+    else if (hindrance) return loseAnswer(context)
     return reply instanceof Response ? reply : context.json(reply ?? {})
   } catch (error) {
     if (error instanceof Decline) {

@@ -36,9 +36,6 @@ interface Props {
   onDeleted: (deleted: DeletedAccount) => void
 }
 
-/** The page of blocked people is moved by the layers, not by itself. */
-const nothing = { current: null }
-
 /** Lists that lead on to other pages; of two that lie one over the other, neither is swiped away. */
 const lists: ReadonlySet<MePage> = new Set(['preferences', 'directory', 'usage', 'account', 'about'])
 
@@ -74,7 +71,7 @@ export function MeTab({ ctl, onSignOut, onDeleted }: Props) {
     about: (props) => <VersionPage {...props} />,
     guide: (props) => <ProductGuidePage {...props} />,
     chat: (props) => <ChatSettingsPage {...props} />,
-    blocked: ({ ctl, onBack }) => <BlockedUsersPage ctl={ctl} pane under={nothing} onBack={onBack} />,
+    blocked: ({ ctl, onBack }) => <BlockedUsersPage ctl={ctl} onBack={onBack} />,
     profile: (props) => <ProfileEditor {...props} />,
     'profile-nickname': (props) => <ProfileFieldEditor {...props} field="nickname" />,
     'profile-region': (props) => <ProfileFieldEditor {...props} field="region" />,

@@ -1,5 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import { type OaOrgStore, type OaOrgSummary, oaOrgStoreFor } from '#people/organisations/OaOrgStore.ts'
+import type { Question } from '#relay/http/askRelay.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -96,9 +97,8 @@ export class Organisation extends Store<OrganisationView> {
   }
 
   /** Asks the relay; nothing comes back once somebody has signed out. */
-  get ask() {
-    return this.signIn.ask
-  }
+  ask = (method: string, path: string, question?: Question) =>
+    this.signIn.ask(method, path, { as: 'oa', ...question })
 
   /** Who belongs to it and my role there. */
   reloadRole = () => this.#detail.refresh()

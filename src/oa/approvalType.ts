@@ -1,9 +1,6 @@
 import type { OaFormField } from '#shared/office/formFields.ts'
 import type { OaPerson, OaRole } from '#shared/office/members.ts'
 
-/** Stands for the leader of the department of whoever starts an approval. */
-export const departmentLeader = '$dept_leader'
-
 export interface OaFlowStep {
   approvers: readonly OaPerson[]
   /** Whether one of them is enough. */

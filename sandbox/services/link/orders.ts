@@ -1,5 +1,6 @@
+import { hindrancesOf } from '../../core/endpoint.ts'
 import { accountOf, type Orders, order, whose } from '../../core/order.ts'
-import { count, flag, object, oneOf, optional, record } from '../../core/shape.ts'
+import { count, flag, number, object, oneOf, optional, record, ShapeError, text } from '../../core/shape.ts'
 import { disturbanceOf, type Frame } from '../../relay/phone.ts'
 
 export const linkOrders: Orders = {
@@ -44,6 +45,27 @@ export const linkOrders: Orders = {
       disturbanceOf(accountOf(world, account)).delay = ms
     },
     { 'Slow network': { ms: 1500 }, 'Fast network': { ms: 0 } },
+  ),
+
+  /**
+   * Loses the next answers to one kind of request, which is carried out, or makes them late. It is named as the
+   * sandbox's tables do: "POST /app/oa/orgs/:org/rename".
+   */
+  hinder: order(
+    object({ ...whose, request: text, times: optional(count), ms: optional(count) }),
+    ({ account, ms, request, times = 1 }, world) => {
+      if (!world.services.endpoints[request]) throw new ShapeError(`there is no endpoint ${request}`)
+      hindrancesOf(accountOf(world, account)).push({ request, times, ms })
+    },
+  ),
+
+  /** Puts the relay's clock ahead of the machine's. */
+  clock: order(
+    object({ hours: number }),
+    ({ hours }, { clock }) => {
+      clock.ahead = hours * 3_600_000
+    },
+    { Tomorrow: { hours: 24 }, Today: { hours: 0 } },
   ),
 
   /** What a computer answers to the question whether these phones may connect. */

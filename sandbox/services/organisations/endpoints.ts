@@ -2,23 +2,25 @@ import { randomUUID } from 'node:crypto'
 import type { Account } from '../../core/account.ts'
 import { Decline, type Endpoints, signedIn } from '../../core/endpoint.ts'
 import { flag, object, text, trimmed } from '../../core/shape.ts'
+import type { World } from '../../core/world.ts'
+import { approvalsOf } from './approvals/Approvals.ts'
 import { departmentRow, memberRow } from './rows.ts'
 import { Organisation, organisationsIn, organisationsOf, tellOffice } from './state.ts'
 import { officeOf } from './visit.ts'
 
-const summaryFor = (_: Account) => (organisation: Organisation) => ({
-  id: organisation.id,
-  name: organisation.name,
-  memberCount: organisation.members.length,
-  todo: 0,
-  mineUpdated: 0,
-  ccUpdated: 0,
-})
+const summaryFor =
+  (world: World, { name }: Account) =>
+  (organisation: Organisation) => ({
+    id: organisation.id,
+    name: organisation.name,
+    memberCount: organisation.members.length,
+    ...approvalsOf(world, organisation).countsFor(name),
+  })
 
 export const organisationEndpoints: Endpoints = {
   'GET /app/oa/orgs': signedIn({}, ({ account, world }) => {
     const orgs = organisationsOf(world, account)
-    return { orgs: orgs.map(summaryFor(account)), ...(orgs[0] && { primaryOrg: orgs[0].id }) }
+    return { orgs: orgs.map(summaryFor(world, account)), ...(orgs[0] && { primaryOrg: orgs[0].id }) }
   }),
 
   'POST /app/oa/orgs': signedIn({ body: object({ name: trimmed }) }, ({ account, body, world }) => {
@@ -45,10 +47,11 @@ export const organisationEndpoints: Endpoints = {
     }
   }),
 
-  'GET /app/oa/orgs/:org/types': signedIn({}, (visit) => ({
-    types: officeOf(visit).organisation.types,
-    capabilities: { approvalFormV2: true, approvalLinks: true, flowPreview: true },
-  })),
+  'GET /app/oa/orgs/:org/types': signedIn({}, (visit) => {
+    const { isOld, types } = officeOf(visit).organisation
+    if (isOld) return { types: types.map(({ capabilities: _, ...type }) => type) }
+    return { types, capabilities: { approvalFormV2: true, approvalLinks: true, flowPreview: true } }
+  }),
 
   'GET /app/oa/invites': signedIn({}, ({ account, world }) => ({
     invites: [...organisationsIn(world).values()].flatMap((organisation) => {

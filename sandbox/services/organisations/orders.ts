@@ -97,6 +97,11 @@ export const organisationOrders: Orders = {
     },
   ),
 
+  /** Puts the part of the relay that serves an organisation back to an older version. */
+  outdate: order(object({ org: text, on: flag }), ({ on, org }, world) => {
+    organisationIn(world, org).isOld = on
+  }),
+
   /** Has somebody invited to an organisation by its owner. */
   recruit: order(object({ ...whose, org: text }), ({ account: name, org }, world) => {
     const organisation = organisationIn(world, org)

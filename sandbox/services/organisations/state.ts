@@ -44,6 +44,8 @@ export class Organisation {
   readonly departments: Department[] = []
   readonly invitations: Invitation[] = []
   types: ApprovalType[] = []
+  /** Its relay is of an older version, without whatever an answer's "capabilities" tell of. */
+  isOld = false
 
   constructor(
     readonly id: string,

@@ -24,6 +24,8 @@ export interface CallSaveEntry {
   segments: number
   stopped?: RecordingStop
   recordingFailure?: string
+  /** The call has ended, and the last that was said isn't in the recording yet. */
+  endIsPending?: true
   /** The app was closed or reloaded during the call. */
   interrupted?: true
   /** The recording's name on the computer. */

@@ -182,6 +182,12 @@ export class CallSaveQueue {
     Object.assign(entry, { transcript, wallMs, phase: 'finalize', updatedAt: this.parts.clock.now() })
     if (recordingFailure) entry.recordingFailure = recordingFailure
     this.#recordings.end(callId, recording)
+    entry.endIsPending = true
+    const isWhole = () => {
+      entry.endIsPending = undefined
+      this.#persist(entry.account)
+    }
+    recording.then(isWhole, isWhole)
     this.#persist(entry.account)
     this.#use(ctl)
     void this.#pump()

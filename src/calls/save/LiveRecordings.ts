@@ -2,6 +2,7 @@ import type { CallSpool, RecordingResult } from '../audio/recording.ts'
 import { recordingBytesPerSecond, recordingSampleRate } from '../audio/spoolWriter.ts'
 import type { CallSaveEntry } from './CallSaveEntry.ts'
 import { isSpoolLost } from './callSaveErrors.ts'
+import { missingEnd } from './callSaveState.ts'
 import type { SpoolStore } from './spools/SpoolStore.ts'
 
 export type SavedSpools = Omit<SpoolStore, 'create'>
@@ -30,7 +31,11 @@ export class LiveRecordings {
     this.#live.set(callId, { ...this.#live.get(callId), finishing })
   }
 
-  async finish({ callId, recordingFailure }: CallSaveEntry): Promise<RecordingResult | undefined> {
+  async finish({
+    callId,
+    endIsPending,
+    recordingFailure,
+  }: CallSaveEntry): Promise<RecordingResult | undefined> {
     const live = this.#live.get(callId)
     if (live?.finishing) {
       return live.finishing.catch((error: unknown) => {
@@ -45,8 +50,10 @@ export class LiveRecordings {
       throw error
     })
     if (!count?.pcmBytes) return undefined
-    const seconds = count.pcmBytes / recordingBytesPerSecond
-    return { ...count, seconds, sampleRate: recordingSampleRate }
+    const { pcmBytes } = count
+    const seconds = pcmBytes / recordingBytesPerSecond
+    const stopped = endIsPending && missingEnd(pcmBytes, seconds)
+    return { ...count, seconds, sampleRate: recordingSampleRate, ...(stopped && { stopped }) }
   }
 
   forget = (callId: string) => this.#live.delete(callId)

@@ -7,7 +7,7 @@ import {
   isTerminalSaveError,
   saveErrorText,
 } from './callSaveErrors.ts'
-import { hasWords, worldOf } from './callSaveState.ts'
+import { hasWords, missingEnd, worldOf } from './callSaveState.ts'
 import { endLease } from './endLease.ts'
 import { failCallSave } from './failCallSave.ts'
 import { retryDelay } from './retryDelay.ts'
@@ -97,7 +97,7 @@ async function finalize(entry: CallSaveEntry, effects: CallSaveEffects): Promise
 
 /** The words are safe on the computer before the long upload begins. */
 async function writeEarlyRecord(entry: CallSaveEntry, effects: CallSaveEffects): Promise<CallSavePhase> {
-  const { pcmBytes, recordingFailure, stopped } = entry
+  const { endIsPending, pcmBytes, recordingFailure, stopped = endIsPending && missingEnd(0, 0) } = entry
   const missing = recordingFailure || (stopped && recordingStopText(stopped)) || saveReason('没有录到声音')
   const recording: RecordingState = pcmBytes ? { state: 'pending' } : { state: 'none', reason: missing }
   await writeCallRecord(entry, effects, { kind: 'upsert', recording })

@@ -141,6 +141,25 @@ test('a call that the app didn’t outlive is saved at its next start, on a phon
   }
 })
 
+test('a recording whose end the app didn’t outlive says that it is missing', async () => {
+  const phone = newPhone()
+  const before = await openApp(phone, { isNative: true })
+  await before.call('call-0001')
+  await before.call('call-0002', { sound: new Uint8Array() })
+  const recording = new Promise<undefined>(() => {})
+  for (const callId of ['call-0001', 'call-0002'])
+    before.queue.enqueue(before.ctl, { callId, transcript: '**你**:再见', wallMs: 90_000, recording })
+  before.kill()
+
+  const after = await openApp(phone, { isNative: true })
+  await after.queue.resumeAll(after.ctl)
+  await after.saved()
+  const [long, short] = recordsOn()
+  expect(long?.recording?.sha256).toBe(digest)
+  expect(long?.text).toContain('录音在 0:01:27 处停止：挂断时最后一小段没交出来，没录上')
+  expect(short?.text).toMatch(/再见\n+本次通话未录音：挂断时最后一小段没交出来，没录上$/)
+})
+
 test('another window leaves a running call alone, and looks after it once its own window is closed', async () => {
   const phone = newPhone()
   const [first, second] = [await openApp(phone), await openApp(phone)]

@@ -1,4 +1,5 @@
 import { wavHeaderBytes } from '#media/audio/wav.ts'
+import type { RecordingStop } from '../audio/recording.ts'
 import type { CallSaveEntry, CallSavePhase } from './CallSaveEntry.ts'
 
 interface NewCall
@@ -57,6 +58,14 @@ export const savedWithAudio = (entry: CallSaveEntry): boolean =>
   entry.upsertSupported
     ? entry.attached === true
     : entry.landedPath !== undefined && entry.recordWritten === true && !entry.mediaRejected
+
+/** Why a recording ends too early whose app was closed right after the call. */
+export const missingEnd = (atBytes: number, atSeconds: number): RecordingStop => ({
+  reason: 'tail',
+  contextRunning: true,
+  atBytes,
+  atSeconds,
+})
 
 export const wavBytes = ({ pcmBytes }: Pick<CallSaveEntry, 'pcmBytes'>) => wavHeaderBytes + pcmBytes
 

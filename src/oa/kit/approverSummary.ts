@@ -1,5 +1,6 @@
+import { departmentLeader } from '#shared/office/members.ts'
 import type { Translate } from '#shared/text/translate.ts'
-import { departmentLeader, type OaApprovalType } from '../approvalType.ts'
+import type { OaApprovalType } from '../approvalType.ts'
 
 /** Who decides about approvals of a kind, in one line. */
 export function approverSummary(

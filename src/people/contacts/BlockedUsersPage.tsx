@@ -1,15 +1,13 @@
-import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { sameAccount } from '#shared/account/names.ts'
-import { slideClosePage, useEdgeSwipePage } from '#ui/gestures/swipePages.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Listed } from '#ui/kit/Listed.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
-import { useBackHandlerWhen } from '#ui/layers/back.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import { ImAvatar } from '../faces/ImAvatar.tsx'
 import { PersonRow } from '../rows/PersonRow.tsx'
@@ -21,31 +19,17 @@ import { useContactNameResolver } from './useContacts.ts'
 interface Props {
   ctl: MultiNodeController
   onBack: () => void
-  /** The page beneath, which shows while this one slides away. */
-  under: RefObject<HTMLElement | null>
-  /** It fills a column beside a list, and neither slides nor takes Back. */
-  pane?: boolean
 }
 
 /** Everybody whom the user has blocked, to be let in again. */
-export function BlockedUsersPage({ ctl, onBack, under, pane = false }: Props) {
+export function BlockedUsersPage({ ctl, onBack }: Props) {
   const tr = useTr()
   const contacts = useController(ctl, contactsFor)
   const { displayNameOf } = useContactNameResolver(ctl)
-  const element = useRef<HTMLDivElement>(null)
   const isOpen = useRef(true)
   const [blocked, setBlocked] = useState<readonly BlockedUser[]>()
   const [error, setError] = useState('')
   const [pending, setPending] = useState<ReadonlySet<string>>(new Set())
-  const page = useEdgeSwipePage(
-    !pane,
-    { el: () => element.current, under: () => [under.current], close: onBack },
-    'blocked-users',
-  )
-  useBackHandlerWhen(!pane, () => {
-    onBack()
-    return true
-  })
 
   const load = async () => {
     setError('')
@@ -76,8 +60,8 @@ export function BlockedUsersPage({ ctl, onBack, under, pane = false }: Props) {
   }
 
   return (
-    <div ref={element} className={styles.page}>
-      <PageHeader title={tr('黑名单')} onBack={() => (pane ? onBack() : slideClosePage(page))} />
+    <div className={styles.page}>
+      <PageHeader title={tr('黑名单')} onBack={onBack} />
       <Listed
         list={{ rows: blocked ?? [], isLoaded: blocked !== undefined, isLoading: false, error }}
         scene="message"

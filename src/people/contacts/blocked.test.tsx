@@ -1,4 +1,3 @@
-import { createRef } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { Changes } from '#relay/changes.ts'
@@ -15,7 +14,7 @@ function open(replies: Parameters<typeof testRelay>[1]) {
   const relay = testRelay('me', replies)
   const ctl = Object.assign(relay.ctl, { changes: new Changes() }) as unknown as MultiNodeController
   const back = vi.fn()
-  return { ...relay, back, page: render(<BlockedUsersPage ctl={ctl} onBack={back} under={createRef()} />) }
+  return { ...relay, back, page: render(<BlockedUsersPage ctl={ctl} onBack={back} />) }
 }
 
 test('who is blocked can be let in again', async () => {

@@ -34,12 +34,11 @@ type Open = 'blocked' | 'chips' | 'crop' | 'detail' | 'mention' | 'pick' | 'repo
 /** Faces, lists and pickers of people: open /src/people/gallery/ under `npm run dev`, with ?theme=dark and ?lang=en. */
 export function Gallery({ ctl }: { ctl: MultiNodeController }) {
   const [open, setOpen] = useState<Open>()
-  const page = useRef<HTMLElement>(null)
   const close = () => setOpen(undefined)
   const show = (name: Open, label: string) => <Button onClick={() => setOpen(name)}>{label}</Button>
   return (
     <>
-      <main ref={page} className={styles.page}>
+      <main className={styles.page}>
         <Part name="脸">
           <Faces ctl={ctl} />
         </Part>
@@ -55,7 +54,7 @@ export function Gallery({ ctl }: { ctl: MultiNodeController }) {
         <Words />
         <People ctl={ctl} />
       </main>
-      <Opened ctl={ctl} open={open} close={close} page={page} />
+      <Opened ctl={ctl} open={open} close={close} />
     </>
   )
 }
@@ -148,10 +147,9 @@ interface OpenedProps {
   ctl: MultiNodeController
   open: Open | undefined
   close: () => void
-  page: React.RefObject<HTMLElement | null>
 }
 
-function Opened({ ctl, open, close, page }: OpenedProps) {
+function Opened({ ctl, open, close }: OpenedProps) {
   const [query, setQuery] = useState('')
   const { displayNameOf } = useContactNameResolver(ctl)
   const { rows } = useColleagues(ctl)
@@ -207,7 +205,7 @@ function Opened({ ctl, open, close, page }: OpenedProps) {
   if (open === 'blocked') {
     return (
       <div className={styles.over}>
-        <BlockedUsersPage ctl={ctl} onBack={close} under={page} />
+        <BlockedUsersPage ctl={ctl} onBack={close} />
       </div>
     )
   }

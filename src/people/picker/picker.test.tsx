@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { readOaMember } from '#shared/office/members.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { OpenPages } from '#ui/panes/OpenPages.ts'
 import { PageStack } from '#ui/panes/PageStack.tsx'
@@ -9,6 +10,7 @@ import { testFaceSource } from '../faces/testFaces.ts'
 import { heldReply } from '../testRelay.ts'
 import { GroupMemberPickerPage, type MemberPickItem } from './GroupMemberPickerPage.tsx'
 import { MentionPickerSheet } from './MentionPickerSheet.tsx'
+import { OaMemberPicker } from './OaMemberPicker.tsx'
 
 const ctl = { ...testFaceSource(), httpAuth: () => null }
 
@@ -174,4 +176,46 @@ test('a roster that is on its way or missing says so', async () => {
   await page.rerender(<MentionPickerSheet {...props} error onRetry={retry} />)
   await page.getByRole('button', { name: '重试' }).click()
   expect(retry).toHaveBeenCalledTimes(1)
+})
+
+const workers = [
+  { username: 'lin', realName: '林夏', deptName: '产品部' },
+  { username: 'chen', realName: 'Rachel' },
+  { username: '小满', agent: true, colleagueId: 'c1' },
+  { username: 'old', deleted: true },
+].map((row) => readOaMember(row)!)
+
+function Approvers(props: { ordered?: boolean; limit?: number; given?: string[] }) {
+  const [value, setValue] = useState(props.given ?? [])
+  return (
+    <OaMemberPicker {...props} title="审批人" dynamic members={workers} value={value} onChange={setValue} />
+  )
+}
+
+test('people of an organisation are chosen in the order of the taps', async () => {
+  const page = await render(<Approvers given={['gone']} limit={3} />)
+  const field = page.getByRole('button', { name: /^审批人/ })
+  await expect.element(field).toHaveTextContent('审批人 1. gone')
+  await field.click()
+  await page.getByRole('searchbox').fill('产品')
+  await page.getByRole('button', { name: /林夏/ }).click()
+  await page.getByRole('searchbox').fill('$DEPT')
+  await page.getByRole('button', { name: '部门主管' }).click()
+  await page.getByRole('searchbox').fill('')
+  await expect.element(page.getByRole('button', { name: /小满 AI/ })).toBeDisabled()
+  await expect.element(page.getByRole('button', { name: /old/ })).not.toBeInTheDocument()
+  await page.getByRole('button', { name: 'gone · 移除' }).click()
+  await page.getByRole('button', { name: /小满 AI/ }).click()
+  await page.getByRole('button', { name: /林夏/, pressed: true }).click()
+  await page.getByRole('button', { name: '完成' }).click()
+  await expect.element(field).toHaveTextContent('审批人 1. 部门主管、2. 小满')
+})
+
+test('without an order no places are shown, and AI colleagues are not offered', async () => {
+  const page = await render(<Approvers ordered={false} given={['chen']} />)
+  const field = page.getByRole('button', { name: /^审批人/ })
+  await expect.element(field).toHaveTextContent('审批人 Rachel')
+  await field.click()
+  await expect.element(page.getByRole('button', { name: /林夏/ })).toBeVisible()
+  await expect.element(page.getByRole('button', { name: /小满/ })).not.toBeInTheDocument()
 })

@@ -24,6 +24,8 @@ type Use =
       hold?: ReturnType<typeof useLongPress>
       /** Its page stands beside the list. */
       isOpen?: boolean
+      /** Says what the press shows, in place of the row's own words. */
+      label?: string
       control?: never
     }
   | { control: ReactNode; onClick?: never }
@@ -53,6 +55,7 @@ export function PersonRow(props: Look & Use) {
           type="button"
           className={styles.content}
           aria-current={props.isOpen || undefined}
+          aria-label={props.label}
           onClick={onClick}
           {...props.hold}
         >

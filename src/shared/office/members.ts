@@ -11,6 +11,9 @@ export interface OaPerson {
   agent?: true
 }
 
+/** Stands for the leader of the department of whoever starts an approval. */
+export const departmentLeader = '$dept_leader'
+
 /** One row of an organisation's members. */
 export interface OaMember {
   memberId?: string

@@ -20,12 +20,12 @@ afterEach(() => {
 
 const full = { position: 'absolute', inset: 0 } as const
 
-function Pages({ refuses = false, floating = false, kept = false }) {
+function Pages({ refuses = false, floating = false, kept = false, beside = false }) {
   const [open, setOpen] = useState(true)
   const list = useRef<HTMLDivElement>(null)
   const top = useRef<HTMLDivElement>(null)
   const page = useEdgeSwipePage(
-    open,
+    open && !beside,
     {
       el: () => top.current,
       under: () => [list.current],
@@ -97,6 +97,15 @@ test('a page that stays mounted out of sight doesn’t come back for a moment', 
   await expect.poll(() => page.checkVisibility()).toBe(false)
   expect(running()).toBe(0)
   expect(transform(list)).toBe('')
+})
+
+test('a page that stood beside the list doesn’t slide in when the screen is turned, but can be swiped away', async () => {
+  const screen = await render(<Pages beside />)
+  await screen.rerender(<Pages />)
+  expect(running()).toBe(0)
+  swipe('begin', { width: 400 })
+  swipe('end', { commit: true, vx: 0 })
+  await expect.element(screen.getByTestId('page')).not.toBeInTheDocument()
 })
 
 test('a second begin puts the first drag back', async () => {

@@ -60,8 +60,8 @@ export function slideClosePage(page: SwipePage) {
 }
 
 /**
- * Lets a page slide in, and follow the edge swipe while `enabled`. A page that draws itself anew with the
- * same key doesn't slide in again. The answer stays the same one and serves `slideClosePage`.
+ * Lets a page slide in, and follow the edge swipe, while `enabled`. One with a key that was there before simply stays
+ * where it is. The answer stays the same one and serves `slideClosePage`.
  */
 export function useEdgeSwipePage(enabled: boolean, page: SwipePage, key?: string | number) {
   const latest = useRef(page)
@@ -78,10 +78,10 @@ export function useEdgeSwipePage(enabled: boolean, page: SwipePage, key?: string
 
   const entered = useRef<string | number>(undefined)
   useLayoutEffect(() => {
-    if (key === undefined) entered.current = undefined
-    if (!enabled) return
-    if (key === undefined || key !== entered.current) slideInPage(stable)
+    const isNew = key === undefined || key !== entered.current
     entered.current = key
+    if (!enabled) return
+    if (isNew) slideInPage(stable)
     return isIos ? pushEdgeSwipePage(stable) : undefined
   }, [enabled, key])
 

@@ -1,6 +1,6 @@
 import { type ComponentProps, type ReactNode, useId } from 'react'
 import styles from './Field.module.css'
-import { FieldNote } from './Field.tsx'
+import { FieldNote, RequiredMark } from './Field.tsx'
 
 interface Common {
   label: string
@@ -29,6 +29,7 @@ export function TextField(props: TextFieldProps) {
       {!labelHidden && (
         <label htmlFor={id} className={styles.label}>
           {label}
+          {rest.required && <RequiredMark />}
         </label>
       )}
       <div className={styles.box}>
@@ -82,9 +83,11 @@ export function TextArea(props: TextAreaProps) {
   )
 }
 
-const described = (id: string, { label, labelHidden, hint, error }: Common) => ({
+type Described = Common & Pick<ComponentProps<'input'>, 'aria-invalid'>
+
+const described = (id: string, { label, labelHidden, hint, error, ...rest }: Described) => ({
   id,
   'aria-label': labelHidden ? label : undefined,
-  'aria-invalid': error ? true : undefined,
+  'aria-invalid': error ? true : rest['aria-invalid'],
   'aria-describedby': error || hint ? `${id}note` : undefined,
 })

@@ -19,7 +19,7 @@ import {
   useSubscreenOpen,
 } from '../layers/back.ts'
 import { useStore } from '../useStore.ts'
-import { animateWideDetail, type DetailView, detailEntry } from './detailMotion.ts'
+import { useDetailMotion } from './detailMotion.ts'
 import { KeepAlivePane } from './KeepAlivePane.tsx'
 import type { LeaveQuestion, OpenPages } from './OpenPages.ts'
 import styles from './PageStack.module.css'
@@ -86,7 +86,9 @@ export function PageStack<Page>(props: Props<Page>) {
     return true
   })
   const selection = top === undefined ? undefined : pages.nameOf(top)
-  useDetailMotion(container, { selection, depth, visible: visible && hasRoom, nested: false })
+  useDetailMotion({ selection, depth, visible: visible && hasRoom, nested: false }, () =>
+    container.current?.querySelector<HTMLElement>(':scope > [data-side="right"]'),
+  )
 
   const left = beside === 'list' ? 0 : Math.max(0, depth - 1)
   const sideOf = (level: number): Side => {
@@ -223,15 +225,4 @@ function Layer(props: LayerProps) {
       </KeepAlivePane>
     </div>
   )
-}
-
-/** The right column moves a little when it shows something else. */
-function useDetailMotion(container: { current: HTMLElement | null }, next: DetailView) {
-  const last = useRef(next)
-  useLayoutEffect(() => {
-    const entry = detailEntry(last.current, next)
-    last.current = next
-    const detail = container.current?.querySelector<HTMLElement>(':scope > [data-side="right"]')
-    if (entry && detail) return animateWideDetail(detail, entry === 'backward')
-  }, [next.selection, next.depth, next.visible])
 }

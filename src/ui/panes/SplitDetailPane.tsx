@@ -1,6 +1,6 @@
-import { type ReactNode, useContext, useLayoutEffect, useRef } from 'react'
+import { type ReactNode, useContext, useRef } from 'react'
 import { PaneActiveContext } from '../layers/back.ts'
-import { animateWideDetail, type DetailView, detailEntry } from './detailMotion.ts'
+import { useDetailMotion } from './detailMotion.ts'
 
 interface Props {
   className?: string
@@ -23,18 +23,13 @@ export function SplitDetailPane(props: Props) {
   } = props
   const visible = useContext(PaneActiveContext)
   const container = useRef<HTMLDivElement>(null)
-  const last = useRef<DetailView>(undefined)
-
-  useLayoutEffect(() => {
-    const next = { selection, depth, visible, nested }
-    const before = last.current ?? (enterOnMount ? { ...next, selection: undefined, depth: 0 } : next)
-    last.current = next
-    const entry = detailEntry(before, next)
-    const element = container.current
-    if (!entry || !element) return
-    const movesByItself = element.querySelector(':scope > .keep-pane > .im-split-home')
-    if (!movesByItself) return animateWideDetail(element, entry === 'backward')
-  }, [selection, depth, visible, nested])
+  const next = { selection, depth, visible, nested }
+  const isInnerMoving = () => container.current?.querySelector(':scope > .keep-pane > .im-split-home')
+  useDetailMotion(
+    next,
+    () => (isInnerMoving() ? null : container.current),
+    enterOnMount ? { ...next, selection: undefined, depth: 0 } : next,
+  )
 
   return (
     <div ref={container} className={className}>

@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from 'react'
 import { motionEasing, prefersReducedMotion } from '../motion.ts'
 
 /** Lets a newly shown detail column come in from the right, or from the left on the way back. */
@@ -29,4 +30,19 @@ export function detailEntry(last: DetailView, next: DetailView): 'forward' | 'ba
   if (!last.visible || !next.visible || last.nested || next.nested) return
   if (last.selection === next.selection && last.depth === next.depth) return
   return next.depth < last.depth ? 'backward' : 'forward'
+}
+
+/** The detail column moves a little when it shows something else; `first` is what stood there before the first view. */
+export function useDetailMotion(
+  next: DetailView,
+  detail: () => HTMLElement | null | undefined,
+  first: DetailView = next,
+) {
+  const last = useRef(first)
+  useLayoutEffect(() => {
+    const entry = detailEntry(last.current, next)
+    last.current = next
+    const element = entry && detail()
+    if (element) return animateWideDetail(element, entry === 'backward')
+  }, [next.selection, next.depth, next.visible, next.nested])
 }

@@ -11,18 +11,20 @@ interface Props {
   onChange: (value: string) => void
   className?: string
   title?: string
+  /** Stands there for any month, beside words that open a choice too; else it looks like a form's field. */
+  filter?: string
 }
 
 /** A month in a form, or none. */
-export function MonthPickerSheet({ value, onChange, className, title }: Props) {
+export function MonthPickerSheet({ value, onChange, className, title, filter }: Props) {
   const tr = useTr()
   const [open, setOpen] = useState(false)
   return (
     <>
       <PickerButton
-        icon="clock"
+        icon={filter ? 'chevronDown' : 'clock'}
         text={value}
-        placeholder={tr('选择月份')}
+        placeholder={filter ?? tr('选择月份')}
         className={className}
         onClick={() => setOpen(true)}
       />

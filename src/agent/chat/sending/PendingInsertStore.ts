@@ -79,14 +79,15 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
       const isStored = await this.#write(
         this.#holds(entry.id) ? replaced(this.#stored, entry) : [...this.#stored, entry],
       )
-      if (isStored) this.#show(entry)
+      // One in sight may have reached the computer meanwhile.
+      if (isStored && !this.#isShown(entry.id)) this.#show(entry)
       return isStored
     })
   }
 
   /** Notes what became of a message, unless it has left meanwhile. */
   async update(entry: PendingUserMessage) {
-    if (!this.snapshot().items.some(({ id }) => id === entry.id)) return
+    if (!this.#isShown(entry.id)) return
     this.#show(entry)
     await this.#inTurn(async () => {
       if ((await this.#read()) && this.#holds(entry.id)) await this.#write(replaced(this.#stored, entry))
@@ -112,11 +113,12 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
 
   #holds = (id: string) => this.#stored.some((entry) => entry.id === id)
 
+  #isShown = (id: string) => this.snapshot().items.some((entry) => entry.id === id)
+
   #show(entry: PendingUserMessage) {
     if (this.#retired.has(entry.id)) return
     const { items } = this.snapshot()
-    const isShown = items.some(({ id }) => id === entry.id)
-    this.change({ items: isShown ? replaced(items, entry) : [...items, entry] })
+    this.change({ items: this.#isShown(entry.id) ? replaced(items, entry) : [...items, entry] })
   }
 
   /** Before each change: the conversation may have been opened again meanwhile, and more been stored. */

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { sleep } from '#platform/clock.ts'
 import { HostReplyError, RelayLinkError } from '#relay/errors.ts'
 import { said, TestPhone } from '../testComputer.ts'
 
@@ -121,6 +122,26 @@ test('a message that is sent while the assistant works joins the turn until it w
   await clock.advance(20)
   expect(chat.pending.snapshot().items).toEqual([])
   expect(chat.run.snapshot().live?.blocks).toMatchObject([{ kind: 'user', text: 'one more thing' }])
+})
+
+test('a phone that stores slowly doesn’t take a message for unsent that the computer has', async () => {
+  const phone = new TestPhone()
+  const { computer, clock, outbox } = phone
+  const { set } = outbox
+  outbox.set = async (key, value) => {
+    await sleep(300, clock)
+    await set(key, value)
+  }
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  chat.draft.write('one more thing')
+  void chat.send()
+  await clock.advance(10)
+  void chat.stop()
+  await clock.advance(2000)
+  expect(chat.pending.snapshot().items).toMatchObject([{ text: 'one more thing', state: 'sent' }])
+  expect(chat.localQueue.snapshot().entries).toEqual([])
+  expect(computer.delivered).toHaveLength(1)
 })
 
 test('a stop keeps back what waits, until the user lets it go on', async () => {

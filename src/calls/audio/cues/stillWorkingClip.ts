@@ -1,4 +1,4 @@
 import clip from './stillWorking.mp3?url'
 
-/** Fetched when a task first takes its time. */
+/** The address of what is heard while a task takes its time. */
 export const stillWorkingClip = clip

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { settled } from '#platform/manualClock.ts'
+import { callVoiceCatalogue } from '#shared/calls/callVoiceCatalogue.ts'
 import { dialTestCall } from './testCall.ts'
 
 beforeEach(() => void vi.spyOn(console, 'info').mockImplementation(() => {}))
@@ -79,6 +80,29 @@ test.each<[string, Parameters<typeof dialTestCall>[0], string]>([
   expect(queue.takeBack).toHaveBeenCalledWith('call-1')
 })
 
+test('who hangs up at once gives the computer free when it has just been taken', async () => {
+  let take = (_answer: null) => {}
+  const taken = new Promise<null>((resolve) => (take = resolve))
+  const { lease, session } = dialTestCall({ answers: { 'call.lease': taken } })
+  session.hangUp()
+  await settled()
+  expect(lease()).toEqual(['begin'])
+  take(null)
+  await settled()
+  expect(lease()).toEqual(['begin', 'end'])
+})
+
+test('a voice that the account may no longer use speaks in no call', async () => {
+  const { id } = callVoiceCatalogue[0]!
+  const { connect, ctl, session, socket } = dialTestCall({ voiceId: `vesso:${id}` })
+  ctl.vessoExtraVoices = [id]
+  await settled()
+  ctl.vessoExtraVoices = []
+  await connect()
+  expect(session.snapshot()).toMatchObject({ state: 'ended', error: '通话音色已不可用' })
+  expect(socket.sent.filter(({ t }) => t === 'start')).toEqual([])
+})
+
 test('a result that comes before the service listens is spoken once it does', async () => {
   const { connect, notice, socket } = dialTestCall()
   await settled()
@@ -94,7 +118,8 @@ test('a result that comes before the service listens is spoken once it does', as
 test('a request waits until it is known how the computer takes it; then the lease says so', async () => {
   let tell = (_info: object) => {}
   const info = new Promise<object>((resolve) => (tell = resolve))
-  const { clock, connect, orders, runs, socket } = dialTestCall({ answers: { 'system.info': info } })
+  const call = dialTestCall({ answers: { 'system.info': info } })
+  const { clock, connect, orders, queue, runs, session, socket } = call
   await connect()
   socket.say({ t: 'ready', features: ['delivery'] })
   socket.say({ t: 'tool', name: 'ask_colleague', callId: 't1', arguments: '{"question":"周报"}' })
@@ -116,6 +141,8 @@ test('a request waits until it is known how the computer takes it; then the leas
     'call.lease',
     { action: 'heartbeat', sessionId: 's1', callId: 'call-1', delivery: true },
   ])
+  session.hangUp()
+  expect(queue.enqueue.mock.calls[0]![1].transcript).toContain('#1 周报 —— 挂断时还在办')
 })
 
 test('a lost lease ends the call and saves it; another sign-in ends it without a word', async () => {

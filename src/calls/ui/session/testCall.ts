@@ -67,7 +67,7 @@ export function dialTestCall({ answers = {}, microphone = async () => {}, ...dia
     ...reach.ctl,
     hosts: [{ device: 'pc', version: '3.0.9', online: true }],
     seedVideoVoices: [],
-    vessoExtraVoices: [],
+    vessoExtraVoices: [] as string[],
     voiceCallVideo: true,
     getSessionModel: () => undefined,
     voiceCallUrl: () => 'wss://relay.example.org/v1/voice/call?token=token',

@@ -65,7 +65,15 @@ export class StageInput {
       resetRemoteField(field)
       this.around.leftTyping()
     })
-    on('pointermove', (event) => this.move(event) && event.preventDefault())
+    // Some browsers tell of a move at once, all of them with the next frame. Two fingers are in no such haste.
+    const isToldAtOnce = (event: PointerEvent) =>
+      'onpointerrawupdate' in stage && isTouch(event) && this.#touches() === 1
+    on('pointerrawupdate', (event) => {
+      if (isToldAtOnce(event as PointerEvent)) this.move(event as PointerEvent)
+    })
+    on('pointermove', (event) => {
+      if (!isToldAtOnce(event) && this.move(event)) event.preventDefault()
+    })
     on('pointerup', (event) => this.up(event) && event.preventDefault())
     on('pointercancel', (event) => this.cancel(event))
     on('lostpointercapture', (event) => this.lost(event))

@@ -2,6 +2,7 @@ import type { Ref } from 'react'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { useRemoteTr } from '../../remoteTr.ts'
 import styles from './DesktopHeader.module.css'
+import { keepFocus } from './keepFocus.ts'
 
 interface Props {
   ref: Ref<HTMLElement>
@@ -34,6 +35,7 @@ export function DesktopHeader({ ref, latency, controlsHidden, onToggleControls, 
         type="button"
         className={styles.button}
         aria-label={controlsHidden ? tr('展开工具栏') : tr('收起工具栏')}
+        onMouseDown={keepFocus}
         onClick={onToggleControls}
       >
         <Icon name={controlsHidden ? 'chevronDown' : 'chevronUp'} size={18} full />

@@ -3,10 +3,10 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useRemoteTr } from '../../remoteTr.ts'
-import { focusedRemoteField } from '../input/remoteField.ts'
 import { type Point, sceneDelta } from '../layout/scene.ts'
 import type { ViewLayout } from '../layout/viewLayout.ts'
 import styles from './DesktopToolbar.module.css'
+import { keepFocus } from './keepFocus.ts'
 import { canInput, type OpenDesktop } from './OpenDesktop.ts'
 import { displayBeside, ToolbarSwipe } from './ToolbarSwipe.ts'
 
@@ -91,8 +91,7 @@ function useDisplaySwipe(desktop: OpenDesktop) {
       start.current = { x: event.clientX, y: event.clientY }
       swipe.start(event.pointerId, desktop.snapshot().snapshot.displayId)
     },
-    // The phone's keyboard would go down with the focus.
-    onMouseDown: (event: React.MouseEvent) => focusedRemoteField() && event.preventDefault(),
+    onMouseDown: keepFocus,
     onPointerMove: (event: PointerEvent) => {
       // Held from its start, it would take every click from the buttons.
       if (swipe.move(event.pointerId, way(event))) event.currentTarget.setPointerCapture(event.pointerId)

@@ -1,0 +1,28 @@
+import type { Locale } from '#i18n/locale.ts'
+import type { OaPerson } from '#shared/office/members.ts'
+import type { Translate } from '#shared/text/translate.ts'
+
+const statusLabels = new Map([
+  ['pending', '审批中'],
+  ['approved', '已通过'],
+  ['rejected', '已拒绝'],
+  ['cancelled', '已撤销'],
+  ['skipped', '已跳过'],
+])
+
+export const approvalStatusLabel = (status: string, tr: Translate) => tr(statusLabels.get(status) ?? status)
+
+export const oaPersonName = ({ agent, name, realName, username }: OaPerson) =>
+  agent ? username : name?.trim() || realName || username
+
+/** Who exactly, for a table that leaves the app. */
+export const oaPersonWithAccount = ({ agent, realName, username }: OaPerson) =>
+  !agent && realName ? `${realName} (${username})` : username
+
+export const approvalTimeText = (time: number, locale: Locale) =>
+  new Intl.DateTimeFormat(locale === 'zh' ? 'zh-CN' : 'en-US', {
+    month: 'numeric',
+    day: 'numeric',
+    hour: '2-digit',
+    minute: '2-digit',
+  }).format(time)

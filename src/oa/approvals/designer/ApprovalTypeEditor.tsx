@@ -1,0 +1,300 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { OaMemberPicker } from '#people/picker/OaMemberPicker.tsx'
+import { fieldKinds } from '#shared/office/formFields.ts'
+import { isOaAdmin } from '#shared/office/members.ts'
+import { sameJson } from '#shared/sameJson.ts'
+import { cutToUnits } from '#shared/text/codePoints.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { Card } from '#ui/kit/Card.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { Section } from '#ui/kit/Section.tsx'
+import { Segments } from '#ui/kit/Segments.tsx'
+import { TextField } from '#ui/kit/TextField.tsx'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useStore } from '#ui/useStore.ts'
+import type { OaApprovalType } from '../../approvalType.ts'
+import { OaPageHeader } from '../../kit/OaPageHeader.tsx'
+import { useDiscardGuard } from '../../kit/useDiscardGuard.ts'
+import type { Organisation } from '../../Organisation.ts'
+import { FieldEditor } from '../fields/FieldEditor.tsx'
+import { FieldOptionsEditor } from '../fields/FieldOptionsEditor.tsx'
+import { newFieldDraft } from '../form/fieldDrafts.ts'
+import styles from './designer.module.css'
+import { FlowPreview } from './FlowPreview.tsx'
+import { disableApprovalType, saveApprovalType } from './saveApprovalType.ts'
+import { type ApprovalTypeDraft, mostFields, mostPeople, mostSteps, toTypeDraft } from './typeDraft.ts'
+import { VisibilityEditor } from './VisibilityEditor.tsx'
+
+interface Props {
+  organisation: Organisation
+  /** The kind that is edited; a new one without it. */
+  initial?: OaApprovalType
+  close: () => void
+  /** It was saved or taken out of use. */
+  done: () => void
+}
+
+/** What the relay and the user's role allow at this moment. */
+function useLimits(organisation: Organisation, initial: OaApprovalType | undefined) {
+  const { capabilities, detail, myRole, typeList, types } = useStore(organisation)
+  const current = types.find(({ id }) => id === initial?.id)
+  const concerned = initial ? [current] : types
+  return {
+    canManage: detail.isReady && !detail.error && isOaAdmin(myRole),
+    isStale: initial !== undefined && !sameJson(current, initial),
+    isUnsure: typeList.error !== '' || typeList.isLoading,
+    abilities: {
+      formV2:
+        capabilities.approvalFormV2 === true || concerned.some((type) => type?.capabilities.approvalFormV2),
+      icon: !initial || initial.capabilities.iconUpdate,
+    },
+  }
+}
+
+/** Designs a kind of approval: its form, who may start it and who decides. */
+export function ApprovalTypeEditor({ organisation, initial, close, done }: Props) {
+  const tr = useTr()
+  const [first] = useState(() => toTypeDraft(initial))
+  const [draft, setDraft] = useState(first)
+  const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+  const { abilities, canManage, isStale, isUnsure } = useLimits(organisation, initial)
+  const { departments, members, types } = useStore(organisation)
+  const isDirty = !sameJson(draft, first)
+  const guard = useDiscardGuard(isDirty, () => isBusy)
+  const change = (changes: Partial<ApprovalTypeDraft>) => setDraft({ ...draft, ...changes })
+  const isBlocked = !canManage || isStale
+
+  const save = async () => {
+    setBusy(true)
+    setError('')
+    const problem = await saveApprovalType(organisation, { draft, initial, abilities })
+    setBusy(false)
+    if (problem === undefined) done()
+    else setError(problem)
+  }
+  const disable = async () => {
+    const question = {
+      message: tr('停用这个类型?在途审批不受影响'),
+      confirmText: tr('停用'),
+      danger: true,
+      act: () => disableApprovalType(organisation, initial!),
+    }
+    if (await confirmDialog(question)) done()
+  }
+  return (
+    <div className={styles.page}>
+      <OaPageHeader
+        title={initial ? tr('编辑类型') : tr('新建类型')}
+        orgName={organisation.summary?.name ?? ''}
+        back={() => guard(close)}
+      />
+      <Section title={tr('基本信息')}>
+        <TextField
+          label={tr('类型名')}
+          value={draft.name}
+          disabled={isBusy}
+          onChange={(name) => change({ name })}
+        />
+        <TextField
+          label={tr('图标(emoji)')}
+          value={draft.icon}
+          disabled={isBusy || !abilities.icon}
+          hint={!abilities.icon && tr('更新服务端后可修改已有类型图标。')}
+          onChange={(icon) => change({ icon: cutToUnits(icon, 8) })}
+        />
+      </Section>
+      {(abilities.formV2 || !draft.visibility.all) && (
+        <VisibilityEditor
+          value={draft.visibility}
+          members={members}
+          departments={departments}
+          disabled={isBusy || !abilities.formV2}
+          onChange={(visibility) => change({ visibility })}
+        />
+      )}
+      <FormFields
+        draft={draft}
+        change={change}
+        types={types.filter(({ id }) => id !== initial?.id)}
+        allTypes={types}
+        isBusy={isBusy}
+        formV2={abilities.formV2}
+      />
+      <DefaultFlow
+        organisation={organisation}
+        draft={draft}
+        change={change}
+        isBusy={isBusy}
+        hasRules={Boolean(initial?.flow.rules?.length)}
+      />
+      {initial?.capabilities.flowPreview && !isDirty && (
+        <FlowPreview organisation={organisation} type={initial} />
+      )}
+      <div className={styles.foot}>
+        {initial?.flow.rules && initial.flow.rules.length > 0 && (
+          <p className={styles.note}>
+            {tr('含')} {initial.flow.rules.length}{' '}
+            {tr('条条件分支 —— 手机上保存不会改动它们;编辑分支请用电脑端')}
+          </p>
+        )}
+        {error && <Notice tone="danger">{error}</Notice>}
+        {isBlocked && !isBusy && (
+          <Notice tone="danger">{tr('类型或管理权限已变化，请保留输入后返回刷新。')}</Notice>
+        )}
+        <div className={styles.tools}>
+          {initial && (
+            <Button size="tall" disabled={isBusy || isBlocked} onClick={() => void disable()}>
+              {tr('停用')}
+            </Button>
+          )}
+          <Button
+            kind="primary"
+            size="tall"
+            wide
+            busy={isBusy}
+            disabled={isBlocked || isUnsure}
+            onClick={() => void save()}
+          >
+            {isBusy ? tr('保存中…') : tr('保存')}
+          </Button>
+        </div>
+      </div>
+    </div>
+  )
+}
+
+interface PartProps {
+  draft: ApprovalTypeDraft
+  change: (changes: Partial<ApprovalTypeDraft>) => void
+  isBusy: boolean
+}
+
+interface FieldsProps extends PartProps {
+  /** What the form itself may link to. */
+  types: readonly OaApprovalType[]
+  allTypes: readonly OaApprovalType[]
+  formV2: boolean
+}
+
+function FormFields({ draft: { fields }, change, types, allTypes, isBusy, formV2 }: FieldsProps) {
+  const tr = useTr()
+  return (
+    <Section title={tr('表单字段')} note={`${fields.length}/${mostFields}`}>
+      <div className={styles.cards}>
+        {fields.map((field, at) => {
+          const set = (next: typeof field) =>
+            change({ fields: fields.map((other) => (other.id === field.id ? next : other)) })
+          return (
+            <Card key={field.id}>
+              <FieldEditor
+                title={`${tr('字段')} ${at + 1}`}
+                removeLabel={tr('删除字段')}
+                field={field}
+                kinds={fieldKinds}
+                types={types}
+                disabled={isBusy}
+                onChange={set}
+                onRemove={() => change({ fields: fields.filter(({ id }) => id !== field.id) })}
+              >
+                <FieldOptionsEditor
+                  field={field}
+                  siblings={fields}
+                  types={allTypes}
+                  disabled={isBusy || !formV2}
+                  onChange={set}
+                />
+              </FieldEditor>
+            </Card>
+          )
+        })}
+        <Button
+          icon="plus"
+          wide
+          disabled={isBusy || fields.length >= mostFields}
+          onClick={() => change({ fields: [...fields, newFieldDraft(fields)] })}
+        >
+          {tr('添加字段')}
+        </Button>
+      </div>
+    </Section>
+  )
+}
+
+interface FlowProps extends PartProps {
+  organisation: Organisation
+  hasRules: boolean
+}
+
+function DefaultFlow({ organisation, draft: { cc, steps }, change, isBusy, hasRules }: FlowProps) {
+  const tr = useTr()
+  const { members } = useStore(organisation)
+  const addStep = () => {
+    const id = Math.max(-1, ...steps.map((step) => step.id)) + 1
+    change({ steps: [...steps, { id, approvers: [], mode: 'all' }] })
+  }
+  return (
+    <Section title={tr('默认审批链')}>
+      <p className={styles.note}>
+        {hasRules
+          ? tr('条件分支优先；未命中时使用默认链。')
+          : tr('无默认链且无条件分支时，发起人按顺序自选审批人。')}
+      </p>
+      <div className={styles.cards}>
+        {steps.map((step, at) => {
+          const set = (changes: Partial<typeof step>) =>
+            change({ steps: steps.map((other) => (other.id === step.id ? { ...step, ...changes } : other)) })
+          return (
+            <Card key={step.id}>
+              <div className={styles.step}>
+                <div className={styles.head}>
+                  <h3 className={styles.title}>
+                    {tr('审批节点')} {at + 1}
+                  </h3>
+                  <IconButton
+                    icon="trash"
+                    tone="dim"
+                    label={tr('删除节点')}
+                    disabled={isBusy}
+                    onClick={() => change({ steps: steps.filter(({ id }) => id !== step.id) })}
+                  />
+                </div>
+                <OaMemberPicker
+                  title={tr('审批人')}
+                  members={members}
+                  value={step.approvers}
+                  dynamic
+                  limit={mostPeople}
+                  disabled={isBusy}
+                  onChange={(approvers) => set({ approvers })}
+                />
+                <Segments
+                  label={`${tr('审批节点')} ${at + 1}`}
+                  value={step.mode}
+                  options={[
+                    { value: 'all', label: tr('会签'), disabled: isBusy },
+                    { value: 'any', label: tr('或签'), disabled: isBusy },
+                  ]}
+                  onChange={(mode) => set({ mode })}
+                />
+              </div>
+            </Card>
+          )
+        })}
+        <Button icon="plus" wide disabled={isBusy || steps.length >= mostSteps} onClick={addStep}>
+          {tr('添加节点')}
+        </Button>
+        <OaMemberPicker
+          title={tr('抄送')}
+          members={members.filter(({ agent }) => !agent)}
+          value={cc}
+          limit={mostPeople}
+          disabled={isBusy}
+          onChange={(names) => change({ cc: names })}
+        />
+      </div>
+    </Section>
+  )
+}

@@ -1,0 +1,63 @@
+import { tr } from '#i18n/locale.ts'
+import type { Refusal } from '#relay/http/askRelay.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
+import { sameJson } from '#shared/sameJson.ts'
+import type { OaApprovalType } from '../../approvalType.ts'
+import type { Organisation } from '../../Organisation.ts'
+import {
+  type Abilities,
+  type ApprovalTypeDraft,
+  toTypeDraft,
+  toTypeWrite,
+  validateTypeDraft,
+} from './typeDraft.ts'
+
+const mostTypes = 50
+
+const pathOf = ({ id }: OaApprovalType) => `/app/oa/types/${encodeURIComponent(id)}`
+
+/** Whether a request without a clear answer was carried out, as the list of kinds tells. */
+async function isDone(
+  organisation: Organisation,
+  answer: Refusal,
+  shows: (types: readonly OaApprovalType[]) => boolean,
+) {
+  if (!isUncertain(answer)) return false
+  await organisation.reloadTypes()
+  const { typeList, types } = organisation.snapshot()
+  return !typeList.error && shows(types)
+}
+
+const failure = (answer: Refusal) => answer.error || tr('操作未成功，请重试')
+
+interface Design {
+  draft: ApprovalTypeDraft
+  /** The kind that is edited; a new one without it. */
+  initial?: OaApprovalType | undefined
+  abilities: Abilities
+}
+
+/** Answers with why it failed, or with nothing once it is saved. */
+export async function saveApprovalType(organisation: Organisation, { abilities, draft, initial }: Design) {
+  const problem = validateTypeDraft(draft, abilities.formV2)
+  if (problem) return problem
+  const earlier = new Set(organisation.snapshot().types.map(({ id }) => id))
+  if (!initial && earlier.size >= mostTypes) return tr('启用的审批类型最多 50 个')
+  const body = toTypeWrite(draft, abilities)
+  const answer = initial
+    ? await organisation.ask('PATCH', pathOf(initial), { body })
+    : await organisation.ask('POST', `${organisation.path}/types`, { body })
+  if (!answer || answer.ok) return
+  const isIt = (type: OaApprovalType) =>
+    (initial ? type.id === initial.id : !earlier.has(type.id)) &&
+    sameJson(toTypeWrite(toTypeDraft(type), abilities), body)
+  return (await isDone(organisation, answer, (types) => types.some(isIt))) ? undefined : failure(answer)
+}
+
+/** The same for taking a kind out of use. */
+export async function disableApprovalType(organisation: Organisation, type: OaApprovalType) {
+  const answer = await organisation.ask('DELETE', pathOf(type))
+  if (!answer || answer.ok) return
+  const isGone = (types: readonly OaApprovalType[]) => types.every(({ id }) => id !== type.id)
+  return (await isDone(organisation, answer, isGone)) ? undefined : failure(answer)
+}

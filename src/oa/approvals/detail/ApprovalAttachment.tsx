@@ -1,0 +1,82 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { saveFileFromBase64 } from '#files/phone/smallFiles.ts'
+import { useTr } from '#i18n/locale.ts'
+import { blobToBase64 } from '#shared/text/base64.ts'
+import { attachmentSizeText } from '#shared/text/sizes.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { isShareCancelled } from '#ui/texts/share.ts'
+import type { OfficeViewProps } from '../../OfficeView.ts'
+import styles from './ApprovalAttachment.module.css'
+import { ApprovalFilePreview } from './ApprovalFilePreview.tsx'
+import { AttachedFile, attachmentKind } from './AttachedFile.ts'
+
+interface Props extends Pick<OfficeViewProps, 'organisation' | 'say'> {
+  /** The ids of both. */
+  approval: string
+  file: string
+  name: string
+  size: number
+  /** It was filed as a picture, whatever its name says. */
+  isPicture: boolean
+}
+
+/** A picture or a name, which opens the file. */
+export function ApprovalAttachment({ organisation, say, approval, file, name, size, isPicture }: Props) {
+  const tr = useTr()
+  const [source] = useState(() => new AttachedFile(organisation.signIn, approval, file))
+  const [thumbnail, setThumbnail] = useState('')
+  const [open, setOpen] = useState(false)
+  const [saving, setSaving] = useState(false)
+  const loadThumbnail = useEffectEvent(async () => {
+    if (isPicture && (await source.load())) setThumbnail(source.address())
+  })
+  useEffect(() => {
+    void loadThumbnail()
+    return source.letGo
+  }, [source])
+
+  const save = async () => {
+    if (saving) return
+    setSaving(true)
+    try {
+      const blob = await source.load()
+      if (!blob) throw new Error('no file')
+      await saveFileFromBase64(await blobToBase64(blob), name, blob.type || undefined)
+    } catch (error) {
+      if (!isShareCancelled(error)) say(tr('下载失败'))
+    } finally {
+      setSaving(false)
+    }
+  }
+
+  return (
+    <>
+      <button
+        type="button"
+        className={thumbnail ? styles.picture : styles.file}
+        aria-label={`${tr('预览')} ${name}`}
+        onClick={() => setOpen(true)}
+      >
+        {thumbnail ? (
+          <img src={thumbnail} alt="" draggable={false} onError={() => setThumbnail('')} />
+        ) : (
+          <>
+            <Icon name="paperclip" size={16} full />
+            <span className={styles.name}>{name}</span>
+            <small className={styles.size}>{attachmentSizeText(size)}</small>
+          </>
+        )}
+      </button>
+      {open && (
+        <ApprovalFilePreview
+          source={source}
+          kind={attachmentKind(name, isPicture)}
+          name={name}
+          size={size}
+          onClose={() => setOpen(false)}
+          onSave={() => void save()}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,182 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { TextArea } from '#ui/kit/TextField.tsx'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { OaErrorRetry } from '../../kit/OaErrorRetry.tsx'
+import type { OfficeViewProps } from '../../OfficeView.ts'
+import { isAwaitingMyApproval, isPending, type OaApproval } from '../approval.ts'
+import { canDecide, doneText, isKnownAdmin, type OaApprovalAction } from '../approvalActions.ts'
+import { approvalFormView } from '../form/formDisplay.ts'
+import { ApprovalComments } from './ApprovalComments.tsx'
+import styles from './ApprovalDetail.module.css'
+import { ApprovalFlowTimeline } from './ApprovalFlowTimeline.tsx'
+import { ApprovalLinks } from './ApprovalLinks.tsx'
+import { ApprovalOperations, type HandingOn } from './ApprovalOperations.tsx'
+import { ApproverSheet } from './ApproverSheet.tsx'
+import formStyles from './FormFieldValue.module.css'
+import { FormFieldValue } from './FormFieldValue.tsx'
+import { lengthOf, type OpenApproval, opinionLimit } from './OpenApproval.ts'
+
+interface Props extends Pick<OfficeViewProps, 'organisation' | 'say'> {
+  opened: OpenApproval
+  whileShown: () => AbortSignal
+  openApproval: (id: string) => void
+  refile: (approval: OaApproval) => void
+}
+
+const questions = {
+  approve: '确认同意这份申请？',
+  reject: '确认拒绝这份申请？',
+  cancel: '撤销这份申请？',
+  deleteComment: '删除这条评论？',
+}
+
+/** What is asked before it is done; nothing for what is done at once. */
+function questionOf(action: OaApprovalAction) {
+  if (action.kind === 'archive') return action.archived ? '归档这张审批单？' : '取消归档这张审批单？'
+  return action.kind in questions ? questions[action.kind as keyof typeof questions] : undefined
+}
+
+/** All of an approval, and every decision about it. */
+export function ApprovalDetail({ organisation, say, opened, whileShown, openApproval, refile }: Props) {
+  const tr = useTr()
+  const office = useStore(organisation)
+  const { approval, comment, error, isActing, isLoading, opinion } = useStore(opened)
+  const [trouble, setTrouble] = useState('')
+  const [operating, setOperating] = useState(false)
+  const [handingOn, setHandingOn] = useState<HandingOn>()
+  const { me } = organisation.signIn
+
+  const act = async (action: OaApprovalAction) => {
+    setTrouble('')
+    const wanted = whileShown()
+    const send = async () => {
+      const refusal = await opened.act(action, wanted)
+      const done = refusal === undefined && !wanted.aborted && doneText(action)
+      if (done) say(tr(done))
+      return refusal
+    }
+    const question = questionOf(action)
+    if (!question) {
+      const refusal = await send()
+      setTrouble(refusal ?? '')
+      return refusal
+    }
+    await confirmDialog({
+      message: tr(question),
+      confirmText: tr('确认'),
+      danger: action.kind === 'reject' || action.kind === 'deleteComment',
+      until: wanted,
+      act: send,
+    })
+  }
+
+  if (!approval) return null
+  const isLocked = isActing || error !== ''
+  const decides = canDecide(approval)
+  const isAwaited = isAwaitingMyApproval(approval, me)
+  const opinionLength = lengthOf(opinion)
+  const isOpinionTooLong = opinionLength > opinionLimit
+  const decide = (kind: 'approve' | 'reject') => void act({ kind, comment: opinion.trim() })
+  const hasOperations = isAwaited || approval.mine || !isPending(approval)
+  return (
+    <div className={styles.detail}>
+      <div className={styles.trouble}>
+        <OaErrorRetry error={error} loading={isLoading} retry={() => void opened.refresh()} />
+      </div>
+      <dl className={`${formStyles.facts} ${styles.facts}`}>
+        {approvalFormView(approval, office.types).map((entry) => (
+          <FormFieldValue
+            key={entry.key}
+            organisation={organisation}
+            say={say}
+            approval={approval}
+            entry={entry}
+          />
+        ))}
+      </dl>
+      <ApprovalLinks approval={approval} disabled={isLocked} openApproval={openApproval} />
+      <section className={styles.part}>
+        <ApprovalFlowTimeline detail={approval} />
+      </section>
+      <section className={styles.part}>
+        <ApprovalComments
+          comments={approval.comments}
+          draft={comment}
+          write={(text) => opened.write({ comment: text })}
+          disabled={isLocked}
+          readOnly={isActing}
+          act={(action) => void act(action)}
+        />
+      </section>
+      {decides && (
+        <section className={styles.part}>
+          <TextArea
+            label={tr('审批意见(选填)')}
+            placeholder={tr('此处意见随同意或拒绝一起提交')}
+            value={opinion}
+            readOnly={isActing}
+            hint={
+              <span className={styles.count} data-over={isOpinionTooLong || undefined}>
+                {opinionLength}/{opinionLimit}
+              </span>
+            }
+            onChange={(text) => opened.write({ opinion: text })}
+          />
+        </section>
+      )}
+      {trouble && (
+        <p role="alert" className={styles.refusal}>
+          {trouble}
+        </p>
+      )}
+      {(decides || hasOperations) && (
+        <div className={styles.bar}>
+          {hasOperations && (
+            <Button size="tall" disabled={isLocked} onClick={() => setOperating(true)}>
+              {tr('更多')}
+            </Button>
+          )}
+          {decides && (
+            <>
+              <Button size="tall" disabled={isLocked || isOpinionTooLong} onClick={() => decide('reject')}>
+                {tr('拒绝')}
+              </Button>
+              <Button
+                kind="primary"
+                size="tall"
+                disabled={isLocked || isOpinionTooLong}
+                onClick={() => decide('approve')}
+              >
+                {tr('同意')}
+              </Button>
+            </>
+          )}
+        </div>
+      )}
+      {operating && (
+        <ApprovalOperations
+          approval={approval}
+          isAwaited={isAwaited}
+          isAdmin={isKnownAdmin(office)}
+          close={() => setOperating(false)}
+          act={(action) => void act(action)}
+          handOn={setHandingOn}
+          refile={() => refile(approval)}
+          refresh={() => void opened.refresh()}
+        />
+      )}
+      {handingOn && (
+        <ApproverSheet
+          organisation={organisation}
+          approval={approval}
+          kind={handingOn}
+          close={() => setHandingOn(undefined)}
+          act={act}
+        />
+      )}
+    </div>
+  )
+}

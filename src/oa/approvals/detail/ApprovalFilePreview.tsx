@@ -1,0 +1,68 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { FilePreviewScreen } from '#files/preview/FilePreviewScreen.tsx'
+import { useTr } from '#i18n/locale.ts'
+import { ImageViewerPortal } from '#media/viewer/ImageViewer.tsx'
+import { VideoViewerPortal } from '#media/viewer/video/FullscreenVideoViewer.tsx'
+import { Button } from '#ui/kit/Button.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { OverDialog } from '#ui/layers/OverDialog.tsx'
+import styles from './ApprovalFilePreview.module.css'
+import type { AttachedFile, attachmentKind } from './AttachedFile.ts'
+
+interface Props {
+  source: Pick<AttachedFile, 'address' | 'load'>
+  kind: ReturnType<typeof attachmentKind>
+  name: string
+  size: number
+  onClose: () => void
+  onSave: () => void
+}
+
+/** An attachment over the whole app. */
+export function ApprovalFilePreview(props: Props) {
+  const { source, kind, name, size, onClose, onSave } = props
+  if (kind !== 'document') return <MediaPreview {...props} />
+  return <FilePreviewScreen name={name} size={size} load={source.load} onClose={onClose} onSave={onSave} />
+}
+
+type Media = { src: string; mediaType: string } | 'loading' | 'missing'
+
+function MediaPreview({ source, kind, name, onClose, onSave }: Props) {
+  const tr = useTr()
+  const [media, setMedia] = useState<Media>('loading')
+  const find = async () => {
+    const file = await source.load()
+    return file && { src: source.address(), mediaType: file.type }
+  }
+  const load = useEffectEvent(async () => setMedia((await find()) ?? 'missing'))
+  useEffect(() => void load(), [])
+  const retry = async () => {
+    setMedia('loading')
+    setMedia((await find()) ?? 'missing')
+  }
+
+  if (typeof media === 'object') {
+    const shown = { ...media, onClose, onSave }
+    return kind === 'image' ? (
+      <ImageViewerPortal {...shown} original={find} />
+    ) : (
+      <VideoViewerPortal src={media.src} name={name} onClose={onClose} onSave={onSave} />
+    )
+  }
+  return (
+    <OverDialog label={name} close={onClose}>
+      <div className={styles.page}>
+        <PageHeader
+          title={name}
+          onBack={onClose}
+          actions={<IconButton icon="download" label={tr('保存')} onClick={onSave} />}
+        />
+        <div className={styles.state}>
+          <p role="status">{tr(media === 'loading' ? '正在打开…' : '下载失败,检查一下网络')}</p>
+          {media === 'missing' && <Button onClick={() => void retry()}>{tr('重试')}</Button>}
+        </div>
+      </div>
+    </OverDialog>
+  )
+}

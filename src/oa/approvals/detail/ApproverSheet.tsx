@@ -1,0 +1,71 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { OaMemberPicker } from '#people/picker/OaMemberPicker.tsx'
+import { Button } from '#ui/kit/Button.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { OaErrorRetry } from '../../kit/OaErrorRetry.tsx'
+import type { Organisation } from '../../Organisation.ts'
+import type { OaApproval } from '../approval.ts'
+import type { OaApprovalAction } from '../approvalActions.ts'
+import { type HandingOn, handingOnLabels } from './ApprovalOperations.tsx'
+
+interface Props {
+  organisation: Organisation
+  approval: OaApproval
+  kind: HandingOn
+  close: () => void
+  /** The answer is why it wasn't done. */
+  act: (action: OaApprovalAction) => Promise<string | undefined>
+}
+
+/** Chooses who decides in the user's place, or besides. */
+export function ApproverSheet({ organisation, approval, kind, close, act }: Props) {
+  const tr = useTr()
+  const { detail, members } = useStore(organisation)
+  const [chosen, setChosen] = useState<readonly string[]>([])
+  const [sending, setSending] = useState({ isBusy: false, error: '' })
+  const present = approval.steps.filter(({ stepNo }) => stepNo === approval.stepNo)
+  const excluded = new Set([
+    approval.initiator.username,
+    ...(kind === 'current' ? present.map(({ approver }) => approver.username) : []),
+  ])
+  const leave = () => {
+    if (!sending.isBusy) close()
+  }
+  const confirm = async () => {
+    setSending({ isBusy: true, error: '' })
+    const error = await act({ kind, to: chosen[0]! })
+    if (error === undefined) close()
+    else setSending({ isBusy: false, error })
+  }
+  return (
+    <Sheet
+      title={tr(handingOnLabels[kind])}
+      close={leave}
+      actions={
+        <Button
+          kind="primary"
+          size="tall"
+          busy={sending.isBusy}
+          disabled={chosen.length !== 1 || !detail.isReady || detail.error !== ''}
+          onClick={() => void confirm()}
+        >
+          {tr(sending.isBusy ? '提交中…' : '确认')}
+        </Button>
+      }
+    >
+      <OaMemberPicker
+        title={tr('选择审批人')}
+        members={members.filter(({ username }) => !excluded.has(username))}
+        value={chosen}
+        limit={1}
+        disabled={sending.isBusy}
+        onChange={setChosen}
+      />
+      <OaErrorRetry error={detail.error} loading={detail.isLoading} retry={organisation.reloadRole} />
+      {sending.error && <Notice tone="danger">{sending.error}</Notice>}
+    </Sheet>
+  )
+}

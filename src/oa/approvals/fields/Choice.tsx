@@ -1,0 +1,25 @@
+import { Field } from '#ui/kit/Field.tsx'
+import { SelectSheet } from '#ui/sheets/SelectSheet.tsx'
+
+interface Props<Value extends string> {
+  label: string
+  value: Value
+  options: readonly { value: Value; label: string }[]
+  /** What the first option says when nothing has to be chosen. */
+  none?: string
+  disabled: boolean
+  onChange: (value: Value) => void
+}
+
+/** One of several, with the empty text for none. */
+export function Choice<Value extends string>({ label, none, options, ...props }: Props<Value>) {
+  return (
+    <Field label={label}>
+      <SelectSheet
+        {...props}
+        title={label}
+        options={none === undefined ? options : [{ value: '' as Value, label: none }, ...options]}
+      />
+    </Field>
+  )
+}

@@ -1,0 +1,60 @@
+import type { OaFormField } from '#shared/office/formFields.ts'
+import { isBlank } from '#shared/text/whitespace.ts'
+
+/** A field of a form while it is being designed. What belongs to another kind may be left over. */
+export interface FieldDraft extends Omit<OaFormField, 'fields' | 'options'> {
+  /** Tells it from the others of its level while its key is still being typed. */
+  id: number
+  /** The choices as they are typed, with "、" between them. */
+  optionsText: string
+  fields?: readonly FieldDraft[]
+}
+
+export const mostRows = 20
+
+export const toFieldDraft = ({ fields, options = [], ...field }: OaFormField, at: number): FieldDraft => ({
+  ...field,
+  id: at,
+  optionsText: options.join('、'),
+  ...(fields && { fields: fields.map(toFieldDraft) }),
+})
+
+export const newFieldDraft = (others: readonly FieldDraft[]): FieldDraft => ({
+  id: Math.max(-1, ...others.map(({ id }) => id)) + 1,
+  key: '',
+  label: '',
+  kind: 'text',
+  required: false,
+  optionsText: '',
+})
+
+export const optionsOf = ({ optionsText }: FieldDraft) =>
+  optionsText
+    .split(/[、,，]/)
+    .filter((option) => !isBlank(option))
+    .map((option) => option.trim())
+
+function ownTraits(draft: FieldDraft): Partial<OaFormField> {
+  const { fields = [], formula, kind, linkType, maxItems = mostRows, minItems = 0 } = draft
+  switch (kind) {
+    case 'link':
+      return linkType ? { linkType } : {}
+    case 'select':
+      return { options: optionsOf(draft) }
+    case 'group':
+      return { fields: fields.map(toWireField), minItems, maxItems }
+    case 'computed':
+      return formula ? { formula } : {}
+    default:
+      return {}
+  }
+}
+
+/** The field as it is saved, with nothing that another kind has left over. */
+export const toWireField = (draft: FieldDraft): OaFormField => ({
+  key: draft.key.trim(),
+  label: draft.label.trim(),
+  kind: draft.kind,
+  required: draft.required,
+  ...ownTraits(draft),
+})

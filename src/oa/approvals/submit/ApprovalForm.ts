@@ -1,0 +1,175 @@
+import { lastingAuth } from '#files/relay/chatFiles.ts'
+import { tr } from '#i18n/locale.ts'
+import { uploadWholeFile } from '#media/upload/uploadWholeFile.ts'
+import { type FormValues, formValue } from '#shared/office/computedFields.ts'
+import { isEmptyFormValue } from '#shared/office/decimals.ts'
+import { Store } from '#shared/Store.ts'
+import type { OaApprovalType } from '../../approvalType.ts'
+import type { Organisation } from '../../Organisation.ts'
+import { type Computed, computeEntries, type Entries, firstEntries, slotOf } from './entries.ts'
+import { Filing } from './Filing.ts'
+import { firstGap, formToSend } from './formRequest.ts'
+import { type LinkableApproval, linkedAmount } from './linkable.ts'
+
+export const mostFiles = 6
+const mostCharacters = 8000
+const uploadMs = 300_000
+
+export interface ApprovalFormView extends Entries {
+  computed: Computed
+  /** The slots that files are being sent for. */
+  uploading: ReadonlySet<string>
+  isSubmitting: boolean
+  error: string
+  /** The slot that has to be filled in first. */
+  gap?: string | undefined
+}
+
+/** Whether the organisation leaves it to whoever files such an approval who decides about it. */
+export const choosesApprovers = ({ flow: { rules = [], steps } }: OaApprovalType) =>
+  steps.length === 0 && rules.length === 0
+
+export const isAmount = ({ key, kind }: { key: string; kind: string }) =>
+  key === 'amount' && kind === 'number'
+
+const changed = <Value>(map: ReadonlyMap<string, Value>, key: string, value: Value) =>
+  new Map(map).set(key, value)
+
+/** One approval that is being filled in, from its first letter until it is filed. */
+export class ApprovalForm extends Store<ApprovalFormView> {
+  readonly #filing: Filing
+  #over = new AbortController()
+  /** The amount was typed, so that linked approvals leave it alone. */
+  #hasOwnAmount: boolean
+
+  constructor(
+    readonly organisation: Organisation,
+    /** As it was when the form was opened. */
+    readonly type: OaApprovalType,
+    seed?: FormValues,
+    private readonly upload: typeof uploadWholeFile = uploadWholeFile,
+  ) {
+    const entries = firstEntries(type.fields, seed)
+    super({
+      ...entries,
+      computed: computeEntries(type.fields, entries),
+      uploading: new Set(),
+      isSubmitting: false,
+      error: '',
+    })
+    this.#filing = new Filing(organisation, type.id)
+    const amount = formValue(seed ?? {}, 'amount')
+    this.#hasOwnAmount = Boolean(amount)
+  }
+
+  /** What is still under way when the form is left is of no more use. */
+  readonly whileOpen = () => {
+    if (this.#over.signal.aborted) this.#over = new AbortController()
+    return () => this.#over.abort()
+  }
+
+  setText = (key: string, text: string) => {
+    if (this.type.fields.some((field) => field.key === key && isAmount(field)))
+      this.#hasOwnAmount = !isEmptyFormValue(text)
+    this.#enter({ values: { ...this.snapshot().values, [key]: text } })
+  }
+
+  setCell = (group: string, id: number, key: string, text: string) => {
+    const rows = this.#rowsOf(group).map((row) =>
+      row.id === id ? { id, cells: { ...row.cells, [key]: text } } : row,
+    )
+    this.#enter({ rows: changed(this.snapshot().rows, group, rows) })
+  }
+
+  addRow = (group: string) => {
+    const rows = this.#rowsOf(group)
+    const id = (rows.at(-1)?.id ?? 0) + 1
+    this.#enter({ rows: changed(this.snapshot().rows, group, [...rows, { id, cells: {} }]) })
+  }
+
+  removeRow = (group: string, id: number) => {
+    const { files, rows } = this.snapshot()
+    const others = this.#rowsOf(group).filter((row) => row.id !== id)
+    const itsFiles = slotOf('', { group, id })
+    this.#enter({
+      rows: changed(rows, group, others),
+      files: new Map([...files].filter(([slot]) => !slot.startsWith(itsFiles))),
+    })
+  }
+
+  setLinks = (key: string, chosen: readonly LinkableApproval[]) => {
+    const links = changed(this.snapshot().links, key, chosen)
+    const { values } = this.snapshot()
+    const isFilled = !this.#hasOwnAmount && this.type.fields.some(isAmount)
+    this.#enter({ links, ...(isFilled && { values: { ...values, amount: linkedAmount(links.values()) } }) })
+  }
+
+  setApprovers = (approvers: readonly string[]) => this.#enter({ approvers })
+
+  removeFile = (slot: string, id: string) => {
+    const { files } = this.snapshot()
+    const others = (files.get(slot) ?? []).filter((file) => file.id !== id)
+    this.#enter({ files: changed(files, slot, others) })
+  }
+
+  /** Sends files one after another; one that fails keeps none of the others back. */
+  uploadFiles = async (slot: string, files: readonly File[]) => {
+    const { isSubmitting, uploading } = this.snapshot()
+    if (files.length === 0 || uploading.has(slot) || isSubmitting) return
+    const room = mostFiles - (this.snapshot().files.get(slot)?.length ?? 0)
+    if (room <= 0) return this.change({ error: tr('每个附件字段最多 6 个文件') })
+    const auth = lastingAuth(this.organisation.ctl)
+    if (!auth()) return this.change({ error: tr('请先登录') })
+    this.change({
+      error: files.length > room ? tr('每个附件字段最多 6 个文件，超出部分未上传。') : '',
+      uploading: new Set(uploading).add(slot),
+    })
+    const { signal } = this.#over
+    for (const file of files.slice(0, room)) {
+      const sent = await this.upload({ auth, file, name: file.name, timeoutMs: uploadMs, signal })
+      if (signal.aborted) break
+      if (sent.ok) this.#addFile(slot, { id: sent.id, name: file.name })
+      else this.change({ error: `${file.name}: ${sent.error || tr('上传失败')}` })
+    }
+    const others = new Set(this.snapshot().uploading)
+    others.delete(slot)
+    this.change({ uploading: others })
+  }
+
+  /** Whether it is filed. */
+  submit = async (): Promise<boolean> => {
+    const entries = this.snapshot()
+    if (entries.isSubmitting || entries.uploading.size > 0) return false
+    const gap = firstGap(this.type.fields, entries)
+    const chooses = choosesApprovers(this.type)
+    if (gap) return this.#refuse(gap.message, gap.slot)
+    if (chooses && entries.approvers.length === 0) return this.#refuse(tr('请选择审批人(按审批顺序点选)'))
+    const form = formToSend(this.type.fields, entries)
+    if ([...JSON.stringify(form)].length > mostCharacters) return this.#refuse(tr('表单内容最多 8000 字'))
+
+    this.change({ isSubmitting: true, error: '', gap: undefined })
+    const { signal } = this.#over
+    const outcome = await this.#filing.send({ form, ...(chooses && { approvers: entries.approvers }) })
+    if (signal.aborted) return false
+    this.change({ isSubmitting: false, error: outcome.isFiled ? '' : outcome.error })
+    return outcome.isFiled
+  }
+
+  #refuse(error: string, gap?: string) {
+    this.change({ error, gap })
+    return false
+  }
+
+  #addFile(slot: string, file: { id: string; name: string }) {
+    const { files } = this.snapshot()
+    this.#enter({ files: changed(files, slot, [...(files.get(slot) ?? []), file]) })
+  }
+
+  #rowsOf = (group: string) => this.snapshot().rows.get(group) ?? []
+
+  #enter(changes: Partial<Entries>) {
+    const entries = { ...this.snapshot(), ...changes }
+    const isComputed = changes.values || changes.rows
+    this.change({ ...changes, ...(isComputed && { computed: computeEntries(this.type.fields, entries) }) })
+  }
+}

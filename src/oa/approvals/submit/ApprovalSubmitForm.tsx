@@ -1,0 +1,148 @@
+import { useEffect, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { OaMemberPicker } from '#people/picker/OaMemberPicker.tsx'
+import type { FormValues } from '#shared/office/computedFields.ts'
+import type { OaFormField } from '#shared/office/formFields.ts'
+import { sameJson } from '#shared/sameJson.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { Card } from '#ui/kit/Card.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { Row } from '#ui/kit/Row.tsx'
+import { Section } from '#ui/kit/Section.tsx'
+import { useStore } from '#ui/useStore.ts'
+import type { OaApprovalType } from '../../approvalType.ts'
+import { approverSummary } from '../../kit/approverSummary.ts'
+import { OaErrorRetry } from '../../kit/OaErrorRetry.tsx'
+import { OaPageHeader } from '../../kit/OaPageHeader.tsx'
+import { useDiscardGuard } from '../../kit/useDiscardGuard.ts'
+import type { Organisation } from '../../Organisation.ts'
+import { ApprovalForm, choosesApprovers } from './ApprovalForm.ts'
+import styles from './ApprovalSubmitForm.module.css'
+import { isUntouched } from './entries.ts'
+import { FieldGrid } from './FieldGrid.tsx'
+import { ItemRowsEditor } from './ItemRowsEditor.tsx'
+import { LinkedApprovalPicker } from './LinkedApprovalPicker.tsx'
+import { SimpleField } from './SimpleField.tsx'
+
+interface Props {
+  organisation: Organisation
+  /** The kind that was chosen; the form works on it as it is now. */
+  type: OaApprovalType
+  /** What an earlier approval held. */
+  seed?: FormValues
+  close: () => void
+  /** It was filed. */
+  done: () => void
+}
+
+/** Fills in one approval and files it. */
+export function ApprovalSubmitForm({ organisation, type: chosen, seed, close, done }: Props) {
+  const tr = useTr()
+  const [form] = useState(() => new ApprovalForm(organisation, chosen, seed))
+  useEffect(form.whileOpen, [form])
+  const { type } = form
+  const isDirty = useStore(form, (view) => !isUntouched(view) || view.uploading.size > 0)
+  const guard = useDiscardGuard(isDirty, () => form.snapshot().isSubmitting)
+  const leave = () => guard(close)
+  const isSubmitting = useStore(form, (view) => view.isSubmitting)
+  return (
+    <div className={styles.page}>
+      <OaPageHeader title={type.name} orgName={organisation.summary?.name ?? ''} back={leave} />
+      <div className={styles.change}>
+        <Button kind="text" size="small" disabled={isSubmitting} onClick={leave}>
+          {tr('更换审批类型')}
+        </Button>
+      </div>
+      {seed && <p className={styles.note}>{tr('再次发起会创建新单，原附件请重新上传。')}</p>}
+      <Section title={tr('申请信息')}>
+        <FieldGrid fields={type.fields}>{(field) => <FormField form={form} field={field} />}</FieldGrid>
+      </Section>
+      <Section title={tr('审批流程')}>
+        <Flow form={form} organisation={organisation} />
+      </Section>
+      <Foot form={form} organisation={organisation} done={done} />
+    </div>
+  )
+}
+
+function FormField({ form, field }: { form: ApprovalForm; field: OaFormField }) {
+  if (field.kind === 'group') return <ItemRowsEditor form={form} group={field} />
+  if (field.kind === 'link') return <LinkedApprovalPicker form={form} field={field} />
+  return <SimpleField form={form} field={field} />
+}
+
+interface PartProps {
+  form: ApprovalForm
+  organisation: Organisation
+}
+
+function Flow({ form, organisation }: PartProps) {
+  const tr = useTr()
+  const { type } = form
+  const members = useStore(organisation, (view) => view.members)
+  const approvers = useStore(form, (view) => view.approvers)
+  const isSubmitting = useStore(form, (view) => view.isSubmitting)
+  const copied = type.flow.cc.map(({ realName, username }) => realName || username).join('、')
+  const note = copied && `${tr('抄送')}: ${copied}`
+  if (!choosesApprovers(type))
+    return (
+      <Card>
+        <Row title={approverSummary(type, tr)} note={note} />
+      </Card>
+    )
+  return (
+    <>
+      <OaMemberPicker
+        title={tr('审批人(按顺序点选)')}
+        members={members}
+        value={approvers}
+        onChange={form.setApprovers}
+        limit={10}
+        disabled={isSubmitting}
+      />
+      {note && <p className={styles.copied}>{note}</p>}
+    </>
+  )
+}
+
+function Foot({ form, organisation, done }: PartProps & Pick<Props, 'done'>) {
+  const tr = useTr()
+  const { detail, typeList, types } = useStore(organisation)
+  const error = useStore(form, (view) => view.error)
+  const isSubmitting = useStore(form, (view) => view.isSubmitting)
+  const isUploading = useStore(form, ({ uploading }) => uploading.size > 0)
+  const { type } = form
+  const lacksLinks = type.fields.some(({ kind }) => kind === 'link') && !type.capabilities.approvalLinks
+  const isStale =
+    typeList.isReady &&
+    !sameJson(
+      types.find(({ id }) => id === type.id),
+      type,
+    )
+  const submit = async () => {
+    if (await form.submit()) done()
+  }
+  const label = isSubmitting ? tr('提交中…') : isUploading ? tr('附件上传中…') : tr('提交')
+  return (
+    <div className={styles.foot}>
+      <OaErrorRetry
+        error={detail.error}
+        loading={detail.isLoading}
+        retry={() => void organisation.reloadRole()}
+      />
+      {lacksLinks && <Notice tone="danger">{tr('当前服务端不支持关联审批，请更新服务端。')}</Notice>}
+      {isStale && <Notice tone="danger">{tr('审批类型已变化，请保留输入后重新选择。')}</Notice>}
+      {error && <Notice tone="danger">{error}</Notice>}
+      <Button
+        kind="primary"
+        size="tall"
+        wide
+        busy={isSubmitting || isUploading}
+        disabled={isStale || lacksLinks || !detail.isReady || detail.error !== ''}
+        onClick={() => void submit()}
+      >
+        {label}
+      </Button>
+    </div>
+  )
+}

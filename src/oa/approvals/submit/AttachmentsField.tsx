@@ -1,0 +1,63 @@
+import { useTr } from '#i18n/locale.ts'
+import { chooseFiles } from '#platform/browserFiles.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { Button } from '#ui/kit/Button.tsx'
+import { Field } from '#ui/kit/Field.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { mostFiles } from './ApprovalForm.ts'
+import styles from './AttachmentsField.module.css'
+import { slotOf, type UploadedFile } from './entries.ts'
+import { type FormFieldProps, isLocked } from './formFieldProps.ts'
+
+const none: readonly UploadedFile[] = []
+
+/** Pictures or files of a field. They go to the relay as soon as they are chosen. */
+export function AttachmentsField({ field, form, row }: FormFieldProps) {
+  const tr = useTr()
+  const slot = slotOf(field.key, row)
+  const files = useStore(form, (view) => view.files.get(slot) ?? none)
+  const isUploading = useStore(form, (view) => view.uploading.has(slot))
+  const locked = useStore(form, (view) => isLocked(view, row !== undefined))
+  const isMissing = useStore(form, ({ gap }) => gap === slot) && files.length === 0
+  const isImage = field.kind === 'image'
+  const pick = async () => {
+    const chosen = await chooseFiles({ accept: isImage ? 'image/*' : '', multiple: true })
+    await form.uploadFiles(slot, chosen)
+  }
+  return (
+    <Field
+      label={field.label}
+      required={field.required}
+      hint={row ? `${files.length}/${mostFiles}` : tr('每个附件字段最多 6 个文件')}
+    >
+      <div className={styles.files} data-missing={isMissing || undefined}>
+        {files.map(({ id, name }) => (
+          <div key={id} className={styles.file}>
+            <Icon name="paperclip" size={18} full />
+            <span className={styles.name}>{name}</span>
+            <IconButton
+              icon="close"
+              size={14}
+              tone="dim"
+              label={row ? `${tr('移除附件')} ${name}` : tr('移除附件')}
+              disabled={locked || isUploading}
+              onClick={() => form.removeFile(slot, id)}
+            />
+          </div>
+        ))}
+        <div className={styles.pick}>
+          <Button
+            kind="text"
+            icon={isImage ? 'camera' : 'paperclip'}
+            busy={isUploading}
+            disabled={locked || files.length >= mostFiles}
+            onClick={() => void pick()}
+          >
+            {isImage ? tr('拍照/选图') : tr('选择文件')}
+          </Button>
+        </div>
+      </div>
+    </Field>
+  )
+}

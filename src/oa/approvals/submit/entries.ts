@@ -1,0 +1,109 @@
+import { evaluateComputedFields, type FormValues, formValue } from '#shared/office/computedFields.ts'
+import { isEmptyFormValue } from '#shared/office/decimals.ts'
+import { dateFieldValue } from '#shared/office/fieldDates.ts'
+import { isDateField, type OaFormField } from '#shared/office/formFields.ts'
+import { isRecord } from '#shared/records.ts'
+import type { LinkableApproval } from './linkable.ts'
+
+/** A file that the relay has already. */
+export interface UploadedFile {
+  id: string
+  name: string
+}
+
+/** A row of a detail group. */
+export interface ItemRow {
+  /** Unlike its place it stays the same when another row goes. */
+  id: number
+  cells: FormValues
+}
+
+/** What stands in a form that is being filled in, by the fields' keys. */
+export interface Entries {
+  /** Texts as they were typed. */
+  values: FormValues
+  rows: ReadonlyMap<string, readonly ItemRow[]>
+  links: ReadonlyMap<string, readonly LinkableApproval[]>
+  /** By slot, since a row's cells hold files too. */
+  files: ReadonlyMap<string, readonly UploadedFile[]>
+  /** Account names in the order in which they decide. */
+  approvers: readonly string[]
+}
+
+/** Names the place of a field's files; a field of a detail row says in which. */
+export const slotOf = (key: string, row?: { group: string; id: number }) =>
+  row ? `${row.group}.${row.id}.${key}` : key
+
+export const holdsFiles = ({ kind }: OaFormField) => kind === 'image' || kind === 'file'
+
+const textOf = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''))
+
+function seededRows({ fields = [], key }: OaFormField, seed: FormValues) {
+  const given = formValue(seed, key)
+  const kept = fields.filter((field) => field.kind !== 'computed' && !holdsFiles(field))
+  return (Array.isArray(given) ? given : []).filter(isRecord).map((row, at) => ({
+    id: at + 1,
+    cells: seededValues(kept, row),
+  }))
+}
+
+function seededValues(fields: readonly OaFormField[], seed: FormValues): FormValues {
+  const given = fields.filter(({ key }) => !isEmptyFormValue(formValue(seed, key)))
+  return Object.fromEntries(
+    given.map((field) => {
+      const value = seed[field.key]
+      return [field.key, (isDateField(field) && dateFieldValue(value)) || textOf(value)]
+    }),
+  )
+}
+
+const isTyped = ({ kind }: OaFormField) => !['computed', 'file', 'group', 'image', 'link'].includes(kind)
+
+/** A form to begin with: empty, or with what an earlier approval held. Files and links are chosen anew. */
+export function firstEntries(fields: readonly OaFormField[], seed: FormValues = {}): Entries {
+  const groups = fields.filter(({ kind }) => kind === 'group')
+  return {
+    values: seededValues(fields.filter(isTyped), seed),
+    rows: new Map(groups.map((group) => [group.key, seededRows(group, seed)])),
+    links: new Map(),
+    files: new Map(),
+    approvers: [],
+  }
+}
+
+export function isUntouched({ approvers, files, links, rows, values }: Entries) {
+  const lists = [approvers, ...files.values(), ...links.values(), ...rows.values()]
+  return lists.every(({ length }) => length === 0) && Object.values(values).every(isEmptyFormValue)
+}
+
+/** Shown values of the computed fields; nothing for a level that can't be computed as it stands. */
+export interface Computed {
+  values: FormValues | undefined
+  /** By group, row for row. */
+  rows: ReadonlyMap<string, readonly FormValues[] | undefined>
+}
+
+function attempt<Result>(compute: () => Result): Result | undefined {
+  try {
+    return compute()
+  } catch {
+    return undefined
+  }
+}
+
+export function computeEntries(fields: readonly OaFormField[], { rows, values }: Entries): Computed {
+  const groups = fields.filter(({ kind }) => kind === 'group')
+  const computed = new Map(
+    groups.map(({ fields: children = [], key }) => [
+      key,
+      attempt(() => (rows.get(key) ?? []).map(({ cells }) => evaluateComputedFields(children, cells))),
+    ]),
+  )
+  const isWhole = [...computed.values()].every((group) => group !== undefined)
+  return {
+    values: isWhole
+      ? attempt(() => evaluateComputedFields(fields, { ...values, ...Object.fromEntries(computed) }))
+      : undefined,
+    rows: computed,
+  }
+}

@@ -1,0 +1,79 @@
+import { fillPlaceholders, tr } from '#i18n/locale.ts'
+import { type FormValues, formValue } from '#shared/office/computedFields.ts'
+import { isEmptyFormValue } from '#shared/office/decimals.ts'
+import type { OaFormField } from '#shared/office/formFields.ts'
+import { type Entries, holdsFiles, type ItemRow, slotOf } from './entries.ts'
+
+/** Something that has to be filled in first. */
+export interface Gap {
+  /** Where it is; nothing for a whole detail group. */
+  slot?: string
+  message: string
+}
+
+export const mostItems = 20
+export const rowRange = ({ maxItems = mostItems, minItems = 0, required }: OaFormField) => ({
+  min: Math.max(minItems, required ? 1 : 0),
+  max: maxItems,
+})
+
+function groupGap(group: OaFormField, { files, rows }: Entries): Gap | undefined {
+  const { min, max } = rowRange(group)
+  const items = rows.get(group.key) ?? []
+  if (items.length < min || items.length > max) {
+    const words = fillPlaceholders(tr('需要 {min}–{max} 行有效明细'), { min, max })
+    return { message: `${group.label}: ${words}` }
+  }
+  for (const [at, { cells, id }] of items.entries())
+    for (const field of group.fields ?? []) {
+      if (!field.required || field.kind === 'computed') continue
+      const slot = slotOf(field.key, { group: group.key, id })
+      const isEmpty = holdsFiles(field)
+        ? !files.get(slot)?.length
+        : isEmptyFormValue(formValue(cells, field.key))
+      if (isEmpty)
+        return { slot, message: `${group.label} ${at + 1} · ${field.label}: ${tr('是必填项').trim()}` }
+    }
+}
+
+function isEmptyField(field: OaFormField, { files, links, values }: Entries) {
+  if (field.kind === 'link') return !links.get(field.key)?.length
+  return holdsFiles(field) ? !files.get(field.key)?.length : isEmptyFormValue(formValue(values, field.key))
+}
+
+/** What is missing, from the top of the form. */
+export function firstGap(fields: readonly OaFormField[], entries: Entries): Gap | undefined {
+  for (const field of fields) {
+    if (field.kind === 'computed') continue
+    if (field.kind === 'group') {
+      const gap = groupGap(field, entries)
+      if (gap) return gap
+    } else if (field.required && isEmptyField(field, entries))
+      return { slot: field.key, message: `${field.label}: ${tr('是必填项').trim()}` }
+  }
+}
+
+const fileIds = ({ files }: Entries, slot: string) => (files.get(slot) ?? []).map(({ id }) => id)
+
+function rowToSend(group: OaFormField, { cells, id }: ItemRow, entries: Entries): FormValues {
+  const files = (group.fields ?? [])
+    .filter(holdsFiles)
+    .map(({ key }) => [key, fileIds(entries, slotOf(key, { group: group.key, id }))])
+  return { ...cells, ...Object.fromEntries(files) }
+}
+
+function listToSend(field: OaFormField, entries: Entries) {
+  if (field.kind === 'group')
+    return (entries.rows.get(field.key) ?? []).map((row) => rowToSend(field, row, entries))
+  if (field.kind === 'link') return (entries.links.get(field.key) ?? []).map(({ id }) => id)
+  return holdsFiles(field) ? fileIds(entries, field.key) : undefined
+}
+
+/** The form as the relay keeps it. Computed fields are its own business. */
+export function formToSend(fields: readonly OaFormField[], entries: Entries): FormValues {
+  const lists = fields.flatMap((field) => {
+    const list = listToSend(field, entries)
+    return list ? [[field.key, list] as const] : []
+  })
+  return { ...entries.values, ...Object.fromEntries(lists) }
+}

@@ -1,0 +1,31 @@
+import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
+
+/** An earlier approval that a form may link to. */
+export interface LinkableApproval {
+  id: string
+  /** The number that people know it by. */
+  sn: string
+  title: string
+  /** What is left of its amount, in yuan; null for one without an amount. */
+  remaining: number | null
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? `${value}` : '')
+
+function readLinkable(row: unknown): LinkableApproval | undefined {
+  const id = isRecord(row) && textOf(row.id)
+  if (!id) return
+  return { id, sn: textOf(row.sn), title: textOf(row.title), remaining: finiteNumber(row.remaining) ?? null }
+}
+
+export const readLinkables = (rows: unknown) => readRows(rows, readLinkable)
+
+export const linkableName = ({ sn, title }: LinkableApproval) => `${sn} · ${title}`
+
+/** What the linked approvals have left together, as one types an amount. */
+export function linkedAmount(lists: Iterable<readonly LinkableApproval[]>): string {
+  const chosen = new Map([...lists].flat().map((approval) => [approval.id, approval]))
+  if (chosen.size === 0) return ''
+  const fen = [...chosen.values()].reduce((sum, { remaining }) => sum + Math.round((remaining ?? 0) * 100), 0)
+  return String(fen / 100)
+}

@@ -1,0 +1,164 @@
+import { expect, test, vi } from 'vitest'
+import type { OaFormField } from '#shared/office/formFields.ts'
+import type { OaApprovalType } from '../../approvalType.ts'
+import type { Organisation } from '../../Organisation.ts'
+import { ApprovalForm } from './ApprovalForm.ts'
+import { firstEntries } from './entries.ts'
+
+const field = (key: string, kind: OaFormField['kind'], more: Partial<OaFormField> = {}): OaFormField => ({
+  key,
+  label: key,
+  kind,
+  required: false,
+  ...more,
+})
+
+const item = [field('what', 'text'), field('photo', 'image'), field('cost', 'number')]
+const fields = [
+  field('purpose', 'text', { required: true }),
+  field('amount', 'number'),
+  field('items', 'group', { fields: item.map((cell) => ({ ...cell, required: cell.kind === 'image' })) }),
+  field('links', 'link', { linkType: 'budget' }),
+  field('total', 'computed', { formula: { op: 'sum', group: 'items', sources: ['cost'] } }),
+]
+
+const type = (traits: Partial<OaApprovalType> = {}) =>
+  ({
+    id: 't',
+    name: '报销',
+    fields,
+    flow: { steps: [{ approvers: [], mode: 'all' }], cc: [] },
+    ...traits,
+  }) as unknown as OaApprovalType
+
+type Replies = (method: string, path: string, body: unknown) => object
+
+function open(replies: Replies = () => ({ ok: { approvals: [] } }), kind = type(), seed?: object) {
+  const asked = vi.fn(replies)
+  const ask = async (method: string, path: string, { body }: { body?: object } = {}) =>
+    asked(method, path, body)
+  const organisation = { id: 'o', ask, ctl: { httpAuth: () => ({ base: 'https://r', token: 't' }) } }
+  let uploads = 0
+  const upload = async ({ file, name }: { file: Blob; name: string }) =>
+    name.startsWith('bad')
+      ? ({ ok: false, error: '太大了' } as const)
+      : ({ ok: true, id: `f${++uploads}`, name, size: file.size } as const)
+  const form = new ApprovalForm(organisation as unknown as Organisation, kind, seed as never, upload)
+  const posted = () => asked.mock.calls.flatMap(([method, , body]) => (method === 'POST' ? [body] : []))
+  return { form, posted }
+}
+
+const files = (...names: string[]) => names.map((name) => new File(['x'], name))
+
+test('the first thing that is missing is named, then the rows go out with their own files', async () => {
+  const { form, posted } = open()
+  const refused = async () => {
+    expect(await form.submit()).toBe(false)
+    return form.snapshot().error
+  }
+  expect(await refused()).toBe('purpose: 是必填项')
+  form.setText('purpose', '出差')
+  for (const text of ['a', 'b', 'c']) {
+    form.addRow('items')
+    form.setCell('items', form.snapshot().rows.get('items')!.at(-1)!.id, 'what', text)
+  }
+  expect(await refused()).toBe('items 1 · photo: 是必填项')
+  for (const { id } of form.snapshot().rows.get('items')!)
+    await form.uploadFiles(`items.${id}.photo`, files('x.png'))
+  form.setCell('items', 3, 'cost', '0.1')
+  form.removeRow('items', 2)
+  expect(form.snapshot().computed.values?.total).toBe(0.1)
+  expect(await form.submit()).toBe(true)
+  const items = [
+    { what: 'a', photo: ['f1'] },
+    { what: 'c', cost: '0.1', photo: ['f3'] },
+  ]
+  expect(posted()).toEqual([{ org: 'o', type: 't', form: { purpose: '出差', items, links: [] } }])
+})
+
+test('linked approvals fill in the amount until it is typed', () => {
+  const { form } = open()
+  const budget = (id: string, remaining: number | null) => ({ id, sn: id, title: '', remaining })
+  const amount = () => form.snapshot().values.amount
+  form.setLinks('links', [budget('a', 100.1), budget('b', 0.2), budget('c', null)])
+  expect(amount()).toBe('100.3')
+  form.setText('amount', '50')
+  form.setLinks('links', [budget('a', 100.1)])
+  expect(amount()).toBe('50')
+  form.setText('amount', '')
+  form.setLinks('links', [])
+  expect(amount()).toBe('')
+  form.setLinks('links', [budget('b', 0.2)])
+  expect(amount()).toBe('0.2')
+})
+
+test('of too many files the first six go; one that fails keeps none back', async () => {
+  const { form } = open()
+  await form.uploadFiles('photo', files('bad.png', ...'1234567'))
+  expect(
+    form
+      .snapshot()
+      .files.get('photo')
+      ?.map(({ name }) => name),
+  ).toEqual([...'12345'])
+  expect(form.snapshot().error).toBe('bad.png: 太大了')
+  await form.uploadFiles('photo', files('6', '7'))
+  expect(form.snapshot().error).toBe('每个附件字段最多 6 个文件，超出部分未上传。')
+  expect(form.snapshot().uploading.size).toBe(0)
+})
+
+test('a form that is too long never leaves, and approvers are asked for where nobody decides yet', async () => {
+  const { form, posted } = open(undefined, type({ flow: { steps: [], cc: [] } }))
+  form.setText('purpose', '字'.repeat(8000))
+  await form.submit()
+  expect(form.snapshot().error).toBe('请选择审批人(按审批顺序点选)')
+  form.setApprovers(['b', 'a'])
+  await form.submit()
+  expect(form.snapshot().error).toBe('表单内容最多 8000 字')
+  form.setText('purpose', '短')
+  expect(await form.submit()).toBe(true)
+  expect(posted()).toMatchObject([{ approvers: ['b', 'a'] }])
+})
+
+test('an earlier approval is filled in again without its files, links and results', () => {
+  const seed = {
+    purpose: 7,
+    amount: '',
+    items: [{ what: 'a', photo: ['f'], cost: 3 }, null],
+    links: ['x'],
+    total: 3,
+    day: '2024-05-06T01:00Z',
+  }
+  const { links, rows, values } = firstEntries([...fields, field('day', 'datetime')], seed)
+  expect(values).toEqual({ purpose: '7', day: '2024-05-06T09:00' })
+  expect(rows.get('items')).toEqual([{ id: 1, cells: { what: 'a', cost: '3' } }])
+  expect(links.size).toBe(0)
+})
+
+test.each([
+  ['it had arrived', true, 1],
+  ['it had not', false, 2],
+])('when the answer gets lost and %s, one approval is filed', async (_, arrives, sent) => {
+  const kept: { id: string; form: unknown }[] = []
+  let isLost = true
+  let isOffline = false
+  const { form, posted } = open((method, path, body) => {
+    if (isOffline) return { error: '网络不可用' }
+    if (method === 'GET' && path.includes('?')) return { ok: { approvals: kept.map(({ id }) => ({ id })) } }
+    if (method === 'GET') return { ok: kept.find(({ id }) => path.endsWith(id))! }
+    if (arrives || !isLost)
+      kept.push({ id: `a${kept.length}`, form: { ...(body as { form: object }).form, total: 0 } })
+    if (!isLost) return { ok: {} }
+    isLost = false
+    isOffline = true
+    return { error: '请求超时' }
+  })
+  form.setText('purpose', '出差')
+  expect(await form.submit()).toBe(false)
+  expect(form.snapshot().error).toBe('请求超时 结果未确认，请关闭后刷新核实，不要重复保存。')
+  expect(await form.submit()).toBe(false)
+  expect(form.snapshot().error).toBe('结果未确认，请关闭后刷新核实，不要重复保存。')
+  isOffline = false
+  expect(await form.submit()).toBe(true)
+  expect([kept.length, posted().length]).toEqual([1, sent])
+})

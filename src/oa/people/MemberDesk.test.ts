@@ -1,0 +1,94 @@
+import { beforeAll, expect, test, vi } from 'vitest'
+import { testPhone } from '#relay/testPhone.ts'
+import { startSandbox } from '../../../sandbox/server.ts'
+import { organisationFor } from '../Organisation.ts'
+import { MemberDesk } from './MemberDesk.ts'
+import { departmentOps, memberOps } from './memberOps.ts'
+
+const phone = testPhone(startSandbox)
+
+beforeAll(() => {
+  vi.stubGlobal('document', new EventTarget())
+  vi.stubGlobal('window', new EventTarget())
+})
+
+/** The owner of an organisation with nine departments and five people. */
+async function office() {
+  const account = phone.newAccount()
+  const order = { action: 'organisation', account: account.username, people: 5 }
+  const { org } = phone.sandbox.control(order) as { org: string }
+  const organisation = organisationFor(await phone.signIn(account), org)
+  const say = vi.fn()
+  const desk = new MemberDesk(organisation, say)
+  const stop = desk.stayTrue()
+  await vi.waitFor(() => expect(organisation.snapshot().detail.isReady).toBe(true))
+  const member = (username: string) =>
+    organisation.snapshot().members.find((one) => one.username === username)!
+  return { account, desk, member, ops: memberOps(organisation.path), org, organisation, say, stop }
+}
+
+test('every change reaches the relay, and the members show it', async () => {
+  const { desk, member, ops, organisation, stop } = await office()
+  const { runMemberOp } = desk
+  await runMemberOp(ops.setRealName(member('staff1'), '赵一'))
+  await runMemberOp(ops.setJobTitle(member('staff1'), '店长'))
+  await runMemberOp(ops.setRole(member('staff1'), 'admin'))
+  await runMemberOp(ops.createDepartment('总部'))
+  await runMemberOp(ops.addColleague('col-mia'))
+  await vi.waitFor(() => expect(organisation.snapshot().departments).toHaveLength(10))
+  const { id } = organisation.snapshot().departments.at(-1)!
+  await runMemberOp(ops.setDepartment(member('staff1'), id))
+  await runMemberOp(departmentOps.rename(id, '总店'))
+  await runMemberOp(departmentOps.setLeader(id, 'staff1'))
+  await vi.waitFor(() => expect(organisation.snapshot().departments.at(-1)).toMatchObject({ name: '总店' }))
+  expect(member('staff1')).toMatchObject({ realName: '赵一', jobTitle: '店长', role: 'admin', deptId: id })
+
+  const invited = vi.fn()
+  await runMemberOp(ops.invite(' Lin '), invited)
+  expect(invited).toHaveBeenCalledTimes(1)
+  await vi.waitFor(() => expect(organisation.snapshot().invites).toMatchObject([{ username: 'lin' }]))
+  await runMemberOp(ops.withdrawInvite('lin'))
+  await runMemberOp(ops.remove(member('小满')))
+  await runMemberOp(ops.remove(member('staff2')))
+  await runMemberOp(departmentOps.remove(id))
+  await vi.waitFor(() =>
+    expect(organisation.snapshot()).toMatchObject({ invites: [], members: { length: 4 } }),
+  )
+  await vi.waitFor(() => expect(member('staff1').deptId).toBeUndefined())
+  stop()
+})
+
+test('an answer that is lost leaves the sheet open and shows what the relay has', async () => {
+  const { account, desk, ops, organisation, say, stop } = await office()
+  const request = 'POST /app/oa/orgs/:org/departments'
+  phone.sandbox.control({ action: 'hinder', account: account.username, request })
+  desk.open({ kind: 'deptCreate' })
+  const done = vi.fn()
+  const [first] = [
+    desk.runMemberOp(ops.createDepartment('总部'), done),
+    desk.runMemberOp(ops.createDepartment('总部')),
+  ]
+  await first
+  expect(say).toHaveBeenCalledWith(expect.stringContaining('网络错误'))
+  expect([done.mock.calls.length, desk.snapshot().sheet?.kind]).toEqual([0, 'deptCreate'])
+  await vi.waitFor(() => expect(organisation.snapshot().departments).toHaveLength(10))
+  stop()
+})
+
+test('whoever is an admin no longer sees the sheets of one close', async () => {
+  const { desk, organisation, stop } = await office()
+  const dept = organisation.snapshot().departments[0]!.id
+  desk.openPage({ kind: 'department', id: dept })
+  desk.open({ kind: 'deptRename', dept })
+  await organisation.ask('POST', `${organisation.path}/transfer`, { body: { username: 'staff1' } })
+  const other = await phone.signIn({ username: 'staff1', password: 'sandbox-staff1' })
+  const theirs = organisationFor(other, organisation.id)
+  await theirs.ask('POST', `${theirs.path}/role`, {
+    body: { username: organisation.signIn.me, role: 'member' },
+  })
+  await vi.waitFor(() => expect(desk.snapshot().sheet).toBeUndefined())
+  expect(desk.pages.snapshot().open).toHaveLength(1)
+  await theirs.ask('DELETE', `/app/oa/departments/${dept}`)
+  await vi.waitFor(() => expect(desk.pages.snapshot().open).toEqual([]))
+  stop()
+})

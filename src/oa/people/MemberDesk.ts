@@ -1,0 +1,108 @@
+import { tr } from '#i18n/locale.ts'
+import { leftCompanyGroupsText } from '#shared/im/groups.ts'
+import { isOaAdmin } from '#shared/office/members.ts'
+import { isRecord } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+import { OpenPages } from '#ui/panes/OpenPages.ts'
+import type { Organisation, OrganisationView } from '../Organisation.ts'
+import type { OaMemberOp } from './memberOps.ts'
+import { findDepartment, findMember, type OaDirectoryPage, oaMemberActions } from './memberRules.ts'
+
+/** What lies over the members. Whom it is about is remembered by their key, since rows come anew with each load. */
+export type OaMemberSheet =
+  | { kind: 'ops' | 'realName' | 'job' | 'dept'; member: string }
+  | { kind: 'deptOps' | 'deptRename' | 'deptLeader'; dept: string }
+  | { kind: 'invite' | 'directoryOps' | 'deptCreate' | 'agentAdd' }
+
+interface DeskView {
+  sheet?: OaMemberSheet | undefined
+  /** A change is on its way; no other may begin. */
+  busy: boolean
+  /** What was typed for somebody or something new outlives its sheet. */
+  invitee: string
+  newDepartment: string
+}
+
+type Office = Pick<Organisation, 'ask' | 'changed' | 'reloadRole' | 'snapshot' | 'subscribe'>
+
+const actionOf = { realName: 'realName', job: 'jobTitle', dept: 'dept' } as const
+
+function isStillTrue(sheet: OaMemberSheet, view: OrganisationView) {
+  if ('member' in sheet) {
+    const member = findMember(view.members, sheet.member)
+    if (!member || sheet.kind === 'ops') return member !== undefined
+    return oaMemberActions(view, member).includes(actionOf[sheet.kind])
+  }
+  return isOaAdmin(view.myRole) && (!('dept' in sheet) || findDepartment(view.departments, sheet.dept))
+}
+
+/** Where the members of an organisation are managed: what is open there, and the one change that is under way. */
+export class MemberDesk extends Store<DeskView> {
+  readonly pages = new OpenPages<OaDirectoryPage>((page) =>
+    page.kind === 'department' ? `department:${page.id}` : page.kind,
+  )
+
+  constructor(
+    private readonly organisation: Office,
+    private readonly say: (text: string) => void,
+  ) {
+    super({ busy: false, invitee: '', newDepartment: '' })
+  }
+
+  open = (sheet: OaMemberSheet) => this.change({ sheet })
+
+  close = () => this.change({ sheet: undefined })
+
+  type = (typed: Partial<Pick<DeskView, 'invitee' | 'newDepartment'>>) => this.change(typed)
+
+  openPage = (page: OaDirectoryPage) => {
+    this.close()
+    this.pages.openFrom(undefined, page)
+  }
+
+  /** Sends a change. `done` hears the answer if the sheet that sent it is still open. */
+  runMemberOp = async (
+    { body, method, path }: OaMemberOp,
+    done?: (reply: Record<string, unknown>) => void,
+  ) => {
+    const { busy, sheet } = this.snapshot()
+    if (busy) return
+    this.change({ busy: true })
+    const reply = await this.organisation.ask(method, path, { body })
+    this.change({ busy: false })
+    if (!reply) return
+    if (!reply.ok) {
+      this.say(reply.error)
+      void this.organisation.reloadRole()
+      return
+    }
+    const isSameSheet = this.snapshot().sheet === sheet
+    if (isSameSheet) this.close()
+    const { groups } = reply.ok
+    const left = isRecord(groups) && leftCompanyGroupsText(readLeftGroups(groups), tr)
+    if (left) this.say(left)
+    if (isSameSheet) done?.(reply.ok)
+    this.organisation.changed()
+  }
+
+  /** Closes what is about somebody or something that has gone, or isn't allowed any longer; the answer ends that. */
+  stayTrue = () =>
+    this.organisation.subscribe(() => {
+      const view = this.organisation.snapshot()
+      const { sheet } = this.snapshot()
+      if (sheet && !isStillTrue(sheet, view)) this.close()
+      if (!view.detail.isReady) return
+      for (const page of this.pages.snapshot().open) {
+        if (page.kind !== 'department' || findDepartment(view.departments, page.id)) continue
+        this.close()
+        this.pages.close(page)
+      }
+    })
+}
+
+const readLeftGroups = ({ removed, transferred }: Record<string, unknown>) => ({
+  removed: typeof removed === 'number' ? removed : 0,
+  transferred: (Array.isArray(transferred) ? transferred : []).flatMap((row) =>
+    isRecord(row) && typeof row.to === 'string' ? { to: row.to } : [],
+  ),
+})

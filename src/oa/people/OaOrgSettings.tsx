@@ -1,0 +1,154 @@
+import { useEffect, useRef, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
+import { isDeletedMember, isOaOwner, type OaMember, oaMemberName } from '#shared/office/members.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { Card } from '#ui/kit/Card.tsx'
+import { Chip } from '#ui/kit/Chip.tsx'
+import { Row } from '#ui/kit/Row.tsx'
+import { Section } from '#ui/kit/Section.tsx'
+import { TextField } from '#ui/kit/TextField.tsx'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useGrowingCount } from '#ui/useGrowingCount.ts'
+import { useStore } from '#ui/useStore.ts'
+import type { OfficeViewProps } from '../OfficeView.ts'
+import type { Organisation } from '../Organisation.ts'
+import { DirectoryFrame } from './DirectoryFrame.tsx'
+import styles from './OaOrgSettings.module.css'
+
+type Props = Pick<OfficeViewProps, 'organisation' | 'say' | 'onView'>
+
+/** The organisation's name, who owns it, and the way out of it. */
+export function OaOrgSettings({ organisation, say, onView }: Props) {
+  const tr = useTr()
+  const { members, myRole } = useStore(organisation)
+  const ask = useSettled(organisation)
+  const isOwner = isOaOwner(myRole)
+
+  const transfer = async (heir: OaMember) => {
+    const message = `${tr('确定把企业转让给')} ${oaMemberName(heir)}?`
+    const body = { username: heir.username }
+    if (await ask(message, tr('转让'), 'POST', '/transfer', body)) say(tr('已转让'))
+  }
+  const dissolve = async () => {
+    if (!(await ask(tr('确定解散企业?此操作不可恢复'), tr('解散'), 'DELETE', ''))) return
+    say(tr('已解散企业'))
+    onView('home')
+  }
+  const leave = async () => {
+    if (!(await ask(tr('确定退出企业?'), tr('退出'), 'POST', '/leave'))) return
+    say(tr('已退出企业'))
+    onView('home')
+  }
+  return (
+    <DirectoryFrame organisation={organisation}>
+      <div className={styles.sections}>
+        <Section title={tr('企业名称')}>
+          <OrganisationName organisation={organisation} isOwner={isOwner} say={say} />
+        </Section>
+        {isOwner && (
+          <Section title={tr('转让企业')}>
+            <Heirs members={members} onChoose={(heir) => void transfer(heir)} />
+          </Section>
+        )}
+        <Section title={tr('危险区')}>
+          <Card>
+            {isOwner ? (
+              <Row title={tr('解散企业')} danger leads="nowhere" onClick={() => void dissolve()} />
+            ) : (
+              <Row title={tr('退出企业')} danger leads="nowhere" onClick={() => void leave()} />
+            )}
+          </Card>
+        </Section>
+      </div>
+    </DirectoryFrame>
+  )
+}
+
+/** Asks the user, then the relay while the question still stands; it closes with the settings. */
+function useSettled(organisation: Organisation) {
+  const over = useRef<AbortSignal>(undefined)
+  useEffect(() => {
+    const life = new AbortController()
+    over.current = life.signal
+    return () => life.abort()
+  }, [])
+  return (message: string, confirmText: string, method: string, path: string, body?: object) =>
+    confirmDialog({
+      message,
+      confirmText,
+      danger: true,
+      ...(over.current && { until: over.current }),
+      act: async () => {
+        const reply = await organisation.ask(method, organisation.path + path, { body })
+        organisation.changed()
+        return reply ? reply.error : ''
+      },
+    })
+}
+
+interface NameProps {
+  organisation: Organisation
+  isOwner: boolean
+  say: (text: string) => void
+}
+
+function OrganisationName({ organisation, isOwner, say }: NameProps) {
+  const tr = useTr()
+  const { orgs } = useOaOrgs(organisation.ctl)
+  const name = orgs.find(({ id }) => id === organisation.id)?.name ?? ''
+  const [edit, setEdit] = useState({ of: name, text: name })
+  const [busy, setBusy] = useState(false)
+  // A new name shows at once, unless the user is writing another one.
+  if (edit.of !== name) setEdit({ of: name, text: edit.text === edit.of ? name : edit.text })
+  const text = edit.text.trim()
+
+  const rename = async () => {
+    setBusy(true)
+    const reply = await organisation.ask('POST', `${organisation.path}/rename`, { body: { name: text } })
+    setBusy(false)
+    if (!reply) return
+    say(reply.error ?? tr('已改名'))
+    organisation.changed()
+  }
+  return (
+    <>
+      <TextField
+        label={tr('企业名称')}
+        labelHidden
+        value={edit.text}
+        onChange={(typed) => setEdit({ of: name, text: typed })}
+        disabled={!isOwner}
+        hint={!isOwner && tr('只有创建人能改企业名')}
+      />
+      {isOwner && (
+        <Button busy={busy} disabled={!text || text === name} onClick={() => void rename()}>
+          {tr('保存')}
+        </Button>
+      )}
+    </>
+  )
+}
+
+function Heirs({ members, onChoose }: { members: readonly OaMember[]; onChoose: (heir: OaMember) => void }) {
+  const tr = useTr()
+  const { count, end } = useGrowingCount('')
+  const heirs = members.filter(
+    (member) => !member.agent && !isDeletedMember(member) && !isOaOwner(member.role),
+  )
+  return (
+    <>
+      <p className={styles.hint}>
+        {tr(heirs.length > 0 ? '转让后对方成为创建人,你降为管理员。' : '没有可转让的成员')}
+      </p>
+      <div className={styles.heirs}>
+        {heirs.slice(0, count).map((heir) => (
+          <Chip key={heir.memberId ?? heir.username} onClick={() => onChoose(heir)}>
+            {oaMemberName(heir)}
+          </Chip>
+        ))}
+      </div>
+      <div ref={end} />
+    </>
+  )
+}

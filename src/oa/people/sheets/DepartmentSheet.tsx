@@ -1,0 +1,50 @@
+import { useTr } from '#i18n/locale.ts'
+import type { OaDepartment } from '#shared/office/members.ts'
+import { Row } from '#ui/kit/Row.tsx'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { departmentOps } from '../memberOps.ts'
+import type { SheetProps } from './MemberSheets.tsx'
+import styles from './sheets.module.css'
+
+/** What may be done about the organisation's people as a whole. */
+export function DirectorySheet({ organisation, desk }: SheetProps) {
+  const tr = useTr()
+  const { busy } = useStore(desk)
+  const { invites } = useStore(organisation)
+  return (
+    <Sheet title={tr('组织管理')} close={desk.close}>
+      <div className={styles.rows}>
+        <Row title={tr('新建部门')} disabled={busy} onClick={() => desk.open({ kind: 'deptCreate' })} />
+        <Row
+          title={`${tr('待接受邀请')} · ${invites.length}`}
+          disabled={busy}
+          onClick={() => desk.openPage({ kind: 'invites' })}
+        />
+      </div>
+    </Sheet>
+  )
+}
+
+export function DepartmentSheet({ desk, department }: SheetProps & { department: OaDepartment }) {
+  const tr = useTr()
+  const { busy } = useStore(desk)
+  const { id: dept, name } = department
+  const remove = async () => {
+    const message = `${tr('删除部门「')}${name}${tr('」？成员会变为未分配，不会删人。')}`
+    if (await confirmDialog({ message, confirmText: tr('删除'), danger: true }))
+      void desk.runMemberOp(departmentOps.remove(dept))
+  }
+  return (
+    <Sheet title={`${name} · ${tr('部门管理')}`} close={desk.close}>
+      <div className={styles.rows}>
+        <Row title={tr('重命名')} disabled={busy} onClick={() => desk.open({ kind: 'deptRename', dept })} />
+        <Row title={tr('设主管')} disabled={busy} onClick={() => desk.open({ kind: 'deptLeader', dept })} />
+      </div>
+      <div className={styles.group}>
+        <Row title={tr('删除部门')} danger leads="nowhere" disabled={busy} onClick={() => void remove()} />
+      </div>
+    </Sheet>
+  )
+}
