@@ -52,11 +52,13 @@ export function TypesPage({ organisation, isDesign, select, create, say, onBack,
           {detail.isLoading && !detail.isReady && <p>{tr('加载中…')}</p>}
         </div>
       ) : (
-        <ApprovalTypeList
-          organisation={organisation}
-          select={select}
-          design={isDesign ? { create, seed: () => void seed(), isSeeding } : undefined}
-        />
+        <div className={styles.list}>
+          <ApprovalTypeList
+            organisation={organisation}
+            select={select}
+            design={isDesign ? { create, seed: () => void seed(), isSeeding } : undefined}
+          />
+        </div>
       )}
     </div>
   )

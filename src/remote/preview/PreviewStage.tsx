@@ -60,18 +60,16 @@ function Trouble({ error }: { error: string }) {
   const tr = useTr()
   const gap = useGap()
   return (
-    <div role="alert">
-      <Advice glyph="⚠️" title={tr('打不开这个网页')}>
-        <span className={styles.address}>{tr(error)}</span>
-        <span className={styles.hint}>
-          {tr('确认电脑端已打开「设置 → 远程」的')}
-          {gap}
-          <b>{tr('「远程预览」')}</b>
-          {gap}
-          {tr('开关，且目标地址在电脑能访问到的网络内（本机 / 局域网 / 公网）。')}
-        </span>
-      </Advice>
-    </div>
+    <Advice glyph="⚠️" title={tr('打不开这个网页')} role="alert">
+      <span className={styles.address}>{tr(error)}</span>
+      <span className={styles.hint}>
+        {tr('确认电脑端已打开「设置 → 远程」的')}
+        {gap}
+        <b>{tr('「远程预览」')}</b>
+        {gap}
+        {tr('开关，且目标地址在电脑能访问到的网络内（本机 / 局域网 / 公网）。')}
+      </span>
+    </Advice>
   )
 }
 
@@ -102,11 +100,12 @@ function NothingOpen({ preview }: { preview: WebPreview }) {
 interface AdviceProps {
   glyph: string
   title: string
+  role?: 'alert'
   children: ReactNode
 }
 
-export const Advice = ({ glyph, title, children }: AdviceProps) => (
-  <div className={styles.advice}>
+export const Advice = ({ glyph, title, role, children }: AdviceProps) => (
+  <div className={styles.advice} role={role}>
     <Glyph char={glyph} size={40} />
     <h2 className={styles.title}>{title}</h2>
     {children}

@@ -96,31 +96,31 @@ export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg,
         <IconButton icon="more" label={tr('审批中心菜单')} onClick={() => setMenuOpen(true)} />
       </OaPageHeader>
       <div className={styles.head}>
-<ApprovalBoxes box={filter.box} counts={summary} onChange={(box) => show({ box })} />
-      {filter.box === 'all' && (
-        <p className={styles.scope}>
-          <strong>{tr('全部单据')}</strong>
-          <Button
-            kind="text"
-            size="small"
-            busy={isExporting}
-            disabled={!isAdmin}
-            onClick={() => void exportAll()}
-          >
-            {tr(isExporting ? '导出中…' : '导出 CSV')}
-          </Button>
-        </p>
-      )}
-      {filter.archived && (
-        <p className={styles.scope}>
-          <strong>{tr('仅看已归档')}</strong>
-          <Button kind="text" size="small" onClick={() => show({ archived: false })}>
-            {tr('查看未归档')}
-          </Button>
-        </p>
-      )}
-      <ApprovalFilters filter={filter} types={types} onChange={show} />
-</div>
+        <ApprovalBoxes box={filter.box} counts={summary} onChange={(box) => show({ box })} />
+        {filter.box === 'all' && (
+          <p className={styles.scope}>
+            <strong>{tr('全部单据')}</strong>
+            <Button
+              kind="text"
+              size="small"
+              busy={isExporting}
+              disabled={!isAdmin}
+              onClick={() => void exportAll()}
+            >
+              {tr(isExporting ? '导出中…' : '导出 CSV')}
+            </Button>
+          </p>
+        )}
+        {filter.archived && (
+          <p className={styles.scope}>
+            <strong>{tr('仅看已归档')}</strong>
+            <Button kind="text" size="small" onClick={() => show({ archived: false })}>
+              {tr('查看未归档')}
+            </Button>
+          </p>
+        )}
+        <ApprovalFilters filter={filter} types={types} onChange={show} />
+      </div>
       <div className={styles.troubles}>
         {trouble && <Notice tone="danger">{trouble}</Notice>}
         <OaErrorRetry error={detail.error} loading={detail.isLoading} retry={organisation.reloadRole} />

@@ -71,8 +71,8 @@ function GroupEditor({ field, types, disabled, onChange }: Props) {
         )
       })}
       <Button
-        kind="text"
         icon="plus"
+        wide
         disabled={disabled || fields.length >= mostChildren}
         onClick={() => setFields([...fields, newFieldDraft(fields)])}
       >

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { OaMemberPicker } from '#people/picker/OaMemberPicker.tsx'
 import type { FormValues } from '#shared/office/computedFields.ts'
@@ -107,6 +107,7 @@ function Flow({ form, organisation }: PartProps) {
 
 function Foot({ form, organisation, done }: PartProps & Pick<Props, 'done'>) {
   const tr = useTr()
+  const foot = useRef<HTMLDivElement>(null)
   const { detail, typeList, types } = useStore(organisation)
   const error = useStore(form, (view) => view.error)
   const isSubmitting = useStore(form, (view) => view.isSubmitting)
@@ -120,11 +121,15 @@ function Foot({ form, organisation, done }: PartProps & Pick<Props, 'done'>) {
       type,
     )
   const submit = async () => {
-    if (await form.submit()) done()
+    if (await form.submit()) return done()
+    const { gap } = form.snapshot()
+    const fields = foot.current?.parentElement?.querySelectorAll<HTMLElement>('[data-slot]') ?? []
+    const missing = [...fields].find(({ dataset }) => dataset.slot === gap)
+    missing?.scrollIntoView({ block: 'center' })
   }
   const label = isSubmitting ? tr('提交中…') : isUploading ? tr('附件上传中…') : tr('提交')
   return (
-    <div className={styles.foot}>
+    <div ref={foot} className={styles.foot}>
       <OaErrorRetry
         error={detail.error}
         loading={detail.isLoading}

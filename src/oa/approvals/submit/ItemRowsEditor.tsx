@@ -43,21 +43,23 @@ export function ItemRowsEditor({ form, group }: Props) {
               />
             </div>
             <div className={styles.cells}>
-              <FieldGrid fields={fields}>
+              <FieldGrid fields={fields} row={{ group: key, id }}>
                 {(field) => <SimpleField form={form} field={field} row={{ group: key, id }} />}
               </FieldGrid>
             </div>
           </Card>
         ))}
-        <Button
-          kind="text"
-          icon="plus"
-          wide
-          disabled={locked || rows.length >= max}
-          onClick={() => form.addRow(key)}
-        >
-          {tr('增加明细')}（{rows.length}/{max}）
-        </Button>
+        <div className={styles.add}>
+          <Button
+            kind="text"
+            icon="plus"
+            wide
+            disabled={locked || rows.length >= max}
+            onClick={() => form.addRow(key)}
+          >
+            {tr('增加明细')}（{rows.length}/{max}）
+          </Button>
+        </div>
       </div>
     </Field>
   )
