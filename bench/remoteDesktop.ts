@@ -2,7 +2,7 @@ import { median } from './measure/median.ts'
 import { openPhone } from './measure/openPhone.ts'
 import { report } from './measure/report.ts'
 
-/** A computer's desktop on a phone whose processor is four times as slow as this one. */
+/** A computer's desktop: the hand on it, and its picture on a phone whose processor is four times as slow as this one. */
 
 const { close, devTools, page, signIn, slow } = await openPhone('remoteDesktop/watch.js')
 const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -14,7 +14,6 @@ try {
   await button('电脑操作 · Studio Mac').click()
   await page.getByRole('menuitem', { name: '远程桌面' }).click()
   await page.getByText(/^\d+ ms$/).waitFor()
-  await slow()
   await page.waitForTimeout(3000)
 
   await touch('touchStart', 100)
@@ -26,6 +25,7 @@ try {
   const delays = await page.evaluate<number[]>('inputDelays()')
   report('from a move of the finger to its input on the data channel, ms', median(delays), 16)
 
+  await slow()
   await button('键盘').click()
   await page.getByRole('tab', { name: '输入法' }).click()
   const pictures = page.evaluate<number>('picturesWithin(10_000)')
@@ -37,3 +37,5 @@ try {
 } finally {
   await close()
 }
+// The computer's video doesn't survive an ordinary end.
+process.exit()

@@ -57,6 +57,8 @@ test('nothing stays held on the computer', async ({ signedIn: page, account, san
   await isHeld()
 
   await desktop.button('键盘').click()
+  // The picture moves so that the pointer stays in sight.
+  await expect(page.getByRole('application').locator('svg')).toBeInViewport({ ratio: 1 })
   await desktop.button('锁定组合键').click()
   await desktop.button('Shift').click()
   await isHeld('ShiftLeft')

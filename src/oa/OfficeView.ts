@@ -1,3 +1,4 @@
+import type { OfficeTarget } from '#ui/rooms.ts'
 import type { Organisation } from './Organisation.ts'
 
 export type OfficeViewName =
@@ -15,14 +16,6 @@ export type OfficeViewName =
   | 'docs'
   | 'drive'
   | 'mail'
-
-/** What a notice or a card wants to have opened. */
-export interface OfficeTarget {
-  org?: string
-  approval?: string
-  attendanceDay?: string
-  attendanceKind?: string
-}
 
 /** What every view of an organisation is given. It is drawn anew for another organisation. */
 export interface OfficeViewProps {

@@ -1,9 +1,17 @@
 import { OpenPages } from './panes/OpenPages.ts'
 
+/** What a notice or a card about an organisation wants to have opened there. */
+export interface OfficeTarget {
+  org?: string
+  approval?: string
+  attendanceDay?: string
+  attendanceKind?: string
+}
+
 /** A room over the app's tabs, with what it shows first. */
 export type RoomPlace =
-  /** The organisations, or what waits there for the user's approval. */
-  | { room: 'office'; view?: 'inbox' }
+  /** The organisations, or one of their pages with what it shows first. */
+  | { room: 'office'; view?: 'att' | 'inbox' | 'pay'; target?: OfficeTarget }
   | { room: 'notebook' }
   | { room: 'drive' }
   /** The small apps. */

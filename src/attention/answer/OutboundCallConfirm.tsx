@@ -74,7 +74,7 @@ export function OutboundCallConfirm({ confirm, onMinimize, ...answering }: Props
   return (
     <Sheet
       unasked
-      asks
+      wrapsTitle
       title={title}
       subtitle={note}
       // A tap beside it says nothing about the call.

@@ -9,7 +9,7 @@ import type { OaApprovalType } from '../approvalType.ts'
 import type { OfficeViewProps } from '../OfficeView.ts'
 import type { OaApproval } from './approval.ts'
 import { ApprovalCenter } from './centre/ApprovalCenter.tsx'
-import { inboxOf, noChoice } from './centre/ApprovalInbox.ts'
+import { hasJustFiled } from './centre/ApprovalInbox.ts'
 import { ApprovalTypeEditor } from './designer/ApprovalTypeEditor.tsx'
 import { ApprovalSubmitForm } from './submit/ApprovalSubmitForm.tsx'
 import { TypesPage } from './TypesPage.tsx'
@@ -45,7 +45,7 @@ export function OaApprovalsView({ view, ...props }: Props) {
   }
   const filed = () => {
     pages.closeAll()
-    inboxOf(organisation).show({ box: 'mine', ...noChoice })
+    hasJustFiled.add(organisation)
     onView('inbox')
     say(tr('审批已发起'))
     organisation.changed()

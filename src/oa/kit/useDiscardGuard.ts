@@ -4,16 +4,18 @@ import { useLeaveQuestion } from '#ui/panes/PageStack.tsx'
 
 /**
  * Asks before what was typed is dropped, be it by Back or by an action that goes through `guard`. While something is
- * being sent nothing is dropped at all.
+ * being sent nothing is dropped at all. `dropped` hears of what was agreed to.
  */
-export function useDiscardGuard(dirty: boolean, isBusy: () => boolean) {
+export function useDiscardGuard(dirty: boolean, isBusy: () => boolean, dropped?: () => void) {
   const tr = useTr()
   const mayDrop = async () => {
     if (isBusy()) return false
     const question = tr('放弃未保存的审批内容？')
     if (dirty && !(await confirmDialog({ message: question, confirmText: tr('放弃'), danger: true })))
       return false
-    return !isBusy()
+    if (isBusy()) return false
+    if (dirty) dropped?.()
+    return true
   }
   useLeaveQuestion(dirty || isBusy(), mayDrop)
   return (drop: () => void) => {

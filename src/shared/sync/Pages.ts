@@ -56,17 +56,27 @@ export class Pages<Row, Cursor = string> extends Store<PagesView<Row>> {
     )
   }
 
-  /** Reads everything again as far as it was read, so that also what is gone from its middle goes. */
+  /**
+   * Reads everything again as far as it was read, so that also what is gone from its middle goes. Where the last row
+   * has moved on, it is looked for on one more page.
+   */
   reload = async () => {
     const number = ++this.#newest
-    const depth = this.snapshot().rows.length
+    const { rows: known } = this.snapshot()
+    const { fetch, idOf } = this.#parts
+    const last = known.at(-1)
+    const reachesLast = (rows: readonly Row[]) =>
+      last === undefined || rows.some((row) => idOf(row) === idOf(last))
     const read = async () => {
-      let page = await this.#parts.fetch()
-      while (page?.next !== undefined && page.rows.length < depth) {
-        const { next, rows } = page
-        const more = await this.#parts.fetch(next)
-        page = more && { ...more, rows: joined(rows, more.rows, this.#parts.idOf) }
+      let page = await fetch()
+      const readOn = async () => {
+        if (page?.next === undefined) return
+        const more = await fetch(page.next)
+        page = more && { ...more, rows: joined(page.rows, more.rows, idOf) }
       }
+      while (page?.next !== undefined && page.rows.length < known.length) await readOn()
+      // New rows have pushed the last one down.
+      if (page && !reachesLast(page.rows)) await readOn()
       return page
     }
     await this.#load(

@@ -53,6 +53,14 @@ test('a reload reads as far as before, and what is gone from the middle goes', a
   expect([rows(), pages.snapshot().more]).toEqual([[7, 6, 4, 3, 1], false])
 })
 
+test('a reload still has the last row when new ones have pushed it down', async () => {
+  const { server, pages, rows } = served(5, 4, 3, 2, 1)
+  await pages.refresh()
+  server.rows = [6, 5, 4, 3, 2, 1]
+  await pages.reload()
+  expect(rows()).toContain(3)
+})
+
 test('an error takes nothing away, and "again" asks for what didn’t come', async () => {
   const { server, pages, rows } = served(5, 4, 3, 2, 1)
   server.trouble = '连不上服务器'

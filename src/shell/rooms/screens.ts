@@ -14,6 +14,7 @@ export const roomScreens: { [Name in RoomName]?: FetchedScreen<RoomProps<Name>> 
   interpreter: new FetchedScreen<RoomProps<'interpreter'>>(
     async () => (await import('#miniapps/interpreter/InterpreterRoom.tsx')).InterpreterRoom,
   ),
+  office: new FetchedScreen<RoomProps<'office'>>(async () => (await import('#oa/hub/OaScreen.tsx')).OaScreen),
   phoneControl: new FetchedScreen<RoomProps<'phoneControl'>>(
     async () => (await import('./PhoneControlRoom.tsx')).PhoneControlRoom,
   ),

@@ -24,7 +24,12 @@ interface Surroundings {
 export function openRoute(route: string, { ctl, navigator }: Surroundings) {
   if (openAttendanceFromPush(route) || openAttentionRoute(route)) return
   const place = readNotificationRoute(route)
-  if (!place || !hasTab(place.tab)) return
+  if (!place) return
+  if (place.tab === 'oa') {
+    const { tab: _, ...target } = place
+    return openRoom({ room: 'office', view: 'inbox', target })
+  }
+  if (!hasTab(place.tab)) return
   if (place.tab === 'im') {
     navigator.selectTab('im')
     requestImOpen(ctl.account, place.open)

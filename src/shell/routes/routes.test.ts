@@ -19,6 +19,8 @@ test.each([
   ['im:g:42', { tab: 'im', open: 'g:42' }],
   ['workspace:mac%3A1:workspace-main', { tab: 'workspace', host: 'mac:1', session: 'workspace-main' }],
   ['code:mac:s%201', { tab: 'code', host: 'mac', session: 's 1' }],
+  ['oa', { tab: 'oa' }],
+  ['oa:o1:a1', { tab: 'oa', org: 'o1', approval: 'a1' }],
   ['code:mac:', undefined],
   ['workspace:%:s', undefined],
   ['pet:mac:s', undefined],
@@ -34,7 +36,7 @@ test.each([
   ['code:mac:s1', 'openComputer', [mac, 's1']],
   ['code:gone:s1', 'selectTab', ['code']],
   ['im:d:1', 'selectTab', ['im']],
-  ['oa', undefined, []],
+  ['pet:mac:s1', undefined, []],
 ] as const)('%s leads to %s', (route, action, args) => {
   const navigator = {
     openAssistant: vi.fn(),
@@ -49,10 +51,13 @@ test.each([
   expect(calls).toEqual(action ? [[action, args]] : [])
 })
 
-test('a conversation about a phone opens over the tabs', () => {
+test.each([
+  ['workspace:mac:wsphone-1', { room: 'phoneControl', host: 'mac', sessionId: 'wsphone-1' }],
+  ['oa:o1:a1', { room: 'office', view: 'inbox', target: { org: 'o1', approval: 'a1' } }],
+])('%s opens over the tabs', (route, place) => {
   const navigator = {} as Parameters<typeof openRoute>[1]['navigator']
-  openRoute('workspace:mac:wsphone-1', { ctl: { account: 'ann', hosts: [mac], moduleHosts: [] }, navigator })
-  expect(openRooms.snapshot().open).toEqual([{ room: 'phoneControl', host: 'mac', sessionId: 'wsphone-1' }])
+  openRoute(route, { ctl: { account: 'ann', hosts: [mac], moduleHosts: [] }, navigator })
+  expect(openRooms.snapshot().open).toEqual([place])
   openRooms.closeAll()
 })
 

@@ -21,6 +21,7 @@ import { useSplitLeftWidth } from '#ui/panes/splitWidth.ts'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { useDuoRailSide } from '#ui/screen/duoDisplay.ts'
 import { AiNoteProbe } from '#ui/thread/ComposerFooter.tsx'
+import { useOfficeNotices } from '../notifications/office/useOfficeNotices.ts'
 import { registerIosPush } from '../notifications/push/registerIosPush.ts'
 import { useMessagingNews } from '../notifications/useMessagingNews.ts'
 import { Rooms } from '../rooms/Rooms.tsx'
@@ -60,6 +61,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   const split = useSplitLeftWidth()
   const rail = useDuoRailSide()
   const news = useMessagingNews(ctl)
+  useOfficeNotices(ctl)
   useRoutes(ctl, navigator)
   useEffect(() => clouds.start(), [clouds])
   useEffect(

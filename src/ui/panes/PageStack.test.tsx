@@ -2,17 +2,20 @@ import { useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { dispatchBack, useBackHandler } from '../layers/back.ts'
+import { dispatchBack, useAnyOverlayOpen, useBackHandler } from '../layers/back.ts'
 import { OpenPages } from './OpenPages.ts'
 import { PageStack, useLeaveQuestion } from './PageStack.tsx'
 
 type Page = 'services' | 'cache'
+
+const TabBar = () => <nav aria-label="tabs" hidden={useAnyOverlayOpen()} />
 
 function Tab() {
   const [pages] = useState(() => new OpenPages<Page>((page) => page))
   const open = (next: Page, from?: Page) => () => pages.openFrom(from, next)
   return (
     <div style={{ display: 'flex', height: '100vh' }}>
+      <TabBar />
       <PageStack
         list={
           <button type="button" onClick={open('services')}>
@@ -41,6 +44,7 @@ function Tab() {
 }
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
+const hasTabs = () => page.getByRole('navigation', { name: 'tabs' }).query() !== null
 
 afterEach(() => page.viewport(390, 844))
 
@@ -49,13 +53,15 @@ test('a page closes step by step, and the one beneath is as it was left', async 
   expect(dispatchBack()).toBe(false)
   await button('services').click()
   await page.getByRole('textbox', { name: 'note in services' }).fill('half a word')
+  expect(hasTabs()).toBe(false)
   await button('cache').click()
   await expect.element(button('back from cache')).toBeVisible()
   await vi.waitFor(() => expect(page.getByRole('region', { name: 'services' }).query()).toBeNull())
   expect(dispatchBack()).toBe(true)
   await expect.element(page.getByRole('textbox', { name: 'note in services' })).toHaveValue('half a word')
-  await button('back from services').click()
+  expect(dispatchBack()).toBe(true)
   await expect.element(button('services')).toBeVisible()
+  expect(hasTabs()).toBe(true)
 })
 
 test('with room for two, the deepest stand side by side; what is typed outlives the turned screen', async () => {
@@ -64,8 +70,10 @@ test('with room for two, the deepest stand side by side; what is typed outlives 
   await expect.element(page.getByText('nothing open')).toBeVisible()
   await button('services').click()
   await expect.element(button('services')).toBeVisible()
+  expect(hasTabs()).toBe(true)
   await button('cache').click()
   await expect.element(page.getByRole('region', { name: 'services' })).toBeVisible()
+  expect(hasTabs()).toBe(false)
   const note = page.getByRole('textbox', { name: 'note in cache' })
   await note.fill('half a word')
   await page.viewport(390, 844)

@@ -13,8 +13,8 @@ type Props = {
   unasked?: boolean
   /** A few words behind the title that may change, such as a count. */
   note?: ReactNode
-  /** The title is a question, which is shown whole. */
-  asks?: boolean
+  /** The title takes more than one line where it has to, as a question does. */
+  wrapsTitle?: boolean
   /** A line below the title. */
   subtitle?: string
   /** Buttons below the content, side by side: the secondary one first. */
@@ -36,7 +36,8 @@ type Props = {
 
 /** A panel at the bottom edge. Mounted it is open; Back, Escape, a tap beside it and its button close it. */
 export function Sheet(props: Props) {
-  const { title, asks, subtitle, note, label, close, zIndex, unasked, actions, foot, tall, children } = props
+  const { title, wrapsTitle, subtitle, note, label, close, zIndex, unasked, actions, foot, tall, children } =
+    props
   const { back = close } = props
   const tr = useTr()
   const id = useId()
@@ -61,7 +62,7 @@ export function Sheet(props: Props) {
         {title !== undefined && (
           <div className={styles.head}>
             <div className={styles.titles}>
-              <h2 id={id} className={styles.title} data-asks={asks || undefined}>
+              <h2 id={id} className={styles.title} data-wraps={wrapsTitle || undefined}>
                 {title}
               </h2>
               {subtitle && <p className={styles.subtitle}>{subtitle}</p>}

@@ -44,11 +44,13 @@ export function CallReplyInput(props: Props) {
     setIsSending(true)
     const { ok, message } = await onSubmit(text)
     setIsSending(false)
-    if (ok) type('')
-    else setError(message)
+    if (!ok) return setError(message)
+    // It may have been written on meanwhile, on another card of the call.
+    if (callReplies.get(draft)?.text.trim() === text) type('')
   }
   const sendOnEnter = (event: KeyboardEvent) => {
-    if (event.key === 'Enter' && !event.nativeEvent.isComposing) void send()
+    const isComposing = event.nativeEvent.isComposing || event.keyCode === 229
+    if (event.key === 'Enter' && !isComposing) void send()
   }
   const note = isTooLong ? formatText(tr, '最多 {n} 字', { n: callReplyMaxChars }) : error && tr(error)
   return (

@@ -67,6 +67,14 @@ test('nothing pulses, counts or can be ended in a call that the relay has forgot
   expect(container.getAnimations({ subtree: true })).toEqual([])
 })
 
+test('nobody is told to answer in a call that the relay has forgotten', async () => {
+  const { within } = relayWith(undefined)
+  await render(within(<CallQuestionCard question={report} />))
+  await expect.element(page.getByText('服务器上找不到这通电话')).toBeVisible()
+  await expect.element(page.getByRole('textbox')).not.toBeInTheDocument()
+  await expect.element(page.getByText('对方在电话里等着', { exact: false })).not.toBeInTheDocument()
+})
+
 test('a question waits although the record that other cards share is older', async () => {
   const { known, within } = relayWith(talking)
   const { rerender } = await render(within(card))

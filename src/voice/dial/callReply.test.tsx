@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { CallReplyInput } from './CallReplyInput.tsx'
+import { callReplies } from './callReplies.ts'
 
 setLocale('zh')
 
@@ -35,4 +36,24 @@ test('a line stays until it has been taken, and leaves once', async () => {
   await send.click()
   await expect.element(field).toHaveValue('')
   expect(onSubmit).toHaveBeenCalledTimes(2)
+})
+
+test('a key that an input method takes sends nothing, and what is written meanwhile stays', async () => {
+  let take = () => {}
+  const taken = new Promise<{ ok: boolean }>((resolve) => {
+    take = () => resolve({ ok: true })
+  })
+  const onSubmit = vi.fn(() => taken)
+  await render(
+    <CallReplyInput draft="e" placeholder="插一句" action="发送" busyLabel="正在转告…" onSubmit={onSubmit} />,
+  )
+  await field.fill('七点')
+  const enter = { key: 'Enter', keyCode: 229, bubbles: true }
+  field.element().dispatchEvent(new KeyboardEvent('keydown', enter))
+  expect(onSubmit).not.toHaveBeenCalled()
+  await send.click()
+  callReplies.keep('e', { text: '七点半到' })
+  take()
+  await expect.element(send).toBeEnabled()
+  await expect.element(field).toHaveValue('七点半到')
 })

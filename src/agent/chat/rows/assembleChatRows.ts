@@ -5,6 +5,7 @@ import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { isCarriedMessage } from '#shared/transcript/userTurns.ts'
 import type { RetainedRun } from '../model.ts'
 import { type FoldedRun, foldAgainstHistory, type KeyedBlock, keyedBlocks } from './foldAgainstHistory.ts'
+import { toldCallsIn, withoutToldCalls } from './toldCalls.ts'
 
 export interface MessageRow {
   kind: 'msg'
@@ -86,13 +87,14 @@ const drawnByRuns = (retained: readonly RetainedRun[], folded: FoldedRun | undef
 
 function historyRows(messages: readonly SessionMessage[], firstIndex: number, drawn: DrawnByRuns) {
   const { messageIds, retainedTools, liveTools, ahead } = drawn
+  const told = toldCallsIn(messages)
   return messages.flatMap((stored, at): MessageRow[] => {
     const isRetained =
       messageIds.has(stored.id) ||
       (stored.role === 'tool' &&
         stored.content.length > 0 &&
         stored.content.every((part) => part.type === 'tool_result' && retainedTools.has(part.toolUseId)))
-    const msg = withoutTools(ahead.get(stored.id) ?? stored, liveTools)
+    const msg = withoutTools(withoutToldCalls(ahead.get(stored.id) ?? stored, told), liveTools)
     const isDrawn = !isCarriedMessage(stored) && !isRetained && msg.content.length > 0
     return isDrawn ? [{ kind: 'msg', msg, mi: firstIndex + at }] : []
   })

@@ -155,6 +155,17 @@ describe('what the history and a run both have is in one row', () => {
   })
 })
 
+test('what was done about a phone call is told once, by its result', () => {
+  const done = { ...result('s'), details: { kind: 'outbound-call-action' } } as SessionMessagePart
+  const said = reply('a', text('Hm'), call('s', 'outbound_call_say'))
+  const messages = [said, reply('b', call('s')), message('tool', 'r', [done])]
+  const rows = () => assemble([...messages, reply('c', call('t')), message('tool', 'q', [result('t')])])
+  expect(rows().map(sketch)).toEqual(['a "Hm"', 'r tool_result', 'c tool_use', 'q tool_result'])
+  const [first] = rows()
+  expect(first?.kind === 'msg' && first.msg).toBe(Object(rows()[0]).msg)
+  expect(assemble([said]).map(sketch)).toEqual(['a "Hm" tool_use'])
+})
+
 describe('places', () => {
   test('only the last messages are shown, each with its place in the transcript', () => {
     const rows = assemble([user('a'), message('user', 'c', [text('c')], { carried: true }), user('b')], {

@@ -21,6 +21,8 @@ const approvalStates: Readonly<Record<string, string>> = {
   cancelled: '已撤回',
 }
 
+const orgOf = ({ org }: { org: string }) => (org ? { org } : {})
+
 /** What the relay itself says in a chat. */
 export function SystemLine({ message }: RowProps) {
   const tr = useTr()
@@ -33,6 +35,7 @@ export function SystemLine({ message }: RowProps) {
     return <AssistanceLine id={card.id} message={message} />
   }
   const approval = card?.kind === 'approval' ? card : undefined
+  const payslip = card?.kind === 'payslip' ? card : undefined
   const state = approval?.isProcessed ? (approvalStates[approval.state] ?? '已处理') : undefined
   const isToRead = state !== undefined || approval?.tag === 'cc' || approval?.tag === 'result'
   return (
@@ -43,9 +46,20 @@ export function SystemLine({ message }: RowProps) {
         <button
           type="button"
           className={styles.act}
-          onClick={() => openRoom({ room: 'office', view: 'inbox' })}
+          onClick={() =>
+            openRoom({ room: 'office', view: 'inbox', target: { approval: approval.id, ...orgOf(approval) } })
+          }
         >
           {tr(isToRead ? '查看' : '去审批')}
+        </button>
+      )}
+      {payslip && hasRoom('office') && (
+        <button
+          type="button"
+          className={styles.act}
+          onClick={() => openRoom({ room: 'office', view: 'pay', target: orgOf(payslip) })}
+        >
+          {tr('查看工资条')}
         </button>
       )}
     </div>

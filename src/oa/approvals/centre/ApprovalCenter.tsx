@@ -20,7 +20,13 @@ import { ApprovalBoxes } from './ApprovalBoxes.tsx'
 import { ApprovalCard } from './ApprovalCard.tsx'
 import styles from './ApprovalCenter.module.css'
 import { ApprovalFilters } from './ApprovalFilters.tsx'
-import { type ApprovalListFilter, approvalDays, inboxOf, noChoice } from './ApprovalInbox.ts'
+import {
+  ApprovalInbox,
+  type ApprovalListFilter,
+  approvalDays,
+  hasJustFiled,
+  noChoice,
+} from './ApprovalInbox.ts'
 import { ApprovalMenu } from './ApprovalMenu.tsx'
 import { dayHeading } from './dayHeading.ts'
 import { exportApprovalsCsv } from './exportApprovalsCsv.ts'
@@ -31,13 +37,18 @@ interface Props extends OfficeViewProps {
   refile: (approval: OaApproval) => void
 }
 
+/** Whoever asked for it may be far down the list. */
+const bringIntoView = (notice: HTMLElement | null) => notice?.scrollIntoView({ block: 'center' })
+
 const nothingOpen = { subscribe: () => () => {}, snapshot: () => undefined }
 
 /** All approvals that concern the user, and the decisions about them. */
 export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg, onView, refile }: Props) {
   const tr = useTr()
   const office = useStore(organisation)
-  const inbox = inboxOf(organisation)
+  const [inbox] = useState(
+    () => new ApprovalInbox(organisation, hasJustFiled.has(organisation) ? 'mine' : 'todo'),
+  )
   const { filter, opened, trouble } = useStore(inbox)
   const list = useStore(inbox.list)
   const open = useStore(opened ?? nothingOpen)
@@ -48,9 +59,9 @@ export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg,
   const exporting = useRef(false)
   const isAdmin = isKnownAdmin(office)
   const isBusy = () => exporting.current || opened?.snapshot().isActing === true
-  const guard = useDiscardGuard(open !== undefined && hasDraft(open), isBusy)
+  const guard = useDiscardGuard(open !== undefined && hasDraft(open), isBusy, opened?.discard)
 
-  useEffect(inbox.visit, [inbox])
+  useEffect(() => void hasJustFiled.delete(organisation), [organisation])
   useProgressSeen(organisation, filter.box, summary)
   const isStranger = office.detail.isReady && !isOaAdmin(office.myRole)
   useEffect(() => {
@@ -122,7 +133,11 @@ export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg,
         <ApprovalFilters filter={filter} types={types} onChange={show} />
       </div>
       <div className={styles.troubles}>
-        {trouble && <Notice tone="danger">{trouble}</Notice>}
+        {trouble && (
+          <div ref={bringIntoView}>
+            <Notice tone="danger">{trouble}</Notice>
+          </div>
+        )}
         <OaErrorRetry error={detail.error} loading={detail.isLoading} retry={organisation.reloadRole} />
         <OaErrorRetry error={typeList.error} loading={typeList.isLoading} retry={organisation.reloadTypes} />
       </div>

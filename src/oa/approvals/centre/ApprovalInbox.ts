@@ -75,11 +75,13 @@ export async function fetchApprovals(
 export class ApprovalInbox extends Store<InboxView> {
   readonly list: Pages<OaApproval, number>
   readonly #reload: Reload
-  #visits = 0
   #sought = 0
 
-  constructor(private readonly organisation: Organisation) {
-    super({ filter: { box: 'todo', ...noChoice }, trouble: '' })
+  constructor(
+    private readonly organisation: Organisation,
+    box: ApprovalBox = 'todo',
+  ) {
+    super({ filter: { box, ...noChoice }, trouble: '' })
     this.list = new Pages<OaApproval, number>({
       idOf: ({ id }) => id,
       fetch: (offset) => fetchApprovals(organisation, this.snapshot().filter, offset),
@@ -94,22 +96,11 @@ export class ApprovalInbox extends Store<InboxView> {
     return this.organisation.onChanged(() => void this.reload())
   }
 
-  /** Whoever comes back later begins with what waits for them; the answer ends the visit. */
-  visit = () => {
-    this.#visits++
-    return () => {
-      this.#visits--
-      setTimeout(() => this.#visits === 0 && this.show({ box: 'todo', ...noChoice }))
-    }
-  }
-
   /** Lists others. */
   show = (changes: Partial<ApprovalListFilter>) => {
     const filter = { ...this.snapshot().filter, ...changes }
     this.change({ filter, opened: undefined, trouble: '' })
-    if (this.#visits > 0) return void this.list.restart()
-    this.list.askOther()
-    this.list.edit(() => [])
+    void this.list.restart()
   }
 
   open = (approval: OaApproval) =>
@@ -127,13 +118,8 @@ export class ApprovalInbox extends Store<InboxView> {
   }
 }
 
-const inboxes = new WeakMap<Organisation, ApprovalInbox>()
-
-export function inboxOf(organisation: Organisation) {
-  const known = inboxes.get(organisation) ?? new ApprovalInbox(organisation)
-  inboxes.set(organisation, known)
-  return known
-}
+/** Where the user has filed something, they see it next. */
+export const hasJustFiled = new WeakSet<Organisation>()
 
 /** What is listed, newest first and with the open one in any case, by the days on which it was filed. */
 export function approvalDays(listed: readonly OaApproval[], opened?: OaApproval) {

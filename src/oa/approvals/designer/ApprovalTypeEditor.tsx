@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { OaMemberPicker } from '#people/picker/OaMemberPicker.tsx'
-import { fieldKinds } from '#shared/office/formFields.ts'
 import { isOaAdmin } from '#shared/office/members.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { cutToUnits } from '#shared/text/codePoints.ts'
@@ -15,16 +14,14 @@ import { TextField } from '#ui/kit/TextField.tsx'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
-import { OaPageHeader } from '../../kit/OaPageHeader.tsx'
 import { useDiscardGuard } from '../../kit/useDiscardGuard.ts'
 import type { Organisation } from '../../Organisation.ts'
-import { FieldEditor } from '../fields/FieldEditor.tsx'
-import { FieldOptionsEditor } from '../fields/FieldOptionsEditor.tsx'
-import { newFieldDraft } from '../form/fieldDrafts.ts'
+import { FormPage } from '../FormPage.tsx'
 import styles from './designer.module.css'
 import { FlowPreview } from './FlowPreview.tsx'
+import { type EditFields, FormDesigner } from './FormDesigner.tsx'
 import { disableApprovalType, saveApprovalType } from './saveApprovalType.ts'
-import { type ApprovalTypeDraft, mostFields, mostPeople, mostSteps, toTypeDraft } from './typeDraft.ts'
+import { type ApprovalTypeDraft, mostPeople, mostSteps, toTypeDraft } from './typeDraft.ts'
 import { VisibilityEditor } from './VisibilityEditor.tsx'
 
 interface Props {
@@ -64,7 +61,8 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
   const { departments, members, types } = useStore(organisation)
   const isDirty = !sameJson(draft, first)
   const guard = useDiscardGuard(isDirty, () => isBusy)
-  const change = (changes: Partial<ApprovalTypeDraft>) => setDraft({ ...draft, ...changes })
+  const change = (changes: Partial<ApprovalTypeDraft>) => setDraft((known) => ({ ...known, ...changes }))
+  const editFields = (edit: EditFields) => setDraft((known) => ({ ...known, fields: edit(known.fields) }))
   const isBlocked = !canManage || isStale
 
   const save = async () => {
@@ -84,13 +82,44 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
     }
     if (await confirmDialog(question)) done()
   }
+  const foot = (
+    <>
+      {initial?.flow.rules && initial.flow.rules.length > 0 && (
+        <p className={styles.note}>
+          {tr('含')} {initial.flow.rules.length}{' '}
+          {tr('条条件分支 —— 手机上保存不会改动它们;编辑分支请用电脑端')}
+        </p>
+      )}
+      {error && <Notice tone="danger">{error}</Notice>}
+      {isBlocked && !isBusy && (
+        <Notice tone="danger">{tr('类型或管理权限已变化，请保留输入后返回刷新。')}</Notice>
+      )}
+      <div className={styles.tools}>
+        {initial && (
+          <Button size="tall" disabled={isBusy || isBlocked} onClick={() => void disable()}>
+            {tr('停用')}
+          </Button>
+        )}
+        <Button
+          kind="primary"
+          size="tall"
+          wide
+          busy={isBusy}
+          disabled={isBlocked || isUnsure}
+          onClick={() => void save()}
+        >
+          {isBusy ? tr('保存中…') : tr('保存')}
+        </Button>
+      </div>
+    </>
+  )
   return (
-    <div className={styles.page}>
-      <OaPageHeader
-        title={initial ? tr('编辑类型') : tr('新建类型')}
-        orgName={organisation.summary?.name ?? ''}
-        back={() => guard(close)}
-      />
+    <FormPage
+      title={initial ? tr('编辑类型') : tr('新建类型')}
+      organisation={organisation}
+      back={() => guard(close)}
+      foot={foot}
+    >
       <Section title={tr('基本信息')}>
         <TextField
           label={tr('类型名')}
@@ -115,11 +144,11 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
           onChange={(visibility) => change({ visibility })}
         />
       )}
-      <FormFields
-        draft={draft}
-        change={change}
-        types={types.filter(({ id }) => id !== initial?.id)}
-        allTypes={types}
+      <FormDesigner
+        fields={draft.fields}
+        edit={editFields}
+        types={types}
+        own={initial?.id}
         isBusy={isBusy}
         formV2={abilities.formV2}
       />
@@ -133,36 +162,7 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
       {initial?.capabilities.flowPreview && !isDirty && (
         <FlowPreview organisation={organisation} type={initial} />
       )}
-      <div className={styles.foot}>
-        {initial?.flow.rules && initial.flow.rules.length > 0 && (
-          <p className={styles.note}>
-            {tr('含')} {initial.flow.rules.length}{' '}
-            {tr('条条件分支 —— 手机上保存不会改动它们;编辑分支请用电脑端')}
-          </p>
-        )}
-        {error && <Notice tone="danger">{error}</Notice>}
-        {isBlocked && !isBusy && (
-          <Notice tone="danger">{tr('类型或管理权限已变化，请保留输入后返回刷新。')}</Notice>
-        )}
-        <div className={styles.tools}>
-          {initial && (
-            <Button size="tall" disabled={isBusy || isBlocked} onClick={() => void disable()}>
-              {tr('停用')}
-            </Button>
-          )}
-          <Button
-            kind="primary"
-            size="tall"
-            wide
-            busy={isBusy}
-            disabled={isBlocked || isUnsure}
-            onClick={() => void save()}
-          >
-            {isBusy ? tr('保存中…') : tr('保存')}
-          </Button>
-        </div>
-      </div>
-    </div>
+    </FormPage>
   )
 }
 
@@ -170,57 +170,6 @@ interface PartProps {
   draft: ApprovalTypeDraft
   change: (changes: Partial<ApprovalTypeDraft>) => void
   isBusy: boolean
-}
-
-interface FieldsProps extends PartProps {
-  /** What the form itself may link to. */
-  types: readonly OaApprovalType[]
-  allTypes: readonly OaApprovalType[]
-  formV2: boolean
-}
-
-function FormFields({ draft: { fields }, change, types, allTypes, isBusy, formV2 }: FieldsProps) {
-  const tr = useTr()
-  return (
-    <Section title={tr('表单字段')} note={`${fields.length}/${mostFields}`}>
-      <div className={styles.cards}>
-        {fields.map((field, at) => {
-          const set = (next: typeof field) =>
-            change({ fields: fields.map((other) => (other.id === field.id ? next : other)) })
-          return (
-            <Card key={field.id}>
-              <FieldEditor
-                title={`${tr('字段')} ${at + 1}`}
-                removeLabel={tr('删除字段')}
-                field={field}
-                kinds={fieldKinds}
-                types={types}
-                disabled={isBusy}
-                onChange={set}
-                onRemove={() => change({ fields: fields.filter(({ id }) => id !== field.id) })}
-              >
-                <FieldOptionsEditor
-                  field={field}
-                  siblings={fields}
-                  types={allTypes}
-                  disabled={isBusy || !formV2}
-                  onChange={set}
-                />
-              </FieldEditor>
-            </Card>
-          )
-        })}
-        <Button
-          icon="plus"
-          wide
-          disabled={isBusy || fields.length >= mostFields}
-          onClick={() => change({ fields: [...fields, newFieldDraft(fields)] })}
-        >
-          {tr('添加字段')}
-        </Button>
-      </div>
-    </Section>
-  )
 }
 
 interface FlowProps extends PartProps {

@@ -19,7 +19,7 @@ import styles from './designer.module.css'
 interface FlowResolution {
   /** Of the conditional branches; null for the default chain. */
   matchedRuleIndex: number | null
-  steps: readonly (readonly OaPerson[])[]
+  steps: readonly { approvers: readonly OaPerson[] }[]
   cc: readonly OaPerson[]
 }
 
@@ -27,7 +27,7 @@ const people = (rows: unknown) => readRows(rows, readOaPerson)
 
 const readResolution = ({ cc, matchedRuleIndex, steps }: Record<string, unknown>): FlowResolution => ({
   matchedRuleIndex: finiteNumber(matchedRuleIndex) ?? null,
-  steps: readRows(steps, (step) => (isRecord(step) ? people(step.approvers) : undefined)),
+  steps: readRows(steps, (step) => (isRecord(step) ? { approvers: people(step.approvers) } : undefined)),
   cc: people(cc),
 })
 
@@ -122,7 +122,7 @@ function Resolution({ cc, matchedRuleIndex, steps }: FlowResolution) {
         }
         note={
           <>
-            {steps.map(names).join(' → ') || '—'}
+            {steps.map(({ approvers }) => names(approvers)).join(' → ') || '—'}
             {cc.length > 0 && <br />}
             {cc.length > 0 && `${tr('抄送')}：${names(cc)}`}
           </>

@@ -53,10 +53,10 @@ export function ApprovalDetail({ organisation, say, opened, whileShown, openAppr
     setTrouble('')
     const wanted = whileShown()
     const send = async () => {
-      const refusal = await opened.act(action, wanted)
-      const done = refusal === undefined && !wanted.aborted && doneText(action)
+      const outcome = await opened.act(action, wanted)
+      const done = outcome?.ok && doneText(action)
       if (done) say(tr(done))
-      return refusal
+      return outcome?.error
     }
     const question = questionOf(action)
     if (!question) {
@@ -111,7 +111,7 @@ export function ApprovalDetail({ organisation, say, opened, whileShown, openAppr
           act={(action) => void act(action)}
         />
       </section>
-      {decides && (
+      {(decides || opinion.trim() !== '') && (
         <section className={styles.part}>
           <TextArea
             label={tr('审批意见(选填)')}
@@ -133,7 +133,7 @@ export function ApprovalDetail({ organisation, say, opened, whileShown, openAppr
         </p>
       )}
       {(decides || hasOperations) && (
-        <div className={styles.bar}>
+        <div className={styles.bar} data-decides={decides || undefined}>
           {hasOperations && (
             <Button size="tall" disabled={isLocked} onClick={() => setOperating(true)}>
               {tr('更多')}

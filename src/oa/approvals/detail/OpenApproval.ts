@@ -1,38 +1,40 @@
 import { tr } from '#i18n/locale.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
+import type { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { filledText } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import type { Organisation } from '../../Organisation.ts'
-import { actOnApproval } from '../actOnApproval.ts'
+import { actOnApproval, type Outcome } from '../actOnApproval.ts'
 import type { OaApproval, OaApprovalComment } from '../approval.ts'
 import type { OaApprovalAction } from '../approvalActions.ts'
 import { fetchApproval } from '../fetchApproval.ts'
+import { keptOpinionsOf, type Opinion } from './keptOpinions.ts'
 
 export const opinionLimit = 500
 export const commentLimit = 1000
 /** The relay tells of no more, and then of the oldest. */
 export const listedComments = 200
 
-export interface OpenApprovalView {
+export interface OpenApprovalView extends Opinion {
   approval?: OaApproval
   isLoading: boolean
   /** Of the last load; what was there before stays. */
   error: string
   /** Something is being sent. */
   isActing: boolean
-  /** What is written and not yet sent: with a decision, and beside it. */
-  opinion: string
-  comment: string
 }
 
-export const hasDraft = ({ comment, opinion }: OpenApprovalView) => `${comment}${opinion}`.trim() !== ''
+const blank: Opinion = { opinion: '', comment: '' }
+
+export const hasDraft = ({ comment, opinion }: Opinion) => `${comment}${opinion}`.trim() !== ''
 
 export const lengthOf = (text: string) => [...text].length
 
 /** An approval that somebody has open: it follows what others do, and carries out what is decided here. */
 export class OpenApproval extends Store<OpenApprovalView> {
   readonly #reload = new Reload((turn) => this.#load(turn))
+  readonly #kept: KeptDrafts<Opinion>
   /** Comments of this visit. */
   #sent: readonly OaApprovalComment[] = []
 
@@ -43,24 +45,34 @@ export class OpenApproval extends Store<OpenApprovalView> {
     approval?: OaApproval,
     private readonly clock: Pick<Clock, 'now'> = systemClock,
   ) {
-    super({ approval, isLoading: false, error: '', isActing: false, opinion: '', comment: '' })
+    const kept = keptOpinionsOf(organisation.ctl)
+    super({ approval, isLoading: false, error: '', isActing: false, ...blank, ...kept.get(id) })
+    this.#kept = kept
   }
 
   refresh = () => this.#reload.refresh()
 
-  write = (draft: Partial<Pick<OpenApprovalView, 'comment' | 'opinion'>>) => this.change(draft)
+  write = (draft: Partial<Opinion>) => {
+    this.change(draft)
+    const { comment, opinion } = this.snapshot()
+    if (hasDraft({ comment, opinion })) this.#kept.keep(this.id, { comment, opinion })
+    else this.#kept.drop(this.id)
+  }
+
+  /** Its user wants nothing of what they have written. */
+  discard = () => this.write(blank)
 
   protected override whileHeard() {
     void this.refresh()
     return this.organisation.onChanged(() => void this.refresh())
   }
 
-  /** The answer is why it wasn't done. */
-  act = async (action: OaApprovalAction, wanted: AbortSignal): Promise<string | undefined> => {
+  /** Nothing comes back when it wasn't even tried, such as while something else is being done. */
+  act = async (action: OaApprovalAction, wanted: AbortSignal): Promise<Outcome | undefined> => {
     const { approval, error, isActing } = this.snapshot()
     if (wanted.aborted || !approval || isActing || error) return
     const wrong = tooLong(action)
-    if (wrong) return tr(wrong)
+    if (wrong) return { error: tr(wrong) }
     this.change({ isActing: true })
     try {
       const outcome = await actOnApproval(this.organisation, this.id, action, {
@@ -68,13 +80,12 @@ export class OpenApproval extends Store<OpenApprovalView> {
         complete: this.#withSent,
       })
       if (!outcome) return
-      if (outcome.error !== undefined) {
-        await this.refresh()
-        return outcome.error
+      if (outcome.ok) {
+        this.#remember(action, outcome.ok)
+        this.organisation.changed()
       }
-      this.#remember(action, outcome.ok)
-      this.organisation.changed()
       await this.refresh()
+      return outcome
     } finally {
       this.change({ isActing: false })
     }
@@ -82,7 +93,7 @@ export class OpenApproval extends Store<OpenApprovalView> {
 
   #remember(action: OaApprovalAction, { id }: Record<string, unknown>) {
     if (action.kind === 'deleteComment') this.#sent = this.#sent.filter((comment) => comment.id !== action.id)
-    else this.change(action.kind === 'comment' ? { comment: '' } : { opinion: '' })
+    else this.write(action.kind === 'comment' ? { comment: '' } : { opinion: '' })
     const commentId = typeof id === 'number' ? String(id) : filledText(id)
     if (action.kind !== 'comment' || !commentId) return
     const { me } = this.organisation.signIn

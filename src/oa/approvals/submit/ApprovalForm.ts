@@ -1,14 +1,16 @@
 import { lastingAuth } from '#files/relay/chatFiles.ts'
 import { tr } from '#i18n/locale.ts'
 import { uploadWholeFile } from '#media/upload/uploadWholeFile.ts'
+import type { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { type FormValues, formValue } from '#shared/office/computedFields.ts'
 import { isEmptyFormValue } from '#shared/office/decimals.ts'
 import { Store } from '#shared/Store.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
 import type { Organisation } from '../../Organisation.ts'
-import { type Computed, computeEntries, type Entries, firstEntries, slotOf } from './entries.ts'
+import { type Computed, computeEntries, type Entries, firstEntries, isUntouched, slotOf } from './entries.ts'
 import { Filing } from './Filing.ts'
 import { firstGap, formToSend } from './formRequest.ts'
+import { type KeptForm, keptFormsOf, type LostFiling } from './keptForms.ts'
 import { type LinkableApproval, linkedAmount } from './linkable.ts'
 
 export const mostFiles = 6
@@ -35,9 +37,18 @@ export const isAmount = ({ key, kind }: { key: string; kind: string }) =>
 const changed = <Value>(map: ReadonlyMap<string, Value>, key: string, value: Value) =>
   new Map(map).set(key, value)
 
+interface Surroundings {
+  drafts?: KeptDrafts<KeptForm>
+  upload?: typeof uploadWholeFile
+}
+
 /** One approval that is being filled in, from its first letter until it is filed. */
 export class ApprovalForm extends Store<ApprovalFormView> {
   readonly #filing: Filing
+  readonly #drafts: KeptDrafts<KeptForm>
+  readonly #upload: typeof uploadWholeFile
+  readonly #id: string
+  #lost: LostFiling | undefined
   #over = new AbortController()
   /** The amount was typed, so that linked approvals leave it alone. */
   #hasOwnAmount: boolean
@@ -46,10 +57,15 @@ export class ApprovalForm extends Store<ApprovalFormView> {
     readonly organisation: Organisation,
     /** As it was when the form was opened. */
     readonly type: OaApprovalType,
+    /** What an earlier approval held. */
     seed?: FormValues,
-    private readonly upload: typeof uploadWholeFile = uploadWholeFile,
+    { drafts = keptFormsOf(organisation.ctl), upload = uploadWholeFile }: Surroundings = {},
   ) {
-    const entries = firstEntries(type.fields, seed)
+    const id = JSON.stringify([organisation.id, type.id])
+    const known = seed ? undefined : drafts.get(id)
+    const kept = known?.fields === JSON.stringify(type.fields) ? known : undefined
+    const { approvers, files, links, rows, values } = kept ?? firstEntries(type.fields, seed)
+    const entries = { approvers, files, links, rows, values }
     super({
       ...entries,
       computed: computeEntries(type.fields, entries),
@@ -57,10 +73,21 @@ export class ApprovalForm extends Store<ApprovalFormView> {
       isSubmitting: false,
       error: '',
     })
-    this.#filing = new Filing(organisation, type.id)
-    const amount = formValue(seed ?? {}, 'amount')
-    this.#hasOwnAmount = Boolean(amount)
+    this.#id = id
+    this.#drafts = drafts
+    this.#upload = upload
+    this.#lost = kept?.lost
+    const keep = (lost: LostFiling | undefined) => {
+      this.#lost = lost
+      this.#keep()
+    }
+    this.#filing = new Filing({ organisation, type: type.id, lost: kept?.lost, keep })
+    const amount = formValue(seed ?? values, 'amount')
+    this.#hasOwnAmount = Boolean(amount) && amount !== linkedAmount(links.values())
   }
+
+  /** Nobody needs it any more. */
+  discard = () => this.#drafts.drop(this.#id)
 
   /** What is still under way when the form is left is of no more use. */
   readonly whileOpen = () => {
@@ -126,7 +153,7 @@ export class ApprovalForm extends Store<ApprovalFormView> {
     })
     const { signal } = this.#over
     for (const file of files.slice(0, room)) {
-      const sent = await this.upload({ auth, file, name: file.name, timeoutMs: uploadMs, signal })
+      const sent = await this.#upload({ auth, file, name: file.name, timeoutMs: uploadMs, signal })
       if (signal.aborted) break
       if (sent.ok) this.#addFile(slot, { id: sent.id, name: file.name })
       else this.change({ error: `${file.name}: ${sent.error || tr('上传失败')}` })
@@ -152,6 +179,7 @@ export class ApprovalForm extends Store<ApprovalFormView> {
     const outcome = await this.#filing.send({ form, ...(chooses && { approvers: entries.approvers }) })
     if (signal.aborted) return false
     this.change({ isSubmitting: false, error: outcome.isFiled ? '' : outcome.error })
+    if (outcome.isFiled) this.discard()
     return outcome.isFiled
   }
 
@@ -171,5 +199,13 @@ export class ApprovalForm extends Store<ApprovalFormView> {
     const entries = { ...this.snapshot(), ...changes }
     const isComputed = changes.values || changes.rows
     this.change({ ...changes, ...(isComputed && { computed: computeEntries(this.type.fields, entries) }) })
+    this.#keep()
+  }
+
+  #keep() {
+    const { approvers, files, links, rows, values } = this.snapshot()
+    const entries = { approvers, files, links, rows, values }
+    if (isUntouched(entries) && !this.#lost) return this.discard()
+    this.#drafts.keep(this.#id, { ...entries, fields: JSON.stringify(this.type.fields), lost: this.#lost })
   }
 }

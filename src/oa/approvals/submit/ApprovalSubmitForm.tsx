@@ -13,9 +13,9 @@ import { useStore } from '#ui/useStore.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
 import { approverSummary } from '../../kit/approverSummary.ts'
 import { OaErrorRetry } from '../../kit/OaErrorRetry.tsx'
-import { OaPageHeader } from '../../kit/OaPageHeader.tsx'
 import { useDiscardGuard } from '../../kit/useDiscardGuard.ts'
 import type { Organisation } from '../../Organisation.ts'
+import { FormPage } from '../FormPage.tsx'
 import { ApprovalForm, choosesApprovers } from './ApprovalForm.ts'
 import styles from './ApprovalSubmitForm.module.css'
 import { isUntouched } from './entries.ts'
@@ -42,26 +42,37 @@ export function ApprovalSubmitForm({ organisation, type: chosen, seed, close, do
   useEffect(form.whileOpen, [form])
   const { type } = form
   const isDirty = useStore(form, (view) => !isUntouched(view) || view.uploading.size > 0)
-  const guard = useDiscardGuard(isDirty, () => form.snapshot().isSubmitting)
+  const guard = useDiscardGuard(isDirty, () => form.snapshot().isSubmitting, form.discard)
   const leave = () => guard(close)
   const isSubmitting = useStore(form, (view) => view.isSubmitting)
+  const fields = useRef<HTMLDivElement>(null)
+  const submit = async () => {
+    if (await form.submit()) return done()
+    const { gap } = form.snapshot()
+    if (gap) fields.current?.querySelector(`[data-slot="${gap}"]`)?.scrollIntoView({ block: 'center' })
+  }
   return (
-    <div className={styles.page}>
-      <OaPageHeader title={type.name} orgName={organisation.summary?.name ?? ''} back={leave} />
+    <FormPage
+      title={type.name}
+      organisation={organisation}
+      back={leave}
+      foot={<Foot form={form} organisation={organisation} submit={() => void submit()} />}
+    >
       <div className={styles.change}>
         <Button kind="text" size="small" disabled={isSubmitting} onClick={leave}>
           {tr('更换审批类型')}
         </Button>
       </div>
       {seed && <p className={styles.note}>{tr('再次发起会创建新单，原附件请重新上传。')}</p>}
-      <Section title={tr('申请信息')}>
-        <FieldGrid fields={type.fields}>{(field) => <FormField form={form} field={field} />}</FieldGrid>
-      </Section>
+      <div ref={fields}>
+        <Section title={tr('申请信息')}>
+          <FieldGrid fields={type.fields}>{(field) => <FormField form={form} field={field} />}</FieldGrid>
+        </Section>
+      </div>
       <Section title={tr('审批流程')}>
         <Flow form={form} organisation={organisation} />
       </Section>
-      <Foot form={form} organisation={organisation} done={done} />
-    </div>
+    </FormPage>
   )
 }
 
@@ -105,9 +116,8 @@ function Flow({ form, organisation }: PartProps) {
   )
 }
 
-function Foot({ form, organisation, done }: PartProps & Pick<Props, 'done'>) {
+function Foot({ form, organisation, submit }: PartProps & { submit: () => void }) {
   const tr = useTr()
-  const foot = useRef<HTMLDivElement>(null)
   const { detail, typeList, types } = useStore(organisation)
   const error = useStore(form, (view) => view.error)
   const isSubmitting = useStore(form, (view) => view.isSubmitting)
@@ -120,16 +130,9 @@ function Foot({ form, organisation, done }: PartProps & Pick<Props, 'done'>) {
       types.find(({ id }) => id === type.id),
       type,
     )
-  const submit = async () => {
-    if (await form.submit()) return done()
-    const { gap } = form.snapshot()
-    const fields = foot.current?.parentElement?.querySelectorAll<HTMLElement>('[data-slot]') ?? []
-    const missing = [...fields].find(({ dataset }) => dataset.slot === gap)
-    missing?.scrollIntoView({ block: 'center' })
-  }
   const label = isSubmitting ? tr('提交中…') : isUploading ? tr('附件上传中…') : tr('提交')
   return (
-    <div ref={foot} className={styles.foot}>
+    <>
       <OaErrorRetry
         error={detail.error}
         loading={detail.isLoading}
@@ -144,10 +147,10 @@ function Foot({ form, organisation, done }: PartProps & Pick<Props, 'done'>) {
         wide
         busy={isSubmitting || isUploading}
         disabled={isStale || lacksLinks || !detail.isReady || detail.error !== ''}
-        onClick={() => void submit()}
+        onClick={submit}
       >
         {label}
       </Button>
-    </div>
+    </>
   )
 }

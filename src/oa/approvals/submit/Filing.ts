@@ -6,6 +6,7 @@ import { sameJson } from '#shared/sameJson.ts'
 import type { Organisation } from '../../Organisation.ts'
 import { fetchApprovals, noChoice } from '../centre/ApprovalInbox.ts'
 import { fetchApproval } from '../fetchApproval.ts'
+import type { LostFiling } from './keptForms.ts'
 
 interface FiledForm {
   form: FormValues
@@ -18,6 +19,8 @@ type Outcome = { isFiled: true } | { isFiled: false; error: string }
 
 const filed: Outcome = { isFiled: true }
 const failed = (error: string): Outcome => ({ isFiled: false, error })
+const unconfirmed = (error = '') =>
+  failed(`${error} ${tr('结果未确认，请关闭后刷新核实，不要重复保存。')}`.trim())
 
 /** Whether the relay keeps all of this; it may have computed more. */
 function holds(kept: unknown, sent: unknown): boolean {
@@ -29,47 +32,61 @@ function holds(kept: unknown, sent: unknown): boolean {
   return isRecord(kept) && Object.keys(sent).every((key) => holds(kept[key], sent[key]))
 }
 
+interface Parts {
+  organisation: Pick<Organisation, 'ask' | 'id'>
+  /** The id of the kind. */
+  type: string
+  /** What was sent before the page was loaded anew. */
+  lost?: LostFiling | undefined
+  /** Stores what is on its way, and nothing once its end is certain. */
+  keep: (lost: LostFiling | undefined) => void
+}
+
 /** Files an approval once: when an answer got lost, the approvals that the user has filed tell whether it arrived. */
 export class Filing {
-  /** What the user had filed before. */
-  #earlier: ReadonlySet<string> | undefined
-  /** Sent, and nobody knows whether it arrived. */
-  #lost: FormValues | undefined
+  #lost: LostFiling | undefined
 
-  constructor(
-    private readonly organisation: Pick<Organisation, 'ask' | 'id'>,
-    private readonly type: string,
-  ) {}
+  constructor(private readonly parts: Parts) {
+    this.#lost = parts.lost
+  }
 
   async send({ approvers, form }: FiledForm): Promise<Outcome> {
+    const { organisation, type } = this.parts
+    let earlier: readonly string[]
     try {
-      this.#earlier ??= new Set(await this.#mine())
+      earlier = await this.#mine()
       if (this.#lost && (await this.#hasArrived(this.#lost))) {
-        const isSame = sameJson(this.#lost, form)
-        this.#lost = undefined
-        this.#earlier = undefined
+        const isSame = sameJson(this.#lost.form, form)
+        this.#settle()
         return isSame ? filed : failed(tr('之前的申请已经提交。再次提交会创建新单。'))
       }
     } catch (error) {
-      return this.#lost ? this.#unconfirmed() : failed((error as Error).message)
+      return this.#lost ? unconfirmed() : failed((error as Error).message)
     }
-    const body = { org: this.organisation.id, type: this.type, form, ...(approvers && { approvers }) }
-    const answer = await this.organisation.ask('POST', '/app/oa/approvals', { body })
+    this.#lost = { form, earlier }
+    this.parts.keep(this.#lost)
+    const body = { org: organisation.id, type, form, ...(approvers && { approvers }) }
+    const answer = await organisation.ask('POST', '/app/oa/approvals', { body })
     if (!answer) return failed('')
-    if (answer.ok) return filed
-    if (!isUncertain(answer)) return failed(answer.error || tr('操作未成功，请重试'))
-    this.#lost = form
-    const hasArrived = await this.#hasArrived(form).catch(() => false)
-    return hasArrived ? filed : this.#unconfirmed(answer.error)
+    if (answer.ok || !isUncertain(answer)) {
+      this.#settle()
+      return answer.ok ? filed : failed(answer.error || tr('操作未成功，请重试'))
+    }
+    if (!(await this.#hasArrived(this.#lost).catch(() => false))) return unconfirmed(answer.error)
+    this.#settle()
+    return filed
   }
 
-  #unconfirmed = (error = '') =>
-    failed(`${error} ${tr('结果未确认，请关闭后刷新核实，不要重复保存。')}`.trim())
+  #settle() {
+    this.#lost = undefined
+    this.parts.keep(undefined)
+  }
 
-  async #hasArrived(form: FormValues) {
+  async #hasArrived({ earlier, form }: LostFiling) {
+    const { organisation } = this.parts
     for (const id of await this.#mine()) {
-      if (this.#earlier?.has(id)) continue
-      const found = await fetchApproval(this.organisation, id)
+      if (earlier.includes(id)) continue
+      const found = await fetchApproval(organisation, id)
       if (found?.error) throw new Error(found.error)
       if (holds(found?.approval?.form, form)) return true
     }
@@ -77,7 +94,8 @@ export class Filing {
   }
 
   async #mine() {
-    const page = await fetchApprovals(this.organisation, { ...noChoice, box: 'mine', type: this.type })
+    const { organisation, type } = this.parts
+    const page = await fetchApprovals(organisation, { ...noChoice, box: 'mine', type })
     return (page?.rows ?? []).map(({ id }) => id)
   }
 }

@@ -1,9 +1,11 @@
 import { expect, test, vi } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { OaFormField } from '#shared/office/formFields.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
 import type { Organisation } from '../../Organisation.ts'
 import { ApprovalForm } from './ApprovalForm.ts'
 import { firstEntries } from './entries.ts'
+import { forgetApprovalForms, keptForms } from './keptForms.ts'
 
 const field = (key: string, kind: OaFormField['kind'], more: Partial<OaFormField> = {}): OaFormField => ({
   key,
@@ -33,7 +35,11 @@ const type = (traits: Partial<OaApprovalType> = {}) =>
 
 type Replies = (method: string, path: string, body: unknown) => object
 
-function open(replies: Replies = () => ({ ok: { approvals: [] } }), kind = type(), seed?: object) {
+function open(
+  replies: Replies = () => ({ ok: { approvals: [] } }),
+  kind = type(),
+  storage = memoryKeyValue(),
+) {
   const asked = vi.fn(replies)
   const ask = async (method: string, path: string, { body }: { body?: object } = {}) =>
     asked(method, path, body)
@@ -43,7 +49,10 @@ function open(replies: Replies = () => ({ ok: { approvals: [] } }), kind = type(
     name.startsWith('bad')
       ? ({ ok: false, error: '太大了' } as const)
       : ({ ok: true, id: `f${++uploads}`, name, size: file.size } as const)
-  const form = new ApprovalForm(organisation as unknown as Organisation, kind, seed as never, upload)
+  const form = new ApprovalForm(organisation as unknown as Organisation, kind, undefined, {
+    drafts: keptForms(storage, 'me'),
+    upload,
+  })
   const posted = () => asked.mock.calls.flatMap(([method, , body]) => (method === 'POST' ? [body] : []))
   return { form, posted }
 }
@@ -138,11 +147,11 @@ test('an earlier approval is filled in again without its files, links and result
 test.each([
   ['it had arrived', true, 1],
   ['it had not', false, 2],
-])('when the answer gets lost and %s, one approval is filed', async (_, arrives, sent) => {
+])('when the answer gets lost and %s, one approval is filed, over a reload too', async (_, arrives, sent) => {
   const kept: { id: string; form: unknown }[] = []
   let isLost = true
   let isOffline = false
-  const { form, posted } = open((method, path, body) => {
+  const replies: Replies = (method, path, body) => {
     if (isOffline) return { error: '网络不可用' }
     if (method === 'GET' && path.includes('?')) return { ok: { approvals: kept.map(({ id }) => ({ id })) } }
     if (method === 'GET') return { ok: kept.find(({ id }) => path.endsWith(id))! }
@@ -152,13 +161,31 @@ test.each([
     isLost = false
     isOffline = true
     return { error: '请求超时' }
-  })
-  form.setText('purpose', '出差')
-  expect(await form.submit()).toBe(false)
-  expect(form.snapshot().error).toBe('请求超时 结果未确认，请关闭后刷新核实，不要重复保存。')
-  expect(await form.submit()).toBe(false)
-  expect(form.snapshot().error).toBe('结果未确认，请关闭后刷新核实，不要重复保存。')
+  }
+  const storage = memoryKeyValue()
+  const first = open(replies, type(), storage)
+  first.form.setText('purpose', '出差')
+  expect(await first.form.submit()).toBe(false)
+  expect(first.form.snapshot().error).toBe('请求超时 结果未确认，请关闭后刷新核实，不要重复保存。')
+  const second = open(replies, type(), storage)
+  expect(await second.form.submit()).toBe(false)
+  expect(second.form.snapshot().error).toBe('结果未确认，请关闭后刷新核实，不要重复保存。')
   isOffline = false
-  expect(await form.submit()).toBe(true)
-  expect([kept.length, posted().length]).toEqual([1, sent])
+  expect(await second.form.submit()).toBe(true)
+  expect([kept.length, [...first.posted(), ...second.posted()].length]).toEqual([1, sent])
+  expect(storage.keys()).toEqual([])
+})
+
+test('what was filled in outlives the page, unless the form has changed or its account goes', async () => {
+  const storage = memoryKeyValue()
+  const { form } = open(undefined, type(), storage)
+  form.setText('purpose', '出差')
+  form.addRow('items')
+  await form.uploadFiles('items.1.photo', files('x.png'))
+  const { files: sent, rows, values } = form.snapshot()
+  expect(open(undefined, type(), storage).form.snapshot()).toMatchObject({ files: sent, rows, values })
+  const other = type({ fields: fields.slice(1) })
+  expect(open(undefined, other, storage).form.snapshot().values).toEqual({})
+  forgetApprovalForms({ username: 'me' }, storage)
+  expect(open(undefined, type(), storage).form.snapshot().values).toEqual({})
 })

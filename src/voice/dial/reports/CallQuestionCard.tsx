@@ -57,7 +57,8 @@ export function CallQuestionCard({ question: report, tag }: Props) {
       ) : isClosed ? (
         <p className={styles.dim}>{tr(texts.closed)}</p>
       ) : (
-        client && (
+        client &&
+        issue !== 'missing' && (
           <div>
             <AnswerInput
               client={client}

@@ -42,6 +42,7 @@ export function LanguagePicker({ interpreter, edited, edit, close }: Props) {
     interpreter.choose({ left: right, right: left, leftVoice: rightVoice, rightVoice: leftVoice })
   return (
     <Sheet
+      wrapsTitle
       title={tr('对话语言与声音')}
       close={close}
       tall

@@ -2,7 +2,11 @@ import { expect, test, vi } from 'vitest'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
 import { InterpretationStaleError } from './failures.ts'
-import { type InterpretationConfiguration, InterpretationSession } from './InterpretationSession.ts'
+import {
+  type InterpretationConfiguration,
+  InterpretationSession,
+  type InterpreterMicrophone,
+} from './InterpretationSession.ts'
 import { pcmBytesPerMs } from './pcm.ts'
 
 const soundOf = (ms: number) => new Uint8Array(ms * pcmBytesPerMs)
@@ -31,14 +35,15 @@ class Service extends EventTarget {
 }
 
 interface Setup {
-  pair?: Partial<InterpretationConfiguration>
+  pair?: Partial<InterpretationConfiguration> & { t?: string }
   halfDuplex?: boolean
   /** Until then the service doesn't listen. */
   isReady?: boolean
+  microphone?: Partial<InterpreterMicrophone> | Promise<InterpreterMicrophone>
 }
 
 /** Somebody who is being interpreted, in a time that stands still until a test moves it. */
-async function speak({ pair, halfDuplex = false, isReady = true }: Setup = {}) {
+async function speak({ pair, halfDuplex = false, isReady = true, microphone }: Setup = {}) {
   const clock = new ManualClock()
   const service = new Service()
   const [life, release] = [new AbortController(), new AbortController()]
@@ -67,7 +72,7 @@ async function speak({ pair, halfDuplex = false, isReady = true }: Setup = {}) {
       isCurrent: () => owner.isCurrent,
       startMicrophone: async (onFrame) => {
         hear = onFrame
-        return { stop: () => {} }
+        return { stop: () => {}, ...(await microphone) }
       },
       openOutput: () => ({
         get remainingMs() {
@@ -104,7 +109,7 @@ async function speak({ pair, halfDuplex = false, isReady = true }: Setup = {}) {
 }
 
 test('what was said before the service listens is sent at the pace of speech, then its end', async () => {
-  const { clock, service, says, beReady, letGo } = await speak({ isReady: false })
+  const { clock, service, says, beReady, letGo } = await speak({ isReady: false, pair: { t: 'end' } })
   says(3000)
   await letGo()
   await beReady()
@@ -122,6 +127,36 @@ test('whoever lets go before a word has paid nothing', async () => {
   await letGo()
   expect(told).toEqual(['cancelled'])
   await expect(start).resolves.toMatchObject({ name: 'AbortError' })
+})
+
+test('the last syllable, which comes after the speaker has let go, is sent too', async () => {
+  let drained = () => {}
+  const stopAndDrain = () =>
+    new Promise<void>((resolve) => {
+      drained = resolve
+    })
+  const { service, says, letGo } = await speak({ microphone: { stopAndDrain } })
+  says(200)
+  await letGo()
+  says(60)
+  expect(service.messages).not.toContainEqual({ t: 'end' })
+  drained()
+  await settled()
+  expect(lengthOf(service.heard)).toBe(260)
+  expect(service.messages.at(-1)).toEqual({ t: 'end' })
+})
+
+test('a microphone that comes on when the speaker has gone is off again', async () => {
+  let open = (_: InterpreterMicrophone) => {}
+  const microphone = new Promise<InterpreterMicrophone>((resolve) => {
+    open = resolve
+  })
+  const { letGo } = await speak({ isReady: false, microphone })
+  await letGo()
+  const stop = vi.fn()
+  open({ stop })
+  await settled()
+  expect(stop).toHaveBeenCalledOnce()
 })
 
 test('sentences and their translations find each other', async () => {

@@ -1,0 +1,92 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Sandbox, startSandbox } from '../../../server.ts'
+import { TestPhone } from '../../../testPhone.ts'
+
+let sandbox: Sandbox
+type Phone = Awaited<ReturnType<typeof TestPhone.connect>>
+let emma: Phone
+let demo: Phone
+let org: string
+
+beforeAll(async () => {
+  sandbox = await startSandbox({ speed: 200 })
+  demo = await TestPhone.connect(sandbox, sandbox.demo)
+  emma = await TestPhone.connect(sandbox, { username: 'emma', password: 'sandbox-emma' })
+  org = (await demo.ask('GET', '/app/oa/orgs')).body.primaryOrg
+})
+
+afterAll(() => sandbox.close())
+
+type Row = Record<string, string>
+const typeCalled = async (name: string) => {
+  const { types } = (await demo.ask('GET', `/app/oa/orgs/${org}/types`)).body
+  return types.find((type: Row) => type.name === name)
+}
+const faults = () => {
+  const noted = sandbox.world.faults.list().length
+  sandbox.world.faults.clear()
+  return noted
+}
+
+test('a claim is computed, reaches whoever decides and can be drawn on once approved', async () => {
+  const type = (await typeCalled('报销')).id
+  const items = [
+    { day: '2026-06-11', what: '交通', amount: '100.10', receipt: [] },
+    { day: '2026-06-12', what: '住宿', amount: '0.2', receipt: [] },
+  ]
+  const filed = await emma.ask('POST', '/app/oa/approvals', { org, type, form: { purpose: '上海', items } })
+  const { id } = filed.body
+  const claim = (await emma.ask('GET', `/app/oa/approvals/${id}`)).body
+  expect(claim.form).toMatchObject({ total: 100.3, capitals: '人民币壹佰元叁角' })
+  const [{ approver }] = claim.steps
+  const approving = await TestPhone.connect(sandbox, {
+    username: approver.username,
+    password: `sandbox-${approver.username}`,
+  })
+  await approving.ask('POST', `/app/oa/approvals/${id}/act`, { action: 'approve', comment: '' })
+
+  const payment = (await typeCalled('付款')).id
+  const query = `org=${org}&type=${payment}&field=claims&q=%E4%B8%8A%E6%B5%B7&offset=0`
+  const linkable = async () => (await emma.ask('GET', `/app/oa/approvals/linkable?${query}`)).body.approvals
+  expect(await linkable()).toContainEqual({ id, sn: filed.body.sn, title: '上海', remaining: 100.3 })
+  const form = { payee: '云杉', amount: '100.3', claims: [id], contract: [] }
+  await emma.ask('POST', '/app/oa/approvals', { org, type: payment, form })
+  expect((await linkable()).map((row: Row) => row.id)).not.toContain(id)
+  expect(faults()).toBe(0)
+})
+
+test.each([
+  ['a computed field', { purpose: 'x', items: [], total: 3 }],
+  ['a required field that is missing', { items: [] }],
+  ['a file that nobody sent', { purpose: 'x', items: [{ day: '', what: '', amount: '', receipt: ['no'] }] }],
+])('%s is refused as a fault of the app', async (_, form) => {
+  const type = (await typeCalled('报销')).id
+  expect(await emma.ask('POST', '/app/oa/approvals', { org, type, form })).toMatchObject({ status: 400 })
+  expect(faults()).toBe(1)
+})
+
+test('a kind is designed, tried out and taken out of use by admins only', async () => {
+  const common = { required: true }
+  const write = {
+    name: '采购',
+    icon: '🛒',
+    fields: [
+      { ...common, key: 'what', label: '物品', kind: 'text' },
+      { ...common, key: 'rows', label: '明细', kind: 'group', fields: [], minItems: 0, maxItems: 20 },
+    ],
+    visibility: { members: [], departments: [], roles: [] },
+    approvers: [{ approvers: ['$dept_leader', 'chen'], mode: 'any' }],
+    cc: ['zhou'],
+  }
+  expect(await emma.ask('POST', `/app/oa/orgs/${org}/types`, write)).toMatchObject({ status: 403 })
+  const { id } = (await demo.ask('POST', `/app/oa/orgs/${org}/types`, write)).body
+  expect(await typeCalled('采购')).toMatchObject({ id, visibility: { all: true }, category: '其他' })
+  const resolved = await demo.ask('POST', `/app/oa/types/${id}/resolve`, { initiator: 'chen', form: {} })
+  expect(resolved.body.matchedRuleIndex).toBe(null)
+  expect(JSON.stringify(resolved.body.steps)).not.toContain('chen')
+  await demo.ask('PATCH', `/app/oa/types/${id}`, { ...write, name: '采购申请', approvers: [] })
+  expect((await typeCalled('采购申请')).flow.steps).toEqual([])
+  await demo.ask('DELETE', `/app/oa/types/${id}`)
+  expect(await typeCalled('采购申请')).toBeUndefined()
+  expect(faults()).toBe(0)
+})

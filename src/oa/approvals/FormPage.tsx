@@ -1,0 +1,24 @@
+import type { ReactNode } from 'react'
+import { OaPageHeader } from '../kit/OaPageHeader.tsx'
+import type { Organisation } from '../Organisation.ts'
+import styles from './FormPage.module.css'
+
+interface Props {
+  title: string
+  organisation: Organisation
+  back: () => void
+  /** Stays in sight below the form. */
+  foot: ReactNode
+  children: ReactNode
+}
+
+/** A long form with what sends it. */
+export const FormPage = ({ title, organisation, back, foot, children }: Props) => (
+  <div className={styles.page}>
+    <OaPageHeader title={title} orgName={organisation.summary?.name ?? ''} back={back} />
+    <div className={styles.content}>
+      {children}
+      <div className={styles.foot}>{foot}</div>
+    </div>
+  </div>
+)

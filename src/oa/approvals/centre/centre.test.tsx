@@ -1,0 +1,95 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { testOffice } from '../../testOffice.ts'
+import { ApprovalCenter } from './ApprovalCenter.tsx'
+
+const approval = {
+  id: 'a1',
+  org: 'o1',
+  sn: 'BX-1',
+  typeName: '报销',
+  initiator: { username: 'lin', realName: '林夏' },
+  status: 'pending',
+  stepNo: 1,
+  steps: [{ stepNo: 1, status: 'pending', approver: { username: 'me' } }],
+  createdAt: Date.now(),
+  canAct: true,
+  formView: [
+    {
+      key: 'items',
+      label: '费用明细',
+      kind: 'group',
+      value: [{ amount: '553' }, null],
+      fields: [{ key: 'amount', label: '金额', kind: 'number' }],
+    },
+  ],
+}
+
+afterEach(() => vi.unstubAllGlobals())
+
+async function open(replies: Parameters<typeof testOffice>[1], target?: { approval: string }) {
+  const office = testOffice(
+    { myRole: 'member' },
+    {
+      'GET /app/oa/approvals': { approvals: [approval], more: false },
+      'GET /app/oa/approvals/a1': approval,
+      ...replies,
+    },
+  )
+  const say = vi.fn()
+  const page = await render(
+    <div style={{ display: 'flex', height: 800 }}>
+      <ApprovalCenter
+        organisation={office.organisation}
+        target={target}
+        say={say}
+        onBack={vi.fn()}
+        onView={vi.fn()}
+        refile={vi.fn()}
+      />
+    </div>,
+  )
+  return Object.assign(page, { say, office })
+}
+
+test('an opinion outlives a change elsewhere, and isn’t dropped without a question', async () => {
+  const page = await open({})
+  await page.getByRole('button', { name: /报销.*林夏/ }).click()
+  await expect.element(page.getByText('人民币伍佰伍拾叁元整')).toBeVisible()
+  const opinion = page.getByRole('textbox', { name: '审批意见(选填)' })
+  await userEvent.type(opinion, '齐全')
+  page.office.tellOa({ event: 'update', org: 'o1', approval: 'a1' })
+  await page.getByRole('tab', { name: '我发起的' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '取消' }).click()
+  await expect.element(opinion).toHaveValue('齐全')
+  await page.getByRole('tab', { name: '我发起的' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '放弃' }).click()
+  await expect.element(opinion).not.toBeInTheDocument()
+})
+
+test('a quick approval that is refused says why, and can be tried again', async () => {
+  const outcomes = [409, { ok: true }]
+  const act = vi.fn((_: unknown) => outcomes.shift()!)
+  const page = await open({ 'POST /app/oa/approvals/a1/act': act })
+  await page.getByRole('button', { name: '快速同意' }).click()
+  const question = page.getByRole('alertdialog')
+  await question.getByRole('button', { name: '确认' }).click()
+  await expect.element(question.getByRole('alert')).toBeVisible()
+  expect(page.say).not.toHaveBeenCalled()
+  await question.getByRole('button', { name: '确认' }).click()
+  await expect.element(question).not.toBeInTheDocument()
+  expect(page.say).toHaveBeenCalledWith('已同意')
+  expect(act.mock.lastCall).toEqual([{ action: 'approve', comment: '' }])
+})
+
+test('a notice opens its approval, also one that no list has; a foreign one says that it can’t be seen', async () => {
+  const none = { 'GET /app/oa/approvals': { approvals: [], more: false } }
+  const page = await open(none, { approval: 'a1' })
+  await expect
+    .element(page.getByRole('button', { name: /报销.*林夏/ }))
+    .toHaveAttribute('aria-expanded', 'true')
+  await page.unmount()
+  const other = await open(none, { approval: 'elsewhere' })
+  await expect.element(other.getByRole('alert')).toBeVisible()
+})

@@ -1,0 +1,167 @@
+import { expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { testOffice } from '../../testOffice.ts'
+import { ApprovalTypeEditor } from './ApprovalTypeEditor.tsx'
+import { ApprovalTypeList } from './ApprovalTypeList.tsx'
+
+const types = 'GET /app/oa/orgs/o1/types'
+const members = [
+  { memberId: 'm1', username: 'zhou', realName: '周敏', role: 'owner' },
+  { username: '小满', agent: true, role: 'member' },
+]
+const stored = {
+  id: 't1',
+  name: '付款',
+  category: '财务',
+  fields: [{ key: 'payee', label: '收款方', kind: 'text', required: true }],
+  visibility: { all: false, members: [{ username: 'left' }], departments: [], roles: ['member'] },
+  flow: { steps: [{ approvers: [{ username: '$dept_leader' }], mode: 'any' }], cc: [], rules: [1, 2, 3] },
+  capabilities: { approvalFormV2: true, flowPreview: true },
+}
+
+async function load(role: string, replies: Parameters<typeof testOffice>[1] = {}) {
+  const office = testOffice({ members, myRole: role }, { [types]: { types: [stored] }, ...replies })
+  const { organisation } = office
+  const stop = organisation.subscribe(() => {})
+  await vi.waitFor(() => expect(organisation.snapshot().types).toHaveLength(1))
+  await vi.waitFor(() => expect(organisation.snapshot().detail.isReady).toBe(true))
+  return { ...office, stop }
+}
+
+async function edit(replies: Parameters<typeof testOffice>[1], isNew = false) {
+  const office = await load('admin', replies)
+  const [close, done] = [vi.fn(), vi.fn()]
+  const [type] = office.organisation.snapshot().types
+  const page = await render(
+    <div style={{ height: 800 }}>
+      <ApprovalTypeEditor
+        organisation={office.organisation}
+        {...(!isNew && { initial: type! })}
+        close={close}
+        done={done}
+      />
+    </div>,
+  )
+  office.stop()
+  const save = page.getByRole('button', { name: '保存', exact: true })
+  const choose = async (group: string, option: string) => {
+    await page.getByRole('group', { name: group }).last().getByRole('button').first().click()
+    await page.getByRole('dialog').getByRole('button', { name: option, exact: true }).click()
+  }
+  const name = async (label: string, key: string) => {
+    await page.getByRole('textbox', { name: '显示名' }).last().fill(label)
+    await page.getByRole('textbox', { name: '字段标识 key' }).last().fill(key)
+  }
+  return Object.assign(page, { office, close, done, save, choose, name })
+}
+
+test('a form with detail rows and their sum is designed; problems are told one at a time', async () => {
+  const bodies = vi.fn((_: unknown) => ({}))
+  const page = await edit({ 'POST /app/oa/orgs/o1/types': bodies }, true)
+  await page.save.click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('类型名须为 1–24 字')
+  await page.getByRole('textbox', { name: '类型名' }).fill(' 采购 ')
+  await page.getByRole('button', { name: '添加字段' }).click()
+  await page.name('物品', 'items')
+  await page.choose('字段类型', '明细组')
+  await page.save.click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('明细组需要一层子字段，不能嵌套或留空')
+  await page.getByRole('button', { name: '添加明细字段' }).click()
+  await page.name('价格', 'price')
+  await page.choose('字段类型', '数字')
+  await page.getByRole('button', { name: '添加字段' }).click()
+  await page.name('总价', 'total')
+  await page.choose('字段类型', '计算')
+  await page.choose('计算方式', '合计')
+  await page.choose('从明细组合计(可选)', '物品')
+  await page.choose('明细数字字段', '价格')
+  await page.save.click()
+  await vi.waitFor(() => expect(page.done).toHaveBeenCalledOnce())
+  const price = { key: 'price', label: '价格', kind: 'number', required: false }
+  expect(bodies.mock.calls[0]).toEqual([
+    {
+      name: '采购',
+      icon: '',
+      fields: [
+        {
+          key: 'items',
+          label: '物品',
+          kind: 'group',
+          required: false,
+          fields: [price],
+          minItems: 0,
+          maxItems: 20,
+        },
+        {
+          key: 'total',
+          label: '总价',
+          kind: 'computed',
+          required: false,
+          formula: { op: 'sum', group: 'items', sources: ['price'] },
+        },
+      ],
+      visibility: { members: [], departments: [], roles: [] },
+      approvers: [],
+      cc: [],
+    },
+  ])
+})
+
+test('a lost answer is looked up in the list; branches and the scope of others stay as they are', async () => {
+  const saved = { ...stored, name: '付款申请', visibility: { ...stored.visibility, members: [] } }
+  const bodies: unknown[] = []
+  const page = await edit({
+    'PATCH /app/oa/types/t1': (body) => {
+      bodies.push(body)
+      page.office.replies[types] = { types: [saved] }
+      return 502
+    },
+    'POST /app/oa/types/t1/resolve': {
+      matchedRuleIndex: 1,
+      steps: [{ approvers: [{ username: 'zhou', realName: '周敏' }] }],
+      cc: [],
+    },
+  })
+  await page.choose('预览发起人', '周敏')
+  await page.getByRole('button', { name: '解析真实审批链' }).click()
+  await expect.element(page.getByText('命中条件分支 2')).toBeVisible()
+  await expect.element(page.getByText(/含 3 条条件分支/)).toBeVisible()
+  await page.getByRole('checkbox', { name: 'left（已失效，点击移除）' }).click()
+  await page.getByRole('textbox', { name: '类型名' }).fill('付款申请')
+  await expect.element(page.getByText('真实流程预览')).not.toBeInTheDocument()
+  await page.save.click()
+  await vi.waitFor(() => expect(page.done).toHaveBeenCalledOnce())
+  expect(bodies).toEqual([
+    {
+      name: '付款申请',
+      fields: stored.fields,
+      visibility: { members: [], departments: [], roles: ['member'] },
+      approvers: [{ approvers: ['$dept_leader'], mode: 'any' }],
+      cc: [],
+    },
+  ])
+})
+
+test('a kind that has changed meanwhile can be neither saved nor taken out of use', async () => {
+  const page = await edit({})
+  await page.getByRole('textbox', { name: '类型名' }).fill('我的')
+  page.office.replies[types] = { types: [] }
+  page.office.tellOa({ event: 'org', org: 'o1' })
+  await expect.element(page.getByText('类型或管理权限已变化，请保留输入后返回刷新。')).toBeVisible()
+  await expect.element(page.save).toBeDisabled()
+  await expect.element(page.getByRole('button', { name: '停用' })).toBeDisabled()
+  await expect.element(page.getByRole('textbox', { name: '类型名' })).toHaveValue('我的')
+})
+
+test('who is no admin sees the kinds and can open none of them', async () => {
+  const { organisation } = await load('member')
+  const design = { create: () => {}, seed: () => {}, isSeeding: false }
+  const page = await render(
+    <ApprovalTypeList organisation={organisation} select={() => {}} design={design} />,
+  )
+  await expect.element(page.getByText('查看模式 —— 配置审批类型是管理员的事')).toBeVisible()
+  await expect.element(page.getByText('付款')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: /付款|新建类型/ })).not.toBeInTheDocument()
+  await page.getByRole('button', { name: '假勤' }).click()
+  await expect.element(page.getByText('还没有审批类型')).toBeVisible()
+})

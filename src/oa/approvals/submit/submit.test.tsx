@@ -1,0 +1,106 @@
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { heldReply } from '#people/testRelay.ts'
+import { dispatchBack } from '#ui/layers/back.ts'
+import { testOffice } from '../../testOffice.ts'
+import { ApprovalSubmitForm } from './ApprovalSubmitForm.tsx'
+
+const field = (key: string, label: string, kind: string, more = {}) => ({ key, label, kind, ...more })
+const type = {
+  id: 't1',
+  name: '报销',
+  fields: [
+    field('amount', '金额', 'number'),
+    field('items', '明细组', 'group', {
+      required: true,
+      fields: [
+        field('what', '类别', 'select', { options: ['交通', '住宿'], required: true }),
+        field('cost', '费用', 'number'),
+      ],
+    }),
+    field('total', '合计', 'computed', { formula: { op: 'sum', group: 'items', sources: ['cost'] } }),
+    field('claims', '关联报销', 'link', { linkType: 't2' }),
+  ],
+  flow: { steps: [{ approvers: [{ username: 'zhou', realName: '周敏' }], mode: 'all' }], cc: [] },
+  capabilities: { approvalLinks: true },
+}
+const types = 'GET /app/oa/orgs/o1/types'
+const create = 'POST /app/oa/approvals'
+
+async function open(replies: Parameters<typeof testOffice>[1] = {}) {
+  const office = testOffice(
+    {},
+    { [types]: { types: [type] }, 'GET /app/oa/approvals': { approvals: [] }, ...replies },
+  )
+  const { organisation } = office
+  const stop = organisation.subscribe(() => {})
+  await vi.waitFor(() => expect(organisation.snapshot().types).toHaveLength(1))
+  const [close, done] = [vi.fn(), vi.fn()]
+  const [chosen] = organisation.snapshot().types
+  const page = await render(
+    <div style={{ height: 800 }}>
+      <ApprovalSubmitForm organisation={organisation} type={chosen!} close={close} done={done} />
+    </div>,
+  )
+  stop()
+  return Object.assign(page, { office, close, done, submit: page.getByRole('button', { name: '提交' }) })
+}
+
+test('a claim is filled in, computed while it is typed, and filed once', async () => {
+  const bodies = vi.fn((_: unknown) => ({}))
+  const page = await open({ [create]: bodies })
+  await page.submit.click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('明细组: 需要 1–20 行有效明细')
+  await page.getByRole('button', { name: '增加明细' }).click()
+  await page.getByRole('textbox', { name: '费用' }).fill('12.5')
+  await expect.element(page.getByRole('status').getByText('12.5')).toBeVisible()
+  await page.getByRole('textbox', { name: '金额' }).fill('12.5')
+  await expect.element(page.getByText('人民币壹拾贰元伍角')).toBeVisible()
+  await page.submit.click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('明细组 1 · 类别: 是必填项')
+  await page.getByRole('group', { name: '类别' }).getByRole('button').click()
+  await page.getByRole('dialog').getByRole('button', { name: '住宿' }).click()
+  await userEvent.dblClick(page.submit)
+  await vi.waitFor(() => expect(page.done).toHaveBeenCalledOnce())
+  const items = [{ what: '住宿', cost: '12.5' }]
+  expect(bodies.mock.calls).toEqual([
+    [{ org: 'o1', type: 't1', form: { amount: '12.5', items, claims: [] } }],
+  ])
+})
+
+test('what was typed stays when the kind changes meanwhile, and is only dropped when that is agreed to', async () => {
+  const page = await open()
+  await page.getByRole('textbox', { name: '金额' }).fill('7')
+  page.office.replies[types] = { types: [{ ...type, name: '费用' }] }
+  page.office.tellOa({ event: 'org', org: 'o1' })
+  await expect.element(page.getByText('审批类型已变化，请保留输入后重新选择。')).toBeVisible()
+  await expect.element(page.submit).toBeDisabled()
+  await expect.element(page.getByRole('textbox', { name: '金额' })).toHaveValue('7')
+  await page.getByRole('button', { name: '返回' }).click()
+  await expect.element(page.getByText('放弃未保存的审批内容？')).toBeVisible()
+  dispatchBack()
+  expect(page.close).not.toHaveBeenCalled()
+  await page.getByRole('button', { name: '更换审批类型' }).click()
+  await page.getByRole('button', { name: '放弃' }).click()
+  await vi.waitFor(() => expect(page.close).toHaveBeenCalledOnce())
+})
+
+test('a search for approvals to link shows the results of its last text; those that are chosen fill in the amount', async () => {
+  const held = [heldReply<object>(), heldReply<object>()]
+  const found = (sn: string) => ({ approvals: [{ id: sn, sn, title: '差旅', remaining: 100.1 }] })
+  let asked = 0
+  const page = await open({ 'GET /app/oa/approvals/linkable': () => held[asked++]?.reply ?? found('BX-3') })
+  await page.getByRole('group', { name: '关联报销' }).getByRole('button').click()
+  await page.getByRole('searchbox').fill('a')
+  await page.getByRole('searchbox').fill('ab')
+  const row = page.getByRole('dialog').getByRole('button', { name: /BX-3 · 差旅/ })
+  await expect.element(row).toHaveTextContent('剩余额度 ¥100.10')
+  held[0]!.give(found('BX-1'))
+  held[1]!.give(found('BX-2'))
+  await row.click()
+  await expect.element(page.getByRole('button', { name: 'BX-3 · 移除' })).toBeVisible()
+  await expect.element(page.getByText(/BX-[12]/)).not.toBeInTheDocument()
+  await page.getByRole('button', { name: '完成' }).click()
+  await expect.element(page.getByRole('textbox', { name: '金额' })).toHaveValue('100.1')
+})

@@ -1,0 +1,58 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { TextField } from '#ui/kit/TextField.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { joiningFor } from './Joining.ts'
+
+interface Props {
+  ctl: MultiNodeController
+  close: () => void
+}
+
+/** Founds an organisation. */
+export function NewOrganisationSheet({ ctl, close }: Props) {
+  const tr = useTr()
+  const joining = useController(ctl, joiningFor)
+  const [name, setName] = useState('')
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState<string>()
+  const wanted = name.trim()
+
+  const create = async () => {
+    if (!wanted || busy) return
+    setBusy(true)
+    const trouble = await joining.create(wanted)
+    setBusy(false)
+    setError(trouble)
+    if (!trouble) close()
+  }
+  return (
+    <Sheet
+      title={tr('创建企业')}
+      close={close}
+      actions={
+        <Button kind="primary" size="tall" busy={busy} disabled={!wanted} onClick={() => void create()}>
+          {tr('创建')}
+        </Button>
+      }
+    >
+      <form
+        onSubmit={(event) => {
+          event.preventDefault()
+          void create()
+        }}
+      >
+        <TextField
+          label={tr('企业名称')}
+          value={name}
+          onChange={setName}
+          readOnly={busy}
+          {...(error && { error })}
+        />
+      </form>
+    </Sheet>
+  )
+}

@@ -1,0 +1,133 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { showToast } from '#ui/layers/toast.ts'
+import { OpenPages } from '#ui/panes/OpenPages.ts'
+import { PageStack } from '#ui/panes/PageStack.tsx'
+import type { OfficeTarget } from '#ui/rooms.ts'
+import { useStore } from '#ui/useStore.ts'
+import type { OfficeViewName } from '../OfficeView.ts'
+import { NewOrganisationSheet } from './NewOrganisationSheet.tsx'
+import { OfficeHome } from './OfficeHome.tsx'
+import { OfficePage } from './OfficePage.tsx'
+import { OrgSwitcher } from './OrgSwitcher.tsx'
+import { officeViews } from './officeViews.ts'
+
+interface Place {
+  view?: OfficeViewName
+  target?: OfficeTarget
+}
+
+interface Props {
+  ctl: MultiNodeController
+  /** Another object each time that somebody opens the office. */
+  place: Place
+  onBack: () => void
+}
+
+/** One that stands open. Opened once more it is another one, so that nothing typed into the first is lost. */
+interface Opened extends Place {
+  at: number
+  /** The organisation that it is about, whichever the home page shows. */
+  org?: string
+}
+
+const noticeMs = 4500
+const home = { at: 0 }
+let opened = 0
+
+const openedAt = ({ target, view }: Place): Opened =>
+  view && officeViews[view] ? { view, target, org: target?.org, at: ++opened } : home
+
+/** The user's organisations: a home page, and all that can be done there. */
+export function OaScreen({ ctl, place, onBack }: Props) {
+  const { loaded, error, orgs, primaryOrg } = useOaOrgs(ctl)
+  const [pages] = useState(() => new OpenPages<Opened>(({ at }) => `${at}`))
+  const { open } = useStore(pages)
+  /** What the office was opened at stands alone: Back leaves the office, as long as nobody went home. */
+  const [entry, setEntry] = useState(() => openedAt(place))
+  const [chosen, choose] = useState(place.target?.org)
+  const [sheet, setSheet] = useState<{ kind: 'create' } | { kind: 'switch'; page: Opened }>()
+  const say = usePassingNotice()
+
+  const isListed = (org: string | undefined) => orgs.some(({ id }) => id === org)
+  const current = [chosen, place.target?.org, primaryOrg, orgs[0]?.id].find(isListed)
+  if (loaded && current !== chosen) choose(current)
+
+  const placed = useRef(place)
+  const show = useEffectEvent((next: Place) => {
+    if (placed.current === next) return
+    placed.current = next
+    const page = openedAt(next)
+    if (page !== home) pages.open(page)
+  })
+  useEffect(() => show(place), [place])
+
+  const goHome = () => {
+    pages.closeAll()
+    setEntry(home)
+  }
+  const goTo = (from: Opened, view: OfficeViewName) => {
+    if (view === 'home') return goHome()
+    const next = openedAt({ view })
+    const page = { ...next, org: orgOf(from) }
+    if (next === home) return
+    const at = open.indexOf(from)
+    if (at < 0) pages.open(page)
+    else pages.arrange([...open.slice(0, at), page])
+  }
+  const orgOf = ({ org }: Opened) => (isListed(org) ? org : current)
+  const switchTo = (page: Opened, org: string) => {
+    choose(org)
+    setSheet(undefined)
+    const moved = { ...page, org, target: undefined }
+    if (page === home) return
+    if (page === entry) setEntry(moved)
+    else pages.arrange(open.map((other) => (other === page ? moved : other)))
+  }
+  const pageFor = (page: Opened, back: () => void) => {
+    const shared = {
+      ctl,
+      org: orgOf(page),
+      say,
+      onBack: back,
+      onCreate: () => setSheet({ kind: 'create' }),
+      ...(orgs.length > 1 && { onSwitchOrg: () => setSheet({ kind: 'switch', page }) }),
+      onView: (view: OfficeViewName) => goTo(page, view),
+    }
+    if (!page.view) return <OfficeHome key={shared.org} {...shared} />
+    const isForeign = page.target?.org !== undefined && loaded && !error && !isListed(page.target.org)
+    return (
+      <OfficePage
+        key={`${page.at} ${shared.org}`}
+        {...shared}
+        view={page.view}
+        target={page.target}
+        isForeign={isForeign}
+      />
+    )
+  }
+  return (
+    <>
+      <PageStack list={pageFor(entry, onBack)} pages={pages} render={pageFor} />
+      {sheet?.kind === 'create' && <NewOrganisationSheet ctl={ctl} close={() => setSheet(undefined)} />}
+      {sheet?.kind === 'switch' && (
+        <OrgSwitcher
+          orgs={orgs}
+          current={orgOf(sheet.page)}
+          close={() => setSheet(undefined)}
+          onChoose={(org) => switchTo(sheet.page, org)}
+        />
+      )}
+    </>
+  )
+}
+
+/** Shows one notice at a time. */
+function usePassingNotice() {
+  const takeAway = useRef(() => {})
+  return (text: string) => {
+    takeAway.current()
+    takeAway.current = showToast(text, noticeMs)
+  }
+}

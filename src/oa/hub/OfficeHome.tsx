@@ -1,0 +1,108 @@
+import { useTr } from '#i18n/locale.ts'
+import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
+import { oaTodoBadge } from '#shared/office/todoBadge.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { Badge, BadgeDot } from '#ui/kit/Badge.tsx'
+import { Card } from '#ui/kit/Card.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { Section } from '#ui/kit/Section.tsx'
+import { useStore } from '#ui/useStore.ts'
+import type { OfficeViewName } from '../OfficeView.ts'
+import { organisationFor } from '../Organisation.ts'
+import { roleNames } from '../people/MemberList.tsx'
+import { Invitations } from './Invitations.tsx'
+import { NoOrganisation } from './NoOrganisation.tsx'
+import styles from './OfficeHome.module.css'
+import { OrgName } from './OrgName.tsx'
+import { officeViews, type TileGroup, tileGroups } from './officeViews.ts'
+
+interface Props {
+  ctl: MultiNodeController
+  org: string | undefined
+  say: (text: string) => void
+  onBack: () => void
+  onCreate: () => void
+  /** There are others to choose from. */
+  onSwitchOrg?: () => void
+  onView: (view: OfficeViewName) => void
+}
+
+/** What can be done in an organisation, and the ways into one. */
+export function OfficeHome({ ctl, org, say, onBack, onCreate, onSwitchOrg, onView }: Props) {
+  const tr = useTr()
+  const { error } = useOaOrgs(ctl)
+  return (
+    <div className={styles.page}>
+      <PageHeader
+        title={org ? <OrgName organisation={{ ctl, id: org }} onSwitch={onSwitchOrg} /> : tr('工作台')}
+        onBack={onBack}
+        actions={<IconButton icon="plus" label={tr('创建企业')} onClick={onCreate} />}
+      />
+      <div className={styles.content}>
+        <Invitations ctl={ctl} say={say} />
+        {org && <MyPart ctl={ctl} org={org} />}
+        {org &&
+          tileGroups.map((group) => (
+            <Tiles key={group.title} ctl={ctl} org={org} group={group} onView={onView} />
+          ))}
+        {(!org || error) && <NoOrganisation ctl={ctl} onCreate={onCreate} />}
+      </div>
+    </div>
+  )
+}
+
+/** The user's role, as soon as it is known, and how many there are. */
+function MyPart({ ctl, org }: { ctl: MultiNodeController; org: string }) {
+  const tr = useTr()
+  const organisation = useController(ctl, (ctl) => organisationFor(ctl, org))
+  const { detail, myRole } = useStore(organisation)
+  const members = useOaOrgs(ctl).orgs.find(({ id }) => id === org)?.memberCount ?? 0
+  const count = `${members} ${tr('人')}`
+  return <p className={styles.part}>{detail.isReady ? `${tr(roleNames[myRole])} · ${count}` : count}</p>
+}
+
+interface TilesProps {
+  ctl: MultiNodeController
+  org: string
+  group: TileGroup
+  onView: (view: OfficeViewName) => void
+}
+
+function Tiles({ ctl, org, group, onView }: TilesProps) {
+  const tr = useTr()
+  return (
+    <Section title={tr(group.title)}>
+      <Card>
+        <div className={styles.tiles}>
+          {group.views.map((view) => {
+            const { icon, label, title } = officeViews[view]!
+            return (
+              <button key={view} type="button" className={styles.tile} onClick={() => onView(view)}>
+                <span className={styles.icon}>
+                  <Icon name={icon} size={24} full />
+                  {view === 'inbox' && <Waiting ctl={ctl} org={org} />}
+                </span>
+                {tr(label ?? title)}
+              </button>
+            )
+          })}
+        </div>
+      </Card>
+    </Section>
+  )
+}
+
+/** What waits for the user in this organisation. */
+function Waiting({ ctl, org }: { ctl: MultiNodeController; org: string }) {
+  const tr = useTr()
+  const { count, dot } = oaTodoBadge(useOaOrgs(ctl).orgs.filter(({ id }) => id === org))
+  if (!count && !dot) return null
+  return (
+    <span className={styles.badge}>
+      {count > 0 ? <Badge count={count} on="tab" /> : <BadgeDot label={tr('有新进展')} on="tab" />}
+    </span>
+  )
+}

@@ -1,0 +1,99 @@
+import { useEffect, useEffectEvent } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
+import { isOaAdmin } from '#shared/office/members.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { EmptyState } from '#ui/kit/EmptyState.tsx'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { useStore } from '#ui/useStore.ts'
+import type { OfficeViewName, OfficeViewProps } from '../OfficeView.ts'
+import { type Organisation, organisationFor } from '../Organisation.ts'
+import { NoOrganisation } from './NoOrganisation.tsx'
+import styles from './OfficePage.module.css'
+import { OrgName } from './OrgName.tsx'
+import { type OfficeViewEntry, officeViews } from './officeViews.ts'
+
+interface Props extends Omit<OfficeViewProps, 'organisation'> {
+  ctl: MultiNodeController
+  view: OfficeViewName
+  /** Nothing while the user has none. */
+  org?: string | undefined
+  /** What is wanted belongs to an organisation that the user isn't in. */
+  isForeign: boolean
+  onCreate: () => void
+}
+
+/** One page of an organisation. */
+export function OfficePage({ ctl, view, org, isForeign, onCreate, ...props }: Props) {
+  const tr = useTr()
+  const organisation = useController(ctl, (ctl) =>
+    org === undefined ? undefined : organisationFor(ctl, org),
+  )
+  const entry = officeViews[view]
+  if (!entry) return null
+  if (organisation && !isForeign)
+    return <Shown {...props} view={view} entry={entry} organisation={organisation} />
+  return (
+    <div className={styles.page}>
+      <PageHeader title={tr(entry.title)} onBack={props.onBack} />
+      {isForeign ? (
+        <EmptyState
+          scene="message"
+          text={tr('审批不存在或无权查看')}
+          action={{ label: tr('工作台'), onClick: () => props.onView('home') }}
+        />
+      ) : (
+        <NoOrganisation ctl={ctl} onCreate={onCreate} />
+      )}
+    </div>
+  )
+}
+
+interface ShownProps extends OfficeViewProps {
+  view: OfficeViewName
+  entry: OfficeViewEntry
+}
+
+function Shown({ view, entry, ...props }: ShownProps) {
+  useAdminsOnly(view === 'types', props.organisation, () => props.onView('inbox'))
+  const { View } = entry
+  if (entry.isWhole) return <View {...props} />
+  return (
+    <div className={styles.framed}>
+      <PageHeader
+        title={<OrgName organisation={props.organisation} onSwitch={props.onSwitchOrg} />}
+        onBack={props.onBack}
+      />
+      <Trail title={entry.title} onHome={() => props.onView('home')} />
+      <div className={styles.view}>
+        <View {...props} />
+      </div>
+    </div>
+  )
+}
+
+function Trail({ title, onHome }: { title: string; onHome: () => void }) {
+  const tr = useTr()
+  return (
+    <nav className={styles.trail}>
+      <button type="button" onClick={onHome}>
+        {tr('工作台')}
+      </button>
+      <Icon name="chevronRight" size={14} />
+      <strong>{tr(title)}</strong>
+    </nav>
+  )
+}
+
+/** Leads away whoever turns out not to be an admin. */
+function useAdminsOnly(enabled: boolean, organisation: Organisation, leave: () => void) {
+  const isStranger = useStore(
+    organisation,
+    ({ detail, myRole }) => detail.isReady && !detail.error && !isOaAdmin(myRole),
+  )
+  const lead = useEffectEvent(leave)
+  useEffect(() => {
+    if (enabled && isStranger) lead()
+  }, [enabled, isStranger])
+}

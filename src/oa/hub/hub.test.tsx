@@ -1,0 +1,106 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { testOffice } from '../testOffice.ts'
+import { OaScreen } from './OaScreen.tsx'
+
+const orgs = [
+  { id: 'o1', name: '青桐设计', memberCount: 3, todo: 120 },
+  { id: 'o2', name: '远山读书会', memberCount: 2, mineUpdated: 1 },
+]
+
+afterEach(() => vi.unstubAllGlobals())
+
+async function open(place: object, office: ReturnType<typeof testOffice>) {
+  const onBack = vi.fn()
+  const screen = (place: object) => (
+    <div style={{ display: 'flex', height: '100vh' }}>
+      <OaScreen ctl={office.ctl} place={place} onBack={onBack} />
+    </div>
+  )
+  const page = await render(screen(place))
+  const button = (name: string | RegExp) => page.getByRole('button', { name })
+  return { page, button, onBack, reopen: (place: object) => page.rerender(screen(place)) }
+}
+
+test('the home page tells my part, what waits here, and leads to the other organisations', async () => {
+  const second = { members: [{ username: 'me' }], departments: [], myRole: 'owner' }
+  const { page, button } = await open(
+    {},
+    testOffice(
+      { myRole: 'admin', members: [{ username: 'me' }, { username: 'lin' }] },
+      { 'GET /app/oa/orgs': { orgs, primaryOrg: 'o1' }, 'GET /app/oa/orgs/o2': second },
+    ),
+  )
+  await expect.element(page.getByText('管理员 · 3 人')).toBeVisible()
+  await expect.element(button('99+ 审批中心')).toBeVisible()
+  await button('青桐设计').click()
+  await page.getByRole('searchbox').fill('远山')
+  await button('远山读书会').click()
+  await expect.element(page.getByText('创建人 · 2 人')).toBeVisible()
+  await expect.element(button('有新进展 审批中心')).toBeVisible()
+})
+
+test('what the office was opened at stands alone; something else wanted meanwhile lies over it', async () => {
+  const { page, button, onBack, reopen } = await open({ view: 'inbox' }, testOffice({}))
+  await expect.element(page.getByRole('heading', { name: '审批中心' })).toBeVisible()
+  await reopen({ view: 'inbox', target: { org: 'gone', approval: 'a1' } })
+  await expect.element(page.getByText('审批不存在或无权查看')).toBeVisible()
+  await button('返回').click()
+  await expect.element(page.getByText('审批不存在或无权查看')).not.toBeInTheDocument()
+  expect(onBack).not.toHaveBeenCalled()
+  await button('返回').click()
+  expect(onBack).toHaveBeenCalledOnce()
+})
+
+test('an invitation is answered once, and the organisation is there', async () => {
+  const list: object[] = []
+  const invites = [{ org: 'o9', orgName: '南山读书会', invitedBy: { username: 'song' }, memberCount: 12 }]
+  const accept = vi.fn(() => {
+    list.push({ id: 'o9', name: '南山读书会', memberCount: 13 })
+    invites.length = 0
+    return {}
+  })
+  const { page, button } = await open(
+    {},
+    testOffice(
+      {},
+      {
+        'GET /app/oa/orgs': () => ({ orgs: list }),
+        'GET /app/oa/invites': () => ({ invites }),
+        'POST /app/oa/invites/respond': accept,
+      },
+    ),
+  )
+  await expect.element(page.getByText('还没有加入任何企业')).toBeVisible()
+  // Nobody can have meant to press what has only just appeared.
+  await new Promise((resolve) => setTimeout(resolve, 600))
+  await button('加入').dblClick()
+  await expect.element(page.getByRole('heading', { name: '南山读书会' })).toBeVisible()
+  await expect.element(button('加入')).not.toBeInTheDocument()
+  expect(accept.mock.calls).toEqual([[{ org: 'o9', accept: true }]])
+})
+
+test.each([
+  ['was founded although no answer came', true],
+  ['was not founded', false],
+])('an organisation that %s', async (_, isFounded) => {
+  const list: object[] = []
+  const found = vi.fn(() => {
+    if (isFounded) list.push({ id: 'o9', name: '云杉', memberCount: 1 })
+    return 504
+  })
+  const { page, button } = await open(
+    {},
+    testOffice({}, { 'GET /app/oa/orgs': () => ({ orgs: list }), 'POST /app/oa/orgs': found }),
+  )
+  await expect.element(page.getByText('还没有加入任何企业')).toBeVisible()
+  await button('创建企业').first().click()
+  await page.getByRole('textbox', { name: '企业名称' }).fill(' 云杉 ')
+  await page.getByRole('dialog').getByRole('button', { name: '创建' }).click()
+  if (isFounded) await expect.element(page.getByRole('heading', { name: '云杉' })).toBeVisible()
+  else {
+    await expect.element(page.getByText(/结果未确认/)).toBeVisible()
+    await expect.element(page.getByRole('textbox', { name: '企业名称' })).toHaveValue(' 云杉 ')
+  }
+  expect(found).toHaveBeenCalledOnce()
+})

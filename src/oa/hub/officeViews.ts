@@ -1,0 +1,68 @@
+import type { ComponentType } from 'react'
+import type { IconName } from '#ui/icons/iconPaths.ts'
+import { onDemand } from '#ui/onDemand.tsx'
+import { pageOnDemand } from '#ui/panes/pageOnDemand.tsx'
+import type { OfficeViewName, OfficeViewProps } from '../OfficeView.ts'
+
+export interface OfficeViewEntry {
+  title: string
+  /** Its name on the home page, where that is another one. */
+  label?: string
+  icon: IconName
+  /** It has a header of its own. */
+  isWhole: boolean
+  View: ComponentType<OfficeViewProps>
+}
+
+const approvals = () => import('./approvalPages.tsx')
+
+/** The pages of an organisation. One that isn't here has no tile, and nothing opens it. */
+export const officeViews: { [Name in OfficeViewName]?: OfficeViewEntry } = {
+  inbox: {
+    title: '审批中心',
+    icon: 'todo',
+    isWhole: true,
+    View: pageOnDemand(async () => (await approvals()).ApprovalInboxPage),
+  },
+  compose: {
+    title: '发起审批',
+    icon: 'squarePencil',
+    isWhole: true,
+    View: pageOnDemand(async () => (await approvals()).NewApprovalPage),
+  },
+  types: {
+    title: '配置审批',
+    label: '审批类型',
+    icon: 'copy',
+    isWhole: true,
+    View: pageOnDemand(async () => (await approvals()).ApprovalTypesPage),
+  },
+  members: {
+    title: '成员',
+    icon: 'users',
+    isWhole: true,
+    View: pageOnDemand(async () => (await import('../people/OaMemberDirectory.tsx')).OaMemberDirectory),
+  },
+  settings: {
+    title: '企业设置',
+    icon: 'settings',
+    isWhole: false,
+    View: onDemand(async () => (await import('../people/OaOrgSettings.tsx')).OaOrgSettings),
+  },
+}
+
+export interface TileGroup {
+  title: string
+  views: readonly OfficeViewName[]
+}
+
+const groups: readonly TileGroup[] = [
+  { title: '审批', views: ['inbox', 'compose', 'types'] },
+  { title: '日常办公', views: ['att', 'ann', 'rep'] },
+  { title: '企业管理', views: ['pay', 'members', 'settings'] },
+]
+
+/** What the home page leads to. */
+export const tileGroups = groups
+  .map(({ title, views }) => ({ title, views: views.filter((view) => officeViews[view]) }))
+  .filter(({ views }) => views.length > 0)
