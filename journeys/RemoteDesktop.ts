@@ -18,7 +18,7 @@ interface Screen {
 /** The Mac of an account as the phone shows it, and fingers that work on it. */
 export class RemoteDesktop {
   readonly #target
-  #devTools: Promise<CDPSession>
+  #devTools: Promise<CDPSession> | undefined
 
   constructor(
     readonly page: Page,
@@ -26,7 +26,6 @@ export class RemoteDesktop {
     username: string,
   ) {
     this.#target = { account: username, device: 'pc-studio' }
-    this.#devTools = page.context().newCDPSession(page)
   }
 
   async open() {
@@ -65,6 +64,7 @@ export class RemoteDesktop {
 
   async #touch(type: 'touchStart' | 'touchMove' | 'touchEnd', places: readonly Place[]) {
     const touchPoints = places.map(([x, y], id) => ({ x, y, id }))
+    this.#devTools ??= this.page.context().newCDPSession(this.page)
     await (await this.#devTools).send('Input.dispatchTouchEvent', { type, touchPoints })
   }
 }

@@ -15,7 +15,7 @@ const textOf = (value: unknown) => filledText(value) ?? ''
 const idOf = (value: unknown) => (typeof value === 'number' ? String(value) : filledText(value))
 const texts = (rows: unknown) => readRows(rows, filledText)
 
-function readFormula(value: unknown): FormFormula | undefined {
+export function readFormula(value: unknown): FormFormula | undefined {
   if (!isRecord(value)) return
   const { breakEnd, breakStart, end, group, left, op, right, source, sources, start } = value
   switch (op) {

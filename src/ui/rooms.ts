@@ -12,6 +12,8 @@ export interface OfficeTarget {
 export type RoomPlace =
   /** The organisations, or one of their pages with what it shows first. */
   | { room: 'office'; view?: 'att' | 'inbox' | 'pay'; target?: OfficeTarget }
+  /** The office's own assistant, while a computer is being found for the conversation. */
+  | { room: 'specialist'; session: string; name: string }
   | { room: 'notebook' }
   | { room: 'drive' }
   /** The small apps. */

@@ -58,7 +58,7 @@ export const phoneActionDemos: readonly Demo[] = [
   {
     words: /^(转告|tell them)[:：]/i,
     zh: ['转告：停车方便', '给正在打的电话带句话'],
-    en: ['tell them: parking is easy', 'a line for the running call'],
+    en: ['tell them: easy parking', 'a line for the running call'],
     play: play(say),
   },
   {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { Decline, type Endpoints, type SignedInVisit, signedIn } from '../../core/endpoint.ts'
 import { anyText, flag, object, oneOf, optional, text } from '../../core/shape.ts'
-import { colleagueGroupsOf, removeColleague, rosterOf } from './state.ts'
+import { colleagueGroupsOf, removeColleague, rosterOf, specialistOf } from './state.ts'
 
 const longestGroupName = 24
 
@@ -80,17 +80,15 @@ export const colleagueEndpoints: Endpoints = {
     return { ok: true }
   }),
 
-  'GET /app/colleagues/oa/session': signedIn({ query: object({ metadata: oneOf('1') }) }, ({ account }) => ({
-    colleague: {
-      id: 'oa',
-      kind: 'oa',
-      name: 'OA 专员',
-      title: '',
-      hostId: '',
-      sessionId: `oa-${account.name}`,
-    },
-    ready: false,
-  })),
+  'GET /app/colleagues/oa/session': signedIn({ query: object({ metadata: oneOf('1') }) }, ({ account }) => {
+    const { id, lease, sessionId } = specialistOf(account)
+    const holder = account.computers.find(({ device }) => device === lease?.hostId)
+    return {
+      colleague: { id, kind: 'oa', name: 'OA 专员', title: '', hostId: lease?.hostId ?? '', sessionId },
+      ready: holder?.online === true,
+      ...(lease && { lease }),
+    }
+  }),
 
   'GET /app/im/assistant-private/profiles': signedIn({}, ({ account }) => ({
     profiles: account.computers.map(({ device }) => ({ hostId: device, name: '你的助理' })),

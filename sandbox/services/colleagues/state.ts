@@ -15,6 +15,8 @@ export interface Colleague {
   kbIds?: string[]
   pinnedAt?: number
   groupId?: string
+  /** The office's own assistant. */
+  kind?: 'oa'
   skills?: { name: string; description: string }[]
   /** They are on their way to another computer. */
   migration?: {
@@ -76,3 +78,10 @@ export function removeColleague({ computers }: Account, colleague: Colleague) {
   for (const colleagues of computers.map(colleaguesOf))
     if (colleagues.includes(colleague)) colleagues.splice(colleagues.indexOf(colleague), 1)
 }
+
+/** Which computer has the conversation with the office's assistant; none until an order gives it to one. */
+export const specialistOf = stateOf((account: Account) => ({
+  id: 'oa',
+  sessionId: `oa-${account.name}`,
+  lease: undefined as { hostId: string; epoch: number } | undefined,
+}))

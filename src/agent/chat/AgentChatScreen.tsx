@@ -80,6 +80,8 @@ interface Props {
   cloud?: { restart?: () => void; unregister: () => void }
   /** The screen is kept, but another one is shown. */
   paused?: boolean
+  /** For a conversation that may move to another computer: whether a message would still find it there. */
+  isThere?: (session: string, host: string) => Promise<boolean>
 }
 
 /** The conversation with an assistant on one computer, which stays the same for the life of the screen. */
@@ -100,6 +102,7 @@ export function AgentChatScreen(props: Props) {
     onChooseModel: () => setSheet('model'),
     onAddImage: () => setSheet('image'),
     onNewChat,
+    isThere: props.isThere,
   })
   const groups = useOpenGroups()
   const isBesideList = useContext(SplitParallelContext)

@@ -29,6 +29,8 @@ export interface ConversationSurroundings {
   nextFrame: NextFrame
   /** Whether the user agrees to the use of AI, asking if need be. */
   consents: () => Promise<boolean>
+  /** Whether the conversation is still on that computer; only its screen knows of one that moves. */
+  isThere: (session: string, host: string) => Promise<boolean>
   /** Calls back when the app comes to the front or leaves it. */
   onAppActive: (listener: (isActive: boolean) => void) => () => void
   /** Calls back when a conversation moves to another computer and what is being written goes with it. */
@@ -60,6 +62,7 @@ export const appSurroundings: ConversationSurroundings = {
       throw error
     }
   },
+  isThere: async () => true,
   onAppActive: onAppActiveChange,
   onDraftMove: (listener) => listen('tovra:oa-route-draft', listener),
   onOnboardingChanged,

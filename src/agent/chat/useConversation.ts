@@ -7,6 +7,7 @@ import type { ChatController, ConversationPlace } from './ConversationBinding.ts
 import { ConversationCoordinator, type ScreenRequest } from './ConversationCoordinator.ts'
 import { mayEndMeeting } from './dock/mayEndMeeting.ts'
 import { tellReply } from './replies/tellReply.ts'
+import type { ConversationSurroundings } from './surroundings.ts'
 
 interface Options extends ConversationPlace {
   ctl: ChatController
@@ -18,13 +19,15 @@ interface Options extends ConversationPlace {
   onChooseModel: () => void
   onAddImage: () => void
   onNewChat?: (cwd: string) => void
+  /** For a conversation that may move to another computer. */
+  isThere?: ConversationSurroundings['isThere']
 }
 
 /** One conversation for the life of a screen, and the reader's place in it. */
 export function useConversation(options: Options) {
   const tr = useTr()
-  const { ctl, paused, restoring, onChooseModel, onAddImage, onNewChat, ...place } = options
-  const [chat] = useState(() => new ConversationCoordinator(ctl, place))
+  const { ctl, paused, restoring, onChooseModel, onAddImage, onNewChat, isThere, ...place } = options
+  const [chat] = useState(() => new ConversationCoordinator(ctl, place, isThere && { isThere }))
   const [position] = useState(() => new ThreadPosition(() => performance.now()))
   const startNewChat = async () => {
     if ((await mayEndMeeting(chat, tr)) && (await mayLeaveTask(chat, tr))) onNewChat?.(chat.cwd)

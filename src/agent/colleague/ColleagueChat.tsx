@@ -1,4 +1,4 @@
-import { useContext, useEffect } from 'react'
+import { type ReactNode, useContext, useEffect } from 'react'
 import type { AiColleague } from '#people/roster/colleague.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { PaneActiveContext, useBackHandlerBelowPages } from '#ui/layers/back.ts'
@@ -14,10 +14,13 @@ interface Props {
   onBack: () => void
   /** They have moved: their conversation goes on elsewhere. */
   onOpenColleague: (colleague: AiColleague) => void
+  /** What there is to say of where the conversation is. */
+  notice?: ReactNode
+  isThere?: (session: string, host: string) => Promise<boolean>
 }
 
 /** The conversation with an AI colleague. */
-export function ColleagueChat({ ctl, host, id, onBack, onOpenColleague }: Props) {
+export function ColleagueChat({ ctl, host, id, onBack, onOpenColleague, notice, isThere }: Props) {
   const shown = useContext(PaneActiveContext)
   useEffect(() => {
     sessionViews.markSessionViewed(id)
@@ -35,6 +38,8 @@ export function ColleagueChat({ ctl, host, id, onBack, onOpenColleague }: Props)
       paused={!shown}
       onBack={onBack}
       onOpenColleague={onOpenColleague}
+      connectionNotice={notice}
+      isThere={isThere}
     />
   )
 }

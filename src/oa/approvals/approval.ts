@@ -1,6 +1,6 @@
 import type { FormValues } from '#shared/office/computedFields.ts'
 import { isDeletedMember, type OaMember, type OaPerson, readOaPerson } from '#shared/office/members.ts'
-import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { filledText, finiteNumber, isNumberBetween, isRecord, readRows } from '#shared/records.ts'
 import { type OaFormEntry, readFormView } from './form/formDisplay.ts'
 
 /** One approver's part in a step. */
@@ -75,12 +75,14 @@ export interface OaApproval {
 
 const textOf = (value: unknown) => filledText(value) ?? ''
 const idOf = (value: unknown) => (typeof value === 'number' ? String(value) : filledText(value))
+/** A moment that a calendar has. */
+const timeOf = (value: unknown) => (isNumberBetween(value, 0, 8.64e15) ? value : 0)
 const nobody: OaPerson = { username: '' }
 
 function readStep(value: unknown): ApprovalStepEntry | undefined {
   const approver = isRecord(value) && readOaPerson(value.approver)
   if (!approver) return
-  const actedAt = finiteNumber(value.actedAt)
+  const actedAt = timeOf(value.actedAt)
   const comment = filledText(value.comment)
   return {
     stepNo: finiteNumber(value.stepNo) ?? 0,
@@ -99,7 +101,7 @@ function readComment(value: unknown): OaApprovalComment | undefined {
     id,
     author: readOaPerson(value.author) ?? nobody,
     body: textOf(value.body),
-    createdAt: finiteNumber(value.createdAt) ?? 0,
+    createdAt: timeOf(value.createdAt),
     canDelete: value.canDelete === true,
     isSystem: value.system === true,
   }
@@ -141,7 +143,7 @@ export function readApproval(value: unknown): OaApproval | undefined {
     stepNo: finiteNumber(value.stepNo) ?? 0,
     steps: readRows(value.steps, readStep),
     cc: readRows(value.cc, readOaPerson),
-    createdAt: finiteNumber(value.createdAt) ?? 0,
+    createdAt: timeOf(value.createdAt),
     form: isRecord(value.form) ? value.form : {},
     files: readFiles(value.files),
     canAct: value.canAct === true,

@@ -30,8 +30,9 @@ test('a broken part of an approval takes nothing else with it', () => {
     comments: [{ id: 0, body: 'x' }, {}],
     remaining: null,
     form: [],
+    createdAt: 1e300,
   })
-  expect(approval).toMatchObject({ id: '7', sn: '', steps: [{ stepNo: 1 }], form: {} })
+  expect(approval).toMatchObject({ id: '7', sn: '', steps: [{ stepNo: 1 }], form: {}, createdAt: 0 })
   expect([...approval.files]).toEqual([['constructor', { name: 'a.pdf', size: 0 }]])
   expect([approval.comments.length, approval.remaining]).toEqual([1, undefined])
   expect(readApproval({ sn: 'x' })).toBeUndefined()

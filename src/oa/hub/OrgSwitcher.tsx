@@ -6,7 +6,6 @@ import { EmptyState } from '#ui/kit/EmptyState.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
-import styles from './OrgSwitcher.module.css'
 
 interface Props {
   orgs: readonly OaOrgSummary[]
@@ -23,22 +22,20 @@ export function OrgSwitcher({ orgs, current, close, onChoose }: Props) {
   const found = orgs.filter(({ name }) => name.toLowerCase().includes(wanted))
   return (
     <Sheet title={tr('切换企业')} close={close}>
-      <div className={styles.content}>
-        <SearchField value={search} onChange={setSearch} placeholder={tr('搜索')} />
-        {found.length === 0 && <EmptyState scene="message" text={tr('没有匹配项')} />}
-        {found.length > 0 && (
-          <Card>
-            {found.map(({ id, name, todo }) => (
-              <Row
-                key={id}
-                title={todo > 0 ? `${name} (${todo})` : name}
-                selected={id === current}
-                onClick={() => onChoose(id)}
-              />
-            ))}
-          </Card>
-        )}
-      </div>
+      <SearchField value={search} onChange={setSearch} placeholder={tr('搜索')} />
+      {found.length === 0 && <EmptyState scene="message" text={tr('没有匹配项')} />}
+      {found.length > 0 && (
+        <Card>
+          {found.map(({ id, name, todo }) => (
+            <Row
+              key={id}
+              title={todo > 0 ? `${name} (${todo})` : name}
+              selected={id === current}
+              onClick={() => onChoose(id)}
+            />
+          ))}
+        </Card>
+      )}
     </Sheet>
   )
 }

@@ -6,14 +6,16 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
 import { Row } from '#ui/kit/Row.tsx'
+import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
-import { useGrowingCount } from '#ui/useGrowingCount.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { OfficeViewProps } from '../OfficeView.ts'
 import type { Organisation } from '../Organisation.ts'
 import { DirectoryFrame } from './DirectoryFrame.tsx'
+import { searchMembers } from './memberRules.ts'
 import styles from './OaOrgSettings.module.css'
 
 type Props = Pick<OfficeViewProps, 'organisation' | 'say' | 'onView'>
@@ -130,25 +132,34 @@ function OrganisationName({ organisation, isOwner, say }: NameProps) {
   )
 }
 
+/** With more people than this one looks for the heir: the settings go on below them. */
+const mostHeirs = 24
+
 function Heirs({ members, onChoose }: { members: readonly OaMember[]; onChoose: (heir: OaMember) => void }) {
   const tr = useTr()
-  const { count, end } = useGrowingCount('')
+  const search = useSearchBox()
   const heirs = members.filter(
     (member) => !member.agent && !isDeletedMember(member) && !isOaOwner(member.role),
   )
+  const found = searchMembers(heirs, search.applied)
   return (
     <>
       <p className={styles.hint}>
         {tr(heirs.length > 0 ? '转让后对方成为创建人,你降为管理员。' : '没有可转让的成员')}
       </p>
+      {heirs.length > mostHeirs && (
+        <div className={styles.search}>
+          <SearchField {...search.inputProps} placeholder={tr('搜索姓名、账号或职位')} />
+        </div>
+      )}
       <div className={styles.heirs}>
-        {heirs.slice(0, count).map((heir) => (
+        {found.slice(0, mostHeirs).map((heir) => (
           <Chip key={heir.memberId ?? heir.username} onClick={() => onChoose(heir)}>
             {oaMemberName(heir)}
           </Chip>
         ))}
       </div>
-      <div ref={end} />
+      {found.length === 0 && search.searching && <p className={styles.hint}>{tr('没有匹配的成员')}</p>}
     </>
   )
 }

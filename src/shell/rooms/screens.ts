@@ -24,6 +24,9 @@ export const roomScreens: { [Name in RoomName]?: FetchedScreen<RoomProps<Name>> 
   remoteDesktop: new FetchedScreen<RoomProps<'remoteDesktop'>>(
     async () => (await import('#remote/desktop/entry/RemoteDesktopRoom.tsx')).RemoteDesktopRoom,
   ),
+  specialist: new FetchedScreen<RoomProps<'specialist'>>(
+    async () => (await import('#oa/specialist/SpecialistRoom.tsx')).SpecialistRoom,
+  ),
   workbench: new FetchedScreen(
     async () => (await import('#workbench/screen/GroupWorkbench.tsx')).GroupWorkbench,
   ),

@@ -1,3 +1,4 @@
+import type { AiColleague } from '#people/roster/colleague.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { isPhoneSessionId } from '#shared/hosts/sessionIds.ts'
 import { openAttendanceFromPush, openAttentionRoute, requestImOpen } from '#shared/pendingRoutes.ts'
@@ -17,11 +18,16 @@ export const findHost = ({ hosts, moduleHosts }: Hosts, device: string) =>
 
 interface Surroundings {
   ctl: Hosts & { readonly account: string }
-  navigator: Pick<TabNavigator, 'openAssistant' | 'openComputer' | 'selectTab' | 'showAssistants'>
+  navigator: Pick<
+    TabNavigator,
+    'openAssistant' | 'openColleague' | 'openComputer' | 'selectTab' | 'showAssistants'
+  >
+  /** The AI colleague whose conversation it is, if any. */
+  colleagueOf: (session: string) => Promise<AiColleague | undefined>
 }
 
 /** Shows the place that a notification names; one that the app doesn't have changes nothing. */
-export function openRoute(route: string, { ctl, navigator }: Surroundings) {
+export async function openRoute(route: string, { ctl, navigator, colleagueOf }: Surroundings) {
   if (openAttendanceFromPush(route) || openAttentionRoute(route)) return
   const place = readNotificationRoute(route)
   if (!place) return
@@ -34,8 +40,13 @@ export function openRoute(route: string, { ctl, navigator }: Surroundings) {
     navigator.selectTab('im')
     requestImOpen(ctl.account, place.open)
   } else if (place.tab === 'code') {
+    const { session } = place
+    const colleague = await colleagueOf(session)
     const host = findHost(ctl, place.host)
-    if (host) navigator.openComputer(host, place.session)
+    // The office's own is on whichever computer has the conversation by now.
+    if (colleague?.kind === 'oa') openRoom({ room: 'specialist', session, name: colleague.name })
+    else if (colleague?.hostId === place.host && host) navigator.openColleague(host, session)
+    else if (host) navigator.openComputer(host, session)
     else navigator.selectTab('code')
   } else if (isPhoneSessionId(place.session)) {
     openRoom({ room: 'phoneControl', host: place.host, sessionId: place.session })

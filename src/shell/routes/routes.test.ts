@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { normalizeColleague } from '#people/roster/colleague.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import { clearPendingIosPushRoute, pendingIosPushRoute, queueIosPushRoute } from '#shared/pendingRoutes.ts'
 import { openRooms } from '#ui/rooms.ts'
@@ -28,6 +29,11 @@ test.each([
 
 const mac = { device: 'mac', name: '书房', online: true }
 const cloud = { device: 'cloud-1', name: '云 Nimbra', online: true }
+const colleagues = [
+  { id: 'c1', name: '小满', hostId: 'mac', sessionId: 'mia' },
+  { id: 'oa', name: 'OA 专员', kind: 'oa', hostId: 'mac', sessionId: 'specialist' },
+].map(normalizeColleague)
+const colleagueOf = async (session: string) => colleagues.find(({ sessionId }) => sessionId === session)
 
 test.each([
   ['workspace:mac:wsar-1', 'openAssistant', [mac, 'wsar-1']],
@@ -37,14 +43,20 @@ test.each([
   ['code:gone:s1', 'selectTab', ['code']],
   ['im:d:1', 'selectTab', ['im']],
   ['pet:mac:s1', undefined, []],
-] as const)('%s leads to %s', (route, action, args) => {
+  ['code:mac:mia', 'openColleague', [mac, 'mia']],
+] as const)('%s leads to %s', async (route, action, args) => {
   const navigator = {
     openAssistant: vi.fn(),
+    openColleague: vi.fn(),
     openComputer: vi.fn(),
     selectTab: vi.fn(),
     showAssistants: vi.fn(),
   }
-  openRoute(route, { ctl: { account: 'ann', hosts: [mac], moduleHosts: [cloud] }, navigator })
+  await openRoute(route, {
+    ctl: { account: 'ann', hosts: [mac], moduleHosts: [cloud] },
+    navigator,
+    colleagueOf,
+  })
   const calls = Object.entries(navigator).flatMap(([name, { mock }]) =>
     mock.calls.map((call) => [name, call]),
   )
@@ -54,9 +66,10 @@ test.each([
 test.each([
   ['workspace:mac:wsphone-1', { room: 'phoneControl', host: 'mac', sessionId: 'wsphone-1' }],
   ['oa:o1:a1', { room: 'office', view: 'inbox', target: { org: 'o1', approval: 'a1' } }],
-])('%s opens over the tabs', (route, place) => {
+  ['code:gone:specialist', { room: 'specialist', session: 'specialist', name: 'OA 专员' }],
+])('%s opens over the tabs', async (route, place) => {
   const navigator = {} as Parameters<typeof openRoute>[1]['navigator']
-  openRoute(route, { ctl: { account: 'ann', hosts: [mac], moduleHosts: [] }, navigator })
+  await openRoute(route, { ctl: { account: 'ann', hosts: [mac], moduleHosts: [] }, navigator, colleagueOf })
   expect(openRooms.snapshot().open).toEqual([place])
   openRooms.closeAll()
 })

@@ -7,6 +7,7 @@ import { signInKey } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { listen } from '#shared/events.ts'
 import type { TabNavigator } from '../tabs/TabNavigator.ts'
+import { colleagueFinder } from './colleagueFinder.ts'
 import { openLaunchIntent } from './launchIntent.ts'
 import { findHost, openRoute } from './openRoute.ts'
 import { PushRoutes } from './PushRoutes.ts'
@@ -19,7 +20,7 @@ export function useRoutes(ctl: MultiNodeController, navigator: TabNavigator) {
       signIn: () => (ctl.httpAuth()?.token ? signInKey(ctl) : undefined),
       isCurrentRecipient: (recipient: unknown) => isCurrentRecipient(ctl, recipient),
       isHostKnown: (device: string) => findHost(ctl, device) !== undefined,
-      open: (route: string) => openRoute(route, { ctl, navigator }),
+      open: (route: string) => void openRoute(route, { ctl, navigator, colleagueOf: colleagueFinder(ctl) }),
     }
     const pushRoutes = new PushRoutes(services)
     const drain = () => void pushRoutes.drain()

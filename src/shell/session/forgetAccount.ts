@@ -29,6 +29,7 @@ const rooms: Rooms = {
     async () => (await import('#me/profile/profileDrafts.ts')).forgetProfileDrafts,
     async () => (await import('#moments/forgetPosts.ts')).forgetPosts,
     async () => (await import('#oa/approvals/detail/keptOpinions.ts')).forgetOpinions,
+    async () => (await import('#oa/approvals/designer/keptDesigns.ts')).forgetApprovalDesigns,
     async () => (await import('#oa/approvals/submit/keptForms.ts')).forgetApprovalForms,
     async () => (await import('#pet/forgetPet.ts')).forgetPet,
     async () => (await import('#workbench/discussion/KeptNotes.ts')).forgetNotes,

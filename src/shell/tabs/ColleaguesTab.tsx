@@ -1,9 +1,12 @@
 import type { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
 import { useHostScope } from '#hosts/cloud/useHostScope.ts'
 import { useTr } from '#i18n/locale.ts'
+import { oaSpecialistFor } from '#oa/specialist/OaSpecialist.ts'
+import { SpecialistNotice } from '#oa/specialist/SpecialistNotice.tsx'
 import type { AiColleague } from '#people/roster/colleague.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
+import { useController } from '#relay/useController.ts'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { Fetched } from '#ui/panes/Fetched.tsx'
@@ -30,6 +33,7 @@ export function ColleaguesTab({ ctl, clouds, navigator, nav, wide, split }: Prop
   const { colleague, motion } = nav
   const device = colleague?.host.device
   const scope = useHostScope(ctl, device, 'code')
+  const specialist = useController(ctl, oaSpecialistFor)
   const open = ({ sessionId }: AiColleague, host: HostRow) => navigator.openColleague(host, sessionId)
   const openMoved = (moved: AiColleague) => {
     const host = [...ctl.hosts, ...ctl.moduleHosts].find((row) => row.device === moved.hostId && row.online)
@@ -65,13 +69,15 @@ export function ColleaguesTab({ ctl, clouds, navigator, nav, wide, split }: Prop
         <KeepAlivePane key={colleague.session} active motion={wide ? 'none' : 'push'}>
           <Fetched
             screen={colleagueChat}
-            key={scope.number}
+            key={`${scope.number} ${device}`}
             waiting={<ConversationSkeleton transcript />}
             ctl={scope.ctl}
             host={colleague.host.device}
             id={colleague.session}
             onBack={() => navigator.goBack()}
             onOpenColleague={openMoved}
+            notice={specialist.isAbout(colleague.session) && <SpecialistNotice specialist={specialist} />}
+            isThere={specialist.verify}
           />
         </KeepAlivePane>
       ) : colleague ? (

@@ -46,6 +46,7 @@ import { TabFade } from './TabFade.tsx'
 import { TabNavigator } from './TabNavigator.ts'
 import { TabPane } from './TabPane.tsx'
 import { useNativeTabs } from './useNativeTabs.ts'
+import { useSpecialist } from './useSpecialist.ts'
 
 /** Other screens are fetched ahead once the first one is there. */
 const firstTabFirstMs = 1000
@@ -62,6 +63,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   const rail = useDuoRailSide()
   const news = useMessagingNews(ctl)
   useOfficeNotices(ctl)
+  useSpecialist(ctl, navigator)
   useRoutes(ctl, navigator)
   useEffect(() => clouds.start(), [clouds])
   useEffect(

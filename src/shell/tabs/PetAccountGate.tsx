@@ -12,6 +12,7 @@ import { useController } from '#relay/useController.ts'
 import { requestImOpen } from '#shared/pendingRoutes.ts'
 import { onDemand } from '#ui/onDemand.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { colleagueFinder } from '../routes/colleagueFinder.ts'
 import { openRoute } from '../routes/openRoute.ts'
 import type { TabNavigator } from './TabNavigator.ts'
 
@@ -95,7 +96,8 @@ function WatchingPet({ ctl, navigator, pet }: PetProps) {
           onOpenRun={({ device, sessionId, world = 'code' }) => {
             pet.closeSettings()
             const place = [device, sessionId].map(encodeURIComponent)
-            openRoute([world, ...place].join(':'), { ctl, navigator })
+            const colleagueOf = colleagueFinder(ctl)
+            void openRoute([world, ...place].join(':'), { ctl, navigator, colleagueOf })
           }}
           onOpenChat={({ id, firstUnreadSeq }) => {
             pet.closeSettings()

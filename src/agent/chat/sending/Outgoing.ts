@@ -71,8 +71,9 @@ export class Outgoing {
 
   constructor(private readonly parts: OutgoingParts) {
     const { binding, run, notices, history, capabilities, around, isOpen, news } = parts
-    const { clock, storage, outbox, newId, consents } = around
+    const { clock, storage, outbox, newId } = around
     const { account, draftKey, queueKey } = binding
+    const mayLeave = async () => (await around.consents()) && around.isThere(binding.id, binding.host)
     this.draft = unsettledComposer(storage, draftKey, account) ?? this.#openDraft()
     const auth = () => binding.ctl.httpAuth()
     this.pictures = new DraftPictures({ draft: this.draft, notices, capabilities, auth, isOpen })
@@ -125,7 +126,7 @@ export class Outgoing {
       ...common,
       turns,
       preparation,
-      consents,
+      mayLeave,
       news: { ...due, sent: news.sent, turnEnded: this.#turnEnded, skipsQuestion: news.skipsQuestion },
     })
     this.courier = new TurnCourier({ ...common, turns, preparation, news: due })

@@ -59,8 +59,8 @@ export interface SenderParts {
   clock: Clock
   newId: () => string
   isOpen: () => boolean
-  /** Whether the user agrees to the use of AI. */
-  consents: () => Promise<boolean>
+  /** Whether the user agrees to the use of AI, and this computer still has the conversation. */
+  mayLeave: () => Promise<boolean>
   news: {
     /** The user looks for what comes now. */
     sent(): void
@@ -82,7 +82,7 @@ export class Sender {
 
   /** Sends the draft, or the given text in its place; the answer is a command that the text stands for. */
   async sendComposer(state: () => RouteState, override?: string): Promise<string | undefined> {
-    const { binding, draft, turns, consents, news, localQueue } = this.parts
+    const { binding, draft, turns, mayLeave, news, localQueue } = this.parts
     const read = (): DraftView => ({
       ...draft.snapshot(),
       ...(override !== undefined && { text: override }),
@@ -107,13 +107,13 @@ export class Sender {
       return first.command
     }
     this.#isSending = true
-    const hasConsent = await consents().catch((error: unknown) => {
+    const isAllowed = await mayLeave().catch((error: unknown) => {
       this.parts.notices.screen(tr(errorMessage(error)))
       return false
     })
     this.#isSending = false
     const route = chooseRoute(read(), state())
-    if (!hasConsent || route.kind === 'nowhere' || route.kind === 'command') return undefined
+    if (!isAllowed || route.kind === 'nowhere' || route.kind === 'command') return undefined
 
     const sent = draft.take(override)
     const input = inputOf(sent)
@@ -149,10 +149,10 @@ export class Sender {
 
   /** Sends the recording that waits in the composer; one that can't leave stays there. */
   async sendVoiceDraft() {
-    const { draft, turns, consents, voice, news, isOpen } = this.parts
+    const { draft, turns, mayLeave, voice, news, isOpen } = this.parts
     if (turns.projectSaveUnconfirmed()) return
     await voice.send({
-      mayLeave: consents,
+      mayLeave,
       handOn: async (audio, voiceId) => {
         if (!isOpen()) return false
         const { quote } = draft.snapshot()

@@ -1,5 +1,6 @@
 import { HandoverMessageCard } from '#colleagues/moving/HandoverMessageCard.tsx'
 import { useTr } from '#i18n/locale.ts'
+import { officeViews } from '#oa/hub/officeViews.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { RemoteAssistCard } from '#remote/assist/view/RemoteAssistCard.tsx'
 import { isDirectChat } from '#shared/im/conversationIds.ts'
@@ -53,7 +54,7 @@ export function SystemLine({ message }: RowProps) {
           {tr(isToRead ? '查看' : '去审批')}
         </button>
       )}
-      {payslip && hasRoom('office') && (
+      {payslip && officeViews.pay && hasRoom('office') && (
         <button
           type="button"
           className={styles.act}

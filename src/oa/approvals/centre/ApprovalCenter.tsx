@@ -51,7 +51,8 @@ export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg,
   )
   const { filter, opened, trouble } = useStore(inbox)
   const list = useStore(inbox.list)
-  const open = useStore(opened ?? nothingOpen)
+  const openedRecord = useStore(opened ?? nothingOpen, (view) => view?.approval)
+  const isDirty = useStore(opened ?? nothingOpen, (view) => view !== undefined && hasDraft(view))
   const summary = useOaOrgs(organisation.ctl).orgs.find(({ id }) => id === organisation.id)
   const whileShown = useWhileShown()
   const [menuOpen, setMenuOpen] = useState(false)
@@ -59,7 +60,7 @@ export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg,
   const exporting = useRef(false)
   const isAdmin = isKnownAdmin(office)
   const isBusy = () => exporting.current || opened?.snapshot().isActing === true
-  const guard = useDiscardGuard(open !== undefined && hasDraft(open), isBusy, opened?.discard)
+  const guard = useDiscardGuard(isDirty, isBusy, opened?.discard)
 
   useEffect(() => void hasJustFiled.delete(organisation), [organisation])
   useProgressSeen(organisation, filter.box, summary)
@@ -95,7 +96,7 @@ export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg,
   }
 
   const { detail, typeList, types } = office
-  const days = approvalDays(list.rows, open?.approval)
+  const days = approvalDays(list.rows, openedRecord)
   return (
     <div className={styles.page}>
       <OaPageHeader

@@ -63,6 +63,11 @@ test('an opinion outlives a change elsewhere, and isn’t dropped without a ques
   await page.getByRole('tab', { name: '我发起的' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: '取消' }).click()
   await expect.element(opinion).toHaveValue('齐全')
+  await page.unmount()
+
+  const again = await open({})
+  await again.getByRole('button', { name: /报销.*林夏/ }).click()
+  await expect.element(opinion).toHaveValue('齐全')
   await page.getByRole('tab', { name: '我发起的' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: '放弃' }).click()
   await expect.element(opinion).not.toBeInTheDocument()

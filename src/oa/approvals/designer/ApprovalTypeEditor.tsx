@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { OaMemberPicker } from '#people/picker/OaMemberPicker.tsx'
 import { isOaAdmin } from '#shared/office/members.ts'
@@ -20,6 +20,7 @@ import { FormPage } from '../FormPage.tsx'
 import styles from './designer.module.css'
 import { FlowPreview } from './FlowPreview.tsx'
 import { type EditFields, FormDesigner } from './FormDesigner.tsx'
+import { keptDesignOf } from './keptDesigns.ts'
 import { disableApprovalType, saveApprovalType } from './saveApprovalType.ts'
 import { type ApprovalTypeDraft, mostPeople, mostSteps, toTypeDraft } from './typeDraft.ts'
 import { VisibilityEditor } from './VisibilityEditor.tsx'
@@ -54,13 +55,19 @@ function useLimits(organisation: Organisation, initial: OaApprovalType | undefin
 export function ApprovalTypeEditor({ organisation, initial, close, done }: Props) {
   const tr = useTr()
   const [first] = useState(() => toTypeDraft(initial))
-  const [draft, setDraft] = useState(first)
+  const [kept] = useState(() => keptDesignOf(organisation, initial))
+  const [draft, setDraft] = useState(() => kept.read() ?? first)
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
   const { abilities, canManage, isStale, isUnsure } = useLimits(organisation, initial)
   const { departments, members, types } = useStore(organisation)
   const isDirty = !sameJson(draft, first)
-  const guard = useDiscardGuard(isDirty, () => isBusy)
+  const guard = useDiscardGuard(isDirty, () => isBusy, kept.drop)
+  useEffect(() => (isDirty ? kept.keep(draft) : kept.drop()), [kept, draft, isDirty])
+  const finish = () => {
+    kept.drop()
+    done()
+  }
   const change = (changes: Partial<ApprovalTypeDraft>) => setDraft((known) => ({ ...known, ...changes }))
   const editFields = (edit: EditFields) => setDraft((known) => ({ ...known, fields: edit(known.fields) }))
   const isBlocked = !canManage || isStale
@@ -70,7 +77,7 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
     setError('')
     const problem = await saveApprovalType(organisation, { draft, initial, abilities })
     setBusy(false)
-    if (problem === undefined) done()
+    if (problem === undefined) finish()
     else setError(problem)
   }
   const disable = async () => {
@@ -80,7 +87,7 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
       danger: true,
       act: () => disableApprovalType(organisation, initial!),
     }
-    if (await confirmDialog(question)) done()
+    if (await confirmDialog(question)) finish()
   }
   const foot = (
     <>

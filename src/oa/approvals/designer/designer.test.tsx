@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { testOffice } from '../../testOffice.ts'
 import { ApprovalTypeEditor } from './ApprovalTypeEditor.tsx'
@@ -18,6 +18,8 @@ const stored = {
   flow: { steps: [{ approvers: [{ username: '$dept_leader' }], mode: 'any' }], cc: [], rules: [1, 2, 3] },
   capabilities: { approvalFormV2: true, flowPreview: true },
 }
+
+beforeEach(() => localStorage.clear())
 
 async function load(role: string, replies: Parameters<typeof testOffice>[1] = {}) {
   const office = testOffice({ members, myRole: role }, { [types]: { types: [stored] }, ...replies })
@@ -151,6 +153,21 @@ test('a kind that has changed meanwhile can be neither saved nor taken out of us
   await expect.element(page.save).toBeDisabled()
   await expect.element(page.getByRole('button', { name: '停用' })).toBeDisabled()
   await expect.element(page.getByRole('textbox', { name: '类型名' })).toHaveValue('我的')
+})
+
+test('what was designed is there again after a reload, until somebody else has changed the kind', async () => {
+  const first = await edit({})
+  await first.getByRole('button', { name: '添加字段' }).click()
+  await first.name('金额', 'amount')
+  await first.choose('字段类型', '计算')
+  await first.choose('计算方式', '金额大写')
+  await first.unmount()
+  const second = await edit({})
+  await expect.element(second.getByRole('textbox', { name: '显示名' }).last()).toHaveValue('金额')
+  await expect.element(second.getByRole('group', { name: '计算方式' })).toHaveTextContent('金额大写')
+  await second.unmount()
+  const third = await edit({ [types]: { types: [{ ...stored, icon: '💳' }] } })
+  await expect.element(third.getByRole('textbox', { name: '显示名' })).toHaveValue('收款方')
 })
 
 test('who is no admin sees the kinds and can open none of them', async () => {

@@ -43,37 +43,46 @@ function questionOf(action: OaApprovalAction) {
 export function ApprovalDetail({ organisation, say, opened, whileShown, openApproval, refile }: Props) {
   const tr = useTr()
   const office = useStore(organisation)
-  const { approval, comment, error, isActing, isLoading, opinion } = useStore(opened)
+  const { approval, comment, error, isActing, isLoading, isWhole, opinion } = useStore(opened)
   const [trouble, setTrouble] = useState('')
   const [operating, setOperating] = useState(false)
   const [handingOn, setHandingOn] = useState<HandingOn>()
   const { me } = organisation.signIn
 
+  /** The answer is why it wasn't done. */
+  const send = async (action: OaApprovalAction, wanted = whileShown()) => {
+    const outcome = await opened.act(action, wanted)
+    const done = outcome?.ok && doneText(action)
+    if (done) say(tr(done))
+    return outcome?.error
+  }
   const act = async (action: OaApprovalAction) => {
     setTrouble('')
-    const wanted = whileShown()
-    const send = async () => {
-      const outcome = await opened.act(action, wanted)
-      const done = outcome?.ok && doneText(action)
-      if (done) say(tr(done))
-      return outcome?.error
-    }
     const question = questionOf(action)
-    if (!question) {
-      const refusal = await send()
-      setTrouble(refusal ?? '')
-      return refusal
-    }
+    if (!question) return setTrouble((await send(action)) ?? '')
+    const wanted = whileShown()
     await confirmDialog({
       message: tr(question),
       confirmText: tr('确认'),
       danger: action.kind === 'reject' || action.kind === 'deleteComment',
       until: wanted,
-      act: send,
+      act: () => send(action, wanted),
     })
   }
 
-  if (!approval) return null
+  const failure = (
+    <div className={styles.trouble}>
+      <OaErrorRetry error={error} loading={isLoading} retry={() => void opened.refresh()} />
+    </div>
+  )
+  if (!approval || !isWhole) {
+    return (
+      <div className={styles.detail}>
+        {failure}
+        {!error && <p className={styles.waiting}>{tr('加载中…')}</p>}
+      </div>
+    )
+  }
   const isLocked = isActing || error !== ''
   const decides = canDecide(approval)
   const isAwaited = isAwaitingMyApproval(approval, me)
@@ -83,9 +92,7 @@ export function ApprovalDetail({ organisation, say, opened, whileShown, openAppr
   const hasOperations = isAwaited || approval.mine || !isPending(approval)
   return (
     <div className={styles.detail}>
-      <div className={styles.trouble}>
-        <OaErrorRetry error={error} loading={isLoading} retry={() => void opened.refresh()} />
-      </div>
+      {failure}
       <dl className={`${formStyles.facts} ${styles.facts}`}>
         {approvalFormView(approval, office.types).map((entry) => (
           <FormFieldValue
@@ -174,7 +181,7 @@ export function ApprovalDetail({ organisation, say, opened, whileShown, openAppr
           approval={approval}
           kind={handingOn}
           close={() => setHandingOn(undefined)}
-          act={act}
+          act={send}
         />
       )}
     </div>

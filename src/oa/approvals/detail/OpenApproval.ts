@@ -18,6 +18,8 @@ export const listedComments = 200
 
 export interface OpenApprovalView extends Opinion {
   approval?: OaApproval
+  /** It was read in full; until then it may be what a list tells of it. */
+  isWhole: boolean
   isLoading: boolean
   /** Of the last load; what was there before stays. */
   error: string
@@ -46,7 +48,15 @@ export class OpenApproval extends Store<OpenApprovalView> {
     private readonly clock: Pick<Clock, 'now'> = systemClock,
   ) {
     const kept = keptOpinionsOf(organisation.ctl)
-    super({ approval, isLoading: false, error: '', isActing: false, ...blank, ...kept.get(id) })
+    super({
+      approval,
+      isWhole: false,
+      isLoading: false,
+      error: '',
+      isActing: false,
+      ...blank,
+      ...kept.get(id),
+    })
     this.#kept = kept
   }
 
@@ -69,8 +79,8 @@ export class OpenApproval extends Store<OpenApprovalView> {
 
   /** Nothing comes back when it wasn't even tried, such as while something else is being done. */
   act = async (action: OaApprovalAction, wanted: AbortSignal): Promise<Outcome | undefined> => {
-    const { approval, error, isActing } = this.snapshot()
-    if (wanted.aborted || !approval || isActing || error) return
+    const { error, isActing, isWhole } = this.snapshot()
+    if (wanted.aborted || !isWhole || isActing || error) return
     const wrong = tooLong(action)
     if (wrong) return { error: tr(wrong) }
     this.change({ isActing: true })
@@ -117,7 +127,11 @@ export class OpenApproval extends Store<OpenApprovalView> {
     const fetched = await fetchApproval(this.organisation, this.id, signal)
     if (!fetched || signal.aborted) return this.change({ isLoading: false })
     const { approval, error = '' } = fetched
-    this.change({ isLoading: false, error, ...(approval && { approval: this.#withSent(approval) }) })
+    this.change({
+      isLoading: false,
+      error,
+      ...(approval && { approval: this.#withSent(approval), isWhole: true }),
+    })
   }
 }
 

@@ -2,9 +2,11 @@ import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { OaFormField } from '#shared/office/formFields.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { Chip } from '#ui/kit/Chip.tsx'
 import { Field } from '#ui/kit/Field.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
+import { Strip } from '#ui/kit/Strip.tsx'
 import { PickerButton } from '#ui/sheets/PickerButton.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -63,7 +65,13 @@ function Choice({ form, field, chosen, close }: ChoiceProps) {
     form.setLinks(field.key, others.length < chosen.length ? others : [...chosen, approval])
   }
   return (
-    <Sheet title={field.label} close={close} tall actions={<Button onClick={close}>{tr('完成')}</Button>}>
+    <Sheet
+      title={field.label}
+      subtitle={tr('最多关联 5 份申请')}
+      close={close}
+      tall
+      actions={<Button onClick={close}>{tr('完成')}</Button>}
+    >
       <SearchField
         value={search}
         onChange={setSearch}
@@ -71,16 +79,18 @@ function Choice({ form, field, chosen, close }: ChoiceProps) {
         placeholder={tr('搜索关联申请')}
         keepsFocus
       />
-      <p className={styles.note}>{tr('最多关联 5 份申请')}</p>
-      <div className={styles.rows}>
-        {chosen.map((approval) => (
-          <Row
-            key={approval.id}
-            title={`${approval.sn} · ${tr('移除')}`}
-            leads="nowhere"
-            onClick={() => toggle(approval)}
-          />
-        ))}
+      <div className={styles.chosen}>
+        {chosen.length === 0 ? (
+          <p className={styles.none}>{tr('选择关联申请')}</p>
+        ) : (
+          <Strip>
+            {chosen.map((approval) => (
+              <Chip key={approval.id} onClick={() => toggle(approval)}>
+                {approval.sn} · {tr('移除')}
+              </Chip>
+            ))}
+          </Strip>
+        )}
       </div>
       <OaErrorRetry error={error} loading={isLoading} retry={() => void list.restart()} />
       <div className={styles.rows}>

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { heldReply } from '#people/testRelay.ts'
@@ -27,6 +27,8 @@ const type = {
 }
 const types = 'GET /app/oa/orgs/o1/types'
 const create = 'POST /app/oa/approvals'
+
+beforeEach(() => localStorage.clear())
 
 async function open(replies: Parameters<typeof testOffice>[1] = {}) {
   const office = testOffice(

@@ -34,7 +34,7 @@ function RemoteDesktopEntry({ ctl, hostId, hostLabel, assistanceId, onClose }: P
       screen={screen}
       fullscreen={fullscreen}
       fullscreenNotice={notice}
-      onFullscreen={setFullscreen}
+      onFullscreenChange={setFullscreen}
       onClose={() => {
         target.end()
         onClose()

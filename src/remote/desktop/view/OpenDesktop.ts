@@ -267,9 +267,10 @@ export class OpenDesktop extends Store<View> {
 
   /** What lies over the view, a sheet of its own included, has the keys. */
   #hasKeyboardFocus() {
-    const { activeElement, body } = document
-    const isHere = activeElement === body || this.scene.element?.contains(activeElement)
-    return Boolean(isHere) && this.snapshot().sheet === undefined
+    const { activeElement } = document
+    const scene = this.scene.element
+    const isHere = scene?.contains(activeElement) || activeElement?.contains(scene ?? null)
+    return isHere === true && this.snapshot().sheet === undefined
   }
 
   #follow(snapshot: RemoteDesktopSnapshot) {

@@ -26,13 +26,13 @@ interface Props {
   screen: ScreenFacts
   fullscreen: boolean
   fullscreenNotice: string | undefined
-  onFullscreen: (enabled: boolean) => void
+  onFullscreenChange: (enabled: boolean) => void
   onClose: () => void
 }
 
 /** A computer's desktop over the whole app, with all that it takes to work on it. */
 export function RemoteDesktopView(props: Props) {
-  const { hostLabel, command, screen, fullscreen, fullscreenNotice, onFullscreen, onClose } = props
+  const { hostLabel, command, screen, fullscreen, fullscreenNotice, onFullscreenChange, onClose } = props
   const tr = useRemoteTr()
   const [desktop] = useState(() => new OpenDesktop(command, new Audio()))
   useEffect(desktop.open, [desktop])
@@ -60,7 +60,7 @@ export function RemoteDesktopView(props: Props) {
   const goBack = () => (keyboardOpen ? desktop.closeKeyboard() : leave())
   const toggleFullscreen = () => {
     desktop.releaseKeys()
-    onFullscreen(!fullscreen)
+    onFullscreenChange(!fullscreen)
   }
   return (
     <OverDialog label={`${tr('远程桌面')} · ${hostLabel}`} close={goBack}>

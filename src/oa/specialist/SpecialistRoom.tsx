@@ -1,0 +1,34 @@
+import { useEffect } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { oaSpecialistFor } from './OaSpecialist.ts'
+import { SpecialistNotice } from './SpecialistNotice.tsx'
+
+interface Props {
+  ctl: MultiNodeController
+  place: { session: string; name: string }
+  onBack: () => void
+}
+
+/** Waits for a computer that takes the conversation with the office's assistant; it then opens in this place. */
+export function SpecialistRoom({ ctl, place, onBack }: Props) {
+  const tr = useTr()
+  const specialist = useController(ctl, oaSpecialistFor)
+  const { name, session } = place
+  useEffect(() => {
+    void specialist.open(session)
+    return specialist.giveUp
+  }, [specialist, session])
+  return (
+    <div>
+      <PageHeader title={`${name} · ${tr('AI同事')}`} onBack={onBack} />
+      <SpecialistNotice
+        specialist={specialist}
+        onRetry={() => void specialist.open(session)}
+        onClose={onBack}
+      />
+    </div>
+  )
+}
