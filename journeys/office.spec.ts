@@ -1,4 +1,5 @@
-import { expect, test } from './fixture.ts'
+import { Conversation } from './Conversation.ts'
+import { expect, signIn, test } from './fixture.ts'
 
 test('one organisation is founded, another joined; each shows what is its own', async ({
   account,
@@ -33,13 +34,31 @@ test('one organisation is founded, another joined; each shows what is its own', 
 
 test('the conversation with the office assistant opens once a computer has it, and moves with its draft', async ({
   account,
+  app: page,
   sandbox,
-  signedIn: page,
 }) => {
   const { username } = account
-  const devices = ['desk', 'laptop'].map((device) => {
-    sandbox.control({ action: 'computer', account: username, device, name: device })
-    return device
-  })
+  const online = (device: string, online: boolean) =>
+    sandbox.control({ action: 'online', account: username, device, online })
+  const lease = (device: string) => sandbox.control({ action: 'leaseSpecialist', account: username, device })
   sandbox.control({ action: 'organisation', account: username })
+  lease('pc-studio')
+  online('pc-studio', false)
+  await page.goto(`${sandbox.url}/?shell=android&route=code:pc-studio:oa-${username}`)
+  await page.getByRole('button', { name: '同意', exact: true }).click()
+  await signIn(page, account)
+  await expect(page.getByText('正在恢复 OA 专员对话，请稍候…')).toBeVisible()
+
+  online('pc-studio', true)
+  const chat = new Conversation(page)
+  await chat.field.fill('请假还剩几天')
+  online('pc-server', true)
+  lease('pc-server')
+  // The first computer can't answer any more.
+  online('pc-studio', false)
+  await expect(chat.field).toHaveText('请假还剩几天')
+  await chat.field.press('Enter')
+  await page.getByRole('button', { name: '同意', exact: true }).click()
+  await expect(chat.message('请假还剩几天')).toBeVisible()
+  await expect(page.getByRole('article')).toHaveCount(2)
 })

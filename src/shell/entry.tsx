@@ -14,7 +14,8 @@ import { speakUsersLanguage } from './boot/speakUsersLanguage.ts'
 if (nativePlatform) document.documentElement.classList.add(`${nativePlatform}-native`)
 
 const root = document.getElementById('root')
-if (root) {
+// A page that frames the app could lead the user's taps to it.
+if (root && window.parent === window) {
   speakUsersLanguage()
   // A browser's database may never answer, and the texts may never arrive.
   await inTime<unknown>(

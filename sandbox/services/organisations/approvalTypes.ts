@@ -88,6 +88,18 @@ export function firstApprovalTypes(org: string, [personnel, finance]: readonly [
       flow: { steps: alone(personnel), cc: [] },
     }),
     approvalType({
+      id: `${org}-makeup`,
+      name: '补卡',
+      icon: '⏰',
+      category: '假勤',
+      fields: [
+        field('kind', '补哪一次', 'select', { options: ['上班卡', '下班卡'] }),
+        field('when', '应打卡时间', 'datetime'),
+        field('reason', '原因', 'text', { required: false }),
+      ],
+      flow: { steps: alone(personnel), cc: [] },
+    }),
+    approvalType({
       id: expenses,
       name: '报销',
       icon: '🧾',

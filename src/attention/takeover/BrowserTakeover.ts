@@ -228,6 +228,8 @@ export class BrowserTakeover extends Store<View> implements BrowserPage {
       try {
         const frame = readTakeoverFrame((await this.#mustOrAgain('frame')).frame, this.snapshot().frame)
         if (!isCurrent()) return undefined
+        const { video } = this.snapshot()
+        if (video?.active) return video.currentFrame()
         if (!frame) throw takeoverError('capture_failed', '电脑没有返回画面，请刷新后重试')
         this.change({ frame, isFresh: true, failure: undefined })
         return frame

@@ -1,13 +1,14 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
+import { systemClock } from '#platform/clock.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { showToast } from '#ui/layers/toast.ts'
 import { OpenPages } from '#ui/panes/OpenPages.ts'
 import { PageStack } from '#ui/panes/PageStack.tsx'
 import type { OfficeTarget } from '#ui/rooms.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { OfficeViewName } from '../OfficeView.ts'
 import { NewOrganisationSheet } from './NewOrganisationSheet.tsx'
+import styles from './OaScreen.module.css'
 import { OfficeHome } from './OfficeHome.tsx'
 import { OfficePage } from './OfficePage.tsx'
 import { OrgSwitcher } from './OrgSwitcher.tsx'
@@ -48,7 +49,7 @@ export function OaScreen({ ctl, place, onBack }: Props) {
   const [entry, setEntry] = useState(() => openedAt(place))
   const [chosen, choose] = useState(place.target?.org)
   const [sheet, setSheet] = useState<{ kind: 'create' } | { kind: 'switch'; page: Opened }>()
-  const say = usePassingNotice()
+  const [notice, say] = usePassingNotice()
 
   const isListed = (org: string | undefined) => orgs.some(({ id }) => id === org)
   const current = [chosen, place.target?.org, primaryOrg, orgs[0]?.id].find(isListed)
@@ -110,6 +111,7 @@ export function OaScreen({ ctl, place, onBack }: Props) {
   return (
     <>
       <PageStack list={pageFor(entry, onBack)} pages={pages} render={pageFor} />
+      {notice}
       {sheet?.kind === 'create' && <NewOrganisationSheet ctl={ctl} close={() => setSheet(undefined)} />}
       {sheet?.kind === 'switch' && (
         <OrgSwitcher
@@ -123,11 +125,14 @@ export function OaScreen({ ctl, place, onBack }: Props) {
   )
 }
 
-/** Shows one notice at a time. */
+/** One notice at a time: how something went that a page has done. */
 function usePassingNotice() {
-  const takeAway = useRef(() => {})
-  return (text: string) => {
-    takeAway.current()
-    takeAway.current = showToast(text, noticeMs)
-  }
+  const [notice, say] = useState('')
+  useEffect(() => (notice ? systemClock.after(noticeMs, () => say('')) : undefined), [notice])
+  const shown = notice && (
+    <div role="status" className={styles.notice}>
+      {notice}
+    </div>
+  )
+  return [shown, say] as const
 }

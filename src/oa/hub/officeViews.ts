@@ -37,6 +37,24 @@ export const officeViews: { [Name in OfficeViewName]?: OfficeViewEntry } = {
     isWhole: true,
     View: pageOnDemand(async () => (await approvals()).ApprovalTypesPage),
   },
+  att: {
+    title: '考勤打卡',
+    icon: 'clock',
+    isWhole: true,
+    View: pageOnDemand(async () => (await import('../attendance/AttendancePane.tsx')).AttendancePane),
+  },
+  ann: {
+    title: '公告',
+    icon: 'speaker',
+    isWhole: false,
+    View: onDemand(async () => (await import('../announcements/AnnouncementsPane.tsx')).AnnouncementsPane),
+  },
+  rep: {
+    title: '汇报',
+    icon: 'quote',
+    isWhole: true,
+    View: pageOnDemand(async () => (await import('../reports/WorkReportsPane.tsx')).WorkReportsPane),
+  },
   members: {
     title: '成员',
     icon: 'users',

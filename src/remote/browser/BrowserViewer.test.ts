@@ -242,6 +242,19 @@ test('a computer that is back is asked again, also for a hand-back', async () =>
   expect(sent('complete')[1]).toEqual(sent('complete')[0])
 })
 
+test('a hand-back whose answer was lost is asked for again by itself, and ends the visit', async () => {
+  const { viewer, clock, next, sent, now } = look({ phase: 'human' })
+  await viewer.open()
+  const stop = keepLooking(viewer, clock)
+  next.complete = [cut, cut]
+  await viewer.handBack()
+  expect(now()).toMatchObject({ completing: true, completed: false })
+  await clock.advance(3000)
+  expect(now()).toMatchObject({ completing: false, completed: true, error: undefined })
+  expect(new Set(sent('complete').map(({ completionId }) => completionId)).size).toBe(1)
+  stop()
+})
+
 test('a hand-back that comes too late says so', async () => {
   const { viewer, next, now, host } = look({ phase: 'human' })
   await viewer.open()

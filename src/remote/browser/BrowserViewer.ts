@@ -206,7 +206,7 @@ export class BrowserViewer extends Store<BrowserViewerSnapshot> implements Brows
     const { error, uncertain, suspended, completing } = this.snapshot()
     if (error !== 'connection' || uncertain || suspended) return
     // It knows the name of a hand-back that it has carried out already.
-    if (completing) void this.complete()
+    if (completing) void this.handBack()
     else void this.reconnect()
   }
 
@@ -431,6 +431,11 @@ export class BrowserViewer extends Store<BrowserViewerSnapshot> implements Brows
     })
     void this.#lookAgain()
     return isConfirmed
+  }
+
+  /** The same, and there is nothing to look at any more. */
+  handBack = async () => {
+    if (await this.complete()) this.change({ completed: true })
   }
 
   /** Nobody looks for now; the computer waits a while before it gives the browser back. */

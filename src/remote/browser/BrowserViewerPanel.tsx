@@ -42,9 +42,8 @@ export function BrowserViewerPanel({ viewer, hostLabel, onLegacyPreview, onClose
 
   const finish = useEffectEvent(async (knewDoubt: boolean) => {
     // When something went wrong only now, the page has to be looked at first.
-    const isDone = uncertain === knewDoubt && (await viewer.complete())
+    if (uncertain === knewDoubt) await viewer.handBack()
     setHandBack(undefined)
-    if (isDone) onClose()
   })
   useEffect(() => {
     if (handBack && !isTouched) void finish(handBack.knewDoubt)

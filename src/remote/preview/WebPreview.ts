@@ -50,7 +50,7 @@ export class WebPreview extends Store<WebPreviewView> {
     return () => {
       looking.stop()
       this.#start++
-      void inTurn(this.close)
+      void this.close()
     }
   }
 
@@ -85,7 +85,7 @@ export class WebPreview extends Store<WebPreviewView> {
     const isWanted = () => start === this.#start
     this.change({ address: target.label, stage: 'starting', error: undefined })
     return inTurn(async () => {
-      if (isWanted()) await this.close()
+      if (isWanted()) await this.#end()
       if (!isWanted()) return
       try {
         const handle = await this.#startTunnel(target)
@@ -97,7 +97,9 @@ export class WebPreview extends Store<WebPreviewView> {
     })
   }
 
-  close = async () => {
+  close = () => inTurn(this.#end)
+
+  #end = async () => {
     const { handle } = this.snapshot()
     this.change({ handle: undefined })
     await stopPreviewProxy(handle)
@@ -110,7 +112,7 @@ export class WebPreview extends Store<WebPreviewView> {
         const address = parsePreviewTarget(url)?.label
         if (address) this.change({ address })
       },
-      onClose: () => void inTurn(this.close),
+      onClose: () => void this.close(),
     })
   }
 

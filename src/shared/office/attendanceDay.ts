@@ -26,7 +26,13 @@ export function attendanceMinuteOf(time: number): number {
   return inAttendanceDay(date.getUTCHours() * 60 + date.getUTCMinutes())
 }
 
-/** The same for a time in a rule, such as "09:00". */
+/** The working day that a moment belongs to, as YYYY-MM-DD. */
+export const attendanceDayOf = (time: number) =>
+  chinaTimeOf(time - dayStartMinute * 60_000)
+    .toISOString()
+    .slice(0, 10)
+
+/** The minute of that day for a time in a rule, such as "09:00". */
 export function attendanceRuleMinute(text: string): number {
   const minute = parseClockMinutes(text)
   if (minute === undefined) throw new RangeError('Invalid attendance rule time')

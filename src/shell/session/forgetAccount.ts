@@ -31,6 +31,7 @@ const rooms: Rooms = {
     async () => (await import('#oa/approvals/detail/keptOpinions.ts')).forgetOpinions,
     async () => (await import('#oa/approvals/designer/keptDesigns.ts')).forgetApprovalDesigns,
     async () => (await import('#oa/approvals/submit/keptForms.ts')).forgetApprovalForms,
+    async () => (await import('#oa/papers/keptPapers.ts')).forgetPapers,
     async () => (await import('#pet/forgetPet.ts')).forgetPet,
     async () => (await import('#workbench/discussion/KeptNotes.ts')).forgetNotes,
     async () => (await import('./forgetTraces.ts')).forgetTraces,

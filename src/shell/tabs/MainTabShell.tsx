@@ -8,6 +8,7 @@ import { rememberHosts } from '#hosts/list/rememberHosts.ts'
 import { useHosts } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
 import { useNewerRelease } from '#me/update/appUpdateFor.ts'
+import { officeViews } from '#oa/hub/officeViews.ts'
 import { systemClock } from '#platform/clock.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { listen } from '#shared/events.ts'
@@ -21,6 +22,7 @@ import { useSplitLeftWidth } from '#ui/panes/splitWidth.ts'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { useDuoRailSide } from '#ui/screen/duoDisplay.ts'
 import { AiNoteProbe } from '#ui/thread/ComposerFooter.tsx'
+import { AttendanceBanner } from '../notifications/attendance/AttendanceBanner.tsx'
 import { useOfficeNotices } from '../notifications/office/useOfficeNotices.ts'
 import { registerIosPush } from '../notifications/push/registerIosPush.ts'
 import { useMessagingNews } from '../notifications/useMessagingNews.ts'
@@ -135,6 +137,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
 
   return (
     <AttentionProvider ctl={ctl} clouds={clouds} navigator={navigator}>
+      {officeViews.att && <AttendanceBanner ctl={ctl} />}
       <Rooms ctl={ctl}>
         <div
           className={styles.shell}

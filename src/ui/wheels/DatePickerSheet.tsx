@@ -14,10 +14,12 @@ interface Props {
   withTime?: boolean
   className?: string
   title?: string
+  /** Stands there while none is chosen. */
+  placeholder?: string
 }
 
 /** A date in a form, or a date and time. */
-export function DatePickerSheet({ value, onChange, withTime = false, className, title }: Props) {
+export function DatePickerSheet({ value, onChange, withTime = false, className, title, placeholder }: Props) {
   const tr = useTr()
   const [open, setOpen] = useState(false)
   const invitation = withTime ? tr('选择日期时间') : tr('选择日期')
@@ -26,7 +28,7 @@ export function DatePickerSheet({ value, onChange, withTime = false, className, 
       <PickerButton
         icon="clock"
         text={value && formatFieldValue(withTime ? 'datetime' : 'date', value)}
-        placeholder={invitation}
+        placeholder={placeholder ?? invitation}
         className={className}
         onClick={() => setOpen(true)}
       />

@@ -13,6 +13,7 @@ import {
 } from '../../../core/shape.ts'
 import { relayFilesOf } from '../../files/relayFiles.ts'
 import { firstApprovalTypes } from '../approvalTypes.ts'
+import { deleteReportComment } from '../papers/reports.ts'
 import { organisationsIn, tellOffice } from '../state.ts'
 import { adminOffice, inOffice, officeOf, refuse } from '../visit.ts'
 import { type Approval, approvalIn, approvalsOf, nextCommentId } from './Approvals.ts'
@@ -227,6 +228,7 @@ export const approvalEndpoints: Endpoints = {
       approvals.tell('update', approval, approvals.concerned(approval))
       return { ok: true }
     }
+    if (deleteReportComment(visit)) return { ok: true }
     throw new Decline(404, visit.say('评论不存在', 'No such comment'))
   }),
 

@@ -2,6 +2,7 @@ import type { RemoteAssistanceSession } from '#remote/assist/assistanceRecord.ts
 import { RemoteAssistCreateSheet } from '#remote/assist/view/RemoteAssistCreateSheet.tsx'
 import { RemoteAssistSessionSheet } from '#remote/assist/view/RemoteAssistSessionSheet.tsx'
 import { newChatPeer } from '#shared/im/conversationIds.ts'
+import { systemCardOf } from '#shared/im/messageBodies.ts'
 import { useIm } from '../../Im.ts'
 import { useChatTitle } from '../../useChatTitle.ts'
 import { useConv, useConversation, useVisit } from '../ChatContext.ts'
@@ -11,7 +12,7 @@ import type { LayerProps } from '../layers/ChatLayersHost.tsx'
 /** Asks the other one for help with a computer, or offers it. */
 export function AskAssistanceLayer({ onClose }: LayerProps<'askAssistance'>) {
   const { ctl, messaging } = useIm()
-  const { layers } = useVisit()
+  const visit = useVisit()
   const conv = useConv()
   const row = useConversation()
   const created = (session: RemoteAssistanceSession) => {
@@ -19,13 +20,19 @@ export function AskAssistanceLayer({ onClose }: LayerProps<'askAssistance'>) {
     if (newChatPeer(conv) === undefined) void messaging.chats.refreshConversations()
     else messaging.rename(conv, session.conv)
     onClose()
-    layers.show({ kind: 'assistance', id: session.id })
+    visit.layers.show({ kind: 'assistance', id: session.id })
   }
+  const latestId = () =>
+    visit.thread
+      .snapshot()
+      .rows.map(({ quote }) => systemCardOf(quote))
+      .findLast((card) => card?.kind === 'remoteAssistance')?.id
   return (
     <RemoteAssistCreateSheet
       ctl={ctl}
       peer={directPeer(conv, row)}
       peerName={useChatTitle(conv, row)}
+      latestId={latestId}
       onClose={onClose}
       onCreated={created}
     />

@@ -1,18 +1,17 @@
 import { HandoverMessageCard } from '#colleagues/moving/HandoverMessageCard.tsx'
 import { useTr } from '#i18n/locale.ts'
-import { officeViews } from '#oa/hub/officeViews.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { RemoteAssistCard } from '#remote/assist/view/RemoteAssistCard.tsx'
 import { isDirectChat } from '#shared/im/conversationIds.ts'
 import { renderGroupNotice } from '#shared/im/groupNotices.ts'
 import { systemCardOf } from '#shared/im/messageBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
-import { hasRoom, openRoom } from '#ui/rooms.ts'
 import { useIm } from '../../Im.ts'
 import { useConv, useVisit } from '../ChatContext.ts'
 import { appendToDraft } from './appendToDraft.ts'
 import styles from './ImMessageRow.module.css'
 import type { RowProps } from './ImMessageRow.tsx'
+import { OfficeButton } from './OfficeButton.tsx'
 import { isOwnMessage } from './rowKind.ts'
 
 const approvalStates: Readonly<Record<string, string>> = {
@@ -21,8 +20,6 @@ const approvalStates: Readonly<Record<string, string>> = {
   reassigned: '已转交',
   cancelled: '已撤回',
 }
-
-const orgOf = ({ org }: { org: string }) => (org ? { org } : {})
 
 /** What the relay itself says in a chat. */
 export function SystemLine({ message }: RowProps) {
@@ -35,34 +32,13 @@ export function SystemLine({ message }: RowProps) {
   if (card?.kind === 'remoteAssistance' && isDirectChat(conv)) {
     return <AssistanceLine id={card.id} message={message} />
   }
-  const approval = card?.kind === 'approval' ? card : undefined
-  const payslip = card?.kind === 'payslip' ? card : undefined
-  const state = approval?.isProcessed ? (approvalStates[approval.state] ?? '已处理') : undefined
-  const isToRead = state !== undefined || approval?.tag === 'cc' || approval?.tag === 'result'
+  const office = card?.kind === 'remoteAssistance' ? undefined : card
+  const isDecided = office?.kind === 'approval' && office.isProcessed
   return (
     <div className={styles.line} data-seq={message.seq || undefined}>
       <span dir="auto">{renderGroupNotice(message.body, displayNameOf)}</span>
-      {state && ` · ${tr(state)}`}
-      {approval && hasRoom('office') && (
-        <button
-          type="button"
-          className={styles.act}
-          onClick={() =>
-            openRoom({ room: 'office', view: 'inbox', target: { approval: approval.id, ...orgOf(approval) } })
-          }
-        >
-          {tr(isToRead ? '查看' : '去审批')}
-        </button>
-      )}
-      {payslip && officeViews.pay && hasRoom('office') && (
-        <button
-          type="button"
-          className={styles.act}
-          onClick={() => openRoom({ room: 'office', view: 'pay', target: orgOf(payslip) })}
-        >
-          {tr('查看工资条')}
-        </button>
-      )}
+      {isDecided && ` · ${tr(approvalStates[office.state] ?? '已处理')}`}
+      {office && <OfficeButton card={office} />}
     </div>
   )
 }

@@ -40,6 +40,13 @@ const changed = <Value>(map: ReadonlyMap<string, Value>, key: string, value: Val
 interface Surroundings {
   drafts?: KeptDrafts<KeptForm>
   upload?: typeof uploadWholeFile
+  /** When to store what is being typed; the answer calls it off. */
+  later?: (run: () => void) => () => void
+}
+
+const atOnce = (run: () => void) => {
+  run()
+  return () => {}
 }
 
 /** One approval that is being filled in, from its first letter until it is filed. */
@@ -47,7 +54,9 @@ export class ApprovalForm extends Store<ApprovalFormView> {
   readonly #filing: Filing
   readonly #drafts: KeptDrafts<KeptForm>
   readonly #upload: typeof uploadWholeFile
+  readonly #later: typeof atOnce
   readonly #id: string
+  #forgetKeeping = () => {}
   #lost: LostFiling | undefined
   #over = new AbortController()
   /** The amount was typed, so that linked approvals leave it alone. */
@@ -59,7 +68,7 @@ export class ApprovalForm extends Store<ApprovalFormView> {
     readonly type: OaApprovalType,
     /** What an earlier approval held. */
     seed?: FormValues,
-    { drafts = keptFormsOf(organisation.ctl), upload = uploadWholeFile }: Surroundings = {},
+    { drafts = keptFormsOf(organisation.ctl), upload = uploadWholeFile, later = atOnce }: Surroundings = {},
   ) {
     const id = JSON.stringify([organisation.id, type.id])
     const known = seed ? undefined : drafts.get(id)
@@ -76,6 +85,7 @@ export class ApprovalForm extends Store<ApprovalFormView> {
     this.#id = id
     this.#drafts = drafts
     this.#upload = upload
+    this.#later = later
     this.#lost = kept?.lost
     const keep = (lost: LostFiling | undefined) => {
       this.#lost = lost
@@ -87,7 +97,10 @@ export class ApprovalForm extends Store<ApprovalFormView> {
   }
 
   /** Nobody needs it any more. */
-  discard = () => this.#drafts.drop(this.#id)
+  discard = () => {
+    this.#forgetKeeping()
+    this.#drafts.drop(this.#id)
+  }
 
   /** What is still under way when the form is left is of no more use. */
   readonly whileOpen = () => {
@@ -98,14 +111,14 @@ export class ApprovalForm extends Store<ApprovalFormView> {
   setText = (key: string, text: string) => {
     if (this.type.fields.some((field) => field.key === key && isAmount(field)))
       this.#hasOwnAmount = !isEmptyFormValue(text)
-    this.#enter({ values: { ...this.snapshot().values, [key]: text } })
+    this.#enter({ values: { ...this.snapshot().values, [key]: text } }, this.#later)
   }
 
   setCell = (group: string, id: number, key: string, text: string) => {
     const rows = this.#rowsOf(group).map((row) =>
       row.id === id ? { id, cells: { ...row.cells, [key]: text } } : row,
     )
-    this.#enter({ rows: changed(this.snapshot().rows, group, rows) })
+    this.#enter({ rows: changed(this.snapshot().rows, group, rows) }, this.#later)
   }
 
   addRow = (group: string) => {
@@ -195,11 +208,12 @@ export class ApprovalForm extends Store<ApprovalFormView> {
 
   #rowsOf = (group: string) => this.snapshot().rows.get(group) ?? []
 
-  #enter(changes: Partial<Entries>) {
+  #enter(changes: Partial<Entries>, keepIt = atOnce) {
     const entries = { ...this.snapshot(), ...changes }
     const isComputed = changes.values || changes.rows
     this.change({ ...changes, ...(isComputed && { computed: computeEntries(this.type.fields, entries) }) })
-    this.#keep()
+    this.#forgetKeeping()
+    this.#forgetKeeping = keepIt(() => this.#keep())
   }
 
   #keep() {

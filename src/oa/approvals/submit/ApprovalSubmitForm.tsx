@@ -4,6 +4,7 @@ import { OaMemberPicker } from '#people/picker/OaMemberPicker.tsx'
 import type { FormValues } from '#shared/office/computedFields.ts'
 import type { OaFormField } from '#shared/office/formFields.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import { betweenKeys } from '#ui/keyboard/betweenKeys.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
@@ -38,7 +39,7 @@ interface Props {
 /** Fills in one approval and files it. */
 export function ApprovalSubmitForm({ organisation, type: chosen, seed, close, done }: Props) {
   const tr = useTr()
-  const [form] = useState(() => new ApprovalForm(organisation, chosen, seed))
+  const [form] = useState(() => new ApprovalForm(organisation, chosen, seed, { later: betweenKeys }))
   useEffect(form.whileOpen, [form])
   const { type } = form
   const isDirty = useStore(form, (view) => !isUntouched(view) || view.uploading.size > 0)

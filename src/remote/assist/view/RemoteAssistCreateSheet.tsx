@@ -24,12 +24,14 @@ interface Props {
   /** The friend's account, and how they are called. */
   peer: string
   peerName: string
+  /** The last session of which the chat tells. */
+  latestId: () => string | undefined
   onClose: () => void
   onCreated: (session: RemoteAssistanceSession) => void
 }
 
 /** Asks a friend for help with a computer, or offers it; whoever got a code finds the invitation with it. */
-export function RemoteAssistCreateSheet({ ctl, peer, peerName, onClose, onCreated }: Props) {
+export function RemoteAssistCreateSheet({ ctl, peer, peerName, latestId, onClose, onCreated }: Props) {
   const tr = useRemoteTr()
   const [direction, setDirection] = useState<AssistanceDirection>('invite')
   const [isWithCode, setIsWithCode] = useState(false)
@@ -45,8 +47,20 @@ export function RemoteAssistCreateSheet({ ctl, peer, peerName, onClose, onCreate
     if (sameAccount(assistanceRoles(session, accountKeyOf(ctl)).friend, peer)) return session
     throw new Error('这个协助码不属于当前私聊，请在对应好友的私聊中打开。')
   }
-  const create = () =>
-    assistanceRequests(ctl).create(peer, direction, isInvitation ? computers.shared : undefined)
+  const create = async () => {
+    const requests = assistanceRequests(ctl)
+    const hostDevice = isInvitation ? computers.shared : undefined
+    // Only the answer to the last attempt may have been lost: then the chat tells of what it began.
+    const id = error && latestId()
+    const made = id && (await requests.read(id))
+    const isWanted =
+      made &&
+      made.state === 'pending' &&
+      made.direction === direction &&
+      made.hostDevice === hostDevice &&
+      assistanceRoles(made, accountKeyOf(ctl)).isCreator
+    return isWanted ? made : requests.create(peer, direction, hostDevice)
+  }
   const submit = async () => {
     setIsBusy(true)
     setError(undefined)

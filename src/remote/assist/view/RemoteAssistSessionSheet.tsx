@@ -22,16 +22,19 @@ export function RemoteAssistSessionSheet({ ctl, id, conv, onClose }: Props) {
   const tr = useRemoteTr()
   const assistance = useRemoteAssistSession(ctl, id, conv)
   const { about, act, busy, error, openError } = assistance
-  const [failure, setFailure] = useState<string>()
+  /** Why a step failed, and when: it is out of date as soon as the state is another. */
+  const [failure, setFailure] = useState<{ error: string | undefined; state: string | undefined }>()
   const isToShare = Boolean(about?.isOpen && about.isOwner && !about.isCreator && about.state === 'pending')
   const computers = useAssistComputers(ctl, isToShare)
-  const problem = about?.isClosed ? undefined : (failure ?? error ?? openError)
+  const problem = about?.isClosed
+    ? undefined
+    : ((failure?.state === about?.state ? failure?.error : undefined) ?? error ?? openError)
 
   const take = async (step: Step) => {
     setFailure(undefined)
     const outcome = await act(step, conv, step === 'accept' && isToShare ? computers.shared : undefined)
     if (outcome.isOpened) onClose()
-    else setFailure(outcome.error)
+    else setFailure({ error: outcome.error, state: about?.state })
   }
   return (
     <Sheet

@@ -69,7 +69,14 @@ test('a code leads only to what belongs to this chat', async () => {
   const onCreated = vi.fn()
   const ctl = setUp({ [`GET ${path}/hosts`]: { hosts: [] }, [`POST ${path}/join`]: join })
   const page = await render(
-    <RemoteAssistCreateSheet ctl={ctl} peer="Lin" peerName="林夏" onClose={() => {}} onCreated={onCreated} />,
+    <RemoteAssistCreateSheet
+      ctl={ctl}
+      peer="Lin"
+      peerName="林夏"
+      latestId={() => undefined}
+      onClose={() => {}}
+      onCreated={onCreated}
+    />,
   )
   await expect.element(page.getByText(/^暂无在线的 Windows 或 Mac 电脑/)).toBeVisible()
   await expect.element(page.getByRole('button', { name: '发送邀请' })).toBeDisabled()
@@ -81,4 +88,53 @@ test('a code leads only to what belongs to this chat', async () => {
   join.mockReturnValue({ session: request })
   await page.getByRole('button', { name: '查看邀请' }).click()
   await expect.poll(() => onCreated.mock.calls.length).toBe(1)
+})
+
+test('an invitation whose answer was lost isn’t sent again', async () => {
+  const invitation = {
+    ...request,
+    direction: 'invite',
+    creatorUsername: 'me',
+    hostDevice: 'Studio',
+  }
+  const create = vi.fn(() => 504)
+  const onCreated = vi.fn()
+  const ctl = setUp({
+    [`GET ${path}/hosts`]: { hosts: [computer('Studio', true)] },
+    [`GET ${path}/s`]: { session: invitation },
+    [`POST ${path}`]: create,
+  })
+  const page = await render(
+    <RemoteAssistCreateSheet
+      ctl={ctl}
+      peer="lin"
+      peerName="林夏"
+      latestId={() => 's'}
+      onClose={() => {}}
+      onCreated={onCreated}
+    />,
+  )
+  await page.getByRole('button', { name: '发送邀请' }).click()
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  await page.getByRole('button', { name: '发送邀请' }).click()
+  await expect.poll(() => onCreated.mock.calls).toEqual([[expect.objectContaining({ id: 's' })]])
+  expect(create).toHaveBeenCalledOnce()
+})
+
+test('why a step failed is told only until the state is another', async () => {
+  const agreed = { ...request, state: 'accepted', hostDevice: 'Studio', hostName: 'Studio' }
+  const replies: Parameters<typeof testRelay>[1] = {
+    [`GET ${path}/hosts`]: { hosts: [computer('Studio', true)] },
+    [`GET ${path}/s`]: { session: request },
+    [`POST ${path}/s/accept`]: () => {
+      replies[`GET ${path}/s`] = { session: agreed }
+      return 504
+    },
+  }
+  const page = await render(
+    <RemoteAssistSessionSheet ctl={setUp(replies)} id="s" conv="d:lin+me" onClose={() => {}} />,
+  )
+  await page.getByRole('button', { name: '同意并共享电脑' }).click()
+  await expect.element(page.getByText('已接受，等待连接')).toBeVisible()
+  await expect.element(page.getByText(/504/)).not.toBeInTheDocument()
 })

@@ -246,7 +246,8 @@ test('a long press tells that it drags, and a right click ends a locked drag', a
   mapper.button(true)
   mapper.click(0)
   mapper.click(2)
-  expect(sent).toEqual(['down 50,50', 'release', 'down2 50,50', 'up2 50,50'])
+  mapper.click(0)
+  expect(sent).toEqual(['down 50,50', 'release', 'down2 50,50', 'up2 50,50', 'down 50,50', 'up 50,50'])
   expect(heard.at(-1)).toBe('released')
 })
 

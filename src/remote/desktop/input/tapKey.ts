@@ -8,9 +8,14 @@ const reachPx = 8
  * another finger is still down or when the one before has only just ended. A click alone wouldn't come then.
  */
 export const tapKey = (press: () => void) => ({
-  onPointerDown: (event: PointerEvent) => event.preventDefault(),
+  onPointerDown: (event: PointerEvent) => {
+    event.preventDefault()
+    event.currentTarget.setPointerCapture(event.pointerId)
+  },
   onMouseDown: (event: MouseEvent) => event.preventDefault(),
-  onPointerUp: ({ button, clientX: x, clientY: y, currentTarget }: PointerEvent) => {
+  onPointerUp: ({ button, pointerId, clientX: x, clientY: y, currentTarget }: PointerEvent) => {
+    // It came down elsewhere.
+    if (!currentTarget.hasPointerCapture(pointerId)) return
     const { left, right, top, bottom } = currentTarget.getBoundingClientRect()
     const isInside =
       x >= left - reachPx && x <= right + reachPx && y >= top - reachPx && y <= bottom + reachPx

@@ -12,7 +12,7 @@ const longestLapseMs = 4000
 const lostStates: RTCPeerConnectionState[] = ['disconnected', 'failed', 'closed']
 
 interface Listener {
-  /** Picture and input work, for the first time or again. */
+  /** Picture and input work. A lapse that was ridden out is not told. */
   connected: () => void
   /** Nothing more will come; a final failure is not worth another try. */
   failed: (message: string, isFinal?: boolean) => void
@@ -27,6 +27,7 @@ export class Connection {
   #screen: MediaStream | undefined
   #sound: MediaStream | undefined
   #stopDeadline = () => {}
+  #hasStood = false
   /** There while the network is away for a moment. */
   #endLapse: (() => void) | undefined
 
@@ -68,6 +69,8 @@ export class Connection {
     this.#stopDeadline()
     if (this.viewing.snapshot.phase === 'connected') return
     this.viewing.update({ phase: 'connected', message: '已连接' })
+    if (this.#hasStood) return
+    this.#hasStood = true
     this.listener.connected()
   }
 

@@ -35,8 +35,6 @@ export class RemoteDesktopController {
   #attempt: Attempt | undefined
   #reconnections = 0
   #cancelRetry = () => {}
-  /** What was chosen since somebody asked for the connection; a reconnection brings it back. */
-  #chosen: { quality?: RemoteDesktopQuality; frameRate?: RemoteDesktopFrameRate } = {}
 
   constructor(
     command: RemoteDesktopCommand,
@@ -60,7 +58,7 @@ export class RemoteDesktopController {
   connect(displayId?: string): Promise<void> {
     if (this.snapshot.phase === 'error') this.#closings.retry()
     this.#reconnections = 0
-    this.#chosen = {}
+    this.#viewing.chosen = {}
     return this.#connect(displayId)
   }
 
@@ -80,15 +78,11 @@ export class RemoteDesktopController {
   }
 
   async setQuality(quality: RemoteDesktopQuality): Promise<boolean> {
-    const isDone = (await this.#attempt?.switches?.choose('quality', quality)) ?? false
-    if (isDone) this.#chosen.quality = quality
-    return isDone
+    return (await this.#attempt?.switches?.choose('quality', quality)) ?? false
   }
 
   async setFrameRate(frameRate: RemoteDesktopFrameRate): Promise<boolean> {
-    const isDone = (await this.#attempt?.switches?.choose('frameRate', frameRate)) ?? false
-    if (isDone) this.#chosen.frameRate = frameRate
-    return isDone
+    return (await this.#attempt?.switches?.choose('frameRate', frameRate)) ?? false
   }
 
   /** Whether the wish could be sent; the snapshot tells what became of it. */
@@ -100,6 +94,8 @@ export class RemoteDesktopController {
   close() {
     this.#leave()
     this.#viewing.close()
+    // Nobody will ask for another connection, which would try that again.
+    this.#closings.done.catch(() => this.#closings.retry())
   }
 
   async #connect(displayId: string | undefined) {
@@ -149,7 +145,7 @@ export class RemoteDesktopController {
   }
 
   #restoreChosen() {
-    const { quality, frameRate } = this.#chosen
+    const { quality, frameRate } = this.#viewing.chosen
     if (quality) void this.setQuality(quality)
     if (frameRate) void this.setFrameRate(frameRate)
   }

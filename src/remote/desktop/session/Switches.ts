@@ -58,8 +58,8 @@ export class Switches {
     const choice = { kind, value }
     this.#newest.set(kind, choice)
     this.#latest = choice
-    this.releaseInput()
     this.viewing.update({ [switching]: value, [error]: undefined })
+    this.releaseInput()
     const done = this.#queue.then(() => this.#carryOut(choice))
     this.#queue = done
     return done
@@ -92,6 +92,7 @@ export class Switches {
     const isCertain = shown !== undefined || (refusal !== undefined && !wasUncertain)
     if (isCertain) this.#uncertain.delete(kind)
     else this.#uncertain.add(kind)
+    if (shown) this.viewing.chosen = { ...this.viewing.chosen, [kind]: value }
     const isNewest = this.#newest.get(kind) === choice
     this.viewing.update({
       ...shown,

@@ -1,6 +1,7 @@
 import { type Clock, inTime } from '#platform/clock.ts'
 import { checkRemoteDesktopReply, type RemoteDesktopMethod } from '../protocol/remoteDesktop.ts'
 import { initialRemoteDesktopSnapshot, type RemoteDesktopSnapshot } from './snapshot.ts'
+import type { SwitchValues } from './switchKinds.ts'
 
 /** Asks the computer, the own one or a friend's; the answer is its reply. */
 export type RemoteDesktopCommand = (
@@ -32,6 +33,8 @@ export class Viewing {
   snapshot = initialRemoteDesktopSnapshot
   /** The number of the last input that was sent. */
   lastSeq = 0
+  /** What the computer changed since somebody asked for the connection; a reconnection brings it back. */
+  chosen: Partial<SwitchValues> = {}
   isClosed = false
 
   constructor(readonly means: ViewingMeans) {}

@@ -156,6 +156,20 @@ describe('a session that nobody wants any more', () => {
     expect(desktop.methods().slice(3)).toEqual(['close', 'status', 'open', 'exchange'])
   })
 
+  test('is closed once more when the phone leaves and the computer has not confirmed it', async () => {
+    const desktop = lookAtDesktop()
+    await desktop.connect()
+    desktop.answer('close', silence)
+    desktop.peer.become('failed')
+    await desktop.clock.advance(10_000)
+    desktop.controller.close()
+    await desktop.clock.advance(9999)
+    expect(desktop.methods().slice(3)).toEqual(['close'])
+    desktop.answer('close', () => ({ ok: true }))
+    await desktop.clock.advance(1)
+    expect(desktop.asked.slice(3).map(({ params }) => params.sessionId)).toEqual(['session-1', 'session-1'])
+  })
+
   test('keeps others away until the computer has closed it', async () => {
     const desktop = lookAtDesktop()
     await desktop.connect()
@@ -196,6 +210,9 @@ describe('a connection that breaks', () => {
     expect(controller.snapshot).toMatchObject({ phase: 'connected', quality: 'auto', attempt: 0 })
     desktop.peer.become('failed')
     expect(stateOf(desktop)).toBe('reconnecting: 连接中断，正在重连 (1/2)…')
+    await desktop.connect()
+    await clock.advance(5000)
+    expect(desktop.peers).toHaveLength(5)
   })
 
   test.each([

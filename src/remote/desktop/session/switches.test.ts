@@ -170,6 +170,45 @@ describe('an answer that comes late', () => {
   })
 })
 
+test('what the computer confirmed last comes back with a new connection, and only with that', async () => {
+  const desktop = await connected()
+  const { controller, clock } = desktop
+  await controller.setQuality('high')
+  let answer = () => {}
+  desktop.answer('set-quality', ({ quality }) => {
+    const { displays } = controller.snapshot
+    const reply = { ok: true, displays, selectedDisplayId: 'left', quality }
+    return new Promise((resolve) => (answer = () => resolve(reply)))
+  })
+  void controller.setQuality('original')
+  await desktop.stay(20_000)
+  answer()
+  await clock.advance(0)
+  // The computer can't have both.
+  desktop.answer('set-frame-rate', ({ frameRate }) => {
+    const { displays } = controller.snapshot
+    return { ok: true, displays, selectedDisplayId: 'left', frameRate, quality: 'standard' }
+  })
+  await controller.setFrameRate(120)
+  await desktop.stay(2000)
+  const asked = changesOf(desktop)
+  desktop.peer.become('disconnected')
+  desktop.peer.become('connected')
+  expect(controller.snapshot).toMatchObject({ phase: 'connected', quality: 'standard' })
+  expect(changesOf(desktop)).toEqual(asked)
+  desktop.peer.become('failed')
+  await clock.advance(1200)
+  await desktop.arrive()
+  expect(changesOf(desktop).slice(asked.length)).toEqual(['set-quality original'])
+})
+
+test('a change that finds the connection jammed leaves nothing behind', async () => {
+  const desktop = await connected()
+  desktop.peer.channel.bufferedAmount = 131_073
+  expect(await desktop.controller.setQuality('high')).toBe(false)
+  expect(desktop.controller.snapshot).toMatchObject({ phase: 'reconnecting', switchingQuality: undefined })
+})
+
 test('changes wait for each other, and of one kind only the last waits', async () => {
   const desktop = await connected()
   const { controller } = desktop

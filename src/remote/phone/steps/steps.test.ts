@@ -73,6 +73,16 @@ test.each([
     '做完 3 步 · 已回到桌面',
   ],
   [
+    'it broke off at a place that nobody told',
+    [
+      { ...tapped, total: 4 },
+      { ...failed('tap'), total: 4 },
+    ],
+    2,
+    'fail',
+    '第 2/4 步：没点到 · 后面 2 步没做',
+  ],
+  [
     'it broke off',
     [{ ...failed('tap', 'RELAY_TIMEOUT'), index: 2, total: 4 }],
     2,

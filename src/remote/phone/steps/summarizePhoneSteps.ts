@@ -30,18 +30,19 @@ export function summarizePhoneSteps(
     if (tone === 'fail') line.tone = tone
     line.text = joinWithDot(t, line.text, text)
   }
-  const { total = 1, index = total } = deciding
+  const { total = 1, index } = deciding
   if (total <= 1) return line
 
   const overall = worstOf(steps.map((step) => describeStepResult(step, options).tone))
-  if (deciding.status === 'ok' && !deciding.host && skipped === 0 && index >= total) {
+  if (deciding.status === 'ok' && !deciding.host && skipped === 0 && (index ?? total) >= total) {
     const done = fillTemplate(t, '做完 {n} 步', { n: total })
     return {
       tone: overall === 'fail' ? 'warn' : overall,
       text: line.text === t('成功') ? done : joinWithDot(t, done, line.text),
     }
   }
-  const place = fillTemplate(t, '第 {i}/{n} 步：{line}', { i: index, n: total, line: line.text })
+  const i = index ?? steps.filter(({ fallback }) => !fallback).length
+  const place = fillTemplate(t, '第 {i}/{n} 步：{line}', { i, n: total, line: line.text })
   const left = skipped > 0 ? fillTemplate(t, '后面 {n} 步没做', { n: skipped }) : undefined
   return { tone: line.tone === 'ok' ? overall : line.tone, text: joinWithDot(t, place, left) }
 }

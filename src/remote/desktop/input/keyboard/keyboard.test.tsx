@@ -190,6 +190,15 @@ test('keys do nothing while the computer takes no input', async () => {
   expect(sent).toEqual([])
 })
 
+test('a key is tapped only by what came down on it', async () => {
+  const screen = await render(keyboard())
+  const key = (name: string) => screen.getByRole('button', { name, exact: true })
+  await userEvent.dragAndDrop(key('A'), key('L'))
+  await userEvent.dragAndDrop(screen.getByText('组合键仅用于下一次按键'), key('L'))
+  await key('S').click()
+  expect(sent).toEqual(['KeyS'])
+})
+
 test('two quick thumbs lose no letter', async () => {
   const screen = await render(keyboard())
   const frame = window.frameElement!.getBoundingClientRect()

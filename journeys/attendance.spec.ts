@@ -1,0 +1,75 @@
+import type { Page } from '@playwright/test'
+import { expect, reloadSignedIn, signIn, test } from './fixture.ts'
+
+const punching = 'POST /app/oa/orgs/:org/attendance/punch'
+
+async function openClock(page: Page) {
+  await page.getByRole('navigation').getByRole('button', { name: '我的' }).click()
+  await page.getByRole('button', { name: /^组织 / }).click()
+  await page.getByRole('button', { name: '考勤打卡' }).click()
+}
+
+const everyDay = { action: 'shift', workdays: [0, 1, 2, 3, 4, 5, 6] }
+
+test('somebody whose answer gets lost has clocked in, and not out', async ({
+  account,
+  sandbox,
+  signedIn: page,
+}) => {
+  const about = { account: account.username }
+  const { org } = sandbox.control({ action: 'organisation', ...about }) as { org: string }
+  sandbox.control({ ...everyDay, ...about, org })
+  await openClock(page)
+  sandbox.control({ action: 'hinder', ...about, request: punching })
+  await page.getByRole('button', { name: '上班打卡' }).dblclick()
+  await expect(page.getByText(/^上班打卡成功/)).toBeVisible()
+  await expect(page.getByRole('button', { name: '下班打卡' })).toBeVisible()
+  const records = page.getByRole('region', { name: '今日记录' })
+  await expect(records).toHaveText(/上班(正常|迟到)\d\d:\d\d下班18:00—/)
+  await page.getByRole('button', { name: '下班打卡' }).click()
+  await expect(page.getByText(/^下班打卡成功/)).toBeVisible()
+
+  await page.getByRole('button', { name: '申请补卡' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '下班卡' }).click()
+  await expect(page.getByRole('group', { name: '应打卡时间' })).toContainText('18:00')
+})
+
+test('a punch at a customer’s waits for its answer over a restart, and counts once', async ({
+  account,
+  app: page,
+  sandbox,
+}) => {
+  const about = { account: account.username }
+  const { org } = sandbox.control({ action: 'organisation', ...about }) as { org: string }
+  sandbox.control({ ...everyDay, ...about, org })
+  sandbox.control({ action: 'trip', ...about, org, place: '杭州' })
+  await page.goto(`${sandbox.url}/?shell=android`)
+  await page.getByRole('button', { name: '同意', exact: true }).click()
+  await signIn(page, account, { remember: true })
+  await openClock(page)
+  await page.getByRole('button', { name: '外勤打卡' }).click()
+  await page.getByRole('button', { name: /^现场拍照/ }).click()
+  await page.getByRole('button', { name: 'Use this photo' }).click()
+  await expect(page.getByRole('img', { name: '现场照片 1' })).toBeVisible()
+
+  sandbox.control({ action: 'hinder', ...about, request: punching })
+  const sent: (string | null)[] = []
+  page.on('request', (request) => {
+    if (request.url().endsWith('/attendance/punch') && request.method() === 'POST')
+      sent.push(request.postData())
+  })
+  await page.getByRole('button', { name: '提交外勤上班卡' }).click()
+  const retry = page.getByRole('button', { name: '确认上次打卡结果（安全重试）' })
+  await expect(retry).toBeVisible()
+
+  await reloadSignedIn(page)
+  await openClock(page)
+  await expect(page.getByRole('button', { name: /^[上下]班打卡$/ })).toBeDisabled()
+  await retry.click()
+  await expect(page.getByText(/^打卡成功 · 上班打卡成功/)).toBeVisible()
+  expect(sent).toEqual([sent[0], sent[0]])
+  await expect(page.getByRole('button', { name: '下班打卡', exact: true })).toBeEnabled()
+  await page.getByText('外勤 · 杭州').click()
+  await page.getByRole('button', { name: '查看现场照片 (1)' }).click()
+  await expect(page.getByRole('img', { name: /^field-/ })).toBeVisible()
+})

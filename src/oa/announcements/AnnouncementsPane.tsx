@@ -1,0 +1,147 @@
+import { useState } from 'react'
+import { useLocale, useTr } from '#i18n/locale.ts'
+import { systemClock } from '#platform/clock.ts'
+import { useController } from '#relay/useController.ts'
+import { isOaAdmin } from '#shared/office/members.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { Listed } from '#ui/kit/Listed.tsx'
+import { useBackHandlerWhen } from '#ui/layers/back.ts'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useStore } from '#ui/useStore.ts'
+import type { OfficeViewProps } from '../OfficeView.ts'
+import { dropDraft } from '../papers/dropDraft.ts'
+import { keptPapersOf } from '../papers/keptPapers.ts'
+import { AnnouncementBoard } from './AnnouncementBoard.ts'
+import { AnnouncementEditor } from './AnnouncementEditor.tsx'
+import { AnnouncementEntry } from './AnnouncementEntry.tsx'
+import { ActionsSheet, ReadersSheet } from './AnnouncementSheets.tsx'
+import styles from './AnnouncementsPane.module.css'
+import { announcementDayLabel, announcementDays } from './announcement.ts'
+
+type Over = { kind: 'actions' | 'edit' | 'readers'; id: string } | { kind: 'new' }
+
+/** What an organisation tells all of its members. */
+export function AnnouncementsPane({ organisation, say }: OfficeViewProps) {
+  const tr = useTr()
+  const locale = useLocale()
+  const isAdmin = useStore(organisation, ({ myRole }) => isOaAdmin(myRole))
+  const [board] = useState(() => new AnnouncementBoard(organisation))
+  const { opened, readErrors } = useStore(board)
+  const list = useStore(board.list)
+  const kept = useController(organisation.ctl, keptPapersOf)
+  const [over, setOver] = useState<Over>()
+  const close = () => setOver(undefined)
+  useBackHandlerWhen(opened !== undefined, () => {
+    board.fold()
+    return true
+  })
+
+  const draftKey = `announcement ${organisation.id} ${over?.kind === 'edit' ? over.id : ''}`
+  const row = over && over.kind !== 'new' ? list.rows.find(({ id }) => id === over.id) : undefined
+  const mayChange = isAdmin && list.isLoaded && !list.error
+  const leaveEditor = async () => {
+    if (await dropDraft(kept, draftKey, tr('放弃未保存的公告内容？'))) close()
+  }
+  const remove = async (id: string) => {
+    const isRemoved = await confirmDialog({
+      message: tr('确定删除这条公告?'),
+      confirmText: tr('删除'),
+      danger: true,
+      act: () => board.remove(id),
+    })
+    if (!isRemoved) return
+    if (opened === id) board.fold()
+    close()
+    say(tr('已删除'))
+  }
+
+  return (
+    <section className={styles.pane} aria-label={tr('公告')}>
+      <div className={styles.tools}>
+        <span className={styles.note}>{tr('全员可见')}</span>
+        <IconButton
+          icon="refresh"
+          size={16}
+          tone="dim"
+          label={tr('刷新公告')}
+          disabled={list.isLoading}
+          onClick={() => void board.reload()}
+        />
+        {isAdmin && (
+          <Button kind="primary" size="small" onClick={() => setOver({ kind: 'new' })}>
+            {tr('发布公告')}
+          </Button>
+        )}
+      </div>
+      <Listed list={list} onRetry={() => void board.reload()} scene="message" empty={tr('还没有公告')}>
+        {announcementDays(list.rows).map(({ key, rows }) => (
+          <section key={key} className={styles.day}>
+            <h2 className={styles.date}>
+              {announcementDayLabel(rows[0]!.createdAt, locale, systemClock.now())}
+            </h2>
+            {rows.map((announcement) => (
+              <AnnouncementEntry
+                key={announcement.id}
+                announcement={announcement}
+                isOpen={opened === announcement.id}
+                isCovered={over !== undefined}
+                readError={readErrors.get(announcement.id)}
+                onToggle={() => board.toggle(announcement.id)}
+                onSeen={() => void board.markRead(announcement.id)}
+                onRetryRead={() => board.retryRead(announcement.id)}
+                onReaders={() => setOver({ kind: 'readers', id: announcement.id })}
+                {...(isAdmin &&
+                  announcement.canManage && {
+                    onManage: () => setOver({ kind: 'actions', id: announcement.id }),
+                  })}
+              />
+            ))}
+          </section>
+        ))}
+        <div className={styles.end}>
+          {list.more ? (
+            <Button busy={list.isLoading} onClick={() => void board.list.loadMore()}>
+              {tr(list.isLoading ? '加载中…' : '加载更多')}
+            </Button>
+          ) : (
+            tr('已显示全部公告')
+          )}
+        </div>
+      </Listed>
+      {over?.kind === 'actions' && (
+        <ActionsSheet
+          isGone={!row}
+          disabled={!mayChange || !row?.canManage}
+          close={close}
+          onEdit={() => setOver({ kind: 'edit', id: over.id })}
+          onDelete={() => void remove(over.id)}
+        />
+      )}
+      {over?.kind === 'readers' && (
+        <ReadersSheet
+          announcement={row}
+          isAdmin={isAdmin}
+          list={list}
+          close={close}
+          onRefresh={() => void board.reload()}
+        />
+      )}
+      {(over?.kind === 'new' || over?.kind === 'edit') && (
+        <AnnouncementEditor
+          board={board}
+          kept={kept}
+          draftKey={draftKey}
+          edited={over.kind === 'edit' ? { id: over.id, row } : undefined}
+          mayChange={mayChange}
+          isLoading={list.isLoading}
+          leave={() => void leaveEditor()}
+          onSaved={() => {
+            close()
+            say(tr(over.kind === 'edit' ? '已更新' : '公告已发布，全员可见'))
+          }}
+        />
+      )}
+    </section>
+  )
+}

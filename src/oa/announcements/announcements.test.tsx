@@ -1,0 +1,79 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { testOffice } from '../testOffice.ts'
+import { AnnouncementsPane } from './AnnouncementsPane.tsx'
+
+setLocale('zh')
+
+const now = Date.now()
+const announcement = (id: string, fields: object = {}) => ({
+  id,
+  title: `第 ${id} 条`,
+  body: '正文\n'.repeat(60),
+  author: { username: 'zhou', realName: '周敏' },
+  createdAt: now,
+  updatedAt: now,
+  readByMe: false,
+  readCount: 1,
+  total: 3,
+  canManage: true,
+  ...fields,
+})
+
+async function open(rows: object[], role = 'admin') {
+  const list = 'GET /app/oa/orgs/o1/announcements'
+  const office = testOffice({ myRole: role }, { [list]: { announcements: rows, more: false } })
+  const props = { organisation: office.organisation, say: vi.fn(), onBack: vi.fn(), onView: vi.fn() }
+  await render(
+    <div style={{ height: 300, overflow: 'auto' }}>
+      <AnnouncementsPane {...props} />
+    </div>,
+  )
+  return { ...office, ...props }
+}
+
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+
+test('an announcement counts as read when its text was on screen, and a refusal waits for the user', async () => {
+  const read = 'POST /app/oa/announcements/1/read'
+  const { count, replies } = await open([announcement('1'), announcement('2', { readByMe: undefined })])
+  await expect.element(page.getByText('未读')).toBeVisible()
+  expect(count(read)).toBe(0)
+  await button(/第 1 条/).click()
+  await expect.element(page.getByText('已读记录失败，请重试')).toBeInTheDocument()
+  expect(count(read)).toBe(1)
+  replies[read] = {}
+  await button('重试').click()
+  await expect.element(page.getByText('未读')).not.toBeInTheDocument()
+  await button(/第 2 条/).click()
+  expect(count(read)).toBe(1)
+})
+
+test('a text that is scrolled out of sight isn’t read until it is scrolled in', async () => {
+  const read = 'POST /app/oa/announcements/9/read'
+  const rows = Array.from({ length: 10 }, (_, at) => announcement(`${at}`))
+  const { count } = await open(rows)
+  const title = button(/第 9 条/)
+  await expect.element(title).toBeInTheDocument()
+  title.element().dispatchEvent(new MouseEvent('click', { bubbles: true }))
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  expect(count(read)).toBe(0)
+  title.element().scrollIntoView()
+  await expect.poll(() => count(read)).toBe(1)
+})
+
+test('an edit that somebody else overtook can’t be saved, and its text stays', async () => {
+  const { replies, tellOa } = await open([announcement('1')])
+  await button('公告管理').click()
+  await button('编辑公告').click()
+  await page.getByLabelText('标题').fill('我的标题')
+  await expect.element(button('保存')).toBeEnabled()
+  const changed = announcement('1', { body: '别人改的', updatedAt: now + 1 })
+  replies['GET /app/oa/orgs/o1/announcements'] = { announcements: [changed], more: false }
+  tellOa({ event: 'notice', org: 'o1' })
+  await expect.element(page.getByText('公告已被更新，请保留草稿后重新打开编辑。')).toBeVisible()
+  await expect.element(button('保存')).toBeDisabled()
+  await expect.element(page.getByLabelText('标题')).toHaveValue('我的标题')
+})

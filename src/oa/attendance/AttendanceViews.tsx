@@ -1,0 +1,142 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { attendanceDayOf } from '#shared/office/attendanceDay.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { Card } from '#ui/kit/Card.tsx'
+import { Row } from '#ui/kit/Row.tsx'
+import { Section } from '#ui/kit/Section.tsx'
+import { Segments } from '#ui/kit/Segments.tsx'
+import { useBackHandlerWhen } from '#ui/layers/back.ts'
+import { useNow } from '#ui/useNow.ts'
+import type { Organisation } from '../Organisation.ts'
+import type { AttendanceViewProps } from './AttendanceView.ts'
+import styles from './AttendanceViews.module.css'
+import type { OaAttendanceOverview } from './clock/overview.ts'
+import { AttendanceGroupsScreen } from './groups/AttendanceGroupsScreen.tsx'
+import { LegacyAttendanceConfigSheet } from './groups/LegacyAttendanceConfigSheet.tsx'
+import { AttendanceDailyStats } from './statistics/AttendanceDailyStats.tsx'
+import { LeaveQuotaPanel } from './statistics/LeaveQuotaPanel.tsx'
+
+/** What else there is beside the clock; "stats" and "settings" are for admins. */
+export type AttendancePlace =
+  | { view: 'punch' | 'quota' | 'settings' }
+  /** Of one day, or of the month. */
+  | { view: 'records' | 'stats'; day?: string | undefined }
+
+/** Where somebody really gets who asks for it. */
+export function placeFor(place: AttendancePlace, admin: boolean): AttendancePlace {
+  if (admin) return place
+  if (place.view === 'stats') return { ...place, view: 'records' }
+  return place.view === 'settings' ? { view: 'punch' } : place
+}
+
+interface Props {
+  organisation: Organisation
+  overview: OaAttendanceOverview
+  admin: boolean
+  place: AttendancePlace
+  onPlace: (place: AttendancePlace) => void
+  say: (text: string) => void
+  /** The settings of an older relay have changed. */
+  onSaved: () => void
+}
+
+const tabs = ['punch', 'stats', 'settings'] as const
+const tabNames = { punch: '打卡', stats: '团队统计', settings: '设置' }
+
+/** The tabs of attendance, and whichever view but the clock is open. */
+export function AttendanceViews(props: Props) {
+  const { admin, onPlace, organisation, overview, place, say } = props
+  const tr = useTr()
+  const { view } = place
+  const isMine = view === 'records' || view === 'quota'
+  const goBack = () => onPlace({ view: 'punch' })
+  useBackHandlerWhen(isMine, () => {
+    goBack()
+    return true
+  })
+  const today = attendanceDayOf(useNow(60_000))
+  const day = overview.me?.day ?? today
+  const shared: AttendanceViewProps = {
+    organisation,
+    say,
+    admin,
+    day,
+    capabilities: overview.capabilities,
+    yourIp: overview.yourIp,
+  }
+  return (
+    <>
+      {isMine ? (
+        <div className={styles.head}>
+          <Button size="small" icon="clock" onClick={goBack}>
+            {tr('返回打卡')}
+          </Button>
+        </div>
+      ) : (
+        admin && (
+          <div className={styles.head}>
+            <Segments
+              label={tr('考勤打卡')}
+              value={view}
+              options={tabs.map((value) => ({ value, label: tr(tabNames[value]) }))}
+              onChange={(chosen) => onPlace({ view: chosen })}
+            />
+          </div>
+        )
+      )}
+      {view !== 'punch' && (
+        <div className={styles.view}>
+          {(view === 'stats' || view === 'records') &&
+            (overview.capabilities.daily ? (
+              <AttendanceDailyStats
+                key={`${view} ${place.day}`}
+                {...shared}
+                admin={view === 'stats'}
+                targetDay={place.day}
+              />
+            ) : (
+              <p className={styles.state}>{tr('更新服务端后可使用考勤统计。')}</p>
+            ))}
+          {view === 'settings' && (
+            <>
+              {overview.capabilities.groups ? (
+                <AttendanceGroupsScreen {...shared} />
+              ) : (
+                <LegacySettings {...props} />
+              )}
+              <LeaveQuotaPanel organisation={organisation} admin say={say} />
+            </>
+          )}
+          {view === 'quota' && <LeaveQuotaPanel organisation={organisation} admin={false} say={say} />}
+        </div>
+      )}
+    </>
+  )
+}
+
+function LegacySettings({ onSaved, organisation, overview, say }: Props) {
+  const tr = useTr()
+  const [open, setOpen] = useState(false)
+  return (
+    <Section>
+      <Card>
+        <Row icon="settings" title={tr('考勤设置')} onClick={() => setOpen(true)} />
+      </Card>
+      {open && (
+        <LegacyAttendanceConfigSheet
+          organisation={organisation}
+          config={overview.rule}
+          yourIp={overview.yourIp}
+          say={say}
+          onClose={() => setOpen(false)}
+          onSaved={() => {
+            setOpen(false)
+            say(tr('考勤配置已保存'))
+            onSaved()
+          }}
+        />
+      )}
+    </Section>
+  )
+}

@@ -1,0 +1,128 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import type { FormValues } from '#shared/office/computedFields.ts'
+import { isOaAdmin } from '#shared/office/members.ts'
+import { Card } from '#ui/kit/Card.tsx'
+import { ErrorState } from '#ui/kit/EmptyState.tsx'
+import { Row } from '#ui/kit/Row.tsx'
+import { Section } from '#ui/kit/Section.tsx'
+import { useStore } from '#ui/useStore.ts'
+import type { OaApprovalType } from '../../approvalType.ts'
+import { OaErrorRetry } from '../../kit/OaErrorRetry.tsx'
+import { OaPageHeader } from '../../kit/OaPageHeader.tsx'
+import type { OfficeViewProps } from '../../OfficeView.ts'
+import { type AttendancePlace, AttendanceViews, placeFor } from '../AttendanceViews.tsx'
+import type { PunchKind } from '../rules/receipt.ts'
+import { WeekStrip } from '../statistics/WeekStrip.tsx'
+import { clockingOf } from './Clocking.ts'
+import styles from './clock.module.css'
+import { Exceptions, ScheduleCard, TodayRecords } from './DayCards.tsx'
+import { MissedPunchSheet } from './MissedPunchSheet.tsx'
+import { isMakeupPending, missedPunchForm, missedPunchType, sideOfAlert } from './missedPunch.ts'
+import type { AttendanceAlert } from './overview.ts'
+import { PunchCard } from './PunchCard.tsx'
+
+interface Props extends OfficeViewProps {
+  /** Opens the form of an approval with something filled in. */
+  onRefile: (type: OaApprovalType, seed: FormValues) => void
+}
+
+/** My working day: its hours, its punches, and what is missing. */
+export function AttendanceScreen({ organisation, target, say, onBack, onSwitchOrg, onRefile }: Props) {
+  const tr = useTr()
+  const clocking = clockingOf(organisation)
+  const { error, isLoading, overview } = useStore(clocking)
+  const types = useStore(organisation, (view) => view.types)
+  const [missed, setMissed] = useState<string>()
+  const type = missedPunchType(types)
+  const [asked, setPlace] = useState<AttendancePlace>(
+    target?.attendanceKind === 'digest' ? { view: 'stats', day: target.attendanceDay } : { view: 'punch' },
+  )
+  const mayManage = useStore(organisation, ({ myRole }) => isOaAdmin(myRole))
+  const isAdmin = overview?.admin ?? mayManage
+  const place = placeFor(asked, isAdmin)
+
+  const request = (day: string, side: PunchKind) => {
+    if (!overview) return
+    if (!type) return setMissed(day)
+    if (isMakeupPending(overview.alerts, day, side)) return
+    const seed = missedPunchForm(type, day, side, overview.me?.schedule)
+    if (!seed) return say(tr('补卡类型缺少对应打卡选项'))
+    setMissed(undefined)
+    onRefile(type, seed)
+  }
+  const makeUpFor = (alert: AttendanceAlert) =>
+    alert.kind === 'absent' ? setMissed(alert.day) : request(alert.day, sideOfAlert(alert))
+  const retry = () => void clocking.reload()
+  return (
+    <div className={styles.page}>
+      <OaPageHeader
+        title={tr('考勤打卡')}
+        orgName={organisation.summary?.name ?? ''}
+        back={onBack}
+        {...(onSwitchOrg && { switchOrg: onSwitchOrg })}
+      />
+      {!overview && error && <ErrorState scene="message" message={error} busy={isLoading} onRetry={retry} />}
+      {!overview && !error && <p className={styles.loading}>{tr('正在加载考勤安排')}</p>}
+      {overview && (
+        <AttendanceViews
+          organisation={organisation}
+          overview={overview}
+          admin={isAdmin}
+          place={place}
+          onPlace={setPlace}
+          say={say}
+          onSaved={retry}
+        />
+      )}
+      {overview && (
+        <div className={styles.content} hidden={place.view !== 'punch'}>
+          {error && (
+            <div className={styles.trouble}>
+              <OaErrorRetry error={error} loading={isLoading} retry={retry} />
+            </div>
+          )}
+          <Section>
+            <PunchCard clocking={clocking} overview={overview} />
+          </Section>
+          <TodayRecords overview={overview} onRecords={() => setPlace({ view: 'records' })} />
+          <Exceptions alerts={overview.alerts} makeUpFor={makeUpFor} />
+          <ScheduleCard overview={overview} />
+          {overview.me && overview.capabilities.daily === true && (
+            <WeekStrip today={overview.me.day} onDay={(day) => setPlace({ view: 'records', day })} />
+          )}
+          <Section>
+            <Card>
+              <Row
+                icon="hourglass"
+                title={tr('我的假期额度')}
+                value={tr('查看额度')}
+                onClick={() => setPlace({ view: 'quota' })}
+              />
+            </Card>
+          </Section>
+          {overview.me && (
+            <Section>
+              <Card>
+                <Row
+                  icon="squarePencil"
+                  title={tr('申请补卡')}
+                  onClick={() => setMissed(target?.attendanceDay ?? overview.me?.day)}
+                />
+              </Card>
+            </Section>
+          )}
+        </div>
+      )}
+      {missed !== undefined && (
+        <MissedPunchSheet
+          day={missed}
+          alerts={overview?.alerts ?? []}
+          isPossible={type !== undefined}
+          choose={(side) => request(missed, side)}
+          close={() => setMissed(undefined)}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,74 @@
+import { expect, test, vi } from 'vitest'
+import { ManualClock } from '#platform/manualClock.ts'
+import { testOffice } from '../../testOffice.ts'
+import { Clocking } from './Clocking.ts'
+
+const path = '/app/oa/orgs/o1/attendance'
+const nine = Date.parse('2026-05-04T09:01:00+08:00')
+
+/** A relay whose first punch of a day means coming, and each later one going. */
+function setUp({ answers = true } = {}) {
+  const clock = new ManualClock(nine)
+  const state = { day: '2026-05-04', punches: [] as number[], answers, overview: true }
+  const { organisation, count } = testOffice(
+    {},
+    {
+      [`GET ${path}`]: () => {
+        const [first, ...later] = state.punches.map((at) => ({ at, status: 'ok', method: 'ip' }))
+        const next = { kind: first ? 'out' : 'in' }
+        const me = { day: state.day, next, schedule: { mode: 'fixed', workday: true } }
+        return state.overview ? { config: {}, today: { in: first, out: later.at(-1) }, me } : 503
+      },
+      [`POST ${path}/punch`]: () => {
+        state.punches.push(clock.now())
+        if (!state.answers) throw new TypeError('lost')
+        return { kind: state.punches.length > 1 ? 'out' : 'in', at: clock.now(), status: 'ok' }
+      },
+    },
+  )
+  const clocking = new Clocking(organisation, { clock, place: async () => undefined, remind: () => {} })
+  const leave = clocking.subscribe(() => {})
+  const loaded = () =>
+    vi.waitFor(() => expect(clocking.snapshot()).toMatchObject({ isLoading: false, error: '' }))
+  return { clock, clocking, count, leave, loaded, state }
+}
+
+test('an answer that got lost is looked for, and never makes a second punch of the first', async () => {
+  const { clocking, leave, loaded, state } = setUp({ answers: false })
+  await loaded()
+  state.overview = false
+  await Promise.all([clocking.punch(), clocking.punch()])
+  // Nobody knows yet what became of it.
+  expect(clocking.snapshot()).toMatchObject({ isPunching: false, outcome: undefined })
+  expect(clocking.snapshot().error).not.toBe('')
+  await clocking.punch()
+  expect(state.punches).toHaveLength(1)
+
+  state.overview = true
+  await clocking.reload()
+  expect(clocking.snapshot()).toMatchObject({
+    overview: { me: { next: { kind: 'out' } } },
+    outcome: { text: '上班打卡成功 · 2026-05-04 · 09:01', isError: false },
+  })
+  leave()
+})
+
+test('a new working day comes by itself, and no punch of the day before is made', async () => {
+  const { clock, clocking, count, leave, loaded, state } = setUp()
+  await loaded()
+  await clocking.punch()
+  expect(clocking.snapshot().overview?.me?.next?.kind).toBe('out')
+  Object.assign(state, { day: '2026-05-05', punches: [] })
+  // The phone has slept: not a single timer has run.
+  const slept = vi.spyOn(clock, 'now').mockReturnValue(nine + 24 * 3_600_000)
+  await clocking.punch()
+  expect(count(`POST ${path}/punch`)).toBe(1)
+  await loaded()
+  await vi.waitFor(() => expect(clocking.snapshot().overview?.me).toMatchObject({ day: '2026-05-05' }))
+  slept.mockRestore()
+
+  Object.assign(state, { day: '2026-05-06' })
+  await clock.advance(60_000)
+  await vi.waitFor(() => expect(clocking.snapshot().overview?.me?.day).toBe('2026-05-06'))
+  leave()
+})

@@ -1,0 +1,164 @@
+import { tr } from '#i18n/locale.ts'
+import { onPageSeen } from '#platform/appLifecycle.ts'
+import { type Clock, inTime, systemClock } from '#platform/clock.ts'
+import { geolocation } from '#platform/plugins/geolocation.ts'
+import { lightImpact } from '#platform/plugins/haptics.ts'
+import { attendanceDayOf } from '#shared/office/attendanceDay.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
+import { Store } from '#shared/Store.ts'
+import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
+import type { Organisation } from '../../Organisation.ts'
+import { punchReceiptText, readPunchReceipt } from '../rules/receipt.ts'
+import { type OaAttendanceOverview, readOverview } from './overview.ts'
+import { dueReminder, remindOfPunch } from './reminders.ts'
+
+export interface ClockingView {
+  overview?: OaAttendanceOverview | undefined
+  isLoading: boolean
+  /** Of the last load: what is shown may be old, so nothing is recorded on the strength of it. */
+  error: string
+  isPunching: boolean
+  /** What came of the last punch. */
+  outcome?: { text: string; isError: boolean } | undefined
+}
+
+interface Place {
+  lat: number
+  lng: number
+}
+
+const [minuteMs, reminderMs] = [60_000, 300_000]
+const positionMs = 6000
+const positionRequest = { enableHighAccuracy: true, timeout: 5500, maximumAge: 30_000 }
+
+/** Where the phone is, if that can be had soon. */
+async function findPlace(clock: Clock): Promise<Place | undefined> {
+  const found = geolocation()
+    .getCurrentPosition(positionRequest)
+    .then(({ coords }) => ({ lat: coords.latitude, lng: coords.longitude }))
+    .catch(() => undefined)
+  return inTime(clock, positionMs, found, undefined)
+}
+
+interface Surroundings {
+  clock?: Clock
+  place?: (clock: Clock) => Promise<Place | undefined>
+  remind?: typeof remindOfPunch
+}
+
+/** My working day at an organisation, and the punches that I make. */
+export class Clocking extends Store<ClockingView> {
+  readonly #reload = new Reload((turn) => this.#load(turn))
+  readonly #clock: Clock
+  readonly #place: (clock: Clock) => Promise<Place | undefined>
+  readonly #remind: typeof remindOfPunch
+  /** The working day by the phone's clock when the overview came. */
+  #loadedOn = ''
+  #unsure: { before: OaAttendanceOverview; error: string } | undefined
+
+  constructor(
+    readonly organisation: Organisation,
+    { clock = systemClock, place = findPlace, remind = remindOfPunch }: Surroundings = {},
+  ) {
+    super({ isLoading: false, error: '', isPunching: false })
+    this.#clock = clock
+    this.#place = place
+    this.#remind = remind
+  }
+
+  reload = () => this.#reload.refresh()
+
+  protected override whileHeard() {
+    void this.reload()
+    const stops = [
+      this.organisation.onChanged(this.reload),
+      this.organisation.ctl.onStatus(() => void (this.snapshot().error && this.reload())),
+      onPageSeen(this.reload),
+      this.#clock.every(minuteMs, this.#keepUp),
+      this.#clock.every(reminderMs, this.#remindOnce),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+      if (!this.snapshot().isPunching) this.change({ outcome: undefined })
+    }
+  }
+
+  /**
+   * The relay decides whether a punch means coming or going. So none is made before it is known what became of the one
+   * before, or on a day that is over.
+   */
+  punch = async () => {
+    const { error, isPunching, overview } = this.snapshot()
+    if (!overview || isPunching || error) return
+    if (this.#loadedOn !== this.#today()) return void this.reload()
+    this.change({ isPunching: true, outcome: undefined })
+    const geo = overview.config.hasGeo ? await this.#place(this.#clock) : undefined
+    const { ask, path } = this.organisation
+    const body = { source: 'mobile', ...(geo && { geo }) }
+    const answer = await ask('POST', `${path}/attendance/punch`, { body })
+    if (!answer) return this.change({ isPunching: false })
+    if (answer.ok) {
+      void lightImpact()
+      const receipt = readPunchReceipt(answer.ok)
+      const text = receipt ? punchReceiptText(receipt, tr) : tr('打卡成功')
+      this.change({ outcome: { text, isError: false } })
+    } else if (isUncertain(answer)) this.#unsure = { before: overview, error: answer.error }
+    else this.change({ outcome: { text: answer.error, isError: true } })
+    await this.#reload.restart()
+    this.change({ isPunching: false })
+  }
+
+  /** What came of a punch whose answer got lost: it stands there, or it never arrived. */
+  #resolve({ today, me }: OaAttendanceOverview) {
+    if (!this.#unsure) return undefined
+    const { before, error } = this.#unsure
+    this.#unsure = undefined
+    const kind = (['out', 'in'] as const).find((side) => {
+      const at = today[side]?.at
+      return at !== undefined && at !== before.today[side]?.at
+    })
+    if (!kind) return { text: error, isError: true }
+    return { text: punchReceiptText({ kind, day: me?.day, at: today[kind]?.at }, tr), isError: false }
+  }
+
+  #today = () => attendanceDayOf(this.#clock.now())
+
+  /** A new working day begins while the page is open. */
+  #keepUp = () => {
+    const { error, isPunching, overview } = this.snapshot()
+    const isOver = overview && (overview.me?.day ?? this.#loadedOn) !== this.#today()
+    if (!isPunching && (error || isOver)) void this.reload()
+  }
+
+  #remindOnce = () => {
+    const { overview } = this.snapshot()
+    const due = overview && dueReminder(overview, this.#clock.now())
+    if (due) this.#remind(this.organisation.id, due)
+  }
+
+  async #load({ signal }: LoadTurn) {
+    this.change({ isLoading: true })
+    const { ask, path } = this.organisation
+    const answer = await ask('GET', `${path}/attendance`, { signal })
+    if (signal.aborted) return
+    const overview = readOverview(answer?.ok)
+    if (!answer || !overview) {
+      const error = answer ? (answer.error ?? tr('操作未成功，请重试')) : this.snapshot().error
+      return this.change({ isLoading: false, error })
+    }
+    this.#loadedOn = this.#today()
+    const { outcome: known, overview: before } = this.snapshot()
+    const outcome = this.#resolve(overview) ?? (before?.me?.day === overview.me?.day ? known : undefined)
+    this.change({ overview, outcome, isLoading: false, error: '' })
+    this.#remindOnce()
+  }
+}
+
+const clockings = new WeakMap<Organisation, Clocking>()
+
+/** The same object each time, so that a punch under way is known to whoever comes back. */
+export function clockingOf(organisation: Organisation) {
+  const clocking = clockings.get(organisation) ?? new Clocking(organisation)
+  clockings.set(organisation, clocking)
+  return clocking
+}

@@ -1,0 +1,133 @@
+import { useLocale, useTr } from '#i18n/locale.ts'
+import { formatQuantity } from '#shared/office/quantities.ts'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { Button } from '#ui/kit/Button.tsx'
+import { Card } from '#ui/kit/Card.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { Tag } from '#ui/kit/Tag.tsx'
+import { useNow } from '#ui/useNow.ts'
+import { useStore } from '#ui/useStore.ts'
+import { fieldPunchOf, locksPunches } from '../field/FieldPunch.ts'
+import { FieldPunchEntry } from '../field/FieldPunchEntry.tsx'
+import { FieldPunchRecord } from '../field/FieldPunchRecord.tsx'
+import { scheduleRequiredMinutes } from '../rules/dayPlan.ts'
+import type { AttendanceSchedule } from '../rules/schedule.ts'
+import { AttendanceClock } from './AttendanceClock.tsx'
+import type { Clocking } from './Clocking.ts'
+import styles from './clock.module.css'
+import { checkText, dayTitle, groupText, isPunchDay, nextKind, stateText } from './dayTexts.ts'
+import type { OaAttendanceOverview } from './overview.ts'
+
+interface Props {
+  clocking: Clocking
+  overview: OaAttendanceOverview
+}
+
+/** The day, the time, and the button that records coming and going. */
+export function PunchCard({ clocking, overview }: Props) {
+  const tr = useTr()
+  const locale = useLocale()
+  const { organisation } = clocking
+  const outcome = useStore(clocking, (view) => view.outcome)
+  const { field, me, today } = overview
+  const schedule = me?.schedule
+  const group = schedule && groupText(schedule, tr)
+  return (
+    <Card>
+      <div className={styles.punch}>
+        <header className={styles.day}>
+          <h2>{me ? dayTitle(me.day, locale) : tr('今日考勤')}</h2>
+          {group && <Tag>{group}</Tag>}
+        </header>
+        {isPunchDay(overview) ? (
+          <Punching clocking={clocking} overview={overview} />
+        ) : (
+          <p className={styles.free}>{stateText(overview, tr)}</p>
+        )}
+        {outcome && <Notice tone={outcome.isError ? 'danger' : 'success'}>{outcome.text}</Notice>}
+      </div>
+      <FieldPunchRecord organisation={organisation} punch={today.in} />
+      <FieldPunchRecord organisation={organisation} punch={today.out} />
+      <FieldPunchEntry
+        field={fieldPunchOf(organisation)}
+        eligibility={field}
+        kind={me?.next?.kind === 'out' || today.in ? 'out' : 'in'}
+        onDone={() => void clocking.reload()}
+      />
+    </Card>
+  )
+}
+
+function Punching({ clocking, overview }: Props) {
+  const tr = useTr()
+  const isPunching = useStore(clocking, (view) => view.isPunching)
+  const isOld = useStore(clocking, (view) => view.error !== '')
+  const isLocked = useStore(fieldPunchOf(clocking.organisation), locksPunches)
+  const { me, today } = overview
+  const next = me?.next
+  const kind = nextKind(overview)
+  const note = next?.note || (next?.missingIn && tr('缺上班卡'))
+  return (
+    <>
+      <AttendanceClock modern={me !== undefined} />
+      <p className={styles.check}>
+        <Icon name="shieldCheck" size={14} />
+        {checkText(overview, tr)}
+      </p>
+      {kind ? (
+        // Another button for another kind of punch: a tap that was meant for the one before doesn't count.
+        <Button
+          key={kind}
+          ref={ignoreEarlyTaps}
+          kind="primary"
+          size="tall"
+          wide
+          busy={isPunching}
+          disabled={isLocked || isOld}
+          onClick={() => void clocking.punch()}
+        >
+          {isPunching ? tr('打卡中…') : stateText(overview, tr)}
+        </Button>
+      ) : (
+        <p className={styles.free}>{stateText(overview, tr)}</p>
+      )}
+      {note && <p className={styles.note}>{note}</p>}
+      {me?.schedule?.mode === 'flex' && (
+        <FlexibleDay schedule={me.schedule} overview={overview} hasLeft={today.out !== undefined} />
+      )}
+    </>
+  )
+}
+
+const minuteMs = 60_000
+
+interface FlexibleProps {
+  schedule: AttendanceSchedule
+  overview: OaAttendanceOverview
+  hasLeft: boolean
+}
+
+/** How much of a flexible day is done. */
+function FlexibleDay({ schedule, overview: { me, today }, hasLeft }: FlexibleProps) {
+  const tr = useTr()
+  const now = useNow(minuteMs)
+  const required = scheduleRequiredMinutes(schedule)
+  const since = today.in ? Math.max(0, Math.floor((now - today.in.at) / minuteMs)) : 0
+  const worked = me?.workedMinutes ?? since
+  const hours = formatQuantity(me?.workedHours ?? worked / 60)
+  return (
+    <>
+      <progress
+        className={styles.progress}
+        aria-label={tr('已工作')}
+        max={Math.max(1, required)}
+        value={worked}
+      />
+      <p className={styles.note}>
+        {`${tr('已工作')} ${hours} / ${formatQuantity(required / 60)} ${tr('小时')}`}
+        {hasLeft && <span>{tr('再次下班打卡将以最后一次为准')}</span>}
+      </p>
+    </>
+  )
+}

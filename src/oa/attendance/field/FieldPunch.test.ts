@@ -1,0 +1,138 @@
+import { expect, test, vi } from 'vitest'
+import { type KeyValueStore, memoryKeyValue } from '#platform/keyValue.ts'
+import { settled } from '#platform/manualClock.ts'
+import { testOffice } from '../../testOffice.ts'
+import { FieldPunch, locksPunches } from './FieldPunch.ts'
+
+const eligibility = {
+  eligible: true,
+  trips: [{ id: 't1', sn: '', place: '', start: '', end: '' }],
+  reason: '',
+}
+const receipt = { kind: 'in', at: Date.UTC(2026, 4, 4, 1), status: 'ok' }
+const punching = 'POST /app/oa/orgs/o1/attendance/punch'
+
+interface Answer {
+  status?: number
+  body: unknown
+}
+
+/** A phone whose relay answers punches one after another; nothing at all once the answers have run out. */
+async function setUp(
+  answers: (Answer | ((sent: { requestId: string }) => Answer))[],
+  store = memoryKeyValue(),
+) {
+  const { organisation } = testOffice({}, {})
+  const sent: string[] = []
+  vi.stubGlobal('fetch', async (url: string, { body, method }: RequestInit) => {
+    const request = `${method} ${new URL(url).pathname}`
+    if (request === 'GET /account/me') return Response.json({ username: 'me' })
+    if (request !== punching) return new Response('{}', { status: 404 })
+    sent.push(String(body))
+    const next = answers.shift()
+    if (!next) throw new TypeError('lost')
+    const answer = typeof next === 'function' ? next(JSON.parse(String(body))) : next
+    return Response.json(answer.body, { status: answer.status ?? 200 })
+  })
+  const upload = vi.fn(async ({ name }: { name: string }) => ({ ok: true as const, id: 'p1', name, size: 3 }))
+  const field = new FieldPunch(organisation, {
+    store,
+    upload,
+    locate: async () => ({ lat: 30, lng: 120 }),
+    capture: async () => ({ mediaType: 'image/jpeg', dataBase64: btoa('jpg') }),
+  })
+  const leave = field.whileShown()
+  await vi.waitFor(() => expect(field.snapshot().gate).not.toBe('checking'))
+  const fill = async () => {
+    field.toggle('in')
+    await field.takePhoto()
+  }
+  return { field, fill, leave, sent, store, upload }
+}
+
+test('a lost answer locks every other punch, and the retry sends the same bytes after a restart too', async () => {
+  const first = await setUp([])
+  expect(locksPunches(first.field.snapshot())).toBe(false)
+  await first.fill()
+  expect(await first.field.submit(eligibility)).toBe(false)
+  expect(first.field.snapshot()).toMatchObject({ isPending: true, isBusy: false, outcome: { isError: true } })
+  first.leave()
+
+  const again = await setUp([{ body: receipt }], first.store)
+  expect(again.field.snapshot()).toMatchObject({ isPending: true, isOpen: true })
+  expect(locksPunches(again.field.snapshot())).toBe(true)
+  expect(await again.field.submit(eligibility)).toBe(true)
+  expect(again.sent).toEqual(first.sent)
+  expect(again.store.keys()).toEqual([])
+  expect(locksPunches(again.field.snapshot())).toBe(false)
+})
+
+test.each([
+  [
+    'a refusal of another request',
+    { status: 409, body: { ...{ outcome: 'rejected', safeToAbandon: true }, error: 'no', requestId: 'x' } },
+  ],
+  ['a receipt for another kind', { body: { ...receipt, kind: 'out' } }],
+  ['a receipt without a time', { body: { ...receipt, at: 'now' } }],
+  ['trouble behind the relay', { status: 502, body: {} }],
+])('%s leaves it open', async (_, answer) => {
+  const { field, fill, store } = await setUp([answer])
+  await fill()
+  expect(await field.submit(eligibility)).toBe(false)
+  expect(field.snapshot()).toMatchObject({ isPending: true, isAbandonable: false })
+  expect(store.keys()).toHaveLength(1)
+})
+
+test('a final refusal can be let go, and a punch that was converted counts', async () => {
+  const refuse = ({ requestId }: { requestId: string }) => ({
+    status: 422,
+    body: { outcome: 'rejected', safeToAbandon: true, requestId, error: '出差审批已失效' },
+  })
+  const { field, fill, sent, store } = await setUp([
+    refuse,
+    { body: { ...receipt, kind: 'out', mappedFrom: 'in' } },
+  ])
+  await fill()
+  await field.submit(eligibility)
+  expect(field.snapshot()).toMatchObject({ isAbandonable: true, outcome: { text: '出差审批已失效' } })
+  expect(await field.submit(eligibility)).toBe(false)
+  expect(sent).toHaveLength(1)
+  field.abandon('in')
+  expect([store.keys(), locksPunches(field.snapshot())]).toEqual([[], false])
+  field.toggle('in')
+  await fill()
+  expect(await field.submit(eligibility)).toBe(true)
+})
+
+test('nothing is sent that the phone could not store', async () => {
+  const full: KeyValueStore = { ...memoryKeyValue(), set: () => false }
+  const { field, fill, sent } = await setUp([], full)
+  await fill()
+  await field.submit(eligibility)
+  expect([sent, field.snapshot().isPending]).toEqual([[], true])
+})
+
+test('photos that have arrived are not sent again', async () => {
+  const { field, fill, sent, upload } = await setUp([{ body: receipt }])
+  await fill()
+  await field.takePhoto()
+  upload.mockImplementationOnce(async ({ name }) => ({ ok: true as const, id: 'p1', name, size: 3 }))
+  upload.mockImplementationOnce(async () => ({ ok: false as const, error: '上传失败' }) as never)
+  expect(await field.submit(eligibility)).toBe(false)
+  expect(locksPunches(field.snapshot())).toBe(false)
+  upload.mockImplementationOnce(async ({ name }) => ({ ok: true as const, id: 'p2', name, size: 3 }))
+  expect(await field.submit(eligibility)).toBe(true)
+  expect([upload.mock.calls.length, JSON.parse(sent[0]!).photos]).toEqual([3, ['p1', 'p2']])
+})
+
+test('a stored request that cannot be read stays, and nothing else is punched', async () => {
+  const first = await setUp([])
+  await first.fill()
+  await first.field.submit(eligibility)
+  const [key] = first.store.keys()
+  first.store.set(key!, '{"source":"mobile"}')
+  const { field, store } = await setUp([], first.store)
+  await settled()
+  expect(field.snapshot().gate).toBe('failed')
+  expect([locksPunches(field.snapshot()), store.get(key!)]).toEqual([true, '{"source":"mobile"}'])
+})

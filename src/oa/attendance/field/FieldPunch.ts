@@ -1,0 +1,294 @@
+import { lastingAuth } from '#files/relay/chatFiles.ts'
+import { tr } from '#i18n/locale.ts'
+import { captureImage } from '#media/capture/captureImage.ts'
+import { uploadWholeFile } from '#media/upload/uploadWholeFile.ts'
+import { type Clock, systemClock } from '#platform/clock.ts'
+import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { lightImpact } from '#platform/plugins/haptics.ts'
+import { randomId } from '#platform/randomId.ts'
+import type { Refusal } from '#relay/http/askRelay.ts'
+import { serviceOf } from '#relay/http/signIn.ts'
+import { filledText } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+import { base64ToBytes } from '#shared/text/base64.ts'
+import type { Organisation } from '../../Organisation.ts'
+import type { FieldPunchEligibility } from '../clock/overview.ts'
+import { type PunchKind, punchReceiptText, readPunchReceipt } from '../rules/receipt.ts'
+import { getFieldLocation } from './getFieldLocation.ts'
+import {
+  type FieldPunchRequest,
+  mostPhotos,
+  pendingKeyOf,
+  readPendingFieldPunch,
+} from './pendingFieldPunch.ts'
+
+export interface FieldPhoto {
+  readonly file: Blob
+  /** Shows it, for as long as it is kept. */
+  readonly url: string
+  /** Of the file at the relay, once it is there. */
+  readonly id?: string
+}
+
+export interface FieldPunchView {
+  /** Until the account is known, nobody knows whether a request is still open. */
+  gate: 'checking' | 'failed' | 'open'
+  isOpen: boolean
+  /** The chosen trip; empty for none. */
+  trip: string
+  photos: readonly FieldPhoto[]
+  isBusy: boolean
+  /** A request is on its way, or nobody knows what became of it. */
+  isPending: boolean
+  /** The relay has refused it for good. */
+  isAbandonable: boolean
+  /** Of the next request. */
+  kind: PunchKind
+  outcome?: { text: string; isError: boolean } | undefined
+}
+
+const [accountMs, uploadMs, punchMs] = [15_000, 30_000, 30_000]
+const mostBytes = 10 * 1024 * 1024
+
+const blank: FieldPunchView = {
+  gate: 'checking',
+  isOpen: false,
+  trip: '',
+  photos: [],
+  isBusy: false,
+  isPending: false,
+  isAbandonable: false,
+  kind: 'in',
+}
+
+/** The relay has refused the request and won't ever carry it out. */
+class FieldPunchRejected extends Error {}
+
+interface Surroundings {
+  clock?: Clock
+  store?: KeyValueStore
+  locate?: () => Promise<{ lat: number; lng: number }>
+  capture?: typeof captureImage
+  upload?: typeof uploadWholeFile
+}
+
+/** While it holds, no ordinary punch is made. */
+export const locksPunches = ({ gate, isBusy, isPending }: FieldPunchView) =>
+  gate !== 'open' || isBusy || isPending
+
+/** The trip that a punch is for: the chosen one, or the only one. */
+export function tripOf({ trip }: FieldPunchView, { eligible, trips }: FieldPunchEligibility) {
+  const [first] = trips
+  if (!eligible || !first) return undefined
+  return trips.length === 1 ? first : trips.find(({ id }) => id === trip)
+}
+
+/**
+ * Clocking in away from the office. The request is stored before it is sent and stays until the relay has confirmed or
+ * refused it; each further try sends the very same one, so that it counts once.
+ */
+export class FieldPunch extends Store<FieldPunchView> {
+  readonly #clock: Clock
+  readonly #store: KeyValueStore
+  readonly #locate: () => Promise<{ lat: number; lng: number }>
+  readonly #capture: typeof captureImage
+  readonly #upload: typeof uploadWholeFile
+  #over = new AbortController()
+  #key = ''
+  #request: FieldPunchRequest | undefined
+
+  constructor(
+    readonly organisation: Organisation,
+    surroundings: Surroundings = {},
+  ) {
+    super(blank)
+    const {
+      capture = captureImage,
+      clock = systemClock,
+      store = keyValue,
+      upload = uploadWholeFile,
+    } = surroundings
+    this.#clock = clock
+    this.#store = store
+    this.#locate = surroundings.locate ?? (() => getFieldLocation(clock))
+    this.#capture = capture
+    this.#upload = upload
+  }
+
+  /** Looks for an open request as soon as the page is there. Whatever is under way ends with the page. */
+  readonly whileShown = () => {
+    this.#over = new AbortController()
+    void this.check()
+    return () => {
+      this.#over.abort()
+      this.#dropPhotos()
+      this.#request = undefined
+      this.change(blank)
+    }
+  }
+
+  check = async () => {
+    const { signal } = this.#over
+    const { ask, ctl, id } = this.organisation
+    this.change({ gate: 'checking', outcome: undefined })
+    const answer = await ask('GET', '/account/me', { as: 'account', timeoutMs: accountMs, signal })
+    if (signal.aborted || !answer) return
+    const username = filledText(answer.ok?.username)
+    try {
+      if (!username) throw new Error(tr('无法核实打卡账号，请重试'))
+      const key = await pendingKeyOf(serviceOf(ctl) ?? '', username, id)
+      if (signal.aborted) return
+      this.#key = key
+      this.#request = readPendingFieldPunch(key, this.#store)
+      const isPending = this.#request !== undefined
+      this.change({ gate: 'open', isPending, isOpen: isPending })
+    } catch (error) {
+      if (!signal.aborted) this.#fail(error, { gate: 'failed' })
+    }
+  }
+
+  /** `kind` is what the day asks for next. */
+  toggle = (kind: PunchKind) => {
+    const { isBusy, isOpen, isPending } = this.snapshot()
+    if (isOpen) return this.change({ isOpen: false })
+    this.change({ isOpen: true, outcome: undefined, ...(!isBusy && !isPending && { kind }) })
+  }
+
+  chooseTrip = (trip: string) => this.change({ trip })
+
+  takePhoto = async () => {
+    const { isBusy, isPending, photos } = this.snapshot()
+    if (isBusy || isPending || photos.length >= mostPhotos) return
+    const { signal } = this.#over
+    const taken = await this.#capture('camera', { quality: 85, width: 1920 })
+    if (!taken || signal.aborted) return
+    const bytes = base64ToBytes(taken.dataBase64)
+    if (bytes.length === 0 || bytes.length > mostBytes || !taken.mediaType.startsWith('image/'))
+      return this.#fail(new Error(tr('照片须为不超过10MiB的图片')))
+    const file = new Blob([bytes], { type: taken.mediaType })
+    const photo = { file, url: URL.createObjectURL(file) }
+    this.change({ photos: [...this.snapshot().photos, photo], outcome: undefined })
+  }
+
+  removePhoto = (photo: FieldPhoto) => {
+    const { isBusy, isPending, photos } = this.snapshot()
+    if (isBusy || isPending) return
+    URL.revokeObjectURL(photo.url)
+    this.change({ photos: photos.filter((other) => other !== photo) })
+  }
+
+  /** Sends the open request once more, or a new one. Answers whether it was recorded. */
+  submit = async (eligibility: FieldPunchEligibility): Promise<boolean> => {
+    const { gate, isAbandonable, isBusy, photos } = this.snapshot()
+    if (gate !== 'open' || isBusy || isAbandonable) return false
+    const trip = tripOf(this.snapshot(), eligibility)
+    if (!this.#request && (!trip || photos.length === 0)) return false
+    const { signal } = this.#over
+    this.change({ isBusy: true, outcome: undefined })
+    try {
+      this.#request ??= await this.#build(trip!.id, signal)
+      if (signal.aborted) return false
+      this.change({ isPending: true })
+      const receipt = await this.#send(this.#request, signal)
+      if (!receipt || signal.aborted) return false
+      this.#settle()
+      const text = `${tr('打卡成功')} · ${punchReceiptText(receipt, tr)}`
+      this.change({ isBusy: false, isOpen: false, outcome: { text, isError: false } })
+      void lightImpact()
+      return true
+    } catch (error) {
+      if (signal.aborted) return false
+      this.#fail(error, { isBusy: false, isAbandonable: error instanceof FieldPunchRejected })
+      return false
+    }
+  }
+
+  /** Starts again after a refusal that is final. */
+  abandon = (kind: PunchKind) => {
+    const { isAbandonable, isBusy } = this.snapshot()
+    if (!isAbandonable || isBusy) return
+    this.#store.remove(this.#key)
+    if (this.#store.get(this.#key) !== undefined) return this.#fail(new Error(tr('无法清除本地请求，请重试')))
+    this.#settle()
+    this.change({ trip: '', kind, outcome: undefined })
+  }
+
+  async #build(approvalId: string, signal: AbortSignal): Promise<FieldPunchRequest> {
+    const { kind } = this.snapshot()
+    const geo = await this.#locate()
+    const photos: string[] = []
+    for (const photo of this.snapshot().photos) {
+      signal.throwIfAborted()
+      photos.push(photo.id ?? (await this.#uploadPhoto(photo, signal)))
+    }
+    return { source: 'mobile', mode: 'field', approvalId, kind, requestId: randomId(), geo, photos }
+  }
+
+  /** A photo that has arrived isn't sent again, whatever happens to the others. */
+  async #uploadPhoto(photo: FieldPhoto, signal: AbortSignal) {
+    const { file } = photo
+    const name = `field-${this.#clock.now()}.${file.type === 'image/png' ? 'png' : 'jpg'}`
+    const auth = lastingAuth(this.organisation.ctl)
+    const sent = await this.#upload({ auth, file, name, timeoutMs: uploadMs, signal })
+    if (!sent.ok) throw new Error(sent.error || tr('上传失败'))
+    const photos = this.snapshot().photos.map((other) =>
+      other === photo ? { ...photo, id: sent.id } : other,
+    )
+    this.change({ photos })
+    return sent.id
+  }
+
+  /** Nothing when somebody has signed out meanwhile. */
+  async #send(request: FieldPunchRequest, signal: AbortSignal) {
+    const text = JSON.stringify(request)
+    if (!this.#store.set(this.#key, text) || this.#store.get(this.#key) !== text)
+      throw new Error(tr('无法保存打卡请求，请释放本地存储后安全重试；本次未发送，历史结果仍需确认'))
+    const { ask, path } = this.organisation
+    const question = { as: 'account', body: request, timeoutMs: punchMs, signal } as const
+    const answer = await ask('POST', `${path}/attendance/punch`, question)
+    if (!answer) return undefined
+    if (!answer.ok) throw refusalOf(answer, request)
+    const receipt = readPunchReceipt(answer.ok)
+    const isMeant = receipt?.kind === request.kind || receipt?.mappedFrom === request.kind
+    if (!receipt || !isMeant || receipt.at === undefined || receipt.status === undefined)
+      throw new Error(tr('打卡回执不完整，请安全重试'))
+    return receipt
+  }
+
+  /** Its end is certain. */
+  #settle() {
+    this.#store.remove(this.#key)
+    this.#request = undefined
+    this.#dropPhotos()
+    this.change({ isPending: false, isAbandonable: false })
+  }
+
+  #dropPhotos() {
+    for (const { url } of this.snapshot().photos) URL.revokeObjectURL(url)
+    this.change({ photos: [] })
+  }
+
+  #fail(error: unknown, changes: Partial<FieldPunchView> = {}) {
+    this.change({ ...changes, outcome: { text: (error as Error).message, isError: true } })
+  }
+}
+
+const finalStatuses = [400, 409, 413, 422]
+
+function refusalOf({ body = {}, error, status = 0 }: Refusal, { requestId }: FieldPunchRequest) {
+  const isFinal =
+    finalStatuses.includes(status) &&
+    body.outcome === 'rejected' &&
+    body.safeToAbandon === true &&
+    body.requestId === requestId
+  const text = filledText(body.error)
+  return isFinal && text ? new FieldPunchRejected(text) : new Error(error)
+}
+
+const fieldPunches = new WeakMap<Organisation, FieldPunch>()
+
+export function fieldPunchOf(organisation: Organisation) {
+  const fieldPunch = fieldPunches.get(organisation) ?? new FieldPunch(organisation)
+  fieldPunches.set(organisation, fieldPunch)
+  return fieldPunch
+}

@@ -1,0 +1,270 @@
+import { tr } from '#i18n/locale.ts'
+import { filledText, isRecord, readRows } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+import type { Organisation } from '../../Organisation.ts'
+import { NextDayGraceError } from '../rules/nextDayGrace.ts'
+import {
+  type AttendanceForm,
+  activeMembers,
+  defaultGroupOf,
+  memberIdsOf,
+  mostPeople,
+  type OpenEditor,
+  peopleMoving,
+  startForm,
+} from './attendanceForm.ts'
+import {
+  type AttendanceRequest,
+  groupPath,
+  groupRequest,
+  readOfficeArea,
+  settingsRequest,
+} from './attendanceRequests.ts'
+import { type AttendanceGroupsReply, readSpecialDay, type SpecialDay } from './groupRecords.ts'
+import { monthsBefore, regularsOf } from './punchHistory.ts'
+
+/** Somebody who has clocked in today already, by other rules than the new ones. */
+export interface StartedMember {
+  memberId: string
+  name: string
+}
+
+interface EditingView {
+  form: AttendanceForm
+  busy: boolean
+  error: string
+  /** Nobody knows whether the last save has happened, so nothing is saved again. */
+  isUnconfirmed: boolean
+  /** What came of looking who clocks in at all. */
+  history: string
+  /** Saved; the user has yet to say by which rules the day of these people counts. */
+  started?: readonly StartedMember[] | undefined
+  specialDays: readonly SpecialDay[]
+}
+
+interface Parts {
+  organisation: Organisation
+  reply: AttendanceGroupsReply
+  editor: OpenEditor
+  /** Today's working day. */
+  day: string
+  /** The relay can do with next-day grace. */
+  knowsGrace: boolean
+}
+
+export const nextDayGraceErrorText = () =>
+  tr(
+    '请配置1–10个有效档位：下班时间不能重复，越晚下班不能越早到岗，最晚到岗须在上班至下班时间之间（不含下班）。',
+  )
+
+const readStarted = (value: unknown): StartedMember | undefined =>
+  isRecord(value) && typeof value.memberId === 'string'
+    ? { memberId: value.memberId, name: filledText(value.name) ?? value.memberId }
+    : undefined
+
+/** One opened editor of attendance settings. */
+export class AttendanceEditing extends Store<EditingView> {
+  /** What the form began with. */
+  #baseline: AttendanceForm
+  #isExemptTouched = false
+  #groupId: string | undefined
+
+  constructor(private readonly parts: Parts) {
+    const { day, editor, organisation, reply } = parts
+    const form = startForm(editor, reply, organisation.snapshot().members, day)
+    super({ form, busy: false, error: '', isUnconfirmed: false, history: '', specialDays: [] })
+    this.#baseline = form
+    this.#groupId = editor.group?.id
+  }
+
+  get isDirty() {
+    return this.#isExemptTouched || JSON.stringify(this.snapshot().form) !== JSON.stringify(this.#baseline)
+  }
+
+  get #members() {
+    return this.parts.organisation.snapshot().members
+  }
+
+  edit = (changes: Partial<AttendanceForm>) => {
+    if ('exempt' in changes) this.#isExemptTouched = true
+    this.change({ form: { ...this.snapshot().form, ...changes } })
+  }
+
+  fail = (error: string) => this.change({ error })
+
+  /** Loads what the form shows besides. */
+  async begin() {
+    const { editor, reply } = this.parts
+    if (editor.kind === 'holidays') await this.#loadSpecialDays()
+    if (editor.kind === 'roster' && !reply.settings.statsSince) await this.#preselect()
+  }
+
+  /** Whether it is saved, so that the editor may close. `agree` is asked before people leave another group. */
+  async save(agree: (names: string) => Promise<boolean>): Promise<boolean> {
+    if (!this.#maySave()) return false
+    const request = this.#request()
+    if (typeof request === 'string') {
+      this.fail(request)
+      return false
+    }
+    const { editor, reply } = this.parts
+    const { people } = this.snapshot().form
+    const moving = editor.kind === 'group' ? peopleMoving(people, editor.group?.id, reply) : []
+    const names = moving.map(({ realName, username }) => realName || username).join('、')
+    if (names && !(await agree(names))) return false
+    return this.#maySave() && this.#send(request)
+  }
+
+  /** Deletes the group, or the special day in the form. */
+  async remove(): Promise<boolean> {
+    const { group } = this.parts.editor
+    if (!this.#maySave()) return false
+    if (group) return this.#send({ method: 'DELETE', path: groupPath(group) })
+    return this.#send({
+      method: 'POST',
+      path: '/special-days',
+      body: { remove: [this.snapshot().form.day] },
+    })
+  }
+
+  /** Lets the new rules count today for those who have clocked in already. */
+  async recalculate(): Promise<boolean> {
+    const { form, started = [] } = this.snapshot()
+    if (!this.#maySave()) return false
+    const targets = new Set(started.map((member) => this.#groupOf(member)))
+    this.change({ busy: true, error: '' })
+    for (const group of targets) {
+      const memberIds = started.flatMap((member) => (this.#groupOf(member) === group ? member.memberId : []))
+      const exempt = this.#isExemptTouched && { exempt: form.exempt }
+      const body = { group, memberIds, applyToday: true, ...exempt }
+      const answer = await this.#ask('POST', '/members', body)
+      if (answer?.ok) continue
+      if (answer) this.#refused(answer.error, true)
+      this.change({ busy: false })
+      return false
+    }
+    this.change({ busy: false })
+    return true
+  }
+
+  #maySave() {
+    const { busy, isUnconfirmed } = this.snapshot()
+    return !busy && !isUnconfirmed
+  }
+
+  #ask(method: string, path: string, body?: object) {
+    const { organisation } = this.parts
+    return organisation.ask(method, `${organisation.path}/attendance${path}`, { body })
+  }
+
+  /** What saving asks for, or why the form can't be saved. */
+  #request(): AttendanceRequest | string {
+    const { editor, reply } = this.parts
+    const { form } = this.snapshot()
+    const { day, digestTo, group, holiday, note, people, remindEmployees } = form
+    const exempt = this.#isExemptTouched && { exempt: form.exempt }
+    switch (editor.kind) {
+      case 'group':
+        return this.#groupRequest()
+      case 'members':
+        return { method: 'POST', path: '/members', body: { usernames: people, group, ...exempt } }
+      case 'roster': {
+        const exemptMemberIds = memberIdsOf(people, this.#members)
+        return { method: 'POST', path: '/roster', body: { exemptMemberIds, remindEmployees, digestTo } }
+      }
+      case 'holidays':
+        return { method: 'POST', path: '/special-days', body: { set: [{ day, kind: holiday, note }] } }
+      default: {
+        const geo = readOfficeArea(form)
+        if (geo === undefined) return tr('定位无效，请重试')
+        return settingsRequest(form, geo, editor, reply.settings)
+      }
+    }
+  }
+
+  #groupRequest(): AttendanceRequest | string {
+    const { editor, knowsGrace, reply } = this.parts
+    const { form } = this.snapshot()
+    // Everybody is in the default group, and nobody is chosen for it.
+    const isCrowded = !editor.group?.isDefault && form.people.length > mostPeople
+    if (!form.name.trim() || form.workdays.length === 0 || isCrowded)
+      return tr('请填写组名、工作日，最多选择200人')
+    try {
+      return groupRequest(form, { group: editor.group, reply, members: this.#members, knowsGrace })
+    } catch (error) {
+      if (error instanceof NextDayGraceError) return nextDayGraceErrorText()
+      throw error
+    }
+  }
+
+  async #send({ body, method, path }: AttendanceRequest): Promise<boolean> {
+    // Nothing was changed.
+    if (method === 'PATCH' && Object.keys(body ?? {}).length === 0) return true
+    this.change({ busy: true, error: '' })
+    const answer = await this.#ask(method, path, body)
+    this.change({ busy: false })
+    if (!answer) return false
+    if (!answer.ok) {
+      this.#refused(answer.error, answer.status === undefined)
+      return false
+    }
+    const { alreadyStarted, id } = answer.ok
+    this.#groupId = typeof id === 'number' ? String(id) : (filledText(id) ?? this.#groupId)
+    const started = method === 'DELETE' ? [] : readRows(alreadyStarted, readStarted)
+    if (started.length === 0) return true
+    this.change({ started })
+    return false
+  }
+
+  #refused(reason: string, isUnconfirmed: boolean) {
+    const error = reason || tr('操作未成功，请重试')
+    const warning = tr('结果未确认，请关闭后刷新核实，不要重复保存。')
+    this.change({ isUnconfirmed, error: isUnconfirmed ? `${error} · ${warning}` : error })
+  }
+
+  /** Where somebody is now that it is saved. */
+  #groupOf({ memberId }: StartedMember) {
+    const { editor, reply } = this.parts
+    const { group, people } = this.snapshot().form
+    if (editor.kind === 'members') return group
+    const before = reply.members.find((member) => member.memberId === memberId)
+    const hasLeft = before?.groupId === editor.group?.id && before && !people.includes(before.username)
+    return hasLeft ? defaultGroupOf(reply) : this.#groupId!
+  }
+
+  async #loadSpecialDays() {
+    const year = this.parts.day.slice(0, 4)
+    const answer = await this.#ask('GET', `/special-days?year=${year}`)
+    if (!answer) return
+    if (!Array.isArray(answer.ok?.specialDays)) return this.fail(answer.error || tr('加载失败'))
+    this.change({ specialDays: readRows(answer.ok.specialDays, readSpecialDay) })
+  }
+
+  /** Whoever hasn't clocked in for a month is proposed as one who needn't. */
+  async #preselect() {
+    const { day } = this.parts
+    const records: unknown[] = []
+    for (const month of monthsBefore(day)) {
+      const answer = await this.#ask('GET', `/records?who=all&month=${month}`)
+      if (!answer) return
+      if (!Array.isArray(answer.ok?.records))
+        return this.change({ history: tr('历史记录未加载，未自动推断无需打卡人员。') })
+      records.push(...answer.ok.records)
+    }
+    const regulars = regularsOf(records, day)
+    const { form } = this.snapshot()
+    if (JSON.stringify(form.people) !== JSON.stringify(this.#baseline.people))
+      return this.change({ history: tr('历史记录已加载，保留你修改的名单。') })
+    // Where nobody has ever clocked in, that says nothing about anybody.
+    if (regulars.size === 0) return
+    const idle = activeMembers(this.#members).flatMap(({ username }) =>
+      regulars.has(username) ? [] : username,
+    )
+    const people = [...new Set([...form.people, ...idle])]
+    this.#baseline = { ...this.#baseline, people }
+    this.change({
+      form: { ...form, people },
+      history: tr('过去30天无打卡人员已预选，请核对后保存。'),
+    })
+  }
+}

@@ -1,0 +1,131 @@
+import { useEffect, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useStore } from '#ui/useStore.ts'
+import type { AttendanceViewProps } from '../AttendanceView.ts'
+import { AttendanceEditing } from './AttendanceEditing.ts'
+import { attendanceFields } from './AttendanceFields.tsx'
+import type { OpenEditor } from './attendanceForm.ts'
+import { type AttendanceGroupsReply, knowsNextDayGrace } from './groupRecords.ts'
+import styles from './groups.module.css'
+
+const titles = {
+  members: '调整人员考勤',
+  roster: '确认考勤名单',
+  location: '位置校验',
+  reminders: '考勤提醒',
+  holidays: '节假日',
+}
+
+interface Props extends AttendanceViewProps {
+  /** As they were when it was opened. */
+  reply: AttendanceGroupsReply
+  editor: OpenEditor
+  close: () => void
+  /** Closes it and reads everything again. */
+  saved: () => void
+}
+
+/** Changes one part of how an organisation works. */
+export function AttendanceEditor(props: Props) {
+  const { capabilities, close, day, editor, organisation, reply, saved, yourIp } = props
+  const tr = useTr()
+  const knowsGrace = reply.knowsGrace ?? knowsNextDayGrace(capabilities)
+  const [editing] = useState(() => new AttendanceEditing({ organisation, reply, editor, day, knowsGrace }))
+  const { busy, error, form, isUnconfirmed, started } = useStore(editing)
+  useEffect(() => void editing.begin(), [editing])
+
+  const closeWhen = async (done: Promise<boolean>) => {
+    if (await done) saved()
+  }
+  const agree = (names: string) =>
+    confirmDialog({ message: `${tr('这些人员将离开原考勤组')}: ${names}`, confirmText: tr('确认') })
+  const remove = async () => {
+    const question = { message: tr('确定删除？'), confirmText: tr('删除'), danger: true }
+    if (await confirmDialog(question)) await closeWhen(editing.remove())
+  }
+  const leave = async () => {
+    if (busy) return
+    // Only the relay knows whether it is saved.
+    if (isUnconfirmed) return saved()
+    const question = { message: tr('放弃未保存的修改？'), confirmText: tr('放弃'), danger: true }
+    if (!editing.isDirty || (await confirmDialog(question))) close()
+  }
+
+  if (started) {
+    return (
+      <Sheet
+        title={tr('这些人员今天已打卡')}
+        close={() => {
+          if (!busy) saved()
+        }}
+        actions={
+          <>
+            <Button size="tall" disabled={busy} onClick={saved}>
+              {tr('保留今天')}
+            </Button>
+            <Button
+              size="tall"
+              kind="primary"
+              busy={busy}
+              disabled={isUnconfirmed}
+              onClick={() => void closeWhen(editing.recalculate())}
+            >
+              {tr('重算以上人员')}
+            </Button>
+          </>
+        }
+      >
+        <div className={styles.form}>
+          <p>{started.map(({ name }) => name).join('、')}</p>
+          <p className={styles.note}>{tr('保留今天的规则，或只对以上人员重算今天。')}</p>
+          {error && <Notice tone="danger">{error}</Notice>}
+        </div>
+      </Sheet>
+    )
+  }
+
+  const Fields = attendanceFields[editor.kind]
+  const mayDelete = editor.kind === 'holidays' || (editor.group && !editor.group.isDefault)
+  return (
+    <Sheet
+      title={tr(editor.kind === 'group' ? (editor.group ? '编辑考勤组' : '新建考勤组') : titles[editor.kind])}
+      tall
+      close={() => void leave()}
+      actions={
+        <>
+          {mayDelete && (
+            <Button size="tall" disabled={busy || isUnconfirmed} onClick={() => void remove()}>
+              {tr('删除')}
+            </Button>
+          )}
+          <Button
+            size="tall"
+            kind="primary"
+            busy={busy}
+            disabled={isUnconfirmed}
+            onClick={() => void closeWhen(editing.save(agree))}
+          >
+            {tr(busy ? '保存中…' : '保存')}
+          </Button>
+        </>
+      }
+      foot={error && <Notice tone="danger">{error}</Notice>}
+    >
+      <fieldset className={styles.form} disabled={busy}>
+        <Fields
+          organisation={organisation}
+          editor={editor}
+          editing={editing}
+          form={form}
+          reply={reply}
+          knowsGrace={knowsGrace}
+          yourIp={yourIp}
+        />
+      </fieldset>
+    </Sheet>
+  )
+}

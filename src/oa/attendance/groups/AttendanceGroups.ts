@@ -1,0 +1,38 @@
+import { tr } from '#i18n/locale.ts'
+import { Store } from '#shared/Store.ts'
+import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
+import type { Organisation } from '../../Organisation.ts'
+import { type AttendanceGroupsReply, readAttendanceGroups } from './groupRecords.ts'
+
+interface GroupsView {
+  /** What came last. */
+  reply?: AttendanceGroupsReply | undefined
+  isLoading: boolean
+  error: string
+}
+
+/** How an organisation works, for those who manage it. */
+export class AttendanceGroups extends Store<GroupsView> {
+  readonly #reload = new Reload((turn) => this.#load(turn))
+
+  constructor(private readonly organisation: Organisation) {
+    super({ isLoading: false, error: '' })
+  }
+
+  reload = () => this.#reload.refresh()
+
+  protected override whileHeard() {
+    void this.reload()
+    return this.organisation.ctl.onStatus(() => void (this.snapshot().error && this.reload()))
+  }
+
+  async #load({ signal }: LoadTurn) {
+    this.change({ isLoading: true })
+    const answer = await this.organisation.ask('GET', `${this.organisation.path}/attendance/groups`, {
+      signal,
+    })
+    const reply = answer?.ok && readAttendanceGroups(answer.ok)
+    if (reply) return this.change({ reply, isLoading: false, error: '' })
+    this.change({ isLoading: false, ...(answer && { error: answer.error || tr('加载失败') }) })
+  }
+}

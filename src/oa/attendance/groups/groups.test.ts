@@ -1,0 +1,169 @@
+import { expect, test } from 'vitest'
+import { testOffice } from '../../testOffice.ts'
+import { AttendanceEditing } from './AttendanceEditing.ts'
+import { type AttendanceForm, type EditorKind, startForm } from './attendanceForm.ts'
+import { groupRequest, readOfficeArea, settingsRequest } from './attendanceRequests.ts'
+import { type OaAttendanceGroup, readAttendanceGroups } from './groupRecords.ts'
+import { monthsBefore } from './punchHistory.ts'
+
+const day = '2026-05-03'
+const member = (username: string, role = 'member') => ({ memberId: `m-${username}`, username, role })
+const people = [member('ann', 'owner'), member('ben', 'admin'), member('cai'), member('dan')]
+const group = (id: string, traits: Partial<OaAttendanceGroup> = {}) => ({
+  id,
+  name: id,
+  mode: 'fixed',
+  workStart: '09:00',
+  workEnd: '18:00',
+  lateGraceMin: 0,
+  workdays: [1, 2, 3],
+  ...traits,
+})
+
+function replyWith(settings: object = {}, placed: Record<string, string> = {}) {
+  return {
+    groups: [group('default', { isDefault: true }), group('day'), group('free', { mode: 'flex' })],
+    members: people.map(({ memberId, username }) => ({
+      memberId,
+      username,
+      group: { id: placed[username] ?? 'default' },
+    })),
+    settings: {
+      statsSince: '2026-01-01',
+      require: 'any',
+      mobileOnly: false,
+      remindEmployees: true,
+      digestTo: [],
+      ips: [{ ip: '203.0.113.7' }, { ip: '203.0.113.8' }],
+      geo: null,
+      ...settings,
+    },
+    capabilities: { nextDayGrace: 1 },
+  }
+}
+
+function office(settings?: object, placed?: Record<string, string>) {
+  const relay = testOffice({ members: people })
+  const reply = readAttendanceGroups(replyWith(settings, placed))!
+  const editor = async (kind: EditorKind, groupId?: string) => {
+    await relay.organisation.reloadRole()
+    const { organisation } = relay
+    const found = reply.groups.find(({ id }) => id === groupId)
+    return new AttendanceEditing({
+      organisation,
+      reply,
+      editor: { kind, group: found },
+      day,
+      knowsGrace: true,
+    })
+  }
+  return { ...relay, reply, editor }
+}
+
+const late = { checkoutAt: '23:00', latestArrival: '13:00' }
+const evening = { checkoutAt: '20:00', latestArrival: '10:45' }
+const grace = { enabled: true, restDayPolicy: 'discard' as const, tiers: [late, evening] }
+
+test.each<[string, string, Partial<AttendanceForm>, object]>([
+  ['a name', 'free', { name: ' 远程 ' }, { name: '远程' }],
+  ['a weekday that was taken off and put back', 'day', { workdays: [2, 3, 1] }, { workdays: [2, 3, 1] }],
+  ['a new mode with its hours', 'day', { mode: 'flex' }, { mode: 'flex', requiredMinutes: 480 }],
+  [
+    'grace in its order',
+    'day',
+    { nextDayGrace: grace },
+    { nextDayGrace: { ...grace, tiers: [evening, late] } },
+  ],
+  [
+    'people who come and go',
+    'day',
+    { people: ['cai', 'gone'] },
+    { members: { add: ['m-cai'], remove: ['m-dan'] } },
+  ],
+])('a change of a group sends only %s', async (_, id, changes, body) => {
+  const { organisation, reply } = office({}, { dan: 'day' })
+  await organisation.reloadRole()
+  const { members } = organisation.snapshot()
+  const changed = reply.groups.find((one) => one.id === id)
+  const form = { ...startForm({ kind: 'group', group: changed }, reply, members, day), ...changes }
+  const request = groupRequest(form, { group: changed, reply, members, knowsGrace: true })
+  expect(request).toEqual({ method: 'PATCH', path: `/groups/${id}`, body })
+})
+
+test('settings are sent as far as they differ, and a place that is none is refused', () => {
+  const { reply } = office()
+  const form = startForm({ kind: 'location' }, reply, [], day)
+  const { body } = settingsRequest(
+    { ...form, ips: '203.0.113.8\n' },
+    null,
+    { kind: 'location' },
+    reply.settings,
+  )
+  expect(body).toEqual({ removeIps: ['203.0.113.7'] })
+  expect(readOfficeArea(form)).toBe(null)
+  expect(readOfficeArea({ ...form, lat: 'abc', lng: '121' })).toBe(undefined)
+  expect(readOfficeArea({ ...form, lat: '31', lng: '121' })).toMatchObject({ lat: 31, radius: 300 })
+})
+
+test('grace that no night shift can give is refused in words', async () => {
+  const editing = await office().editor('group', 'day')
+  editing.edit({ workEnd: '02:00', nextDayGrace: grace })
+  expect(await editing.save(async () => true)).toBe(false)
+  expect(editing.snapshot().error).toContain('1–10')
+})
+
+test('whoever has clocked in today by the old rules is judged anew only on request', async () => {
+  const { editor, path, replies } = office({}, { dan: 'day' })
+  const asked: unknown[] = []
+  replies[`POST ${path}/attendance/groups`] = {
+    id: 'new',
+    alreadyStarted: [{ memberId: 'm-dan', name: 'Dan' }],
+  }
+  replies[`POST ${path}/attendance/members`] = (body) => asked.push(body) && {}
+  const editing = await editor('group')
+  editing.edit({ name: '门店', people: ['dan'] })
+  const questions: string[] = []
+  expect(await editing.save(async (names) => questions.push(names) > 0)).toBe(false)
+  expect([questions, editing.snapshot().started]).toEqual([['dan'], [{ memberId: 'm-dan', name: 'Dan' }]])
+  expect(await editing.recalculate()).toBe(true)
+  expect(asked).toEqual([{ group: 'new', memberIds: ['m-dan'], applyToday: true }])
+})
+
+test('after a lost answer nothing is saved a second time', async () => {
+  const { count, editor, path, replies } = office()
+  const request = `POST ${path}/attendance/roster`
+  replies[request] = () => Promise.reject(new TypeError('Failed to fetch'))
+  const editing = await editor('roster')
+  for (const _ of [1, 2]) expect(await editing.save(async () => true)).toBe(false)
+  expect(editing.snapshot()).toMatchObject({ isUnconfirmed: true, busy: false })
+  expect(count(request)).toBe(1)
+})
+
+test.each([
+  [
+    'those who never came are proposed',
+    [{ day: '2026-04-20', who: { username: 'ben' } }],
+    ['ann', 'cai', 'dan'],
+  ],
+  [
+    'a first punch of today says nothing yet',
+    [
+      { day, who: { username: 'cai' } },
+      { day: '2026-04-03', who: { username: 'ben' } },
+    ],
+    ['ann', 'cai', 'dan'],
+  ],
+  ['where nobody ever clocked in, nobody is', [], ['ann']],
+])('at the first start %s', async (_, records, chosen) => {
+  const { editor, path, replies } = office({ statsSince: '' })
+  replies[`GET ${path}/attendance/records`] = { records }
+  const editing = await editor('roster')
+  await editing.begin()
+  expect(editing.snapshot().form.people).toEqual(chosen)
+  expect(editing.isDirty).toBe(false)
+})
+
+test('all months of the last thirty days are looked at', () => {
+  expect(monthsBefore('2026-05-03')).toEqual(['2026-04', '2026-05'])
+  expect(monthsBefore('2026-03-01')).toEqual(['2026-01', '2026-02', '2026-03'])
+})

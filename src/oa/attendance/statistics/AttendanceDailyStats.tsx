@@ -1,0 +1,110 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { fillPlaceholders } from '#shared/text/translate.ts'
+import { Card } from '#ui/kit/Card.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { Section } from '#ui/kit/Section.tsx'
+import { useGrowingCount } from '#ui/useGrowingCount.ts'
+import { useStore } from '#ui/useStore.ts'
+import { OaErrorRetry } from '../../kit/OaErrorRetry.tsx'
+import type { AttendanceViewProps } from '../AttendanceView.ts'
+import { DailyReports } from './DailyReports.ts'
+import { MemberDays } from './MemberDays.tsx'
+import { MemberStatsRow } from './MemberStatsRow.tsx'
+import { ReportFilters } from './ReportFilters.tsx'
+import type { ReportedMember, ShownReport } from './readReport.ts'
+import styles from './statistics.module.css'
+
+/** How a team has worked, or for everybody else how they have themselves. */
+export function AttendanceDailyStats({ admin, day, organisation, targetDay = '' }: AttendanceViewProps) {
+  const tr = useTr()
+  const [reports] = useState(() => {
+    const month = (targetDay || day).slice(0, 7)
+    return new DailyReports(organisation, { month, day: targetDay, member: admin ? 'all' : 'me' })
+  })
+  const { error, isLoading, report } = useStore(reports)
+  const [group, setGroup] = useState('')
+  const shown = report?.members.filter((member) => !group || member.group.id === group) ?? []
+  return (
+    <div className={styles.page} aria-busy={isLoading || undefined}>
+      <ReportFilters
+        organisation={organisation}
+        reports={reports}
+        admin={admin}
+        today={day}
+        group={group}
+        onGroup={setGroup}
+      />
+      {error && (
+        <div className={styles.line}>
+          <OaErrorRetry error={error} retry={() => void reports.reload()} loading={isLoading} />
+        </div>
+      )}
+      {report?.statsSince && (
+        <p className={styles.note}>
+          {fillPlaceholders(tr('考勤统计从 {date} 起算缺卡；之前的日子只统计打卡记录'), {
+            date: report.statsSince,
+          })}
+        </p>
+      )}
+      {report?.next && (
+        <div className={styles.line}>
+          <Notice tone="warning">{tr('成员太多，这里只有一部分。')}</Notice>
+        </div>
+      )}
+      {report && shown.length > 0 && (
+        <Members
+          key={`${group} ${JSON.stringify(reports.snapshot().filter)}`}
+          report={report}
+          shown={shown}
+          organisation={organisation}
+        />
+      )}
+      {report && shown.length === 0 && <p className={styles.state}>{tr('暂无记录')}</p>}
+      {!report && isLoading && <p className={styles.state}>{tr('加载中…')}</p>}
+    </div>
+  )
+}
+
+const keyOf = ({ memberId, username }: ReportedMember) => memberId || username
+
+interface MembersProps extends Pick<AttendanceViewProps, 'organisation'> {
+  report: ShownReport
+  shown: readonly ReportedMember[]
+}
+
+function Members({ organisation, report, shown }: MembersProps) {
+  const tr = useTr()
+  const [opened, setOpened] = useState<string>()
+  const [showsExempt, setShowsExempt] = useState(false)
+  const { count, end } = useGrowingCount('')
+  const working = shown.filter(({ exempt }) => !exempt)
+  const exempt = shown.filter((member) => member.exempt)
+  const member = opened === undefined ? undefined : report.members.find((one) => keyOf(one) === opened)
+  const rows = (members: readonly ReportedMember[]) => (
+    <Card>
+      {members.map((one) => (
+        <MemberStatsRow key={keyOf(one)} member={one} onOpen={() => setOpened(keyOf(one))} />
+      ))}
+    </Card>
+  )
+  return (
+    <>
+      {working.length > 0 && <Section>{rows(working.slice(0, count))}</Section>}
+      <div ref={end} />
+      {exempt.length > 0 && (
+        <Section
+          title={tr('无需打卡')}
+          note={exempt.length}
+          open={showsExempt}
+          onToggle={() => setShowsExempt(!showsExempt)}
+        >
+          {rows(exempt)}
+        </Section>
+      )}
+      {member && (
+        <MemberDays organisation={organisation} member={member} close={() => setOpened(undefined)} />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,50 @@
+import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { perSignIn } from '#relay/http/perSignIn.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { KeptDrafts } from '#shared/KeptDrafts.ts'
+import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import type { LostPaper, Written } from './sendOnce.ts'
+
+/** An announcement, a report or a comment that isn't sent yet. */
+export interface PaperDraft extends Written {
+  /** What it began with. */
+  original: Written
+  /** Of the paper that is edited, when that began. */
+  updatedAt?: number | undefined
+  /** Of a new report. */
+  kind?: string | undefined
+  lost?: LostPaper | undefined
+}
+
+export const isDirty = ({ body, original, title }: PaperDraft) =>
+  body !== original.body || title !== original.title
+
+const keyOf = (account: string) => `tovra.oa.papers.${JSON.stringify([account])}`
+
+const readWritten = (value: unknown): Written => {
+  const { body, title } = isRecord(value) ? value : {}
+  return { title: filledText(title) ?? '', body: filledText(body) ?? '' }
+}
+
+function read(value: unknown): PaperDraft | undefined {
+  if (!isRecord(value)) return
+  const { kind, lost, original, updatedAt } = value
+  return {
+    ...readWritten(value),
+    original: readWritten(original),
+    updatedAt: finiteNumber(updatedAt),
+    kind: filledText(kind),
+    ...(isRecord(lost) && { lost: { ...readWritten(lost), earlier: readRows(lost.earlier, filledText) } }),
+  }
+}
+
+/** By a name that tells what is written and where. They outlive the page. */
+export const keptPapersOf = perSignIn(
+  (_: MultiNodeController, account) =>
+    new KeptDrafts<PaperDraft>({ storage: keyValue, key: keyOf(account), read, clean: (draft) => draft }),
+)
+
+/** Deletes what an account has written for its organisations and not sent. */
+export function forgetPapers({ username }: { username: string }, store: KeyValueStore = keyValue) {
+  store.remove(keyOf(username))
+}

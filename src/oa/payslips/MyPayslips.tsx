@@ -1,0 +1,71 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { Card } from '#ui/kit/Card.tsx'
+import { EmptyState } from '#ui/kit/EmptyState.tsx'
+import { useStore } from '#ui/useStore.ts'
+import styles from './MyPayslips.module.css'
+import type { Payroll } from './Payroll.ts'
+import { PayslipDocument } from './PayslipDocument.tsx'
+import { netPayOf, type OaMyPayslip } from './payslip.ts'
+
+export function MyPayslips({ payroll }: { payroll: Payroll }) {
+  const tr = useTr()
+  const { hasLoadedMine, mine } = useStore(payroll)
+  /** Nothing until the user has folded or unfolded one; then null for none. */
+  const [chosen, choose] = useState<string | null>()
+  if (!hasLoadedMine) return <p className={styles.waiting}>{tr('加载中…')}</p>
+  if (mine.length === 0) return <EmptyState scene="profile" text={tr('还没有发给你的工资条')} />
+  const open = chosen === undefined ? mine[0]!.id : chosen
+  return (
+    <div className={styles.slips}>
+      {mine.map((payslip) => (
+        <Payslip
+          key={payslip.id}
+          payslip={payslip}
+          isOpen={payslip.id === open}
+          onToggle={() => choose(payslip.id === open ? null : payslip.id)}
+        />
+      ))}
+    </div>
+  )
+}
+
+interface PayslipProps {
+  payslip: OaMyPayslip
+  isOpen: boolean
+  onToggle: () => void
+}
+
+function Payslip({ payslip, isOpen, onToggle }: PayslipProps) {
+  const tr = useTr()
+  const net = netPayOf(payslip)
+  return (
+    <Card>
+      <button
+        type="button"
+        className={styles.head}
+        aria-expanded={isOpen}
+        title={tr(isOpen ? '收起' : '展开')}
+        onClick={onToggle}
+      >
+        <span className={styles.about}>
+          <strong>{payslip.month}</strong>
+          <span>{payslip.title || payslip.orgName}</span>
+        </span>
+        {net && (
+          <span className={styles.net}>
+            <small>{net.label}</small> {net.text}
+          </span>
+        )}
+        <Icon name={isOpen ? 'chevronUp' : 'chevronDown'} size={16} />
+      </button>
+      {isOpen && (
+        <div className={styles.page}>
+          <p className={styles.note}>{tr('模型生成的卡片')}</p>
+          <PayslipDocument template={payslip.template} css={payslip.css} values={payslip.values} />
+        </div>
+      )}
+    </Card>
+  )
+}

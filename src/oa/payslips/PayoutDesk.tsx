@@ -1,0 +1,184 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { isOaOwner } from '#shared/office/members.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { Card } from '#ui/kit/Card.tsx'
+import { Chip } from '#ui/kit/Chip.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { Section } from '#ui/kit/Section.tsx'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { MonthPickerSheet } from '#ui/wheels/MonthPickerSheet.tsx'
+import type { Organisation } from '../Organisation.ts'
+import { BindingSheet } from './BindingSheet.tsx'
+import styles from './PayoutDesk.module.css'
+import { PayoutRow } from './PayoutRow.tsx'
+import type { Payroll } from './Payroll.ts'
+import { PayrollAdmins } from './PayrollAdmins.tsx'
+import { PreviewSheet } from './PreviewSheet.tsx'
+import {
+  type OaPayslipBatch,
+  type OaPayslipRow,
+  orderPayslipRows,
+  type PayslipState,
+  payslipStateCounts,
+  payslipStates,
+} from './payslip.ts'
+
+interface Props {
+  organisation: Organisation
+  payroll: Payroll
+  onMembers: () => void
+}
+
+const filterLabels = { wait: '待绑定', ready: '待推送', pushed: '已推送' }
+const headings = { wait: '待绑定', ready: '已匹配 · 待推送', pushed: '已推送' }
+
+/** A month of salaries: who gets which payslip, and who has it already. */
+export function PayoutDesk({ organisation, payroll, onMembers }: Props) {
+  const tr = useTr()
+  const { batch, isBusy, month, months, nameless, rows } = useStore(payroll)
+  const isOwner = useStore(organisation, ({ myRole }) => isOaOwner(myRole))
+  const [filter, setFilter] = useState<PayslipState>()
+  const [over, setOver] = useState<{ kind: 'bind' | 'preview'; row: string }>()
+  const close = () => setOver(undefined)
+  const counts = payslipStateCounts(rows)
+  const groups = orderPayslipRows(rows, filter)
+  const row = rows.find(({ id }) => id === over?.row)
+
+  const choose = (next: string) => {
+    if (!next) return
+    setFilter(undefined)
+    close()
+    void payroll.choose(next)
+  }
+  const revoke = async (from: OaPayslipBatch, payslip: OaPayslipRow) => {
+    const isMeant = await confirmDialog({
+      title: tr('撤回工资条'),
+      message: `${payslip.name} · ${from.month}\n${tr('撤回后，对方将无法查看这条工资条；之后可以重新推送。')}`,
+      confirmText: tr('撤回'),
+      danger: true,
+    })
+    if (isMeant && (await payroll.revoke(from, payslip))) close()
+  }
+  return (
+    <>
+      <div className={styles.batch}>
+        <Card>
+          <div className={styles.about}>
+            {batch ? (
+              <>
+                <strong>
+                  {tr('下面是')} {batch.month} {tr('这一批')}
+                  {batch.title && ` · ${batch.title}`}
+                </strong>
+                <span className={styles.note}>
+                  {rows.length} {tr('人')}
+                </span>
+              </>
+            ) : (
+              <strong>
+                {month} {tr('还没有导入工资表')}
+              </strong>
+            )}
+            <MonthPickerSheet title={tr('发放月份')} value={month} onChange={choose} />
+            {months.length > 0 && (
+              <div className={styles.chips}>
+                <span className={styles.note}>{tr('已有')}</span>
+                {months.map((known) => (
+                  <Chip key={known} aria-current={known === month || undefined} onClick={() => choose(known)}>
+                    {known}
+                  </Chip>
+                ))}
+              </div>
+            )}
+          </div>
+        </Card>
+      </div>
+      {nameless.length > 0 && (
+        <button type="button" className={styles.warning} onClick={onMembers}>
+          <Notice tone="warning">
+            <span>
+              {tr('这些成员还没设真实姓名,永远匹配不上')}:
+              {nameless.map(({ realName, username }) => realName || username).join('、')} {tr('去设置')} ›
+            </span>
+          </Notice>
+        </button>
+      )}
+      {batch && (
+        <div className={styles.filters}>
+          {payslipStates.map((state) => (
+            <Chip
+              key={state}
+              selected={filter === state}
+              onClick={() => setFilter(filter === state ? undefined : state)}
+            >
+              {tr(filterLabels[state])} {counts[state]}
+            </Chip>
+          ))}
+        </div>
+      )}
+      {batch && groups.length === 0 && <p className={styles.empty}>{tr('这一段没有人')}</p>}
+      {batch &&
+        groups.map((group) => (
+          <Section
+            key={group.state}
+            {...(!filter && { title: tr(headings[group.state]), note: `${group.rows.length} ${tr('人')}` })}
+          >
+            <Card>
+              {group.rows.map((payslip) => (
+                <PayoutRow
+                  key={payslip.id}
+                  payslip={payslip}
+                  disabled={isBusy}
+                  onPreview={() => setOver({ kind: 'preview', row: payslip.id })}
+                  onBind={() => setOver({ kind: 'bind', row: payslip.id })}
+                  onPush={() => void payroll.push(batch, payslip)}
+                  onRevoke={() => void revoke(batch, payslip)}
+                />
+              ))}
+            </Card>
+          </Section>
+        ))}
+      {isOwner && <PayrollAdmins organisation={organisation} payroll={payroll} />}
+      <p className={styles.hint}>
+        {tr('导入工资表在电脑端(要用你的模型读表 —— 原始表格不上传服务器)')}
+        <br />
+        {tr('推送之前,这些数字连本人都看不到。')}
+      </p>
+      {batch && counts.ready > 0 && (
+        <div className={styles.all}>
+          <Button kind="primary" size="tall" busy={isBusy} onClick={() => void payroll.push(batch)}>
+            {tr('一键推送全部')} · {counts.ready} {tr('人')}
+          </Button>
+        </div>
+      )}
+      {over?.kind === 'preview' && batch && row && (
+        <PreviewSheet
+          batch={batch}
+          payslip={row}
+          disabled={isBusy}
+          close={close}
+          onBind={() => setOver({ kind: 'bind', row: row.id })}
+          onPush={() => {
+            close()
+            void payroll.push(batch, row)
+          }}
+          onRevoke={() => void revoke(batch, row)}
+        />
+      )}
+      {over?.kind === 'bind' && batch && row && (
+        <BindingSheet
+          organisation={organisation}
+          payslip={row}
+          rows={rows}
+          disabled={isBusy}
+          close={close}
+          onBind={async (username) => {
+            if (await payroll.bind(batch, row, username)) close()
+          }}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,61 @@
+import { useTr } from '#i18n/locale.ts'
+import type { OaPerson } from '#shared/office/members.ts'
+import { Avatar } from '#ui/kit/Avatar.tsx'
+import { Button } from '#ui/kit/Button.tsx'
+import { Tag } from '#ui/kit/Tag.tsx'
+import styles from './PayoutRow.module.css'
+import { formatShortDateTime, type OaPayslipRow, payslipRowState, payslipStateLabels } from './payslip.ts'
+
+interface Props {
+  payslip: OaPayslipRow
+  disabled: boolean
+  onPreview: () => void
+  onBind: () => void
+  onPush: () => void
+  onRevoke: () => void
+}
+
+const memberLabel = ({ agent, realName, username }: OaPerson) =>
+  agent || !realName ? username : `${realName}(${username})`
+
+export function PayoutRow({ payslip, disabled, onPreview, onBind, onPush, onRevoke }: Props) {
+  const tr = useTr()
+  const { isBound, matched, name, pushedAt, who } = payslip
+  const state = payslipRowState(payslip)
+  return (
+    <div className={styles.row}>
+      <button type="button" className={styles.person} onClick={onPreview}>
+        <Avatar name={name} account={who?.username ?? name} size={40} />
+        <span className={styles.about}>
+          <span className={styles.name}>
+            <strong>{name}</strong>
+            <Tag tone={state === 'wait' ? 'warn' : 'plain'}>{tr(payslipStateLabels[state])}</Tag>
+            {isBound && <Tag>{tr('人工绑定')}</Tag>}
+          </span>
+          <span className={styles.note}>
+            {who ? memberLabel(who) : tr('名册里没有同名的人')}
+            {pushedAt > 0 && ` · ${formatShortDateTime(pushedAt)}`}
+          </span>
+        </span>
+      </button>
+      <div className={styles.actions}>
+        <Button size="small" onClick={onPreview}>
+          {tr('预览')}
+        </Button>
+        {!matched ? (
+          <Button size="small" onClick={onBind}>
+            {tr('绑定')}
+          </Button>
+        ) : pushedAt > 0 ? (
+          <Button size="small" disabled={disabled} onClick={onRevoke}>
+            {tr('撤回')}
+          </Button>
+        ) : (
+          <Button size="small" disabled={disabled} onClick={onPush}>
+            {tr('推送')}
+          </Button>
+        )}
+      </div>
+    </div>
+  )
+}

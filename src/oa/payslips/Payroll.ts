@@ -1,0 +1,147 @@
+import { tr } from '#i18n/locale.ts'
+import { systemClock } from '#platform/clock.ts'
+import type { OaPerson } from '#shared/office/members.ts'
+import { filledText, finiteNumber, readRows } from '#shared/records.ts'
+import { Store } from '#shared/Store.ts'
+import type { Organisation } from '../Organisation.ts'
+import { onPaper } from '../papers/onPaper.ts'
+import {
+  currentMonthKey,
+  type OaMyPayslip,
+  type OaPayslipBatch,
+  type OaPayslipRow,
+  readBatch,
+  readMyPayslip,
+  readPayslipPeople,
+  readPayslipRow,
+} from './payslip.ts'
+
+interface PayrollView {
+  mine: readonly OaMyPayslip[]
+  hasLoadedMine: boolean
+  /** The user sees everybody's. */
+  isManager: boolean
+  month: string
+  months: readonly string[]
+  batch?: OaPayslipBatch | undefined
+  rows: readonly OaPayslipRow[]
+  /** Members who can't be matched for want of a real name. */
+  nameless: readonly OaPerson[]
+  /** Something is being pushed, revoked or bound. */
+  isBusy: boolean
+}
+
+/** The user's payslips, and for those who may the whole month of an organisation. */
+export class Payroll extends Store<PayrollView> {
+  /** The month that was asked for last; the relay chooses the first. */
+  #wanted: string | undefined
+  #turn = 0
+  #mineTurn = 0
+
+  constructor(
+    private readonly organisation: Organisation,
+    private readonly say: (text: string) => void,
+  ) {
+    const month = currentMonthKey(systemClock.now())
+    const lists = { mine: [], months: [], rows: [], nameless: [] }
+    super({ ...lists, hasLoadedMine: false, isManager: false, month, isBusy: false })
+  }
+
+  protected override whileHeard() {
+    const reload = () => {
+      void this.#loadMine()
+      void this.#load()
+    }
+    reload()
+    return onPaper(this.organisation, 'payslip', reload)
+  }
+
+  choose = (month: string) => {
+    this.#wanted = month
+    return this.#load()
+  }
+
+  /** Sends payslips of the batch that the user saw to those whom they are about: one row's, or all that are matched. */
+  push = (batch: OaPayslipBatch, row?: OaPayslipRow) =>
+    this.#change(batch, 'push', row ? { item: row.id } : { all: true }, ({ blocked, pushed }) => {
+      const names = readRows(blocked, filledText)
+      const count = `${tr('已推送')} ${finiteNumber(pushed) ?? 1} ${tr('人')}`
+      const rest = names.length > 0 && `${names.length} ${tr('人没推出去')}:${names.join('、')}`
+      return [count, rest].filter(Boolean).join(' · ')
+    })
+
+  revoke = (batch: OaPayslipBatch, row: OaPayslipRow) =>
+    this.#change(batch, 'revoke', { item: row.id }, () => tr('工资条已撤回'))
+
+  bind = (batch: OaPayslipBatch, row: OaPayslipRow, username: string) =>
+    this.#change(batch, 'bind', { item: row.id, username })
+
+  /** Whether somebody may handle the salaries. */
+  grant = async (username: string, on: boolean) => {
+    const { ask, path, reloadRole } = this.organisation
+    const answer = await ask('POST', `${path}/payroll-admin`, { body: { username, on } })
+    if (!answer) return
+    this.say(answer.error || tr(on ? '已授予' : '已收回'))
+    void reloadRole()
+  }
+
+  /** One at a time, and the next only once the list shows what has become of it. */
+  async #change(
+    batch: OaPayslipBatch,
+    action: string,
+    body: object,
+    outcome?: (answer: Record<string, unknown>) => string,
+  ) {
+    if (this.snapshot().isBusy) return false
+    this.change({ isBusy: true })
+    const path = `/app/oa/payslips/${encodeURIComponent(batch.id)}/${action}`
+    const answer = await this.organisation.ask('POST', path, { body })
+    const told = answer && (answer.ok ? outcome?.(answer.ok) : answer.error)
+    if (told) this.say(told)
+    if (answer) await this.#load()
+    this.change({ isBusy: false })
+    return answer?.ok !== undefined
+  }
+
+  async #loadMine() {
+    const turn = ++this.#mineTurn
+    const answer = await this.organisation.ask('GET', '/app/oa/payslips/mine')
+    if (!answer || turn !== this.#mineTurn) return
+    this.change({
+      hasLoadedMine: true,
+      ...(answer.ok && { mine: readRows(answer.ok.payslips, readMyPayslip) }),
+    })
+  }
+
+  async #load() {
+    const turn = ++this.#turn
+    const asked = this.#wanted
+    const { ask, path } = this.organisation
+    const query = asked ? `?${new URLSearchParams({ month: asked })}` : ''
+    const answer = await ask('GET', `${path}/payslips${query}`)
+    if (!answer || turn !== this.#turn) return
+    if (!answer.ok) {
+      const isStranger = answer.status === 403 || /权限|403/.test(answer.error)
+      // What is shown is still the month before.
+      if (this.snapshot().isManager) this.#wanted = this.snapshot().month
+      return isStranger ? this.#forget() : this.say(answer.error)
+    }
+    const { items, months, noRealName } = answer.ok
+    const batch = readBatch(answer.ok.batch)
+    const month = asked ?? (batch?.month || this.snapshot().month)
+    this.#wanted = month
+    this.change({
+      isManager: true,
+      month,
+      months: readRows(months, filledText),
+      batch,
+      rows: readRows(items, readPayslipRow),
+      nameless: readPayslipPeople(noRealName),
+    })
+  }
+
+  /** Whoever has lost the right sees no salaries of others any more. */
+  #forget() {
+    this.change({ isManager: false, batch: undefined, rows: [], nameless: [], months: [] })
+  }
+}

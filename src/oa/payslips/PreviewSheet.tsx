@@ -1,0 +1,48 @@
+import { useTr } from '#i18n/locale.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { PayslipDocument } from './PayslipDocument.tsx'
+import { formatShortDateTime, type OaPayslipBatch, type OaPayslipRow } from './payslip.ts'
+import styles from './payslipSheets.module.css'
+
+interface Props {
+  batch: OaPayslipBatch
+  payslip: OaPayslipRow
+  disabled: boolean
+  close: () => void
+  onBind: () => void
+  onPush: () => void
+  onRevoke: () => void
+}
+
+/** A payslip as the one whom it is about will see it. */
+export function PreviewSheet({ batch, payslip, disabled, close, onBind, onPush, onRevoke }: Props) {
+  const tr = useTr()
+  const { matched, name, pushedAt, values } = payslip
+  const [label, act] = !matched
+    ? ['绑定成员', onBind]
+    : pushedAt > 0
+      ? ['撤回', onRevoke]
+      : ['推送给 TA', onPush]
+  return (
+    <Sheet
+      title={`${name} · ${batch.month}`}
+      close={close}
+      actions={
+        <Button size="tall" disabled={matched && disabled} onClick={act}>
+          {tr(label)}
+        </Button>
+      }
+    >
+      <div className={styles.content}>
+        <p className={styles.note}>{tr('模型生成的卡片')}</p>
+        <PayslipDocument template={batch.template} css={batch.css} values={values} />
+        <p className={styles.note}>
+          {pushedAt > 0
+            ? `${tr('已推送')} ${formatShortDateTime(pushedAt)} —— ${tr('只有 TA 自己能打开')}`
+            : tr('还没推送 —— 现在只有有工资条权限的人看得到。')}
+        </p>
+      </div>
+    </Sheet>
+  )
+}

@@ -1,0 +1,74 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import type { KeptDrafts } from '#shared/KeptDrafts.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useStore } from '#ui/useStore.ts'
+import type { PaperDraft } from '../papers/keptPapers.ts'
+import { PaperFields } from '../papers/PaperFields.tsx'
+import type { OpenReport } from './OpenReport.ts'
+import styles from './ReportEditor.module.css'
+import { beginDraft, bodyLimit, isWritten, titleLimit } from './reportDraft.ts'
+
+interface Props {
+  opened: OpenReport
+  kept: KeptDrafts<PaperDraft>
+  draftKey: string
+  leave: () => void
+  onSaved: () => void
+}
+
+/** Changes title and text of a report. */
+export function EditReport({ opened, kept, draftKey, leave, onSaved }: Props) {
+  const tr = useTr()
+  const { error, isWriting, report } = useStore(opened)
+  const [first] = useState(() => beginDraft({ title: report.title, body: report.body }))
+  const draft = useStore(kept, ({ drafts }) => drafts.get(draftKey)) ?? first
+  const [trouble, setTrouble] = useState<string>()
+  const isAllowed = report.canManage && !error
+  const canSave = isAllowed && isWritten(draft, true)
+  const save = async () => {
+    if (!canSave || isWriting) return
+    const outcome = await opened.edit(draft)
+    setTrouble(outcome)
+    if (outcome !== undefined) return
+    kept.drop(draftKey)
+    onSaved()
+  }
+  return (
+    <Sheet
+      title={tr('编辑汇报')}
+      tall
+      close={() => {
+        if (!isWriting) leave()
+      }}
+      actions={
+        <Button
+          kind="primary"
+          size="tall"
+          busy={isWriting}
+          disabled={!canSave && !isWriting}
+          onClick={() => void save()}
+        >
+          {tr(isWriting ? '处理中…' : '保存')}
+        </Button>
+      }
+    >
+      <div className={styles.form}>
+        <PaperFields
+          draft={draft}
+          titleLimit={titleLimit}
+          bodyLimit={bodyLimit}
+          titlePlaceholder={tr('汇报标题')}
+          readOnly={isWriting}
+          onChange={(changes) => kept.keep(draftKey, { ...draft, ...changes })}
+          onSend={() => void save()}
+        />
+        {trouble && <Notice tone="danger">{trouble}</Notice>}
+        {!isAllowed && <Notice tone="danger">{tr('汇报权限已变化，请返回后刷新。')}</Notice>}
+        <p className={styles.note}>{tr('企业成员可见；接收人仅用于通知。')}</p>
+      </div>
+    </Sheet>
+  )
+}

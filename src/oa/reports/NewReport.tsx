@@ -1,0 +1,131 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import type { KeptDrafts } from '#shared/KeptDrafts.ts'
+import type { Translate } from '#shared/text/translate.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { Button } from '#ui/kit/Button.tsx'
+import { Chip } from '#ui/kit/Chip.tsx'
+import { Notice } from '#ui/kit/Notice.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { oaPersonName } from '../approvals/approvalTexts.ts'
+import type { Organisation } from '../Organisation.ts'
+import type { PaperDraft } from '../papers/keptPapers.ts'
+import { PaperFields } from '../papers/PaperFields.tsx'
+import { RecipientsSheet, RecipientTroubles } from './RecipientsSheet.tsx'
+import type { ReportDesk } from './ReportDesk.ts'
+import styles from './ReportEditor.module.css'
+import { reportKindLabel, reportKinds } from './report.ts'
+import { beginDraft, bodyLimit, isWritten, titleLimit } from './reportDraft.ts'
+import { useRecipients } from './useRecipients.ts'
+
+interface Props {
+  organisation: Organisation
+  desk: ReportDesk
+  kept: KeptDrafts<PaperDraft>
+  draftKey: string
+  /** What is listed; empty for all kinds. */
+  kind: string
+  leave: () => void
+  onSent: () => void
+}
+
+const hints: Record<string, readonly string[]> = {
+  daily: ['今天完成了…', '明天计划…'],
+  weekly: ['本周进展…', '下周计划…', '需要协助…'],
+  free: ['写下进展、成果或需要协助的事项…'],
+}
+
+const hintFor = (kind: string, tr: Translate) => hints[kind]?.map((line) => tr(line)).join('\n')
+
+export function NewReport({ organisation, desk, kept, draftKey, kind: listed, leave, onSent }: Props) {
+  const tr = useTr()
+  const [first] = useState(() => beginDraft({ title: '', body: '' }, listed || 'daily'))
+  const draft = useStore(kept, ({ drafts }) => drafts.get(draftKey)) ?? first
+  const recipients = useRecipients(organisation, desk.recipients)
+  const [isChoosing, setIsChoosing] = useState(false)
+  const [busy, setBusy] = useState(false)
+  const [trouble, setTrouble] = useState<string>()
+  const { candidates, chosen, isReady } = recipients
+  const canSend = isReady && isWritten(draft)
+  const kind = draft.kind ?? 'daily'
+  const keep = (changes: Partial<PaperDraft>) =>
+    kept.keep(draftKey, { ...(kept.get(draftKey) ?? draft), ...changes })
+
+  const send = async () => {
+    if (busy || !canSend) return
+    if (!chosen.every((name) => candidates.some(({ username }) => username === name)))
+      return setTrouble(tr('接收人已变化，请重新选择。'))
+    setBusy(true)
+    const outcome = await desk.submit(draft, chosen, (lost) => keep({ lost }))
+    setBusy(false)
+    setTrouble(outcome)
+    if (outcome !== undefined) return
+    kept.drop(draftKey)
+    onSent()
+  }
+  const names = chosen.map((name) => {
+    const known = candidates.find(({ username }) => username === name)
+    return known ? oaPersonName({ username: name, realName: known.realName }) : name
+  })
+  return (
+    <Sheet
+      title={tr('写汇报')}
+      tall
+      close={() => {
+        if (!busy) leave()
+      }}
+      actions={
+        <Button
+          kind="primary"
+          size="tall"
+          busy={busy}
+          disabled={!canSend && !busy}
+          onClick={() => void send()}
+        >
+          {tr(busy ? '处理中…' : '提交')}
+        </Button>
+      }
+    >
+      <div className={styles.form}>
+        <div className={styles.kinds}>
+          {reportKinds.map((option) => (
+            <Chip
+              key={option}
+              aria-current={option === kind || undefined}
+              disabled={busy}
+              onClick={() => keep({ kind: option })}
+            >
+              {reportKindLabel(option, tr)}
+            </Chip>
+          ))}
+        </div>
+        <PaperFields
+          draft={draft}
+          titleLimit={titleLimit}
+          bodyLimit={bodyLimit}
+          titlePlaceholder={tr('留空自动生成标题')}
+          bodyPlaceholder={hintFor(kind, tr)}
+          readOnly={busy}
+          onChange={keep}
+          onSend={() => void send()}
+        />
+        <button
+          type="button"
+          className={styles.recipients}
+          aria-haspopup="dialog"
+          disabled={busy}
+          onClick={() => setIsChoosing(true)}
+        >
+          <span>{tr('提交给')}</span>
+          <span className={styles.names}>{names.join('、') || tr('未指定接收人')}</span>
+          <Icon name="chevronRight" size={16} />
+        </button>
+        <RecipientTroubles recipients={recipients} />
+        {trouble && <Notice tone="danger">{trouble}</Notice>}
+        <p className={styles.note}>{tr('企业成员可见；接收人仅用于通知。')}</p>
+      </div>
+      {isChoosing && <RecipientsSheet recipients={recipients} close={() => setIsChoosing(false)} />}
+    </Sheet>
+  )
+}

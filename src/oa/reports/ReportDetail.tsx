@@ -1,0 +1,169 @@
+import { useState } from 'react'
+import { useLocale, useTr } from '#i18n/locale.ts'
+import type { KeptDrafts } from '#shared/KeptDrafts.ts'
+import { Card } from '#ui/kit/Card.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { Row } from '#ui/kit/Row.tsx'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useLeaveQuestion } from '#ui/panes/PageStack.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { oaPersonName } from '../approvals/approvalTexts.ts'
+import { OaErrorRetry } from '../kit/OaErrorRetry.tsx'
+import type { Organisation } from '../Organisation.ts'
+import { dropDraft } from '../papers/dropDraft.ts'
+import { isDirty, type PaperDraft } from '../papers/keptPapers.ts'
+import { CommentBox } from './CommentBox.tsx'
+import { EditReport } from './EditReport.tsx'
+import type { OpenReport } from './OpenReport.ts'
+import { PersonFace } from './PersonFace.tsx'
+import { ReportCommentList } from './ReportCommentList.tsx'
+import styles from './ReportDetail.module.css'
+import { formatReportTime, type OaReport, reportKindLabel } from './report.ts'
+
+interface Props {
+  organisation: Organisation
+  report: OpenReport
+  kept: KeptDrafts<PaperDraft>
+  say: (text: string) => void
+  onBack: () => void
+  /** It was deleted. */
+  onGone: () => void
+}
+
+/** One report, with what is said about it. */
+export function ReportDetail({ organisation, report: opened, kept, say, onBack, onGone }: Props) {
+  const tr = useTr()
+  const { error, isLoading, isWriting, report } = useStore(opened)
+  const [sheet, setSheet] = useState<'actions' | 'edit'>()
+  const [trouble, setTrouble] = useState<string>()
+  const close = () => setSheet(undefined)
+  const commentKey = `comment ${organisation.id} ${opened.id}`
+  const editKey = `report ${organisation.id} ${opened.id}`
+  const hasComment = useStore(kept, ({ drafts }) => {
+    const draft = drafts.get(commentKey)
+    return draft !== undefined && isDirty(draft) && draft.body.trim() !== ''
+  })
+  useLeaveQuestion(hasComment || isWriting, async () => {
+    if (opened.snapshot().isWriting) return false
+    return dropDraft(kept, commentKey, tr('放弃未发送的评论？'))
+  })
+  const canManage = report.canManage && !error
+
+  const leaveEditor = async () => {
+    if (await dropDraft(kept, editKey, tr('放弃未保存的汇报内容？'))) close()
+  }
+  const remove = async () => {
+    const isRemoved = await confirmDialog({
+      message: tr('确定删除这篇汇报?'),
+      confirmText: tr('删除'),
+      danger: true,
+      act: opened.remove,
+    })
+    if (!isRemoved) return
+    kept.drop(commentKey)
+    onGone()
+    say(tr('已删除'))
+  }
+  const deleteComment = async (id: string) => setTrouble(await opened.deleteComment(id))
+  return (
+    <div className={styles.page}>
+      <div className={styles.scroll}>
+        <PageHeader
+          title={tr('汇报详情')}
+          backLabel={tr('返回汇报列表')}
+          onBack={onBack}
+          actions={
+            canManage && <IconButton icon="more" label={tr('汇报管理')} onClick={() => setSheet('actions')} />
+          }
+        />
+        <div className={styles.content}>
+          <OaErrorRetry error={error} loading={isLoading} retry={() => void opened.refresh()}>
+            <small>{tr('正在显示上次加载的信息')}</small>
+          </OaErrorRetry>
+          <ReportText report={report} />
+          <ReportCommentList
+            opened={opened}
+            disabled={isWriting || error !== ''}
+            onDelete={(id) => void deleteComment(id)}
+          />
+        </div>
+      </div>
+      <CommentBox
+        opened={opened}
+        kept={kept}
+        draftKey={commentKey}
+        disabled={error !== ''}
+        trouble={trouble}
+        onTrouble={setTrouble}
+        onSent={() => say(tr('评论已发送'))}
+      />
+      {sheet === 'actions' && (
+        <Sheet title={tr('汇报管理')} close={close}>
+          <div className={styles.actions}>
+            <Row
+              icon="pencil"
+              title={tr('编辑汇报')}
+              leads="nowhere"
+              disabled={!canManage}
+              onClick={() => setSheet('edit')}
+            />
+            <Row
+              icon="trash"
+              title={tr('删除汇报')}
+              danger
+              leads="nowhere"
+              disabled={!canManage}
+              onClick={() => void remove()}
+            />
+          </div>
+        </Sheet>
+      )}
+      {sheet === 'edit' && (
+        <EditReport
+          opened={opened}
+          kept={kept}
+          draftKey={editKey}
+          leave={() => void leaveEditor()}
+          onSaved={() => {
+            close()
+            say(tr('已更新'))
+          }}
+        />
+      )}
+    </div>
+  )
+}
+
+function ReportText({ report }: { report: OaReport }) {
+  const tr = useTr()
+  const locale = useLocale()
+  const { author, body, createdAt, kind, title, to, updatedAt } = report
+  return (
+    <Card>
+      <article className={styles.paper}>
+        <div className={styles.author}>
+          <PersonFace person={author} size={40} />
+          <div className={styles.who}>
+            <strong>{oaPersonName(author)}</strong> {author.realName && <span>{author.username}</span>}
+            <small>
+              {reportKindLabel(kind, tr)} · {formatReportTime(createdAt, locale)}
+            </small>
+          </div>
+        </div>
+        <h2 className={styles.title}>{title}</h2>
+        <p className={styles.body}>{body}</p>
+        <p className={styles.note}>
+          {updatedAt > createdAt && (
+            <span>
+              {tr('编辑于')} {formatReportTime(updatedAt, locale)}
+            </span>
+          )}
+          <span>{to.length > 0 ? `${tr('提交给')} ${to.join('、')}` : tr('未指定接收人')}</span>
+          <span>{tr('企业成员可见；接收人仅用于通知。')}</span>
+        </p>
+      </article>
+    </Card>
+  )
+}

@@ -1,0 +1,27 @@
+import { useEffect } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { useStore } from '#ui/useStore.ts'
+import styles from './AttendanceBanner.module.css'
+import { attendanceNoticesFor } from './AttendanceNotices.ts'
+
+/** Reminds of a punch, above whatever is open, until somebody has dealt with it. */
+export function AttendanceBanner({ ctl }: { ctl: MultiNodeController }) {
+  const tr = useTr()
+  const notices = useController(ctl, attendanceNoticesFor)
+  const { notice } = useStore(notices)
+  useEffect(() => notices.follow(), [notices])
+  if (!notice) return null
+  return (
+    <div role="status" className={styles.banner} ref={ignoreEarlyTaps}>
+      <button type="button" className={styles.notice} onClick={notices.open}>
+        <strong>{notice.title}</strong>
+        <span>{notice.body}</span>
+      </button>
+      <IconButton icon="close" label={tr('关闭')} onClick={notices.close} />
+    </div>
+  )
+}

@@ -1,0 +1,78 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { testRelay } from '#people/testRelay.ts'
+import { signedInTo } from '#relay/http/SignedIn.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { OaEvent } from '#relay/socket/frames.ts'
+import { openAttendanceFromPush } from '#shared/pendingRoutes.ts'
+import { openRooms } from '#ui/rooms.ts'
+import { AttendanceNotices } from './AttendanceNotices.ts'
+
+const route = 'oa-att:o1:2026-12-24'
+const notice = {
+  t: 'oa',
+  event: 'att-notice',
+  org: 'o1',
+  day: '2026-12-24',
+  kind: 'missed',
+  title: '缺卡提醒',
+  body: '昨天没有下班打卡',
+  route,
+}
+const place = {
+  room: 'office',
+  view: 'att',
+  target: { org: 'o1', attendanceDay: '2026-12-24', attendanceKind: 'missed' },
+}
+let visibility = 'visible'
+let stop = () => {}
+
+beforeEach(() => {
+  visibility = 'visible'
+  vi.stubGlobal('window', new EventTarget())
+  const document = Object.defineProperty(new EventTarget(), 'visibilityState', { get: () => visibility })
+  vi.stubGlobal('document', document)
+})
+afterEach(() => {
+  stop()
+  openRooms.closeAll()
+  vi.unstubAllGlobals()
+})
+
+function setUp() {
+  const relay = testRelay('me', { 'GET /account/me': { id: 'u1' }, 'GET /app/oa/orgs': { orgs: [] } })
+  const notices = new AttendanceNotices(signedInTo(relay.ctl as unknown as MultiNodeController))
+  stop = notices.follow()
+  return { ...relay, notices, shown: () => notices.snapshot().notice?.title }
+}
+
+test('a reminder shows once, and leads to its day', async () => {
+  const { notices, shown, tellOa } = setUp()
+  tellOa({ ...notice, day: '2026-02-30' } as OaEvent)
+  expect(shown()).toBeUndefined()
+  tellOa(notice as OaEvent)
+  expect(shown()).toBe('缺卡提醒')
+  notices.open()
+  await vi.waitFor(() => expect(openRooms.snapshot().open).toEqual([place]))
+  tellOa(notice as OaEvent)
+  expect(shown()).toBeUndefined()
+})
+
+test('what the system shows is not repeated on return', () => {
+  const { shown, tellOa } = setUp()
+  visibility = 'hidden'
+  tellOa(notice as OaEvent)
+  visibility = 'visible'
+  tellOa(notice as OaEvent)
+  expect(shown()).toBeUndefined()
+})
+
+test.each([
+  ['the signed-in account', 'u1', [place]],
+  ['another account', 'u2', []],
+])('a tapped reminder for %s', async (_, recipient, open) => {
+  const { count } = setUp()
+  openAttendanceFromPush(route, 'missed', recipient)
+  await vi.waitFor(() => expect(count('GET /account/me')).toBe(1))
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(openRooms.snapshot().open).toEqual(open)
+})

@@ -1,0 +1,78 @@
+import { type OaOrgStore, oaOrgStoreFor } from '#people/organisations/OaOrgStore.ts'
+import { isCurrentRecipient } from '#relay/http/currentRecipient.ts'
+import { perSignIn } from '#relay/http/perSignIn.ts'
+import type { SignedIn } from '#relay/http/SignedIn.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { type AppEvents, listen } from '#shared/events.ts'
+import { type AttendanceNotice, parseAttendanceNotice } from '#shared/office/attendanceNotice.ts'
+import { openAttendanceFromPush, takeAttendanceOpen } from '#shared/pendingRoutes.ts'
+import { Store } from '#shared/Store.ts'
+import { openRoom } from '#ui/rooms.ts'
+
+const keptKeys = 200
+
+/** Reminders of the attendance while somebody looks at the app, and the way to the day that they are about. */
+export class AttendanceNotices extends Store<{ notice?: AttendanceNotice | undefined }> {
+  /** Those that were told, the oldest first: the relay repeats itself. */
+  readonly #seen = new Set<string>()
+
+  constructor(
+    private readonly signIn: SignedIn<MultiNodeController>,
+    private readonly orgs: OaOrgStore = oaOrgStoreFor(signIn.ctl),
+  ) {
+    super({})
+  }
+
+  follow() {
+    const stops = [
+      this.orgs.onFrame(this.#take),
+      this.signIn.ctl.onPrimaryChanged(this.close),
+      listen('tovra:attendance-notice', (detail) => void this.#takeOwn(detail)),
+      listen('tovra:attendance-open', (detail) => void this.#openDay(detail)),
+    ]
+    const waiting = takeAttendanceOpen()
+    if (waiting) void this.#openDay(waiting)
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  close = () => this.change({ notice: undefined })
+
+  open = () => {
+    const { notice } = this.snapshot()
+    if (notice) openAttendanceFromPush(notice.route, notice.kind)
+  }
+
+  #take = (frame: unknown) => {
+    const notice = parseAttendanceNotice(frame)
+    if (!notice || !this.signIn.ctl.httpAuth()) return
+    const key = JSON.stringify([notice.org, notice.day, notice.kind])
+    if (this.#seen.has(key)) return
+    this.#seen.add(key)
+    const [oldest] = this.#seen
+    if (this.#seen.size > keptKeys && oldest) this.#seen.delete(oldest)
+    // Otherwise the system has shown it.
+    if (document.visibilityState !== 'hidden') this.change({ notice })
+  }
+
+  /** The system names the recipient, who may be another account of this phone. */
+  async #takeOwn(detail: AppEvents['tovra:attendance-notice']) {
+    if (await this.#isForMe(detail.recipient)) this.#take(detail)
+  }
+
+  async #openDay(detail: AppEvents['tovra:attendance-open']) {
+    const { day, kind, org, recipient } = takeAttendanceOpen() ?? detail
+    if (!this.signIn.ctl.httpAuth() || (recipient !== undefined && !(await this.#isForMe(recipient)))) return
+    this.close()
+    const target = { org, attendanceDay: day, ...(kind && { attendanceKind: kind }) }
+    openRoom({ room: 'office', view: 'att', target })
+  }
+
+  #isForMe = async (recipient: unknown) =>
+    (await isCurrentRecipient(this.signIn.ctl, recipient)) && this.signIn.isCurrent()
+}
+
+export const attendanceNoticesFor = perSignIn(
+  (_: MultiNodeController, _account, signIn) => new AttendanceNotices(signIn),
+)
