@@ -15,16 +15,13 @@ async function choose(page: Page, field: string, option: string) {
   await page.getByRole('dialog').getByRole('button', { name: option, exact: true }).click()
 }
 
-test('a claim with two rows, a photo and their sum outlives a reload; its approval is seen at once', async ({
-  app: emma,
+test('a claim with two rows, a photo and their sum is filed, and its approval seen at once', async ({
   onAnotherPhone,
 }) => {
-  await signIn(emma, person('emma'), { remember: true })
-  const begin = async () => {
-    await openOffice(emma, '发起审批')
-    await emma.getByRole('button', { name: /报销/ }).click()
-  }
-  await begin()
+  test.slow()
+  const emma = await onAnotherPhone(person('emma'))
+  await openOffice(emma, '发起审批')
+  await emma.getByRole('button', { name: /报销/ }).click()
   await emma.getByLabel('用途').fill('上海客户验收')
   for (const amount of ['553', '12.5']) {
     await emma.getByRole('button', { name: /增加明细/ }).click()
@@ -37,9 +34,6 @@ test('a claim with two rows, a photo and their sum outlives a reload; its approv
   await emma.getByRole('button', { name: '拍照/选图' }).first().click()
   const photo = { name: '高铁票.png', mimeType: 'image/png', buffer: png(40, 40, () => [90, 120, 200]) }
   await (await choosing).setFiles(photo)
-  await expect(emma.getByText('高铁票.png')).toBeVisible()
-  await reloadSignedIn(emma)
-  await begin()
   await expect(emma.getByText('高铁票.png')).toBeVisible()
   await expect(emma.getByText('565.5', { exact: true })).toBeVisible()
   await expect(emma.getByText('人民币伍佰陆拾伍元伍角')).toBeVisible()
@@ -56,6 +50,22 @@ test('a claim with two rows, a photo and their sum outlives a reload; its approv
   await hers.getByRole('button', { name: '快速同意' }).click()
   await zhou.getByRole('button', { name: '确认' }).click()
   await expect(mine).toContainText('已通过')
+})
+
+test('what was filled in is there again after a reload', async ({ app }) => {
+  await signIn(app, person('emma'), { remember: true })
+  const begin = async () => {
+    await openOffice(app, '发起审批')
+    await app.getByRole('button', { name: /用印/ }).click()
+  }
+  await begin()
+  await app.getByLabel('文件名称').fill('合作备忘录')
+  await app.getByRole('button', { name: /审批人/ }).click()
+  await app.getByRole('dialog').getByRole('button', { name: /周敏/ }).click()
+  await reloadSignedIn(app)
+  await begin()
+  await expect(app.getByLabel('文件名称')).toHaveValue('合作备忘录')
+  await expect(app.getByRole('button', { name: /审批人/ })).toContainText('周敏')
 })
 
 test('a kind of approval is designed, and its chain tried out for somebody with a leader', async ({

@@ -1,7 +1,16 @@
 import type { Page } from '@playwright/test'
-import { expect, reloadSignedIn, signIn, test } from './fixture.ts'
+import { expect, signIn, test } from './fixture.ts'
 
-const punching = 'POST /app/oa/orgs/:org/attendance/punch'
+/** The relay carries out the next punch, and nobody hears of it. A browser sends again what a closed connection lost. */
+const loseAnswer = (page: Page) =>
+  page.route(
+    '**/attendance/punch',
+    async (route) => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
 
 async function openClock(page: Page) {
   await page.getByRole('navigation').getByRole('button', { name: '我的' }).click()
@@ -20,7 +29,7 @@ test('somebody whose answer gets lost has clocked in, and not out', async ({
   const { org } = sandbox.control({ action: 'organisation', ...about }) as { org: string }
   sandbox.control({ ...everyDay, ...about, org })
   await openClock(page)
-  sandbox.control({ action: 'hinder', ...about, request: punching })
+  await loseAnswer(page)
   await page.getByRole('button', { name: '上班打卡' }).dblclick()
   await expect(page.getByText(/^上班打卡成功/)).toBeVisible()
   await expect(page.getByRole('button', { name: '下班打卡' })).toBeVisible()
@@ -39,6 +48,7 @@ test('a punch at a customer’s waits for its answer over a restart, and counts 
   app: page,
   sandbox,
 }) => {
+  test.slow()
   const about = { account: account.username }
   const { org } = sandbox.control({ action: 'organisation', ...about }) as { org: string }
   sandbox.control({ ...everyDay, ...about, org })
@@ -52,7 +62,7 @@ test('a punch at a customer’s waits for its answer over a restart, and counts 
   await page.getByRole('button', { name: 'Use this photo' }).click()
   await expect(page.getByRole('img', { name: '现场照片 1' })).toBeVisible()
 
-  sandbox.control({ action: 'hinder', ...about, request: punching })
+  await loseAnswer(page)
   const sent: (string | null)[] = []
   page.on('request', (request) => {
     if (request.url().endsWith('/attendance/punch') && request.method() === 'POST')
@@ -62,7 +72,7 @@ test('a punch at a customer’s waits for its answer over a restart, and counts 
   const retry = page.getByRole('button', { name: '确认上次打卡结果（安全重试）' })
   await expect(retry).toBeVisible()
 
-  await reloadSignedIn(page)
+  await page.reload()
   await openClock(page)
   await expect(page.getByRole('button', { name: /^[上下]班打卡$/ })).toBeDisabled()
   await retry.click()

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { ManualClock } from '#platform/manualClock.ts'
+import { ManualClock, settled } from '#platform/manualClock.ts'
 import type { BrowserVideoReceiver } from '#remote/browser/video/BrowserVideoReceiver.ts'
 import { BrowserTakeover } from './BrowserTakeover.ts'
 import type { TakeoverFrame } from './takeoverFrame.ts'
@@ -306,4 +306,18 @@ test('a live picture takes the place of single ones until it breaks off', async 
   expect(live).toHaveLength(2)
   await takeover.release()
   expect(video.stop).toHaveBeenCalledTimes(2)
+})
+
+test('a single picture that comes late doesn’t cover the live one', async () => {
+  const { takeover, clock, next, live, video, now } = browser()
+  let answer = (_: Reply) => {}
+  next.frame = [cut, new Promise<Reply>((resolve) => (answer = resolve))]
+  await takeover.connect()
+  await clock.advance(2000)
+  video.active = true
+  const crop = { x: 0, y: 0, width: 1, height: 1 }
+  live[0]!.frame(live[0]!.readFrame({ ...frame, crop, frameId: 'live', dataUrl: undefined })!)
+  answer({ ok: true, frame })
+  await settled()
+  expect(now().frame).toMatchObject({ frameId: 'live' })
 })

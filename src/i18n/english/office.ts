@@ -563,6 +563,8 @@ export default {
   '导出失败': 'Export failed',
   '假期额度': 'Leave quotas',
   '成员太多，这里只有一部分。': 'There are too many members; only some of them are shown.',
+  '默认组': 'Default group',
+  '年假': 'Annual leave',
   '在职额度': 'Current members',
   '离职额度': 'Former members',
   '额度范围': 'Quota scope',

@@ -5,7 +5,6 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { OpenPages } from '#ui/panes/OpenPages.ts'
 import { PageStack } from '#ui/panes/PageStack.tsx'
 import type { OfficeTarget } from '#ui/rooms.ts'
-import { useStore } from '#ui/useStore.ts'
 import type { OfficeViewName } from '../OfficeView.ts'
 import { NewOrganisationSheet } from './NewOrganisationSheet.tsx'
 import styles from './OaScreen.module.css'
@@ -44,7 +43,6 @@ const openedAt = ({ target, view }: Place): Opened =>
 export function OaScreen({ ctl, place, onBack }: Props) {
   const { loaded, error, orgs, primaryOrg } = useOaOrgs(ctl)
   const [pages] = useState(() => new OpenPages<Opened>(({ at }) => `${at}`))
-  const { open } = useStore(pages)
   /** What the office was opened at stands alone: Back leaves the office, as long as nobody went home. */
   const [entry, setEntry] = useState(() => openedAt(place))
   const [chosen, choose] = useState(place.target?.org)
@@ -73,6 +71,7 @@ export function OaScreen({ ctl, place, onBack }: Props) {
     const next = openedAt({ view })
     const page = { ...next, org: orgOf(from) }
     if (next === home) return
+    const { open } = pages.snapshot()
     const at = open.indexOf(from)
     if (at < 0) pages.open(page)
     else pages.arrange([...open.slice(0, at), page])
@@ -84,7 +83,7 @@ export function OaScreen({ ctl, place, onBack }: Props) {
     const moved = { ...page, org, target: undefined }
     if (page === home) return
     if (page === entry) setEntry(moved)
-    else pages.arrange(open.map((other) => (other === page ? moved : other)))
+    else pages.arrange(pages.snapshot().open.map((other) => (other === page ? moved : other)))
   }
   const pageFor = (page: Opened, back: () => void) => {
     const shared = {

@@ -55,6 +55,12 @@ export const officeViews: { [Name in OfficeViewName]?: OfficeViewEntry } = {
     isWhole: true,
     View: pageOnDemand(async () => (await import('../reports/WorkReportsPane.tsx')).WorkReportsPane),
   },
+  pay: {
+    title: '工资条',
+    icon: 'coins',
+    isWhole: false,
+    View: onDemand(async () => (await import('../payslips/OaPayslipsView.tsx')).OaPayslipsView),
+  },
   members: {
     title: '成员',
     icon: 'users',

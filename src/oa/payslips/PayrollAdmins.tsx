@@ -38,7 +38,7 @@ export function PayrollAdmins({ organisation, payroll }: Props) {
           <Row
             key={member.username}
             title={nameOf(member)}
-            action={[true, false]
+            value={[true, false]
               .filter((on) => member.payroll !== on)
               .map((on) => (
                 <Button key={`${on}`} size="small" onClick={() => void payroll.grant(member.username, on)}>

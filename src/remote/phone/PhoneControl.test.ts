@@ -30,6 +30,20 @@ test('a notification opens its conversation, and the phones of that computer sta
   leave()
 })
 
+test('a conversation whose computer is away opens once that is back', async () => {
+  const account = phone.newAccount()
+  const ctl = await phone.signIn(account)
+  const turn = (online: boolean) =>
+    phone.sandbox.control({ action: 'online', account: account.username, device: 'pc-studio', online })
+  turn(false)
+  const control = new PhoneControl(ctl, { host: 'pc-studio', sessionId: 'wsphone-till' })
+  const leave = control.start()
+  await expect.poll(() => control.snapshot().error, { timeout: 9000 }).toBeDefined()
+  turn(true)
+  await expect.poll(() => control.sessions.snapshot().open).toHaveLength(1)
+  leave()
+})
+
 test('a computer that is chosen meanwhile doesn’t get the phones of the one before', async () => {
   const control = new PhoneControl(await phone.signIn(), { host: 'pc-studio' })
   const leave = control.start()

@@ -30,6 +30,7 @@ export class PhoneControl extends Store<PhoneControlView> {
   readonly sessions = new OpenPages<PhoneSession>(({ host, sessionId }) => `${host}:${sessionId}`)
   #listing = 0
   #opening = 0
+  #hasOpened = false
   #unfollow = () => {}
 
   constructor(
@@ -75,7 +76,10 @@ export class PhoneControl extends Store<PhoneControlView> {
     this.change({ isOpening: true, error: undefined })
     try {
       const session = await openPhoneSession(computerOf(this.ctl, host), wanted)
-      if (opening === this.#opening) this.sessions.open(session)
+      if (opening === this.#opening) {
+        this.#hasOpened = true
+        this.sessions.open(session)
+      }
     } catch (error) {
       if (opening === this.#opening) this.change({ error: errorMessage(error) })
     }
@@ -86,10 +90,14 @@ export class PhoneControl extends Store<PhoneControlView> {
     const { host } = this.snapshot()
     this.#unfollow()
     if (!host) return
-    this.#unfollow = computerOf(this.ctl, host).onBack(() => void this.refresh())
-    void this.refresh()
     const { sessionId } = this.initial
-    if (sessionId && host === this.initial.host) void this.open({ sessionId })
+    const look = () => {
+      void this.refresh()
+      // What a notification led to opens as soon as its computer is there, unless another one was opened meanwhile.
+      if (sessionId && host === this.initial.host && !this.#hasOpened) void this.open({ sessionId })
+    }
+    this.#unfollow = computerOf(this.ctl, host).onBack(look)
+    look()
   }
 
   /** Whatever is on its way comes too late. */

@@ -115,6 +115,7 @@ class ServedPage {
   async #answer({ reqId, url, method, headers, bodyBase64 }: PreviewProxyEvents['http']) {
     const { computer, plugin, target } = this
     try {
+      if (isForServiceWorker(headers)) throw new Error('Previews have no service workers')
       const request = {
         url: withoutGuard(mapToOrigin(url, target.httpOrigin)),
         method,
@@ -137,6 +138,10 @@ class ServedPage {
     }
   }
 }
+
+/** Such a worker would outlive the tunnel, and read the pages that another computer has at the same port. */
+const isForServiceWorker = (headers: Headers) =>
+  Object.keys(headers).some((name) => name.toLowerCase() === 'service-worker')
 
 const isText = (value: unknown) => typeof value === 'string'
 

@@ -75,6 +75,15 @@ test('the computer fetches what a page asks the phone for, and its socket stays 
   expect([told('stop').length, native.listeners.size]).toEqual([1, 0])
 })
 
+test('a page leaves no worker behind that could read the next one', async () => {
+  const handle = await startPreviewProxy(await phone.signIn(), host, notes)
+  const headers = { 'Service-Worker': 'script' }
+  emit('http', { reqId: 'r1', method: 'GET', url: 'http://127.0.0.1:4000/', headers })
+  await expect.poll(() => told('respondError')).toMatchObject([{ reqId: 'r1', status: 502 }])
+  expect(told('respond')).toEqual([])
+  await handle.stop()
+})
+
 test('what the computer can’t reach is a gateway error', async () => {
   const handle = await startPreviewProxy(await phone.signIn(), host, parsePreviewTarget('10.0.0.9')!)
   emit('http', { reqId: 'r1', method: 'GET', url: handle.url, headers: {} })
@@ -142,4 +151,21 @@ test('only the page that was asked for last is shown, and leaving ends it', asyn
   leave()
   await expect.poll(() => told('start').length - told('stop').length).toBe(0)
   expect(preview.snapshot().handle).toBeUndefined()
+})
+
+test('a new tunnel waits until the one that the user closed has ended', async () => {
+  const preview = new WebPreview(await phone.signIn(), host, 'browser')
+  await preview.open(notes)
+  let ended = () => {}
+  native.answers.stopForwardProxy = () => new Promise<void>((resolve) => (ended = resolve))
+  void preview.close()
+  await expect.poll(() => told('stopForwardProxy')).toHaveLength(1)
+  const opened = preview.open(notes)
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(told('startForwardProxy')).toHaveLength(1)
+  ended()
+  await opened
+  expect(told('startForwardProxy')).toHaveLength(2)
+  native.answers.stopForwardProxy = () => {}
+  await preview.close()
 })

@@ -21,7 +21,10 @@ function setUp({ answers = true } = {}) {
       },
       [`POST ${path}/punch`]: () => {
         state.punches.push(clock.now())
-        if (!state.answers) throw new TypeError('lost')
+        if (!state.answers) {
+          state.overview = false
+          throw new TypeError('lost')
+        }
         return { kind: state.punches.length > 1 ? 'out' : 'in', at: clock.now(), status: 'ok' }
       },
     },
@@ -36,7 +39,6 @@ function setUp({ answers = true } = {}) {
 test('an answer that got lost is looked for, and never makes a second punch of the first', async () => {
   const { clocking, leave, loaded, state } = setUp({ answers: false })
   await loaded()
-  state.overview = false
   await Promise.all([clocking.punch(), clocking.punch()])
   // Nobody knows yet what became of it.
   expect(clocking.snapshot()).toMatchObject({ isPunching: false, outcome: undefined })
@@ -53,7 +55,7 @@ test('an answer that got lost is looked for, and never makes a second punch of t
   leave()
 })
 
-test('a new working day comes by itself, and no punch of the day before is made', async () => {
+test('a new working day comes by itself, and no punch means something else than its button says', async () => {
   const { clock, clocking, count, leave, loaded, state } = setUp()
   await loaded()
   await clocking.punch()

@@ -9,6 +9,7 @@ import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import type { Organisation } from '../../Organisation.ts'
 import { punchReceiptText, readPunchReceipt } from '../rules/receipt.ts'
+import { nextKind } from './dayTexts.ts'
 import { type OaAttendanceOverview, readOverview } from './overview.ts'
 import { dueReminder, remindOfPunch } from './reminders.ts'
 
@@ -85,14 +86,19 @@ export class Clocking extends Store<ClockingView> {
 
   /**
    * The relay decides whether a punch means coming or going. So none is made before it is known what became of the one
-   * before, or on a day that is over.
+   * before, nor when it would mean something else than what the user has read.
    */
   punch = async () => {
     const { error, isPunching, overview } = this.snapshot()
     if (!overview || isPunching || error) return
-    if (this.#loadedOn !== this.#today()) return void this.reload()
     this.change({ isPunching: true, outcome: undefined })
-    const geo = overview.config.hasGeo ? await this.#place(this.#clock) : undefined
+    const [geo] = await Promise.all([
+      overview.config.hasGeo ? this.#place(this.#clock) : undefined,
+      this.reload(),
+    ])
+    const { error: trouble, overview: current } = this.snapshot()
+    if (trouble || !current || nextKind(current) !== nextKind(overview))
+      return this.change({ isPunching: false })
     const { ask, path } = this.organisation
     const body = { source: 'mobile', ...(geo && { geo }) }
     const answer = await ask('POST', `${path}/attendance/punch`, { body })
@@ -102,7 +108,7 @@ export class Clocking extends Store<ClockingView> {
       const receipt = readPunchReceipt(answer.ok)
       const text = receipt ? punchReceiptText(receipt, tr) : tr('打卡成功')
       this.change({ outcome: { text, isError: false } })
-    } else if (isUncertain(answer)) this.#unsure = { before: overview, error: answer.error }
+    } else if (isUncertain(answer)) this.#unsure = { before: current, error: answer.error }
     else this.change({ outcome: { text: answer.error, isError: true } })
     await this.#reload.restart()
     this.change({ isPunching: false })

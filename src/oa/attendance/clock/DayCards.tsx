@@ -80,7 +80,7 @@ export function Exceptions({ alerts, makeUpFor }: ExceptionsProps) {
         {alerts.map((alert) => (
           <div key={`${alert.day} ${alert.kind}`} className={styles.alert}>
             <Icon name="warn" size={18} full />
-            <span className={styles.what}>{`${alert.day} · ${alert.text}`}</span>
+            <span className={styles.what}>{`${alert.day} · ${tr(alert.text)}`}</span>
             {alert.makeupPending ? (
               <span className={styles.pending}>{tr('补卡审批中')}</span>
             ) : (

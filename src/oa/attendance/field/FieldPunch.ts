@@ -119,7 +119,11 @@ export class FieldPunch extends Store<FieldPunchView> {
   readonly whileShown = () => {
     this.#over = new AbortController()
     void this.check()
+    const stop = this.organisation.ctl.onStatus(() => {
+      if (this.snapshot().gate === 'failed') void this.check()
+    })
     return () => {
+      stop()
       this.#over.abort()
       this.#dropPhotos()
       this.#request = undefined

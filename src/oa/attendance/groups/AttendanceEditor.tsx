@@ -106,14 +106,13 @@ export function AttendanceEditor(props: Props) {
             size="tall"
             kind="primary"
             busy={busy}
-            disabled={isUnconfirmed}
+            disabled={isUnconfirmed || (editor.kind === 'members' && form.people.length === 0)}
             onClick={() => void closeWhen(editing.save(agree))}
           >
             {tr(busy ? '保存中…' : '保存')}
           </Button>
         </>
       }
-      foot={error && <Notice tone="danger">{error}</Notice>}
     >
       <fieldset className={styles.form} disabled={busy}>
         <Fields
@@ -126,6 +125,11 @@ export function AttendanceEditor(props: Props) {
           yourIp={yourIp}
         />
       </fieldset>
+      {error && (
+        <div className={styles.error}>
+          <Notice tone="danger">{error}</Notice>
+        </div>
+      )}
     </Sheet>
   )
 }

@@ -136,7 +136,7 @@ function HolidayFields({ editing, form }: FieldsProps) {
               <Row
                 key={day}
                 title={[day, tr(kindLabels[kind]), note].filter(Boolean).join(' · ')}
-                selected={day === form.day}
+                selected={day === form.day && kind === form.holiday && note === form.note}
                 onClick={() => edit({ day, holiday: kind, note })}
               />
             ))}

@@ -7,7 +7,7 @@ const unnamed = ['默认组', 'Default', 'Default group', 'default']
 /** The name of a group where nothing else is known of it. */
 export const groupTitle = (name: string, tr: Translate) => (unnamed.includes(name) ? tr('默认') : name)
 
-export const groupName = (
-  { isDefault, name }: Pick<OaAttendanceGroup, 'isDefault' | 'name'>,
-  tr: Translate,
-) => (isDefault && !unnamed.includes(name) ? `${name} · ${tr('默认')}` : groupTitle(name, tr))
+export function groupName({ isDefault, name }: Pick<OaAttendanceGroup, 'isDefault' | 'name'>, tr: Translate) {
+  if (!isDefault) return name
+  return unnamed.includes(name) ? tr('默认') : `${name} · ${tr('默认')}`
+}

@@ -16,7 +16,7 @@ export class DesktopTarget {
 
   constructor(
     private readonly ctl: MultiNodeController,
-    hostId: string,
+    private readonly hostId: string,
     private readonly assistanceId: string | undefined,
   ) {
     this.#signIn = signedInTo(ctl)
@@ -25,9 +25,16 @@ export class DesktopTarget {
 
   readonly command: RemoteDesktopCommand = async (method, params) => {
     if (!this.#signIn.isCurrent()) return refusal('ACCOUNT_CHANGED', '账号已切换，请重新连接。')
-    if (this.assistanceId === undefined) return this.#computer.command(method, { ...params })
+    if (this.assistanceId === undefined) return this.#askComputer(method, { ...params })
     if (this.#isOver) return refusal('ASSISTANCE_ENDED', '本次协助已结束，请重新发起邀请。')
     return this.ctl.friendRemoteCommand(this.assistanceId, method, { ...params })
+  }
+
+  #askComputer(method: string, params: object) {
+    // However late a computer opens a session, that has to be heard: it is to be closed again.
+    return method === 'remote.desktop.open'
+      ? this.ctl.command(method, params, undefined, this.hostId)
+      : this.#computer.command(method, params)
   }
 
   /** For as long as a view shows it; tells when the friend has ended that. The answer says that the view is gone. */

@@ -1,9 +1,10 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { sleep } from '#platform/clock.ts'
 import { settled } from '#platform/manualClock.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { DesktopTarget } from './DesktopTarget.ts'
 
-function friend(assistanceId: string | undefined = 'help-1') {
+function computer(assistanceId?: string) {
   const listeners = new Set<(record: unknown) => void>()
   const ctl = {
     account: 'ann',
@@ -26,6 +27,25 @@ function friend(assistanceId: string | undefined = 'help-1') {
   }
   return { ctl, target, ended, tell }
 }
+
+const friend = () => computer('help-1')
+
+test('a session that opens after the computer was away for a while is heard of', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { ctl, target } = computer()
+  ctl.reachOf = () => 'away'
+  ctl.command.mockImplementation(async () => {
+    await sleep(10_000)
+    return { ok: true, own: true }
+  })
+  const answers = Promise.allSettled([
+    target.command('remote.desktop.status', {}),
+    target.command('remote.desktop.open', {}),
+  ])
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(await answers).toMatchObject([{ status: 'rejected' }, { value: { ok: true } }])
+})
 
 test('a view that is taken down and put up again at once keeps the friend’s computer; one that is gone ends it', async () => {
   const { ctl, target, ended } = friend()

@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import { heldReply } from '#people/testRelay.ts'
+import { testOffice } from '../../testOffice.ts'
+import { DailyReports } from './DailyReports.ts'
+import { LeaveQuotas } from './LeaveQuotas.ts'
+import { parseLeaveDisplay, readLeaveQuota } from './leaveQuota.ts'
+
+const schedule = { mode: 'fixed', workday: true, workStart: '09:00', workEnd: '18:00' }
+const days = [{ day: '2026-05-04', weekday: 1, result: 'normal', schedule }, { day: 7 }]
+const members = [{ memberId: 'm1', username: 'ann', realName: '=1+1', days }, 'broken']
+
+test.each([
+  ['a whole month is saved, and a name stays a text', { members, next: null }, [`"'=1+1"`], ''],
+  ['a part of it is not', { members, next: 'more' }, [], 'Attendance CSV requires all pages'],
+])('%s', async (_, reply, cells, error) => {
+  const { organisation, path } = testOffice({}, { 'GET /app/oa/orgs/o1/attendance/daily': reply })
+  expect(path).toBe('/app/oa/orgs/o1')
+  const saved: string[] = []
+  const reports = new DailyReports(
+    organisation,
+    { month: '2026-05', day: '', member: 'all' },
+    async (file) => {
+      saved.push(new TextDecoder().decode(Uint8Array.from(atob(file), (letter) => letter.charCodeAt(0))))
+    },
+  )
+  await reports.exportCsv()
+  expect(reports.snapshot().error).toContain(error)
+  expect(saved).toHaveLength(cells.length)
+  for (const cell of cells) expect(saved[0]).toContain(cell)
+})
+
+const display = (hoursPerDay: number) => ({ hoursPerDay, canManage: true })
+const quotas = (hoursPerDay: number) => ({
+  unit: 'hours',
+  quotas: [],
+  year: 2026,
+  display: display(hoursPerDay),
+})
+
+test('a list that was under way when the day was given other hours leaves them alone', async () => {
+  const list = heldReply<object>()
+  const { organisation, path, replies } = testOffice({})
+  replies[`GET ${path}/leave-quota`] = () => list.reply
+  replies[`POST ${path}/leave-display`] = display(7.5)
+  const store = new LeaveQuotas(organisation, true)
+  const loading = store.reload()
+  expect(await store.saveDisplay(7.5)).toBe(undefined)
+  list.give(quotas(8))
+  await loading
+  expect(store.snapshot()).toMatchObject({ quotas: [], display: { hoursPerDay: 7.5 } })
+  replies[`GET ${path}/leave-quota`] = { quotas: [{ who: {}, total: 5 }] }
+  await store.reload()
+  expect(store.snapshot()).toMatchObject({ quotas: undefined, error: expect.stringContaining('小时额度') })
+})
+
+test('only hours that make a day, and quotas that were converted, count', () => {
+  expect([0, 169, '8'].map((hoursPerDay) => parseLeaveDisplay({ hoursPerDay, canManage: true }))).toEqual(
+    Array(3).fill(undefined),
+  )
+  const row = { who: { username: 'ann' }, kind: '年假', totalHours: 8, usedHours: 12, leftHours: -4 }
+  expect(readLeaveQuota(row)?.hours).toBe(undefined)
+  expect(readLeaveQuota({ ...row, unit: 'hours' })?.hours).toEqual({ total: 8, used: 12, left: -4 })
+})

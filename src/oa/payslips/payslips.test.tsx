@@ -1,0 +1,89 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { heldReply } from '#people/testRelay.ts'
+import { testOffice } from '../testOffice.ts'
+import { OaPayslipsView } from './OaPayslipsView.tsx'
+import { payslipPage } from './payslipPage.ts'
+
+setLocale('zh')
+
+const months = ['2026-05', '2026-04']
+const batchOf = (month: string) => ({
+  months,
+  batch: { id: `batch ${month}`, month, title: '', template: '{{name}}', css: '' },
+  items: [{ id: '1', name: `${month} 的人`, matched: true, who: { username: 'a' }, values: {} }],
+  noRealName: [],
+})
+const mine = 'GET /app/oa/payslips/mine'
+const managed = 'GET /app/oa/orgs/o1/payslips'
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+
+/** The chip, which stands behind the button of the wheels. */
+const month = (name: string) => page.getByRole('button', { name, exact: true }).last()
+
+async function open(replies: Parameters<typeof testOffice>[1]) {
+  const office = testOffice({ myRole: 'owner' }, { [mine]: { payslips: [] }, ...replies })
+  const say = vi.fn()
+  await render(
+    <OaPayslipsView organisation={office.organisation} say={say} onBack={vi.fn()} onView={vi.fn()} />,
+  )
+  return { ...office, say }
+}
+
+test('an import elsewhere leaves the month that is open, and what was drawn for it is what goes out', async () => {
+  const push = vi.fn(() => ({ pushed: 1, blocked: ['甲', '乙'] }))
+  const { replies, say, tellOa } = await open({
+    [managed]: batchOf('2026-05'),
+    'POST /app/oa/payslips/batch%202026-04/push': push,
+  })
+  await page.getByRole('radio', { name: '发放管理' }).click()
+  // The relay's answers don't depend on the question here, so the table is changed before it comes.
+  replies[managed] = batchOf('2026-04')
+  await month('2026-04').click()
+  await expect.element(page.getByText('2026-04 的人')).toBeVisible()
+  const asked = vi.spyOn(globalThis, 'fetch')
+  tellOa({ event: 'payslip', org: 'o2' })
+  tellOa({ event: 'payslip', org: 'o1' })
+  const addresses = () =>
+    asked.mock.calls.map(([url]) => `${url}`).filter((url) => url.includes('/orgs/o1/pay'))
+  await expect.poll(addresses).toEqual([expect.stringContaining('/payslips?month=2026-04')])
+  await button(/一键推送全部/).click()
+  await expect.poll(() => say.mock.calls).toEqual([['已推送 1 人 · 2 人没推出去:甲、乙']])
+  expect(push).toHaveBeenCalledWith({ all: true })
+})
+
+test('the answer about a month that was left is dropped', async () => {
+  const late = heldReply<object>()
+  const { replies } = await open({ [managed]: batchOf('2026-05') })
+  await page.getByRole('radio', { name: '发放管理' }).click()
+  replies[managed] = () => late.reply
+  await month('2026-04').click()
+  replies[managed] = batchOf('2026-05')
+  await month('2026-05').click()
+  late.give(batchOf('2026-04'))
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  await expect.element(page.getByText('2026-05 的人')).toBeVisible()
+})
+
+test('whoever may not manage salaries sees their own and hears nothing of it', async () => {
+  const { say } = await open({ [managed]: 403 })
+  await expect.element(page.getByText('还没有发给你的工资条')).toBeVisible()
+  await expect.element(page.getByText('发放管理')).not.toBeInTheDocument()
+  expect(say).not.toHaveBeenCalled()
+})
+
+test('a payslip holds its figures as text, and nothing that could carry them away', () => {
+  const html = payslipPage({
+    template: `<b>{{name}}|{{c0}}|{{c9}}|{{other}}</b><img src="https://x.example/?{{c1}}"><a href="//x/{{c1}}">x</a>
+      <link rel="dns-prefetch" href="//{{c1}}.x"><meta http-equiv="refresh" content="0;url=//x/{{c1}}">`,
+    css: '</style><base href="https://x.example/">',
+    values: { name: '<i>$&</i>', c0: '{{c1}}', c1: '8000' },
+  })
+  const parsed = new DOMParser().parseFromString(html, 'text/html')
+  expect(parsed.querySelector('b')?.textContent).toBe('<i>$&</i>|{{c1}}||{{other}}')
+  const policy = parsed.head.firstElementChild?.getAttribute('content')
+  expect(policy).toBe("default-src 'none'; style-src 'unsafe-inline'; img-src data:")
+  expect(parsed.querySelectorAll('[href], base, link, [http-equiv]')).toHaveLength(1)
+})
