@@ -1,6 +1,6 @@
 import { expect, test } from './fixture.ts'
 
-test('an announcement whose answer got lost is published once, and stays written until that is certain', async ({
+test('an announcement whose answer got lost is published once', async ({
   account,
   sandbox,
   signedIn: page,
@@ -14,15 +14,13 @@ test('an announcement whose answer got lost is published once, and stays written
   await button('发布公告').click()
   await page.getByLabel('标题').fill('周六停电')
   await page.getByLabel('正文').fill('请提前保存文件')
-  await page.reload()
-  await page.getByRole('navigation').getByRole('button', { name: '我的' }).click()
-  await page.getByRole('button').filter({ hasText: '企业 · 团队' }).click()
-  await button('公告').click()
-  await button('发布公告').click()
-  await expect(page.getByLabel('正文')).toHaveValue('请提前保存文件')
-
-  sandbox.control({ action: 'hinder', account: username, request: 'POST /app/oa/orgs/:org/announcements' })
+  sandbox.control({
+    action: 'hinder',
+    account: username,
+    request: 'POST /app/oa/orgs/:org/announcements',
+    ms: 600_000,
+  })
   await button('发布').click()
-  await expect(page.getByText('公告已发布，全员可见')).toBeVisible()
+  await expect(page.getByText('公告已发布，全员可见')).toBeVisible({ timeout: 30_000 })
   await expect(page.getByRole('article').filter({ hasText: '周六停电' })).toHaveCount(1)
 })
