@@ -12,10 +12,11 @@ const send = page.getByRole('button')
 
 test('a line stays until it has been taken, and leaves once', async () => {
   const onSubmit = vi.fn(async () => ({ ok: true }) as { ok: boolean; message?: string })
-  onSubmit.mockImplementationOnce(async () => {
-    await new Promise((resolve) => setTimeout(resolve, 100))
-    return { ok: false, message: '电话现在没在通话中，这句没有转告。' }
+  let refuse = () => {}
+  const refused = new Promise<{ ok: boolean; message: string }>((resolve) => {
+    refuse = () => resolve({ ok: false, message: '电话现在没在通话中，这句没有转告。' })
   })
+  onSubmit.mockReturnValueOnce(refused)
   const input = (
     <CallReplyInput draft="d" placeholder="插一句" action="发送" busyLabel="正在转告…" onSubmit={onSubmit} />
   )
@@ -28,6 +29,7 @@ test('a line stays until it has been taken, and leaves once', async () => {
 
   await field.fill(' 七点半到 ')
   await userEvent.keyboard('{Enter}{Enter}')
+  refuse()
   await expect.element(page.getByRole('alert')).toHaveTextContent('电话现在没在通话中，这句没有转告。')
   expect(onSubmit).toHaveBeenCalledExactlyOnceWith('七点半到')
   await unmount()
