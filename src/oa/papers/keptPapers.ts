@@ -1,8 +1,5 @@
-import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
-import { perSignIn } from '#relay/http/perSignIn.ts'
-import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { officeDrafts } from '../officeDrafts.ts'
 import type { LostPaper, Written } from './sendOnce.ts'
 
 /** An announcement, a report or a comment that isn't sent yet. */
@@ -18,8 +15,6 @@ export interface PaperDraft extends Written {
 
 export const isDirty = ({ body, original, title }: PaperDraft) =>
   body !== original.body || title !== original.title
-
-const keyOf = (account: string) => `tovra.oa.papers.${JSON.stringify([account])}`
 
 const readWritten = (value: unknown): Written => {
   const { body, title } = isRecord(value) ? value : {}
@@ -39,12 +34,4 @@ function read(value: unknown): PaperDraft | undefined {
 }
 
 /** By a name that tells what is written and where. They outlive the page. */
-export const keptPapersOf = perSignIn(
-  (_: MultiNodeController, account) =>
-    new KeptDrafts<PaperDraft>({ storage: keyValue, key: keyOf(account), read, clean: (draft) => draft }),
-)
-
-/** Deletes what an account has written for its organisations and not sent. */
-export function forgetPapers({ username }: { username: string }, store: KeyValueStore = keyValue) {
-  store.remove(keyOf(username))
-}
+export const keptPapersOf = officeDrafts({ subject: 'papers', read })

@@ -1,12 +1,9 @@
-import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
-import { perSignIn } from '#relay/http/perSignIn.ts'
-import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { fieldKinds } from '#shared/office/formFields.ts'
 import { readOaRole } from '#shared/office/members.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
 import type { Organisation } from '../../Organisation.ts'
+import { officeDrafts } from '../../officeDrafts.ts'
 import { readFormula } from '../../readApprovalTypes.ts'
 import type { FieldDraft } from '../form/fieldDrafts.ts'
 import type { ApprovalTypeDraft, StepDraft } from './typeDraft.ts'
@@ -70,17 +67,7 @@ function readDesign(value: unknown): KeptDesign | undefined {
   }
 }
 
-const keyOf = (account: string) => `tovra.oa.designs.${JSON.stringify([account])}`
-
-const designsOf = perSignIn(
-  (_: MultiNodeController, account) =>
-    new KeptDrafts<KeptDesign>({
-      storage: keyValue,
-      key: keyOf(account),
-      read: readDesign,
-      clean: (design) => design,
-    }),
-)
+const designsOf = officeDrafts({ subject: 'designs', read: readDesign })
 
 /** What is being designed outlives the page. */
 export function keptDesignOf(organisation: Organisation, initial: OaApprovalType | undefined) {
@@ -95,9 +82,4 @@ export function keptDesignOf(organisation: Organisation, initial: OaApprovalType
     keep: (draft: ApprovalTypeDraft) => designs.keep(id, { draft, over }),
     drop: () => designs.drop(id),
   }
-}
-
-/** Deletes what an account has designed and not saved. */
-export function forgetApprovalDesigns({ username }: { username: string }, store: KeyValueStore = keyValue) {
-  store.remove(keyOf(username))
 }

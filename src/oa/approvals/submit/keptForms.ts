@@ -1,9 +1,7 @@
-import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
-import { perSignIn } from '#relay/http/perSignIn.ts'
-import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { KeptDrafts } from '#shared/KeptDrafts.ts'
+import type { KeyValueStore } from '#platform/keyValue.ts'
 import type { FormValues } from '#shared/office/computedFields.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { officeDrafts, officeDraftsIn } from '../../officeDrafts.ts'
 import type { Entries, ItemRow, UploadedFile } from './entries.ts'
 import { readLinkables } from './linkable.ts'
 
@@ -69,14 +67,8 @@ const written = ({ files, links, rows, ...form }: KeptForm) =>
     files: Object.fromEntries(files),
   }) as unknown as KeptForm
 
-const keyOf = (account: string) => `tovra.oa.forms.${JSON.stringify([account])}`
+const parts = { subject: 'forms', read: readForm, clean: written } as const
 
-export const keptForms = (storage: KeyValueStore, account: string) =>
-  new KeptDrafts<KeptForm>({ storage, key: keyOf(account), read: readForm, clean: written })
+export const keptForms = (storage: KeyValueStore, account: string) => officeDraftsIn(storage, account, parts)
 
-export const keptFormsOf = perSignIn((_: MultiNodeController, account) => keptForms(keyValue, account))
-
-/** Deletes what an account has filled in and not filed. */
-export function forgetApprovalForms({ username }: { username: string }, store: KeyValueStore = keyValue) {
-  store.remove(keyOf(username))
-}
+export const keptFormsOf = officeDrafts(parts)

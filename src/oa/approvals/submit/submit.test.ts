@@ -3,9 +3,10 @@ import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { OaFormField } from '#shared/office/formFields.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
 import type { Organisation } from '../../Organisation.ts'
+import { forgetOfficeDrafts } from '../../officeDrafts.ts'
 import { ApprovalForm } from './ApprovalForm.ts'
 import { firstEntries } from './entries.ts'
-import { forgetApprovalForms, keptForms } from './keptForms.ts'
+import { keptForms } from './keptForms.ts'
 
 const field = (key: string, kind: OaFormField['kind'], more: Partial<OaFormField> = {}): OaFormField => ({
   key,
@@ -186,6 +187,6 @@ test('what was filled in outlives the page, unless the form has changed or its a
   expect(open(undefined, type(), storage).form.snapshot()).toMatchObject({ files: sent, rows, values })
   const other = type({ fields: fields.slice(1) })
   expect(open(undefined, other, storage).form.snapshot().values).toEqual({})
-  forgetApprovalForms({ username: 'me' }, storage)
+  forgetOfficeDrafts({ username: 'me' }, storage)
   expect(open(undefined, type(), storage).form.snapshot().values).toEqual({})
 })
