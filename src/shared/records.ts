@@ -19,3 +19,8 @@ export const finiteNumber = (value: unknown) =>
 /** The rows of a list that can be read; a broken one is left out. */
 export const readRows = <Row>(rows: unknown, read: (row: unknown) => Row | undefined): Row[] =>
   Array.isArray(rows) ? rows.flatMap((row) => read(row) ?? []) : []
+
+/** A text without blanks around it, unless nothing is left. */
+export const trimmedText = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined
+
+export const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0

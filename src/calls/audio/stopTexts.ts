@@ -1,3 +1,4 @@
+import { twoDigits } from '#shared/text/clockText.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
 import type { PlaceholderValues } from '#shared/text/translate.ts'
 import type { RecordingStop } from './recording.ts'
@@ -96,7 +97,6 @@ const seconds = (ms: number | undefined) => (ms === undefined ? '?' : Math.max(1
 
 function clock(atSeconds: number) {
   const at = Math.max(0, Math.floor(atSeconds))
-  const twoDigits = (value: number) => String(value).padStart(2, '0')
   return `${Math.floor(at / 3600)}:${twoDigits(Math.floor(at / 60) % 60)}:${twoDigits(at % 60)}`
 }
 

@@ -1,3 +1,4 @@
+import { twoDigits } from '#shared/text/clockText.ts'
 import type { Translate } from '#shared/text/translate.ts'
 
 export interface CloudConfig {
@@ -52,8 +53,6 @@ export function cloudStopReason(reason: string, tr: Translate) {
     : (stopReasons[kind] ?? '云 Nimbra 中断')
   return reason ? `${tr(text)} (${reason})` : tr(text)
 }
-
-const twoDigits = (value: number) => String(value).padStart(2, '0')
 
 /** "14:05", with the day when that isn't today. */
 export function retryTimeText(at: number, now: number) {

@@ -1,5 +1,6 @@
 import { isDeletedMember, type OaMember, type OaPerson, readOaPerson } from '#shared/office/members.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { twoDigits } from '#shared/text/clockText.ts'
 
 /** The cells of a line: "name", and "c0" and on for the columns. */
 export type PayslipValues = Readonly<Record<string, string>>
@@ -146,8 +147,6 @@ export function rankRosterCandidates(
     }))
     .sort((a, b) => a.rank - b.rank)
 }
-
-const twoDigits = (value: number) => String(value).padStart(2, '0')
 
 /** "2026-05", by the phone's calendar. */
 export function currentMonthKey(now: number) {

@@ -5,7 +5,7 @@ import { filterExtraCallVoices } from '#shared/calls/callVoices.ts'
 import { allowedVideoVoices } from '#shared/calls/standardVoices.ts'
 import type { HostedModel } from '#shared/models/hostedModels.ts'
 import { parseProviderModels, type WithheldModels } from '#shared/models/withheldModels.ts'
-import { isRecord } from '#shared/records.ts'
+import { isRecord, trimmedText } from '#shared/records.ts'
 import { RelayLinkError } from '../errors.ts'
 import type { ControllerLink, HostedCataloguePart } from '../link.ts'
 import { offeringsOf, readHostedModels, readHostView, withOfferings } from './hostedModels.ts'
@@ -36,8 +36,6 @@ const fetchSpacingMs = 20_000
 /** After a failure: the first wait, which doubles each time, and the longest. */
 const retryMs = 2500
 const longestRetryMs = 60_000
-
-const trimmed = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined
 
 /** The models that the account may use for its credits, what goes with them, and the account's own state. */
 export class HostedCatalogue implements HostedCataloguePart {
@@ -158,7 +156,7 @@ export class HostedCatalogue implements HostedCataloguePart {
     this.seedVideoVoices = allowedVideoVoices(voiceCall.seed_video_voices)
     this.voiceCallVideo = voiceCall.video === true
     this.voiceCallVideoKnown = true
-    this.hostedServerDefault = trimmed(catalogue.default_model)
+    this.hostedServerDefault = trimmedText(catalogue.default_model)
     this.hostedWithheld = parseProviderModels(catalogue.mainland_blocked)
     this.followers.renewed()
   }
@@ -173,7 +171,7 @@ export class HostedCatalogue implements HostedCataloguePart {
       const offerings = offeringsOf(isOlderHost ? this.accountHostedModels : [])
       this.hostedModels = readHostView(models, this.hostedModels, offerings)
     }
-    if (typeof serverDefaultModel === 'string') this.hostedServerDefault = trimmed(serverDefaultModel)
+    if (typeof serverDefaultModel === 'string') this.hostedServerDefault = trimmedText(serverDefaultModel)
     if (hasModels && withheld !== undefined) this.hostedWithheld = parseProviderModels(withheld)
     if (typeof balance !== 'number') return
     this.link.balance = balance

@@ -1,5 +1,5 @@
 import { definedFields } from '../definedFields.ts'
-import { isRecord } from '../records.ts'
+import { isRecord, trimmedText } from '../records.ts'
 import { normalizeDial } from './dial.ts'
 import type { OutboundCallDetails, OutboundCallStage } from './outboundCallStages.ts'
 import { type CallBrief, mostCalls, parseOutboundCallProposal } from './proposal.ts'
@@ -16,11 +16,9 @@ const briefFields = [
   'report',
 ] as const
 
-const textOf = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined
-
 function readBrief(value: unknown): Partial<CallBrief> {
   const fields = isRecord(value) ? value : {}
-  return definedFields(Object.fromEntries(briefFields.map((field) => [field, textOf(fields[field])])))
+  return definedFields(Object.fromEntries(briefFields.map((field) => [field, trimmedText(fields[field])])))
 }
 
 /** A call that can't be read keeps its place among the others. */
@@ -28,10 +26,10 @@ function readStage(value: unknown): OutboundCallStage {
   const { brief, stage, dial, errorType, errorMessage } = isRecord(value) ? value : {}
   return definedFields({
     brief: readBrief(brief),
-    stage: textOf(stage) ?? '',
+    stage: trimmedText(stage) ?? '',
     dial: normalizeDial(dial),
-    errorType: textOf(errorType),
-    errorMessage: textOf(errorMessage),
+    errorType: trimmedText(errorType),
+    errorMessage: trimmedText(errorMessage),
   })
 }
 
@@ -40,12 +38,12 @@ export function asOutboundCallDetails(value: unknown): OutboundCallDetails | und
   if (!isRecord(value) || value.kind !== 'outbound-call') return undefined
   if (!isRecord(value.brief) || typeof value.stage !== 'string') return undefined
   const { calls, consent } = value
-  const reason = isRecord(consent) && textOf(consent.kind)
+  const reason = isRecord(consent) && trimmedText(consent.kind)
   return definedFields({
     kind: value.kind,
     ...readStage(value),
     calls: Array.isArray(calls) ? calls.slice(0, mostCalls).map(readStage) : undefined,
     confirm: parseOutboundCallProposal(value.confirm),
-    consent: reason ? definedFields({ kind: reason, quote: textOf(consent.quote) }) : undefined,
+    consent: reason ? definedFields({ kind: reason, quote: trimmedText(consent.quote) }) : undefined,
   })
 }

@@ -1,6 +1,6 @@
 import { latestTime } from '../beijingTime.ts'
 import { definedFields } from '../definedFields.ts'
-import { finiteNumber, isNumberBetween, isRecord } from '../records.ts'
+import { finiteNumber, isNumberBetween, isRecord, trimmedText } from '../records.ts'
 
 /** One call as the assistant has prepared it. */
 export interface CallBrief {
@@ -42,8 +42,6 @@ export const mostCalls = 5
 const numberPattern = /^\d{5,15}$/
 const confirmIdPattern = /^[\w-]{16,64}$/
 
-const textOf = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined
-
 /** One call that can't be read and there is no proposal: nobody may agree to half of it. */
 export function parseOutboundCallProposal(value: unknown): OutboundCallProposal | undefined {
   if (!isRecord(value)) return undefined
@@ -60,7 +58,7 @@ export function parseOutboundCallProposal(value: unknown): OutboundCallProposal 
   return definedFields({
     calls: briefs,
     verbatim: isSpoken || undefined,
-    onBehalfOf: textOf(value.onBehalfOf),
+    onBehalfOf: trimmedText(value.onBehalfOf),
     principalSource: value.principalSource === 'stated' ? value.principalSource : undefined,
     scheduledAt: isNumberBetween(scheduledAt, 1, latestTime) ? scheduledAt : undefined,
     retry: readRetry(value.retry),
@@ -80,21 +78,21 @@ function loneCall(value: unknown): OutboundCallProposal | undefined {
 
 function readBrief(value: unknown): CallBrief | undefined {
   if (!isRecord(value)) return undefined
-  const calleeName = textOf(value.calleeName)
-  const number = textOf(value.number)
-  const opening = textOf(value.opening)
-  const task = textOf(value.task)
+  const calleeName = trimmedText(value.calleeName)
+  const number = trimmedText(value.number)
+  const opening = trimmedText(value.opening)
+  const task = trimmedText(value.task)
   if (!calleeName || !number || !numberPattern.test(number) || !opening || !task) return undefined
   return definedFields({
     calleeName,
     number,
-    onBehalfOf: textOf(value.onBehalfOf),
-    relationship: textOf(value.relationship),
+    onBehalfOf: trimmedText(value.onBehalfOf),
+    relationship: trimmedText(value.relationship),
     opening,
     task,
-    facts: textOf(value.facts),
-    constraints: textOf(value.constraints),
-    report: textOf(value.report),
+    facts: trimmedText(value.facts),
+    constraints: trimmedText(value.constraints),
+    report: trimmedText(value.report),
   })
 }
 
@@ -107,8 +105,8 @@ function readRetry(value: unknown): OutboundCallProposal['retry'] {
 
 function readColleague(value: unknown): OutboundCallProposal['colleague'] {
   if (!isRecord(value)) return undefined
-  const id = textOf(value.id)
-  const name = textOf(value.name)
+  const id = trimmedText(value.id)
+  const name = trimmedText(value.name)
   return id && name ? { id, name } : undefined
 }
 

@@ -1,6 +1,5 @@
+import { twoDigits } from '../text/clockText.ts'
 import type { Translate } from '../text/translate.ts'
-
-const twoDigits = (value: number) => String(value).padStart(2, '0')
 
 /** When a message was sent: "09:05" today, "12/18 09:05" on another day. */
 export function formatChatTime(ms: number, timeFirst = false, now = Date.now()): string {

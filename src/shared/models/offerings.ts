@@ -1,5 +1,5 @@
 import { definedFields } from '../definedFields.ts'
-import { isRecord } from '../records.ts'
+import { isCount, isRecord } from '../records.ts'
 import { cleanText, type LocaleTexts, parseCatalogKey, parseLocaleTexts } from './catalogTexts.ts'
 
 export interface ModelMeasurement {
@@ -109,8 +109,6 @@ function parseQuality(value: unknown): ModelOffering['quality'] {
 
 const isOptionalFlag = (value: unknown): value is boolean | undefined =>
   value === undefined || typeof value === 'boolean'
-
-const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0
 
 const isPositive = (value: unknown): value is number => Number.isFinite(value) && Number(value) > 0
 

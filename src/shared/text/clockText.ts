@@ -1,9 +1,15 @@
-const twoDigits = (value: number) => String(value).padStart(2, '0')
+export const twoDigits = (value: number) => String(value).padStart(2, '0')
 
 /** How far a recording or a call has got, in minutes and seconds: "75:04". */
 export function formatClock(ms: number) {
   const seconds = Math.max(0, Math.floor(ms / 1000))
   return `${Math.floor(seconds / 60)}:${twoDigits(seconds % 60)}`
+}
+
+/** The same with minutes of two digits at least: "05:04". */
+export function elapsedClockLabel(seconds: number) {
+  const whole = Math.max(0, Math.floor(seconds))
+  return `${twoDigits(Math.floor(whole / 60))}:${twoDigits(whole % 60)}`
 }
 
 /** The same for what lasts for hours: "1:15:04". */

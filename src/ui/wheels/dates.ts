@@ -1,3 +1,4 @@
+import { twoDigits } from '#shared/text/clockText.ts'
 import type { Translate } from '#shared/text/translate.ts'
 
 export interface WheelRow {
@@ -9,8 +10,6 @@ export interface WheelRow {
 export const dateWheelSpanDays = 365
 
 export const weekdayNames = ['周日', '周一', '周二', '周三', '周四', '周五', '周六'] as const
-
-const twoDigits = (value: number) => String(value).padStart(2, '0')
 
 const numbered = (count: number): readonly WheelRow[] =>
   Array.from({ length: count }, (_, value) => ({ key: twoDigits(value), label: twoDigits(value) }))

@@ -1,3 +1,4 @@
+import { twoDigits } from '#shared/text/clockText.ts'
 import type { GroupRosterEntry } from '../people/groupRosterLoader.ts'
 import type { WorkbenchTranslate } from '../texts/workbenchTr.ts'
 
@@ -47,8 +48,6 @@ export function parseTaskMentions(text: string, candidates: readonly GroupRoster
   }
   return found.map(({ kind, id, name }) => ({ kind, id, name }))
 }
-
-const twoDigits = (number: number) => String(number).padStart(2, '0')
 
 /** The day of a task that is done; nothing when nobody knows it. */
 export function taskDateLabel(time: number, now: number, tr: WorkbenchTranslate) {

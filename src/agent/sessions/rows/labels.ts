@@ -1,3 +1,4 @@
+import { twoDigits } from '#shared/text/clockText.ts'
 import type { SessionListRow } from './sessionListRow.ts'
 
 /** The user's own folder on a computer of any kind. */
@@ -21,8 +22,6 @@ export function sessionFolderLabel({ cwd, cwdLabel, folders }: SessionListRow): 
   if (cwdLabel) return cwdLabel
   return folders.length > 0 ? folders.map(homeRelativeLabel).join(' · ') : homeRelativeLabel(cwd)
 }
-
-const twoDigits = (value: number) => String(value).padStart(2, '0')
 
 /** "09:05" today, "12/19" on any other day; nothing where the time isn't known. */
 export function sessionTimeLabel(ms: number, now = Date.now()): string {

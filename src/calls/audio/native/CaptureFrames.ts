@@ -1,12 +1,11 @@
 import { tr } from '#i18n/locale.ts'
 import { AutoGainControl } from '#media/audio/microphone/autoGain.ts'
 import type { AudioEvent } from '#media/audio/microphone/watchAudioGraph.ts'
+import { isCount } from '#shared/records.ts'
 import { base64ToBytes } from '#shared/text/base64.ts'
 
 const frameLength = 320
 const recordingFrameLength = 480
-
-const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0
 
 /** 20 ms of the phone's microphone. */
 interface CaptureFrame {

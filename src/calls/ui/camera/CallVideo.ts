@@ -1,3 +1,4 @@
+import { stopTracks } from '#media/audio/microphone/openMicrophone.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { CallVideoMessages } from '../../engine/callMessages.ts'
@@ -87,7 +88,7 @@ export class CallVideo {
     this.#tell({ phase: 'opening' })
     try {
       const stream = await platform.openCamera(facing, config)
-      if (!isCurrent()) return endTracks(stream)
+      if (!isCurrent()) return stopTracks(stream)
       this.#stream = stream
       const [track] = stream.getVideoTracks()
       if (track?.readyState !== 'live') throw new Error('摄像头已停止')
@@ -130,7 +131,7 @@ export class CallVideo {
     this.#stopEncoder?.()
     this.#stopEncoder = undefined
     if (!this.#stream) return
-    endTracks(this.#stream)
+    stopTracks(this.#stream)
     this.#stream = undefined
     this.#send({ t: 'videoState', source: 'camera', enabled: false })
   }
@@ -148,8 +149,4 @@ export class CallVideo {
   #tell(state: Omit<CallCameraState, 'facing'>) {
     this.report({ facing: this.#facing, ...state })
   }
-}
-
-function endTracks(stream: MediaStream) {
-  for (const track of stream.getTracks()) track.stop()
 }

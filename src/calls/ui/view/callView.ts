@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { elapsedClockLabel } from '#shared/text/clockText.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import type { CallTranscript } from '../../engine/callTranscript.ts'
 import type { CallCameraState } from '../camera/callCamera.ts'
@@ -38,13 +39,8 @@ export interface VoiceCallViewProps {
   onCameraFlip?: () => void
 }
 
-const twoDigits = (count: number) => String(count).padStart(2, '0')
-
 /** "00:07"; hours go on as minutes. */
-export function formatCallClock(seconds: number) {
-  const whole = Math.max(0, Math.floor(seconds))
-  return `${twoDigits(Math.floor(whole / 60))}:${twoDigits(whole % 60)}`
-}
+export const formatCallClock = elapsedClockLabel
 
 const stateTexts: Record<CallViewState, string> = {
   connecting: '正在接通…',

@@ -2,6 +2,7 @@ import { tr } from '#i18n/locale.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { showNativeNotification } from '#platform/plugins/backgroundService.ts'
 import { attendanceMinuteOf } from '#shared/office/attendanceDay.ts'
+import { twoDigits } from '#shared/text/clockText.ts'
 import { dayPlanOf } from '../rules/dayPlan.ts'
 import type { PunchKind } from '../rules/receipt.ts'
 import { needsPunches } from '../rules/schedule.ts'
@@ -33,20 +34,18 @@ export function dueReminder(overview: OaAttendanceOverview, now: number): DueRem
   return isTime ? { day, kind: 'in' } : undefined
 }
 
-const pad = (value: number) => String(value).padStart(2, '0')
-
 /** "08:45" for "09:00" and -15. */
 function clockText(text: string, shift: number) {
   const [hours = 0, minutes = 0] = text.split(':').map(Number)
   const minute = hours * 60 + minutes + shift
-  return `${pad(Math.floor(minute / 60))}:${pad(minute % 60)}`
+  return `${twoDigits(Math.floor(minute / 60))}:${twoDigits(minute % 60)}`
 }
 
 /** Older relays have one rule for all, which holds in the phone's own time. */
 function dueByPhone({ config, today }: OaAttendanceOverview, now: number): DueReminder | undefined {
   const date = new Date(now)
-  const day = `${date.getFullYear()}-${pad(date.getMonth() + 1)}-${pad(date.getDate())}`
-  const time = `${pad(date.getHours())}:${pad(date.getMinutes())}`
+  const day = `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
+  const time = `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
   if (today.in) return time >= (config.workEnd || usualEnd) ? { day, kind: 'out' } : undefined
   const start = config.workStart || usualStart
   const isTime = time >= clockText(start, -minutesBefore) && time <= clockText(start, minutesAfter)

@@ -6,7 +6,7 @@ import {
 } from '#shared/calls/outboundCallStages.ts'
 import { formatPhoneNumber } from '#shared/calls/phoneNumber.ts'
 import { definedFields } from '#shared/definedFields.ts'
-import { isRecord, readRows } from '#shared/records.ts'
+import { isRecord, readRows, trimmedText } from '#shared/records.ts'
 import type { ReadIssue } from '#shared/sync/FollowedRecords.ts'
 import { liveCallLines } from '../callLines.ts'
 import { type OutboundCallSummaryView, outboundCallSummaryOf } from '../callSummary.ts'
@@ -68,8 +68,6 @@ interface Options extends CallCardArgs {
 
 const progressLines = 8
 
-const textOf = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined
-
 /** One call as its card shows it: by what the conversation holds and, where it is given, by the relay's own record. */
 export function outboundCallCardModel({
   index = 0,
@@ -85,15 +83,15 @@ export function outboundCallCardModel({
   const isLive = live !== undefined && live.id === noted?.id
   const dial = isLive ? live : noted
   const introduced = noted && dialHasPrincipal(noted) ? noted : undefined
-  const onBehalfOf = introduced?.principal ?? brief?.onBehalfOf ?? textOf(input.on_behalf_of)
+  const onBehalfOf = introduced?.principal ?? brief?.onBehalfOf ?? trimmedText(input.on_behalf_of)
   return definedFields({
-    callee: brief?.calleeName ?? textOf(input.callee_name) ?? namesIn(input.calls),
-    number: brief?.number ? formatPhoneNumber(brief.number) : (textOf(input.phone_number) ?? ''),
+    callee: brief?.calleeName ?? trimmedText(input.callee_name) ?? namesIn(input.calls),
+    number: brief?.number ? formatPhoneNumber(brief.number) : (trimmedText(input.phone_number) ?? ''),
     onBehalfOf,
     brief: briefRows({
       ...(brief ?? input),
       onBehalfOf,
-      opening: textOf(introduced?.opening) ?? brief?.opening ?? input.opening,
+      opening: trimmedText(introduced?.opening) ?? brief?.opening ?? input.opening,
     }),
     transcript: dial ? liveCallLines(dial) : [],
     progress: details || args.hasResult ? [] : progressOf(args),
@@ -103,11 +101,11 @@ export function outboundCallCardModel({
 }
 
 const namesIn = (calls: unknown) =>
-  readRows(calls, (call) => (isRecord(call) ? textOf(call.callee_name) : undefined)).join('、')
+  readRows(calls, (call) => (isRecord(call) ? trimmedText(call.callee_name) : undefined)).join('、')
 
 const briefRows = (texts: Record<string, unknown>): CallBriefRow[] =>
   Object.entries(briefLabels).flatMap(([field, label]) => {
-    const text = textOf(texts[field])
+    const text = trimmedText(texts[field])
     return text ? { label, text } : []
   })
 

@@ -1,6 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import type { Clock } from '#platform/clock.ts'
-import { filledText, isRecord, readRows } from '#shared/records.ts'
+import { filledText, isCount, isRecord, readRows } from '#shared/records.ts'
 import { base64ToBytes } from '#shared/text/base64.ts'
 import { directionOf, isCaptionsOnly, type LanguagePair } from '../languagePairs.ts'
 import { type CaptionLine, Captions } from './Captions.ts'
@@ -243,12 +243,12 @@ export class InterpretationSession {
         return this.#end(() => this.listener.unconfirmed())
       case 'error': {
         if (code === 'missing_provider_usage') return this.#end(() => this.listener.unconfirmed())
-        if (isCredits(credits)) this.listener.receipt(credits)
+        if (isCount(credits)) this.listener.receipt(credits)
         const text = filledText(message.message) ?? filledText(code)
         return this.#fail(text ? new InterpretationError(text) : connectionLost())
       }
       case 'ended':
-        if (!isCredits(credits)) throw connectionLost()
+        if (!isCount(credits)) throw connectionLost()
         return this.#settle(credits)
     }
   }
@@ -324,5 +324,3 @@ export class InterpretationSession {
     this.#closing.abort(reason)
   }
 }
-
-const isCredits = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0

@@ -1,10 +1,11 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { setLocale } from '#i18n/locale.ts'
+import { elapsedClockLabel } from '#shared/text/clockText.ts'
 import { readActivity } from '../../records/activity.ts'
 import { workbenchTr as tr } from '../../texts/workbenchTr.ts'
 import { deriveActivityPhase, elapsedSeconds, sessionViewOf } from './activityPhase.ts'
 import { foldActivityStream } from './activityStream.ts'
-import { elapsedClockLabel, formatClockTime, plainPreviewText, tailEllipsis } from './activityTexts.ts'
+import { formatClockTime, plainPreviewText, tailEllipsis } from './activityTexts.ts'
 import { describeDispatchedInstruction } from './dispatchedInstruction.ts'
 import { activityTone } from './workStatus.ts'
 

@@ -1,17 +1,10 @@
+import { twoDigits } from '#shared/text/clockText.ts'
 import { oneLine } from '#shared/text/whitespace.ts'
-
-const twoDigits = (value: number) => String(value).padStart(2, '0')
 
 /** The time of day: "09:05". */
 export function formatClockTime(time: number | undefined) {
   const date = new Date(time || Number.NaN)
   return Number.isNaN(date.getTime()) ? '' : `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
-}
-
-/** How long something has been going on, in minutes and seconds: "125:00". */
-export function elapsedClockLabel(seconds: number) {
-  const whole = Math.max(0, Math.floor(seconds))
-  return `${twoDigits(Math.floor(whole / 60))}:${twoDigits(whole % 60)}`
 }
 
 /** Only the end of a text is ever shown, so that is all that gets read of a long one. */
