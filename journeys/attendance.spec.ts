@@ -43,6 +43,37 @@ test('somebody whose answer gets lost has clocked in, and not out', async ({
   await expect(page.getByRole('group', { name: '应打卡时间' })).toContainText('18:00')
 })
 
+test('a notice leads to the day that it is about, and an older relay shows a month as it is', async ({
+  account,
+  sandbox,
+  signedIn: page,
+}) => {
+  const about = { account: account.username }
+  const { org } = sandbox.control({ action: 'organisation', ...about }) as { org: string }
+  sandbox.control({ ...everyDay, ...about, org })
+  sandbox.control({ action: 'years', org })
+  sandbox.control({ action: 'attendanceNotice', ...about, org, kind: 'missed', daysAgo: 1 })
+  await page.getByRole('button', { name: /^有一次打卡缺失/ }).click()
+  const day = await page
+    .getByRole('listitem')
+    .getByText(/^\d{4}-\d\d-\d\d · /)
+    .textContent()
+  await expect(page.getByRole('button', { name: day!.slice(0, 10) })).toBeVisible()
+  await page.getByRole('button', { name: '返回', exact: true }).click()
+
+  sandbox.control({ action: 'outdate', org, on: true })
+  await openClock(page)
+  await page.getByRole('radio', { name: '团队统计' }).check()
+  await page.getByRole('button', { name: '上个月' }).click()
+  await expect(page.getByText(/^上班$/).first()).toBeVisible()
+  await page.getByRole('button', { name: '成员' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '全员汇总' }).click()
+  await expect(page.getByRole('region', { name: /全员汇总$/ })).toContainText('出勤')
+  const saved = page.waitForEvent('download')
+  await page.getByRole('button', { name: '导出 CSV' }).click()
+  expect((await saved).suggestedFilename()).toMatch(/^attendance-\d{4}-\d\d\.csv$/)
+})
+
 test('a punch at a customer’s waits for its answer over a restart, and counts once', async ({
   account,
   app: page,

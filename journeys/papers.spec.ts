@@ -1,26 +1,31 @@
-import { expect, test } from './fixture.ts'
+import { expect, reloadSignedIn, signIn, test } from './fixture.ts'
 
-test('an announcement whose answer got lost is published once', async ({
+test('an announcement outlives a reload, and is published once however the line breaks', async ({
   account,
+  app: page,
   sandbox,
-  signedIn: page,
 }) => {
   const { username } = account
   sandbox.control({ action: 'organisation', account: username, name: '云杉书店' })
   const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
-  await page.getByRole('navigation').getByRole('button', { name: '我的' }).click()
-  await page.getByRole('button').filter({ hasText: '企业 · 团队' }).click()
-  await button('公告').click()
-  await button('发布公告').click()
+  const openEditor = async () => {
+    await page.getByRole('navigation').getByRole('button', { name: '我的' }).click()
+    await page.getByRole('button').filter({ hasText: '企业 · 团队' }).click()
+    await button('公告').click()
+    await button('发布公告').click()
+  }
+  await signIn(page, account, { remember: true })
+  await openEditor()
   await page.getByLabel('标题').fill('周六停电')
   await page.getByLabel('正文').fill('请提前保存文件')
-  sandbox.control({
-    action: 'hinder',
-    account: username,
-    request: 'POST /app/oa/orgs/:org/announcements',
-    ms: 600_000,
-  })
+  await reloadSignedIn(page)
+  await openEditor()
+  await expect(page.getByLabel('正文')).toHaveValue('请提前保存文件')
+
+  // The browser repeats the request by itself, and gets no answer to that either.
+  const request = 'POST /app/oa/orgs/:org/announcements'
+  sandbox.control({ action: 'hinder', account: username, request, times: 2 })
   await button('发布').click()
-  await expect(page.getByText('公告已发布，全员可见')).toBeVisible({ timeout: 30_000 })
+  await expect(page.getByText('公告已发布，全员可见')).toBeVisible()
   await expect(page.getByRole('article').filter({ hasText: '周六停电' })).toHaveCount(1)
 })

@@ -88,6 +88,7 @@ function routes(world: World, site: MiddlewareHandler | false, shell: ShellPlatf
         'content-type',
         'accept-language',
         'x-tovra-hints',
+        'idempotency-key',
         'if-none-match',
         'range',
       ],

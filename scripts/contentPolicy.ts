@@ -6,6 +6,9 @@ import { relayNodes } from '../src/relay/http/relayNodes.ts'
 /** Where a phone's photo library hands out its pictures. */
 const library = ['http://localhost/_tovra_media/', 'tovra-media:']
 
+/** Where mail at Microsoft is read and sent. */
+const graph = 'https://graph.microsoft.com'
+
 /**
  * The built page runs its own scripts only and talks to the relays only, so that a script which somebody smuggles in
  * neither runs nor sends anything away. Frames without an address of their own inherit this; a frame that runs
@@ -21,7 +24,7 @@ const policy = (relays: readonly string[], scripts: readonly string[]) => ({
   'font-src': ["'self'", 'data:'],
   'img-src': ["'self'", 'data:', 'blob:', ...relays, ...library],
   'media-src': ["'self'", 'data:', 'blob:', ...relays, ...library],
-  'connect-src': ["'self'", 'data:', 'blob:', ...relays, ...library],
+  'connect-src': ["'self'", 'data:', 'blob:', ...relays, ...library, graph],
   // The phone serves pages of a computer's development server at a port of its own.
   'frame-src': ["'self'", 'data:', 'blob:', ...relays, 'http://127.0.0.1:*'],
   'object-src': ["'none'"],

@@ -11,6 +11,8 @@ const pdfFiles = () =>
 /** Libraries that only workers and first uses ask for: a server that finds them late loads the page anew. */
 const include = [
   '@e965/xlsx',
+  '@noble/hashes/sha2.js',
+  '@noble/hashes/utils.js',
   'docx-preview',
   'fflate',
   'papaparse',

@@ -20,6 +20,8 @@ export interface Visit<Body = unknown, Query = unknown> {
   header(name: string): string | undefined
   /** Where the relay was reached: "http://localhost:4180". */
   origin: string
+  /** The same for the region that was asked: "http://localhost:4180/cn". */
+  base: string
   /** The one of two texts that the user reads. */
   say(zh: string, en: string): string
 }
@@ -77,11 +79,15 @@ export const signedIn = <Body = undefined, Query = Record<string, never>>(
   answer: (visit: SignedInVisit<Body, Query>) => unknown,
 ): Endpoint => ({ shapes, needsToken: true, answer })
 
-/** What happens to the answers to one kind of request, so many times: they are late, or lost without a delay. */
+/**
+ * What happens to one kind of request, so many times: it is refused with an error; or carried out, and its answer is
+ * late or, without a delay, lost.
+ */
 export interface Hindrance {
   request: string
   times: number
   ms?: number | undefined
+  error?: string | undefined
 }
 
 export const hindrancesOf = stateOf((_: Account): Hindrance[] => [])
@@ -121,11 +127,19 @@ export async function serve(
       throw new Decline(451, say('请先绑定手机号', 'Link a phone number first'), 'phone_binding_required', {
         action: '/account',
       })
-    const { origin } = new URL(req.url)
+    const { origin, pathname } = new URL(req.url)
+    const base = origin + (/^\/(cn|intl)(?=\/)/.exec(pathname)?.[0] ?? '')
     const header = (key: string) => req.header(key)
-    const visit = { world, account, token, query, body, hints, header, origin, say, path: req.param() }
+    const visit = { world, account, token, query, body, hints, header, origin, base, say, path: req.param() }
+    const next = (isRefusal: boolean) =>
+      account &&
+      hindrancesOf(account).find(
+        (one) => one.request === name && Boolean(one.error) === isRefusal && one.times-- > 0,
+      )
+    const refusal = next(true)
+    if (refusal?.error) throw new Decline(403, refusal.error)
     const reply = await endpoint.answer(visit as never)
-    const hindrance = account && hindrancesOf(account).find((one) => one.request === name && one.times-- > 0)
+    const hindrance = next(false)
     if (hindrance?.ms) await world.clock.wait(hindrance.ms)
     else if (hindrance) return loseAnswer(context)
     return reply instanceof Response ? reply : context.json(reply ?? {})

@@ -8,6 +8,7 @@ import { colleagues } from './colleagues/subject.ts'
 import { conversations } from './conversations/subject.ts'
 import { delegations } from './delegations/subject.ts'
 import { dials } from './dials/subject.ts'
+import { sharedDocuments } from './documents/subject.ts'
 import { drive } from './drive/subject.ts'
 import { files } from './files/subject.ts'
 import { forward } from './forward/subject.ts'
@@ -15,6 +16,7 @@ import { hosts } from './hosts/subject.ts'
 import { interpretation } from './interpretation/subject.ts'
 import { knowledge } from './knowledge/subject.ts'
 import { link } from './link/subject.ts'
+import { mail } from './mail/subject.ts'
 import { members } from './members/subject.ts'
 import { memory } from './memory/subject.ts'
 import { messaging } from './messaging/subject.ts'
@@ -72,6 +74,7 @@ export const services = gather({
   interpretation,
   knowledge,
   link,
+  mail,
   members,
   memory,
   messaging,
@@ -93,6 +96,7 @@ export const services = gather({
   remoteAssistance,
   remoteDesktop,
   reports,
+  sharedDocuments,
   skills,
   speech,
   stickers,

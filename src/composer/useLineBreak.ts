@@ -1,7 +1,8 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
 import type { ComposerField } from './composerText.ts'
 
-const isLineBreak = ({ inputType, data }: InputEvent) =>
+/** Whether an editable element is about to begin a new line. */
+export const isLineBreak = ({ inputType, data }: InputEvent) =>
   inputType === 'insertLineBreak' || inputType === 'insertParagraph' || data === '\n'
 
 /**

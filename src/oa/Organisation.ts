@@ -108,11 +108,18 @@ export class Organisation extends Store<OrganisationView> {
   /** The user has changed something here: lists and badges are asked for anew. */
   changed = () => this.orgs.changed(this.id)
 
-  /** Something may have changed here, on this phone or elsewhere. */
-  onChanged = (listener: () => void) =>
-    this.orgs.onChanged((org) => {
-      if (org === undefined || org === this.id) listener()
-    })
+  /** Something may have changed here, on this phone or elsewhere; during an outage nobody would have heard. */
+  onChanged = (listener: () => void) => {
+    const stops = [
+      this.orgs.onChanged((org) => {
+        if (org === undefined || org === this.id) listener()
+      }),
+      this.ctl.onLinkRestored(listener),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
 
   protected override whileHeard() {
     void this.reloadRole()

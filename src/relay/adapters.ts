@@ -1,6 +1,6 @@
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
-import type { AiUse, HttpAuth } from './link.ts'
+import type { AiUse } from './link.ts'
 import type { OutgoingFrame, RelayFrame } from './socket/frames.ts'
 
 export interface RelaySocket {
@@ -33,12 +33,6 @@ export interface FriendRemoteSocket {
   onEnd(sessionId: string): void
 }
 
-/** Where a controller takes its key and its way to the relay's HTTP API from, at each use. */
-export interface AccountAccess {
-  httpAuth(): HttpAuth | null
-  key(): CryptoKey | undefined
-}
-
 /** What surrounds a controller. */
 export interface ControllerAdapters {
   WebSocket?: new (url: string) => RelaySocket
@@ -51,8 +45,6 @@ export interface ControllerAdapters {
   /** Settles once AI may be used this way; fails when the user declines. */
   aiGate(use: AiUse): Promise<unknown>
   friendRemote?: (socket: FriendRemoteSocket) => FriendRemoteLink
-  /** Opens the account's list of mail accounts. */
-  mailAccountDirectory?: (account: AccountAccess) => object
 }
 
 const objectUrl: PlayableUrl = {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { AccountAccess, ControllerAdapters } from './adapters.ts'
+import type { ControllerAdapters } from './adapters.ts'
 import { CloudRpcTransport } from './cloud/transport.ts'
 import { Controller } from './controller.ts'
 import { isLinkDownError } from './errors.ts'
@@ -252,19 +252,18 @@ test('other parts of the app find the relay through the connection', () => {
   expect(ctl.relayHost()).toBeNull()
 })
 
-test('the mail directory lasts as long as the user and the relay', () => {
-  const open = vi.fn((_: AccountAccess) => ({}))
-  ctl = new Controller({ ...relay.adapters, mailAccountDirectory: open })
-  expect(ctl.mailAccountDirectory).toBeUndefined()
+test('the way to the mail accounts lasts as long as the user and the relay', () => {
+  expect(ctl.mailAccess).toBeUndefined()
   signIn()
-  const first = ctl.mailAccountDirectory
+  const first = ctl.mailAccess
   ctl.setToken('newer')
-  expect(ctl.mailAccountDirectory).toBe(first)
-  expect(open.mock.calls[0]?.[0].httpAuth()?.token).toBe('newer')
+  expect(ctl.mailAccess).toBe(first)
+  expect(first?.httpAuth()?.token).toBe('newer')
   signIn('bob')
-  expect(ctl.mailAccountDirectory).not.toBe(first)
+  expect(ctl.mailAccess).not.toBe(first)
+  expect([first?.httpAuth(), first?.key()]).toEqual([null, undefined])
   ctl.close()
-  expect(ctl.mailAccountDirectory).toBeUndefined()
+  expect(ctl.mailAccess).toBeUndefined()
 })
 
 test('remote assistance between friends goes through a link of its own', async () => {

@@ -12,7 +12,7 @@ import { TaskLists } from './hosts/TaskLists.ts'
 import { relaySocketBase, relaySocketUrl } from './http/addresses.ts'
 import * as endpoints from './http/endpoints.ts'
 import { type LoginOptions, login } from './http/login.ts'
-import type { AiUse, Connection, ControllerLink } from './link.ts'
+import type { AccountAccess, AiUse, Connection, ControllerLink } from './link.ts'
 import { type ControllerParts, DelegatingController } from './members.ts'
 import { fetchAccountKey } from './socket/accountKey.ts'
 import { importE2eKey } from './socket/cipher.ts'
@@ -87,7 +87,7 @@ export class Controller extends DelegatingController implements ControllerLink {
   #connectEpoch = 0
   #selectedChatHost: string | undefined
   #clientHintsProvider: (() => ClientHints) | undefined
-  #mailDirectory: { identity: string; directory: object } | undefined
+  #mailAccess: { identity: string; access: AccountAccess } | undefined
 
   constructor(adapters: Partial<ControllerAdapters> = {}) {
     super()
@@ -241,7 +241,7 @@ export class Controller extends DelegatingController implements ControllerLink {
     this.isBalanceKnown = false
     this.identity = undefined
     this.authMethods = undefined
-    this.#mailDirectory = undefined
+    this.#mailAccess = undefined
     this.#hostEdits.clear()
     this.#endedAssistance.clear()
   }
@@ -366,16 +366,19 @@ export class Controller extends DelegatingController implements ControllerLink {
     return this.conn?.url
   }
 
-  /** The account's list of mail accounts, while signed in. */
-  get mailAccountDirectory() {
-    const { conn, key, adapters, username } = this
-    if (!conn || !key || !adapters.mailAccountDirectory) return undefined
+  /** The way to the mail accounts: one object for each user and relay, which ends with their sign-in. */
+  get mailAccess() {
+    const { conn, key, username } = this
+    if (!conn || !key) return undefined
     const identity = JSON.stringify([conn.url, username])
-    if (this.#mailDirectory?.identity !== identity) {
-      const account = { httpAuth: this.httpAuth, key: () => this.key }
-      this.#mailDirectory = { identity, directory: adapters.mailAccountDirectory(account) }
+    if (this.#mailAccess?.identity !== identity) {
+      const access: AccountAccess = {
+        httpAuth: () => (this.mailAccess === access ? this.httpAuth() : null),
+        key: () => (this.mailAccess === access ? this.key : undefined),
+      }
+      this.#mailAccess = { identity, access }
     }
-    return this.#mailDirectory.directory
+    return this.#mailAccess.access
   }
 
   /** Takes a message of a cloud assistant, which comes by another way than the socket. */

@@ -14,6 +14,12 @@ export interface HttpAuth {
   token: string
 }
 
+/** The account's key and its way to the relay's HTTP API, as they are at each use. */
+export interface AccountAccess {
+  httpAuth(): HttpAuth | null
+  key(): CryptoKey | undefined
+}
+
 /** What the user is asked to agree to before anything reaches a model. */
 export type AiUse = 'run' | 'queue' | 'insert' | 'deliver' | 'transcribe' | 'claude'
 

@@ -4,6 +4,7 @@ import { OpenPages } from './panes/OpenPages.ts'
 export interface OfficeTarget {
   org?: string
   approval?: string
+  payslip?: string
   attendanceDay?: string
   attendanceKind?: string
 }

@@ -1,6 +1,11 @@
 import type { Subject } from '../../core/subject.ts'
-import { driveEndpoints } from './endpoints.ts'
+import { groupDriveEndpoints } from './group.ts'
+import { driveOrders } from './orders.ts'
+import { ownDriveEndpoints } from './own.ts'
+import { driveUploadEndpoints } from './uploads.ts'
 
+/** Files in the cloud: everybody's own, and those of groups. */
 export const drive: Subject = {
-  endpoints: [driveEndpoints],
+  endpoints: [ownDriveEndpoints, groupDriveEndpoints, driveUploadEndpoints],
+  orders: [driveOrders],
 }

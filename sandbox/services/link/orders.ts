@@ -48,14 +48,14 @@ export const linkOrders: Orders = {
   ),
 
   /**
-   * Loses the next answers to one kind of request, which is carried out, or makes them late. It is named as the
-   * sandbox's tables do: "POST /app/oa/orgs/:org/rename".
+   * Loses the next answers to one kind of request, which is carried out, or makes them late; with an error it is
+   * refused. It is named as the sandbox's tables do: "POST /app/oa/orgs/:org/rename".
    */
   hinder: order(
-    object({ ...whose, request: text, times: optional(count), ms: optional(count) }),
-    ({ account, ms, request, times = 1 }, world) => {
+    object({ ...whose, request: text, times: optional(count), ms: optional(count), error: optional(text) }),
+    ({ account, request, times = 1, ...effect }, world) => {
       if (!world.services.endpoints[request]) throw new ShapeError(`there is no endpoint ${request}`)
-      hindrancesOf(accountOf(world, account)).push({ request, times, ms })
+      hindrancesOf(accountOf(world, account)).push({ request, times, ...effect })
     },
   ),
 

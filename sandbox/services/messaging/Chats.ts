@@ -88,6 +88,8 @@ export class Chats {
     )
   }
 
+  named = (id: string) => this.#chats.get(id)
+
   find(id: string, { name }: Account) {
     const chat = this.#chats.get(id)
     return chat?.members.some(({ username }) => username === name) ? chat : undefined

@@ -13,13 +13,15 @@ const place = { conv: text, seq: count }
 
 export const messagingEndpoints: Endpoints = {
   'GET /app/im/conversations': signedIn(
-    { query: object({ private: oneOf('1'), activityVersion: oneOf('3') }) },
-    ({ account, world }) => {
+    { query: object({ private: optional(oneOf('1')), activityVersion: optional(oneOf('3')) }) },
+    ({ account, query, world }) => {
+      if (query.private !== undefined && query.activityVersion === undefined)
+        throw new ShapeError('query.activityVersion belongs to query.private')
       chatsOf(world).self(account)
       return {
         conversations: chatsOf(world)
           .of(account)
-          .filter((chat) => isListed(account, chat))
+          .filter((chat) => isListed(account, chat) && (query.private || !chat.assistant))
           .map((chat) => ({
             ...conversationRow(world, account, chat),
             ...(chat.assistant && {

@@ -1,4 +1,6 @@
-import { record, ShapeError } from '../../core/shape.ts'
+import { record } from '../../core/shape.ts'
+import { noteFault } from './faults.ts'
+import { refuseSecretIn } from './mail/secretWatch.ts'
 import type { Phone } from './Phone.ts'
 import { type Plugin, Refusal } from './plugin.ts'
 
@@ -18,6 +20,7 @@ export function installBridge(phone: Phone, plugins: Record<string, Plugin>) {
     await phone.ready()
     const request = crossing(options) ?? {}
     phone.calls.push({ plugin, method: name, request })
+    refuseSecretIn(`${plugin}.${name}`, request)
     try {
       const method = plugins[plugin]![name]!
       return crossing(await method.run(method.read(request, `${plugin}.${name}`) as never))
@@ -56,11 +59,4 @@ export function installBridge(phone: Phone, plugins: Record<string, Plugin>) {
       ? { androidBridge: receiver }
       : { webkit: { messageHandlers: { bridge: receiver } } }),
   })
-}
-
-/** A request that no phone would understand is a fault of the app, like a wrong request to the relay. */
-function noteFault(where: string, error: unknown) {
-  const what = error instanceof ShapeError ? error.message : String(error)
-  console.error(`${where}: ${what}`)
-  void fetch('/sandbox/shell/faults', { method: 'POST', body: JSON.stringify({ where, what }) })
 }

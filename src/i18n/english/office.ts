@@ -723,6 +723,8 @@ export default {
   '假': 'Leave',
   '出勤天数': 'Days attended',
   '打卡明细': 'Clock-in details',
+  '上个月': 'Previous month',
+  '下个月': 'Next month',
   '导出中…': 'Exporting…',
   '单号': 'Ticket no.',
   '类型': 'Type',

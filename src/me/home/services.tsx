@@ -12,6 +12,7 @@ import { Badge, BadgeDot } from '#ui/kit/Badge.tsx'
 import { hasRoom, openRoom } from '#ui/rooms.ts'
 import type { MePageProps } from '../pages.ts'
 import type { MeEntry, MeGroup } from '../sections/meEntries.ts'
+import { DriveUsageText } from './DriveUsageText.tsx'
 import { useSkillCount } from './useSkillCount.ts'
 import { WorkbenchFigures } from './WorkbenchFigures.tsx'
 
@@ -123,6 +124,7 @@ export function useTools({ ctl, onOpen }: Opener, isListed = false): readonly Me
       key: 'drive',
       icon: 'drive',
       label: tr('云盘'),
+      value: <DriveUsageText ctl={ctl} />,
       onClick: () => openRoom({ room: 'drive' }),
     },
   )

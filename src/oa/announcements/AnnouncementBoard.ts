@@ -45,7 +45,7 @@ export class AnnouncementBoard extends Store<BoardView> {
 
   protected override whileHeard() {
     void this.reload()
-    return onPaper(this.organisation, 'notice', () => void this.reload())
+    return onPaper(this.organisation, ['notice'], () => void this.reload())
   }
 
   toggle = (id: string) => this.change({ opened: this.snapshot().opened === id ? undefined : id })
@@ -87,6 +87,7 @@ export class AnnouncementBoard extends Store<BoardView> {
           return rows.filter(({ author }) => author.username.toLowerCase() === me)
         },
         send: () => this.organisation.ask('POST', `${this.organisation.path}/announcements`, { body }),
+        remove: (id) => this.organisation.ask('DELETE', announcementPath(id)),
       }),
     )
   }

@@ -7,7 +7,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Listed } from '#ui/kit/Listed.tsx'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { OfficeViewProps } from '../OfficeView.ts'
 import { dropDraft } from '../papers/dropDraft.ts'
@@ -31,6 +31,7 @@ export function AnnouncementsPane({ organisation, say }: OfficeViewProps) {
   const list = useStore(board.list)
   const kept = useController(organisation.ctl, keptPapersOf)
   const [over, setOver] = useState<Over>()
+  const confirm = useConfirm()
   const close = () => setOver(undefined)
   useBackHandlerWhen(opened !== undefined, () => {
     board.fold()
@@ -44,7 +45,7 @@ export function AnnouncementsPane({ organisation, say }: OfficeViewProps) {
     if (await dropDraft(kept, draftKey, tr('放弃未保存的公告内容？'))) close()
   }
   const remove = async (id: string) => {
-    const isRemoved = await confirmDialog({
+    const isRemoved = await confirm({
       message: tr('确定删除这条公告?'),
       confirmText: tr('删除'),
       danger: true,

@@ -51,16 +51,22 @@ test('an announcement counts as read when its text was on screen, and a refusal 
   expect(count(read)).toBe(1)
 })
 
-test('a text that is scrolled out of sight isn’t read until it is scrolled in', async () => {
+test('a text that is out of sight or covered isn’t read until somebody can see it', async () => {
   const read = 'POST /app/oa/announcements/9/read'
   const rows = Array.from({ length: 10 }, (_, at) => announcement(`${at}`))
   const { count } = await open(rows)
   const title = button(/第 9 条/)
   await expect.element(title).toBeInTheDocument()
-  title.element().dispatchEvent(new MouseEvent('click', { bubbles: true }))
-  await new Promise((resolve) => setTimeout(resolve, 200))
+  const tapUnseen = (element: Element) => element.dispatchEvent(new MouseEvent('click', { bubbles: true }))
+  const settle = () => new Promise((resolve) => setTimeout(resolve, 200))
+  tapUnseen(title.element())
+  await settle()
   expect(count(read)).toBe(0)
+  tapUnseen(button('公告管理').last().element())
   title.element().scrollIntoView()
+  await settle()
+  expect(count(read)).toBe(0)
+  await button('关闭').click()
   await expect.poll(() => count(read)).toBe(1)
 })
 

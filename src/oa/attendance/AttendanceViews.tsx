@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { attendanceDayOf } from '#shared/office/attendanceDay.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -14,14 +14,18 @@ import styles from './AttendanceViews.module.css'
 import type { OaAttendanceOverview } from './clock/overview.ts'
 import { AttendanceGroupsScreen } from './groups/AttendanceGroupsScreen.tsx'
 import { LegacyAttendanceConfigSheet } from './groups/LegacyAttendanceConfigSheet.tsx'
+import { LegacyAttendance } from './legacy/LegacyAttendance.tsx'
 import { AttendanceDailyStats } from './statistics/AttendanceDailyStats.tsx'
 import { LeaveQuotaPanel } from './statistics/LeaveQuotaPanel.tsx'
 
 /** What else there is beside the clock; "stats" and "settings" are for admins. */
-export type AttendancePlace =
-  | { view: 'punch' | 'quota' | 'settings' }
-  /** Of one day, or of the month. */
-  | { view: 'records' | 'stats'; day?: string | undefined }
+export type AttendancePlace = { view: 'punch' | 'quota' | 'settings' } | RecordsPlace
+
+interface RecordsPlace {
+  view: 'records' | 'stats'
+  /** In place of the whole month. */
+  day?: string | undefined
+}
 
 /** Where somebody really gets who asks for it. */
 export function placeFor(place: AttendancePlace, admin: boolean): AttendancePlace {
@@ -37,6 +41,8 @@ interface Props {
   place: AttendancePlace
   onPlace: (place: AttendancePlace) => void
   say: (text: string) => void
+  /** What there is to do about a day of one's own. */
+  aboutDay: (day: string) => ReactNode
   /** The settings of an older relay have changed. */
   onSaved: () => void
 }
@@ -87,17 +93,9 @@ export function AttendanceViews(props: Props) {
       )}
       {view !== 'punch' && (
         <div className={styles.view}>
-          {(view === 'stats' || view === 'records') &&
-            (overview.capabilities.daily ? (
-              <AttendanceDailyStats
-                key={`${view} ${place.day}`}
-                {...shared}
-                admin={view === 'stats'}
-                targetDay={place.day}
-              />
-            ) : (
-              <p className={styles.state}>{tr('更新服务端后可使用考勤统计。')}</p>
-            ))}
+          {(place.view === 'stats' || place.view === 'records') && (
+            <Records {...shared} place={place} aboutDay={props.aboutDay} />
+          )}
           {view === 'settings' && (
             <>
               {overview.capabilities.groups ? (
@@ -112,6 +110,29 @@ export function AttendanceViews(props: Props) {
         </div>
       )}
     </>
+  )
+}
+
+interface RecordsProps extends AttendanceViewProps, Pick<Props, 'aboutDay'> {
+  place: RecordsPlace
+}
+
+/** How the user has worked, or everybody; each relay tells as much as it can. */
+function Records({ place: { day, view }, ...props }: RecordsProps) {
+  const tr = useTr()
+  const { aboutDay, capabilities, organisation, say } = props
+  const isTeam = view === 'stats'
+  if (!capabilities.groups)
+    return <LegacyAttendance key={view} organisation={organisation} isTeam={isTeam} say={say} />
+  if (!capabilities.daily) return <p className={styles.state}>{tr('更新服务端后可使用考勤统计。')}</p>
+  return (
+    <AttendanceDailyStats
+      key={`${view} ${day}`}
+      {...props}
+      admin={isTeam}
+      targetDay={day}
+      aboutDay={isTeam ? undefined : aboutDay}
+    />
   )
 }
 

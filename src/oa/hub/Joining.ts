@@ -4,9 +4,11 @@ import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { type OaPerson, readOaPerson } from '#shared/office/members.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
+import { unconfirmedText } from '../papers/sendOnce.ts'
 
 /** An organisation that asks the user to join. */
 export interface OaInvitation {
@@ -27,16 +29,32 @@ function readInvitation(row: unknown): OaInvitation | undefined {
   }
 }
 
+interface JoiningView {
+  invitations: readonly OaInvitation[]
+  /** What the user wants to call an organisation that isn't founded yet. */
+  newName: string
+}
+
+/** An organisation to be, and the ids of those that were there before it. */
+interface Founding {
+  name: string
+  earlier: ReadonlySet<string>
+}
+
 /** The ways into an organisation: being invited to one, and founding one. */
-export class Joining extends Store<{ invitations: readonly OaInvitation[] }> {
+export class Joining extends Store<JoiningView> {
   readonly #invitations = new Reload((turn) => this.#load(turn))
+  /** Nobody knows whether the relay has carried it out. */
+  #unsure: Founding | undefined
 
   constructor(
     private readonly signIn: SignedIn<MultiNodeController>,
     private readonly orgs: OaOrgStore = oaOrgStoreFor(signIn.ctl),
   ) {
-    super({ invitations: [] })
+    super({ invitations: [], newName: '' })
   }
+
+  type = (newName: string) => this.change({ newName })
 
   /** Asks for the invitations and the organisations anew. */
   refresh = async () => {
@@ -47,21 +65,36 @@ export class Joining extends Store<{ invitations: readonly OaInvitation[] }> {
   async respond({ org }: OaInvitation, accept: boolean): Promise<string | undefined> {
     const reply = await this.#ask('POST', '/app/oa/invites/respond', { org, accept })
     await this.refresh()
-    return reply && (reply.error ?? tr(accept ? '已加入企业' : '已婉拒邀请'))
+    // A second try of the same request is refused, though the first has done it.
+    const isDone = accept
+      ? this.orgs.snapshot().orgs.some(({ id }) => id === org)
+      : !this.snapshot().invitations.some((invitation) => invitation.org === org)
+    if (!reply || (!reply.ok && !isDone)) return reply?.error
+    return tr(accept ? '已加入企业' : '已婉拒邀请')
   }
 
   /** The answer is why there is no new organisation; nothing when there is one. */
   async create(name: string): Promise<string | undefined> {
-    const { loaded, orgs: before } = this.orgs.snapshot()
-    const reply = await this.#ask('POST', '/app/oa/orgs', { name })
-    await this.refresh()
-    if (!reply || reply.ok) return
-    const isUnclear = reply.status === undefined || reply.status >= 500
-    if (!isUnclear) return reply.error
-    const isNew = ({ id }: { id: string }) => loaded && !before.some((org) => org.id === id)
-    const isThere = this.orgs.snapshot().orgs.some((org) => org.name === name && isNew(org))
-    return isThere ? undefined : `${reply.error} ${tr('结果未确认，请关闭后刷新核实，不要重复保存。')}`
+    await this.orgs.refresh()
+    const { loaded, orgs } = this.orgs.snapshot()
+    if (this.#unsure?.name !== name || !this.#isFounded(this.#unsure)) {
+      const founding = loaded ? { name, earlier: new Set(orgs.map(({ id }) => id)) } : undefined
+      const reply = await this.#ask('POST', '/app/oa/orgs', { name })
+      await this.refresh()
+      if (!reply) return ''
+      if (!reply.ok && !isUncertain(reply)) return reply.error
+      if (!reply.ok && !this.#isFounded(founding)) {
+        this.#unsure = founding
+        return unconfirmedText(reply.error)
+      }
+    }
+    this.#unsure = undefined
+    this.type('')
   }
+
+  #isFounded = (founding: Founding | undefined) =>
+    founding !== undefined &&
+    this.orgs.snapshot().orgs.some(({ id, name }) => name === founding.name && !founding.earlier.has(id))
 
   #ask = (method: string, path: string, body?: object) => this.signIn.ask(method, path, { as: 'oa', body })
 
@@ -69,6 +102,7 @@ export class Joining extends Store<{ invitations: readonly OaInvitation[] }> {
     const stops = [
       this.orgs.onFrame(({ event }) => void (event === 'org' && this.refresh())),
       this.signIn.ctl.onPrimaryChanged(() => void this.#invitations.restart()),
+      this.signIn.ctl.onLinkRestored(() => void this.#invitations.refresh()),
     ]
     void this.refresh()
     return () => {

@@ -5,6 +5,7 @@ import { useController } from '#relay/useController.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useStore } from '#ui/useStore.ts'
 import { joiningFor } from './Joining.ts'
 
 interface Props {
@@ -16,7 +17,7 @@ interface Props {
 export function NewOrganisationSheet({ ctl, close }: Props) {
   const tr = useTr()
   const joining = useController(ctl, joiningFor)
-  const [name, setName] = useState('')
+  const name = useStore(joining, ({ newName }) => newName)
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string>()
   const wanted = name.trim()
@@ -27,12 +28,14 @@ export function NewOrganisationSheet({ ctl, close }: Props) {
     const trouble = await joining.create(wanted)
     setBusy(false)
     setError(trouble)
-    if (!trouble) close()
+    if (trouble === undefined) close()
   }
   return (
     <Sheet
       title={tr('创建企业')}
-      close={close}
+      close={() => {
+        if (!busy) close()
+      }}
       actions={
         <Button kind="primary" size="tall" busy={busy} disabled={!wanted} onClick={() => void create()}>
           {tr('创建')}
@@ -48,7 +51,7 @@ export function NewOrganisationSheet({ ctl, close }: Props) {
         <TextField
           label={tr('企业名称')}
           value={name}
-          onChange={setName}
+          onChange={joining.type}
           readOnly={busy}
           {...(error && { error })}
         />

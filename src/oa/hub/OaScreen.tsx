@@ -12,6 +12,7 @@ import { OfficeHome } from './OfficeHome.tsx'
 import { OfficePage } from './OfficePage.tsx'
 import { OrgSwitcher } from './OrgSwitcher.tsx'
 import { officeViews } from './officeViews.ts'
+import { ownTools } from './ownTools.ts'
 
 interface Place {
   view?: OfficeViewName
@@ -37,7 +38,7 @@ const home = { at: 0 }
 let opened = 0
 
 const openedAt = ({ target, view }: Place): Opened =>
-  view && officeViews[view] ? { view, target, org: target?.org, at: ++opened } : home
+  view && (officeViews[view] || ownTools[view]) ? { view, target, org: target?.org, at: ++opened } : home
 
 /** The user's organisations: a home page, and all that can be done there. */
 export function OaScreen({ ctl, place, onBack }: Props) {
@@ -99,7 +100,7 @@ export function OaScreen({ ctl, place, onBack }: Props) {
     const isForeign = page.target?.org !== undefined && loaded && !error && !isListed(page.target.org)
     return (
       <OfficePage
-        key={`${page.at} ${shared.org}`}
+        key={ownTools[page.view] ? page.at : `${page.at} ${shared.org}`}
         {...shared}
         view={page.view}
         target={page.target}
@@ -126,11 +127,12 @@ export function OaScreen({ ctl, place, onBack }: Props) {
 
 /** One notice at a time: how something went that a page has done. */
 function usePassingNotice() {
-  const [notice, say] = useState('')
-  useEffect(() => (notice ? systemClock.after(noticeMs, () => say('')) : undefined), [notice])
+  const [notice, setNotice] = useState<{ text: string }>()
+  const say = (text: string) => setNotice({ text })
+  useEffect(() => notice && systemClock.after(noticeMs, () => setNotice(undefined)), [notice])
   const shown = notice && (
     <div role="status" className={styles.notice}>
-      {notice}
+      {notice.text}
     </div>
   )
   return [shown, say] as const

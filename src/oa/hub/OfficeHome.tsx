@@ -1,3 +1,4 @@
+import { type ReactNode, useId } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -17,7 +18,8 @@ import { Invitations } from './Invitations.tsx'
 import { NoOrganisation } from './NoOrganisation.tsx'
 import styles from './OfficeHome.module.css'
 import { OrgName } from './OrgName.tsx'
-import { officeViews, type TileGroup, tileGroups } from './officeViews.ts'
+import { officeViews, tileGroups } from './officeViews.ts'
+import { ownToolNames, ownTools } from './ownTools.ts'
 
 interface Props {
   ctl: MultiNodeController
@@ -45,9 +47,17 @@ export function OfficeHome({ ctl, org, say, onBack, onCreate, onSwitchOrg, onVie
         <Invitations ctl={ctl} say={say} />
         {org && <MyPart ctl={ctl} org={org} />}
         {org &&
-          tileGroups.map((group) => (
-            <Tiles key={group.title} ctl={ctl} org={org} group={group} onView={onView} />
+          tileGroups.map(({ title, views }) => (
+            <Section key={title} title={tr(title)}>
+              <Tiles views={views} onView={onView} waiting={<Waiting ctl={ctl} org={org} />} />
+            </Section>
           ))}
+        {ownToolNames.length > 0 && (
+          <Section title={tr('个人工具')}>
+            <Tiles views={ownToolNames} onView={onView} />
+            <p className={styles.hint}>{tr('云盘、文档和表格属于你的账号，无需创建企业。')}</p>
+          </Section>
+        )}
         {(!org || error) && <NoOrganisation ctl={ctl} onCreate={onCreate} />}
       </div>
     </div>
@@ -65,33 +75,41 @@ function MyPart({ ctl, org }: { ctl: MultiNodeController; org: string }) {
 }
 
 interface TilesProps {
-  ctl: MultiNodeController
-  org: string
-  group: TileGroup
+  views: readonly OfficeViewName[]
   onView: (view: OfficeViewName) => void
+  /** Marks the approvals. */
+  waiting?: ReactNode
 }
 
-function Tiles({ ctl, org, group, onView }: TilesProps) {
+function Tiles({ views, onView, waiting }: TilesProps) {
   const tr = useTr()
+  const waitingId = useId()
   return (
-    <Section title={tr(group.title)}>
-      <Card>
-        <div className={styles.tiles}>
-          {group.views.map((view) => {
-            const { icon, label, title } = officeViews[view]!
-            return (
-              <button key={view} type="button" className={styles.tile} onClick={() => onView(view)}>
-                <span className={styles.icon}>
-                  <Icon name={icon} size={24} full />
-                  {view === 'inbox' && <Waiting ctl={ctl} org={org} />}
-                </span>
-                {tr(label ?? title)}
-              </button>
-            )
-          })}
-        </div>
-      </Card>
-    </Section>
+    <Card>
+      <div className={styles.tiles}>
+        {views.map((view) => {
+          const { icon, label, title } = { label: undefined, ...(officeViews[view] ?? ownTools[view])! }
+          const name = tr(label ?? title)
+          const isMarked = view === 'inbox'
+          return (
+            <button
+              key={view}
+              type="button"
+              className={styles.tile}
+              aria-label={name}
+              aria-describedby={isMarked ? waitingId : undefined}
+              onClick={() => onView(view)}
+            >
+              <span className={styles.icon}>
+                <Icon name={icon} size={24} full />
+                {isMarked && <span id={waitingId}>{waiting}</span>}
+              </span>
+              {name}
+            </button>
+          )
+        })}
+      </div>
+    </Card>
   )
 }
 

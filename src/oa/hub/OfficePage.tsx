@@ -9,10 +9,12 @@ import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { OfficeViewName, OfficeViewProps } from '../OfficeView.ts'
 import { type Organisation, organisationFor } from '../Organisation.ts'
+import { Invitations } from './Invitations.tsx'
 import { NoOrganisation } from './NoOrganisation.tsx'
 import styles from './OfficePage.module.css'
 import { OrgName } from './OrgName.tsx'
 import { type OfficeViewEntry, officeViews } from './officeViews.ts'
+import { ownTools } from './ownTools.ts'
 
 interface Props extends Omit<OfficeViewProps, 'organisation'> {
   ctl: MultiNodeController
@@ -30,6 +32,8 @@ export function OfficePage({ ctl, view, org, isForeign, onCreate, ...props }: Pr
   const organisation = useController(ctl, (ctl) =>
     org === undefined ? undefined : organisationFor(ctl, org),
   )
+  const tool = ownTools[view]
+  if (tool) return <tool.View ctl={ctl} onBack={props.onBack} />
   const entry = officeViews[view]
   if (!entry) return null
   if (organisation && !isForeign)
@@ -44,7 +48,13 @@ export function OfficePage({ ctl, view, org, isForeign, onCreate, ...props }: Pr
           action={{ label: tr('工作台'), onClick: () => props.onView('home') }}
         />
       ) : (
-        <NoOrganisation ctl={ctl} onCreate={onCreate} />
+        <>
+          <Trail title={entry.title} onHome={() => props.onView('home')} />
+          <div className={styles.ways}>
+            <Invitations ctl={ctl} say={props.say} />
+            <NoOrganisation ctl={ctl} onCreate={onCreate} />
+          </div>
+        </>
       )}
     </div>
   )

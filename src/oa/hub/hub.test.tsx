@@ -32,12 +32,12 @@ test('the home page tells my part, what waits here, and leads to the other organ
     ),
   )
   await expect.element(page.getByText('管理员 · 3 人')).toBeVisible()
-  await expect.element(button('99+ 审批中心')).toBeVisible()
+  await expect.element(button(/^审批中心$/)).toHaveAccessibleDescription('99+')
   await button('青桐设计').click()
   await page.getByRole('searchbox').fill('远山')
   await button('远山读书会').click()
   await expect.element(page.getByText('创建人 · 2 人')).toBeVisible()
-  await expect.element(button('有新进展 审批中心')).toBeVisible()
+  await expect.element(button(/^审批中心$/)).toHaveAccessibleDescription('有新进展')
 })
 
 test('what the office was opened at stands alone; something else wanted meanwhile lies over it', async () => {
@@ -52,16 +52,31 @@ test('what the office was opened at stands alone; something else wanted meanwhil
   expect(onBack).toHaveBeenCalledOnce()
 })
 
-test('an invitation is answered once, and the organisation is there', async () => {
+test('a page that was opened for one organisation goes over to another, and is still what Back leaves', async () => {
+  const { button, onBack, page } = await open(
+    { view: 'pay', target: { org: 'o1' } },
+    testOffice({}, { 'GET /app/oa/orgs': { orgs, primaryOrg: 'o2' } }),
+  )
+  await button('青桐设计').click()
+  await button(/^远山读书会/).click()
+  await expect.element(page.getByRole('heading', { name: '远山读书会' })).toBeVisible()
+  await button('返回').click()
+  expect(onBack).toHaveBeenCalledOnce()
+})
+
+test.each([
+  ['at home', {}, {}],
+  ['where an organisation is missing, though a second try is refused', { view: 'ann' }, 404],
+])('an invitation is accepted once: %s', async (_, place, answer) => {
   const list: object[] = []
   const invites = [{ org: 'o9', orgName: '南山读书会', invitedBy: { username: 'song' }, memberCount: 12 }]
   const accept = vi.fn(() => {
     list.push({ id: 'o9', name: '南山读书会', memberCount: 13 })
     invites.length = 0
-    return {}
+    return answer
   })
   const { page, button } = await open(
-    {},
+    place,
     testOffice(
       {},
       {
@@ -76,13 +91,14 @@ test('an invitation is answered once, and the organisation is there', async () =
   await new Promise((resolve) => setTimeout(resolve, 600))
   await button('加入').dblClick()
   await expect.element(page.getByRole('heading', { name: '南山读书会' })).toBeVisible()
+  await expect.element(page.getByText('已加入企业')).toBeVisible()
   await expect.element(button('加入')).not.toBeInTheDocument()
   expect(accept.mock.calls).toEqual([[{ org: 'o9', accept: true }]])
 })
 
 test.each([
   ['was founded although no answer came', true],
-  ['was not founded', false],
+  ['is founded late', false],
 ])('an organisation that %s', async (_, isFounded) => {
   const list: object[] = []
   const found = vi.fn(() => {
@@ -101,6 +117,9 @@ test.each([
   else {
     await expect.element(page.getByText(/结果未确认/)).toBeVisible()
     await expect.element(page.getByRole('textbox', { name: '企业名称' })).toHaveValue(' 云杉 ')
+    list.push({ id: 'late', name: '云杉', memberCount: 1 })
+    await page.getByRole('dialog').getByRole('button', { name: '创建' }).click()
+    await expect.element(page.getByRole('heading', { name: '云杉' })).toBeVisible()
   }
   expect(found).toHaveBeenCalledOnce()
 })

@@ -8,8 +8,6 @@ export interface PaperDraft extends Written {
   original: Written
   /** Of the paper that is edited, when that began. */
   updatedAt?: number | undefined
-  /** Of a new report. */
-  kind?: string | undefined
   lost?: LostPaper | undefined
 }
 
@@ -17,18 +15,17 @@ export const isDirty = ({ body, original, title }: PaperDraft) =>
   body !== original.body || title !== original.title
 
 const readWritten = (value: unknown): Written => {
-  const { body, title } = isRecord(value) ? value : {}
-  return { title: filledText(title) ?? '', body: filledText(body) ?? '' }
+  const { body, kind, title } = isRecord(value) ? value : {}
+  return { title: filledText(title) ?? '', body: filledText(body) ?? '', kind: filledText(kind) }
 }
 
 function read(value: unknown): PaperDraft | undefined {
   if (!isRecord(value)) return
-  const { kind, lost, original, updatedAt } = value
+  const { lost, original, updatedAt } = value
   return {
     ...readWritten(value),
     original: readWritten(original),
     updatedAt: finiteNumber(updatedAt),
-    kind: filledText(kind),
     ...(isRecord(lost) && { lost: { ...readWritten(lost), earlier: readRows(lost.earlier, filledText) } }),
   }
 }

@@ -1,15 +1,18 @@
 import { oaOrgStoreFor } from '#people/organisations/OaOrgStore.ts'
 import type { Organisation } from '../Organisation.ts'
 
-/** Calls back when the relay tells of such papers of an organisation, and after an outage, when it may have told in vain. */
+/**
+ * Calls back when the relay tells of such papers of an organisation, or of its people with "org", and after an outage,
+ * when it may have told in vain.
+ */
 export function onPaper(
   { ctl, id }: Pick<Organisation, 'ctl' | 'id'>,
-  kind: 'notice' | 'payslip' | 'report',
+  kinds: readonly ('notice' | 'org' | 'payslip' | 'report')[],
   listener: () => void,
 ) {
   const stops = [
     oaOrgStoreFor(ctl).onFrame(({ event, org }) => {
-      if (event === kind && (org === undefined || org === id)) listener()
+      if (kinds.some((kind) => kind === event) && (org === undefined || org === id)) listener()
     }),
     ctl.onLinkRestored(listener),
   ]

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { Answer } from '#relay/http/askRelay.ts'
 import { type LostPaper, sendOnce, type Written } from './sendOnce.ts'
 
@@ -16,7 +16,7 @@ beforeEach(() => {
 })
 
 /** A relay that does, or doesn't do, what it is asked for, whatever it answers. */
-const send = (answer: Answer, arrives: boolean, written = paper) =>
+const send = (answer: Answer, arrives: boolean | 2, written = paper) =>
   sendOnce(written, {
     lost,
     keep: (next) => {
@@ -26,7 +26,11 @@ const send = (answer: Answer, arrives: boolean, written = paper) =>
     send: async () => {
       sent++
       if (arrives) known.push({ ...written, id: `new ${sent}` })
+      if (arrives === 2) known.push({ ...written, id: 'twin' })
       return answer
+    },
+    remove: async (id) => {
+      known = known.filter((one) => one.id !== id)
     },
   })
 
@@ -38,6 +42,11 @@ test.each([
 ])('%s is certain', async (_, answer, arrives, outcome) => {
   expect(await send(answer, arrives)).toBe(outcome)
   expect(lost).toBeUndefined()
+})
+
+test('of two that a broken line has made of one, one stays', async () => {
+  expect(await send({ ok: {} }, 2)).toBeUndefined()
+  await vi.waitFor(() => expect(known.map(({ id }) => id)).toEqual(['old', 'new 1']))
 })
 
 test('what arrives after all isn’t sent again, also when the text is another one by then', async () => {

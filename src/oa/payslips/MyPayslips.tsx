@@ -4,21 +4,33 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { EmptyState } from '#ui/kit/EmptyState.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { OaErrorRetry } from '../kit/OaErrorRetry.tsx'
 import styles from './MyPayslips.module.css'
 import type { Payroll } from './Payroll.ts'
 import { PayslipDocument } from './PayslipDocument.tsx'
 import { netPayOf, type OaMyPayslip } from './payslip.ts'
 
-export function MyPayslips({ payroll }: { payroll: Payroll }) {
+interface Props {
+  payroll: Payroll
+  /** The id of the one that somebody came for. */
+  wanted: string | undefined
+}
+
+export function MyPayslips({ payroll, wanted }: Props) {
   const tr = useTr()
-  const { hasLoadedMine, mine } = useStore(payroll)
+  const { hasLoadedMine, isLoadingMine, mine, mineError } = useStore(payroll)
   /** Nothing until the user has folded or unfolded one; then null for none. */
   const [chosen, choose] = useState<string | null>()
   if (!hasLoadedMine) return <p className={styles.waiting}>{tr('加载中…')}</p>
-  if (mine.length === 0) return <EmptyState scene="profile" text={tr('还没有发给你的工资条')} />
-  const open = chosen === undefined ? mine[0]!.id : chosen
+  const trouble = (
+    <OaErrorRetry error={mineError} loading={isLoadingMine} retry={() => void payroll.loadMine()} />
+  )
+  if (mine.length === 0 && !mineError) return <EmptyState scene="profile" text={tr('还没有发给你的工资条')} />
+  const first = mine.find(({ id }) => id === wanted) ?? mine[0]
+  const open = chosen === undefined ? first?.id : chosen
   return (
     <div className={styles.slips}>
+      {trouble}
       {mine.map((payslip) => (
         <Payslip
           key={payslip.id}

@@ -9,7 +9,7 @@ import { PayoutDesk } from './PayoutDesk.tsx'
 import { Payroll } from './Payroll.ts'
 
 /** The user's payslips, and for those who may a month of everybody's. */
-export function OaPayslipsView({ organisation, say, onView }: OfficeViewProps) {
+export function OaPayslipsView({ organisation, target, say, onView }: OfficeViewProps) {
   const tr = useTr()
   const [payroll] = useState(() => new Payroll(organisation, say))
   const { isManager } = useStore(payroll)
@@ -31,7 +31,7 @@ export function OaPayslipsView({ organisation, say, onView }: OfficeViewProps) {
         </div>
       )}
       {tab === 'mine' ? (
-        <MyPayslips payroll={payroll} />
+        <MyPayslips payroll={payroll} wanted={target?.payslip} />
       ) : (
         <PayoutDesk organisation={organisation} payroll={payroll} onMembers={() => onView('members')} />
       )}

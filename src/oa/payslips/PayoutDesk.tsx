@@ -1,12 +1,13 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { isOaOwner } from '#shared/office/members.ts'
+import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Section } from '#ui/kit/Section.tsx'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import { MonthPickerSheet } from '#ui/wheels/MonthPickerSheet.tsx'
 import type { Organisation } from '../Organisation.ts'
@@ -41,6 +42,7 @@ export function PayoutDesk({ organisation, payroll, onMembers }: Props) {
   const isOwner = useStore(organisation, ({ myRole }) => isOaOwner(myRole))
   const [filter, setFilter] = useState<PayslipState>()
   const [over, setOver] = useState<{ kind: 'bind' | 'preview'; row: string }>()
+  const confirm = useConfirm()
   const close = () => setOver(undefined)
   const counts = payslipStateCounts(rows)
   const groups = orderPayslipRows(rows, filter)
@@ -53,7 +55,7 @@ export function PayoutDesk({ organisation, payroll, onMembers }: Props) {
     void payroll.choose(next)
   }
   const revoke = async (from: OaPayslipBatch, payslip: OaPayslipRow) => {
-    const isMeant = await confirmDialog({
+    const isMeant = await confirm({
       title: tr('撤回工资条'),
       message: `${payslip.name} · ${from.month}\n${tr('撤回后，对方将无法查看这条工资条；之后可以重新推送。')}`,
       confirmText: tr('撤回'),
@@ -147,7 +149,7 @@ export function PayoutDesk({ organisation, payroll, onMembers }: Props) {
         {tr('推送之前,这些数字连本人都看不到。')}
       </p>
       {batch && counts.ready > 0 && (
-        <div className={styles.all}>
+        <div className={styles.all} ref={ignoreEarlyTaps}>
           <Button kind="primary" size="tall" busy={isBusy} onClick={() => void payroll.push(batch)}>
             {tr('一键推送全部')} · {counts.ready} {tr('人')}
           </Button>

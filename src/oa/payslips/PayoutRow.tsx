@@ -3,8 +3,9 @@ import type { OaPerson } from '#shared/office/members.ts'
 import { Avatar } from '#ui/kit/Avatar.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
+import { formatShortDateTime } from '../phoneTimes.ts'
 import styles from './PayoutRow.module.css'
-import { formatShortDateTime, type OaPayslipRow, payslipRowState, payslipStateLabels } from './payslip.ts'
+import { type OaPayslipRow, payslipRowState, payslipStateLabels } from './payslip.ts'
 
 interface Props {
   payslip: OaPayslipRow

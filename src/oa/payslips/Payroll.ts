@@ -5,8 +5,8 @@ import { filledText, finiteNumber, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import type { Organisation } from '../Organisation.ts'
 import { onPaper } from '../papers/onPaper.ts'
+import { currentMonthKey } from '../phoneTimes.ts'
 import {
-  currentMonthKey,
   type OaMyPayslip,
   type OaPayslipBatch,
   type OaPayslipRow,
@@ -19,6 +19,9 @@ import {
 interface PayrollView {
   mine: readonly OaMyPayslip[]
   hasLoadedMine: boolean
+  isLoadingMine: boolean
+  /** Of the last load; what was there before stays. */
+  mineError: string
   /** The user sees everybody's. */
   isManager: boolean
   month: string
@@ -44,16 +47,18 @@ export class Payroll extends Store<PayrollView> {
   ) {
     const month = currentMonthKey(systemClock.now())
     const lists = { mine: [], months: [], rows: [], nameless: [] }
-    super({ ...lists, hasLoadedMine: false, isManager: false, month, isBusy: false })
+    const untouched = { hasLoadedMine: false, isLoadingMine: false, mineError: '' }
+    super({ ...lists, ...untouched, isManager: false, month, isBusy: false })
   }
 
   protected override whileHeard() {
     const reload = () => {
-      void this.#loadMine()
+      void this.loadMine()
       void this.#load()
     }
     reload()
-    return onPaper(this.organisation, 'payslip', reload)
+    // Who may see the salaries, and whose they are, changes with the people.
+    return onPaper(this.organisation, ['org', 'payslip'], reload)
   }
 
   choose = (month: string) => {
@@ -103,12 +108,15 @@ export class Payroll extends Store<PayrollView> {
     return answer?.ok !== undefined
   }
 
-  async #loadMine() {
+  async loadMine() {
     const turn = ++this.#mineTurn
+    this.change({ isLoadingMine: true })
     const answer = await this.organisation.ask('GET', '/app/oa/payslips/mine')
     if (!answer || turn !== this.#mineTurn) return
     this.change({
       hasLoadedMine: true,
+      isLoadingMine: false,
+      mineError: answer.error ?? '',
       ...(answer.ok && { mine: readRows(answer.ok.payslips, readMyPayslip) }),
     })
   }

@@ -1,8 +1,9 @@
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { formatShortDateTime } from '../phoneTimes.ts'
 import { PayslipDocument } from './PayslipDocument.tsx'
-import { formatShortDateTime, type OaPayslipBatch, type OaPayslipRow } from './payslip.ts'
+import type { OaPayslipBatch, OaPayslipRow } from './payslip.ts'
 import styles from './payslipSheets.module.css'
 
 interface Props {

@@ -1,6 +1,5 @@
 import { isDeletedMember, type OaMember, type OaPerson, readOaPerson } from '#shared/office/members.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
-import { twoDigits } from '#shared/text/clockText.ts'
 
 /** The cells of a line: "name", and "c0" and on for the columns. */
 export type PayslipValues = Readonly<Record<string, string>>
@@ -146,16 +145,4 @@ export function rankRosterCandidates(
       boundTo: bound.get(member.username.toLowerCase()),
     }))
     .sort((a, b) => a.rank - b.rank)
-}
-
-/** "2026-05", by the phone's calendar. */
-export function currentMonthKey(now: number) {
-  const day = new Date(now)
-  return `${day.getFullYear()}-${twoDigits(day.getMonth() + 1)}`
-}
-
-/** "5/9 08:30". */
-export function formatShortDateTime(time: number) {
-  const day = new Date(time)
-  return `${day.getMonth() + 1}/${day.getDate()} ${twoDigits(day.getHours())}:${twoDigits(day.getMinutes())}`
 }

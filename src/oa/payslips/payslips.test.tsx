@@ -54,9 +54,9 @@ test('an import elsewhere leaves the month that is open, and what was drawn for 
   expect(push).toHaveBeenCalledWith({ all: true })
 })
 
-test('the answer about a month that was left is dropped', async () => {
+test('a month that doesn’t come, or comes too late, leaves the one that is shown', async () => {
   const late = heldReply<object>()
-  const { replies } = await open({ [managed]: batchOf('2026-05') })
+  const { replies, say, tellOa } = await open({ [managed]: batchOf('2026-05') })
   await page.getByRole('radio', { name: '发放管理' }).click()
   replies[managed] = () => late.reply
   await month('2026-04').click()
@@ -65,13 +65,33 @@ test('the answer about a month that was left is dropped', async () => {
   late.give(batchOf('2026-04'))
   await new Promise((resolve) => setTimeout(resolve, 100))
   await expect.element(page.getByText('2026-05 的人')).toBeVisible()
+  replies[managed] = 502
+  await month('2026-04').click()
+  await expect.poll(() => say.mock.calls).toEqual([['HTTP 502']])
+  const asked = vi.spyOn(globalThis, 'fetch')
+  tellOa({ event: 'payslip', org: 'o1' })
+  await expect.poll(() => asked.mock.calls.map(([url]) => `${url}`).join()).toContain('month=2026-05')
 })
 
-test('whoever may not manage salaries sees their own and hears nothing of it', async () => {
-  const { say } = await open({ [managed]: 403 })
+test('whoever may no longer manage salaries sees only their own, and hears nothing of it', async () => {
+  const { replies, say, tellOa } = await open({ [managed]: batchOf('2026-05') })
+  await page.getByRole('radio', { name: '发放管理' }).click()
+  replies[managed] = 403
+  tellOa({ event: 'org', org: 'o1' })
   await expect.element(page.getByText('还没有发给你的工资条')).toBeVisible()
   await expect.element(page.getByText('发放管理')).not.toBeInTheDocument()
   expect(say).not.toHaveBeenCalled()
+})
+
+test('payslips that can’t be loaded aren’t taken for none, and come with the next connection', async () => {
+  const { replies, restoreLink } = await open({ [managed]: 403, [mine]: 502 })
+  await expect.element(page.getByText('HTTP 502')).toBeVisible()
+  await expect.element(page.getByText('还没有发给你的工资条')).not.toBeInTheDocument()
+  const payslip = (month: string) => ({ id: month, month, title: '', template: '', css: '', values: {} })
+  replies[mine] = { payslips: months.map(payslip) }
+  restoreLink()
+  await expect.element(button(/2026-05/)).toHaveAttribute('aria-expanded', 'true')
+  await expect.element(page.getByText('HTTP 502')).not.toBeInTheDocument()
 })
 
 test('a payslip holds its figures as text, and nothing that could carry them away', () => {

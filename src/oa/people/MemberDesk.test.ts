@@ -58,7 +58,7 @@ test('every change reaches the relay, and the members show it', async () => {
   stop()
 })
 
-test('an answer that is lost leaves the sheet open and shows what the relay has', async () => {
+test('an answer that is lost, or comes late, leaves the open sheet alone and shows what the relay has', async () => {
   const { account, desk, ops, organisation, say, stop } = await office()
   const request = 'POST /app/oa/orgs/:org/departments'
   phone.sandbox.control({ action: 'hinder', account: account.username, request })
@@ -72,6 +72,11 @@ test('an answer that is lost leaves the sheet open and shows what the relay has'
   expect(say).toHaveBeenCalledWith(expect.stringContaining('网络错误'))
   expect([done.mock.calls.length, desk.snapshot().sheet?.kind]).toEqual([0, 'deptCreate'])
   await vi.waitFor(() => expect(organisation.snapshot().departments).toHaveLength(10))
+
+  const late = desk.runMemberOp(ops.createDepartment('分部'), done)
+  desk.open({ kind: 'invite' })
+  await late
+  expect([done.mock.calls.length, desk.snapshot().sheet?.kind]).toEqual([0, 'invite'])
   stop()
 })
 

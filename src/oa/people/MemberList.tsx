@@ -15,16 +15,18 @@ import styles from './people.module.css'
 
 export const roleNames: Record<OaRole, string> = { owner: '创建人', admin: '管理员', member: '成员' }
 
+const isNameless = (member: OaMember) => isDeletedMember(member) && !member.realName
+
 export const MemberFace = ({ member, size = 40 }: { member: OaMember; size?: number }) =>
-  member.agent ? (
-    <IconFace icon="robot" size={size} />
+  member.agent || isNameless(member) ? (
+    <IconFace icon={member.agent ? 'robot' : 'userMinus'} size={size} />
   ) : (
     <Avatar name={oaMemberName(member)} account={member.username} size={size} />
   )
 
 /** A deleted account has no name but the word for it. */
 export const shownName = (member: OaMember, tr: Translate) =>
-  isDeletedMember(member) && !member.realName ? tr('(已注销)') : oaMemberName(member)
+  isNameless(member) ? tr('(已注销)') : oaMemberName(member)
 
 interface Props {
   /** Everybody: whose key is a place has it there. */

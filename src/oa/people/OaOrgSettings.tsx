@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { oaOrgStoreFor } from '#people/organisations/OaOrgStore.ts'
 import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
 import { isDeletedMember, isOaOwner, type OaMember, oaMemberName } from '#shared/office/members.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -10,7 +11,7 @@ import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { OfficeViewProps } from '../OfficeView.ts'
 import type { Organisation } from '../Organisation.ts'
@@ -27,19 +28,43 @@ export function OaOrgSettings({ organisation, say, onView }: Props) {
   const ask = useSettled(organisation)
   const isOwner = isOaOwner(myRole)
 
+  const isGone = async () => {
+    const orgs = oaOrgStoreFor(organisation.ctl)
+    await orgs.refresh()
+    return orgs.snapshot().loaded && !organisation.summary
+  }
   const transfer = async (heir: OaMember) => {
-    const message = `${tr('确定把企业转让给')} ${oaMemberName(heir)}?`
-    const body = { username: heir.username }
-    if (await ask(message, tr('转让'), 'POST', '/transfer', body)) say(tr('已转让'))
+    const isOver = await ask({
+      message: `${tr('确定把企业转让给')} ${oaMemberName(heir)}?`,
+      confirmText: tr('转让'),
+      request: ['POST', '/transfer', { username: heir.username }],
+      hasHappened: async () => {
+        await organisation.reloadRole()
+        return !isOaOwner(organisation.snapshot().myRole)
+      },
+    })
+    if (isOver) say(tr('已转让'))
   }
   const dissolve = async () => {
-    if (!(await ask(tr('确定解散企业?此操作不可恢复'), tr('解散'), 'DELETE', ''))) return
-    say(tr('已解散企业'))
-    onView('home')
+    const isOver = await ask({
+      message: tr('确定解散企业?此操作不可恢复'),
+      confirmText: tr('解散'),
+      request: ['DELETE', ''],
+      hasHappened: isGone,
+    })
+    if (isOver) leaveWith(tr('已解散企业'))
   }
-  const leave = async () => {
-    if (!(await ask(tr('确定退出企业?'), tr('退出'), 'POST', '/leave'))) return
-    say(tr('已退出企业'))
+  const resign = async () => {
+    const isOver = await ask({
+      message: tr('确定退出企业?'),
+      confirmText: tr('退出'),
+      request: ['POST', '/leave'],
+      hasHappened: isGone,
+    })
+    if (isOver) leaveWith(tr('已退出企业'))
+  }
+  const leaveWith = (outcome: string) => {
+    say(outcome)
     onView('home')
   }
   return (
@@ -58,7 +83,7 @@ export function OaOrgSettings({ organisation, say, onView }: Props) {
             {isOwner ? (
               <Row title={tr('解散企业')} danger leads="nowhere" onClick={() => void dissolve()} />
             ) : (
-              <Row title={tr('退出企业')} danger leads="nowhere" onClick={() => void leave()} />
+              <Row title={tr('退出企业')} danger leads="nowhere" onClick={() => void resign()} />
             )}
           </Card>
         </Section>
@@ -67,24 +92,28 @@ export function OaOrgSettings({ organisation, say, onView }: Props) {
   )
 }
 
+interface Step {
+  message: string
+  confirmText: string
+  request: readonly [method: string, path: string, body?: object]
+  /** Whether it has come about, whatever the answer was. */
+  hasHappened: () => Promise<boolean>
+}
+
 /** Asks the user, then the relay while the question still stands; it closes with the settings. */
 function useSettled(organisation: Organisation) {
-  const over = useRef<AbortSignal>(undefined)
-  useEffect(() => {
-    const life = new AbortController()
-    over.current = life.signal
-    return () => life.abort()
-  }, [])
-  return (message: string, confirmText: string, method: string, path: string, body?: object) =>
-    confirmDialog({
+  const confirm = useConfirm()
+  return ({ confirmText, hasHappened, message, request: [method, path, body] }: Step) =>
+    confirm({
       message,
       confirmText,
       danger: true,
-      ...(over.current && { until: over.current }),
       act: async () => {
         const reply = await organisation.ask(method, organisation.path + path, { body })
+        if (!reply) return ''
+        const isOver = reply.ok || (await hasHappened())
         organisation.changed()
-        return reply ? reply.error : ''
+        return isOver ? undefined : reply.error
       },
     })
 }

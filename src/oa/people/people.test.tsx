@@ -81,11 +81,42 @@ test('what may be done no longer closes, and so does the page of a department th
   await expect.element(page.getByRole('button', { name: '邀请', exact: true })).not.toBeInTheDocument()
 })
 
-test('an owner hands the organisation over and may then leave it, but not dissolve it', async () => {
+test('members that couldn’t be loaded come with the next connection', async () => {
+  const office = testOffice(detail, { 'GET /app/oa/orgs/o1': 502 })
+  const page = await open(OaMemberDirectory, office)
+  await expect.element(page.getByText('HTTP 502')).toBeVisible()
+  office.replies['GET /app/oa/orgs/o1'] = detail
+  office.restoreLink()
+  await expect.element(page.getByText('部门目录')).toBeVisible()
+  await expect.element(page.getByText('HTTP 502')).not.toBeInTheDocument()
+})
+
+test('a department that was founded without an answer is there, and its sheet closes', async () => {
+  const office = testOffice(detail)
+  office.replies['POST /app/oa/orgs/o1/departments'] = () => {
+    const founded = [...departments, { id: 'd2', name: '总部' }]
+    office.replies['GET /app/oa/orgs/o1'] = { ...detail, departments: founded }
+    return 504
+  }
+  const page = await open(OaMemberDirectory, office)
+  await page.getByRole('button', { name: '管理', exact: true }).click()
+  await page.getByRole('button', { name: '新建部门' }).click()
+  await page.getByRole('textbox', { name: '部门名称' }).fill('总部')
+  await page.getByRole('button', { name: '建部门' }).click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  await expect.element(page.getByRole('button', { name: /总部/ })).toBeVisible()
+  expect(page.say).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['is told so', {}],
+  // Browsers repeat a request whose line broke.
+  ['is refused when that is asked for twice', 403],
+])('an owner who hands the organisation over %s, and may then leave it', async (_, answer) => {
   const office = testOffice({ ...detail, myRole: 'owner' })
   office.replies['POST /app/oa/orgs/o1/transfer'] = () => {
     office.replies['GET /app/oa/orgs/o1'] = { ...detail, myRole: 'admin' }
-    return {}
+    return answer
   }
   const page = await open(OaOrgSettings, office)
   await expect.element(page.getByRole('button', { name: '解散企业' })).toBeVisible()

@@ -97,6 +97,7 @@ export class OpenReport extends Store<OpenView> {
             id = String(answer?.ok?.id ?? '')
             return answer
           },
+          remove: (twin) => organisation.ask('DELETE', commentPath(twin)),
         }),
       async () => {
         if (this.hasPages) return Promise.all([this.refresh(false), this.comments.load('latest')])
@@ -112,9 +113,16 @@ export class OpenReport extends Store<OpenView> {
   }
 
   deleteComment = (id: string) => {
-    const path = `/app/oa/comments/${encodeURIComponent(id)}`
     return this.#write(
-      () => changeOnce(this.parts.organisation.ask('DELETE', path), async () => false),
+      () =>
+        changeOnce(this.parts.organisation.ask('DELETE', commentPath(id)), async () => {
+          if (!this.hasPages) {
+            await this.parts.reloadList()
+            return !this.snapshot().report.comments.some((comment) => comment.id === id)
+          }
+          await this.comments.load('refresh')
+          return !this.comments.snapshot().error && !this.comments.has(id)
+        }),
       () => {
         this.#deleted.add(id)
         this.comments.drop(id)
@@ -166,4 +174,6 @@ export class OpenReport extends Store<OpenView> {
   }
 }
 
-const reportPath = (id: string) => `/app/oa/reports/${encodeURIComponent(id)}`
+const commentPath = (id: string) => `/app/oa/comments/${encodeURIComponent(id)}`
+
+export const reportPath = (id: string) => `/app/oa/reports/${encodeURIComponent(id)}`

@@ -20,13 +20,14 @@ interface RecipientsView {
 
 /** Who is told of the user's reports. A choice is the default from then on. */
 export class Recipients extends Store<RecipientsView> {
-  constructor(private readonly organisation: Pick<Organisation, 'ask' | 'path'>) {
+  constructor(private readonly organisation: Pick<Organisation, 'ask' | 'ctl' | 'path'>) {
     super({ defaults: [], isLoaded: false, isLoading: false, error: '', isSaving: false, saveError: '' })
   }
 
   protected override whileHeard() {
-    if (!this.snapshot().isLoaded) void this.load()
-    return () => {}
+    const loadOnce = () => void (this.snapshot().isLoaded || this.load())
+    loadOnce()
+    return this.organisation.ctl.onLinkRestored(loadOnce)
   }
 
   load = async () => {

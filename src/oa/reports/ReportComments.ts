@@ -69,9 +69,12 @@ export class ReportComments extends Store<CommentsView> {
     return (await this.#read(start, start + paperPageSize)).rows
   }
 
+  has = (id: string) => this.snapshot().rows.some((row) => row.id === id)
+
   drop(id: string) {
-    const { rows, total } = this.snapshot()
-    this.change({ rows: rows.filter((row) => row.id !== id), total: total && total - 1 })
+    const { end, rows, total } = this.snapshot()
+    if (!this.has(id)) return
+    this.change({ rows: rows.filter((row) => row.id !== id), end: end - 1, total: total && total - 1 })
   }
 
   async #from(mode: CommentLoad) {

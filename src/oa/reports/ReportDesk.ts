@@ -7,7 +7,7 @@ import { fetchPapers, paperPageSize } from '../papers/fetchPapers.ts'
 import type { PaperDraft } from '../papers/keptPapers.ts'
 import { onPaper } from '../papers/onPaper.ts'
 import { sendOnce, trimmed } from '../papers/sendOnce.ts'
-import { OpenReport } from './OpenReport.ts'
+import { OpenReport, reportPath } from './OpenReport.ts'
 import { Recipients } from './Recipients.ts'
 import {
   appendNewById,
@@ -87,7 +87,7 @@ export class ReportDesk extends Store<DeskView> {
   }
 
   protected override whileHeard() {
-    return onPaper(this.organisation, 'report', () => void this.refresh())
+    return onPaper(this.organisation, ['report'], () => void this.refresh())
   }
 
   reload = () => this.#reload.refresh()
@@ -116,14 +116,13 @@ export class ReportDesk extends Store<DeskView> {
   /** Answers with what went wrong. */
   submit = async (draft: PaperDraft, to: readonly string[], keep: (lost: PaperDraft['lost']) => void) => {
     const { organisation } = this
-    const written = trimmed(draft)
-    const kind = draft.kind ?? 'daily'
+    const written = { ...trimmed(draft), kind: draft.kind ?? 'daily' }
     const trouble = await sendOnce(written, {
       lost: draft.lost,
       keep,
-      newest: async () => (await loadReportPage(organisation, { kind, scope: 'mine' }, 0))?.rows ?? [],
-      send: () =>
-        organisation.ask('POST', `${organisation.path}/reports`, { body: { ...written, kind, to } }),
+      newest: async () => (await loadReportPage(organisation, { kind: '', scope: 'mine' }, 0))?.rows ?? [],
+      send: () => organisation.ask('POST', `${organisation.path}/reports`, { body: { ...written, to } }),
+      remove: (id) => organisation.ask('DELETE', reportPath(id)),
     })
     if (trouble === undefined) void this.reload()
     return trouble

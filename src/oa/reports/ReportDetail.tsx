@@ -5,7 +5,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Row } from '#ui/kit/Row.tsx'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useLeaveQuestion } from '#ui/panes/PageStack.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -38,6 +38,7 @@ export function ReportDetail({ organisation, report: opened, kept, say, onBack, 
   const { error, isLoading, isWriting, report } = useStore(opened)
   const [sheet, setSheet] = useState<'actions' | 'edit'>()
   const [trouble, setTrouble] = useState<string>()
+  const confirm = useConfirm()
   const close = () => setSheet(undefined)
   const commentKey = `comment ${organisation.id} ${opened.id}`
   const editKey = `report ${organisation.id} ${opened.id}`
@@ -55,7 +56,7 @@ export function ReportDetail({ organisation, report: opened, kept, say, onBack, 
     if (await dropDraft(kept, editKey, tr('放弃未保存的汇报内容？'))) close()
   }
   const remove = async () => {
-    const isRemoved = await confirmDialog({
+    const isRemoved = await confirm({
       message: tr('确定删除这篇汇报?'),
       confirmText: tr('删除'),
       danger: true,

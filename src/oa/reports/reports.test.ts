@@ -74,7 +74,7 @@ test('of several choices made during a save the newest is saved last', async () 
     })
     return { ok: {} }
   }
-  const recipients = new Recipients({ ask, path: '/o' })
+  const recipients = new Recipients({ ask, path: '/o', ctl: {} as never })
   for (const to of [['a'], ['a', 'b'], ['b']]) recipients.choose(to)
   answer()
   await expect.poll(() => saved).toEqual([['a'], ['b']])

@@ -20,7 +20,8 @@ export function useRecipients(organisation: Organisation, store: Recipients) {
     error: isMissing ? detail.error || tr('收件人暂时无法加载') : view.error,
     isSaving: view.isSaving,
     saveError: view.saveError,
-    choose: store.choose,
+    /** Whoever has left meanwhile goes with the next choice: nobody could take them out by hand. */
+    choose: (names: readonly string[]) => store.choose(names.filter(isCandidate)),
     save: () => void store.save(),
     reload: () => {
       void organisation.reloadRole()

@@ -47,12 +47,18 @@ function setUp(reply: object) {
 }
 
 test('the conversation opens as soon as a computer has taken it over', async () => {
-  const { clock, it, replies, says, specialist } = setUp(nowhere)
+  const { clock, count, it, replies, says, specialist } = setUp(nowhere)
   void specialist.open(session)
   await vi.waitFor(() => expect(says().notice).toBe('等待在线电脑接管 OA 专员，可取消等待。'))
   replies[request] = on('mac')
   await clock.advance(5000)
   await vi.waitFor(() => expect(it.shown).toEqual({ session, host: 'mac' }))
+  // What nobody asked for fails in silence.
+  replies[request] = 500
+  count(request)
+  await clock.advance(10_000)
+  await settled()
+  expect(count(request)).toBe(1)
   expect(says()).toEqual({ notice: '', isBlocked: false, isWaiting: false })
 })
 

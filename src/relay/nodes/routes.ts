@@ -155,7 +155,7 @@ type Way = 'primary' | 'selected' | 'everyone'
 /** Values that stand for those of the controllers: where they are read, and where they are written. */
 export const properties = {
   relayUrl: ['primary'],
-  mailAccountDirectory: ['primary'],
+  mailAccess: ['primary'],
   voiceCallVideoKnown: ['primary'],
   vessoExtraVoices: ['primary'],
   seedVideoVoices: ['primary'],

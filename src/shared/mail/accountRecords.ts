@@ -19,11 +19,14 @@ interface Versioned {
   revision: number
 }
 
-export type MailAccountRecord = Versioned &
-  (
-    | { deleted: false; config: MailAccountConfig; credentialEnvelope: CredentialEnvelope }
-    | { deleted: true; config: null; credentialEnvelope: null }
-  )
+type AccountState =
+  | { deleted: false; config: MailAccountConfig; credentialEnvelope: CredentialEnvelope }
+  | { deleted: true; config: null; credentialEnvelope: null }
+
+export type MailAccountRecord = Versioned & AccountState
+
+/** A change of an account: the version that it builds on, and an id by which the server knows it again. */
+export type MailAccountMutation = { baseVersion: number; mutationId: string } & AccountState
 
 export interface MailAccountList {
   revision: number
@@ -62,21 +65,34 @@ function readVersioned({ id, version, revision }: Record<keyof Versioned, unknow
   return isUuid(id) && isCount(version, 1) && isCount(revision) ? { id, version, revision } : refuse()
 }
 
-export function parseMailAccountRecord(value: unknown): MailAccountRecord {
-  const keys = ['id', 'version', 'revision', 'config', 'credentialEnvelope', 'deleted'] as const
-  const record = exactRecord(value, keys)
-  const { config, credentialEnvelope, deleted } = record
+const stateKeys = ['config', 'credentialEnvelope', 'deleted'] as const
+
+function readState({
+  config,
+  credentialEnvelope,
+  deleted,
+}: Record<(typeof stateKeys)[number], unknown>): AccountState {
   if (deleted === true) {
-    if (config !== null || credentialEnvelope !== null) return refuse()
-    return { ...readVersioned(record), deleted, config, credentialEnvelope }
+    return config === null && credentialEnvelope === null ? { deleted, config, credentialEnvelope } : refuse()
   }
   if (deleted !== false) return refuse()
   return {
-    ...readVersioned(record),
     deleted,
     config: parseMailAccountConfig(config),
     credentialEnvelope: parseCredentialEnvelope(credentialEnvelope),
   }
+}
+
+export function parseMailAccountRecord(value: unknown): MailAccountRecord {
+  const record = exactRecord(value, ['id', 'version', 'revision', ...stateKeys])
+  return { ...readVersioned(record), ...readState(record) }
+}
+
+export function parseMailAccountMutation(value: unknown): MailAccountMutation {
+  const mutation = exactRecord(value, ['baseVersion', 'mutationId', ...stateKeys])
+  const { baseVersion, mutationId } = mutation
+  if (!isCount(baseVersion) || !isUuid(mutationId)) return refuse()
+  return { baseVersion, mutationId, ...readState(mutation) }
 }
 
 export function parseMailAccountList(value: unknown): MailAccountList {

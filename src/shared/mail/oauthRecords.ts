@@ -44,6 +44,17 @@ export interface MailOAuthStart {
   expiresAt: number
 }
 
+/** How far a sign-in with a provider has come. */
+export type MailOAuthStatus =
+  | { status: 'pending'; expiresAt: number }
+  | { status: 'error'; code: string; error: string }
+  | ({ status: 'ready' } & MailCredentialBundle)
+
+export type MailOAuthRevokeResult =
+  | { revoked: true }
+  /** The user has to end it on that page of the provider. */
+  | { revoked: false; code: 'mail_oauth_revoke_online_required'; revokeUrl: string }
+
 export interface MailOAuthCompletion {
   sessionId: string
   baseVersion: number
@@ -136,4 +147,34 @@ export function mailOAuthCompleteRequest(value: unknown): MailOAuthCompletion | 
   const { sessionId, baseVersion, mutationId } = value
   const isSound = isBoundedText(sessionId, 256) && isCount(baseVersion) && isUuid(mutationId)
   return isSound ? { sessionId, baseVersion, mutationId } : undefined
+}
+
+export function parseMailOAuthStatus(value: unknown): MailOAuthStatus | undefined {
+  if (!isRecord(value)) return undefined
+  const { status, ...rest } = value
+  if (status === 'pending') {
+    const { expiresAt } = rest
+    return hasOnlyKeys(rest, ['expiresAt']) && isCount(expiresAt) ? { status, expiresAt } : undefined
+  }
+  if (status === 'error') {
+    const { code, error } = rest
+    const isSound =
+      hasOnlyKeys(rest, ['code', 'error']) && isMailOAuthErrorCode(code) && isBoundedText(error, 500)
+    return isSound ? { status, code, error } : undefined
+  }
+  const bundle = status === 'ready' ? parseMailCredentialBundle(rest) : undefined
+  return bundle && { status: 'ready', ...bundle }
+}
+
+export function parseMailOAuthRevokeResult(value: unknown): MailOAuthRevokeResult | undefined {
+  if (!isRecord(value)) return undefined
+  const { revoked, code, revokeUrl } = value
+  if (revoked === true) return hasOnlyKeys(value, ['revoked']) ? { revoked } : undefined
+  const isSound =
+    revoked === false &&
+    hasOnlyKeys(value, ['revoked', 'code', 'revokeUrl']) &&
+    code === 'mail_oauth_revoke_online_required' &&
+    isSafeAuthUrl(revokeUrl, 4096) &&
+    /^https:/i.test(revokeUrl)
+  return isSound ? { revoked, code, revokeUrl } : undefined
 }

@@ -1,3 +1,4 @@
+import { resumeWriting } from '#drive/resumeWriting.ts'
 import type { Messaging } from '#im/data/Messaging.ts'
 import { followRelay } from '#im/data/news/followRelay.ts'
 import { momentsNewsFor } from '#moments/MomentsNews.ts'
@@ -99,6 +100,7 @@ export function followMessaging(
   showMoments()
   showResults()
   void resumePosts(ctl)
+  void resumeWriting(ctl)
   return () => {
     running = false
     counts.end()

@@ -11,6 +11,9 @@ export interface RoomProps<Name extends RoomName = RoomName> {
 
 /** The rooms over the tabs. Each one's code is fetched when it is first opened. */
 export const roomScreens: { [Name in RoomName]?: FetchedScreen<RoomProps<Name>> } = {
+  drive: new FetchedScreen<RoomProps<'drive'>>(
+    async () => (await import('#drive/screen/CloudDriveScreen.tsx')).CloudDriveScreen,
+  ),
   interpreter: new FetchedScreen<RoomProps<'interpreter'>>(
     async () => (await import('#miniapps/interpreter/InterpreterRoom.tsx')).InterpreterRoom,
   ),

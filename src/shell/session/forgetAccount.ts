@@ -7,6 +7,8 @@ import { type Rooms, SignOutNotes } from './SignOutNotes.ts'
 const rooms: Rooms = {
   signOut: [
     async () => (await import('#agent/sessions/forgetSessions.ts')).forgetSessionCopies,
+    async () => (await import('#drive/files/DriveUsage.ts')).forgetDriveCopies,
+    async () => (await import('#drive/lists/cloudListCopies.ts')).forgetCloudLists,
     async () => (await import('#files/mediaCaches.ts')).forgetSeenMedia,
     async () => (await import('#im/data/forgetMessaging.ts')).forgetMessaging,
     async () => (await import('#media/audio/player/audioSources.ts')).forgetAudioSources,
@@ -22,12 +24,14 @@ const rooms: Rooms = {
     async () => (await import('#agent/sessions/forgetSessions.ts')).forgetProjectGroups,
     async () => (await import('#calls/save/forgetCallSaves.ts')).forgetCallSaves,
     async () => (await import('#composer/sketch/keptSketches.ts')).forgetSketches,
+    async () => (await import('#drive/shared/unsentWriting.ts')).forgetUnsentWriting,
     async () => (await import('#files/relay/downloadedFiles.ts')).forgetDownloadedFiles,
     async () => (await import('#hosts/hostDrafts.ts')).forgetHostDrafts,
     async () => (await import('#im/data/send/composer/composerDrafts.ts')).forgetChatDrafts,
     async () => (await import('#media/audio/forgetRecordings.ts')).forgetRecordings,
     async () => (await import('#me/profile/profileDrafts.ts')).forgetProfileDrafts,
     async () => (await import('#moments/forgetPosts.ts')).forgetPosts,
+    async () => (await import('#oa/attendance/field/pendingFieldPunch.ts')).forgetFieldPunches,
     async () => (await import('#oa/officeDrafts.ts')).forgetOfficeDrafts,
     async () => (await import('#pet/forgetPet.ts')).forgetPet,
     async () => (await import('#workbench/discussion/KeptNotes.ts')).forgetNotes,

@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { oaSpecialistFor } from '#oa/specialist/OaSpecialist.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
+import { openRooms } from '#ui/rooms.ts'
 import type { TabNavigator } from './TabNavigator.ts'
 
 /** The office's assistant, who leads the user along when the conversation moves to another computer. */
@@ -12,11 +13,17 @@ export function useSpecialist(ctl: MultiNodeController, navigator: TabNavigator)
       specialist.follow({
         shown() {
           const { colleague, tab } = navigator.snapshot()
-          return tab === 'colleagues' && colleague
+          const isCovered = openRooms.snapshot().open.some(({ room }) => room !== 'specialist')
+          return tab === 'colleagues' && colleague && !isCovered
             ? { session: colleague.session, host: colleague.host.device }
             : undefined
         },
-        subscribe: navigator.subscribe,
+        subscribe(listener) {
+          const stops = [navigator.subscribe(listener), openRooms.subscribe(listener)]
+          return () => {
+            for (const stop of stops) stop()
+          }
+        },
         open: (host, session) => navigator.openColleague(host, session),
         leave: () => navigator.goBack(),
       }),

@@ -11,8 +11,12 @@ type Props = {
   zIndex?: number
   /** It comes by itself, so taps that were under way aren't meant for it. */
   unasked?: boolean
+  /** Nothing above it is dimmed, for what is done in the sheet shows there. */
+  clear?: boolean
   /** A few words behind the title that may change, such as a count. */
   note?: ReactNode
+  /** A face or tile before the title. */
+  leading?: ReactNode
   /** The title takes more than one line where it has to, as a question does. */
   wrapsTitle?: boolean
   /** A line below the title. */
@@ -38,7 +42,7 @@ type Props = {
 export function Sheet(props: Props) {
   const { title, wrapsTitle, subtitle, note, label, close, zIndex, unasked, actions, foot, tall, children } =
     props
-  const { back = close } = props
+  const { back = close, clear } = props
   const tr = useTr()
   const id = useId()
   return (
@@ -48,6 +52,7 @@ export function Sheet(props: Props) {
       leavesBack={title === undefined}
       zIndex={zIndex}
       unasked={unasked}
+      clear={clear}
     >
       <div
         role="dialog"
@@ -61,6 +66,7 @@ export function Sheet(props: Props) {
         <div className={styles.grabber} />
         {title !== undefined && (
           <div className={styles.head}>
+            {props.leading && <span className={styles.leading}>{props.leading}</span>}
             <div className={styles.titles}>
               <h2 id={id} className={styles.title} data-wraps={wrapsTitle || undefined}>
                 {title}

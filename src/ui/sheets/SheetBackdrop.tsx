@@ -18,11 +18,14 @@ interface Props {
   zIndex?: number
   /** It comes by itself, so taps that were under way aren't meant for it. */
   unasked?: boolean
+  /** What lies above it stays as bright as it is, for what is done in the sheet shows there. */
+  clear?: boolean
   children: ReactNode
 }
 
 /** Dims the screen and holds a sheet at its bottom edge. */
-export function SheetBackdrop({ close, back = close, leavesBack, zIndex, unasked, children }: Props) {
+export function SheetBackdrop(props: Props) {
+  const { close, back = close, leavesBack, zIndex, unasked, clear, children } = props
   const place = useRef<HTMLSpanElement>(null)
   const backdrop = useRef<HTMLDivElement>(null)
   const tapBeside = useTapBeside(close)
@@ -42,6 +45,7 @@ export function SheetBackdrop({ close, back = close, leavesBack, zIndex, unasked
           ref={backdrop}
           className={styles.backdrop}
           data-preserve-page-chrome
+          data-clear={clear || undefined}
           hidden={!shown}
           tabIndex={-1}
           {...tapBeside}

@@ -43,6 +43,9 @@ export interface SpecialDay {
   note: string
 }
 
+/** Of a working day, which goes on until four in the morning. */
+const [firstMinute, endOfDay] = [4 * 60, 28 * 60]
+
 /** Days of which the last punches are looked over for what is missing. */
 const reviewedDays = 14
 
@@ -106,6 +109,39 @@ export class Attendance {
     return this.groups.find((group) => group.id === id) ?? this.groups[0]!
   }
 
+  /** The leave that somebody was given for a day, or for a part of it. */
+  leaveOf(username: string, day: string) {
+    const found = approvalsOf(this.world, this.organisation).all.flatMap((approval) => {
+      const { form, id, initiator, status, type } = approval
+      if (type.name !== '请假' || status !== 'approved' || initiator !== username) return []
+      const [from, until] = [form.start, form.end].map((time) =>
+        minuteOf(day, Date.parse(`${time}:00+08:00`)),
+      )
+      const [startMinute, endMinute] = [Math.max(from!, firstMinute), Math.min(until!, endOfDay)]
+      return startMinute < endMinute
+        ? { startMinute, endMinute, approvalId: id, kind: String(form.kind) }
+        : []
+    })
+    const [first] = found
+    if (!first) return undefined
+    const { workEnd, workStart } = this.groupOf(username)
+    const [begin, end] = [clockMinute(workStart), clockMinute(workEnd)]
+    const minutes = found.reduce(
+      (sum, leave) => sum + Math.max(0, Math.min(leave.endMinute, end) - Math.max(leave.startMinute, begin)),
+      0,
+    )
+    return {
+      leaveIntervals: found.map(({ endMinute, startMinute }) => ({ startMinute, endMinute })),
+      leave: {
+        kind: first.kind,
+        fullDay: minutes >= end - begin,
+        hours: minutes / 60,
+        approvalId: first.approvalId,
+        sources: found.map(({ approvalId }) => ({ approvalId })),
+      },
+    }
+  }
+
   /** What somebody has to do on a day, as the phone reads it. */
   scheduleOf(username: string, day: string) {
     const group = this.groupOf(username)
@@ -122,7 +158,14 @@ export class Attendance {
       name,
       isDefault: group === this.groups[0],
       ...(special && { special: { kind: special.kind, note: special.note } }),
+      ...this.leaveOf(username, day),
     }
+  }
+
+  /** Whether the day asks somebody to come at all. */
+  isExpected(username: string, day: string) {
+    const { exempt, leave, workday } = this.scheduleOf(username, day)
+    return workday && !exempt && !leave?.fullDay
   }
 
   punchesOf(username: string, day: string): DayPunches {
@@ -146,10 +189,14 @@ export class Attendance {
 
   /** Whether a punch was in time, and by how many minutes it wasn't. */
   judge(username: string, day: string, kind: PunchKind, { at, method }: Punch) {
-    const { lateGraceMin, mode, workday, workEnd, workStart } = this.scheduleOf(username, day)
+    const { lateGraceMin, leaveIntervals = [], mode, workday, ...hours } = this.scheduleOf(username, day)
     const minute = minuteOf(day, at)
-    const late = minute - clockMinute(workStart)
-    const early = clockMinute(workEnd) - minute
+    let [start, end] = [clockMinute(hours.workStart), clockMinute(hours.workEnd)]
+    for (const { endMinute, startMinute } of leaveIntervals) {
+      if (startMinute <= start) start = Math.max(start, endMinute)
+      if (endMinute >= end) end = Math.min(end, startMinute)
+    }
+    const [late, early] = [minute - start, end - minute]
     const counts = mode === 'fixed' && workday && method !== '补卡'
     if (counts && kind === 'in' && late > lateGraceMin) return { status: 'late', minutes: late }
     if (counts && kind === 'out' && early > 0) return { status: 'early', minutes: early }
@@ -159,8 +206,7 @@ export class Attendance {
   /** What is missing on the latest working days. */
   alertsOf(username: string) {
     return Array.from({ length: reviewedDays }, (_, at) => dayAfter(this.today, -1 - at)).flatMap((day) => {
-      const { exempt, workday } = this.scheduleOf(username, day)
-      if (exempt || !workday || (day < this.#start && !this.#founders.has(username))) return []
+      if (!this.isExpected(username, day) || (day < this.#start && !this.#founders.has(username))) return []
       const { in: first, out } = this.punchesOf(username, day)
       if (first && out) return []
       const kind = first ? 'missing_out' : out ? 'missing_in' : 'absent'
@@ -207,8 +253,9 @@ export class Attendance {
 
   /** Somebody's day before the sandbox began: nearly always in time, and now and then a punch is missing. */
   #past(username: string, day: string): DayPunches {
-    if (day >= this.#start || !this.scheduleOf(username, day).workday || !this.#founders.has(username))
-      return {}
+    if (day >= this.#start || !this.#founders.has(username)) return {}
+    const { leave, workday } = this.scheduleOf(username, day)
+    if (!workday || leave?.fullDay) return {}
     const luck = chance(`${username} ${day}`)
     const { workEnd, workStart } = this.groupOf(username)
     const came = clockMinute(workStart) - 22 + (luck % 30)

@@ -1,9 +1,9 @@
 import { Decline, type Endpoints, type SignedInVisit, signedIn } from '../../../core/endpoint.ts'
 import { object, oneOf, optional, ShapeError, text } from '../../../core/shape.ts'
 import type { Member } from '../state.ts'
-import { officeOf, refuse } from '../visit.ts'
+import { adminOffice, officeOf, refuse } from '../visit.ts'
 import { type Attendance, attendanceOf, type PunchKind } from './Attendance.ts'
-import { day as dayShape, month as monthShape } from './groups.ts'
+import { checkVersion, day as dayShape, month as monthShape } from './groups.ts'
 import { weekdayOf } from './workingDay.ts'
 
 const hoursOf = (minutes: number) => Math.round((minutes * 100) / 60) / 100
@@ -18,12 +18,13 @@ function judged(attendance: Attendance, username: string, day: string, kind: Pun
 
 function resultOf(attendance: Attendance, username: string, day: string) {
   const { statsSince, today } = attendance
-  const { exempt, workday } = attendance.scheduleOf(username, day)
+  const { exempt, leave, workday } = attendance.scheduleOf(username, day)
   const [first, last] = (['in', 'out'] as const).map((kind) => judged(attendance, username, day, kind)?.row)
   if (day > today) return 'future'
   if (!statsSince || day < statsSince) return 'record_only'
   if (exempt) return 'exempt'
   if (!workday) return first || last ? 'rest_worked' : 'rest'
+  if (leave?.fullDay) return 'leave'
   if (day === today && !last) return 'pending'
   if (!first || !last) return first ? 'missing_out' : last ? 'missing_in' : 'absent'
   if (first.status === 'late') return last.status === 'early' ? 'late_early' : 'late'
@@ -33,6 +34,7 @@ function resultOf(attendance: Attendance, username: string, day: string) {
 function memberDay(attendance: Attendance, username: string, day: string) {
   const [first, last] = (['in', 'out'] as const).map((kind) => judged(attendance, username, day, kind))
   const worked = first && last ? Math.floor((last.row.at - first.row.at) / 60_000) : null
+  const schedule = attendance.scheduleOf(username, day)
   return {
     lateMinutes: first?.minutes ?? 0,
     earlyMinutes: last?.minutes ?? 0,
@@ -40,7 +42,8 @@ function memberDay(attendance: Attendance, username: string, day: string) {
       day,
       weekday: weekdayOf(day),
       result: resultOf(attendance, username, day),
-      schedule: attendance.scheduleOf(username, day),
+      schedule,
+      ...(schedule.leave && { leave: schedule.leave, leaveHours: schedule.leave.hours }),
       ...(first && { in: first.row }),
       ...(last && { out: last.row }),
       workedMinutes: worked,
@@ -57,7 +60,7 @@ function totalsOf(days: readonly MemberDay[]) {
   const workedMinutes = sum(({ row }) => row.workedMinutes ?? 0)
   return {
     expectedDays: sum(({ row: { result, schedule } }) =>
-      schedule.workday && !['exempt', 'future', 'record_only'].includes(result) ? 1 : 0,
+      schedule.workday && !['exempt', 'future', 'leave', 'record_only'].includes(result) ? 1 : 0,
     ),
     attendedDays: sum(({ row }) => (row.in || row.out ? 1 : 0)),
     lateCount: daysWith('late', 'late_early'),
@@ -67,10 +70,10 @@ function totalsOf(days: readonly MemberDay[]) {
     missingCount: daysWith('missing_in', 'missing_out') + 2 * daysWith('absent'),
     absentDays: daysWith('absent'),
     shortDays: 0,
-    leaveHours: 0,
-    leaveDays: 0,
+    leaveHours: sum(({ row }) => row.leaveHours ?? 0),
+    leaveDays: daysWith('leave'),
     legacyLeaveDays: 0,
-    leaveWorkdays: 0,
+    leaveWorkdays: daysWith('leave'),
     restWorkedDays: daysWith('rest_worked'),
     workedMinutes,
     workedHours: hoursOf(workedMinutes),
@@ -108,6 +111,7 @@ export const dailyEndpoints: Endpoints = {
       const { day, member: wanted, month, view } = visit.query
       if (!day === !month) throw new ShapeError('query must have either a day or a month')
       const { members, organisation } = membersNamed(visit, wanted)
+      checkVersion(visit, organisation, 'new')
       const attendance = attendanceOf(visit.world, organisation)
       const days = day ? [day] : daysOfMonth(month!)
       return {
@@ -136,7 +140,8 @@ export const dailyEndpoints: Endpoints = {
     (visit) => {
       const { members, organisation } = membersNamed(visit, visit.query.who)
       const attendance = attendanceOf(visit.world, organisation)
-      const days = daysOfMonth(visit.query.month ?? attendance.today.slice(0, 7))
+      const month = visit.query.month ?? attendance.today.slice(0, 7)
+      const days = daysOfMonth(month)
       const records = members.flatMap(({ username }) =>
         days.flatMap((day) =>
           (['in', 'out'] as const).flatMap((kind) => {
@@ -145,7 +150,32 @@ export const dailyEndpoints: Endpoints = {
           }),
         ),
       )
-      return { records, leaves: [] }
+      const leaves = members.flatMap(({ username }) =>
+        days.flatMap((day) => {
+          const { leave } = attendance.leaveOf(username, day) ?? {}
+          return leave ? { day, kind: leave.kind, who: organisation.person(username) } : []
+        }),
+      )
+      return { month, records, leaves }
     },
   ),
+
+  'GET /app/oa/orgs/:org/attendance/summary': signedIn({ query: object({ month: monthShape }) }, (visit) => {
+    const { organisation } = adminOffice(visit)
+    checkVersion(visit, organisation, 'old')
+    const attendance = attendanceOf(visit.world, organisation)
+    const days = daysOfMonth(visit.query.month)
+    const summary = organisation.people.map(({ username }) => {
+      const totals = totalsOf(days.map((day) => memberDay(attendance, username, day)))
+      const { attendedDays, earlyCount, lateCount, leaveDays } = totals
+      return {
+        who: organisation.person(username),
+        days: attendedDays,
+        late: lateCount,
+        early: earlyCount,
+        ...(leaveDays > 0 && { leave: leaveDays }),
+      }
+    })
+    return { summary }
+  }),
 }

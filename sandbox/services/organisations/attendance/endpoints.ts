@@ -39,11 +39,10 @@ function dayOf(attendance: Attendance, who: string, now: number) {
   const schedule = attendance.scheduleOf(who, day)
   const { in: first, out } = attendance.punchesOf(who, day)
   const workedMinutes = workedBetween(first, out?.at ?? now)
-  const needsPunch = schedule.workday && !schedule.exempt
   return {
     day,
     schedule,
-    ...(needsPunch && {
+    ...(attendance.isExpected(who, day) && {
       next: first ? { kind: 'out', label: '下班打卡' } : { kind: 'in', label: '上班打卡' },
     }),
     workedMinutes,

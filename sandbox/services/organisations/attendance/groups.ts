@@ -54,8 +54,14 @@ const names = listOf(text)
 
 type Visit = SignedInVisit<unknown, unknown>
 
-function attendanceFor(visit: Visit) {
+/** What only one of the two generations of relays can do; the other one doesn't know the request. */
+export function checkVersion({ say }: Visit, { isOld }: Organisation, version: 'new' | 'old') {
+  if (isOld !== (version === 'old')) throw new Decline(404, say('接口不存在', 'No such request'))
+}
+
+function attendanceFor(visit: Visit, version: 'new' | 'old' = 'new') {
   const { organisation } = adminOffice(visit)
+  checkVersion(visit, organisation, version)
   return { organisation, attendance: attendanceOf(visit.world, organisation) }
 }
 
@@ -273,7 +279,7 @@ export const attendanceGroupEndpoints: Endpoints = {
       }),
     },
     (visit) => {
-      const { attendance } = attendanceFor(visit)
+      const { attendance } = attendanceFor(visit, 'old')
       const { geo = null, ips, mobileOnly, require, ...rule } = visit.body
       Object.assign(defaultGroup(attendance), rule)
       Object.assign(attendance.settings, { geo, ips, mobileOnly, require })

@@ -9,6 +9,14 @@ import { dayAfter } from './workingDay.ts'
 
 const where = { ...whose, org: optional(text) }
 
+const notices = {
+  pre_in: ['该打上班卡了', '上班时间快到了，记得打卡。'],
+  post_out: ['下班了', '别忘了打下班卡。'],
+  flex_done: ['今天的工时已满', '可以打下班卡了。'],
+  missed: ['有一次打卡缺失', '请核对当天的记录，需要时申请补卡。'],
+  digest: ['考勤日报', '看看团队这一天的出勤情况。'],
+} as const
+
 function officeIn(world: World, id = juniper.id): Organisation {
   const organisation = organisationsIn(world).get(id)
   if (!organisation) throw new ShapeError(`there is no organisation ${id}`)
@@ -53,6 +61,24 @@ export const attendanceOrders: Orders = {
     attendanceOf(world, organisation).remember()
     tellOffice(world, organisation, 'notice')
   }),
+
+  /** Reminds somebody of a punch, or tells a manager how a day went; today's unless told otherwise. */
+  attendanceNotice: order(
+    object({
+      ...where,
+      kind: oneOf('pre_in', 'post_out', 'flex_done', 'missed', 'digest'),
+      daysAgo: optional(count),
+    }),
+    ({ account, daysAgo = 0, kind, org }, world) => {
+      const organisation = officeIn(world, org)
+      const day = dayAfter(attendanceOf(world, organisation).today, -daysAgo)
+      const route = `oa-att:${encodeURIComponent(organisation.id)}:${day}`
+      const [title, body] = notices[kind]
+      const about = { org: organisation.id, day, kind, title, body, route }
+      world.relay.push(accountOf(world, account), { t: 'oa', event: 'att-notice', ...about })
+    },
+    { 'Yesterday a punch was missing': { kind: 'missed', daysAgo: 1 } },
+  ),
 
   /** Has a business trip approved that takes from yesterday until tomorrow. */
   trip: order(

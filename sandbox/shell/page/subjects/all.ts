@@ -9,6 +9,7 @@ import { database } from './database.ts'
 import { files } from './files.ts'
 import { installedApps } from './installedApps.ts'
 import { location } from './location.ts'
+import { mail } from './mail.ts'
 import { mediaLibrary } from './mediaLibrary.ts'
 import { notifications } from './notifications.ts'
 import { payments } from './payments.ts'
@@ -31,6 +32,7 @@ export const subjects: readonly Subject[] = [
   files,
   installedApps,
   location,
+  mail,
   mediaLibrary,
   notifications,
   payments,

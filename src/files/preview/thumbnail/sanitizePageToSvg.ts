@@ -1,4 +1,4 @@
-import { type DefaultTreeAdapterTypes, html, parse } from 'parse5'
+import { type DefaultTreeAdapterTypes, defaultTreeAdapter, html, parse } from 'parse5'
 import { firstCodePoints } from '#shared/text/codePoints.ts'
 import { pngDataUrlPixels } from './pngDataUrlPixels.ts'
 import { sanitizeInlineStyle, sanitizeStylesheet } from './sanitizeStyles.ts'
@@ -19,6 +19,7 @@ export const staticPageSvgAttributes = names(`
 
 const longestPage = 192 * 1024
 const longestPicture = 128 * 1024
+const mostElements = 20_000
 const mostNodes = 900
 const deepest = 30
 const longestText = 1800
@@ -38,6 +39,16 @@ export const escapeMarkupText = (text: string) =>
     .replaceAll('<', '&lt;')
     .replaceAll('>', '&gt;')
     .replaceAll('"', '&quot;')
+
+/** Tags that were left open come again in every paragraph: of a small page they would fill the memory. */
+function parsePage(text: string) {
+  let elements = 0
+  const createElement: typeof defaultTreeAdapter.createElement = (...about) => {
+    if (++elements > mostElements) throw new Error('The page has too many elements')
+    return defaultTreeAdapter.createElement(...about)
+  }
+  return parse(text, { treeAdapter: { ...defaultTreeAdapter, createElement } })
+}
 
 /** Writes a page anew with only what is known to be harmless. */
 class StaticPage {
@@ -104,11 +115,14 @@ function attribute(name: string, value: string, isDrawing: boolean): string[] {
 /** A page colours all of its window, however little stands in it. */
 const wholeWindow = '<style>html,body{display:flow-root;min-height:300px}</style>'
 
-/** A picture of a web page in which nothing runs and for which nothing is fetched; nothing when it would be empty. */
+/**
+ * A picture of a web page in which nothing runs and for which nothing is fetched; nothing when it would be empty. A
+ * page that swells throws.
+ */
 export function sanitizePageToSvg(text: string): string | undefined {
   if (!text || text.length > longestPage) return undefined
   const page = new StaticPage()
-  const written = page.write(parse(text).childNodes)
+  const written = page.write(parsePage(text).childNodes)
   if (!written || written.length > longestPicture) return undefined
   if (!page.showsSomething && !mentionsLook(written)) return undefined
   return `<svg xmlns="${html.NS.SVG}" width="480" height="300" viewBox="0 0 480 300">${wholeWindow}<rect width="480" height="300" fill="#fff"/><foreignObject width="480" height="300">${written}</foreignObject></svg>`

@@ -110,10 +110,22 @@ test('the corner of a table', async () => {
     expect(await makeDocThumbnail(file, name)).toBeUndefined()
 })
 
-test('a text that swells is given up', async () => {
-  const hostile = word(`<w:p><w:t>${'a'.repeat(9 * 1024 * 1024)}</w:t></w:p>`)
-  expect(hostile.length).toBeLessThan(100_000)
-  await expect(makeDocThumbnail(hostile, 'a.docx')).rejects.toThrow()
+test.each([
+  ['letters', 'a'.repeat(9 * 1024 * 1024), '表格内容过于复杂'],
+  ['elements in each other', '<a>'.repeat(2 * 1024 * 1024), '不支持的表格 XML'],
+  [
+    'attributes',
+    `<a${Array.from({ length: 500_000 }, (_, name) => ` a${name}=""`).join('')}/>`,
+    '不支持的表格 XML',
+  ],
+])('a text that swells to masses of %s is given up', async (_, content, reason) => {
+  const hostile = word(`<w:p><w:t>${content}</w:t></w:p>`)
+  await expect(makeDocThumbnail(hostile, 'a.docx')).rejects.toThrow(reason)
+})
+
+test('a page whose open tags come again in every paragraph is given up', () => {
+  const open = Array.from({ length: 2000 }, (_, name) => `<b id=${name}>`).join('')
+  expect(() => sanitizePageToSvg(`<p>${open}${'<p>a'.repeat(2000)}`)).toThrow('too many elements')
 })
 
 test('a worker that hangs is ended, and so is one that nobody waits for', async () => {

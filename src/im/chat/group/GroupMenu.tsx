@@ -26,9 +26,9 @@ export function GroupMenu({ onClose }: LayerProps<'groupMenu'>) {
     onClose()
     return true
   })
-  const openSettings = () => {
+  const openPage = (kind: 'cloud' | 'groupSettings') => {
     onClose()
-    pages.open({ kind: 'groupSettings' })
+    pages.open({ kind })
   }
   const showTodos = () => {
     onClose()
@@ -44,13 +44,14 @@ export function GroupMenu({ onClose }: LayerProps<'groupMenu'>) {
         </span>
       </p>
       <Card>
+        <Row icon="drive" title={tr('文档 / 表格 / 云盘')} onClick={() => openPage('cloud')} />
         <Row
           icon="todo"
           title={tr('群待办')}
           value={openTodos > 0 && <Badge count={openTodos} />}
           onClick={showTodos}
         />
-        <Row icon="settings" title={tr('群设置')} onClick={openSettings} />
+        <Row icon="settings" title={tr('群设置')} onClick={() => openPage('groupSettings')} />
       </Card>
     </Sheet>
   )

@@ -11,6 +11,8 @@ export type ChatPage =
   | { kind: 'announcement' }
   | { kind: 'members' }
   | { kind: 'memberPicker'; mode: 'add' | 'remove' }
+  /** The tables, documents and files of a group. */
+  | { kind: 'cloud' }
   /** Messages that were forwarded as one; `depth` counts the records around them. */
   | { kind: 'record'; message: ImMessage; record: ChatRecordBody; depth: number }
 

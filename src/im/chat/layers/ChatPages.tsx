@@ -18,6 +18,7 @@ const components: { [Kind in ChatPage['kind']]: ComponentType<ChatPageProps<Kind
   announcement: pageOnDemand(async () => (await import('../group/AnnouncementPage.tsx')).AnnouncementPage),
   members: pageOnDemand(async () => (await import('../group/GroupMemberList.tsx')).GroupMemberList),
   memberPicker: pageOnDemand(async () => (await import('../group/MemberPicker.tsx')).MemberPicker),
+  cloud: pageOnDemand(async () => (await import('../group/GroupCloudPage.tsx')).GroupCloudPage),
   record: pageOnDemand(async () => (await import('../viewers/RecordPage.tsx')).RecordPage),
 }
 

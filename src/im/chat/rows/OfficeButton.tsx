@@ -16,7 +16,8 @@ export function OfficeButton({ card }: Props) {
   const view = isPayslip ? 'pay' : 'inbox'
   if (!officeViews[view] || !hasRoom('office')) return null
   const isToRead = isProcessed || tag === 'cc' || tag === 'result'
-  const target = { ...(card.org && { org: card.org }), ...(!isPayslip && { approval: id }) }
+  const about = isPayslip ? { payslip: id.replace('payslip:', '') } : { approval: id }
+  const target = { ...(card.org && { org: card.org }), ...about }
   return (
     <button type="button" className={styles.act} onClick={() => openRoom({ room: 'office', view, target })}>
       {tr(isPayslip ? '查看工资条' : isToRead ? '查看' : '去审批')}

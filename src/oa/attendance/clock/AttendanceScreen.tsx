@@ -1,11 +1,14 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { systemClock } from '#platform/clock.ts'
+import { attendanceDayOf } from '#shared/office/attendanceDay.ts'
 import type { FormValues } from '#shared/office/computedFields.ts'
 import { isOaAdmin } from '#shared/office/members.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import { ErrorState } from '#ui/kit/EmptyState.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import type { OfficeTarget } from '#ui/rooms.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
 import { OaErrorRetry } from '../../kit/OaErrorRetry.tsx'
@@ -27,6 +30,15 @@ interface Props extends OfficeViewProps {
   onRefile: (type: OaApprovalType, seed: FormValues) => void
 }
 
+/** A notice leads to its own day. The clock shows today's. */
+export function placeOf(
+  { attendanceDay: day, attendanceKind }: OfficeTarget = {},
+  today: string,
+): AttendancePlace {
+  if (attendanceKind === 'digest') return { view: 'stats', day }
+  return day && day !== today ? { view: 'records', day } : { view: 'punch' }
+}
+
 /** My working day: its hours, its punches, and what is missing. */
 export function AttendanceScreen({ organisation, target, say, onBack, onSwitchOrg, onRefile }: Props) {
   const tr = useTr()
@@ -35,9 +47,7 @@ export function AttendanceScreen({ organisation, target, say, onBack, onSwitchOr
   const types = useStore(organisation, (view) => view.types)
   const [missed, setMissed] = useState<string>()
   const type = missedPunchType(types)
-  const [asked, setPlace] = useState<AttendancePlace>(
-    target?.attendanceKind === 'digest' ? { view: 'stats', day: target.attendanceDay } : { view: 'punch' },
-  )
+  const [asked, setPlace] = useState(() => placeOf(target, attendanceDayOf(systemClock.now())))
   const mayManage = useStore(organisation, ({ myRole }) => isOaAdmin(myRole))
   const isAdmin = overview?.admin ?? mayManage
   const place = placeFor(asked, isAdmin)
@@ -72,6 +82,9 @@ export function AttendanceScreen({ organisation, target, say, onBack, onSwitchOr
           place={place}
           onPlace={setPlace}
           say={say}
+          aboutDay={(shown) => (
+            <Exceptions alerts={overview.alerts.filter(({ day }) => day === shown)} makeUpFor={makeUpFor} />
+          )}
           onSaved={retry}
         />
       )}

@@ -7,7 +7,7 @@ const path = '/app/oa/orgs/o1/attendance'
 const nine = Date.parse('2026-05-04T09:01:00+08:00')
 
 /** A relay whose first punch of a day means coming, and each later one going. */
-function setUp({ answers = true } = {}) {
+function setUp({ answers = true, repeats = false } = {}) {
   const clock = new ManualClock(nine)
   const state = { day: '2026-05-04', punches: [] as number[], answers, overview: true }
   const { organisation, count } = testOffice(
@@ -20,7 +20,7 @@ function setUp({ answers = true } = {}) {
         return state.overview ? { config: {}, today: { in: first, out: later.at(-1) }, me } : 503
       },
       [`POST ${path}/punch`]: () => {
-        state.punches.push(clock.now())
+        state.punches.push(clock.now(), ...(repeats ? [clock.now() + 400] : []))
         if (!state.answers) {
           state.overview = false
           throw new TypeError('lost')
@@ -54,6 +54,20 @@ test('an answer that got lost is looked for, and never makes a second punch of t
   })
   leave()
 })
+
+test.each([true, false])(
+  'a punch that the browser has sent twice is no leaving, answered or not: %s',
+  async (answers) => {
+    const { clocking, leave, loaded, state } = setUp({ answers, repeats: true })
+    await loaded()
+    await clocking.punch()
+    state.overview = true
+    await clocking.reload()
+    const text = '上班打卡成功 · 2026-05-04 · 09:01 · 再次下班打卡将以最后一次为准'
+    expect(clocking.snapshot().outcome).toEqual({ text, isError: false })
+    leave()
+  },
+)
 
 test('a new working day comes by itself, and no punch means something else than its button says', async () => {
   const { clock, clocking, count, leave, loaded, state } = setUp()

@@ -13,6 +13,11 @@ import { nextKind } from './dayTexts.ts'
 import { type OaAttendanceOverview, readOverview } from './overview.ts'
 import { dueReminder, remindOfPunch } from './reminders.ts'
 
+interface Outcome {
+  text: string
+  isError: boolean
+}
+
 export interface ClockingView {
   overview?: OaAttendanceOverview | undefined
   isLoading: boolean
@@ -20,7 +25,7 @@ export interface ClockingView {
   error: string
   isPunching: boolean
   /** What came of the last punch. */
-  outcome?: { text: string; isError: boolean } | undefined
+  outcome?: Outcome | undefined
 }
 
 interface Place {
@@ -55,7 +60,8 @@ export class Clocking extends Store<ClockingView> {
   readonly #remind: typeof remindOfPunch
   /** The working day by the phone's clock when the overview came. */
   #loadedOn = ''
-  #unsure: { before: OaAttendanceOverview; error: string } | undefined
+  /** A punch of which the next overview tells what became; `otherwise` is for one that knows nothing of it. */
+  #unsure: { before: OaAttendanceOverview; otherwise: Outcome } | undefined
 
   constructor(
     readonly organisation: Organisation,
@@ -103,28 +109,32 @@ export class Clocking extends Store<ClockingView> {
     const body = { source: 'mobile', ...(geo && { geo }) }
     const answer = await ask('POST', `${path}/attendance/punch`, { body })
     if (!answer) return this.change({ isPunching: false })
-    if (answer.ok) {
-      void lightImpact()
-      const receipt = readPunchReceipt(answer.ok)
-      const text = receipt ? punchReceiptText(receipt, tr) : tr('打卡成功')
-      this.change({ outcome: { text, isError: false } })
-    } else if (isUncertain(answer)) this.#unsure = { before: current, error: answer.error }
-    else this.change({ outcome: { text: answer.error, isError: true } })
+    const receipt = answer.ok && readPunchReceipt(answer.ok)
+    if (answer.ok) void lightImpact()
+    const text = answer.error ?? (receipt ? punchReceiptText(receipt, tr) : tr('打卡成功'))
+    const outcome = { text, isError: !answer.ok }
+    const isOther = receipt && !receipt.mappedFrom && receipt.kind !== nextKind(current)
+    if (isOther || (!answer.ok && isUncertain(answer))) this.#unsure = { before: current, otherwise: outcome }
+    else this.change({ outcome })
     await this.#reload.restart()
     this.change({ isPunching: false })
   }
 
-  /** What came of a punch whose answer got lost: it stands there, or it never arrived. */
-  #resolve({ today, me }: OaAttendanceOverview) {
+  /**
+   * What came of the punch: it stands there, or it never arrived. A browser may send again by itself what a broken
+   * connection has lost; then the relay has taken the second one for leaving, until somebody really leaves.
+   */
+  #resolve({ today, me }: OaAttendanceOverview): Outcome | undefined {
     if (!this.#unsure) return undefined
-    const { before, error } = this.#unsure
+    const { before, otherwise } = this.#unsure
     this.#unsure = undefined
-    const kind = (['out', 'in'] as const).find((side) => {
+    const [kind, repeated] = (['in', 'out'] as const).filter((side) => {
       const at = today[side]?.at
       return at !== undefined && at !== before.today[side]?.at
     })
-    if (!kind) return { text: error, isError: true }
-    return { text: punchReceiptText({ kind, day: me?.day, at: today[kind]?.at }, tr), isError: false }
+    if (!kind) return otherwise
+    const text = punchReceiptText({ kind, day: me?.day, at: today[kind]?.at }, tr)
+    return { text: repeated ? `${text} · ${tr('再次下班打卡将以最后一次为准')}` : text, isError: false }
   }
 
   #today = () => attendanceDayOf(this.#clock.now())

@@ -3,6 +3,7 @@ import { type KeyValueStore, memoryKeyValue } from '#platform/keyValue.ts'
 import { settled } from '#platform/manualClock.ts'
 import { testOffice } from '../../testOffice.ts'
 import { FieldPunch, locksPunches } from './FieldPunch.ts'
+import { forgetFieldPunches } from './pendingFieldPunch.ts'
 
 const eligibility = {
   eligible: true,
@@ -42,6 +43,8 @@ async function setUp(
     capture: async () => ({ mediaType: 'image/jpeg', dataBase64: btoa('jpg') }),
   })
   const leave = field.whileShown()
+  // A notice has opened the page once more, and the user went back from there.
+  field.whileShown()()
   await vi.waitFor(() => expect(field.snapshot().gate).not.toBe('checking'))
   const fill = async () => {
     field.toggle('in')
@@ -57,6 +60,7 @@ test('a lost answer locks every other punch, and the retry sends the same bytes 
   expect(await first.field.submit(eligibility)).toBe(false)
   expect(first.field.snapshot()).toMatchObject({ isPending: true, isBusy: false, outcome: { isError: true } })
   first.leave()
+  forgetFieldPunches({ username: 'somebody' }, first.store)
 
   const again = await setUp([{ body: receipt }], first.store)
   expect(again.field.snapshot()).toMatchObject({ isPending: true, isOpen: true })
@@ -75,12 +79,14 @@ test.each([
   ['a receipt for another kind', { body: { ...receipt, kind: 'out' } }],
   ['a receipt without a time', { body: { ...receipt, at: 'now' } }],
   ['trouble behind the relay', { status: 502, body: {} }],
-])('%s leaves it open', async (_, answer) => {
+])('%s leaves it open, until the account is deleted', async (_, answer) => {
   const { field, fill, store } = await setUp([answer])
   await fill()
   expect(await field.submit(eligibility)).toBe(false)
   expect(field.snapshot()).toMatchObject({ isPending: true, isAbandonable: false })
-  expect(store.keys()).toHaveLength(1)
+  expect(store.keys().filter((key) => key.startsWith('tovra.oa.field-pending.'))).toHaveLength(1)
+  forgetFieldPunches({ username: 'me' }, store)
+  expect(store.keys()).toEqual([])
 })
 
 test('a final refusal can be let go, and a punch that was converted counts', async () => {
@@ -129,7 +135,7 @@ test('a stored request that cannot be read stays, and nothing else is punched', 
   const first = await setUp([])
   await first.fill()
   await first.field.submit(eligibility)
-  const [key] = first.store.keys()
+  const key = first.store.keys().find((name) => name.startsWith('tovra.oa.field-pending.'))
   first.store.set(key!, '{"source":"mobile"}')
   const { field, store } = await setUp([], first.store)
   await settled()

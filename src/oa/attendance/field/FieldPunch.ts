@@ -16,7 +16,9 @@ import type { FieldPunchEligibility } from '../clock/overview.ts'
 import { type PunchKind, punchReceiptText, readPunchReceipt } from '../rules/receipt.ts'
 import { getFieldLocation } from './getFieldLocation.ts'
 import {
+  dropFieldPunch,
   type FieldPunchRequest,
+  keepFieldPunch,
   mostPhotos,
   pendingKeyOf,
   readPendingFieldPunch,
@@ -94,6 +96,8 @@ export class FieldPunch extends Store<FieldPunchView> {
   readonly #capture: typeof captureImage
   readonly #upload: typeof uploadWholeFile
   #over = new AbortController()
+  /** Pages that show it: a notice opens another one over the first. */
+  #pages = 0
   #key = ''
   #request: FieldPunchRequest | undefined
 
@@ -115,15 +119,18 @@ export class FieldPunch extends Store<FieldPunchView> {
     this.#upload = upload
   }
 
-  /** Looks for an open request as soon as the page is there. Whatever is under way ends with the page. */
+  /** Looks for an open request as soon as a page is there. Whatever is under way ends with the last page. */
   readonly whileShown = () => {
-    this.#over = new AbortController()
-    void this.check()
+    if (this.#pages++ === 0) {
+      this.#over = new AbortController()
+      void this.check()
+    }
     const stop = this.organisation.ctl.onStatus(() => {
       if (this.snapshot().gate === 'failed') void this.check()
     })
     return () => {
       stop()
+      if (--this.#pages > 0) return
       this.#over.abort()
       this.#dropPhotos()
       this.#request = undefined
@@ -211,7 +218,7 @@ export class FieldPunch extends Store<FieldPunchView> {
   abandon = (kind: PunchKind) => {
     const { isAbandonable, isBusy } = this.snapshot()
     if (!isAbandonable || isBusy) return
-    this.#store.remove(this.#key)
+    dropFieldPunch(this.#key, this.#store)
     if (this.#store.get(this.#key) !== undefined) return this.#fail(new Error(tr('无法清除本地请求，请重试')))
     this.#settle()
     this.change({ trip: '', kind, outcome: undefined })
@@ -244,10 +251,9 @@ export class FieldPunch extends Store<FieldPunchView> {
 
   /** Nothing when somebody has signed out meanwhile. */
   async #send(request: FieldPunchRequest, signal: AbortSignal) {
-    const text = JSON.stringify(request)
-    if (!this.#store.set(this.#key, text) || this.#store.get(this.#key) !== text)
+    const { ask, path, signIn } = this.organisation
+    if (!keepFieldPunch(this.#key, JSON.stringify(request), signIn.me, this.#store))
       throw new Error(tr('无法保存打卡请求，请释放本地存储后安全重试；本次未发送，历史结果仍需确认'))
-    const { ask, path } = this.organisation
     const question = { as: 'account', body: request, timeoutMs: punchMs, signal } as const
     const answer = await ask('POST', `${path}/attendance/punch`, question)
     if (!answer) return undefined
@@ -261,7 +267,7 @@ export class FieldPunch extends Store<FieldPunchView> {
 
   /** Its end is certain. */
   #settle() {
-    this.#store.remove(this.#key)
+    dropFieldPunch(this.#key, this.#store)
     this.#request = undefined
     this.#dropPhotos()
     this.change({ isPending: false, isAbandonable: false })

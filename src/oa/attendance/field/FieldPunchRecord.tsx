@@ -42,7 +42,7 @@ export function FieldPhotos({
   const { error, isFinal, isLoading, urls } = useStore(photos)
   return (
     <>
-      {urls.length === 0 && (
+      {(urls.length === 0 || error) && (
         <Button size="small" busy={isLoading} disabled={isFinal} onClick={() => void photos.load()}>
           {`${tr('查看现场照片')} (${field.photos.length})`}
         </Button>

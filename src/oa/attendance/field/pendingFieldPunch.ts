@@ -1,5 +1,5 @@
 import { tr } from '#i18n/locale.ts'
-import type { KeyValueStore } from '#platform/keyValue.ts'
+import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { parseJson } from '#shared/json.ts'
 import { filledText, finiteNumber, isRecord } from '#shared/records.ts'
 import { sha256Hex } from '#shared/sha256.ts'
@@ -21,10 +21,31 @@ export interface FieldPunchRequest {
 
 export const mostPhotos = 5
 
+const prefix = 'tovra.oa.field-pending.'
+
 /** Where the request of an account at a relay and organisation lies: it outlives a sign-out. */
 export async function pendingKeyOf(relay: string, username: string, org: string) {
   const bytes = new TextEncoder().encode(JSON.stringify([relay, username, org]))
-  return `tovra.oa.field-pending.${await sha256Hex(bytes.buffer)}`
+  return prefix + (await sha256Hex(bytes.buffer))
+}
+
+/** Beside each request lies whose it is, since its own name doesn't tell. */
+const ownerKeyOf = (key: string) => key.replace(prefix, 'tovra.oa.field-owner.')
+
+/** Answers whether it is really there. */
+export function keepFieldPunch(key: string, text: string, owner: string, store: KeyValueStore) {
+  return store.set(ownerKeyOf(key), owner) && store.set(key, text) && store.get(key) === text
+}
+
+export function dropFieldPunch(key: string, store: KeyValueStore) {
+  store.remove(key)
+  store.remove(ownerKeyOf(key))
+}
+
+/** The account is gone, and nobody will ever confirm what it has left open. */
+export function forgetFieldPunches({ username }: { username: string }, store: KeyValueStore = keyValue) {
+  for (const key of store.keys())
+    if (key.startsWith(prefix) && store.get(ownerKeyOf(key)) === username) dropFieldPunch(key, store)
 }
 
 function isRequest(value: unknown): value is FieldPunchRequest {

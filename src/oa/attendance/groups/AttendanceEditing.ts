@@ -1,4 +1,5 @@
 import { tr } from '#i18n/locale.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import { filledText, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import type { Organisation } from '../../Organisation.ts'
@@ -20,7 +21,7 @@ import {
   readOfficeArea,
   settingsRequest,
 } from './attendanceRequests.ts'
-import { type AttendanceGroupsReply, readSpecialDay, type SpecialDay } from './groupRecords.ts'
+import { type AttendanceGroupsReply, idOf, readSpecialDay, type SpecialDay } from './groupRecords.ts'
 import { monthsBefore, regularsOf } from './punchHistory.ts'
 
 /** Somebody who has clocked in today already, by other rules than the new ones. */
@@ -57,10 +58,10 @@ export const nextDayGraceErrorText = () =>
     '请配置1–10个有效档位：下班时间不能重复，越晚下班不能越早到岗，最晚到岗须在上班至下班时间之间（不含下班）。',
   )
 
-const readStarted = (value: unknown): StartedMember | undefined =>
-  isRecord(value) && typeof value.memberId === 'string'
-    ? { memberId: value.memberId, name: filledText(value.name) ?? value.memberId }
-    : undefined
+function readStarted(value: unknown): StartedMember | undefined {
+  const memberId = isRecord(value) && idOf(value.memberId)
+  return isRecord(value) && memberId ? { memberId, name: filledText(value.name) ?? memberId } : undefined
+}
 
 /** One opened editor of attendance settings. */
 export class AttendanceEditing extends Store<EditingView> {
@@ -205,11 +206,13 @@ export class AttendanceEditing extends Store<EditingView> {
     this.change({ busy: false })
     if (!answer) return false
     if (!answer.ok) {
-      this.#refused(answer.error, answer.status === undefined)
+      // Saved twice a new group would be there twice; everything else would only be as it is.
+      const isNew = method === 'POST' && path === '/groups'
+      this.#refused(answer.error, answer.status === undefined || (isNew && isUncertain(answer)))
       return false
     }
     const { alreadyStarted, id } = answer.ok
-    this.#groupId = typeof id === 'number' ? String(id) : (filledText(id) ?? this.#groupId)
+    this.#groupId = idOf(id) || this.#groupId
     const started = method === 'DELETE' ? [] : readRows(alreadyStarted, readStarted)
     if (started.length === 0) return true
     this.change({ started })

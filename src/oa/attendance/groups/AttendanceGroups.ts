@@ -7,6 +7,8 @@ import { type AttendanceGroupsReply, readAttendanceGroups } from './groupRecords
 interface GroupsView {
   /** What came last. */
   reply?: AttendanceGroupsReply | undefined
+  /** Something was saved since: whoever went on from here would undo it. */
+  isOld: boolean
   isLoading: boolean
   error: string
 }
@@ -16,23 +18,29 @@ export class AttendanceGroups extends Store<GroupsView> {
   readonly #reload = new Reload((turn) => this.#load(turn))
 
   constructor(private readonly organisation: Organisation) {
-    super({ isLoading: false, error: '' })
+    super({ isOld: false, isLoading: false, error: '' })
   }
 
   reload = () => this.#reload.refresh()
+
+  saved = () => {
+    this.change({ isOld: true })
+    return this.#reload.restart()
+  }
 
   protected override whileHeard() {
     void this.reload()
     return this.organisation.ctl.onStatus(() => void (this.snapshot().error && this.reload()))
   }
 
-  async #load({ signal }: LoadTurn) {
+  async #load({ isOutdated, signal }: LoadTurn) {
     this.change({ isLoading: true })
     const answer = await this.organisation.ask('GET', `${this.organisation.path}/attendance/groups`, {
       signal,
     })
+    if (isOutdated()) return
     const reply = answer?.ok && readAttendanceGroups(answer.ok)
-    if (reply) return this.change({ reply, isLoading: false, error: '' })
+    if (reply) return this.change({ reply, isOld: false, isLoading: false, error: '' })
     this.change({ isLoading: false, ...(answer && { error: answer.error || tr('加载失败') }) })
   }
 }

@@ -28,20 +28,29 @@ export function AttendanceGroupsScreen(props: AttendanceViewProps) {
 function Settings(props: AttendanceViewProps) {
   const tr = useTr()
   const [groups] = useState(() => new AttendanceGroups(props.organisation))
-  const { error, isLoading, reply } = useStore(groups)
+  const { error, isLoading, isOld, reply } = useStore(groups)
+  // Without its people an editor would save that nobody is chosen.
+  const people = useStore(props.organisation, ({ detail }) => detail)
+  const trouble = error || (people.isReady ? '' : people.error)
+  const retry = () => {
+    void groups.reload()
+    if (!people.isReady) void props.organisation.reloadRole()
+  }
   const [opened, setOpened] = useState<{ editor: OpenEditor; reply: AttendanceGroupsReply }>()
   const close = () => setOpened(undefined)
   return (
     <div className={styles.page} aria-busy={isLoading || undefined}>
-      {error && (
+      {trouble && (
         <div className={styles.trouble}>
-          <OaErrorRetry error={error} retry={() => void groups.reload()} loading={isLoading} />
+          <OaErrorRetry error={trouble} retry={retry} loading={isLoading || people.isLoading} />
         </div>
       )}
-      {reply ? (
-        <Cards reply={reply} open={(editor) => setOpened({ editor, reply })} />
+      {reply && people.isReady ? (
+        <div className={styles.cards} inert={isOld}>
+          <Cards reply={reply} open={(editor) => setOpened({ editor, reply })} />
+        </div>
       ) : (
-        !error && <p className={styles.state}>{tr('加载中…')}</p>
+        !trouble && <p className={styles.state}>{tr('加载中…')}</p>
       )}
       {opened && (
         <AttendanceEditor
@@ -50,7 +59,7 @@ function Settings(props: AttendanceViewProps) {
           close={close}
           saved={() => {
             close()
-            void groups.reload()
+            void groups.saved()
           }}
         />
       )}

@@ -72,7 +72,7 @@ export interface SpecialDay {
 }
 
 const textOf = (value: unknown) => filledText(value) ?? ''
-const idOf = (value: unknown) => (typeof value === 'number' ? String(value) : textOf(value))
+export const idOf = (value: unknown) => (typeof value === 'number' ? String(value) : textOf(value))
 const isText = (value: unknown) => typeof value === 'string'
 
 export const knowsNextDayGrace = ({ nextDayGrace }: Readonly<Record<string, unknown>>) =>

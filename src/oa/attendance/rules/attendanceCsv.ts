@@ -109,14 +109,14 @@ function photosOf({ in: first, out }: AttendanceDay) {
 
 function dayRow(member: AttendanceMemberStats, day: AttendanceDay, tr: Translate): Cells {
   const { leave, result, schedule } = day
-  const both = (pick: (punch: AttendancePunch) => string | undefined) => inOutText(day, tr, pick)
-  const applied = schedule.nextDayGraceApplied
+  const both = (pick: (punch: AttendancePunch) => string | number | undefined) => inOutText(day, tr, pick)
+  const applied = schedule?.nextDayGraceApplied
   const weekday = weekdayNames[day.weekday]
   return [
     day.day,
     weekday ? tr(weekday) : day.weekday,
     nameOf(member),
-    schedule.groupName,
+    schedule?.groupName ?? '',
     scheduleLabel(day, tr),
     punchTimeText(day.in),
     resultOf(day.in, tr),
@@ -129,8 +129,8 @@ function dayRow(member: AttendanceMemberStats, day: AttendanceDay, tr: Translate
     both(({ method }) => punchMethodText(method, tr)),
     approvalsOf(day),
     both(({ field }) => field?.place),
-    both(({ field }) => field && String(field.lat)),
-    both(({ field }) => field && String(field.lng)),
+    both(({ field }) => field?.lat),
+    both(({ field }) => field?.lng),
     photosOf(day),
     applied?.latestArrival ?? '',
     applied?.previousDay ?? '',

@@ -7,7 +7,8 @@ export interface AttendanceDay {
   /** 0 is Sunday. */
   weekday: number
   result: AttendanceDayStatus
-  schedule: AttendanceSchedule
+  /** Missing for days before somebody came. */
+  schedule?: AttendanceSchedule | undefined
   in?: AttendancePunch | undefined
   out?: AttendancePunch | undefined
   /** Older relays tell minutes only. */

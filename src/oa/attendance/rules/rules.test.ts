@@ -117,7 +117,7 @@ test.each([
 test('a month becomes a table in which names are no formulas', () => {
   const leave = { kind: '年假', fullDay: false, hours: 2, approvalId: 'a1', sources: [{ approvalId: 'a2' }] }
   const schedule = scheduled({ leave })
-  const field = { id: 'f', approvalId: 'a1', place: '杭州', lat: 30.2, lng: 120.1, photos: [{ id: 'p' }] }
+  const field = { id: 'f', approvalId: 'a1', place: '悉尼', lat: -33.9, lng: 120.1, photos: [{ id: 'p' }] }
   const punch = (text: string, more: object) => readPunch({ at: inChina(text), ...more })
   const totals = {
     expectedDays: 1,
@@ -156,6 +156,7 @@ test('a month becomes a table in which names are no formulas', () => {
             workedMinutes: 500,
             leave: schedule.leave,
           },
+          { day: '2026-05-05', weekday: 2, result: 'not_member' },
         ],
       },
     ],
@@ -169,9 +170,10 @@ test('a month becomes a table in which names are no formulas', () => {
     [
       ...['2026-05-04', '星期一', "'=SUM(A1)", '默认', '09:00-18:00'],
       ...['2026-05-04 09:07', '迟到', '2026-05-04 18:00', '正常', 8.33, '迟到', '年假', 2],
-      ...['上班:外勤；下班:badge', 'a1；a2', '杭州', '30.2', '120.1', 1, '', '', ''],
+      ...['上班:外勤；下班:badge', 'a1；a2', '悉尼', -33.9, 120.1, 1, '', '', ''],
     ].map((cell) => `"${cell}"`),
   )
+  expect(lines[8]).toContain(`"2026-05-05","星期二","'=SUM(A1)","",""`)
   expect(leaveText(schedule.leave!, same)).toBe('年假 · 2 小时')
   expect(() => attendanceCsv({ ...report, next: 'more' })).toThrow(
     'Attendance CSV requires all pages and daily details',

@@ -3,7 +3,8 @@ import { minutesToHours } from '#shared/office/attendanceDay.ts'
 import { punchMethodLabels } from '#shared/office/attendanceLabels.ts'
 import { formatQuantity } from '#shared/office/quantities.ts'
 import { fillPlaceholders, type Translate } from '#shared/text/translate.ts'
-import type { AttendanceLeave, AttendanceSchedule } from './schedule.ts'
+import type { AttendanceDay } from './report.ts'
+import type { AttendanceLeave } from './schedule.ts'
 
 export const hoursText = (hours: number, tr: Translate) => `${formatQuantity(hours)} ${tr('小时')}`
 
@@ -13,7 +14,8 @@ export const leaveText = ({ hours, kind }: AttendanceLeave, tr: Translate) =>
   `${tr(kind)} · ${hours === undefined ? tr('时长未确认') : hoursText(hours, tr)}`
 
 /** What a day asked for, in a word or two. */
-export function scheduleLabel({ schedule }: { schedule: AttendanceSchedule }, tr: Translate) {
+export function scheduleLabel({ schedule }: Pick<AttendanceDay, 'schedule'>, tr: Translate) {
+  if (!schedule) return ''
   const { mode, requiredMinutes, special, workday, workEnd, workStart } = schedule
   if (special) return tr(special.kind === 'rest' ? '放假' : '补班') + (special.note && `(${special.note})`)
   if (!workday) return tr('休息')

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import { Card } from '#ui/kit/Card.tsx'
@@ -9,22 +9,29 @@ import { useStore } from '#ui/useStore.ts'
 import { OaErrorRetry } from '../../kit/OaErrorRetry.tsx'
 import type { AttendanceViewProps } from '../AttendanceView.ts'
 import { DailyReports } from './DailyReports.ts'
-import { MemberDays } from './MemberDays.tsx'
+import { DayCards, MemberDays } from './MemberDays.tsx'
 import { MemberStatsRow } from './MemberStatsRow.tsx'
 import { ReportFilters } from './ReportFilters.tsx'
 import type { ReportedMember, ShownReport } from './readReport.ts'
 import styles from './statistics.module.css'
 
+interface Props extends AttendanceViewProps {
+  /** What else there is to a day that is shown. */
+  aboutDay?: ((day: string) => ReactNode) | undefined
+}
+
 /** How a team has worked, or for everybody else how they have themselves. */
-export function AttendanceDailyStats({ admin, day, organisation, targetDay = '' }: AttendanceViewProps) {
+export function AttendanceDailyStats({ aboutDay, admin, day, organisation, targetDay = '' }: Props) {
   const tr = useTr()
   const [reports] = useState(() => {
     const month = (targetDay || day).slice(0, 7)
     return new DailyReports(organisation, { month, day: targetDay, member: admin ? 'all' : 'me' })
   })
-  const { error, isLoading, report } = useStore(reports)
+  const { error, filter, isLoading, report } = useStore(reports)
   const [group, setGroup] = useState('')
   const shown = report?.members.filter((member) => !group || member.group.id === group) ?? []
+  // Of one's own day there is nothing to sum up.
+  const [me] = admin || !filter.day ? [] : shown
   return (
     <div className={styles.page} aria-busy={isLoading || undefined}>
       <ReportFilters
@@ -52,9 +59,15 @@ export function AttendanceDailyStats({ admin, day, organisation, targetDay = '' 
           <Notice tone="warning">{tr('成员太多，这里只有一部分。')}</Notice>
         </div>
       )}
-      {report && shown.length > 0 && (
+      {filter.day && aboutDay?.(filter.day)}
+      {me && (
+        <div className={styles.line}>
+          <DayCards organisation={organisation} member={me} />
+        </div>
+      )}
+      {report && shown.length > 0 && !me && (
         <Members
-          key={`${group} ${JSON.stringify(reports.snapshot().filter)}`}
+          key={`${group} ${JSON.stringify(filter)}`}
           report={report}
           shown={shown}
           organisation={organisation}
@@ -65,6 +78,9 @@ export function AttendanceDailyStats({ admin, day, organisation, targetDay = '' 
     </div>
   )
 }
+
+/** The first frame after a large report is a light one. */
+const screenful = 12
 
 const keyOf = ({ memberId, username }: ReportedMember) => memberId || username
 
@@ -77,7 +93,7 @@ function Members({ organisation, report, shown }: MembersProps) {
   const tr = useTr()
   const [opened, setOpened] = useState<string>()
   const [showsExempt, setShowsExempt] = useState(false)
-  const { count, end } = useGrowingCount('')
+  const { count, end } = useGrowingCount('', screenful)
   const working = shown.filter(({ exempt }) => !exempt)
   const exempt = shown.filter((member) => member.exempt)
   const member = opened === undefined ? undefined : report.members.find((one) => keyOf(one) === opened)

@@ -1,6 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { formatBeijingMinute } from '#shared/beijingTime.ts'
-import { attendanceDayStatuses } from '#shared/office/attendanceLabels.ts'
+import { type AttendanceDayStatus, attendanceDayStatuses } from '#shared/office/attendanceLabels.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import type { Organisation } from '../../Organisation.ts'
@@ -9,7 +9,7 @@ import { groupTitle } from '../groups/groupName.ts'
 import { AppliedGraceNote } from '../rules/AppliedGraceNote.tsx'
 import { scheduleRequiredMinutes } from '../rules/dayPlan.ts'
 import type { AttendanceDay } from '../rules/report.ts'
-import type { AttendancePunch } from '../rules/schedule.ts'
+import type { AttendancePunch, AttendanceSchedule } from '../rules/schedule.ts'
 import { hoursText, leaveText, minutesAsHoursText } from '../rules/texts.ts'
 import { type ReportedMember, readDays } from './readReport.ts'
 import styles from './statistics.module.css'
@@ -22,19 +22,25 @@ interface Props {
 
 /** Day by day, how somebody has worked. */
 export function MemberDays({ close, member, organisation }: Props) {
-  const tr = useTr()
-  const days = readDays(member.days)
   return (
     <Sheet title={member.realName || member.username} tall close={close}>
-      <ul className={styles.days}>
-        {days.map((day) => (
-          <li key={day.day} className={styles.day}>
-            <Day day={day} organisation={organisation} />
-          </li>
-        ))}
-      </ul>
-      {days.length === 0 && <p className={styles.state}>{tr('暂无记录')}</p>}
+      <DayCards organisation={organisation} member={member} />
     </Sheet>
+  )
+}
+
+export function DayCards({ member, organisation }: Omit<Props, 'close'>) {
+  const tr = useTr()
+  const days = readDays(member.days)
+  if (days.length === 0) return <p className={styles.state}>{tr('暂无记录')}</p>
+  return (
+    <ul className={styles.days}>
+      {days.map((day) => (
+        <li key={day.day} className={styles.day}>
+          <Day day={day} organisation={organisation} />
+        </li>
+      ))}
+    </ul>
   )
 }
 
@@ -46,7 +52,7 @@ function resultText({ leave, result }: AttendanceDay, tr: Translate) {
 }
 
 /** What the day asked for. */
-function plannedText({ result, schedule }: AttendanceDay, tr: Translate) {
+function plannedText(result: AttendanceDayStatus, schedule: AttendanceSchedule, tr: Translate) {
   const { leave, mode, workday, workEnd, workStart } = schedule
   if (result === 'exempt' || mode === 'exempt') return tr('无需打卡')
   if (!workday) return tr('休息日')
@@ -63,13 +69,19 @@ function workedText({ workedHours, workedMinutes }: AttendanceDay, tr: Translate
 
 function Day({ day, organisation }: { day: AttendanceDay; organisation: Organisation }) {
   const tr = useTr()
-  const { leave, schedule } = day
-  const { special } = schedule
+  const { leave, result, schedule } = day
+  const special = schedule?.special
   return (
     <>
       <strong>{[day.day, resultText(day, tr)].filter(Boolean).join(' · ')}</strong>
-      <p>{[groupTitle(schedule.groupName, tr), plannedText(day, tr)].filter(Boolean).join(' · ')}</p>
-      <AppliedGraceNote applied={schedule.nextDayGraceApplied} />
+      {schedule && (
+        <p>
+          {[groupTitle(schedule.groupName, tr), plannedText(result, schedule, tr)]
+            .filter(Boolean)
+            .join(' · ')}
+        </p>
+      )}
+      <AppliedGraceNote applied={schedule?.nextDayGraceApplied} />
       <p>
         {tr('上班')}: {timeOf(day.in)} · {tr('下班')}: {timeOf(day.out)}
       </p>

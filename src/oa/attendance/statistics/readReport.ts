@@ -50,9 +50,8 @@ function readTotals(value: unknown): AttendanceTotals {
 }
 
 function readDay(value: unknown): AttendanceDay | undefined {
-  const schedule = isRecord(value) ? readSchedule(value.schedule) : undefined
-  if (!isRecord(value) || typeof value.day !== 'string' || !schedule || !isStatus(value.result))
-    return undefined
+  if (!isRecord(value) || typeof value.day !== 'string' || !isStatus(value.result)) return undefined
+  const schedule = readSchedule(value.schedule)
   return {
     day: value.day,
     weekday: finiteNumber(value.weekday) ?? new Date(`${value.day}T00:00:00Z`).getUTCDay(),
@@ -62,7 +61,7 @@ function readDay(value: unknown): AttendanceDay | undefined {
     out: readPunch(value.out),
     workedHours: finiteNumber(value.workedHours),
     workedMinutes: finiteNumber(value.workedMinutes),
-    leave: readSchedule({ leave: value.leave })?.leave ?? schedule.leave,
+    leave: readSchedule({ leave: value.leave })?.leave ?? schedule?.leave,
     leaveHours: finiteNumber(value.leaveHours),
   }
 }

@@ -1,7 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import type { OaDepartment } from '#shared/office/members.ts'
 import { Row } from '#ui/kit/Row.tsx'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { departmentOps } from '../memberOps.ts'
@@ -30,10 +30,11 @@ export function DirectorySheet({ organisation, desk }: SheetProps) {
 export function DepartmentSheet({ desk, department }: SheetProps & { department: OaDepartment }) {
   const tr = useTr()
   const { busy } = useStore(desk)
+  const confirm = useConfirm()
   const { id: dept, name } = department
   const remove = async () => {
     const message = `${tr('删除部门「')}${name}${tr('」？成员会变为未分配，不会删人。')}`
-    if (await confirmDialog({ message, confirmText: tr('删除'), danger: true }))
+    if (await confirm({ message, confirmText: tr('删除'), danger: true }))
       void desk.runMemberOp(departmentOps.remove(dept))
   }
   return (

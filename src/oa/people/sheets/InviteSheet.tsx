@@ -8,11 +8,15 @@ import type { SheetProps } from './MemberSheets.tsx'
 export function InviteSheet({ organisation, desk, say }: SheetProps) {
   const tr = useTr()
   const { busy, invitee } = useStore(desk)
-  const invite = (username: string) =>
-    desk.runMemberOp(memberOps(organisation.path).invite(username), ({ already }) => {
-      desk.type({ invitee: '' })
-      say(tr(already === true ? '对方已经是企业成员' : '已发出邀请 —— 等对方接受'))
-    })
+  const invite = (name: string) =>
+    desk.runMemberOp(
+      memberOps(organisation.path).invite(name),
+      ({ already }) => {
+        desk.type({ invitee: '' })
+        say(tr(already === true ? '对方已经是企业成员' : '已发出邀请 —— 等对方接受'))
+      },
+      ({ invites }) => invites.some(({ username }) => username === name.toLowerCase()),
+    )
   return (
     <EntrySheet
       title={tr('邀请成员')}

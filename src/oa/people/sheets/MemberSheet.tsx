@@ -2,7 +2,7 @@ import { useTr } from '#i18n/locale.ts'
 import { isDeletedMember, type OaMember } from '#shared/office/members.ts'
 import { Row } from '#ui/kit/Row.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
-import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { MemberFace, roleNames, shownName } from '../MemberList.tsx'
@@ -21,19 +21,20 @@ export function MemberSheet({ organisation, desk, member, memberKey }: Props) {
   const tr = useTr()
   const { busy } = useStore(desk)
   const rights = useStore(organisation)
+  const confirm = useConfirm()
   const { agent, deptName, jobTitle, role, username } = member
   const name = shownName(member, tr)
   const ops = memberOps(organisation.path)
 
   const remove = async () => {
     const message = [tr('确定把'), name, tr('移出企业？')].join(' ')
-    if (await confirmDialog({ message, confirmText: tr('移出'), danger: true }))
+    if (await confirm({ message, confirmText: tr('移出'), danger: true }))
       void desk.runMemberOp(ops.remove(member))
   }
   const changeRole = async () => {
     if (role !== 'admin') return desk.runMemberOp(ops.setRole(member, 'admin'))
     const message = [tr('确定把'), name, tr('降为普通成员？')].join(' ')
-    if (await confirmDialog({ message, confirmText: tr('取消管理员'), danger: true }))
+    if (await confirm({ message, confirmText: tr('取消管理员'), danger: true }))
       void desk.runMemberOp(ops.setRole(member, 'member'))
   }
   const actions: Record<OaMemberAction, { title: string; run: () => void; leads?: 'nowhere' }> = {

@@ -81,8 +81,10 @@ export function NewDepartmentSheet({ organisation, desk }: SheetProps) {
   const tr = useTr()
   const { busy, newDepartment } = useStore(desk)
   const create = (name: string) =>
-    desk.runMemberOp(memberOps(organisation.path).createDepartment(name), () =>
-      desk.type({ newDepartment: '' }),
+    desk.runMemberOp(
+      memberOps(organisation.path).createDepartment(name),
+      () => desk.type({ newDepartment: '' }),
+      ({ departments }) => departments.some((department) => department.name === name),
     )
   return (
     <EntrySheet

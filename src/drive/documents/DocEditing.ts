@@ -1,0 +1,108 @@
+import { Store } from '#shared/Store.ts'
+import type { SharedItem } from '../shared/SharedItem.ts'
+import { blockText, withBlockText } from './blockText.ts'
+import type { CloudDoc, CloudDocBlock, CloudDocOp } from './cloudDoc.ts'
+import { listText, withListText } from './listText.ts'
+import { newBlockId } from './newBlockId.ts'
+import { merged } from './textChange.ts'
+
+export type DocItem = Pick<
+  SharedItem<CloudDoc, CloudDocOp, string>,
+  'here' | 'send' | 'snapshot' | 'subscribe' | 'write'
+>
+
+interface View {
+  /** The list whose lines are being written, as it was before. */
+  list: { block: CloudDocBlock; text: string } | undefined
+}
+
+/** When a change is to be sent. */
+type When = Parameters<DocItem['write']>[1]
+
+/** What somebody does in an open document; it knows nothing of how that is drawn. */
+export class DocEditing extends Store<View> {
+  constructor(private readonly item: DocItem) {
+    super({ list: undefined })
+  }
+
+  /** The text that a field holds now. `before` is what it held when it was like the block. */
+  type = (id: string, before: string, text: string, when: When) => {
+    const block = this.#doc?.blocks.get(id)
+    if (!block) return
+    const now = blockText(block)
+    const next = now === before ? text : (merged(before, text, now) ?? text)
+    this.#set(next === now ? block : withBlockText(block, next), when)
+  }
+
+  /** Adds an empty paragraph, at the end unless it is to follow a block. Answers with its id. */
+  addParagraph = (after?: string) => {
+    const id = newBlockId()
+    const content = { type: 'paragraph' }
+    this.item.write({ t: 'block.add', id, ...(after && { after }), kind: 'paragraph', content })
+    return id
+  }
+
+  /** Which block comes before another; nothing for the only one of a document. */
+  before = (id: string) => {
+    const order = this.#doc?.order ?? []
+    return order[order.indexOf(id) - 1]
+  }
+
+  /** Deletes a block, but never the only one. */
+  deleteBlock = (id: string) => {
+    if ((this.#doc?.order.length ?? 0) > 1) this.item.write({ t: 'block.del', block: id })
+  }
+
+  toggleTask = (id: string, at: number) => {
+    const block = this.#doc?.blocks.get(id)
+    if (!block || this.#doc?.role === 'viewer') return
+    const content = (block.content.content ?? []).map((task, place) =>
+      place === at ? { ...task, attrs: { ...task.attrs, checked: task.attrs?.checked !== true } } : task,
+    )
+    this.#set({ ...block, content: { ...block.content, content } })
+  }
+
+  openList = (block: CloudDocBlock) => {
+    this.item.here(block.id)
+    this.change({ list: { block, text: listText(block.content) } })
+  }
+
+  /** Shows the lines at once, and keeps them, but sends nothing yet. */
+  typeList = (text: string) => {
+    const { list } = this.snapshot()
+    if (!list) return
+    this.change({ list: { ...list, text } })
+    const isSame = text === listText(list.block.content)
+    const content = isSame ? list.block.content : withListText(list.block.content, text)
+    this.#set({ ...list.block, content }, 'later')
+  }
+
+  closeList = () => {
+    void this.item.send()
+    this.left()
+    this.change({ list: undefined })
+  }
+
+  /** Puts the list back as it was. */
+  dropList = () => {
+    const { list } = this.snapshot()
+    if (list) this.#set(list.block)
+    this.closeList()
+  }
+
+  here = (id: string) => this.item.here(id)
+
+  /** Nothing has the caret any more. */
+  left = () => {
+    this.item.here(undefined)
+    void this.item.send()
+  }
+
+  get #doc() {
+    return this.item.snapshot().item
+  }
+
+  #set({ content, id, kind }: CloudDocBlock, when?: When) {
+    this.item.write({ t: 'block.set', block: id, kind, content }, when)
+  }
+}

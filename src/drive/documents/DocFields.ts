@@ -1,0 +1,147 @@
+import { getComposerSelection, getComposerText, setComposerCaret } from '#composer/composerText.ts'
+import { isLineBreak } from '#composer/useLineBreak.ts'
+import { blockText } from './blockText.ts'
+import type { CloudDocBlock } from './cloudDoc.ts'
+import type { DocEditing } from './DocEditing.ts'
+import { drawLine } from './drawLine.ts'
+import { changeBetween, placeAfter } from './textChange.ts'
+
+interface Field {
+  element: HTMLElement
+  block: CloudDocBlock
+  /** What it held when its text was last taken over, or drawn. */
+  held: string
+}
+
+/** A key that is held down repeats itself at least so often. */
+const repeatMs = 200
+/** The code of every key press that an input method takes. */
+const composingKeyCode = 229
+
+/**
+ * The fields of a document. While somebody writes in one it belongs to the browser: it is drawn anew only when its
+ * text differs from the block's, and then the caret stays where it was.
+ */
+export class DocFields {
+  readonly #fields = new Map<string, Field>()
+  /** Gets the caret as soon as it is there. */
+  #next: string | undefined
+  #isComposing = false
+  #withShift = false
+  #lastDeletion = 0
+
+  constructor(private readonly editing: DocEditing) {}
+
+  /** Takes over what is written anywhere in the element; the answer ends that. */
+  listen = (root: HTMLElement) => {
+    const ended = new AbortController()
+    const { signal } = ended
+    const on = <Name extends keyof HTMLElementEventMap>(
+      name: Name,
+      heard: (field: Field, event: HTMLElementEventMap[Name]) => void,
+    ) => {
+      const listener = (event: HTMLElementEventMap[Name]) => {
+        const field = this.#fieldOf(event.target)
+        if (field) heard(field, event)
+      }
+      root.addEventListener(name, listener, { signal })
+    }
+    on('focusin', ({ block }) => this.editing.here(block.id))
+    on('focusout', this.#left)
+    on('compositionstart', () => {
+      this.#isComposing = true
+    })
+    on('compositionend', (field) => {
+      this.#isComposing = false
+      this.#typed(field)
+      this.#draw(field)
+    })
+    on('input', this.#typed)
+    on('keydown', this.#pressed)
+    on('beforeinput', this.#writing)
+    return () => ended.abort()
+  }
+
+  /** Shows a block in its element. */
+  show = (element: HTMLElement, block: CloudDocBlock) => {
+    const field = { held: '', ...this.#fields.get(block.id), element, block }
+    this.#fields.set(block.id, field)
+    this.#draw(field)
+    if (this.#next === block.id) this.#focus(block.id)
+  }
+
+  remove = (id: string) => {
+    this.#fields.delete(id)
+  }
+
+  addParagraph = (after?: string) => {
+    this.#next = this.editing.addParagraph(after)
+  }
+
+  #fieldOf(target: EventTarget | null) {
+    const id = target instanceof HTMLElement && target.dataset.block
+    return id ? this.#fields.get(id) : undefined
+  }
+
+  #draw(field: Field) {
+    const { block, element } = field
+    const isFocused = element === document.activeElement
+    if (isFocused && this.#isComposing) return
+    const text = blockText(block)
+    const before = getComposerText(element)
+    field.held = text
+    if (isFocused && before === text) return
+    const caret = isFocused ? getComposerSelection(element).start : 0
+    drawLine(element, block)
+    if (isFocused) setComposerCaret(element, placeAfter(caret, changeBetween(before, text)))
+  }
+
+  #focus(id: string) {
+    const element = this.#fields.get(id)?.element
+    if (!element) return
+    this.#next = undefined
+    element.focus()
+    setComposerCaret(element, getComposerText(element).length)
+  }
+
+  readonly #typed = (field: Field) => {
+    const before = field.held
+    field.held = getComposerText(field.element)
+    this.editing.type(field.block.id, before, field.held, this.#isComposing ? 'later' : 'soon')
+  }
+
+  readonly #left = (field: Field) => {
+    if (this.#isComposing) {
+      this.#isComposing = false
+      this.#typed(field)
+    }
+    this.editing.left()
+    this.#draw(field)
+  }
+
+  readonly #pressed = (field: Field, event: KeyboardEvent) => {
+    this.#withShift = event.shiftKey
+    if (event.key === 'Backspace' && event.keyCode !== composingKeyCode) this.#deleting(field, event)
+  }
+
+  readonly #writing = (field: Field, event: InputEvent) => {
+    if (event.inputType === 'deleteContentBackward') this.#deleting(field, event)
+    const isEnter = isLineBreak(event) && !event.isComposing && !this.#withShift
+    if (!isEnter || field.block.kind === 'codeBlock') return
+    event.preventDefault()
+    this.addParagraph(field.block.id)
+  }
+
+  /** Backspace in an empty block deletes it, but not while the key that has emptied it is still held. */
+  #deleting({ block, element }: Field, event: KeyboardEvent | InputEvent) {
+    const isRepeated = event instanceof KeyboardEvent && event.repeat
+    const isHeld = isRepeated || event.timeStamp - this.#lastDeletion < repeatMs
+    this.#lastDeletion = event.timeStamp
+    if (this.#isComposing || getComposerText(element) !== '') return
+    event.preventDefault()
+    if (isHeld) return
+    const before = this.editing.before(block.id)
+    if (before) this.#focus(before)
+    this.editing.deleteBlock(block.id)
+  }
+}

@@ -1,0 +1,21 @@
+import type { CloudDocBlock } from './cloudDoc.ts'
+import type { RichTextNode } from './richText.ts'
+
+/** The texts of a line with their looks, for an element in which people write. */
+export function drawLine(element: HTMLElement, { content, kind }: CloudDocBlock) {
+  const nodes = content.content ?? []
+  const lines = kind === 'blockquote' ? nodes.map((line) => line.content ?? []) : [nodes]
+  element.replaceChildren(...lines.flatMap((line, at) => [...(at > 0 ? ['\n'] : []), ...line.flatMap(drawn)]))
+  // Else the last line couldn't be seen while it is empty.
+  if (element.textContent.endsWith('\n')) element.append(document.createElement('br'))
+}
+
+function drawn({ content, marks = [], text = '', type }: RichTextNode): (Node | string)[] {
+  if (type === 'hardBreak') return ['\n']
+  if (content) return content.flatMap(drawn)
+  if (marks.length === 0) return [text]
+  const span = document.createElement('span')
+  span.dataset.looks = marks.map((mark) => mark.type).join(' ')
+  span.textContent = text
+  return [span]
+}

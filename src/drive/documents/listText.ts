@@ -1,0 +1,74 @@
+import { lcsLineDiff } from '#agent/render/tools/diff.ts'
+import { lineText, type RichTextNode, rewritten } from './richText.ts'
+import { changeBetween } from './textChange.ts'
+
+const isList = ({ type }: RichTextNode) => type.endsWith('List')
+
+/** What an item says itself, on one line; lists in it are left out. */
+export const itemText = (item: RichTextNode): string => {
+  if (item.type === 'text') return item.text ?? ''
+  const own = (item.content ?? []).filter((child) => !isList(child))
+  return own.map((child) => (child.type === 'text' ? (child.text ?? '') : lineText(child.content))).join(' ')
+}
+
+export const listsIn = ({ content = [] }: RichTextNode) => content.filter(isList)
+
+const oneLine = (text: string) => text.replaceAll('\n', ' ')
+
+/** A list as a text with a line for each of its items. */
+export const listText = ({ content = [] }: RichTextNode) =>
+  content.map((item) => oneLine(itemText(item))).join('\n')
+
+/** More pairs of lines than that aren't compared, and each line counts as written over. */
+const mostPairs = 1_000_000
+
+/** The list with other lines. An item whose line stays keeps all it has: ticks, looks and lists in it. */
+export function withListText(list: RichTextNode, text: string): RichTextNode {
+  const type = list.type === 'taskList' ? 'taskItem' : 'listItem'
+  const items = [...(list.content ?? [])]
+  const before = items.map((item) => oneLine(itemText(item)))
+  const after = text.split('\n')
+  const rows =
+    before.length * after.length <= mostPairs
+      ? lcsLineDiff(before, after)
+      : [...before.map((text) => ({ sign: '-', text })), ...after.map((text) => ({ sign: '+', text }))]
+  const content: RichTextNode[] = []
+  let gone: RichTextNode[] = []
+  const endGap = () => {
+    content.push(...gone.flatMap(itemsWithin))
+    gone = []
+  }
+  for (const { sign, text: line } of rows) {
+    if (sign === '-') gone.push(items.shift()!)
+    else if (sign === ' ') {
+      endGap()
+      content.push(items.shift()!)
+    } else {
+      const old = gone.shift()
+      if (old) content.push(withItemText(old, type, line))
+      else if (line.trim()) content.push(newItem(type, line))
+    }
+  }
+  endGap()
+  return { ...list, content: content.length > 0 ? content : [newItem(type, '')] }
+}
+
+/** What is left of an item whose own line is gone: nobody has seen the lists in it among the lines. */
+const itemsWithin = (item: RichTextNode) => listsIn(item).flatMap(({ content = [] }) => content)
+
+const newItem = (type: string, text: string) => ({
+  type,
+  attrs: type === 'taskItem' ? { checked: false } : undefined,
+  content: [{ type: 'paragraph', content: text ? [{ type: 'text', text }] : [] }],
+})
+
+function withItemText(item: RichTextNode, type: string, text: string): RichTextNode {
+  const own = (item.content ?? []).filter((child) => !isList(child))
+  const [line] = own
+  if (own.length !== 1 || line?.type !== 'paragraph' || lineText(line.content).includes('\n')) {
+    const fresh = newItem(type, text)
+    return { ...fresh, attrs: item.attrs ?? fresh.attrs, content: [...fresh.content, ...listsIn(item)] }
+  }
+  const content = rewritten(line.content ?? [], changeBetween(lineText(line.content), text))
+  return { ...item, content: item.content!.map((child) => (child === line ? { ...line, content } : child)) }
+}

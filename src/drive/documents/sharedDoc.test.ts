@@ -1,0 +1,249 @@
+import { expect, test } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { ManualClock } from '#platform/manualClock.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
+import { KeptDrafts } from '#shared/KeptDrafts.ts'
+import { Listeners } from '#shared/Listeners.ts'
+import { SharedItem } from '../shared/SharedItem.ts'
+import type { SharedCtl } from '../shared/sharedKind.ts'
+import type { CloudDocOp } from './cloudDoc.ts'
+import { docKind } from './docKind.ts'
+import { richTextPlain } from './richText.ts'
+
+type Push = { event: string; doc: string; username?: string; block?: string }
+
+/** A relay with one document, which a test may cut off, keep waiting or make refuse. */
+class TestRelay {
+  readonly blocks = new Map([
+    ['a', '甲'],
+    ['b', '乙'],
+  ])
+  readonly sent: CloudDocOp[][] = []
+  /** How the next changes end, instead of well. */
+  readonly troubles: ('lost answer' | 'no line')[] = []
+  isDown = false
+  /** What people may not write. */
+  forbidden: string | undefined
+  gate: Promise<void> | undefined
+  readonly clock = new ManualClock()
+  readonly storage = memoryKeyValue()
+  readonly pushes = new Listeners<[Push]>()
+  readonly restored = new Listeners()
+
+  open() {
+    const kept = new KeptDrafts<{ ops: readonly unknown[] }>({
+      storage: this.storage,
+      key: 'k',
+      read: (value) => value as { ops: readonly unknown[] },
+      clean: (draft) => draft,
+    })
+    const ctl = {
+      onDocs: this.pushes.add,
+      onLinkRestored: this.restored.add,
+      onPrimaryChanged: () => () => {},
+    } as unknown as SharedCtl
+    const item = new SharedItem(
+      { signIn: { ask: this.#ask, ctl, me: 'me' }, kind: docKind, kept, clock: this.clock },
+      'd',
+    )
+    return { item, leave: item.subscribe(() => {}), texts: () => textsOf(item) }
+  }
+
+  readonly #ask = async (method: string, path: string, question: { body?: object } = {}): Promise<Answer> => {
+    if (this.isDown) return { error: '网络错误' }
+    if (method === 'GET') {
+      const blocks = [...this.blocks].map(([id, words], ord) => ({
+        id,
+        ord,
+        kind: 'paragraph',
+        content: line(words),
+      }))
+      await this.gate
+      return { ok: { title: '', role: 'owner', blocks } }
+    }
+    if (!path.endsWith('/ops')) return { ok: {} }
+    const { ops } = question.body as { ops: CloudDocOp[] }
+    const trouble = this.troubles.shift()
+    if (trouble === 'no line') return { error: '网络错误' }
+    this.sent.push(ops)
+    for (const op of ops) {
+      const isTwice = op.t === 'block.add' && this.blocks.has(op.id)
+      const words = 'content' in op ? richTextPlain(op.content) : ''
+      if (isTwice || (this.forbidden && words.includes(this.forbidden))) return { error: '不行', status: 400 }
+      if (op.t === 'block.set') this.blocks.set(op.block, words)
+      else if (op.t === 'block.del') this.blocks.delete(op.block)
+      else this.#insert(op.id, words, op.after)
+    }
+    return trouble ? { error: '网络错误' } : { ok: {} }
+  }
+
+  #insert(id: string, words: string, after?: string) {
+    const rows = [...this.blocks]
+    const place = rows.findIndex(([other]) => other === after) + 1 || rows.length
+    this.blocks.clear()
+    for (const row of [...rows.slice(0, place), [id, words] as const, ...rows.slice(place)])
+      this.blocks.set(...row)
+  }
+}
+
+const line = (words: string) => ({ type: 'paragraph', content: words ? [{ type: 'text', text: words }] : [] })
+const set = (block: string, words: string): CloudDocOp => ({
+  t: 'block.set',
+  block,
+  kind: 'paragraph',
+  content: line(words),
+})
+const add = (id: string, after: string, words = ''): CloudDocOp => ({
+  t: 'block.add',
+  id,
+  after,
+  kind: 'paragraph',
+  content: line(words),
+})
+
+const textsOf = (item: SharedItem<ReturnType<typeof docKind.apply>, CloudDocOp, string>) => {
+  const { item: doc } = item.snapshot()
+  return doc?.order.map((id) => richTextPlain(doc.blocks.get(id)?.content))
+}
+
+test('what is typed goes after a pause, at once on leaving, and not at all when it is as before', async () => {
+  const relay = new TestRelay()
+  const { item, leave } = relay.open()
+  await relay.clock.advance(0)
+  item.write(set('a', '甲1'), 'soon')
+  await relay.clock.advance(500)
+  item.write(set('a', '甲12'), 'soon')
+  await relay.clock.advance(899)
+  expect(relay.sent).toEqual([])
+  await relay.clock.advance(1)
+  expect(relay.sent).toEqual([[set('a', '甲12')]])
+
+  item.write(set('b', '乙!'), 'soon')
+  item.write(set('b', '乙'), 'soon')
+  await relay.clock.advance(900)
+  expect(relay.sent).toHaveLength(1)
+
+  item.write(set('b', '乙?'), 'soon')
+  leave()
+  await relay.clock.advance(0)
+  expect(relay.blocks.get('b')).toBe('乙?')
+})
+
+test('what the relay has not taken is shown, outlives the page, and goes when the line is back', async () => {
+  const relay = new TestRelay()
+  const first = relay.open()
+  await relay.clock.advance(0)
+  relay.isDown = true
+  first.item.write(set('a', '断网时写的'))
+  first.item.write(add('c', 'a', '新的'))
+  await relay.clock.advance(0)
+  expect(first.texts()).toEqual(['断网时写的', '新的', '乙'])
+  expect(first.item.snapshot().error).toBe('网络错误')
+  first.leave()
+
+  relay.isDown = false
+  const second = relay.open()
+  await relay.clock.advance(0)
+  expect(second.texts()).toEqual(['断网时写的', '新的', '乙'])
+  await relay.clock.advance(10)
+  expect([...relay.blocks.values()]).toEqual(['断网时写的', '新的', '乙'])
+  expect(relay.storage.keys()).toEqual([])
+})
+
+test.each(['lost answer', 'no line'] as const)('after %s a paragraph is there once', async (trouble) => {
+  const relay = new TestRelay()
+  const { item } = relay.open()
+  await relay.clock.advance(0)
+  relay.troubles.push(trouble)
+  item.write(add('c', 'b', '一次'))
+  await relay.clock.advance(0)
+  relay.restored.tell()
+  await relay.clock.advance(0)
+  expect([...relay.blocks.values()]).toEqual(['甲', '乙', '一次'])
+  expect(relay.sent).toHaveLength(1)
+  expect(item.snapshot().error).toBe('')
+})
+
+test('one refused change keeps no other back; it stays in sight until it is given up', async () => {
+  const relay = new TestRelay()
+  relay.forbidden = '脏话'
+  const { item, texts } = relay.open()
+  await relay.clock.advance(0)
+  item.write(set('a', '脏话'), 'soon')
+  item.write(set('b', '好话'), 'soon')
+  await relay.clock.advance(900)
+  expect([...relay.blocks.values()]).toEqual(['甲', '好话'])
+  expect(texts()).toEqual(['脏话', '好话'])
+  expect(item.snapshot().refused).toBe(1)
+  item.dropRefused()
+  expect(texts()).toEqual(['甲', '好话'])
+  expect(relay.storage.keys()).toEqual([])
+})
+
+test('a load from before a change does not bring the old text back', async () => {
+  const relay = new TestRelay()
+  const { item, texts } = relay.open()
+  await relay.clock.advance(0)
+  let letThrough = () => {}
+  relay.gate = new Promise((resolve) => {
+    letThrough = resolve
+  })
+  relay.pushes.tell({ event: 'ops', doc: 'd' })
+  item.write(set('a', '新'))
+  await relay.clock.advance(0)
+  const seen: unknown[] = []
+  item.subscribe(() => seen.push(texts()?.[0]))
+  letThrough()
+  await relay.clock.advance(0)
+  expect(texts()).toEqual(['新', '乙'])
+  expect(seen).not.toContain('甲')
+})
+
+test('words in a paragraph that somebody else deletes come back as one of their own', async () => {
+  const relay = new TestRelay()
+  const { item } = relay.open()
+  await relay.clock.advance(0)
+  item.write(set('b', '还在写'), 'soon')
+  relay.blocks.delete('b')
+  relay.pushes.tell({ event: 'ops', doc: 'd' })
+  await relay.clock.advance(900)
+  expect([...relay.blocks.values()]).toEqual(['甲', '还在写'])
+})
+
+test('others are where they were seen last, for a while; a deleted document says so', async () => {
+  const relay = new TestRelay()
+  const { item } = relay.open()
+  const where = () => item.snapshot().others.map(({ place, username }) => `${username} ${place}`)
+  for (const [username, block] of [
+    ['lin', 'a'],
+    ['Me', 'a'],
+    ['lin', 'b'],
+  ] as const)
+    relay.pushes.tell({ event: 'presence', doc: 'd', username, block })
+  expect(where()).toEqual(['lin b'])
+  await relay.clock.advance(16_000)
+  expect(where()).toEqual([])
+  relay.pushes.tell({ event: 'deleted', doc: 'd' })
+  expect(item.snapshot()).toMatchObject({ gone: true, error: '文档已被创建者删除' })
+})
+
+test('two people write in one paragraph at once, and each keeps their words', async () => {
+  const relay = new TestRelay()
+  relay.blocks.set('a', '周五开会，三点')
+  const { item, texts } = relay.open()
+  await relay.clock.advance(0)
+  item.write(set('a', '周五开会，三点，带电脑'), 'soon')
+  relay.blocks.set('a', '周四开会，三点，线上')
+  relay.pushes.tell({ event: 'ops', doc: 'd' })
+  await relay.clock.advance(100)
+  expect(texts()?.[0]).toBe('周四开会，三点，线上，带电脑')
+  item.write(set('a', '周四开会，三点，线上，带电脑！'), 'soon')
+  await relay.clock.advance(900)
+  expect(relay.blocks.get('a')).toBe('周四开会，三点，线上，带电脑！')
+
+  item.write(set('a', '周六'), 'soon')
+  relay.blocks.set('a', '周日开会')
+  relay.pushes.tell({ event: 'ops', doc: 'd' })
+  await relay.clock.advance(900)
+  expect(relay.blocks.get('a')).toBe('周六')
+})

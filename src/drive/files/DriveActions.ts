@@ -1,0 +1,236 @@
+import { tr } from '#i18n/locale.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
+import { isUncertain, type RequestKeys, requestKeys } from '#shared/RequestKeys.ts'
+import type { ConfirmOptions } from '#ui/layers/confirmDialog.tsx'
+import { addOnce } from './addOnce.ts'
+import type { DriveDesk } from './DriveDesk.ts'
+import type { DriveDownloads } from './DriveDownloads.ts'
+import type { DriveListing, DriveSignIn } from './DriveListing.ts'
+import type { DriveSelection } from './DriveSelection.ts'
+import { drivePaths } from './drivePaths.ts'
+import type { Group } from './groupChoice.ts'
+import { type DriveFile, type DriveFolder, readDriveReply } from './records.ts'
+
+interface Parts {
+  signIn: DriveSignIn
+  listing: DriveListing
+  selection: DriveSelection
+  desk: DriveDesk
+  downloads: DriveDownloads
+  confirm: (question: ConfirmOptions) => Promise<boolean>
+  /** Nothing when they can't be loaded. */
+  loadGroups: () => Promise<Group[] | undefined>
+  keys?: RequestKeys
+}
+
+const own = drivePaths()
+
+/** What can be done with the files and folders of one drive. How it went stands on the desk. */
+export class DriveActions {
+  readonly #paths
+  readonly #keys: RequestKeys
+
+  constructor(private readonly parts: Parts) {
+    this.#paths = drivePaths(parts.listing.conv)
+    this.#keys = parts.keys ?? requestKeys
+  }
+
+  downloadDriveFile = (file: DriveFile) => {
+    const { desk, downloads, listing } = this.parts
+    return downloads.download(file, listing.conv, desk.say)
+  }
+
+  /** Asks first, except in the user's own drive, whose trash keeps it for a while. */
+  deleteDriveFile = async (file: DriveFile) => {
+    const { listing } = this.parts
+    const isTrash = listing.snapshot().tab === 'trash'
+    const isOwn = listing.conv === undefined
+    if (isOwn && !isTrash) {
+      await this.#change('DELETE', this.#paths.file(file.id), tr('已移入回收站(7 天内可恢复)'))
+      return
+    }
+    const verb = tr(isTrash ? '彻底删除' : file.origin ? '取消分享' : '删除')
+    const message = isTrash
+      ? '彻底删除后无法恢复。'
+      : file.origin
+        ? '群里将看不到这个文件;分享者云盘里的原件不受影响。'
+        : '群里所有人都将看不到这个文件。'
+    const title = isTrash ? '彻底删除' : file.origin ? '取消分享' : '删除群文件'
+    if (!(await this.#confirms(title, file, message, verb))) return
+    await this.#change('DELETE', this.#paths.file(file.id) + (isTrash ? '?purge=1' : ''))
+  }
+
+  deleteDriveFolder = async (folder: DriveFolder) => {
+    const isOwn = this.parts.listing.conv === undefined
+    const isShared = !isOwn && folder.origin === 'share'
+    const message = isOwn
+      ? '文件夹和里面的文件都会移入回收站(7 天内可恢复)。'
+      : isShared
+        ? '整个文件夹连同里面的文件都将从群里撤下;分享者云盘里的原件不受影响。'
+        : '群文件夹须为空才能删除(先移走或删掉里面的内容)。'
+    const title = isShared ? '取消分享文件夹' : '删除文件夹'
+    if (await this.#confirms(title, folder, message, tr(isShared ? '取消分享' : '删除')))
+      await this.#change('DELETE', this.#paths.folder(folder.id))
+  }
+
+  purgeTrashFolder = async (folder: DriveFolder) => {
+    const message = '夹内文件一并彻底删除,无法恢复。'
+    if (await this.#confirms('彻底删除文件夹', folder, message, tr('彻底删除')))
+      await this.#change('DELETE', `${own.folder(folder.id)}?purge=1`)
+  }
+
+  restoreFile = (file: DriveFile) => this.#change('POST', `${own.file(file.id)}/restore`)
+
+  restoreFolder = (folder: DriveFolder) =>
+    this.#change('POST', `${own.folder(folder.id)}/restore`, tr('已恢复(连同夹内文件)'))
+
+  /** Copies a group's file to the user's own drive. */
+  saveToOwnDrive = async (file: DriveFile) => {
+    const answer = await this.#ask('POST', `${this.#paths.file(file.id)}/save`)
+    if (!answer?.ok) return this.#tellTrouble(answer)
+    this.parts.desk.say(tr(answer.ok.duplicate ? '我的云盘里已有这个文件' : '已转存到我的云盘'))
+  }
+
+  /** Gives a file another name, or makes a folder; the answer is why that failed. */
+  submitDriveNameDialog = async (typed: string, file?: DriveFile): Promise<string | undefined> => {
+    const name = typed.trim()
+    const { desk, listing } = this.parts
+    const answer = file
+      ? await this.#ask('POST', this.#paths.file(file.id), { name })
+      : await this.#createFolder(name)
+    if (!answer) return undefined
+    if (answer.ok) desk.keep('')
+    if (answer.ok || isUncertain(answer)) void listing.loadDriveListing()
+    return answer.error
+  }
+
+  #createFolder(name: string) {
+    const { listing, signIn } = this.parts
+    const { conv, folder: parent } = listing
+    const request = `${this.#paths.root}${parent === undefined ? '' : `?folder=${encodeURIComponent(parent)}`}`
+    return addOnce(this.#keys, {
+      what: [signIn.me, 'drive folder', conv ?? null, parent ?? null, name],
+      listed: () => this.#foldersNamed(name, request),
+      add: () => this.#ask('POST', this.#paths.folders, { name, ...(parent !== undefined && { parent }) }),
+    })
+  }
+
+  async #foldersNamed(name: string, request: string) {
+    const answer = await this.#ask('GET', request)
+    if (!answer?.ok) return answer
+    const { folders } = readDriveReply(answer.ok)
+    return folders.flatMap((folder) => (folder.name === name ? folder.id : [])).sort()
+  }
+
+  /** None is the root. */
+  moveFile = async (file: DriveFile, folder: string | undefined) => {
+    const { desk, listing } = this.parts
+    const path = this.#paths.file(file.id) + (listing.conv === undefined ? '' : '/move')
+    const answer = await this.#ask('POST', path, { folder: folder ?? null })
+    if (!answer) return
+    desk.say(answer.error ?? tr('已移动'))
+    await listing.loadDriveListing()
+  }
+
+  /** Lets the user choose a group for an item. */
+  chooseGroupFor = (item: DriveFile | DriveFolder) => this.#chooseGroup(item)
+
+  /** The same for all that is selected. */
+  openSelectionGroupPicker = () => this.#chooseGroup()
+
+  async #chooseGroup(item?: DriveFile | DriveFolder) {
+    const { desk, loadGroups, signIn } = this.parts
+    const groups = await loadGroups()
+    if (!signIn.isCurrent()) return
+    if (!groups) desk.say(tr('网络错误'))
+    else if (groups.length === 0) desk.say(tr('你还没有加入任何群'))
+    else desk.open({ kind: 'groups', groups, ...(item && { item }) })
+  }
+
+  shareDriveItemToGroup = async (item: DriveFile | DriveFolder, conv: string) => {
+    const answer = await this.#share(item, conv)
+    if (!answer?.ok) return this.#tellTrouble(answer)
+    const { duplicate, files } = answer.ok
+    const { desk, listing } = this.parts
+    if (typeof files === 'number') desk.say(`${tr('整个文件夹已分享到群文件')} (${files} ${tr('个文件')})`)
+    else desk.say(tr(duplicate ? '群里已有同名同内容的文件' : '已分享到群文件'))
+    if (listing.conv === conv) await listing.loadDriveListing()
+  }
+
+  /** The relay knows a file that the group has already, and not a folder. */
+  #share(item: DriveFile | DriveFolder, conv: string) {
+    const { me } = this.parts.signIn
+    const add = () => this.#ask('POST', `${own.file(item.id)}/share`, { conv })
+    if ('size' in item) return add()
+    return addOnce(this.#keys, {
+      what: [me, 'share folder', conv, item.id],
+      listed: () => this.#foldersNamed(item.name, drivePaths(conv).root),
+      add,
+    })
+  }
+
+  deleteSelectedDriveFiles = async () => {
+    const { confirm, listing, selection } = this.parts
+    const isOwn = listing.conv === undefined
+    const { length } = selection.snapshot().files
+    const consequence = isOwn ? '个文件将移入回收站(7 天内可恢复)。' : '个文件将从群里移除。'
+    const agreed = await confirm({
+      title: tr(isOwn ? '删除选中的文件?' : '删除选中的群文件?'),
+      message: `${length} ${tr(consequence)}`,
+      confirmText: tr('删除'),
+      danger: true,
+    })
+    if (!agreed) return
+    await this.#withEachSelected((file) => this.#ask('DELETE', this.#paths.file(file.id)))
+    await listing.loadDriveListing()
+  }
+
+  shareSelection = async (conv: string) => {
+    const done = await this.#withEachSelected((file) => this.#share(file, conv))
+    if (done > 0 && !this.parts.desk.snapshot().notice)
+      this.parts.desk.say(`${tr('已分享')} ${done} ${tr('个文件到群')}`)
+  }
+
+  /** What fails stays selected, and stands there by its name until the next action. */
+  async #withEachSelected(act: (file: DriveFile) => Promise<Answer | undefined>) {
+    const { desk, selection } = this.parts
+    const { files, isBusy } = selection.snapshot()
+    if (isBusy) return 0
+    selection.setBusy(true)
+    const failures: string[] = []
+    let done = 0
+    for (const file of files) {
+      const answer = await act(file)
+      if (!answer) break
+      if (answer.ok) {
+        selection.release(file)
+        done++
+      } else failures.push(`${file.name}: ${answer.error}`)
+    }
+    selection.setBusy(false)
+    if (failures.length === 0) selection.end()
+    desk.keep(failures.join('\n'))
+    return done
+  }
+
+  #ask = (method: string, path: string, body?: object) =>
+    this.parts.signIn.ask(method, path, { as: 'oa', body })
+
+  async #change(method: string, path: string, success = '') {
+    const answer = await this.#ask(method, path)
+    if (!answer?.ok) return this.#tellTrouble(answer)
+    this.parts.desk.say(success)
+    await this.parts.listing.loadDriveListing()
+  }
+
+  #tellTrouble(answer: Answer | undefined) {
+    if (!answer?.error) return
+    this.parts.desk.say(answer.error)
+    if (isUncertain(answer)) void this.parts.listing.loadDriveListing()
+  }
+
+  #confirms(title: string, { name }: DriveFile | DriveFolder, message: string, confirmText: string) {
+    const question = { title: `${tr(title)}「${name}」?`, message: tr(message), confirmText, danger: true }
+    return this.parts.confirm(question)
+  }
+}

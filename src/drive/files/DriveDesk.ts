@@ -1,0 +1,66 @@
+import type { Clock } from '#platform/clock.ts'
+import { Store } from '#shared/Store.ts'
+import type { Group } from './groupChoice.ts'
+import type { DriveFile, DriveFolder } from './records.ts'
+
+/** What lies over a drive's list. */
+export type DriveSheet =
+  | { kind: 'file'; file: DriveFile }
+  | { kind: 'folder'; folder: DriveFolder }
+  | { kind: 'trashFolder'; folder: DriveFolder }
+  | { kind: 'new' }
+  /** Without a file it is for a new folder. */
+  | { kind: 'name'; file?: DriveFile }
+  | { kind: 'move'; file: DriveFile }
+  /** Without an item it is for what is selected. */
+  | { kind: 'groups'; groups: readonly Group[]; item?: DriveFile | DriveFolder }
+  | { kind: 'attach' }
+
+interface DeskView {
+  notice: string
+  /** It stays until the next action. */
+  isKept: boolean
+  sheet?: DriveSheet
+}
+
+const noticeMs = 4000
+
+/** What an open drive says about what was done, and the sheet that lies over it. */
+export class DriveDesk extends Store<DeskView> {
+  #cancel = () => {}
+  #isInSight = false
+
+  constructor(
+    private readonly clock: Clock,
+    /** Tells it wherever the user is now. */
+    private readonly sayElsewhere: (text: string) => void,
+  ) {
+    super({ notice: '', isKept: false })
+  }
+
+  protected override whileHeard() {
+    this.#isInSight = true
+    return () => {
+      this.#isInSight = false
+    }
+  }
+
+  /** For a moment, unless something else is said before. */
+  say = (notice: string) => {
+    this.#show(notice, false)
+    if (!notice) return
+    this.#cancel = this.clock.after(noticeMs, () => this.#show('', false))
+  }
+
+  /** Until the next action. */
+  keep = (notice: string) => this.#show(notice, notice !== '')
+
+  #show(notice: string, isKept: boolean) {
+    this.#cancel()
+    this.change({ notice, isKept })
+    if (notice && !this.#isInSight) this.sayElsewhere(notice)
+  }
+
+  open = (sheet: DriveSheet) => this.change({ sheet })
+  close = () => this.change({ sheet: undefined })
+}

@@ -1,0 +1,185 @@
+import { expect, test, vi } from 'vitest'
+import { testPhone } from '#relay/testPhone.ts'
+import { startSandbox } from '../../../sandbox/server.ts'
+import { driveOwner } from './testDrive.ts'
+
+const relay = testPhone(startSandbox)
+const lost = { error: '网络错误' }
+
+test('a folder that a search has found opens by itself, one step below the root', async () => {
+  const { asked, open } = await driveOwner(relay)
+  const { clock, folder, listing, names } = open()
+  await listing.loadDriveListing()
+  listing.openFolder(folder('合同'))
+  listing.type('门店')
+  listing.search(' 门店')
+  await clock.advance(299)
+  expect(listing.snapshot().query).toBe('')
+  await clock.advance(1)
+  await vi.waitFor(() => expect(names()).toEqual(['门店照片/', '门店租约/', '五月门店月报.docx']))
+
+  listing.openFolder(folder('门店照片'))
+  await vi.waitFor(() => expect(names()).toHaveLength(6))
+  expect(asked().at(-1)).toMatch(/\?folder=[\w-]+$/)
+  expect(listing.snapshot()).toMatchObject({ path: [{ name: '门店照片' }], query: '', searchText: '' })
+  expect([listing.goBack(), listing.goBack()]).toEqual([true, false])
+})
+
+test('the root of the last visit is there at once, and what comes for a place that was left is dropped', async () => {
+  const { ask, open, real, store } = await driveOwner(relay)
+  const first = open()
+  await first.listing.loadDriveListing()
+  expect(store.keys()).toHaveLength(1)
+
+  const { folder, listing, names } = open()
+  expect(names()).toEqual(first.names())
+  expect(listing.snapshot()).toMatchObject({ isKnown: true, trashCount: 4 })
+  let answer = () => {}
+  ask.mockImplementationOnce(async (...question) => {
+    await new Promise<void>((resolve) => {
+      answer = resolve
+    })
+    return real.ask(...question)
+  })
+  listing.openFolder(folder('会议记录'))
+  expect(names()).toEqual([])
+  listing.cutPath(0)
+  answer()
+  await vi.waitFor(() => expect(listing.files.snapshot().isLoading).toBe(false))
+  expect(names()).toEqual(first.names())
+})
+
+test('further pages come one at a time, and a failed one can be asked for again', async () => {
+  const { answerNext, open } = await driveOwner(relay)
+  const { folder, listing, names } = open()
+  await listing.loadDriveListing()
+  listing.openFolder(folder('会议记录'))
+  await vi.waitFor(() => expect(names()).toHaveLength(40))
+  answerNext('GET', 'offset=40', lost)
+  await listing.files.loadMore()
+  expect(listing.files.snapshot()).toMatchObject({ error: '网络错误', more: true })
+  await Promise.all([listing.retry(), listing.files.loadMore()])
+  expect(new Set(names()).size).toBe(52)
+  expect(listing.files.snapshot()).toMatchObject({ error: '', more: false })
+})
+
+test('news are heard from the own drive, or from the group that is shown', async () => {
+  const { ask, conv, open, push } = await driveOwner(relay)
+  const [own, group] = [open(), open(conv)]
+  const stops = [own.listing.subscribe(() => {}), group.listing.subscribe(() => {})]
+  const paths = async () => {
+    await Promise.all([own.clock.advance(500), group.clock.advance(500)])
+    await vi.waitFor(() => expect(own.names().length * group.names().length).toBeGreaterThan(0))
+    await Promise.all([own.clock.advance(500), group.clock.advance(500)])
+    const asked = ask.mock.calls.map(([, path]) => decodeURIComponent(path))
+    ask.mockClear()
+    return asked
+  }
+  expect(await paths()).toHaveLength(2)
+  push({ conv: '' })
+  expect(await paths()).toEqual(['/app/drive'])
+  push({ conv })
+  expect(await paths()).toEqual([`/app/drive/group/${conv}`])
+  push({ conv: 'another' })
+  expect(await paths()).toEqual([])
+  for (const stop of stops) stop()
+})
+
+test('what can’t be deleted of a selection stays selected and is named, though the list has moved on', async () => {
+  const { answerNext, open } = await driveOwner(relay)
+  const { actions, clock, desk, file, listing, names, selection } = open()
+  await listing.loadDriveListing()
+  const chosen = ['宝石山.png', '销售额.xlsx', 'Emma 的图标.zip'].map(file)
+  selection.begin()
+  for (const one of chosen) selection.toggle(one)
+  listing.files.edit(() => [])
+  answerNext('DELETE', chosen[1]!.id, { error: '文件被占用', status: 409 })
+  await actions.deleteSelectedDriveFiles()
+  expect(selection.snapshot()).toMatchObject({ isSelecting: true, files: [{ name: '销售额.xlsx' }] })
+  await clock.advance(60_000)
+  expect(desk.snapshot().notice).toBe('销售额.xlsx: 文件被占用')
+  expect(names()).toContain('销售额.xlsx')
+  expect(names()).not.toContain('宝石山.png')
+
+  await actions.deleteSelectedDriveFiles()
+  expect(selection.snapshot()).toMatchObject({ isSelecting: false, files: [] })
+  expect(desk.snapshot().notice).toBe('')
+})
+
+test('of three files for a group the refused one is named', async () => {
+  const { answerNext, conv, open } = await driveOwner(relay)
+  const { actions, desk, file, listing, selection } = open()
+  await listing.loadDriveListing()
+  const chosen = ['宝石山.png', '销售额.xlsx', 'Emma 的图标.zip'].map(file)
+  selection.begin()
+  for (const one of chosen) selection.toggle(one)
+  answerNext('POST', chosen[0]!.id, { error: '群空间不足', status: 413 })
+  await actions.shareSelection(conv)
+  expect(desk.snapshot().notice).toBe('宝石山.png: 群空间不足')
+  await actions.shareSelection(conv)
+  expect(desk.snapshot().notice).toBe('已分享 1 个文件到群')
+  expect(selection.snapshot().isSelecting).toBe(false)
+})
+
+test('a folder is made and shared once, though the first answer got lost', async () => {
+  const { answerNext, conv, open } = await driveOwner(relay)
+  const { actions, desk, folder, listing, names } = open()
+  await listing.loadDriveListing()
+  answerNext('POST', '/folders', lost, { isDone: true })
+  expect(await actions.submitDriveNameDialog(' 旅行 ')).toBe('网络错误')
+  expect(await actions.submitDriveNameDialog('旅行')).toBeUndefined()
+  expect(await actions.submitDriveNameDialog('旅行')).toBeUndefined()
+  await vi.waitFor(() => expect(names().filter((name) => name === '旅行/')).toHaveLength(2))
+
+  const group = open(conv)
+  answerNext('POST', '/share', lost, { isDone: true })
+  await actions.shareDriveItemToGroup(folder('门店照片'), conv)
+  expect(desk.snapshot().notice).toBe('网络错误')
+  await actions.shareDriveItemToGroup(folder('门店照片'), conv)
+  await group.listing.loadDriveListing()
+  expect(group.names().filter((name) => name === '门店照片/')).toHaveLength(1)
+  await actions.shareDriveItemToGroup(folder('合同'), conv)
+  expect(desk.snapshot().notice).toBe('整个文件夹已分享到群文件 (1 个文件)')
+})
+
+test('the own drive deletes without a question, since its trash gives things back', async () => {
+  const { open } = await driveOwner(relay)
+  const { actions, confirm, desk, file, folder, listing, names } = open()
+  await listing.loadDriveListing()
+  await actions.deleteDriveFile(file('宝石山.png'))
+  expect(desk.snapshot().notice).toBe('已移入回收站(7 天内可恢复)')
+  expect(confirm).not.toHaveBeenCalled()
+
+  listing.openTab('trash')
+  await vi.waitFor(() => expect(names()).toContain('宝石山.png'))
+  await actions.restoreFile(file('宝石山.png'))
+  await actions.restoreFolder(folder('2024 年活动'))
+  confirm.mockResolvedValueOnce(false)
+  await actions.deleteDriveFile(file('四月草稿.md'))
+  expect(names()).toContain('四月草稿.md')
+  await actions.deleteDriveFile(file('四月草稿.md'))
+  expect(names()).toEqual(['旧灯箱设计.png', '废片 01.mov'])
+  expect(confirm.mock.lastCall?.[0]).toMatchObject({ title: '彻底删除「四月草稿.md」?', danger: true })
+
+  listing.openTab('files')
+  await vi.waitFor(() => expect(names()).toEqual(expect.arrayContaining(['宝石山.png', '2024 年活动/'])))
+})
+
+test.each(['own', 'group'])(
+  'a file moves to another folder and back to the root: %s drive',
+  async (which) => {
+    const { conv, open } = await driveOwner(relay)
+    const { actions, desk, file, folder, listing, names } = open(which === 'own' ? undefined : conv)
+    await listing.loadDriveListing()
+    const [name, target] =
+      which === 'own' ? ['销售额.xlsx', folder('合同')] : ['装备清单.xlsx', folder('路线')]
+    await actions.moveFile(file(name), target.id)
+    expect(desk.snapshot().notice).toBe('已移动')
+    expect(names()).not.toContain(name)
+    listing.openFolder(target)
+    await vi.waitFor(() => expect(file(name).folder).toBe(target.id))
+    await actions.moveFile(file(name), undefined)
+    listing.cutPath(0)
+    await vi.waitFor(() => expect(file(name)).toBeDefined())
+  },
+)

@@ -1,0 +1,38 @@
+import { fillPlaceholders, tr } from '#i18n/locale.ts'
+import { cloudRelativeTime } from '../lists/cloudRelativeTime.ts'
+import { formatByteSize } from './byteSize.ts'
+import type { DriveFile, DriveFolder } from './records.ts'
+
+const dayMs = 86_400_000
+
+const joined = (parts: readonly (string | false | undefined)[]) => parts.filter(Boolean).join(' · ')
+
+/** How long the trash keeps it; what is due still has this day. */
+const daysLeft = ({ purgeAt = 0 }: DriveFile | DriveFolder, now: number) =>
+  fillPlaceholders(tr('剩 {n} 天'), { n: Math.max(1, Math.ceil((purgeAt - now) / dayMs)) })
+
+/** Who has shared it into the group. */
+const sharedBy = (name: string) => fillPlaceholders(tr('{name} 分享'), { name })
+
+export const trashFileNote = (file: DriveFile, now = Date.now()) =>
+  joined([daysLeft(file, now), formatByteSize(file.size)])
+
+export const trashFolderNote = (folder: DriveFolder, now = Date.now()) =>
+  joined([tr('整个文件夹'), daysLeft(folder, now)])
+
+export function fileNote(file: DriveFile, isGroup: boolean) {
+  const { addedAt, addedBy, origin, size, updatedAt } = file
+  return joined([
+    isGroup && addedBy && (origin ? sharedBy(addedBy) : addedBy),
+    cloudRelativeTime(isGroup ? addedAt : updatedAt),
+    formatByteSize(size),
+  ])
+}
+
+export function folderNote({ addedBy: name, items, origin, updatedAt }: DriveFolder, isGroup: boolean) {
+  if (isGroup && name) return origin ? sharedBy(name) : fillPlaceholders(tr('{name} 创建'), { name })
+  return joined([
+    items !== undefined && fillPlaceholders(tr('{n} 项'), { n: items }),
+    cloudRelativeTime(updatedAt),
+  ])
+}

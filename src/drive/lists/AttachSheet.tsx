@@ -1,0 +1,59 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { Card } from '#ui/kit/Card.tsx'
+import { Row } from '#ui/kit/Row.tsx'
+import { SearchField } from '#ui/kit/SearchField.tsx'
+import { Tag } from '#ui/kit/Tag.tsx'
+import { sheetSearchThreshold } from '#ui/sheets/SelectSheet.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useStore } from '#ui/useStore.ts'
+import styles from './AttachSheet.module.css'
+import type { CloudLists } from './CloudLists.ts'
+
+/** The user's own that don't hang in the group yet. */
+export function AttachSheet({
+  close,
+  conv,
+  lists: store,
+}: {
+  lists: CloudLists
+  conv: string
+  close: () => void
+}) {
+  const tr = useTr()
+  const { kind } = store
+  const [query, setQuery] = useState('')
+  const lists = useStore(store, (view) => view.lists)
+  const attached = new Set(lists?.inGroups.filter((item) => item.conv === conv).map(({ id }) => id))
+  const rows = lists ? [...lists.mine, ...lists.sharedOut].filter(({ id }) => !attached.has(id)) : []
+  const wanted = query.trim().toLowerCase()
+  const found = rows.filter(({ title }) => (title || tr(kind.title)).toLowerCase().includes(wanted))
+  const attach = (id: string) => {
+    close()
+    void store.attach(id, conv)
+  }
+  return (
+    <Sheet title={tr(kind.attach)} close={close}>
+      {rows.length > sheetSearchThreshold && (
+        <div className={styles.search}>
+          <SearchField value={query} onChange={setQuery} placeholder={tr('搜索')} />
+        </div>
+      )}
+      {found.length === 0 ? (
+        <p className={styles.none}>{tr(rows.length === 0 ? kind.nothingToAttach : '没有匹配项')}</p>
+      ) : (
+        <Card>
+          {found.map(({ id, title }) => (
+            <Row
+              key={id}
+              title={title || tr(kind.title)}
+              value={<Tag>{tr('挂进本群')}</Tag>}
+              leads="nowhere"
+              onClick={() => attach(id)}
+            />
+          ))}
+        </Card>
+      )}
+    </Sheet>
+  )
+}

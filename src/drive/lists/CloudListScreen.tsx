@@ -1,0 +1,112 @@
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { OpenPages } from '#ui/panes/OpenPages.ts'
+import { PageStack } from '#ui/panes/PageStack.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { AttachSheet } from './AttachSheet.tsx'
+import styles from './CloudListScreen.module.css'
+import { type CloudLists, cloudListsFor } from './CloudLists.ts'
+import { CloudRows } from './CloudRows.tsx'
+import type { CloudScreenActions } from './CloudScreenActions.ts'
+import type { CloudListName } from './cloudList.ts'
+
+interface Host {
+  /** Shows only what is attached to this group. */
+  conv?: string
+  /** With it the list has a header of its own. */
+  onBack?: () => void
+  /** Stands above the list in place of that header. */
+  head?: ReactNode
+  /** Gets what the buttons around the list do; nothing once it has closed. */
+  bindActions?: (actions: CloudScreenActions | null) => void
+}
+
+interface Props extends Host {
+  ctl: MultiNodeController
+}
+
+/** Tables that several people write at once. */
+export const CloudTablesScreen = (props: Props) => <CloudListScreen name="tables" {...props} />
+
+/** Documents that several people write at once. */
+export const CloudDocsScreen = (props: Props) => <CloudListScreen name="docs" {...props} />
+
+function CloudListScreen({ ctl, name, ...host }: Props & { name: CloudListName }) {
+  const lists = useController(ctl, cloudListsFor[name])
+  const [pages] = useState(() => new OpenPages<string>((id) => id))
+  const { Editor } = lists.kind
+  return (
+    <PageStack
+      pages={pages}
+      list={<OpenList lists={lists} onOpen={pages.open} {...host} />}
+      render={(id, back) => <Editor ctl={ctl} id={id} onBack={back} />}
+    />
+  )
+}
+
+interface ListProps extends Host {
+  lists: CloudLists
+  onOpen: (id: string) => void
+}
+
+function OpenList({ bindActions, conv, head, lists, onBack, onOpen }: ListProps) {
+  const tr = useTr()
+  const { kind } = lists
+  const isCreating = useStore(lists, (view) => view.isCreating)
+  const [isAttaching, setIsAttaching] = useState(false)
+  const create = async () => {
+    const id = await lists.create(conv)
+    if (id !== undefined) onOpen(id)
+  }
+
+  const latest = useEffectEvent(() => void create())
+  const bind = useEffectEvent((actions: CloudScreenActions | null) => bindActions?.(actions))
+  useEffect(() => {
+    bind({ create: () => latest(), toggleAttach: () => setIsAttaching((open) => !open) })
+    return () => bind(null)
+  }, [])
+
+  return (
+    <div className={styles.screen}>
+      <div className={styles.scroller}>
+        {head}
+        {onBack && (
+          <PageHeader
+            title={tr(conv === undefined ? kind.title : kind.groupTitle)}
+            onBack={onBack}
+            actions={
+              <IconButton
+                icon="plus"
+                label={tr(kind.create)}
+                disabled={isCreating}
+                data-once
+                onClick={() => void create()}
+              />
+            }
+          />
+        )}
+        <CloudRows lists={lists} conv={conv} onOpen={onOpen} />
+      </div>
+      {!onBack && conv === undefined && (
+        <button
+          type="button"
+          className={styles.create}
+          aria-label={tr(kind.create)}
+          disabled={isCreating}
+          data-once
+          onClick={() => void create()}
+        >
+          <Icon name="plus" size={24} />
+        </button>
+      )}
+      {isAttaching && conv !== undefined && (
+        <AttachSheet lists={lists} conv={conv} close={() => setIsAttaching(false)} />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,130 @@
+import { useTr } from '#i18n/locale.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { Checkbox } from '#ui/kit/Checkbox.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { mayChange } from '../files/driveRights.ts'
+import type { Drive } from '../files/openDrive.ts'
+import type { DriveFile, DriveFolder } from '../files/records.ts'
+import { fileNote, folderNote, trashFileNote, trashFolderNote } from '../files/rowNotes.ts'
+import { SwipeDeleteRow } from '../lists/SwipeDeleteRow.tsx'
+import styles from './DriveRows.module.css'
+import { DriveFileTile, DriveFolderTile } from './DriveTile.tsx'
+import { MiddleCut } from './MiddleCut.tsx'
+
+interface Rows {
+  drive: Drive
+  /** The one whose button is uncovered. */
+  openRow: string | null
+  onOpenRow: (key: string | null) => void
+}
+
+export function DriveFolderRow({ drive, folder, openRow, onOpenRow }: Rows & { folder: DriveFolder }) {
+  const { actions, conv, desk, listing, selection } = drive
+  const tr = useTr()
+  const manage = useStore(listing, (view) => view.manage)
+  const { isSelecting } = useStore(selection)
+  const isGroup = conv !== undefined
+  const rowKey = `folder ${folder.id}`
+  const mayDelete = !isSelecting && mayChange({ conv, manage, me: listing.me }, folder)
+  return (
+    <SwipeDeleteRow
+      rowKey={rowKey}
+      open={openRow === rowKey}
+      onOpenChange={onOpenRow}
+      onTap={() => listing.openFolder(folder)}
+      {...(mayDelete && {
+        onDelete: () => {
+          onOpenRow(null)
+          void actions.deleteDriveFolder(folder)
+        },
+      })}
+      {...(!isGroup &&
+        !isSelecting && {
+          action: <More onClick={() => desk.open({ kind: 'folder', folder })} label={tr('更多')} />,
+        })}
+    >
+      <DriveFolderTile />
+      <Words name={folder.name} note={folderNote(folder, isGroup)} />
+      {isGroup && <Icon name="chevronRight" size={16} />}
+    </SwipeDeleteRow>
+  )
+}
+
+export function TrashFolderRow({ drive, folder }: Rows & { folder: DriveFolder }) {
+  const tr = useTr()
+  const open = () => drive.desk.open({ kind: 'trashFolder', folder })
+  return (
+    <SwipeDeleteRow
+      rowKey={`folder ${folder.id}`}
+      open={false}
+      onOpenChange={() => {}}
+      onTap={open}
+      action={<More onClick={open} label={tr('更多')} />}
+    >
+      <DriveFolderTile isTrashed />
+      <Words name={folder.name} note={trashFolderNote(folder)} />
+    </SwipeDeleteRow>
+  )
+}
+
+export function DriveFileRow({ drive, file, openRow, onOpenRow }: Rows & { file: DriveFile }) {
+  const { actions, conv, desk, listing, selection, thumbnails } = drive
+  const tr = useTr()
+  const { manage, tab } = useStore(listing)
+  const { files: selected, isBusy, isSelecting } = useStore(selection)
+  const url = useStore(thumbnails, ({ urls }) => urls[file.id])
+  const mayDelete = mayChange({ conv, manage, me: listing.me }, file)
+  const content = (
+    <>
+      <DriveFileTile name={file.name} url={url} onBroken={() => thumbnails.drop(file.id)} />
+      <Words
+        name={file.name}
+        note={tab === 'trash' ? trashFileNote(file) : fileNote(file, conv !== undefined)}
+      />
+    </>
+  )
+  if (isSelecting) {
+    return (
+      <div className={styles.choice}>
+        <Checkbox
+          round
+          checked={selected.some(({ id }) => id === file.id)}
+          disabled={!mayDelete || isBusy}
+          onChange={() => selection.toggle(file)}
+        >
+          <span className={styles.chosen}>{content}</span>
+        </Checkbox>
+      </div>
+    )
+  }
+  const open = () => desk.open({ kind: 'file', file })
+  return (
+    <SwipeDeleteRow
+      rowKey={file.id}
+      open={openRow === file.id}
+      onOpenChange={onOpenRow}
+      onTap={open}
+      {...(mayDelete && {
+        onDelete: () => {
+          onOpenRow(null)
+          void actions.deleteDriveFile(file)
+        },
+      })}
+      action={<More onClick={open} label={tr('更多')} />}
+    >
+      {content}
+    </SwipeDeleteRow>
+  )
+}
+
+const More = ({ onClick, label }: { onClick: () => void; label: string }) => (
+  <IconButton icon="dots" tone="faint" label={label} onClick={onClick} />
+)
+
+const Words = ({ name, note }: { name: string; note: string | undefined }) => (
+  <span className={styles.words}>
+    <MiddleCut name={name} />
+    <small>{note}</small>
+  </span>
+)

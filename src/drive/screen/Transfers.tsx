@@ -1,0 +1,84 @@
+import type { ReactNode } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { useStore } from '#ui/useStore.ts'
+import type { Drive } from '../files/openDrive.ts'
+import type { DriveUpload } from '../uploads/DriveUploads.ts'
+import { DriveFileTile } from './DriveTile.tsx'
+import { MiddleCut } from './MiddleCut.tsx'
+import styles from './Transfers.module.css'
+
+/** Files on their way to this drive, or from it to the phone. */
+export function Transfers({ drive }: { drive: Drive }) {
+  const tr = useTr()
+  const { uploads } = useStore(drive.uploads)
+  const { running } = useStore(drive.downloads)
+  return (
+    <>
+      {uploads
+        .filter(({ isInstant, phase, place }) => place.conv === drive.conv && (phase !== 'done' || isInstant))
+        .map((upload) => (
+          <UploadCard key={upload.key} upload={upload} uploads={drive.uploads} />
+        ))}
+      {running.map(({ frac, key, name }) => (
+        <TransferCard key={key} name={name} frac={frac} state={`${tr('正在下载')} ${percent(frac)}`} />
+      ))}
+    </>
+  )
+}
+
+const percent = (frac: number) => `${Math.floor(frac * 100)}%`
+
+function UploadCard({ upload, uploads }: { upload: DriveUpload; uploads: Drive['uploads'] }) {
+  const tr = useTr()
+  const { error, frac, key, name, phase } = upload
+  if (phase === 'done') return <TransferCard name={name} note={tr('秒传完成(内容已在云端,零流量)')} />
+  if (phase !== 'failed') {
+    const isHashing = phase === 'hash'
+    const state = isHashing ? tr('校验中') : percent(frac)
+    return <TransferCard name={name} frac={frac} state={state} isQuiet={isHashing} />
+  }
+  return (
+    <TransferCard name={name} trouble={error}>
+      <Button size="small" onClick={() => uploads.retry(key)}>
+        {tr('重试')}
+      </Button>
+      <IconButton icon="close" size={14} tone="dim" label={tr('关闭')} onClick={() => uploads.dismiss(key)} />
+    </TransferCard>
+  )
+}
+
+interface Props {
+  name: string
+  /** How far it has got, from 0 to 1. */
+  frac?: number
+  state?: string
+  /** Nothing is sent yet. */
+  isQuiet?: boolean
+  note?: string
+  trouble?: string | undefined
+  children?: ReactNode
+}
+
+function TransferCard({ name, frac, state, isQuiet, note, trouble, children }: Props) {
+  return (
+    <div className={styles.card} data-quiet={isQuiet || undefined}>
+      <DriveFileTile name={name} />
+      <div className={styles.text}>
+        <div className={styles.line}>
+          <MiddleCut name={name} />
+          {state && <span className={styles.state}>{state}</span>}
+        </div>
+        {frac !== undefined && <progress className={styles.bar} value={frac} aria-label={name} />}
+        {note && <p className={styles.note}>{note}</p>}
+        {trouble && (
+          <p className={styles.trouble} role="alert">
+            {trouble}
+          </p>
+        )}
+      </div>
+      {children}
+    </div>
+  )
+}

@@ -1,0 +1,53 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { Row } from '#ui/kit/Row.tsx'
+import { SearchField } from '#ui/kit/SearchField.tsx'
+import { sheetSearchThreshold } from '#ui/sheets/SelectSheet.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useStore } from '#ui/useStore.ts'
+import type { Group } from '../../files/groupChoice.ts'
+import type { Drive } from '../../files/openDrive.ts'
+import type { DriveFile, DriveFolder } from '../../files/records.ts'
+import styles from './sheets.module.css'
+
+interface Props {
+  drive: Drive
+  groups: readonly Group[]
+  /** Without one it is for what is selected. */
+  item?: DriveFile | DriveFolder | undefined
+}
+
+/** Asks into which group something is shared. */
+export function GroupSheet({ drive, groups, item }: Props) {
+  const { actions, desk, selection } = drive
+  const tr = useTr()
+  const selected = useStore(selection, ({ files }) => files.length)
+  const [text, setText] = useState('')
+  const wanted = text.trim().toLowerCase()
+  const found = groups.filter(({ title }) => title.toLowerCase().includes(wanted))
+  const choose = (conv: string) => {
+    desk.close()
+    void (item ? actions.shareDriveItemToGroup(item, conv) : actions.shareSelection(conv))
+  }
+  return (
+    <Sheet
+      title={item ? tr('分享到群文件') : `${tr('分享到群文件')} · ${selected}`}
+      close={desk.close}
+      tall={groups.length > sheetSearchThreshold}
+    >
+      {groups.length > sheetSearchThreshold && (
+        <div className={styles.search}>
+          <SearchField value={text} onChange={setText} placeholder={tr('搜索')} />
+        </div>
+      )}
+      {found.length === 0 && <p className={styles.none}>{tr('没有匹配项')}</p>}
+      {found.length > 0 && (
+        <div className={styles.well}>
+          {found.map(({ id, title }) => (
+            <Row key={id} icon="users" title={title} leads="nowhere" onClick={() => choose(id)} />
+          ))}
+        </div>
+      )}
+    </Sheet>
+  )
+}

@@ -1,0 +1,78 @@
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { TextField } from '#ui/kit/TextField.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
+import type { Drive } from '../../files/openDrive.ts'
+import type { DriveFile } from '../../files/records.ts'
+
+interface Props {
+  drive: Drive
+  /** Without one it is for a new folder. */
+  file?: DriveFile | undefined
+}
+
+/** Takes a name. What was typed stays until the relay has it. */
+export function NameSheet({ drive, file }: Props) {
+  const { actions, desk } = drive
+  const tr = useTr()
+  const field = useRef<HTMLInputElement>(null)
+  const [name, setName] = useState(file?.name ?? '')
+  const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+  useEffect(() => {
+    const input = field.current
+    input?.focus()
+    // The ending usually stays as it is.
+    const ending = input?.value.lastIndexOf('.') ?? -1
+    input?.setSelectionRange(0, ending > 0 ? ending : input.value.length)
+  }, [])
+
+  const submit = async () => {
+    if (isBusy) return
+    if (!name.trim() || name.trim() === file?.name) return desk.close()
+    setBusy(true)
+    const trouble = await actions.submitDriveNameDialog(name, file)
+    setBusy(false)
+    if (trouble) setError(trouble)
+    else desk.close()
+  }
+  const submitOnEnter = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing || event.keyCode === 229) return
+    event.preventDefault()
+    void submit()
+  }
+  const label = tr(file ? '新的文件名' : '文件夹名')
+  return (
+    <Sheet
+      title={tr(file ? '重命名' : '新建文件夹')}
+      close={desk.close}
+      actions={
+        <>
+          <Button size="tall" onClick={desk.close}>
+            {tr('取消')}
+          </Button>
+          <Button size="tall" kind="primary" busy={isBusy} onClick={() => void submit()}>
+            {tr('确定')}
+          </Button>
+        </>
+      }
+    >
+      <TextField
+        ref={field}
+        label={label}
+        labelHidden
+        placeholder={label}
+        enterKeyHint="done"
+        readOnly={isBusy}
+        value={name}
+        error={error}
+        onChange={(next) => {
+          setName(next)
+          setError('')
+        }}
+        onKeyDown={submitOnEnter}
+      />
+    </Sheet>
+  )
+}

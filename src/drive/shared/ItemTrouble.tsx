@@ -1,0 +1,37 @@
+import { useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import styles from './ItemTrouble.module.css'
+import type { SharedView } from './SharedItem.ts'
+
+interface Props {
+  view: Pick<SharedView<unknown, unknown>, 'error' | 'gone' | 'refused'>
+  item: { dropRefused: () => void; reload: () => Promise<unknown> }
+}
+
+/** What went wrong last with a table or a document, and what can be done about it. */
+export function ItemTrouble({ item, view }: Props) {
+  const tr = useTr()
+  const [isBusy, setIsBusy] = useState(false)
+  if (!view.error) return null
+  const retry = async () => {
+    setIsBusy(true)
+    await item.reload()
+    setIsBusy(false)
+  }
+  return (
+    <div role="alert" className={styles.trouble}>
+      <span className={styles.text}>{view.error}</span>
+      {view.refused > 0 && (
+        <Button kind="text" size="small" onClick={item.dropRefused}>
+          {tr('放弃修改')}
+        </Button>
+      )}
+      {!view.gone && (
+        <Button kind="text" size="small" busy={isBusy} onClick={() => void retry()}>
+          {tr('重试')}
+        </Button>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,44 @@
+import type { Clock } from '#platform/clock.ts'
+
+const delaysMs = [3_000, 6_000, 15_000, 30_000, 60_000]
+
+interface Surroundings {
+  clock: Clock
+  onLinkRestored: (listener: () => void) => () => void
+}
+
+/** Tries something again after a failure: when the connection is back, and after ever longer pauses. */
+export class Retry {
+  #failures = 0
+  #disarm: (() => void) | undefined
+
+  constructor(
+    private readonly action: () => void,
+    private readonly surroundings: Surroundings,
+  ) {}
+
+  failed() {
+    this.#disarm?.()
+    const { clock, onLinkRestored } = this.surroundings
+    const delay = delaysMs[Math.min(this.#failures++, delaysMs.length - 1)]!
+    const stops = [onLinkRestored(this.#again), clock.after(delay, this.#again)]
+    this.#disarm = () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  succeeded() {
+    this.#failures = 0
+    this.stop()
+  }
+
+  stop() {
+    this.#disarm?.()
+    this.#disarm = undefined
+  }
+
+  readonly #again = () => {
+    this.stop()
+    this.action()
+  }
+}

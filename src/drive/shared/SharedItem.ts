@@ -1,0 +1,274 @@
+import { tr } from '#i18n/locale.ts'
+import { type Clock, systemClock } from '#platform/clock.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
+import type { SignedIn } from '#relay/http/SignedIn.ts'
+import { sameAccount } from '#shared/account/names.ts'
+import type { KeptDrafts } from '#shared/KeptDrafts.ts'
+import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
+import { Store } from '#shared/Store.ts'
+import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
+import { Retry } from './Retry.ts'
+import type { Present, SharedCtl, SharedKind, SharedPush } from './sharedKind.ts'
+import { WrittenOps } from './WrittenOps.ts'
+
+export interface SharedView<Item, Place> {
+  /** As the relay has it, with what was written here and isn't there yet. */
+  item: Item | undefined
+  /** What went wrong last. */
+  error: string
+  /** It was deleted, or is no longer shared with the user. */
+  gone: boolean
+  /** How many written changes the relay has refused. They stay in the item, and on the phone. */
+  refused: number
+  others: readonly Present<Place>[]
+}
+
+interface Surroundings<Item, Op, Place> {
+  signIn: Pick<SignedIn<SharedCtl>, 'ask' | 'ctl' | 'me'>
+  kind: SharedKind<Item, Op, Place>
+  /** What is written and not sent, by the path of the item. */
+  kept: Pick<KeptDrafts<{ ops: readonly unknown[] }>, 'drop' | 'get' | 'keep'>
+  clock?: Clock
+}
+
+const typingPauseMs = 900
+
+/** It may go better later: the sign-in is being renewed, or the relay wants a rest. */
+const isPassing = (answer: { status?: number }) =>
+  isUncertain(answer) || answer.status === 401 || answer.status === 429
+
+/**
+ * A table or a document that several people write at once. It follows the relay as long as somebody listens; what was
+ * written in it goes on its way all the same, and again after an outage.
+ */
+export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> {
+  /** By which the relay and what is kept know it. */
+  readonly path: string
+  readonly #parts: Required<Surroundings<Item, Op, Place>>
+  readonly #written: WrittenOps<Item, Op>
+  readonly #inTurn = oneAfterAnother()
+  readonly #loads = new Reload((turn) => this.#load(turn))
+  readonly #retry: Retry
+  #loaded: Item | undefined
+  #loadError = ''
+  #changeError = ''
+  #place: Place | undefined
+  #isHeard = false
+  /** Somebody is in the middle of a word that isn't to be sent yet. */
+  #isHeld = false
+  /** What was sent last may have arrived or not; only the item itself can tell. */
+  #isUnsure: boolean
+  #endPause = () => {}
+
+  constructor(
+    parts: Surroundings<Item, Op, Place>,
+    readonly id: string,
+  ) {
+    super({ item: undefined, error: '', gone: false, refused: 0, others: [] })
+    this.#parts = { clock: systemClock, ...parts }
+    const { kept, kind, signIn } = parts
+    this.path = `${kind.path}/${encodeURIComponent(id)}`
+    const ops = (kept.get(this.path)?.ops ?? []).flatMap((op) => kind.readOp(op) ?? [])
+    this.#isUnsure = ops.length > 0
+    this.#written = new WrittenOps(ops, kind, (unsent) =>
+      unsent.length > 0 ? kept.keep(this.path, { ops: unsent }) : kept.drop(this.path),
+    )
+    const onLinkRestored = (listener: () => void) => signIn.ctl.onLinkRestored(listener)
+    this.#retry = new Retry(this.#again, { clock: this.#parts.clock, onLinkRestored })
+  }
+
+  /** Reads the item anew, and tries once more what the relay has refused. */
+  reload = async () => {
+    this.#changeError = ''
+    this.#written.again()
+    await Promise.all([this.#loads.refresh(), this.send()])
+  }
+
+  /** What happens once or fails: true when the relay has done it and the item shows it. Changes keep their order. */
+  operate = async (ops: readonly Op[]): Promise<boolean> => {
+    const isDone = await this.#inTurn(async () => {
+      await this.#sendWritten()
+      return this.#told(await this.#post(ops))
+    })
+    if (isDone) await this.#loads.refresh()
+    return isDone
+  }
+
+  /**
+   * What somebody writes or chooses: it shows at once, and is kept until the relay has taken it. It is sent now, after
+   * a pause in the typing, or not before the next call.
+   */
+  write(op: Op, when: 'later' | 'now' | 'soon' = 'now') {
+    this.#written.add(op)
+    this.#show()
+    this.#endPause()
+    this.#isHeld = when === 'later'
+    if (when === 'soon') this.#endPause = this.#parts.clock.after(typingPauseMs, () => void this.send())
+    if (when === 'now') void this.send()
+  }
+
+  /** Sends what is written without waiting for a pause. */
+  send = (): Promise<void> => {
+    this.#endPause()
+    this.#isHeld = false
+    return this.#inTurn(() => this.#sendWritten())
+  }
+
+  /** Gives up what the relay has refused. */
+  dropRefused = () => {
+    this.#written.drop(this.#written.refused())
+    this.#changeError = ''
+    this.#show()
+  }
+
+  /** Tells the others where the user is at work; nothing when they aren't any more. */
+  here = (place: Place | undefined) => {
+    this.#place = place
+    if (place !== undefined) void this.#ask('POST', '/presence', this.#parts.kind.presence.body(place))
+  }
+
+  /** Deletes it for everybody; true when that has happened. */
+  remove = async (): Promise<boolean> => {
+    const isDone = this.#told(await this.#inTurn(() => this.#ask('DELETE')))
+    if (isDone) this.#parts.kept.drop(this.path)
+    return isDone
+  }
+
+  protected override whileHeard() {
+    const { clock, kind, signIn } = this.#parts
+    const { lookMs, renewMs } = kind.presence
+    this.#isHeard = true
+    void this.reload()
+    const stops = [
+      kind.hear(signIn.ctl, this.#hear),
+      signIn.ctl.onLinkRestored(this.#again),
+      signIn.ctl.onPrimaryChanged(() => void this.#loads.restart()),
+      clock.every(lookMs, this.#forgetAbsent),
+      renewMs ? clock.every(renewMs, () => this.here(this.#place)) : () => {},
+    ]
+    return () => {
+      for (const stop of stops) stop()
+      this.#isHeard = false
+      this.#place = undefined
+      void this.send()
+    }
+  }
+
+  readonly #hear = ({ event, id, place, username }: SharedPush<Place>) => {
+    if (id !== this.id) return
+    if (event === 'ops' || event === 'acl') void this.#loads.refresh()
+    if (event === 'deleted') this.#end('deleted')
+    if (event === 'presence' && username && place !== undefined) this.#meet(username, place)
+  }
+
+  #meet(username: string, place: Place) {
+    const { clock, kind, signIn } = this.#parts
+    if (sameAccount(username, signIn.me)) return
+    const present = { username, place, at: clock.now() }
+    const slot = kind.presence.slotOf(present)
+    const others = this.snapshot().others.filter((one) => kind.presence.slotOf(one) !== slot)
+    this.change({ others: [...others, present] })
+  }
+
+  readonly #forgetAbsent = () => {
+    const { others } = this.snapshot()
+    const since = this.#parts.clock.now() - this.#parts.kind.presence.lastsMs
+    const present = others.filter(({ at }) => at >= since)
+    if (present.length < others.length) this.change({ others: present })
+  }
+
+  async #load({ signal }: LoadTurn) {
+    const { kind } = this.#parts
+    const shown = this.#written.taken()
+    const reply = await this.#ask('GET', '', undefined, signal)
+    if (!reply || signal.aborted) return
+    const item = reply.ok && kind.readItem(reply.ok, this.#loaded)
+    if (item) {
+      const before = this.#loaded && this.#written.sentOver(this.#loaded)
+      this.#loaded = item
+      this.#loadError = ''
+      this.#written.drop(shown)
+      this.change({ gone: false })
+      this.#show(before)
+      return this.#settle()
+    }
+    if (reply.error === kind.texts.unknown) return this.#end('missing')
+    this.#loadError = reply.error ?? tr('加载失败')
+    this.#show()
+    const isWanted = this.#isHeard || this.#written.isWaiting()
+    if (isWanted && reply.error && isPassing(reply)) this.#retry.failed()
+  }
+
+  /** It had arrived after all: then there is nothing more to tell or to send. */
+  #settle() {
+    const wasUnsure = this.#isUnsure
+    this.#isUnsure = false
+    if (!wasUnsure || this.#written.isWaiting()) return
+    this.#retry.succeeded()
+    this.#changeError = ''
+    this.#show()
+  }
+
+  async #sendWritten() {
+    if (this.#isUnsure && this.#written.isWaiting()) await this.#loads.refresh()
+    if (this.#isUnsure) return
+    let only: 'first' | undefined
+    while (this.#written.isWaiting()) {
+      const ops = this.#written.begin(only)
+      const answer = await this.#post(ops)
+      if (!answer) return this.#written.end('waiting')
+      const isDone = this.#told(answer)
+      if (isDone) {
+        this.#written.end('taken')
+        this.#retry.succeeded()
+        void this.#loads.refresh()
+        if (!only) return
+      } else if (isPassing(answer)) {
+        this.#written.end('waiting')
+        this.#isUnsure = true
+        return this.#retry.failed()
+      } else if (ops.length > 1) {
+        // One of them is wrong: each goes alone, after a look at which have arrived.
+        this.#written.end('waiting')
+        only = 'first'
+        await this.#loads.refresh()
+      } else {
+        this.#written.end('refused')
+        this.#show()
+      }
+    }
+  }
+
+  readonly #again = () => {
+    if (this.#isHeard) void this.#loads.refresh()
+    if (!this.#isHeld) void this.#inTurn(() => this.#sendWritten())
+  }
+
+  #post = (ops: readonly Op[]) => this.#ask('POST', '/ops', { ops })
+
+  #ask = (method: string, path = '', body?: object, signal?: AbortSignal) =>
+    this.#parts.signIn.ask(method, this.path + path, { as: 'oa', body, signal })
+
+  /** Whether the relay has done it; if not, people are told why. */
+  #told(answer: Answer | undefined) {
+    this.#changeError = answer?.error ?? ''
+    this.#show()
+    return Boolean(answer?.ok)
+  }
+
+  #end(how: 'deleted' | 'missing') {
+    this.#loadError = tr(this.#parts.kind.texts[how])
+    this.#changeError = ''
+    this.change({ gone: true })
+    this.#show()
+  }
+
+  #show(before?: Item) {
+    this.change({
+      item: this.#loaded && this.#written.over(this.#loaded, before),
+      error: this.#changeError || this.#loadError,
+      refused: this.#written.refused().length,
+    })
+  }
+}

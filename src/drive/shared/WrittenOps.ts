@@ -1,0 +1,101 @@
+interface Row<Op> {
+  op: Op
+  state: 'refused' | 'taken' | 'underWay' | 'waiting'
+}
+
+const isSent = ({ state }: Row<unknown>) => state === 'taken' || state === 'underWay'
+
+/** What a table or a document does with changes. */
+export interface OpRules<Item, Op> {
+  /** The item as it will be once the relay has taken the change. */
+  apply: (item: Item, op: Op) => Item
+  /** One change in place of two, if the newer makes the older needless. */
+  merge: (older: Op, newer: Op) => Op | undefined
+  /**
+   * What is left to send of a change, now that the item is this one: nothing if it shows it already. `before` is the
+   * item to which the change was made, when the relay has just sent another one.
+   */
+  remaining: (op: Op, item: Item, before: Item | undefined) => Op | undefined
+}
+
+/** What somebody has written and the relay's item doesn't show yet, in its order. */
+export class WrittenOps<Item, Op> {
+  #rows: readonly Row<Op>[]
+
+  constructor(
+    kept: readonly Op[],
+    private readonly rules: OpRules<Item, Op>,
+    /** Stores what the relay hasn't taken, so that it outlives the page. */
+    private readonly keep: (ops: readonly Op[]) => void,
+  ) {
+    this.#rows = kept.map((op) => ({ op, state: 'waiting' }))
+  }
+
+  /** Those that the relay has taken, but that its item doesn't show yet. */
+  taken = () => this.#rows.filter(({ state }) => state === 'taken').map(({ op }) => op)
+
+  refused = () => this.#rows.filter(({ state }) => state === 'refused').map(({ op }) => op)
+
+  isWaiting = () => this.#rows.some(({ state }) => state === 'waiting')
+
+  add(op: Op) {
+    this.#set(this.#joined(this.#rows, { op, state: 'waiting' }))
+  }
+
+  /** Marks the next as being on their way: all that wait, or only the first. */
+  begin(only?: 'first'): readonly Op[] {
+    const waiting = this.#rows.filter(({ state }) => state === 'waiting')
+    const next = only ? waiting.slice(0, 1) : waiting
+    this.#rows = this.#rows.map((row) => (next.includes(row) ? { ...row, state: 'underWay' } : row))
+    return next.map(({ op }) => op)
+  }
+
+  /** What became of those on their way. */
+  end(state: 'refused' | 'taken' | 'waiting') {
+    const rows = this.#rows.map((row) => (row.state === 'underWay' ? { ...row, state } : row))
+    this.#set(rows.reduce(this.#joined, []))
+  }
+
+  /** Those that were refused may be tried again. */
+  again() {
+    this.#rows = this.#rows.map((row) => (row.state === 'refused' ? { ...row, state: 'waiting' } : row))
+  }
+
+  drop(ops: readonly Op[]) {
+    this.#set(this.#rows.filter(({ op }) => !ops.includes(op)))
+  }
+
+  /** The relay's item with all that is on its way: what is written now is a change to that. */
+  sentOver = (loaded: Item): Item =>
+    this.#rows.filter(isSent).reduce((item, { op }) => this.rules.apply(item, op), loaded)
+
+  /** The relay's item with all that was written. What it shows already is let go. */
+  over(loaded: Item, before?: Item): Item {
+    const { apply, remaining } = this.rules
+    let item = loaded
+    const rows = this.#rows.flatMap((row) => {
+      const op = isSent(row) ? row.op : remaining(row.op, item, before)
+      if (!op) return []
+      item = apply(item, op)
+      return [op === row.op ? row : { ...row, op }]
+    })
+    this.#set(rows)
+    return item
+  }
+
+  /** A change joins an older one that is still here, so that the older never arrives after the newer. */
+  readonly #joined = (rows: readonly Row<Op>[], row: Row<Op>): readonly Row<Op>[] => {
+    if (isSent(row)) return [...rows, row]
+    for (const older of rows.filter((one) => !isSent(one)).reverse()) {
+      const op = this.rules.merge(older.op, row.op)
+      if (op) return rows.map((one) => (one === older ? { op, state: row.state } : one))
+    }
+    return [...rows, row]
+  }
+
+  #set(rows: readonly Row<Op>[]) {
+    if (rows.length === this.#rows.length && rows.every((row, at) => row === this.#rows[at])) return
+    this.#rows = rows
+    this.keep(rows.filter(({ state }) => state !== 'taken').map(({ op }) => op))
+  }
+}

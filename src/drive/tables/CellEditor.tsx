@@ -1,0 +1,56 @@
+import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { isIos } from '#platform/native.ts'
+import styles from './CellOverlays.module.css'
+import { tableCellText } from './cellTexts.ts'
+import type { Box, GridLayout } from './gridLayout.ts'
+import { type BusyWith, findCell, type TableEditing } from './TableEditing.ts'
+
+interface Props {
+  editing: TableEditing
+  busy: BusyWith<'text'>
+  box: Box
+  layout: GridLayout
+}
+
+/** Lies over its cell, so that rows can be sorted anew and go out of sight while somebody writes. */
+export function CellEditor({ box, busy, editing, layout }: Props) {
+  const field = useRef<HTMLTextAreaElement>(null)
+  const found = findCell(layout, busy.cell)
+  const text = busy.text ?? (found ? tableCellText(found.row, found.column) : busy.before)
+  const isNumber = found?.column.type === 'number'
+  useLayoutEffect(() => {
+    const { length } = field.current!.value
+    field.current!.focus({ preventScroll: true })
+    field.current!.setSelectionRange(length, length)
+  }, [])
+  const pressed = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'Escape') editing.drop()
+    else if (event.key === 'Enter' && isNumber) editing.leave()
+    else return
+    event.preventDefault()
+  }
+  return (
+    <div
+      className={styles.editor}
+      style={{ left: box.left, top: box.top, minWidth: box.width, minHeight: box.height }}
+    >
+      <span aria-hidden="true" className={styles.measure}>
+        {`${text}\u200b`}
+      </span>
+      <textarea
+        ref={field}
+        rows={1}
+        className={styles.field}
+        aria-label={found?.column.name}
+        value={text}
+        // The number pad of iPhones has no minus.
+        inputMode={isNumber && !isIos ? 'decimal' : undefined}
+        enterKeyHint={isNumber ? 'done' : 'enter'}
+        onChange={(event) => editing.type(event.target.value)}
+        onKeyDown={pressed}
+        onBlur={editing.leave}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,162 @@
+import '#ui/theme/cellColors.css'
+import { useEffect, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { onAppActiveChange } from '#platform/appLifecycle.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
+import { Tag } from '#ui/kit/Tag.tsx'
+import { useBackHandlerWhen } from '#ui/layers/back.ts'
+import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useStore } from '#ui/useStore.ts'
+import { ItemTrouble } from '../shared/ItemTrouble.tsx'
+import { roleNames } from '../shared/role.ts'
+import type { SharedView } from '../shared/SharedItem.ts'
+import type { SharedCtl } from '../shared/sharedKind.ts'
+import { BusySheet } from './BusySheet.tsx'
+import styles from './CloudTableEditor.module.css'
+import { tableCellText } from './cellTexts.ts'
+import type { CloudTable } from './cloudTable.ts'
+import { EditBar } from './EditBar.tsx'
+import { shownRows } from './shownRows.ts'
+import { findCell, TableEditing } from './TableEditing.ts'
+import { TableGrid } from './TableGrid.tsx'
+import { type CellPlace, cloudTables } from './tableKind.ts'
+
+interface Props {
+  ctl: SharedCtl
+  id: string
+  onBack: () => void
+}
+
+/** A table that several people write at once. */
+export const CloudTableEditor = (props: Props) => <OpenTable key={props.id} {...props} />
+
+function OpenTable({ ctl, id, onBack }: Props) {
+  const tr = useTr()
+  const [item] = useState(() => cloudTables(ctl)(id))
+  const [editing] = useState(() => new TableEditing(item))
+  const [closed] = useState(() => new AbortController())
+  const view = useStore(item)
+  const isBusy = useStore(editing, ({ busy }) => busy !== undefined)
+  const table = view.item
+
+  useEffect(() => {
+    const stop = onAppActiveChange((active) => active || editing.keepText())
+    return () => {
+      stop()
+      editing.leave()
+      closed.abort()
+    }
+  }, [closed, editing])
+  useBackHandlerWhen(isBusy, () => {
+    editing.leave()
+    return true
+  })
+
+  const title = table?.title || tr('云表格')
+  const remove = async () => {
+    const isGone = await confirmDialog({
+      title: `${tr('删除表格')}「${title}」?`,
+      message: tr('表和其中的数据会被删除;7 天内可联系管理员恢复。'),
+      confirmText: tr('删除'),
+      danger: true,
+      until: closed.signal,
+      act: async () => ((await item.remove()) ? undefined : item.snapshot().error),
+    })
+    if (isGone) onBack()
+  }
+  const canEdit = table !== undefined && table.role !== 'viewer'
+  return (
+    <div className={styles.page}>
+      <PageHeader
+        title={
+          <button
+            type="button"
+            className={styles.title}
+            disabled={!canEdit}
+            onClick={() => editing.begin({ kind: 'title' })}
+          >
+            <span className={styles.name}>{title}</span>
+            {table && <Tag>{tr(roleNames[table.role])}</Tag>}
+          </button>
+        }
+        onBack={onBack}
+        actions={
+          <>
+            <IconButton icon="refresh" label={tr('刷新')} onClick={() => void item.reload()} />
+            {table?.role === 'owner' && (
+              <IconButton icon="trash" label={tr('删除表格')} onClick={() => void remove()} />
+            )}
+          </>
+        }
+      />
+      <ItemTrouble item={item} view={view} />
+      {table ? (
+        <>
+          <ShownTable table={table} others={view.others} editing={editing} />
+          <Foot table={table} editing={editing} />
+          <BusySheet {...{ editing, item, table }} error={view.error} until={closed.signal} />
+        </>
+      ) : (
+        !view.error && <ConversationSkeleton />
+      )}
+    </div>
+  )
+}
+
+interface TableProps {
+  table: CloudTable
+  editing: TableEditing
+}
+
+function ShownTable({ editing, others, table }: TableProps & Pick<SharedView<unknown, CellPlace>, 'others'>) {
+  const tr = useTr()
+  const { added } = useStore(editing)
+  const { isCut, rows } = shownRows(table, added)
+  return (
+    <TableGrid table={table} rows={rows} others={others} editing={editing}>
+      {isCut && <p className={styles.cut}>{tr('已显示前 500 行(虚拟滚动在下一片)')}</p>}
+    </TableGrid>
+  )
+}
+
+/** One value that is being written, or how much there is. */
+function Foot({ editing, table }: TableProps) {
+  const tr = useTr()
+  const busy = useStore(editing, ({ busy }) => busy)
+  const bar = { onCancel: editing.drop, onDone: editing.rename }
+  if (busy?.kind === 'title') return <EditBar {...bar} label={tr('表名')} text={table.title} />
+  if (busy?.kind === 'columnName') {
+    const column = table.columns.find(({ id }) => id === busy.col)
+    if (column) return <EditBar {...bar} label={tr('列名')} text={column.name} />
+  }
+  const date = busy?.kind === 'date' && findCell(table, busy.cell)
+  if (date) {
+    const { column, row } = date
+    return (
+      <EditBar
+        key={`${row.id} ${column.id}`}
+        type="date"
+        label={column.name}
+        text={tableCellText(row, column)}
+        onDone={editing.choose}
+        onCancel={editing.drop}
+      />
+    )
+  }
+  return (
+    <footer className={styles.foot}>
+      {table.role !== 'viewer' && (
+        <Button kind="text" icon="plus" onClick={() => void editing.addRow()}>
+          {tr('加一行')}
+        </Button>
+      )}
+      <span className={styles.count}>
+        {table.rows.length}
+        {tr(' 行')}
+      </span>
+    </footer>
+  )
+}

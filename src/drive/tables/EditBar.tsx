@@ -1,0 +1,47 @@
+import { type SubmitEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { Button } from '#ui/kit/Button.tsx'
+import { TextField } from '#ui/kit/TextField.tsx'
+import styles from './EditBar.module.css'
+
+interface Props {
+  label: string
+  /** What it begins with. */
+  text: string
+  type?: 'date' | 'text'
+  onDone: (text: string) => void
+  onCancel: () => void
+}
+
+/** One value at the bottom of the page, in place of the footer. */
+export function EditBar({ label, onCancel, onDone, text: before, type = 'text' }: Props) {
+  const tr = useTr()
+  const [text, setText] = useState(before)
+  const bar = useRef<HTMLFormElement>(null)
+  useLayoutEffect(() => bar.current!.querySelector('input')!.focus({ preventScroll: true }), [])
+  const submit = (event: SubmitEvent) => {
+    event.preventDefault()
+    if (text === before) onCancel()
+    else onDone(text)
+  }
+  return (
+    <form ref={bar} className={styles.bar} onSubmit={submit}>
+      <div className={styles.field}>
+        <TextField
+          label={label}
+          type={type}
+          value={text}
+          onChange={setText}
+          enterKeyHint="done"
+          autoComplete="off"
+        />
+      </div>
+      <Button size="tall" onClick={onCancel}>
+        {tr('取消')}
+      </Button>
+      <Button type="submit" size="tall" kind="primary">
+        {tr('确定')}
+      </Button>
+    </form>
+  )
+}

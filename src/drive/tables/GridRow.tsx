@@ -1,0 +1,52 @@
+import type { CSSProperties } from 'react'
+import { CellContent } from './CellContent.tsx'
+import { cellLook } from './cellLook.ts'
+import { readCellText } from './cellTexts.ts'
+import type { CloudTableColumn, CloudTableRow } from './cloudTable.ts'
+import type { Stretch } from './gridLayout.ts'
+import styles from './TableGrid.module.css'
+
+interface CellProps {
+  /** What tells its row from others. */
+  rowName?: string
+  column: CloudTableColumn
+  row: CloudTableRow
+  /** Where it lies and how large it is. */
+  style: CSSProperties
+}
+
+export function GridCell({ column, row, rowName = '', style }: CellProps) {
+  const text = readCellText(row, column)
+  return (
+    <button
+      type="button"
+      className={styles.cell}
+      style={{ ...cellLook(row.styles.get(column.id)), ...style }}
+      data-row={row.id}
+      data-col={column.id}
+      aria-label={`${rowName} ${column.name} ${text}`.trim()}
+    >
+      <CellContent column={column} row={row} />
+    </button>
+  )
+}
+
+interface RowProps {
+  row: CloudTableRow
+  /** Those in sight, without the first, which stands still beside them. */
+  cells: readonly { column: CloudTableColumn; stretch: Stretch }[]
+  stretch: Stretch
+  /** Its first cell says which it is. */
+  name: string
+}
+
+export const GridRow = ({ cells, name, row, stretch }: RowProps) => (
+  <div
+    className={styles.row}
+    style={{ left: cells[0]?.stretch.start, top: stretch.start, height: stretch.size }}
+  >
+    {cells.map(({ column, stretch }) => (
+      <GridCell key={column.id} column={column} row={row} rowName={name} style={{ width: stretch.size }} />
+    ))}
+  </div>
+)

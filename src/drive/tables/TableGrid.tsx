@@ -1,0 +1,136 @@
+import { type ReactNode, useRef } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { useStore } from '#ui/useStore.ts'
+import type { Present } from '../shared/sharedKind.ts'
+import { CellOverlays } from './CellOverlays.tsx'
+import { readCellText } from './cellTexts.ts'
+import type { CloudTable, CloudTableRow } from './cloudTable.ts'
+import { GridCell, GridRow } from './GridRow.tsx'
+import { gridLayout } from './gridLayout.ts'
+import type { TableEditing } from './TableEditing.ts'
+import styles from './TableGrid.module.css'
+import type { CellPlace } from './tableKind.ts'
+import { lookSheetHeight, useAddedRowInSight, useCellInSight } from './useCellInSight.ts'
+import { useCellPresses } from './useCellPresses.ts'
+import { isWithin, useCellsNearby } from './useCellsNearby.ts'
+
+interface Props {
+  table: CloudTable
+  /** Those that are shown. */
+  rows: readonly CloudTableRow[]
+  others: readonly Present<CellPlace>[]
+  editing: TableEditing
+  /** Stands below the last row. */
+  children: ReactNode
+}
+
+/** Only the rows around what is in sight are drawn; the first column and the names of all columns stand still. */
+export function TableGrid({ children, editing, others, rows, table }: Props) {
+  const scroller = useRef<HTMLDivElement>(null)
+  const near = useCellsNearby(scroller)
+  const isCovered = useStore(editing, ({ busy }) => busy?.kind === 'style')
+  const layout = gridLayout(table.columns, rows)
+  useCellInSight(scroller, editing, layout)
+  useAddedRowInSight(scroller, editing, layout)
+  const presses = useCellPresses({
+    tap: editing.beginCellEdit,
+    hold: (cell) => editing.begin({ kind: 'style', cell }),
+  })
+
+  const [first] = table.columns
+  const further = table.columns.flatMap((column, at) => {
+    const stretch = layout.across[at]!
+    return at > 0 && isWithin(stretch, near.left, near.right) ? [{ column, stretch }] : []
+  })
+  const drawn = rows.flatMap((row, at) => {
+    const stretch = layout.down[at]!
+    return isWithin(stretch, near.top, near.bottom)
+      ? [{ row, stretch, name: readCellText(row, first!).slice(0, 40) }]
+      : []
+  })
+  const overlays = { editing, layout, others }
+  return (
+    <div ref={scroller} className={styles.scroller} {...presses}>
+      <div className={styles.canvas} style={{ paddingBottom: isCovered ? lookSheetHeight : undefined }}>
+        <ColumnNames editing={editing} table={table} widths={layout.across.map(({ size }) => size)} />
+        <div className={styles.body} style={{ width: layout.width, height: layout.height }}>
+          {first && (
+            <div className={styles.first} style={{ width: layout.across[0]!.size }}>
+              {drawn.map(({ row, stretch }) => (
+                <GridCell
+                  key={row.id}
+                  column={first}
+                  row={row}
+                  style={{ top: stretch.start, width: layout.across[0]!.size, height: stretch.size }}
+                />
+              ))}
+              <CellOverlays {...overlays} inFirst />
+            </div>
+          )}
+          {drawn.map(({ name, row, stretch }) => (
+            <GridRow key={row.id} row={row} cells={further} stretch={stretch} name={name} />
+          ))}
+          <CellOverlays {...overlays} inFirst={false} />
+        </div>
+      </div>
+      {children}
+    </div>
+  )
+}
+
+interface NamesProps {
+  table: CloudTable
+  widths: readonly number[]
+  editing: TableEditing
+}
+
+function ColumnNames({ editing, table, widths }: NamesProps) {
+  const tr = useTr()
+  const current = useStore(editing, ({ busy }) => (busy && 'col' in busy ? busy.col : undefined))
+  const canEdit = table.role !== 'viewer'
+  return (
+    <div className={styles.head}>
+      {table.columns.map(({ id, name, type }, at) => {
+        const content = (
+          <>
+            <span className={styles.name}>{name}</span>
+            {type === 'formula' && <span className={styles.formula}>{' ƒ'}</span>}
+          </>
+        )
+        return (
+          <div
+            key={id}
+            className={styles.columnName}
+            style={{ width: widths[at] }}
+            data-current={id === current || undefined}
+          >
+            {canEdit ? (
+              <button
+                type="button"
+                className={styles.nameButton}
+                aria-haspopup="dialog"
+                onClick={() => editing.begin({ kind: 'column', col: id })}
+              >
+                {content}
+              </button>
+            ) : (
+              content
+            )}
+          </div>
+        )
+      })}
+      {canEdit && (
+        <button
+          type="button"
+          className={styles.add}
+          aria-label={tr('加列')}
+          aria-haspopup="dialog"
+          onClick={() => editing.begin({ kind: 'newColumn' })}
+        >
+          <Icon name="plus" size={16} full />
+        </button>
+      )}
+    </div>
+  )
+}

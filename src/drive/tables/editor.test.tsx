@@ -1,0 +1,145 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { CloudTableEditor } from './CloudTableEditor.tsx'
+import type { CloudTableOp } from './cloudTable.ts'
+
+afterEach(() => vi.unstubAllGlobals())
+
+interface RawRow {
+  id: string
+  ord: number
+  cells: Record<string, unknown>
+  styles?: Record<string, object>
+}
+
+const options = [
+  { id: 'on', label: '在售', color: '#2f9e44' },
+  { id: 'pre', label: '预售', color: '#1971c2' },
+]
+
+/** A relay with one table, which does what it is told and can be told more by somebody else. */
+function relayWith(more: object = {}, count = 30) {
+  const table = {
+    title: '六月新品备货',
+    role: 'owner',
+    columns: [
+      { id: 'name', name: '商品', type: 'text', ord: 1 },
+      { id: 'state', name: '状态', type: 'select', ord: 2, config: { options } },
+      { id: 'who', name: '负责人', type: 'person', ord: 3 },
+      { id: 'count', name: '数量', type: 'number', ord: 4 },
+      { id: 'sum', name: '金额', type: 'formula', ord: 5, config: { expression: '{数量} * 2' } },
+      { id: 'on', name: '上架', type: 'date', ord: 6 },
+      { id: 'done', name: '到货', type: 'checkbox', ord: 7 },
+    ],
+    rows: Array.from(
+      { length: count },
+      (_, at): RawRow => ({
+        id: `r${at}`,
+        ord: at,
+        cells: {
+          name: `商品 ${at}`,
+          count: 240 - at,
+          state: at % 3 ? 'on' : 'pre',
+          who: 'lin',
+          done: at % 2 === 0,
+        },
+      }),
+    ),
+    views: [],
+    participants: ['lin', 'song'],
+    ...more,
+  }
+  const asked: unknown[] = []
+  let refusal = ''
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit = {}) => {
+    const body = init.body ? JSON.parse(String(init.body)) : undefined
+    if (init.method !== 'GET') asked.push(body ?? init.method)
+    if (refusal) return new Response(JSON.stringify({ error: refusal }), { status: 403 })
+    for (const op of (body?.ops ?? []) as CloudTableOp[]) {
+      if (op.t === 'cell.set') table.rows.find(({ id }) => id === op.row)!.cells[op.col] = op.value
+      if (op.t === 'cell.style') table.rows.find(({ id }) => id === op.row)!.styles = { [op.col]: op.style }
+      if (op.t === 'row.add') table.rows.push({ id: `new${table.rows.length}`, ord: 999, cells: {} })
+    }
+    return new Response(JSON.stringify(url.endsWith('/t1') && init.method === 'GET' ? table : {}))
+  })
+  let hear = (_: object) => {}
+  const ctl = {
+    account: '',
+    username: 'me',
+    httpAuth: () => ({ base: 'https://relay.example.org', token: 't' }),
+    onDocs: () => () => {},
+    onImStatus: () => () => {},
+    onLinkRestored: () => () => {},
+    onPrimaryChanged: () => () => {},
+    onTables: (listener: typeof hear) => {
+      hear = listener
+      return () => {}
+    },
+  }
+  const refuse = (text: string) => {
+    refusal = text
+  }
+  return { asked, ctl, refuse, table, tell: (push: object) => hear({ table: 't1', ...push }) }
+}
+
+async function open(relay: ReturnType<typeof relayWith>) {
+  const onBack = vi.fn()
+  const page = await render(
+    <div style={{ height: '100vh' }}>
+      <CloudTableEditor ctl={relay.ctl as never} id="t1" onBack={onBack} />
+    </div>,
+  )
+  return { page, onBack, button: (name: string, exact = true) => page.getByRole('button', { name, exact }) }
+}
+
+test('whoever writes keeps the field, its words and its place while others change the order of the rows', async () => {
+  const relay = relayWith({ views: [{ filter: [], sort: [{ col: 'count', dir: 'desc' }] }] }, 200)
+  const { button, page } = await open(relay)
+  await button('商品 商品 5').click()
+  await userEvent.keyboard(' 新')
+  const field = page.getByRole('textbox', { name: '商品' })
+  const top = () => field.element().getBoundingClientRect().top
+  const before = top()
+  relay.table.rows[5]!.cells = { ...relay.table.rows[5]!.cells, count: 140.5 }
+  relay.tell({ event: 'ops' })
+  await expect.element(button('商品 5 数量 140.5')).toBeInTheDocument()
+  await expect.element(field).toHaveFocus()
+  expect(Math.abs(top() - before)).toBeLessThan(1)
+  await userEvent.keyboard('品')
+  await page.unmount()
+  await expect
+    .poll(() => relay.asked)
+    .toContainEqual({ ops: [{ t: 'cell.set', row: 'r5', col: 'name', value: '商品 5 新品' }] })
+})
+
+test('a table that could not be deleted stays open and says why', async () => {
+  const relay = relayWith()
+  const { button, onBack, page } = await open(relay)
+  await button('删除表格').click()
+  relay.refuse('现在不行')
+  await button('删除', true).click()
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('现在不行')
+  expect(onBack).not.toHaveBeenCalled()
+  relay.refuse('')
+  await button('删除', true).click()
+  await expect.poll(() => onBack.mock.calls.length).toBe(1)
+})
+
+test('a new column keeps what was written for it until the relay has taken it', async () => {
+  const relay = relayWith()
+  const { button, page } = await open(relay)
+  await button('加列').click()
+  await page.getByRole('textbox', { name: '列名' }).fill('渠道')
+  await button('下拉').click()
+  await page.getByRole('textbox', { name: '下拉' }).fill('门店，网店')
+  relay.refuse('列太多了')
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('button', { name: '加列' }).click()
+  await expect.element(dialog).toHaveTextContent('列太多了')
+  relay.refuse('')
+  await dialog.getByRole('button', { name: '加列' }).click()
+  await expect.element(dialog).not.toBeInTheDocument()
+  const config = { options: [{ label: '门店' }, { label: '网店' }] }
+  expect(relay.asked.at(-1)).toEqual({ ops: [{ t: 'col.add', name: '渠道', type: 'select', config }] })
+})

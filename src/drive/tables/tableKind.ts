@@ -1,0 +1,146 @@
+import { filledText, isRecord } from '#shared/records.ts'
+import { sameJson } from '#shared/sameJson.ts'
+import { sharedItems } from '../shared/sharedItems.ts'
+import type { SharedKind } from '../shared/sharedKind.ts'
+import {
+  type CellValue,
+  type CloudTable,
+  type CloudTableOp,
+  type CloudTableRow,
+  readCellStyle,
+  readCloudTable,
+} from './cloudTable.ts'
+
+export interface CellPlace {
+  row: string
+  col: string
+}
+
+export const samePlace = (one: CellPlace, other: CellPlace) => one.row === other.row && one.col === other.col
+
+function readPlace(value: unknown): CellPlace | undefined {
+  const { col, row } = isRecord(value) ? value : {}
+  return typeof row === 'string' && typeof col === 'string' ? { row, col } : undefined
+}
+
+/** A table, for `SharedItem`. What is written shows at once; columns and rows come and go with the relay's word. */
+export const tableKind: SharedKind<CloudTable, CloudTableOp, CellPlace> = {
+  path: '/app/tables',
+  readItem: readCloudTable,
+  texts: { unknown: '表不存在', missing: '表不存在或已被删除/取消分享', deleted: '表已被创建者删除' },
+  hear: (ctl, listener) =>
+    ctl.onTables(({ cell, event, table, username }) =>
+      listener({ id: table, event, username, place: readPlace(cell) }),
+    ),
+  presence: {
+    body: (cell) => ({ cell }),
+    slotOf: ({ place }) => JSON.stringify([place.row, place.col]),
+    lastsMs: 6000,
+    lookMs: 2000,
+  },
+  apply,
+  merge,
+  remaining: (op, item) => (isMissing(op, item) || isDone(op, item) ? undefined : op),
+  readOp,
+}
+
+/** The tables of whoever is signed in. */
+export const cloudTables = sharedItems(tableKind)
+
+function apply(table: CloudTable, op: CloudTableOp): CloudTable {
+  switch (op.t) {
+    case 'cell.set':
+      return withRow(table, op.row, (row) => ({
+        ...row,
+        cells: withEntry(row.cells, op.col, shownValue(op.value)),
+      }))
+    case 'cell.style':
+      return withRow(table, op.row, (row) => ({ ...row, styles: withEntry(row.styles, op.col, op.style) }))
+    case 'col.update':
+      return {
+        ...table,
+        columns: table.columns.map((column) =>
+          column.id === op.col ? { ...column, name: op.name } : column,
+        ),
+      }
+    case 'table.rename':
+      return { ...table, title: op.title }
+    default:
+      return table
+  }
+}
+
+const withRow = (
+  table: CloudTable,
+  id: string,
+  change: (row: CloudTableRow) => CloudTableRow,
+): CloudTable => ({
+  ...table,
+  rows: table.rows.map((row) => (row.id === id ? change(row) : row)),
+})
+
+function withEntry<Value>(map: ReadonlyMap<string, Value>, key: string, value: Value | undefined) {
+  const next = new Map(map)
+  if (value === undefined) next.delete(key)
+  else next.set(key, value)
+  return next
+}
+
+/** An emptied cell holds nothing. */
+const shownValue = (value: string | number | boolean | null): CellValue | undefined =>
+  value === null || value === '' ? undefined : value
+
+const partOf = (op: CloudTableOp) => {
+  switch (op.t) {
+    case 'cell.set':
+    case 'cell.style':
+      return JSON.stringify([op.t, op.row, op.col])
+    case 'col.update':
+      return JSON.stringify([op.t, op.col])
+    case 'table.rename':
+      return op.t
+    default:
+      return
+  }
+}
+
+/** Of two changes to the same part only the newer counts. */
+function merge(older: CloudTableOp, newer: CloudTableOp) {
+  const part = partOf(newer)
+  return part !== undefined && part === partOf(older) ? newer : undefined
+}
+
+const isMissing = (op: CloudTableOp, { columns, rows }: CloudTable) =>
+  ('row' in op && !rows.some(({ id }) => id === op.row)) ||
+  ('col' in op && !columns.some(({ id }) => id === op.col))
+
+function isDone(op: CloudTableOp, table: CloudTable) {
+  switch (op.t) {
+    case 'cell.set':
+      return table.rows.find(({ id }) => id === op.row)?.cells.get(op.col) === shownValue(op.value)
+    case 'cell.style':
+      return sameJson(table.rows.find(({ id }) => id === op.row)?.styles.get(op.col) ?? {}, op.style)
+    case 'col.update':
+      return table.columns.find(({ id }) => id === op.col)?.name === op.name
+    case 'table.rename':
+      return table.title === op.title
+    default:
+      return false
+  }
+}
+
+/** Only what was written is kept on the phone. */
+function readOp(value: unknown): CloudTableOp | undefined {
+  if (!isRecord(value)) return
+  const { col, name, row, style, t, title } = value
+  if (t === 'table.rename' && filledText(title)) return { t, title: filledText(title)! }
+  if (typeof col !== 'string') return
+  if (t === 'col.update' && filledText(name)) return { t, col, name: filledText(name)! }
+  if (typeof row !== 'string') return
+  const clean = readCellStyle(style)
+  if (t === 'cell.style' && clean) return { t, row, col, style: clean }
+  if (t === 'cell.set' && isWrittenValue(value.value)) return { t, row, col, value: value.value }
+}
+
+const isWrittenValue = (value: unknown): value is string | number | boolean | null =>
+  value === null || typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean'

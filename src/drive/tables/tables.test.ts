@@ -1,0 +1,126 @@
+import { expect, test } from 'vitest'
+import { writtenNumber, writtenOptions } from './cellTexts.ts'
+import { type CloudTable, type CloudTableOp, readCloudTable } from './cloudTable.ts'
+import { placePast } from './columnPlaces.ts'
+import { shownRows } from './shownRows.ts'
+import { TableEditing } from './TableEditing.ts'
+import { tableKind } from './tableKind.ts'
+
+test.each([
+  ['1,200', 1200],
+  ['１２', 12],
+  ['¥1，200．5', 1200.5],
+  ['−3', -3],
+  ['12,0000', 120000],
+  ['  ', null],
+  ['twelve', null],
+  ['十二', null],
+  ['1.2.3', undefined],
+  ['1,5', undefined],
+])('"%s" in a column of numbers', (text, value) => expect(writtenNumber(text)).toBe(value))
+
+test('choices are parted by each of the commas that keyboards type', () =>
+  expect(writtenOptions(' 在售,预售、、停售， 下架 ').map(({ label }) => label)).toEqual([
+    '在售',
+    '预售',
+    '停售',
+    '下架',
+  ]))
+
+test.each([
+  ['the first goes no further left', [1, 2, 3], 'c0', -1, undefined],
+  ['between the next two', [1, 2, 3], 'c0', 1, 2.5],
+  ['past the last', [1, 2, 3], 'c1', 1, 4],
+  ['before the first', [1, 2, 3], 'c1', -1, 0],
+  ['places that the relay doesn’t tell are counted', [undefined, undefined], 'c0', 1, 3],
+] as const)('a column moves: %s', (_, ords, id, direction, place) => {
+  const { columns } = readCloudTable({ columns: ords.map((ord, at) => ({ id: `c${at}`, ord })) })!
+  expect(placePast(columns, id, direction)).toBe(place)
+})
+
+const rowsOf = (count: number) =>
+  Array.from({ length: count }, (_, at) => ({ id: `r${at}`, ord: at, cells: { name: at % 4 ? 'x' : 'y' } }))
+
+test('the view picks the rows, the first 500 are shown, and a row that was added here stays', () => {
+  const columns = [{ id: 'name', type: 'text' }]
+  const views = [{ filter: [{ col: 'name', op: 'eq', value: 'y' }], sort: [] }]
+  const all = readCloudTable({ columns, rows: rowsOf(1200) })!
+  const some = readCloudTable({ columns, views, rows: rowsOf(1200) })!
+  const shown = (table: CloudTable, added: string[] = []) => {
+    const { isCut, rows } = shownRows(table, new Set(added))
+    return [rows.length, isCut, rows.at(-1)!.id]
+  }
+  expect(shown(all)).toEqual([500, true, 'r499'])
+  expect(shown(all, ['r1199'])).toEqual([501, true, 'r1199'])
+  expect(shown(some)).toEqual([300, false, 'r1196'])
+  expect(shown(some, ['r1'])).toEqual([301, false, 'r1'])
+})
+
+test('a broken record takes down nothing but itself', () => {
+  const table = readCloudTable({
+    role: 'god',
+    columns: [null, { id: 'a', type: 'new', config: 7 }, { id: 'a' }, {}],
+    rows: [{ id: 'r', cells: { a: { deep: [] }, b: Number.NaN }, styles: [] }, 'x', { id: 'r' }],
+    views: { filter: 1 },
+  })!
+  expect(table).toMatchObject({ role: 'viewer', columns: [{ id: 'a', type: 'other' }], rows: [{ id: 'r' }] })
+})
+
+/** A table in which everything that is written arrives at once. */
+function openTable(cells: object, role = 'editor') {
+  const types = ['text', 'number', 'checkbox', 'select', 'formula', 'file']
+  let table = readCloudTable({
+    role,
+    columns: types.map((type) => ({ id: type, name: type, type })),
+    rows: [{ id: 'r', cells }],
+  })!
+  const sent: CloudTableOp[] = []
+  const write = (op: CloudTableOp) => {
+    sent.push(op)
+    table = tableKind.apply(table, op)
+  }
+  const editing = new TableEditing({
+    snapshot: () => ({ item: table, error: '', gone: false, refused: 0, others: [] }),
+    write,
+    operate: async () => true,
+    here: () => {},
+  })
+  const values = () => sent.map((op) => ('value' in op ? op.value : op))
+  return { editing, write, values, tap: (col: string) => editing.beginCellEdit({ row: 'r', col }) }
+}
+
+test('a field that nobody has changed never puts an old text back', () => {
+  const { editing, tap, values, write } = openTable({ text: 'old' })
+  tap('text')
+  write({ t: 'cell.set', row: 'r', col: 'text', value: 'from somebody else' })
+  editing.leave()
+  tap('text')
+  editing.type('changed')
+  editing.type('from somebody else')
+  editing.leave()
+  expect(values()).toEqual(['from somebody else'])
+})
+
+test('what is being written is kept when the app goes, another cell is tapped or the table is left', () => {
+  const { editing, tap, values } = openTable({ number: 1200 })
+  tap('text')
+  editing.type('ab')
+  editing.keepText()
+  editing.type('abc')
+  tap('number')
+  editing.type('1,300')
+  editing.leave()
+  tap('text')
+  editing.type('dropped by Escape')
+  editing.drop()
+  expect(values()).toEqual(['ab', 'abc', 1300])
+})
+
+test('a tap ticks and unticks; formulas, files and viewers’ cells stay as they are', () => {
+  const { editing, tap, values } = openTable({ checkbox: false })
+  for (const col of ['checkbox', 'checkbox', 'formula', 'file']) tap(col)
+  expect([values(), editing.snapshot().busy]).toEqual([[true, false], undefined])
+  const viewer = openTable({}, 'viewer')
+  for (const col of ['checkbox', 'text']) viewer.tap(col)
+  expect([viewer.values(), viewer.editing.snapshot().busy]).toEqual([[], undefined])
+})

@@ -1,0 +1,189 @@
+import { imUploadTransport, type UploadTransport } from '#files/relay/imUploadTransport.ts'
+import { tr } from '#i18n/locale.ts'
+import { type Clock, systemClock } from '#platform/clock.ts'
+import type { Answer } from '#relay/http/askRelay.ts'
+import { perSignIn } from '#relay/http/perSignIn.ts'
+import type { LateController, SignedIn } from '#relay/http/SignedIn.ts'
+import { Listeners } from '#shared/Listeners.ts'
+import { Store } from '#shared/Store.ts'
+import { drivePaths } from '../files/drivePaths.ts'
+import { readDriveReply } from '../files/records.ts'
+import { Retry } from '../shared/Retry.ts'
+import { FileHasher } from './FileHasher.ts'
+import { Senders } from './Senders.ts'
+import { type DrivePlace, uploadDriveFile } from './uploadDriveFile.ts'
+
+export const mostFilesOfOnePick = 20
+const sendersForAll = 3
+const doneMs = 4000
+
+/** A file on its way to the drive, as its card shows it. */
+export interface DriveUpload {
+  readonly key: string
+  readonly name: string
+  readonly place: DrivePlace
+  /** A file that is stored is told of for a few seconds; one that failed until it is dismissed, or succeeds after all. */
+  readonly phase: 'hash' | 'upload' | 'done' | 'failed'
+  /** How far the phase is, from 0 to 1. */
+  readonly frac: number
+  /** The relay had the content already. */
+  readonly isInstant?: boolean
+  /** Why it failed, for the user. */
+  readonly error?: string
+}
+
+/** What is done for one of them. */
+class Job {
+  sha256: string | undefined
+  /** The files like it that were there before. */
+  before: ReadonlySet<string> | undefined
+  isRunning = false
+
+  constructor(
+    readonly key: string,
+    readonly file: File,
+    readonly place: DrivePlace,
+    /** For a network that failed. */
+    readonly retry: Retry,
+  ) {}
+}
+
+export interface UploadController extends LateController {
+  onLinkRestored(listener: () => void): () => void
+}
+
+export interface UploadSurroundings {
+  signIn: SignedIn<UploadController>
+  clock?: Clock
+  transport?: UploadTransport
+  hash?: FileHasher['hash']
+}
+
+/** Brings files to the drive and to groups for as long as the sign-in lasts, whatever is on the screen. */
+export class DriveUploads extends Store<{ uploads: readonly DriveUpload[] }> {
+  readonly #ended = new Listeners<[place: DrivePlace]>()
+  readonly #senders = new Senders(sendersForAll)
+  readonly #jobs = new Map<string, Job>()
+  readonly #parts: Required<UploadSurroundings>
+  #count = 0
+
+  constructor(surroundings: UploadSurroundings) {
+    super({ uploads: [] })
+    const usual = { clock: systemClock, transport: imUploadTransport, hash: new FileHasher().hash }
+    this.#parts = { ...usual, ...surroundings }
+  }
+
+  /** Calls back after each upload, however it ended: the place may hold something new. */
+  readonly onEnded = this.#ended.add
+
+  /** Begins with the first 20 of the files; the answer is how many were left out, which the user is to hear. */
+  add(files: readonly File[], place: DrivePlace): number {
+    const taken = files.slice(0, mostFilesOfOnePick)
+    const { clock, signIn } = this.#parts
+    const onLinkRestored = (listener: () => void) => signIn.ctl.onLinkRestored(listener)
+    const jobs = taken.map((file) => {
+      const key = `${file.name}:${clock.now()}:${++this.#count}`
+      return new Job(key, file, place, new Retry(() => void this.#run(key), { clock, onLinkRestored }))
+    })
+    for (const job of jobs) this.#jobs.set(job.key, job)
+    const uploads = jobs.map(({ key, file: { name } }) => ({
+      key,
+      name,
+      place,
+      phase: 'hash' as const,
+      frac: 0,
+    }))
+    this.change({ uploads: [...this.snapshot().uploads, ...uploads] })
+    for (const { key } of jobs) void this.#run(key)
+    return files.length - taken.length
+  }
+
+  /** Goes on with one that failed; what the relay has of it isn't sent again. */
+  retry = (key: string) => {
+    if (this.#find(key)?.phase !== 'failed') return
+    this.#show(key, { phase: 'hash', frac: 0, error: undefined })
+    void this.#run(key)
+  }
+
+  /** Takes away a failure that the user has seen. */
+  dismiss = (key: string) => {
+    if (this.#find(key)?.phase === 'failed') this.#remove(key)
+  }
+
+  async #run(key: string) {
+    const job = this.#jobs.get(key)
+    if (!job || job.isRunning) return
+    job.isRunning = true
+    job.retry.stop()
+    const unreadable = (): Answer => ({ error: tr('读取文件失败'), status: 200 })
+    const answer = await this.#store(job).catch(unreadable)
+    job.isRunning = false
+    if (!answer || !this.#isWanted(key)) return this.#remove(key)
+    if (answer.ok) {
+      this.#show(key, { phase: 'done', frac: 1, isInstant: answer.ok.instant === true, error: undefined })
+      this.#parts.clock.after(doneMs, () => this.#remove(key))
+    } else {
+      this.#show(key, { phase: 'failed', error: answer.error })
+      if (answer.status === undefined) job.retry.failed()
+    }
+    this.#ended.tell(job.place)
+  }
+
+  #isWanted = (key: string) => this.#jobs.has(key) && this.#parts.signIn.isCurrent()
+
+  async #store(job: Job): Promise<Answer | undefined> {
+    const { file, place } = job
+    job.sha256 ??= await this.#parts.hash(file, (frac) => {
+      this.#show(job.key, { frac })
+      return this.#isWanted(job.key)
+    })
+    const { sha256 } = job
+    if (!sha256) return undefined
+    if (await this.#hasArrived(job)) return { ok: {} }
+    const { ask, ctl } = this.#parts.signIn
+    const signIn = { ask, ctl, isCurrent: () => this.#isWanted(job.key) }
+    const onProgress = (frac: number) => this.#show(job.key, { phase: 'upload', frac, error: undefined })
+    return uploadDriveFile(
+      { ...place, file, sha256, onProgress },
+      { ...this.#parts, signIn, senders: this.#senders },
+    )
+  }
+
+  /** Whether an earlier try has stored it, and only the answer got lost: the relay might keep it twice. */
+  async #hasArrived(job: Job) {
+    const { conv, folder } = job.place
+    const { name, size } = job.file
+    const query = new URLSearchParams()
+    if (conv === undefined) query.set('q', name.trim())
+    else if (folder !== undefined) query.set('folder', folder)
+    const path = `${drivePaths(conv).root}?${query}`
+    const reply = await this.#parts.signIn.ask('GET', path, { as: 'oa' })
+    if (!reply?.ok) return false
+    const twins = readDriveReply(reply.ok).files.filter(
+      (file) => file.name === name && file.size === size && file.folder === folder,
+    )
+    job.before ??= new Set(twins.map(({ id }) => id))
+    return twins.some(({ id }) => !job.before?.has(id))
+  }
+
+  #find(key: string) {
+    return this.snapshot().uploads.find((upload) => upload.key === key)
+  }
+
+  #show(key: string, news: Partial<DriveUpload>) {
+    const uploads = this.snapshot().uploads.map((upload) =>
+      upload.key === key ? { ...upload, ...news } : upload,
+    )
+    this.change({ uploads })
+  }
+
+  #remove(key: string) {
+    this.#jobs.get(key)?.retry.stop()
+    this.#jobs.delete(key)
+    this.change({ uploads: this.snapshot().uploads.filter((upload) => upload.key !== key) })
+  }
+}
+
+export const driveUploadsFor = perSignIn(
+  (_ctl: UploadController, _me, signIn) => new DriveUploads({ signIn }),
+)

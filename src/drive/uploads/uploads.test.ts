@@ -1,0 +1,170 @@
+import { randomBytes } from 'node:crypto'
+import { expect, test, vi } from 'vitest'
+import type { UploadRequest, UploadTransport } from '#files/relay/imUploadTransport.ts'
+import { ManualClock } from '#platform/manualClock.ts'
+import { signedInTo } from '#relay/http/SignedIn.ts'
+import { endGeneration } from '#relay/http/signIn.ts'
+import { testPhone } from '#relay/testPhone.ts'
+import { startSandbox } from '../../../sandbox/server.ts'
+import { readDriveReply } from '../files/records.ts'
+import { DriveUploads } from './DriveUploads.ts'
+import { hashFileSha256 } from './hashFileSha256.ts'
+import { Senders } from './Senders.ts'
+import { uploadDriveFile } from './uploadDriveFile.ts'
+
+const relay = testPhone(startSandbox)
+const pieceBytes = 1000
+
+const fileOf = (name: string, size: number) => new File([new Uint8Array(randomBytes(size))], name)
+
+const send: UploadTransport = async ({ auth, path, body, contentType = 'application/json' }) => {
+  const headers = { authorization: `Bearer ${auth.token}`, 'content-type': contentType }
+  const bytes = body instanceof Blob ? await body.arrayBuffer() : JSON.stringify(body)
+  const reply = await fetch(auth.base + path, { method: 'POST', headers, body: bytes })
+  return { status: reply.status, body: await reply.json() }
+}
+
+/** Somebody whose relay takes small pieces, and what their phone posts. */
+async function uploader() {
+  const account = relay.newAccount()
+  const order = (action: string, more: object) =>
+    relay.sandbox.control({ action, account: account.username, ...more })
+  order('driveTerms', { chunkBytes: pieceBytes })
+  const ctl = await relay.signIn(account)
+  const signIn = signedInTo(ctl)
+  const clock = new ManualClock()
+  const transport = vi.fn(send)
+  const hash = async (file: Blob, onProgress: (fraction: number) => boolean) => {
+    const sha256 = await hashFileSha256(file, onProgress)
+    return onProgress(1) ? sha256 : undefined
+  }
+  const uploads = new DriveUploads({ signIn, clock, transport, hash })
+  const phases = () => uploads.snapshot().uploads.map(({ phase }) => phase)
+  const until = (...expected: string[]) =>
+    vi.waitFor(async () => {
+      await clock.advance(0)
+      expect(phases()).toEqual(expected)
+    })
+  const files = async () => {
+    const reply = await signIn.ask('GET', '/app/drive')
+    return readDriveReply(reply?.ok ?? {}).files.map(({ name, size }) => `${name} ${size}`)
+  }
+  const sent = () => transport.mock.calls.map(([{ path }]) => Number(/seq=(\d+)/.exec(path)?.[1]))
+  return { account, clock, ctl, files, order, sent, signIn, transport, until, uploads }
+}
+
+test('a file that broke off goes on with the pieces that are missing, and is known afterwards', async () => {
+  const { clock, files, sent, transport, until, uploads } = await uploader()
+  const film = fileOf('film.mp4', 4500)
+  transport.mockImplementation(async (request: UploadRequest) =>
+    request.path.endsWith('seq=3') ? { status: 507, body: {} } : send(request),
+  )
+  uploads.add([film], {})
+  await vi.waitFor(async () => {
+    await clock.advance(800)
+    expect(uploads.snapshot().uploads).toMatchObject([{ phase: 'failed', error: '块 3 HTTP 507' }])
+  })
+  expect(sent().filter((seq) => seq === 3)).toHaveLength(3)
+  expect(await files()).toEqual([])
+  const stored = new Set(sent().filter((seq) => seq !== 3))
+
+  transport.mockClear()
+  transport.mockImplementation(send)
+  uploads.retry(uploads.snapshot().uploads[0]!.key)
+  await until('done')
+  expect(sent().some((seq) => stored.has(seq))).toBe(false)
+  await clock.advance(4000)
+  await until()
+
+  transport.mockClear()
+  uploads.add([film], {})
+  await until('done')
+  expect(uploads.snapshot().uploads).toMatchObject([{ isInstant: true }])
+  expect(transport).not.toHaveBeenCalled()
+  expect(await files()).toEqual(['film.mp4 4500'])
+})
+
+test('twenty files arrive whole over three senders; a network that comes back needs no tap', async () => {
+  const { clock, files, transport, uploads } = await uploader()
+  let [running, most, isDown] = [0, 0, true]
+  transport.mockImplementation(async (request) => {
+    most = Math.max(most, ++running)
+    try {
+      if (isDown) throw new Error('网络错误')
+      return await send(request)
+    } finally {
+      running--
+    }
+  })
+  const picked = Array.from({ length: 25 }, (_, index) => fileOf(`${index}.jpg`, 100 * index))
+  expect(uploads.add(picked, {})).toBe(5)
+  await vi.waitFor(async () => {
+    await clock.advance(800)
+    expect(uploads.snapshot().uploads.filter(({ phase }) => phase === 'failed')).toHaveLength(19)
+  })
+  isDown = false
+  await vi.waitFor(async () => {
+    await clock.advance(1000)
+    expect(uploads.snapshot().uploads).toEqual([])
+  })
+  expect(await files()).toHaveLength(20)
+  expect(await files()).toContain('19.jpg 1900')
+  expect(most).toBe(3)
+})
+
+test('an answer that got lost doesn’t bring the file twice', async () => {
+  const { clock, files, order, until, uploads } = await uploader()
+  order('hinder', { request: 'POST /app/drive/upload/complete' })
+  uploads.add([fileOf('a.txt', 10)], {})
+  await until('failed')
+  expect(await files()).toEqual(['a.txt 10'])
+  order('hinder', { request: 'POST /app/drive/upload/init', error: 'asked again' })
+  await clock.advance(3000)
+  await until('done')
+  order('hinder', { request: 'POST /app/drive/upload/init', times: 0 })
+})
+
+test('nothing is stored in the drive of whoever signs in next', async () => {
+  const { ctl, transport, uploads } = await uploader()
+  const other = relay.newAccount()
+  let release = () => {}
+  transport.mockImplementationOnce(async (request) => {
+    await new Promise<void>((resolve) => {
+      release = resolve
+    })
+    return send(request)
+  })
+  uploads.add([fileOf('mine.mp4', 900)], {})
+  await vi.waitFor(() => expect(transport).toHaveBeenCalled())
+  endGeneration()
+  await relay.enter(ctl, other)
+  release()
+  await vi.waitFor(() => expect(uploads.snapshot().uploads).toEqual([]))
+  expect((await signedInTo(ctl).ask('GET', '/app/drive'))?.ok?.files).toEqual([])
+})
+
+test('an old relay says where it stands; without a clear place the file isn’t torn', async () => {
+  const { account, order, signIn, transport } = await uploader()
+  order('driveTerms', { binary: false })
+  const file = fileOf('old.bin', (3 << 20) + 5)
+  const sha256 = await hashFileSha256(file)
+  const parts = { signIn, senders: new Senders(3), transport, clock: new ManualClock() }
+  const fractions: number[] = []
+  const upload = () =>
+    uploadDriveFile({ file, sha256, onProgress: (fraction) => fractions.push(fraction) }, parts)
+
+  transport.mockImplementationOnce(send)
+  transport.mockImplementationOnce(async () => ({ status: 409, body: { code: 'gap', error: 'a gap' } }))
+  expect(await upload()).toMatchObject({ error: 'a gap' })
+  expect(await upload()).toEqual({ ok: { ok: true } })
+  expect(fractions.at(-1)).toBe(1)
+  expect(transport).toHaveBeenCalledTimes(4)
+
+  transport.mockImplementation(async () => ({
+    status: 409,
+    body: { code: 'gap', nextSeq: 0, received: 0, error: 'round and round' },
+  }))
+  relay.sandbox.control({ action: 'forgetDriveUploads', account: account.username })
+  const another = { file: fileOf('b', 9), sha256: 'a'.repeat(64), onProgress() {} }
+  expect(await uploadDriveFile(another, parts)).toMatchObject({ error: 'round and round' })
+})

@@ -1,0 +1,86 @@
+import { type ComponentType, type ReactNode, useState } from 'react'
+import { CloudDocsScreen, CloudTablesScreen } from '#drive/lists/CloudListScreen.tsx'
+import type { CloudScreenActions } from '#drive/lists/CloudScreenActions.ts'
+import { CloudDriveScreen } from '#drive/screen/CloudDriveScreen.tsx'
+import { useTr } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { IconButton } from '#ui/kit/IconButton.tsx'
+import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { Segments } from '#ui/kit/Segments.tsx'
+import { ChatDetailPage } from '#ui/panes/ChatDetailPage.tsx'
+import { useIm } from '../../Im.ts'
+import { useConv } from '../ChatContext.ts'
+import type { ChatPageProps } from '../layers/ChatPages.tsx'
+import styles from './group.module.css'
+
+interface ScreenProps {
+  ctl: MultiNodeController
+  conv: string
+  head: ReactNode
+  bindActions: (actions: CloudScreenActions | null) => void
+}
+
+interface Part {
+  label: string
+  attach: string
+  create: string
+  Screen: ComponentType<ScreenProps>
+}
+
+const parts = {
+  tables: { label: '群表格', attach: '挂载已有表格', create: '新建表格', Screen: CloudTablesScreen },
+  docs: { label: '群文档', attach: '挂载已有文档', create: '新建文档', Screen: CloudDocsScreen },
+  drive: { label: '群文件', attach: '从云盘分享到群', create: '上传', Screen: CloudDriveScreen },
+} as const satisfies Record<string, Part>
+
+type PartName = keyof typeof parts
+
+const partNames = Object.keys(parts) as PartName[]
+
+/** The tables, documents and files that a group has in common. */
+export function GroupCloudPage({ onBack }: ChatPageProps<'cloud'>) {
+  const tr = useTr()
+  const { ctl } = useIm()
+  const conv = useConv()
+  const [part, setPart] = useState<PartName>('tables')
+  const [actions, setActions] = useState<CloudScreenActions | null>(null)
+  const { attach, create, Screen } = parts[part]
+  const title = tr('文档 / 表格 / 云盘')
+  const head = (
+    <PageHeader
+      title={title}
+      onBack={onBack}
+      actions={
+        <>
+          <IconButton
+            icon="paperclip"
+            label={tr(attach)}
+            disabled={!actions}
+            onClick={() => actions?.toggleAttach()}
+          />
+          <IconButton
+            icon="plus"
+            label={tr(create)}
+            disabled={!actions}
+            data-once
+            onClick={() => actions?.create()}
+          />
+        </>
+      }
+    >
+      <div className={styles.parts}>
+        <Segments
+          label={title}
+          options={partNames.map((value) => ({ value, label: tr(parts[value].label) }))}
+          value={part}
+          onChange={setPart}
+        />
+      </div>
+    </PageHeader>
+  )
+  return (
+    <ChatDetailPage title={title}>
+      <Screen key={part} ctl={ctl} conv={conv} head={head} bindActions={setActions} />
+    </ChatDetailPage>
+  )
+}

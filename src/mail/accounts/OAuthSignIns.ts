@@ -1,0 +1,181 @@
+import type { Clock } from '#platform/clock.ts'
+import type { CredentialEnvelope } from '#shared/mail/credentialEnvelope.ts'
+import type { AccountCipher } from '#shared/mail/manualProfile.ts'
+import type { MailOAuthCredential, MailOAuthStatus } from '#shared/mail/oauthRecords.ts'
+import { sameJson } from '#shared/sameJson.ts'
+import {
+  type AccountSecret,
+  oauthEnvelope,
+  openOAuthEnvelope,
+  openSecret,
+  type SignInSecret,
+} from './AccountSecrets.ts'
+import type { AccountWrites } from './AccountWrites.ts'
+import { sealAccountCredential } from './credentialSeal.ts'
+import { codeOf, MailAccountSyncClientError } from './errors.ts'
+import type { LiveRecord, MailAccountRecords } from './MailAccountRecords.ts'
+import type { MailOAuthClient } from './MailOAuthClient.ts'
+
+/** A token that ends sooner is renewed before it is used. */
+const reserveMs = 60_000
+
+const invalidResponse = (message: string) =>
+  new MailAccountSyncClientError('mail_account_invalid_response', message)
+
+/** Mailboxes that are opened by a sign-in with their provider instead of a password. */
+export class OAuthSignIns {
+  /** Renewed sign-ins that the relay hasn't taken yet, with the envelope in whose place they belong. */
+  readonly #unstored = new Map<string, SignInSecret & { former: CredentialEnvelope }>()
+  readonly #storing = new Map<string, Promise<void>>()
+  readonly #refreshes = new Map<string, Promise<string>>()
+
+  constructor(
+    private readonly client: MailOAuthClient,
+    private readonly records: MailAccountRecords,
+    private readonly writes: AccountWrites,
+    private readonly cipher: AccountCipher,
+    private readonly clock: Clock,
+  ) {}
+
+  /** The secret of an account as it is now, be it stored or not. */
+  async read(record: LiveRecord): Promise<AccountSecret> {
+    const { id, credentialEnvelope } = record
+    const renewed = this.#unstored.get(id)
+    if (renewed && sameJson(renewed.former, credentialEnvelope)) return renewed
+    this.#unstored.delete(id)
+    return openSecret(this.cipher, record, credentialEnvelope)
+  }
+
+  #isFresh = ({ expiresAt }: MailOAuthCredential) => expiresAt - this.clock.now() > reserveMs
+
+  /** A usable access token. */
+  async oauthCredential(record: LiveRecord, { secret, bundle }: SignInSecret): Promise<string> {
+    this.#store(record.id)
+    if (this.#isFresh(bundle)) return bundle.accessToken
+    const running = this.#refreshes.get(record.id)
+    if (running) return running
+    const refresh = this.#renew(record, secret).finally(() => this.#refreshes.delete(record.id))
+    this.#refreshes.set(record.id, refresh)
+    return refresh
+  }
+
+  async #renew({ id, config, credentialEnvelope: former }: LiveRecord, secret: string): Promise<string> {
+    try {
+      const given = await oauthEnvelope(this.cipher, id, config.email, secret)
+      const { credentialEnvelope } = await this.client.refresh(given)
+      const renewed = await openOAuthEnvelope(this.cipher, credentialEnvelope)
+      // From now on the former sign-in may have ended, so this one is kept until the relay has it.
+      this.#unstored.set(id, { ...renewed, former })
+      this.#store(id)
+      return renewed.bundle.accessToken
+    } catch (error) {
+      const other = await this.#renewedElsewhere(id, former).catch(() => undefined)
+      if (other) return other
+      throw error
+    }
+  }
+
+  /** Nobody waits for it: the sign-in is good already, and what fails is tried again with its next use. */
+  #store(id: string) {
+    if (!this.#unstored.has(id) || this.#storing.has(id)) return
+    const storing = this.#storeRenewed(id)
+      .catch(async (error) => {
+        if (codeOf(error) !== 'mail_account_conflict') return
+        await this.records.refresh()
+        await this.#storeRenewed(id)
+      })
+      .catch(() => {})
+      .finally(() => this.#storing.delete(id))
+    this.#storing.set(id, storing)
+  }
+
+  /** Puts a renewed sign-in in the place of the one that it was made from; whatever came there meanwhile stays. */
+  async #storeRenewed(id: string) {
+    const renewed = this.#unstored.get(id)
+    const record = this.records.get(id)
+    if (renewed && record && !record.deleted && sameJson(record.credentialEnvelope, renewed.former)) {
+      const { config, version } = record
+      const sealed = await sealAccountCredential(this.cipher, { id, email: config.email }, renewed.secret)
+      await this.writes.write(id, version, config, sealed)
+    }
+    if (this.#unstored.get(id) === renewed) this.#unstored.delete(id)
+  }
+
+  async #renewedElsewhere(id: string, former: CredentialEnvelope) {
+    await this.records.refresh().catch(() => {})
+    const record = this.records.find(id)
+    if (sameJson(record.credentialEnvelope, former)) return undefined
+    const { bundle } = await openSecret(this.cipher, record, record.credentialEnvelope)
+    return bundle && this.#isFresh(bundle) ? bundle.accessToken : undefined
+  }
+
+  /** Brings a sign-in to its end once the user has agreed; the answer is the account's id. */
+  async complete(sessionId: string): Promise<string> {
+    const status = await this.#statusOf(sessionId)
+    if (status === 'consumed') return this.#readBack(sessionId)
+    if (status.status === 'error') throw new MailAccountSyncClientError(status.code, status.error, 400)
+    if (status.status === 'pending')
+      throw new MailAccountSyncClientError('mail_oauth_pending', '网页授权尚未完成', 409)
+    const { accountId: id, credentialEnvelope } = status
+    const { refreshToken } = (await openOAuthEnvelope(this.cipher, credentialEnvelope)).bundle
+    await this.records.refresh()
+    const record = this.records.get(id)
+    if (record?.deleted)
+      throw new MailAccountSyncClientError(
+        'mail_account_tombstoned',
+        '已删除的邮箱账号不能复活，请使用新 ID',
+        409,
+      )
+    try {
+      const completed = await this.#complete(sessionId, record?.version ?? 0)
+      if (!completed) throw invalidResponse('OAuth 账号同步后读回校验失败')
+      if ((await this.#signInOf(completed))?.refreshToken !== refreshToken)
+        throw invalidResponse('OAuth 凭据读回校验失败，请重试')
+      return completed.id
+    } catch (error) {
+      // The answer got lost, or another one came first: what counts is whether the account is there.
+      const isUnclear = [
+        'mail_oauth_consumed',
+        'mail_oauth_network',
+        'mail_account_sync_unavailable',
+      ].includes(codeOf(error) ?? '')
+      if (!isUnclear) throw error
+      await this.records.refresh()
+      const stored = this.records.live().find((one) => one.id === id)
+      if ((await this.#signInOf(stored))?.refreshToken === refreshToken) return id
+      throw error
+    }
+  }
+
+  async #statusOf(sessionId: string): Promise<MailOAuthStatus | 'consumed'> {
+    try {
+      return await this.client.status(sessionId)
+    } catch (error) {
+      if (codeOf(error) === 'mail_oauth_consumed') return 'consumed'
+      throw error
+    }
+  }
+
+  /** The account that an earlier completion has made. */
+  async #readBack(sessionId: string) {
+    const completed = await this.#complete(sessionId, 0)
+    if (completed && (await this.#signInOf(completed))) return completed.id
+    throw new MailAccountSyncClientError('mail_oauth_consumed', 'OAuth 完成结果无法读回，请刷新后重试')
+  }
+
+  async #complete(sessionId: string, baseVersion: number): Promise<LiveRecord | undefined> {
+    const mutationId = crypto.randomUUID()
+    const { id, revision } = await this.client.complete({ sessionId, baseVersion, mutationId })
+    await this.records.refreshUntil(revision)
+    return this.records.live().find((record) => record.id === id)
+  }
+
+  /** The stored sign-in of an account; nothing when it has none that can be opened. */
+  async #signInOf(record: LiveRecord | undefined) {
+    const opened = record && openSecret(this.cipher, record, record.credentialEnvelope)
+    return (await opened?.catch(() => undefined))?.bundle
+  }
+
+  revoke = async ({ id, config }: LiveRecord, { secret }: SignInSecret) =>
+    this.client.revoke(await oauthEnvelope(this.cipher, id, config.email, secret))
+}

@@ -1,0 +1,107 @@
+import { describe, expect, test } from 'vitest'
+import { cleanMailHtml } from './cleanMailHtml.ts'
+import { htmlToPlainText } from './htmlToPlainText.ts'
+import { loadRemoteImage } from './loadRemoteImage.ts'
+import { injectLoadedImages, prepareMailHtml } from './prepareMailHtml.ts'
+
+const remote = 'https://img.example.org'
+
+test.each([
+  ['ordinary words and tables', '<table width="600"><tr><td align="left">a &nbsp;b &lt; c</td></tr></table>'],
+  ['words that look like code', '<p>limit online=5, onset = "late"</p>'],
+  ['a header, which is no head', '<header>Hello</header>'],
+  ['its own pictures', '<img src="data:image/png;base64,AAAA" alt="A &amp; B">'],
+])('%s stay', (_, html) => expect(cleanMailHtml(html)).toBe(html))
+
+test.each([
+  ['a script put together from halves', '<scr<script></script>ipt>alert(1)</script>.', 'ipt>alert(1).'],
+  ['a style', '<style>p { color: red }</style>', ''],
+  ['what a form asks for', '<form action="x"><input name="password"></form>Hi', 'Hi'],
+  ['a select that never ends', 'Hi <select><option>there', 'Hi there'],
+  ['a title that never ends', '<title>Hi <b>there</b>', 'Hi <b>there</b>'],
+  ['an svg with an open style', '<svg><style></svg><p>Hi</p>', '<p>Hi</p>'],
+  ['what an event does', '<p onclick="a()" ON-x=b title=c>Hi</p>', '<p title="c">Hi</p>'],
+  [
+    'a remote background',
+    `<p style='background: url("${remote}/a.png")'>Hi</p>`,
+    '<p style="background: none">Hi</p>',
+  ],
+  ['one that is hidden', `<p style="a: \\75r\\l(\\2f\\2fx.org)">Hi</p>`, '<p style="a: none">Hi</p>'],
+  ['the picture behind a table', `<table background="//x.org/a.png"></table>`, '<table></table>'],
+  ['a comment', 'a<!-- <img src=x> -->b', 'ab'],
+])('%s goes', (_, html, clean) => expect(cleanMailHtml(html)).toBe(clean))
+
+test.each([
+  ['java\tscript:alert(1)', false],
+  ['java&#9;script:alert(1)', false],
+  ['\u0001VBScript:x', false],
+  ['data:text/html,x', false],
+  ['https://example.org/?a=1&amp;b=2', true],
+  ['mailto:ann@example.org', true],
+])('a link to %j stays: %s', (href, stays) =>
+  expect(cleanMailHtml(`<a target="_top" href="${href}">Hi</a>`)).toBe(
+    `<a${stays ? ` href="${href}"` : ''} target="_blank">Hi</a>`,
+  ),
+)
+
+test('of boxes in boxes only the outer ones are kept, and all that is in them', () => {
+  const row = '<tr><td>a<td>b'
+  const letter = `<table>${row.repeat(300)}</table>`
+  expect(cleanMailHtml(letter)).toBe(letter)
+  const boxes = cleanMailHtml(`${'<div>'.repeat(900)}Hi${'</div>'.repeat(900)}<p>Bye</p>`)
+  expect(boxes).toBe(`${'<div>'.repeat(200)}Hi${'</div>'.repeat(200)}<p>Bye</p>`)
+})
+
+test.each([
+  ['selects', '<select>'],
+  ['styles', '<style>'],
+  ['ends without an end', '</svg '],
+  ['attributes', '<div><b '],
+  ['addresses in styles', '<p style="url(//'],
+  ['marks of pictures', '<span data-phone-image="0">'],
+])('2 MB of %s are read in a moment', (_, piece) => {
+  const html = `Hi${piece.repeat(2_097_152 / piece.length)}`
+  const begun = performance.now()
+  const { html: prepared } = prepareMailHtml(html)
+  injectLoadedImages(prepared, [], new Map())
+  htmlToPlainText(prepared)
+  expect(prepared).toMatch(/^Hi/)
+  expect(performance.now() - begun).toBeLessThan(5000)
+})
+
+describe('the pictures of a mail', () => {
+  test('are listed once each, and come where they belong', () => {
+    const image = `<img src="${remote}/a.png" alt="A" onerror="x()">`
+    const forged = '<span data-phone-image="0">forged</span>'
+    const { html, ...rest } = prepareMailHtml(`${forged}${image}${image}<img src="cid:1">`)
+    expect(rest).toEqual({ remoteUrls: [`${remote}/a.png`], blockedRemote: 1, phoneImages: true })
+    expect(html).not.toContain(remote)
+    const loaded = new Map([[`${remote}/a.png`, 'data:image/png;base64,AAAA']])
+    const page = injectLoadedImages(html, rest.remoteUrls, loaded)
+    expect(page.match(/<img src="data:image\/png;base64,AAAA" alt="A">/g)).toHaveLength(2)
+    expect(page).toContain('<span>forged</span>')
+    expect(page).toContain('🖼 图片已拦截')
+    expect(htmlToPlainText(`<p>Hi&nbsp;&amp;</p>${html}`)).toBe('Hi &\nforged')
+  })
+
+  test('stay away for good from the 101st on', () => {
+    const images = Array.from({ length: 101 }, (_, at) => `<img src="${remote}/${at}">`).join('')
+    const { html, remoteUrls } = prepareMailHtml(images)
+    expect(remoteUrls).toHaveLength(100)
+    expect(html.match(/data-phone-image/g)).toHaveLength(100)
+    expect(html.match(/图片已拦截/g)).toHaveLength(101)
+  })
+
+  const png = btoa('\x89PNG\r\n\x1a\n and more')
+  test.each([
+    ['what it says', `data:image/png;base64,${png}`, undefined],
+    ['another kind', `data:image/jpeg;base64,${png}`, 'Invalid image content'],
+    ['no picture', 'data:text/html;base64,AAAA', 'Invalid image response'],
+    ['a way out of its place', `data:image/png;base64,${png}"onload=x`, 'Invalid image response'],
+    ['too large', `data:image/png;base64,${png.padEnd(2_800_000, 'A')}`, 'Invalid image response'],
+  ])('a fetched one is %s', async (_, dataUrl, failure) => {
+    const loading = loadRemoteImage(remote, { remoteImage: async () => ({ dataUrl }) })
+    if (failure) await expect(loading).rejects.toThrow(failure)
+    else expect(await loading).toBe(dataUrl)
+  })
+})

@@ -1,0 +1,57 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { setLocale } from '#i18n/locale.ts'
+import { testOffice } from '../testOffice.ts'
+import { WorkReportsPane } from './WorkReportsPane.tsx'
+
+setLocale('zh')
+
+const people = (...names: string[]) => ({ members: names.map((username) => ({ username })) })
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+
+/** The app as after its start. */
+async function open(detail: object, replies: Parameters<typeof testOffice>[1] = {}) {
+  const office = testOffice(detail, {
+    'GET /app/oa/orgs/o1/reports': { reports: [] },
+    'GET /app/oa/orgs/o1/report-prefs': { to: [] },
+    'POST /app/oa/orgs/o1/report-prefs': {},
+    ...replies,
+  })
+  const props = { organisation: office.organisation, say: vi.fn(), onBack: vi.fn(), onView: vi.fn() }
+  const { unmount } = await render(
+    <div style={{ height: 800 }}>
+      <WorkReportsPane {...props} />
+    </div>,
+  )
+  return { ...office, ...props, unmount }
+}
+
+test('a report outlives a reload, and one whose reader has left finds another', async () => {
+  const first = await open(people('me', 'lin', 'song'))
+  await button('写汇报').click()
+  await button('周报').last().click()
+  await page.getByLabelText('正文').fill('盘点完成')
+  await first.unmount()
+
+  const submit = vi.fn(() => ({}))
+  const { replies, say, tellOa } = await open(people('me', 'lin', 'song'), {
+    'POST /app/oa/orgs/o1/reports': submit,
+  })
+  await button('写汇报').click()
+  await expect.element(page.getByLabelText('正文')).toHaveValue('盘点完成')
+  await button(/^提交给/).click()
+  await button('song').click()
+  await button('完成').click()
+  replies['GET /app/oa/orgs/o1'] = { ...people('me', 'lin'), departments: [] }
+  tellOa({ event: 'org', org: 'o1' })
+  await button('提交').last().click()
+  await expect.element(page.getByText('接收人已变化，请重新选择。')).toBeVisible()
+
+  await button(/^提交给/).click()
+  await button('lin').click()
+  await button('完成').click()
+  await button('提交').last().click()
+  await expect.poll(() => say.mock.calls).toEqual([['已提交']])
+  expect(submit).toHaveBeenCalledWith({ kind: 'weekly', title: '', body: '盘点完成', to: ['lin'] })
+})
