@@ -4,6 +4,7 @@ import { defineConfig } from 'vitest/config'
 import { chromiumPath } from './scripts/chromium.ts'
 import { previewLibraries } from './scripts/previewLibraries.ts'
 import { sandboxComputer } from './scripts/sandboxComputer.ts'
+import { testsAlone } from './scripts/testsAlone.ts'
 
 /**
  * A microphone and a camera that show and say the same to every test; sounds start without a tap, and the screens of
@@ -16,20 +17,20 @@ const fakeDevices = [
   '--autoplay-policy=no-user-gesture-required',
 ]
 
+const logic = {
+  // A busy machine needs its time; a test that hangs still ends.
+  testTimeout: 20_000,
+  retry: 1,
+  environment: 'node',
+  setupFiles: ['./scripts/patience.ts'],
+  include: ['src/**/*.test.ts', 'sandbox/**/*.test.ts', 'scripts/**/*.test.ts'],
+} as const
+
 export default defineConfig({
   test: {
     projects: [
-      {
-        test: {
-          name: 'logic',
-          // A busy machine needs its time; a test that hangs still ends.
-          testTimeout: 20_000,
-          retry: 1,
-          environment: 'node',
-          setupFiles: ['./scripts/patience.ts'],
-          include: ['src/**/*.test.ts', 'sandbox/**/*.test.ts', 'scripts/**/*.test.ts'],
-        },
-      },
+      { test: { ...logic, name: 'logic', isolate: false, exclude: [...testsAlone, 'sandbox/**'] } },
+      { test: { ...logic, name: 'logic, alone', include: [...testsAlone, 'sandbox/**/*.test.ts'] } },
       {
         plugins: [react({ compiler: true }), previewLibraries(), sandboxComputer()],
         test: {

@@ -29,6 +29,8 @@ const own = drivePaths()
 export class DriveActions {
   readonly #paths
   readonly #keys: RequestKeys
+  /** What was asked for and isn't answered yet, so that it isn't asked for twice. */
+  readonly #running = new Set<string>()
 
   constructor(private readonly parts: Parts) {
     this.#paths = drivePaths(parts.listing.conv)
@@ -217,7 +219,11 @@ export class DriveActions {
     this.parts.signIn.ask(method, path, { as: 'oa', body })
 
   async #change(method: string, path: string, success = '') {
+    const request = `${method} ${path}`
+    if (this.#running.has(request)) return
+    this.#running.add(request)
     const answer = await this.#ask(method, path)
+    this.#running.delete(request)
     if (!answer?.ok) return this.#tellTrouble(answer)
     this.parts.desk.say(success)
     await this.parts.listing.loadDriveListing()

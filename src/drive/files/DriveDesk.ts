@@ -28,7 +28,7 @@ const noticeMs = 4000
 /** What an open drive says about what was done, and the sheet that lies over it. */
 export class DriveDesk extends Store<DeskView> {
   #cancel = () => {}
-  #isInSight = false
+  #visit = new AbortController()
 
   constructor(
     private readonly clock: Clock,
@@ -36,13 +36,18 @@ export class DriveDesk extends Store<DeskView> {
     private readonly sayElsewhere: (text: string) => void,
   ) {
     super({ notice: '', isKept: false })
+    this.#visit.abort()
+  }
+
+  /** Ends when the drive is out of sight. */
+  get visit() {
+    return this.#visit.signal
   }
 
   protected override whileHeard() {
-    this.#isInSight = true
-    return () => {
-      this.#isInSight = false
-    }
+    const visit = new AbortController()
+    this.#visit = visit
+    return () => visit.abort()
   }
 
   /** For a moment, unless something else is said before. */
@@ -58,7 +63,7 @@ export class DriveDesk extends Store<DeskView> {
   #show(notice: string, isKept: boolean) {
     this.#cancel()
     this.change({ notice, isKept })
-    if (notice && !this.#isInSight) this.sayElsewhere(notice)
+    if (notice && this.visit.aborted) this.sayElsewhere(notice)
   }
 
   open = (sheet: DriveSheet) => this.change({ sheet })

@@ -9,6 +9,7 @@ const requestsAtATime = 4
 /** The small pictures of a drive's files, by the files' ids. */
 export class DriveThumbnails extends Store<{ urls: Readonly<Record<string, string>> }> {
   readonly #asked = new Set<string>()
+  readonly #broken = new Set<string>()
   readonly #inTurn = atMost(requestsAtATime)
 
   constructor(
@@ -27,10 +28,13 @@ export class DriveThumbnails extends Store<{ urls: Readonly<Record<string, strin
     }
   }
 
-  /** The address has stopped working, or never did. */
-  drop = (id: string) => {
+  /** An address works for a while only, and a picture may come into sight later: it gets one more. */
+  renew = (id: string) => {
     const { [id]: _, ...urls } = this.snapshot().urls
     this.change({ urls })
+    if (this.#broken.has(id)) return
+    this.#broken.add(id)
+    void this.#inTurn(() => this.#load(id))
   }
 
   async #load(id: string) {

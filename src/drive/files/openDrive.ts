@@ -37,7 +37,7 @@ export function openDrive(ctl: MultiNodeController, conv?: string) {
     selection,
     desk,
     downloads,
-    confirm: confirmDialog,
+    confirm: (question) => confirmDialog({ ...question, until: desk.visit }),
     loadGroups: () => loadGroups(chats),
   })
   return {

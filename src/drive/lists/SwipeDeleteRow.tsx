@@ -23,7 +23,8 @@ interface Props {
 interface Drag {
   x: number
   y: number
-  isLocked: boolean
+  /** Where the row is, once it follows the finger. */
+  offset?: number
 }
 
 /** A row of a `Card` that slides aside to uncover a button that deletes it. */
@@ -41,7 +42,7 @@ export function SwipeDeleteRow(props: Props) {
   const start = ({ touches }: TouchEvent) => {
     const touch = touches[0]
     if (!touch || touches.length > 1 || !onDelete) return rested()
-    drag.current = { x: touch.clientX, y: touch.clientY, isLocked: false }
+    drag.current = { x: touch.clientX, y: touch.clientY }
   }
   const move = ({ touches }: TouchEvent) => {
     const touch = touches[0]
@@ -49,11 +50,13 @@ export function SwipeDeleteRow(props: Props) {
     if (!current || !touch) return
     const dx = touch.clientX - current.x
     const isSideways = Math.abs(dx) >= lockDistance && Math.abs(dx) >= Math.abs(touch.clientY - current.y)
-    current.isLocked ||= isSideways
-    if (current.isLocked) setOffset(Math.min(0, Math.max(-buttonWidth, rest + dx)))
+    if (current.offset === undefined && !isSideways) return
+    current.offset = Math.min(0, Math.max(-buttonWidth, rest + dx))
+    setOffset(current.offset)
   }
   const end = () => {
-    if (drag.current && offset !== undefined) onOpenChange(offset < -buttonWidth / 2 ? rowKey : null)
+    const { offset: last } = drag.current ?? {}
+    if (last !== undefined) onOpenChange(last < -buttonWidth / 2 ? rowKey : null)
     rested()
   }
 

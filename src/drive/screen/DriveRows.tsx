@@ -23,7 +23,7 @@ export function DriveFolderRow({ drive, folder, openRow, onOpenRow }: Rows & { f
   const { actions, conv, desk, listing, selection } = drive
   const tr = useTr()
   const manage = useStore(listing, (view) => view.manage)
-  const { isSelecting } = useStore(selection)
+  const isSelecting = useStore(selection, (view) => view.isSelecting)
   const isGroup = conv !== undefined
   const rowKey = `folder ${folder.id}`
   const mayDelete = !isSelecting && mayChange({ conv, manage, me: listing.me }, folder)
@@ -71,17 +71,17 @@ export function TrashFolderRow({ drive, folder }: Rows & { folder: DriveFolder }
 export function DriveFileRow({ drive, file, openRow, onOpenRow }: Rows & { file: DriveFile }) {
   const { actions, conv, desk, listing, selection, thumbnails } = drive
   const tr = useTr()
-  const { manage, tab } = useStore(listing)
-  const { files: selected, isBusy, isSelecting } = useStore(selection)
+  const manage = useStore(listing, (view) => view.manage)
+  const isTrash = useStore(listing, ({ tab }) => tab === 'trash')
+  const isSelecting = useStore(selection, (view) => view.isSelecting)
+  const isSelected = useStore(selection, ({ files }) => files.some(({ id }) => id === file.id))
+  const isBusy = useStore(selection, (view) => view.isBusy)
   const url = useStore(thumbnails, ({ urls }) => urls[file.id])
   const mayDelete = mayChange({ conv, manage, me: listing.me }, file)
   const content = (
     <>
-      <DriveFileTile name={file.name} url={url} onBroken={() => thumbnails.drop(file.id)} />
-      <Words
-        name={file.name}
-        note={tab === 'trash' ? trashFileNote(file) : fileNote(file, conv !== undefined)}
-      />
+      <DriveFileTile name={file.name} url={url} onBroken={() => thumbnails.renew(file.id)} />
+      <Words name={file.name} note={isTrash ? trashFileNote(file) : fileNote(file, conv !== undefined)} />
     </>
   )
   if (isSelecting) {
@@ -89,7 +89,7 @@ export function DriveFileRow({ drive, file, openRow, onOpenRow }: Rows & { file:
       <div className={styles.choice}>
         <Checkbox
           round
-          checked={selected.some(({ id }) => id === file.id)}
+          checked={isSelected}
           disabled={!mayDelete || isBusy}
           onChange={() => selection.toggle(file)}
         >

@@ -45,7 +45,7 @@ function FileSheet({ drive, file }: { drive: Drive; file: DriveFile }) {
     <Sheet
       title={file.name}
       wrapsTitle
-      leading={<DriveFileTile name={file.name} url={url} onBroken={() => thumbnails.drop(file.id)} />}
+      leading={<DriveFileTile name={file.name} url={url} onBroken={() => thumbnails.renew(file.id)} />}
       close={desk.close}
     >
       <Choices choices={choices} onChosen={desk.close} />

@@ -4,7 +4,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { Drive } from '../files/openDrive.ts'
-import type { DriveUpload } from '../uploads/DriveUploads.ts'
+import type { DriveUploadProgress } from '../uploads/DriveUploads.ts'
 import { DriveFileTile } from './DriveTile.tsx'
 import { MiddleCut } from './MiddleCut.tsx'
 import styles from './Transfers.module.css'
@@ -30,7 +30,7 @@ export function Transfers({ drive }: { drive: Drive }) {
 
 const percent = (frac: number) => `${Math.floor(frac * 100)}%`
 
-function UploadCard({ upload, uploads }: { upload: DriveUpload; uploads: Drive['uploads'] }) {
+function UploadCard({ upload, uploads }: { upload: DriveUploadProgress; uploads: Drive['uploads'] }) {
   const tr = useTr()
   const { error, frac, key, name, phase } = upload
   if (phase === 'done') return <TransferCard name={name} note={tr('秒传完成(内容已在云端,零流量)')} />

@@ -18,7 +18,7 @@ const sendersForAll = 3
 const doneMs = 4000
 
 /** A file on its way to the drive, as its card shows it. */
-export interface DriveUpload {
+export interface DriveUploadProgress {
   readonly key: string
   readonly name: string
   readonly place: DrivePlace
@@ -60,7 +60,7 @@ export interface UploadSurroundings {
 }
 
 /** Brings files to the drive and to groups for as long as the sign-in lasts, whatever is on the screen. */
-export class DriveUploads extends Store<{ uploads: readonly DriveUpload[] }> {
+export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[] }> {
   readonly #ended = new Listeners<[place: DrivePlace]>()
   readonly #senders = new Senders(sendersForAll)
   readonly #jobs = new Map<string, Job>()
@@ -170,7 +170,7 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUpload[] }> {
     return this.snapshot().uploads.find((upload) => upload.key === key)
   }
 
-  #show(key: string, news: Partial<DriveUpload>) {
+  #show(key: string, news: Partial<DriveUploadProgress>) {
     const uploads = this.snapshot().uploads.map((upload) =>
       upload.key === key ? { ...upload, ...news } : upload,
     )

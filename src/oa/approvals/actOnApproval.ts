@@ -1,4 +1,5 @@
 import { tr } from '#i18n/locale.ts'
+import { isUncertain } from '#shared/RequestKeys.ts'
 import type { Organisation } from '../Organisation.ts'
 import type { OaApproval } from './approval.ts'
 import {
@@ -23,7 +24,19 @@ interface Given {
   complete?: (approval: OaApproval) => OaApproval
 }
 
-/** Does something about an approval if a fresh copy of it still allows that. */
+/** Sent, and nobody knows whether it arrived: the approvals as they were before, by what was to be done. */
+const uncertain = new WeakMap<object, Map<string, OaApproval>>()
+
+function uncertainIn(organisation: object) {
+  const known = uncertain.get(organisation) ?? new Map<string, OaApproval>()
+  uncertain.set(organisation, known)
+  return known
+}
+
+/**
+ * Does something about an approval if a fresh copy of it still allows that. After a lost answer the same thing is only
+ * sent again where the copy shows that it hasn't been done.
+ */
 export async function actOnApproval(
   organisation: Acting,
   id: string,
@@ -36,6 +49,11 @@ export async function actOnApproval(
   const { me } = organisation.signIn
   const view = organisation.snapshot()
   const approval = complete(fresh.approval)
+  const lost = uncertainIn(organisation)
+  const name = JSON.stringify([id, action])
+  const earlier = lost.get(name)
+  lost.delete(name)
+  if (earlier && wasDone(action, earlier, approval, me)) return { ok: {} }
   if (!isAllowed(action, approval, { me, members: view.members, isAdmin: isKnownAdmin(view) }))
     return { error: tr(refusalText(action)) }
 
@@ -43,12 +61,11 @@ export async function actOnApproval(
   const reply = await organisation.ask(method, path, { body })
   if (!reply) return
   if (reply.ok) return { ok: reply.ok }
-  if (isUnclear(reply.status)) {
+  if (isUncertain(reply)) {
+    const before = earlier ?? approval
     const later = await fetchApproval(organisation, id)
-    if (later?.approval && wasDone(action, approval, later.approval, me)) return { ok: {} }
+    if (later?.approval && wasDone(action, before, later.approval, me)) return { ok: {} }
+    lost.set(name, before)
   }
   return { error: reply.error || tr('操作未成功，请重试') }
 }
-
-/** The relay may have done it all the same. */
-const isUnclear = (status: number | undefined) => status === undefined || status >= 500

@@ -116,6 +116,32 @@ test('an approval whose answer was lost was given all the same; sent once, it co
   expect([opened.snapshot().approval?.status, act.mock.calls.length]).toEqual(['approved', 1])
 })
 
+test('a comment whose answer was lost is there once, however often it is sent before the phone is back', async () => {
+  const comments: object[] = []
+  let isAway = false
+  const post = vi.fn((body: unknown) => {
+    comments.push({ id: 5, author: { username: 'me' }, ...(body as object) })
+    isAway = true
+    return 502
+  })
+  const office = testOffice(
+    {},
+    {
+      'GET /app/oa/approvals/a1': () => (isAway ? 503 : { id: 'a1', comments }),
+      'POST /app/oa/approvals/a1/comments': post,
+    },
+  )
+  const opened = new OpenApproval(office.organisation, 'a1')
+  await opened.refresh()
+  opened.write({ comment: '收到' })
+  const send = () => opened.act({ kind: 'comment', body: '收到' }, new AbortController().signal)
+  expect([await send(), await send()]).toEqual([{ error: 'HTTP 502' }, { error: 'HTTP 503' }])
+  expect(opened.snapshot().comment).toBe('收到')
+  isAway = false
+  expect(await send()).toEqual({ ok: {} })
+  expect([opened.snapshot().comment, post.mock.calls.length]).toEqual(['', 1])
+})
+
 test('an approval of another organisation isn’t shown, and what was there before stays', async () => {
   const reply = { id: 'a1', org: 'o1', sn: 'BX-1' }
   const office = testOffice({}, { 'GET /app/oa/approvals/a1': () => reply })
@@ -154,6 +180,8 @@ test('the list shows the open approval too, and names its days', () => {
     ['2026-07-03', 'a,c'],
     ['2026-07-01', 'b'],
   ])
+  const [decided] = approvalDays([row('a', 3)], record({ id: 'a', createdAt: at(3), status: 'approved' }))
+  expect(decided!.approvals.map(({ status }) => status)).toEqual(['approved'])
   expect(dayHeading(at(3), 'zh', at(1))).toEqual({ date: '07.03', rest: '周五' })
   expect(dayHeading(at(3), 'en', at(1) + 3e10)).toEqual({ date: '07.03', rest: 'Fri 2026' })
 })

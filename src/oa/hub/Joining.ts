@@ -76,25 +76,33 @@ export class Joining extends Store<JoiningView> {
   /** The answer is why there is no new organisation; nothing when there is one. */
   async create(name: string): Promise<string | undefined> {
     await this.orgs.refresh()
-    const { loaded, orgs } = this.orgs.snapshot()
-    if (this.#unsure?.name !== name || !this.#isFounded(this.#unsure)) {
-      const founding = loaded ? { name, earlier: new Set(orgs.map(({ id }) => id)) } : undefined
-      const reply = await this.#ask('POST', '/app/oa/orgs', { name })
-      await this.refresh()
-      if (!reply) return ''
-      if (!reply.ok && !isUncertain(reply)) return reply.error
-      if (!reply.ok && !this.#isFounded(founding)) {
-        this.#unsure = founding
-        return unconfirmedText(reply.error)
-      }
+    if (this.#unsure?.name !== name || this.#founded(this.#unsure).length === 0) {
+      const trouble = await this.#found(name)
+      if (trouble !== undefined) return trouble
     }
     this.#unsure = undefined
     this.type('')
   }
 
-  #isFounded = (founding: Founding | undefined) =>
-    founding !== undefined &&
-    this.orgs.snapshot().orgs.some(({ id, name }) => name === founding.name && !founding.earlier.has(id))
+  async #found(name: string) {
+    const { loaded, orgs } = this.orgs.snapshot()
+    const founding = loaded ? { name, earlier: new Set(orgs.map(({ id }) => id)) } : undefined
+    const reply = await this.#ask('POST', '/app/oa/orgs', { name })
+    if (!reply) return ''
+    if (!reply.ok && !isUncertain(reply)) return reply.error
+    await this.refresh()
+    const [one, ...twins] = this.#founded(founding)
+    if (!reply.ok && !one) {
+      this.#unsure = founding
+      return unconfirmedText(reply.error)
+    }
+    // A browser repeats a request by itself when the line breaks before its answer.
+    for (const { id } of twins) await this.#ask('DELETE', `/app/oa/orgs/${encodeURIComponent(id)}`)
+    if (twins.length > 0) await this.refresh()
+  }
+
+  #founded = (founding: Founding | undefined) =>
+    this.orgs.snapshot().orgs.filter(({ id, name }) => name === founding?.name && !founding.earlier.has(id))
 
   #ask = (method: string, path: string, body?: object) => this.signIn.ask(method, path, { as: 'oa', body })
 

@@ -97,17 +97,25 @@ test.each([
 })
 
 test.each([
-  ['was founded although no answer came', true],
+  ['was founded twice by a broken line', true],
   ['is founded late', false],
-])('an organisation that %s', async (_, isFounded) => {
+])('an organisation that %s is there once', async (_, isFounded) => {
   const list: object[] = []
   const found = vi.fn(() => {
-    if (isFounded) list.push({ id: 'o9', name: '云杉', memberCount: 1 })
+    if (isFounded) list.push({ id: 'o9', name: '云杉' }, { id: 'twin', name: '云杉' })
     return 504
   })
+  const dissolve = vi.fn(() => [list.pop()!])
   const { page, button } = await open(
     {},
-    testOffice({}, { 'GET /app/oa/orgs': () => ({ orgs: list }), 'POST /app/oa/orgs': found }),
+    testOffice(
+      {},
+      {
+        'GET /app/oa/orgs': () => ({ orgs: list }),
+        'POST /app/oa/orgs': found,
+        'DELETE /app/oa/orgs/twin': dissolve,
+      },
+    ),
   )
   await expect.element(page.getByText('还没有加入任何企业')).toBeVisible()
   await button('创建企业').first().click()
@@ -122,4 +130,5 @@ test.each([
     await expect.element(page.getByRole('heading', { name: '云杉' })).toBeVisible()
   }
   expect(found).toHaveBeenCalledOnce()
+  await expect.poll(() => list).toHaveLength(1)
 })

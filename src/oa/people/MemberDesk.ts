@@ -62,22 +62,22 @@ export class MemberDesk extends Store<DeskView> {
 
   /**
    * Sends a change. `done` hears the answer if the sheet that sent it is still open. Where none came, or the repetition
-   * of a request was refused, the change has come about all the same if `isThere` turns true.
+   * of a request was refused, the change has come about all the same if `isDone` turns true.
    */
   runMemberOp = async (
     { body, method, path }: OaMemberOp,
     done?: (reply: Record<string, unknown>) => void,
-    isThere: (view: OrganisationView) => boolean = () => false,
+    isDone: (view: OrganisationView) => boolean = () => false,
   ) => {
     const { busy, sheet } = this.snapshot()
     if (busy) return
     this.change({ busy: true })
-    const wasThere = isThere(this.organisation.snapshot())
+    const wasDone = isDone(this.organisation.snapshot())
     const reply = await this.organisation.ask(method, path, { body })
     if (reply && !reply.ok) await this.organisation.reloadRole()
     this.change({ busy: false })
     if (!reply) return
-    if (!reply.ok && (wasThere || !isThere(this.organisation.snapshot()))) return this.say(reply.error)
+    if (!reply.ok && (wasDone || !isDone(this.organisation.snapshot()))) return this.say(reply.error)
     const isSameSheet = this.snapshot().sheet === sheet
     if (isSameSheet) this.close()
     const { groups } = reply.ok ?? {}

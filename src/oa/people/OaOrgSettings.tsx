@@ -137,9 +137,11 @@ function OrganisationName({ organisation, isOwner, say }: NameProps) {
   const rename = async () => {
     setBusy(true)
     const reply = await organisation.ask('POST', `${organisation.path}/rename`, { body: { name: text } })
+    if (reply && !reply.ok) await oaOrgStoreFor(organisation.ctl).refresh()
     setBusy(false)
     if (!reply) return
-    say(reply.error ?? tr('已改名'))
+    const isRenamed = reply.ok || organisation.summary?.name === text
+    say(isRenamed ? tr('已改名') : reply.error)
     organisation.changed()
   }
   return (

@@ -22,7 +22,11 @@ export function PendingInvites({ organisation, desk, say }: Props) {
   const { invites, myRole } = useStore(organisation)
   const isAdmin = isOaAdmin(myRole)
   const withdraw = (username: string) =>
-    desk.runMemberOp(memberOps(organisation.path).withdrawInvite(username), () => say(tr('已撤回邀请')))
+    desk.runMemberOp(
+      memberOps(organisation.path).withdrawInvite(username),
+      () => say(tr('已撤回邀请')),
+      (office) => !office.invites.some((invited) => invited.username === username),
+    )
   return (
     <>
       {isAdmin &&

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest'
+import { heldReply } from '#people/testRelay.ts'
 import type { Answer, Question } from '#relay/http/askRelay.ts'
+import type { Organisation } from '../Organisation.ts'
+import { OpenReport } from './OpenReport.ts'
 import { Recipients } from './Recipients.ts'
 import { ReportComments } from './ReportComments.ts'
 import { loadReportPage } from './ReportDesk.ts'
@@ -51,6 +54,21 @@ test('comments are a window that grows, jumps to the newest, and outlives deleti
   comments.length = 25
   await window.load('refresh')
   expect(shown()).toEqual([0, 25, 25, false])
+})
+
+test('a report shows the newest answer, in whichever order they come', async () => {
+  const replies = [heldReply<Answer>(), heldReply<Answer>()] as const
+  const asked = replies.values()
+  const organisation = { path: '/o', ask: () => asked.next().value!.reply } as unknown as Organisation
+  const report = new OpenReport(readReport(row(1))!, {
+    organisation,
+    abilities: () => ({ toMeFilter: true, reportDetail: true, commentsPagination: false }),
+    reloadList: async () => {},
+  })
+  const loads = [report.refresh(), report.refresh()]
+  for (const at of [1, 0]) replies[at]!.give({ ok: { report: row(1, { title: `${at}` }) } })
+  await Promise.all(loads)
+  expect(report.snapshot()).toMatchObject({ report: { title: '1' }, isLoading: false })
 })
 
 test('a relay that can’t tell which reports are mine is read further, but not for ever', async () => {

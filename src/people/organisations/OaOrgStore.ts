@@ -57,7 +57,7 @@ const blank: OaOrgSnapshot = {
 
 type Ctl = Pick<
   MultiNodeController,
-  'account' | 'httpAuth' | 'onOa' | 'onPrimaryChanged' | 'onStatus' | 'status' | 'username'
+  'account' | 'httpAuth' | 'onLinkRestored' | 'onOa' | 'onPrimaryChanged' | 'onStatus' | 'status' | 'username'
 >
 
 const isOnline = ({ status }: Ctl) => status === 'online' || status === 'pending'
@@ -111,6 +111,8 @@ export class OaOrgStore extends Store<OaOrgSnapshot> {
         this.#changes.tell(event.org)
       }),
       ctl.onStatus(() => void (isOnline(ctl) && this.refresh())),
+      // What changed during an outage nobody has told.
+      ctl.onLinkRestored(() => this.changed()),
       ctl.onPrimaryChanged(() => void this.#reload.restart()),
       onPageSeen(polling.look),
     ]

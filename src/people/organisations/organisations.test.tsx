@@ -58,6 +58,14 @@ test('a burst of news costs one load, and every listener hears all of it', async
   expect(count(list)).toBe(0)
 })
 
+test('after an outage all who follow an organisation look again', async () => {
+  const { restoreLink, store } = office({ [list]: { orgs: [] } })
+  const changes = vi.fn()
+  stops.push(store.onChanged(changes))
+  restoreLink()
+  expect(changes.mock.calls).toEqual([[undefined]])
+})
+
 test('a failure keeps what is known, and counts for nothing once the phone is offline', async () => {
   const { ctl, replies, store } = office({ [list]: { orgs: [org('a')] } })
   await store.refresh()

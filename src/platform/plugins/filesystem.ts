@@ -60,6 +60,8 @@ export interface PhoneFolder {
   removeEmptyFolder(path: string): Promise<void>
   /** Takes a file or folder to the same path in another of the app's folders. */
   move(path: string, to: FolderName): Promise<void>
+  /** Gives a file another name, in the place of one that has it. */
+  rename(path: string, name: string): Promise<void>
   list(path: string): Promise<FolderEntry[]>
   stat(path: string): Promise<Omit<FolderEntry, 'name'>>
   /** The "file:" address, as other plug-ins take it. */
@@ -101,6 +103,9 @@ export function phoneFolder(directory: FolderName): PhoneFolder | undefined {
     },
     async move(path, toDirectory) {
       await plugin.rename({ from: path, directory, to: path, toDirectory })
+    },
+    async rename(path, name) {
+      await plugin.rename({ from: path, directory, to: name, toDirectory: directory })
     },
     async list(path) {
       const { files } = await plugin.readdir(at(path))

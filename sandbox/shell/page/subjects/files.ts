@@ -75,7 +75,7 @@ export const files: Subject = (phone) => {
           described(source)
           if (!disk.hasFolder(parentOf(target)))
             throw new Refusal('Parent folder doesn’t exist', 'OS-PLUG-FILE-0011')
-          if (disk.get(target)) throw new Refusal('Directory exists', 'OS-PLUG-FILE-0010')
+          if (disk.hasFolder(target)) throw new Refusal('Directory exists', 'OS-PLUG-FILE-0010')
           await disk.move(source, target)
         },
       ),

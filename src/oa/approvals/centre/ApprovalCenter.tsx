@@ -5,7 +5,6 @@ import { isOaAdmin } from '#shared/office/members.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Listed } from '#ui/kit/Listed.tsx'
-import { Notice } from '#ui/kit/Notice.tsx'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
 import { OaErrorRetry } from '../../kit/OaErrorRetry.tsx'
@@ -49,7 +48,7 @@ export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg,
   const [inbox] = useState(
     () => new ApprovalInbox(organisation, hasJustFiled.has(organisation) ? 'mine' : 'todo'),
   )
-  const { filter, opened, trouble } = useStore(inbox)
+  const { filter, missing, opened } = useStore(inbox)
   const list = useStore(inbox.list)
   const openedRecord = useStore(opened ?? nothingOpen, (view) => view?.approval)
   const isDirty = useStore(opened ?? nothingOpen, (view) => view !== undefined && hasDraft(view))
@@ -134,9 +133,9 @@ export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg,
         <ApprovalFilters filter={filter} types={types} onChange={show} />
       </div>
       <div className={styles.troubles}>
-        {trouble && (
+        {missing && (
           <div ref={bringIntoView}>
-            <Notice tone="danger">{trouble}</Notice>
+            <OaErrorRetry error={missing.error} loading={false} retry={() => void openById(missing.id)} />
           </div>
         )}
         <OaErrorRetry error={detail.error} loading={detail.isLoading} retry={organisation.reloadRole} />

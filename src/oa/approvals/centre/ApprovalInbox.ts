@@ -23,8 +23,8 @@ export interface InboxView {
   filter: ApprovalListFilter
   /** The one whose card is unfolded. */
   opened?: OpenApproval
-  /** Why an approval that a notice or a link named can't be shown. */
-  trouble: string
+  /** An approval that a notice or a link named, and why it can't be shown. */
+  missing?: { id: string; error: string }
 }
 
 export const approvalPageSize = 30
@@ -81,7 +81,7 @@ export class ApprovalInbox extends Store<InboxView> {
     private readonly organisation: Organisation,
     box: ApprovalBox = 'todo',
   ) {
-    super({ filter: { box, ...noChoice }, trouble: '' })
+    super({ filter: { box, ...noChoice } })
     this.list = new Pages<OaApproval, number>({
       idOf: ({ id }) => id,
       fetch: (offset) => fetchApprovals(organisation, this.snapshot().filter, offset),
@@ -99,12 +99,12 @@ export class ApprovalInbox extends Store<InboxView> {
   /** Lists others. */
   show = (changes: Partial<ApprovalListFilter>) => {
     const filter = { ...this.snapshot().filter, ...changes }
-    this.change({ filter, opened: undefined, trouble: '' })
+    this.change({ filter, opened: undefined, missing: undefined })
     void this.list.restart()
   }
 
   open = (approval: OaApproval) =>
-    this.change({ opened: new OpenApproval(this.organisation, approval.id, approval), trouble: '' })
+    this.change({ opened: new OpenApproval(this.organisation, approval.id, approval), missing: undefined })
 
   fold = () => this.change({ opened: undefined })
 
@@ -113,7 +113,7 @@ export class ApprovalInbox extends Store<InboxView> {
     const turn = ++this.#sought
     const found = await fetchApproval(this.organisation, id, undefined, '审批不存在或无权查看')
     if (!found || turn !== this.#sought) return
-    if (found.error !== undefined) this.change({ trouble: found.error })
+    if (found.error !== undefined) this.change({ missing: { id, error: found.error } })
     return found.approval
   }
 }
@@ -124,7 +124,8 @@ export const hasJustFiled = new WeakSet<Organisation>()
 /** What is listed, newest first and with the open one in any case, by the days on which it was filed. */
 export function approvalDays(listed: readonly OaApproval[], opened?: OaApproval) {
   const isListed = listed.some(({ id }) => id === opened?.id)
-  const rows = [...listed, ...(opened && !isListed ? [opened] : [])].sort((a, b) => b.createdAt - a.createdAt)
+  const known = listed.map((row) => (row.id === opened?.id ? opened : row))
+  const rows = [...known, ...(opened && !isListed ? [opened] : [])].sort((a, b) => b.createdAt - a.createdAt)
   const days = new Map<string, OaApproval[]>()
   for (const row of rows) {
     const key = approvalDayKey(row.createdAt)

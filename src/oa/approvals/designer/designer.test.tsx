@@ -69,7 +69,7 @@ test('a form with detail rows and their sum is designed; problems are told one a
   await page.save.click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('明细组需要一层子字段，不能嵌套或留空')
   await page.getByRole('button', { name: '添加明细字段' }).click()
-  await page.name('价格', 'price')
+  await page.name('价格', 'price ')
   await page.choose('字段类型', '数字')
   await page.getByRole('button', { name: '添加字段' }).click()
   await page.name('总价', 'total')

@@ -38,12 +38,14 @@ export function ApprovalAttachment({ organisation, say, approval, file, name, si
   const save = async () => {
     if (saving) return
     setSaving(true)
+    const { wanted } = source
     try {
       const blob = await source.load()
       if (!blob) throw new Error('no file')
-      await saveFileFromBase64(await blobToBase64(blob), name, blob.type || undefined)
+      const base64 = await blobToBase64(blob)
+      if (!wanted.aborted) await saveFileFromBase64(base64, name, blob.type || undefined)
     } catch (error) {
-      if (!isShareCancelled(error)) say(tr('下载失败'))
+      if (!wanted.aborted && !isShareCancelled(error)) say(tr('下载失败'))
     } finally {
       setSaving(false)
     }

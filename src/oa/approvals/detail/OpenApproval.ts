@@ -79,8 +79,8 @@ export class OpenApproval extends Store<OpenApprovalView> {
 
   /** Nothing comes back when it wasn't even tried, such as while something else is being done. */
   act = async (action: OaApprovalAction, wanted: AbortSignal): Promise<Outcome | undefined> => {
-    const { error, isActing, isWhole } = this.snapshot()
-    if (wanted.aborted || !isWhole || isActing || error) return
+    const { isActing, isWhole } = this.snapshot()
+    if (wanted.aborted || !isWhole || isActing) return
     const wrong = tooLong(action)
     if (wrong) return { error: tr(wrong) }
     this.change({ isActing: true })

@@ -17,6 +17,13 @@ interface Props {
   onChange: (field: FieldDraft) => void
 }
 
+/** Fields that have a key already, with the keys as they are saved. */
+const referable = (fields: readonly FieldDraft[]) =>
+  fields.flatMap((field) => {
+    const key = field.key.trim()
+    return key ? { ...field, key } : []
+  })
+
 /** How a computed field comes about. */
 export function FormulaEditor({ field, siblings, disabled, onChange }: Props) {
   const tr = useTr()
@@ -24,7 +31,7 @@ export function FormulaEditor({ field, siblings, disabled, onChange }: Props) {
   const set = (next: FormFormula) => onChange({ ...field, formula: next })
   const labels = formulaOps(tr)
   const ops = (Object.keys(labels) as FormFormula['op'][]).map((op) => ({ value: op, label: labels[op] }))
-  const others = siblings.filter(({ id }) => id !== field.id)
+  const others = referable(siblings.filter(({ id }) => id !== field.id))
   return (
     <>
       <Choice
@@ -150,7 +157,7 @@ function SumInputs({ disabled, formula, others, set }: InputsProps<Extract<FormF
           label={tr('明细数字字段')}
           none={tr('请选择')}
           value={sources[0] ?? ''}
-          options={optionsOf(columns.filter(isNumericField))}
+          options={optionsOf(referable(columns).filter(isNumericField))}
           disabled={disabled}
           onChange={(key) => set({ ...formula, sources: key ? [key] : [] })}
         />

@@ -70,8 +70,8 @@ export class ApprovalForm extends Store<ApprovalFormView> {
     seed?: FormValues,
     { drafts = keptFormsOf(organisation.ctl), upload = uploadWholeFile, later = atOnce }: Surroundings = {},
   ) {
-    const id = JSON.stringify([organisation.id, type.id])
-    const known = seed ? undefined : drafts.get(id)
+    const id = JSON.stringify([organisation.id, type.id, seed])
+    const known = drafts.get(id)
     const kept = known?.fields === JSON.stringify(type.fields) ? known : undefined
     const { approvers, files, links, rows, values } = kept ?? firstEntries(type.fields, seed)
     const entries = { approvers, files, links, rows, values }
@@ -92,7 +92,7 @@ export class ApprovalForm extends Store<ApprovalFormView> {
       this.#keep()
     }
     this.#filing = new Filing({ organisation, type: type.id, lost: kept?.lost, keep })
-    const amount = formValue(seed ?? values, 'amount')
+    const amount = formValue(kept ? values : (seed ?? {}), 'amount')
     this.#hasOwnAmount = Boolean(amount) && amount !== linkedAmount(links.values())
   }
 
@@ -190,9 +190,9 @@ export class ApprovalForm extends Store<ApprovalFormView> {
     this.change({ isSubmitting: true, error: '', gap: undefined })
     const { signal } = this.#over
     const outcome = await this.#filing.send({ form, ...(chooses && { approvers: entries.approvers }) })
+    if (outcome.isFiled) this.discard()
     if (signal.aborted) return false
     this.change({ isSubmitting: false, error: outcome.isFiled ? '' : outcome.error })
-    if (outcome.isFiled) this.discard()
     return outcome.isFiled
   }
 

@@ -42,11 +42,12 @@ export function ItemRowsEditor({ form, group }: Props) {
                 onClick={() => form.removeRow(key, id)}
               />
             </div>
-            <div className={styles.cells}>
+            {/* After each key browsers look through the whole form around a field, so each row is one. */}
+            <form className={styles.cells} onSubmit={(event) => event.preventDefault()}>
               <FieldGrid fields={fields} row={{ group: key, id }}>
                 {(field) => <SimpleField form={form} field={field} row={{ group: key, id }} />}
               </FieldGrid>
-            </div>
+            </form>
           </Card>
         ))}
         <div className={styles.add}>

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
+import type { FormValues } from '#shared/office/computedFields.ts'
 import type { OaFormField } from '#shared/office/formFields.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
 import type { Organisation } from '../../Organisation.ts'
@@ -40,6 +41,7 @@ function open(
   replies: Replies = () => ({ ok: { approvals: [] } }),
   kind = type(),
   storage = memoryKeyValue(),
+  seed?: FormValues,
 ) {
   const asked = vi.fn(replies)
   const ask = async (method: string, path: string, { body }: { body?: object } = {}) =>
@@ -50,7 +52,7 @@ function open(
     name.startsWith('bad')
       ? ({ ok: false, error: '太大了' } as const)
       : ({ ok: true, id: `f${++uploads}`, name, size: file.size } as const)
-  const form = new ApprovalForm(organisation as unknown as Organisation, kind, undefined, {
+  const form = new ApprovalForm(organisation as unknown as Organisation, kind, seed, {
     drafts: keptForms(storage, 'me'),
     upload,
   })
@@ -189,4 +191,27 @@ test('what was filled in outlives the page, unless the form has changed or its a
   expect(open(undefined, other, storage).form.snapshot().values).toEqual({})
   forgetOfficeDrafts({ username: 'me' }, storage)
   expect(open(undefined, type(), storage).form.snapshot().values).toEqual({})
+})
+
+test('an approval that is filed again keeps its own changes, beside a new one of its kind', () => {
+  const storage = memoryKeyValue()
+  const begin = (seed?: FormValues) => open(undefined, type(), storage, seed).form
+  begin().setText('purpose', '新的')
+  const seed = { purpose: '旧的', amount: 5 }
+  begin(seed).setText('purpose', '改过')
+  const purposes = [begin(), begin(seed), begin({ purpose: '另一张' })].map(
+    (form) => form.snapshot().values.purpose,
+  )
+  expect(purposes).toEqual(['新的', '改过', '另一张'])
+})
+
+test('a form that was left while it was being filed is not there again', async () => {
+  const storage = memoryKeyValue()
+  const { form } = open(undefined, type(), storage)
+  form.setText('purpose', '出差')
+  const leave = form.whileOpen()
+  const filing = form.submit()
+  leave()
+  await filing
+  expect(storage.keys()).toEqual([])
 })

@@ -21,7 +21,7 @@ export function LeaveQuotaRow({ hoursPerDay, mayDelete, onDelete, quota, showsNa
   const { hours, kind, legacyTotal, legacyUsed, name } = quota
   return (
     <Row
-      title={showsName ? `${name} · ${kind}` : kind}
+      title={showsName ? `${name} · ${tr(kind)}` : tr(kind)}
       note={
         hours ? (
           <span className={styles.figures}>

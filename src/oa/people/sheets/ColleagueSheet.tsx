@@ -25,7 +25,11 @@ export function ColleagueSheet({ organisation, desk, say }: SheetProps) {
   const wanted = search.applied.toLowerCase()
   const found = candidates.filter(({ name, title }) => `${name} ${title}`.toLowerCase().includes(wanted))
   const add = (id: string) =>
-    desk.runMemberOp(memberOps(organisation.path).addColleague(id), () => say(tr('已拉进企业')))
+    desk.runMemberOp(
+      memberOps(organisation.path).addColleague(id),
+      () => say(tr('已拉进企业')),
+      (office) => office.members.some(({ colleagueId }) => colleagueId === id),
+    )
   return (
     <Sheet title={tr('添加我的 AI 同事')} close={desk.close} tall>
       <div className={styles.search}>

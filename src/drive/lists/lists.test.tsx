@@ -1,0 +1,180 @@
+import type { ReactNode } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { Changes } from '#relay/changes.ts'
+import { CloudDocsScreen, CloudTablesScreen } from './CloudListScreen.tsx'
+import type { CloudScreenActions } from './CloudScreenActions.ts'
+import { forgetCloudLists } from './cloudListCopies.ts'
+
+beforeEach(() => localStorage.clear())
+afterEach(() => vi.unstubAllGlobals())
+
+interface Item {
+  id: string
+  title: string
+  level?: string
+  conv?: string
+  ownerName?: string
+  rows?: number
+}
+
+/** A relay with lists, which a test can make refuse or lose its answers. */
+function testRelay(more: Partial<Record<'mine' | 'sharedIn' | 'groupTables', Item[]>> = {}) {
+  const lists = { mine: [] as Item[], sharedOut: [], sharedIn: [], groupTables: [], groupDocs: [], ...more }
+  const asked: string[] = []
+  const troubles = new Map<string, 'lost' | 'refused'>()
+  vi.stubGlobal('fetch', async (url: string, { method = 'GET' }: RequestInit = {}) => {
+    const { pathname } = new URL(url)
+    const request = `${method} ${pathname}`
+    asked.push(request)
+    const trouble = troubles.get(request)
+    if (trouble === 'refused') return new Response(JSON.stringify({ error: '不行' }), { status: 403 })
+    if (method === 'DELETE') lists.mine = lists.mine.filter(({ id }) => !pathname.endsWith(id))
+    if (request === 'POST /app/tables')
+      lists.mine = [{ id: `new${lists.mine.length}`, title: '' }, ...lists.mine]
+    if (trouble === 'lost') throw new TypeError('Failed to fetch')
+    if (method === 'POST') return new Response(JSON.stringify({ id: lists.mine[0]?.id }))
+    const item = { title: '新的一张', role: 'owner', columns: [], rows: [], blocks: [] }
+    return new Response(JSON.stringify(/s$/.test(pathname) ? lists : item))
+  })
+  const pushes = new Set<(event: object) => void>()
+  const silent = () => () => {}
+  const ctl = {
+    account: 'a',
+    username: 'me',
+    changes: new Changes(),
+    httpAuth: () => ({ base: 'https://relay.example.org', token: 't' }),
+    onTables: (listener: (event: object) => void) => {
+      pushes.add(listener)
+      return () => pushes.delete(listener)
+    },
+    onDocs: silent,
+    onImStatus: silent,
+    onLinkRestored: silent,
+    onPrimaryChanged: silent,
+  }
+  return {
+    ctl: ctl as never,
+    lists,
+    troubles,
+    asked,
+    loads: () => asked.filter((request) => request === 'GET /app/tables').length,
+    push: (event: object) => {
+      for (const listener of pushes) listener(event)
+    },
+  }
+}
+
+const show = (screen: ReactNode) => render(<div style={{ display: 'flex', height: '100vh' }}>{screen}</div>)
+
+const settled = () => new Promise((resolve) => setTimeout(resolve, 700))
+
+function drag(element: Element, to: number, end = 'touchend') {
+  const touch = (clientX: number) => [new Touch({ identifier: 1, target: element, clientX, clientY: 10 })]
+  const send = (type: string, touches: Touch[]) =>
+    element.dispatchEvent(new TouchEvent(type, { touches, changedTouches: touches, bubbles: true }))
+  send('touchstart', touch(300))
+  send('touchmove', touch(300 + to / 2))
+  send('touchmove', touch(300 + to))
+  send(end, [])
+}
+
+test('tables by how they are reached; whoever writes in one makes no list load', async () => {
+  const relay = testRelay({
+    mine: [{ id: 'a', title: '', ownerName: '叶知秋', rows: 8 }],
+    sharedIn: [{ id: 'b', title: '借的', level: 'viewer' }],
+  })
+  const screen = await show(<CloudTablesScreen ctl={relay.ctl} onBack={() => {}} />)
+  await expect.element(screen.getByRole('button', { name: '云表格 叶知秋 · 8 行' })).toBeVisible()
+  await expect.element(screen.getByRole('button', { name: '借的 仅查看' })).toBeVisible()
+  await expect.element(screen.getByText('参与的群表格')).not.toBeInTheDocument()
+  await settled()
+  const before = relay.loads()
+  relay.push({ event: 'presence', table: 'a' })
+  await settled()
+  expect(relay.loads()).toBe(before)
+  relay.lists.mine[0]!.title = '改了名'
+  relay.push({ event: 'ops', table: 'a' })
+  await expect.element(screen.getByText('改了名')).toBeVisible()
+  await screen.unmount()
+
+  // The next visit begins with what was there, also while the relay is silent.
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  const next = await show(<CloudTablesScreen ctl={{ ...(relay.ctl as object) } as never} />)
+  await expect.element(next.getByText('改了名')).toBeVisible()
+  forgetCloudLists({ account: 'a', username: 'Me' })
+  expect(Object.keys(localStorage).filter((key) => key.includes('.list.'))).toEqual([])
+})
+
+test('a swipe uncovers the button that deletes; a short or a broken one does not', async () => {
+  const relay = testRelay({ mine: [{ id: 'a', title: '旧表' }] })
+  const screen = await show(<CloudTablesScreen ctl={relay.ctl} onBack={() => {}} />)
+  const row = screen.getByRole('button', { name: '旧表' })
+  await expect.element(row).toBeVisible()
+  const uncovered = () => document.querySelector('[data-open]') !== null
+  drag(row.element(), -40)
+  await settled()
+  expect(uncovered()).toBe(false)
+  drag(row.element(), -60, 'touchcancel')
+  await settled()
+  expect(uncovered()).toBe(false)
+  drag(row.element(), -60)
+  await expect.poll(uncovered).toBe(true)
+  await userEvent.click(row)
+  await expect.poll(uncovered).toBe(false)
+  drag(row.element(), -60)
+  await expect.poll(uncovered).toBe(true)
+  await userEvent.click(screen.getByRole('button', { name: '删除', exact: true }).last())
+  relay.troubles.set('DELETE /app/tables/a', 'refused')
+  const dialog = screen.getByRole('alertdialog')
+  await userEvent.click(dialog.getByRole('button', { name: '删除' }))
+  await expect.element(dialog.getByText('不行')).toBeVisible()
+  relay.troubles.clear()
+  await userEvent.click(dialog.getByRole('button', { name: '删除' }))
+  await expect.element(screen.getByText(/^还没有表格/)).toBeVisible()
+})
+
+test('in a group a new one is attached and opened; where that fails, it is not opened', async () => {
+  const relay = testRelay({
+    mine: [{ id: 'a', title: '进货' }],
+    groupTables: [{ id: 'b', title: '别处', conv: 'g2' }],
+  })
+  let actions: CloudScreenActions | null = null
+  const bind = (given: CloudScreenActions | null) => {
+    actions = given
+  }
+  const screen = await show(<CloudTablesScreen ctl={relay.ctl} conv="g1" bindActions={bind} />)
+  await expect.element(screen.getByText(/^这个群还没挂表格/)).toBeVisible()
+  relay.troubles.set('POST /app/tables/new1/groups', 'refused')
+  actions!.create()
+  await expect.element(screen.getByText('不行')).toBeVisible()
+  expect(relay.asked).not.toContain('GET /app/tables/new1')
+
+  actions!.toggleAttach()
+  await userEvent.click(screen.getByRole('button', { name: '进货 挂进本群' }))
+  await expect.poll(() => relay.asked).toContain('POST /app/tables/a/groups')
+  actions!.create()
+  await expect.element(screen.getByText('新的一张')).toBeVisible()
+  expect(relay.asked).toContain('POST /app/tables/new2/groups')
+})
+
+test('the one that was made though its answer got lost is opened, and no second is made', async () => {
+  const relay = testRelay()
+  const screen = await show(<CloudTablesScreen ctl={relay.ctl} onBack={() => {}} />)
+  await expect.element(screen.getByText(/^还没有表格/)).toBeVisible()
+  relay.troubles.set('POST /app/tables', 'lost')
+  await userEvent.click(screen.getByRole('button', { name: '新建表格' }))
+  await expect.element(screen.getByText('新的一张')).toBeVisible()
+  expect(relay.asked.filter((request) => request === 'POST /app/tables')).toHaveLength(1)
+})
+
+test('a failure tells what it is and keeps the list', async () => {
+  const relay = testRelay()
+  relay.troubles.set('GET /app/docs', 'refused')
+  const screen = await show(<CloudDocsScreen ctl={relay.ctl} />)
+  await expect.element(screen.getByRole('alert')).toHaveTextContent('不行')
+  relay.troubles.clear()
+  await userEvent.click(screen.getByRole('button', { name: '重试' }))
+  await expect.element(screen.getByText(/^还没有文档/)).toBeVisible()
+})

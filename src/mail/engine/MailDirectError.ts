@@ -1,0 +1,26 @@
+/** A failure of reading or sending mail. Screens know its `code`; the message is for what has none. */
+export class MailDirectError extends Error {
+  override readonly name = 'MailDirectError'
+
+  constructor(
+    readonly code: string,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+export const mailCodeOf = (error: unknown) => {
+  const code = (error as { code?: unknown } | undefined)?.code
+  return typeof code === 'string' ? code : undefined
+}
+
+/** Whatever has failed, with a code. */
+export function toMailDirectError(error: unknown): MailDirectError {
+  if (error instanceof MailDirectError) return error
+  const message = error instanceof Error ? error.message : String(error ?? '')
+  return new MailDirectError(mailCodeOf(error) ?? 'PROTOCOL_ERROR', message || 'Native mail operation failed')
+}
+
+export const staleError = (message = 'Mail account changed') =>
+  new MailDirectError('MAIL_DIRECT_STALE', message)

@@ -1,0 +1,60 @@
+import type { PluginListenerHandle } from '@capacitor/core'
+import type { MailDirectEvents, MailDirectPlugin } from '#platform/plugins/mailDirect.ts'
+import type { HandOffs } from './HandOffs.ts'
+import type { MailRequest, MailRoute, RemoteMethod } from './MailRoute.ts'
+import { readPluginAnswer } from './readPluginAnswers.ts'
+
+interface Heard {
+  progress(event: MailDirectEvents['syncProgress']): void
+  body(event: MailDirectEvents['messageReady']): void
+}
+
+/** Mail over the phone's own connections. */
+export class PluginMail implements MailRoute {
+  #listening: Promise<PluginListenerHandle[]> | undefined
+
+  constructor(
+    private readonly plugin: () => MailDirectPlugin,
+    private readonly handOffs: HandOffs,
+    private readonly scope: () => string,
+    private readonly heard: Heard,
+  ) {}
+
+  async execute<Method extends RemoteMethod>(request: MailRequest<Method>) {
+    const { requestId, method, found, params, isCurrent } = request
+    const { account, secret } = found
+    const plugin = this.plugin()
+    const scope = this.scope()
+    await this.#listen()
+    const receiver = { scope, accountId: account.id, isCurrent }
+    const answer = await this.handOffs.during(secret, receiver, (importTicket) =>
+      plugin.execute({
+        ...{ requestId, method, account, params },
+        ...((account.deviceProfile || importTicket) && { scope }),
+        ...(importTicket && { importTicket }),
+      }),
+    )
+    return readPluginAnswer(method, answer)
+  }
+
+  #listen() {
+    const plugin = this.plugin()
+    this.#listening ??= Promise.all([
+      plugin.addListener('syncProgress', this.heard.progress),
+      plugin.addListener('messageReady', this.heard.body),
+    ])
+    return this.#listening
+  }
+
+  cancel(requestId: string) {
+    this.plugin()
+      .cancel({ requestId })
+      .catch(() => {})
+  }
+
+  async release(accountId: string | undefined, clear: boolean) {
+    const listening = accountId === undefined ? this.#listening : undefined
+    for (const handle of (await listening) ?? []) await handle.remove()
+    await this.plugin().release({ ...(accountId !== undefined && { accountId }), clear })
+  }
+}
