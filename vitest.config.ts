@@ -24,7 +24,7 @@ const logic = {
   environment: 'node',
   setupFiles: ['./scripts/patience.ts'],
   include: ['src/**/*.test.ts', 'sandbox/**/*.test.ts', 'scripts/**/*.test.ts'],
-} as const
+}
 
 export default defineConfig({
   test: {

@@ -8,7 +8,7 @@ import { report } from './measure/report.ts'
 
 const rows = 20
 
-const { close, page, sandbox, signIn, slow } = await openPhone('approvals/watchKeys.js')
+const { close, page, sandbox, signIn, slow } = await openPhone('measure/watchKeys.js')
 const button = (name: string | RegExp) => page.getByRole('button', { name })
 
 try {

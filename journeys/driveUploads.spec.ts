@@ -22,7 +22,7 @@ async function upload(page: Page, ...files: ReturnType<typeof fileOf>[]) {
   await (await choosing).setFiles(files)
 }
 
-test('a video that broke off sends only what is missing after a reload, and nothing once it is known', async ({
+test('a video that broke off sends only what is missing after a reload', async ({
   account,
   app: page,
   sandbox,
@@ -48,9 +48,6 @@ test('a video that broke off sends only what is missing after a reload, and noth
   await upload(page, film)
   await expect(page.getByRole('button', { name: /开业\.mp4/ }).first()).toBeVisible()
   expect([...sent].sort()).toEqual(['0', '1', '2', '3', '4'])
-  await upload(page, film)
-  await expect(page.getByText('秒传完成(内容已在云端,零流量)')).toBeVisible()
-  expect(sent).toHaveLength(5)
 })
 
 test('of many files on a slow line twenty arrive, also behind a closed screen; the rest is told of', async ({

@@ -8,6 +8,8 @@ async function openCloud(page: Page, group: RegExp) {
   await page.getByRole('button', { name: '文档 / 表格 / 云盘' }).click()
 }
 
+const back = (page: Page) => page.getByRole('button', { name: '返回' }).last().click()
+
 /** A table as one of its writers has it. */
 class Table {
   constructor(readonly page: Page) {}
@@ -15,9 +17,10 @@ class Table {
   cell = (name: string) => this.page.getByRole('button', { name, exact: true })
 
   async write(name: string, text: string) {
-    await this.cell(name).first().click()
+    await this.cell(name).click()
     await this.page.keyboard.press('ControlOrMeta+A')
     await this.page.keyboard.type(text)
+    await this.page.keyboard.press('Tab')
   }
 }
 
@@ -40,7 +43,7 @@ test('two people write one table of their group at once, and both end with the s
   await sheet.getByRole('textbox', { name: '列名' }).fill('数量')
   await sheet.getByRole('button', { name: '数字' }).click()
   await sheet.getByRole('button', { name: '加列' }).click()
-  await mine.write('名称', '柚子')
+  await mine.write('1 名称', '柚子')
   await mine.write('柚子 数量', '1,200')
 
   const other = await onAnotherPhone({ username: 'lin', password: 'sandbox-lin' })
@@ -55,11 +58,11 @@ test('two people write one table of their group at once, and both end with the s
   await expect(page.getByText('lin', { exact: true })).toBeVisible()
   await hers.write('柚子 数量 1200', '１５')
   await expect(page.getByRole('textbox', { name: '备注' })).toHaveValue('常温')
-  await mine.write('名称', '茉莉')
-  await hers.cell('名称 柚子').click()
+  await mine.write('2 名称', '茉莉')
+  await hers.cell('1 名称 柚子').click()
   sandbox.control({ action: 'cut', account: username, ms: 2000 })
   await mine.write('茉莉 备注', '冷藏')
-  await page.getByRole('button', { name: '返回' }).last().click()
+  await back(page)
   for (const name of ['柚子 数量 15', '柚子 备注 常温', '茉莉 备注 冷藏'])
     await expect(hers.cell(name)).toBeVisible({ timeout: 20_000 })
   await page.getByRole('button', { name: /六月备货/ }).click()
@@ -74,11 +77,11 @@ test('a group has its tables, documents and files in one place', async ({
 }) => {
   sandbox.control({ action: 'group', account: username, title: '进货', members: ['lin'] })
   await openCloud(page, /进货/)
-  const back = () => page.getByRole('button', { name: '返回' }).last().click()
   await expect(page.getByText('这个群还没挂表格。新建一张,群里每个人都能一起编辑。')).toBeVisible()
   await page.getByRole('radio', { name: '群文档' }).click()
   await page.getByRole('button', { name: '新建文档' }).click()
-  await back()
+  await expect(page.getByRole('textbox', { name: '段落' })).toBeVisible()
+  await back(page)
   await expect(page.getByRole('button', { name: /^云文档/ })).toBeVisible()
   await page.getByRole('button', { name: '挂载已有文档' }).click()
   await expect(page.getByText('你名下没有可挂载的文档了')).toBeVisible()

@@ -122,12 +122,21 @@ export class Organisation extends Store<OrganisationView> {
   }
 
   protected override whileHeard() {
-    void this.reloadRole()
-    void this.reloadTypes()
-    return this.onChanged(() => {
+    const reload = () => {
       void this.reloadRole()
       void this.reloadTypes()
-    })
+    }
+    // The list of organisations is asked for again and again: with it comes another try of what has failed here.
+    const tryAgain = () => {
+      const { detail, typeList } = this.snapshot()
+      if (detail.error) void this.reloadRole()
+      if (typeList.error) void this.reloadTypes()
+    }
+    reload()
+    const stops = [this.onChanged(reload), this.orgs.subscribe(tryAgain)]
+    return () => {
+      for (const stop of stops) stop()
+    }
   }
 
   async #loadDetail({ signal }: LoadTurn) {
@@ -149,6 +158,8 @@ export class Organisation extends Store<OrganisationView> {
       myPayroll: myPayroll === true,
       detail: { isReady: true, isLoading: false, error: '' },
     })
+    // Whatever else was asked for in the meantime has failed as well.
+    if (detail.error) this.changed()
   }
 
   async #loadTypes({ signal }: LoadTurn) {

@@ -10,6 +10,8 @@ import type { CloudDocOp } from './cloudDoc.ts'
 import { docKind } from './docKind.ts'
 import { richTextPlain } from './richText.ts'
 
+const network = { isDown: () => false, onChange: () => () => {} }
+
 type Push = { event: string; doc: string; username?: string; block?: string }
 
 /** A relay with one document, which a test may cut off, keep waiting or make refuse. */
@@ -43,7 +45,7 @@ class TestRelay {
       onPrimaryChanged: () => () => {},
     } as unknown as SharedCtl
     const item = new SharedItem(
-      { signIn: { ask: this.#ask, ctl, me: 'me' }, kind: docKind, kept, clock: this.clock },
+      { signIn: { ask: this.#ask, ctl, me: 'me' }, kind: docKind, kept, clock: this.clock, network },
       'd',
     )
     return { item, leave: item.subscribe(() => {}), texts: () => textsOf(item) }
@@ -174,7 +176,7 @@ test('one refused change keeps no other back; it stays in sight until it is give
   await relay.clock.advance(900)
   expect([...relay.blocks.values()]).toEqual(['甲', '好话'])
   expect(texts()).toEqual(['脏话', '好话'])
-  expect(item.snapshot().refused).toBe(1)
+  expect(item.snapshot()).toMatchObject({ refused: 1, error: '不行' })
   item.dropRefused()
   expect(texts()).toEqual(['甲', '好话'])
   expect(relay.storage.keys()).toEqual([])

@@ -143,7 +143,7 @@ export class DriveActions {
   async #chooseGroup(item?: DriveFile | DriveFolder) {
     const { desk, loadGroups, signIn } = this.parts
     const groups = await loadGroups()
-    if (!signIn.isCurrent()) return
+    if (!signIn.isCurrent() || desk.visit.aborted) return
     if (!groups) desk.say(tr('网络错误'))
     else if (groups.length === 0) desk.say(tr('你还没有加入任何群'))
     else desk.open({ kind: 'groups', groups, ...(item && { item }) })
@@ -183,21 +183,20 @@ export class DriveActions {
       danger: true,
     })
     if (!agreed) return
-    await this.#withEachSelected((file) => this.#ask('DELETE', this.#paths.file(file.id)))
+    await this.#withEachSelected((file) => this.#remove(this.#paths.file(file.id)))
     await listing.loadDriveListing()
   }
 
   shareSelection = async (conv: string) => {
-    const done = await this.#withEachSelected((file) => this.#share(file, conv))
-    if (done > 0 && !this.parts.desk.snapshot().notice)
-      this.parts.desk.say(`${tr('已分享')} ${done} ${tr('个文件到群')}`)
+    const { done, hasFailed } = await this.#withEachSelected((file) => this.#share(file, conv))
+    if (done > 0 && !hasFailed) this.parts.desk.say(`${tr('已分享')} ${done} ${tr('个文件到群')}`)
   }
 
   /** What fails stays selected, and stands there by its name until the next action. */
   async #withEachSelected(act: (file: DriveFile) => Promise<Answer | undefined>) {
     const { desk, selection } = this.parts
     const { files, isBusy } = selection.snapshot()
-    if (isBusy) return 0
+    if (isBusy) return { done: 0, hasFailed: false }
     selection.setBusy(true)
     const failures: string[] = []
     let done = 0
@@ -212,17 +211,23 @@ export class DriveActions {
     selection.setBusy(false)
     if (failures.length === 0) selection.end()
     desk.keep(failures.join('\n'))
-    return done
+    return { done, hasFailed: failures.length > 0 }
   }
 
   #ask = (method: string, path: string, body?: object) =>
     this.parts.signIn.ask(method, path, { as: 'oa', body })
 
-  async #change(method: string, path: string, success = '') {
+  /** What is gone already, perhaps by a request whose answer got lost, has been removed. */
+  async #remove(path: string): Promise<Answer | undefined> {
+    const answer = await this.#ask('DELETE', path)
+    return answer?.status === 404 ? { ok: {} } : answer
+  }
+
+  async #change(method: 'DELETE' | 'POST', path: string, success = '') {
     const request = `${method} ${path}`
     if (this.#running.has(request)) return
     this.#running.add(request)
-    const answer = await this.#ask(method, path)
+    const answer = await (method === 'DELETE' ? this.#remove(path) : this.#ask(method, path))
     this.#running.delete(request)
     if (!answer?.ok) return this.#tellTrouble(answer)
     this.parts.desk.say(success)

@@ -68,4 +68,11 @@ export class DriveDesk extends Store<DeskView> {
 
   open = (sheet: DriveSheet) => this.change({ sheet })
   close = () => this.change({ sheet: undefined })
+
+  isOpen = (sheet: DriveSheet) => this.snapshot().sheet === sheet
+
+  /** Its work is done; the user may have gone on to another one meanwhile. */
+  finish = (sheet: DriveSheet) => {
+    if (this.isOpen(sheet)) this.close()
+  }
 }

@@ -7,6 +7,7 @@ import type { SignedIn } from '#relay/http/SignedIn.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
+import { onLineBack } from '../shared/onLineBack.ts'
 import type { SharedCtl } from '../shared/sharedKind.ts'
 import { type CloudList, readCloudList } from './cloudList.ts'
 import { cloudListCacheKey, cloudListScope, readCachedCloudList } from './cloudListCopies.ts'
@@ -60,7 +61,7 @@ export class CloudLists extends Store<View> {
     const stops = [
       this.kind.hear(ctl, load),
       onRelayKnown(load),
-      ctl.onLinkRestored(load),
+      onLineBack(ctl, load),
       ctl.onPrimaryChanged(() => void this.#loads.restart()),
     ]
     return () => {

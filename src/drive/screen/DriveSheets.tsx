@@ -24,9 +24,9 @@ export function DriveSheets({ drive }: { drive: Drive }) {
     case 'new':
       return <NewSheet drive={drive} />
     case 'name':
-      return <NameSheet drive={drive} file={sheet.file} />
+      return <NameSheet drive={drive} sheet={sheet} />
     case 'move':
-      return <MoveSheet drive={drive} file={sheet.file} />
+      return <MoveSheet drive={drive} sheet={sheet} />
     case 'groups':
       return <GroupSheet drive={drive} groups={sheet.groups} item={sheet.item} />
     case 'attach':

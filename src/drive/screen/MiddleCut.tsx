@@ -11,9 +11,11 @@ export function MiddleCut({ name }: { name: string }) {
     <span className={styles.name} title={name}>
       {/* Read out it is one word. */}
       <span className={styles.spoken}>{name}</span>
-      <span className={styles.head} aria-hidden="true">
-        {head}
-      </span>
+      {head && (
+        <span className={styles.head} aria-hidden="true">
+          {head}
+        </span>
+      )}
       <span className={styles.tail} aria-hidden="true">
         {name.slice(head.length)}
       </span>

@@ -1,6 +1,6 @@
 import type { Clock } from '#platform/clock.ts'
 
-const delaysMs = [3_000, 6_000, 15_000, 30_000, 60_000]
+const delaysMs = [2_000, 4_000, 8_000, 15_000, 30_000, 60_000]
 
 interface Surroundings {
   clock: Clock

@@ -1,5 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
+import { type Network, network } from '#platform/network.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import { sameAccount } from '#shared/account/names.ts'
@@ -8,6 +9,7 @@ import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { isUncertain } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
+import { onLineBack } from './onLineBack.ts'
 import { Retry } from './Retry.ts'
 import type { Present, SharedCtl, SharedKind, SharedPush } from './sharedKind.ts'
 import { WrittenOps } from './WrittenOps.ts'
@@ -30,6 +32,7 @@ interface Surroundings<Item, Op, Place> {
   /** What is written and not sent, by the path of the item. */
   kept: Pick<KeptDrafts<{ ops: readonly unknown[] }>, 'drop' | 'get' | 'keep'>
   clock?: Clock
+  network?: Network
 }
 
 const typingPauseMs = 900
@@ -53,6 +56,8 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
   #loaded: Item | undefined
   #loadError = ''
   #changeError = ''
+  #refusal = ''
+  #isRemoved = false
   #place: Place | undefined
   #isHeard = false
   /** Somebody is in the middle of a word that isn't to be sent yet. */
@@ -66,16 +71,15 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
     readonly id: string,
   ) {
     super({ item: undefined, error: '', gone: false, refused: 0, others: [] })
-    this.#parts = { clock: systemClock, ...parts }
-    const { kept, kind, signIn } = parts
+    this.#parts = { clock: systemClock, network, ...parts }
+    const { kept, kind } = parts
     this.path = `${kind.path}/${encodeURIComponent(id)}`
     const ops = (kept.get(this.path)?.ops ?? []).flatMap((op) => kind.readOp(op) ?? [])
     this.#isUnsure = ops.length > 0
     this.#written = new WrittenOps(ops, kind, (unsent) =>
       unsent.length > 0 ? kept.keep(this.path, { ops: unsent }) : kept.drop(this.path),
     )
-    const onLinkRestored = (listener: () => void) => signIn.ctl.onLinkRestored(listener)
-    this.#retry = new Retry(this.#again, { clock: this.#parts.clock, onLinkRestored })
+    this.#retry = new Retry(this.#again, { clock: this.#parts.clock, onLinkRestored: this.#onLineBack })
   }
 
   /** Reads the item anew, and tries once more what the relay has refused. */
@@ -130,9 +134,10 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
 
   /** Deletes it for everybody; true when that has happened. */
   remove = async (): Promise<boolean> => {
-    const isDone = this.#told(await this.#inTurn(() => this.#ask('DELETE')))
-    if (isDone) this.#parts.kept.drop(this.path)
-    return isDone
+    this.#isRemoved = true
+    this.#isRemoved = this.#told(await this.#inTurn(() => this.#ask('DELETE')))
+    if (this.#isRemoved) this.#written.forget()
+    return this.#isRemoved
   }
 
   protected override whileHeard() {
@@ -142,7 +147,7 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
     void this.reload()
     const stops = [
       kind.hear(signIn.ctl, this.#hear),
-      signIn.ctl.onLinkRestored(this.#again),
+      this.#onLineBack(this.#again),
       signIn.ctl.onPrimaryChanged(() => void this.#loads.restart()),
       clock.every(lookMs, this.#forgetAbsent),
       renewMs ? clock.every(renewMs, () => this.here(this.#place)) : () => {},
@@ -158,7 +163,7 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
   readonly #hear = ({ event, id, place, username }: SharedPush<Place>) => {
     if (id !== this.id) return
     if (event === 'ops' || event === 'acl') void this.#loads.refresh()
-    if (event === 'deleted') this.#end('deleted')
+    if (event === 'deleted' && !this.#isRemoved) this.#end('deleted')
     if (event === 'presence' && username && place !== undefined) this.#meet(username, place)
   }
 
@@ -166,9 +171,12 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
     const { clock, kind, signIn } = this.#parts
     if (sameAccount(username, signIn.me)) return
     const present = { username, place, at: clock.now() }
-    const slot = kind.presence.slotOf(present)
-    const others = this.snapshot().others.filter((one) => kind.presence.slotOf(one) !== slot)
-    this.change({ others: [...others, present] })
+    const { others } = this.snapshot()
+    const { slotOf } = kind.presence
+    const at = others.findIndex((one) => slotOf(one) === slotOf(present))
+    this.change({
+      others: at < 0 ? [...others, present] : others.map((one, place) => (place === at ? present : one)),
+    })
   }
 
   readonly #forgetAbsent = () => {
@@ -235,10 +243,14 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
         await this.#loads.refresh()
       } else {
         this.#written.end('refused')
+        this.#refusal = answer.error ?? ''
         this.#show()
       }
     }
   }
+
+  readonly #onLineBack = (listener: () => void) =>
+    onLineBack(this.#parts.signIn.ctl, listener, this.#parts.network)
 
   readonly #again = () => {
     if (this.#isHeard) void this.#loads.refresh()
@@ -265,10 +277,9 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
   }
 
   #show(before?: Item) {
-    this.change({
-      item: this.#loaded && this.#written.over(this.#loaded, before),
-      error: this.#changeError || this.#loadError,
-      refused: this.#written.refused().length,
-    })
+    const item = this.#loaded && this.#written.over(this.#loaded, before)
+    const refused = this.#written.refused().length
+    const error = this.#changeError || this.#loadError || (refused > 0 ? this.#refusal : '')
+    this.change({ item, refused, error })
   }
 }

@@ -65,6 +65,10 @@ export class WrittenOps<Item, Op> {
     this.#set(this.#rows.filter(({ op }) => !ops.includes(op)))
   }
 
+  forget() {
+    this.#set([])
+  }
+
   /** The relay's item with all that is on its way: what is written now is a change to that. */
   sentOver = (loaded: Item): Item =>
     this.#rows.filter(isSent).reduce((item, { op }) => this.rules.apply(item, op), loaded)

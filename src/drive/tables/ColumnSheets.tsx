@@ -86,35 +86,33 @@ export function NewColumnSheet({ error, onAdd, onClose }: NewProps) {
         </>
       }
     >
-      <div className={styles.form}>
-        <TextField label={tr('列名')} labelHidden placeholder={tr('列名')} value={name} onChange={setName} />
-        <div className={styles.types}>
-          {newTypes.map(([id, label]) => (
-            <Chip key={id} selected={id === type} onClick={() => setType(id)}>
-              {tr(label)}
-            </Chip>
-          ))}
-        </div>
-        {type === 'select' && (
-          <TextField
-            label={tr('下拉')}
-            labelHidden
-            placeholder={tr('选项,逗号分隔,如:在售,预售,停售')}
-            value={options}
-            onChange={setOptions}
-          />
-        )}
-        {type === 'formula' && (
-          <TextField
-            label={tr('公式')}
-            labelHidden
-            placeholder={tr('如 {单价} * {数量}')}
-            value={expression}
-            onChange={setExpression}
-          />
-        )}
-        {state === 'failed' && error && <Notice tone="danger">{error}</Notice>}
+      <TextField label={tr('列名')} labelHidden placeholder={tr('列名')} value={name} onChange={setName} />
+      <div className={styles.types}>
+        {newTypes.map(([id, label]) => (
+          <Chip key={id} selected={id === type} onClick={() => setType(id)}>
+            {tr(label)}
+          </Chip>
+        ))}
       </div>
+      {type === 'select' && (
+        <TextField
+          label={tr('下拉')}
+          labelHidden
+          placeholder={tr('选项,逗号分隔,如:在售,预售,停售')}
+          value={options}
+          onChange={setOptions}
+        />
+      )}
+      {type === 'formula' && (
+        <TextField
+          label={tr('公式')}
+          labelHidden
+          placeholder={tr('如 {单价} * {数量}')}
+          value={expression}
+          onChange={setExpression}
+        />
+      )}
+      {state === 'failed' && error && <Notice tone="danger">{error}</Notice>}
     </Sheet>
   )
 }

@@ -8,14 +8,14 @@ import styles from './TableGrid.module.css'
 
 interface CellProps {
   /** What tells its row from others. */
-  rowName?: string
+  rowName: string
   column: CloudTableColumn
   row: CloudTableRow
   /** Where it lies and how large it is. */
   style: CSSProperties
 }
 
-export function GridCell({ column, row, rowName = '', style }: CellProps) {
+export function GridCell({ column, row, rowName, style }: CellProps) {
   const text = readCellText(row, column)
   return (
     <button

@@ -1,6 +1,7 @@
 import { type ReactNode, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { Present } from '../shared/sharedKind.ts'
 import { CellOverlays } from './CellOverlays.tsx'
@@ -30,7 +31,8 @@ export function TableGrid({ children, editing, others, rows, table }: Props) {
   const scroller = useRef<HTMLDivElement>(null)
   const near = useCellsNearby(scroller)
   const isCovered = useStore(editing, ({ busy }) => busy?.kind === 'style')
-  const layout = gridLayout(table.columns, rows)
+  const isWide = useWideLayout()
+  const layout = gridLayout(table.columns, rows, isWide)
   useCellInSight(scroller, editing, layout)
   useAddedRowInSight(scroller, editing, layout)
   const presses = useCellPresses({
@@ -46,7 +48,7 @@ export function TableGrid({ children, editing, others, rows, table }: Props) {
   const drawn = rows.flatMap((row, at) => {
     const stretch = layout.down[at]!
     return isWithin(stretch, near.top, near.bottom)
-      ? [{ row, stretch, name: readCellText(row, first!).slice(0, 40) }]
+      ? [{ row, stretch, place: `${at + 1}`, name: readCellText(row, first!).slice(0, 40) || `${at + 1}` }]
       : []
   })
   const overlays = { editing, layout, others }
@@ -57,11 +59,12 @@ export function TableGrid({ children, editing, others, rows, table }: Props) {
         <div className={styles.body} style={{ width: layout.width, height: layout.height }}>
           {first && (
             <div className={styles.first} style={{ width: layout.across[0]!.size }}>
-              {drawn.map(({ row, stretch }) => (
+              {drawn.map(({ place, row, stretch }) => (
                 <GridCell
                   key={row.id}
                   column={first}
                   row={row}
+                  rowName={place}
                   style={{ top: stretch.start, width: layout.across[0]!.size, height: stretch.size }}
                 />
               ))}

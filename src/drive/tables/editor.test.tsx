@@ -96,7 +96,7 @@ async function open(relay: ReturnType<typeof relayWith>) {
 test('whoever writes keeps the field, its words and its place while others change the order of the rows', async () => {
   const relay = relayWith({ views: [{ filter: [], sort: [{ col: 'count', dir: 'desc' }] }] }, 200)
   const { button, page } = await open(relay)
-  await button('商品 商品 5').click()
+  await button('6 商品 商品 5').click()
   await userEvent.keyboard(' 新')
   const field = page.getByRole('textbox', { name: '商品' })
   const top = () => field.element().getBoundingClientRect().top

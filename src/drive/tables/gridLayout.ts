@@ -10,6 +10,8 @@ export interface Stretch {
 
 const narrowest = 68
 const widest = 200
+/** On a phone the first column, which stands still, leaves room for the others. */
+const widestFirst = 134
 /** Widths grow in steps, so that a few letters more don't push the columns beside them away. */
 const widthStep = 22
 const emptyWidths: Partial<Record<CloudTableColumn['type'], number>> = { text: 112, date: 112, person: 90 }
@@ -37,10 +39,14 @@ const contentWidth = (row: CloudTableRow, column: CloudTableColumn) =>
 /** So many rows say how wide their columns are. */
 const measuredRows = 100
 
-function columnStretches(columns: readonly CloudTableColumn[], rows: readonly CloudTableRow[]): Stretch[] {
+function columnStretches(
+  columns: readonly CloudTableColumn[],
+  rows: readonly CloudTableRow[],
+  isWide: boolean,
+): Stretch[] {
   const measured = rows.slice(0, measuredRows)
   let start = 0
-  return columns.map((column) => {
+  return columns.map((column, at) => {
     let wanted = widthOf(column.type === 'formula' ? `${column.name} ƒ` : column.name)
     for (const row of measured) {
       if (wanted >= widest) break
@@ -48,7 +54,7 @@ function columnStretches(columns: readonly CloudTableColumn[], rows: readonly Cl
     }
     const steps = Math.ceil((wanted + cellPadding - narrowest) / widthStep)
     const size = Math.min(
-      widest,
+      at === 0 && !isWide ? widestFirst : widest,
       Math.max(emptyWidths[column.type] ?? narrowest, narrowest + steps * widthStep),
     )
     start += size
@@ -91,8 +97,12 @@ export interface GridLayout {
   height: number
 }
 
-export function gridLayout(columns: readonly CloudTableColumn[], rows: readonly CloudTableRow[]): GridLayout {
-  const [across, down] = [columnStretches(columns, rows), rowStretches(rows, columns)]
+export function gridLayout(
+  columns: readonly CloudTableColumn[],
+  rows: readonly CloudTableRow[],
+  isWide: boolean,
+): GridLayout {
+  const [across, down] = [columnStretches(columns, rows, isWide), rowStretches(rows, columns)]
   return { columns, rows, across, down, width: endOf(across), height: endOf(down) }
 }
 

@@ -112,11 +112,8 @@ class Sending {
     const path = `bin?uploadId=${this.uploadId}&seq=${seq}`
     for (let tries = 1; ; tries++) {
       const answer = await this.#post(path, new Blob([bytes]), 'application/octet-stream')
-      if (!answer || answer.ok || tries === mostTries || this.#ended.signal.aborted) {
-        if (!answer?.status) return answer
-        const text = tr('块 {seq} HTTP {status}')
-        return { ...answer, error: fillPlaceholders(text, { seq, status: answer.status }) }
-      }
+      if (!answer || answer.ok || this.#ended.signal.aborted) return answer
+      if (tries === mostTries) return answer.body ? { ...answer, error: refusalOf(seq, answer) } : answer
       await sleep(pauseMs * tries, this.parts.clock)
     }
   }
@@ -164,6 +161,9 @@ class Sending {
     }
   }
 }
+
+const refusalOf = (seq: number, { status = 0 }: { status?: number }) =>
+  fillPlaceholders(tr('块 {seq} HTTP {status}'), { seq, status })
 
 /** Where the relay wants to go on; nothing when it doesn't say so clearly, for the file would be torn. */
 function gapIn({ body, status }: { body?: Record<string, unknown>; status?: number }, size: number) {

@@ -143,6 +143,16 @@ test('nothing is stored in the drive of whoever signs in next', async () => {
   expect((await signedInTo(ctl).ask('GET', '/app/drive'))?.ok?.files).toEqual([])
 })
 
+test('whoever isn’t signed in any more reads just that', async () => {
+  const ask = async () => ({ ok: { uploadId: 7, bin: true } })
+  const signIn = { ask, ctl: { httpAuth: () => null } as never, isCurrent: () => true }
+  const clock = new ManualClock()
+  const parts = { signIn, senders: new Senders(3), transport: send, clock }
+  const uploading = uploadDriveFile({ file: fileOf('a', 1), sha256: '', onProgress() {} }, parts)
+  await clock.advance(3000)
+  expect(await uploading).toMatchObject({ error: '请先登录' })
+})
+
 test('an old relay says where it stands; without a clear place the file isn’t torn', async () => {
   const { account, order, signIn, transport } = await uploader()
   order('driveTerms', { binary: false })

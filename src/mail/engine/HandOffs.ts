@@ -2,7 +2,7 @@ import type { Clock } from '#platform/clock.ts'
 
 const limitMs = 20_000
 
-export const newToken = () =>
+export const newGrantToken = () =>
   Array.from(crypto.getRandomValues(new Uint8Array(32)), (byte) => byte.toString(16).padStart(2, '0')).join(
     '',
   )
@@ -24,13 +24,13 @@ export class HandOffs {
   constructor(private readonly clock: Clock) {}
 
   /** Makes a call during which the plug-in can fetch the secret. */
-  async during<Answer>(
+  async withProfileHandoff<Answer>(
     secret: object | undefined,
     receiver: Receiver,
     call: (ticket?: string) => Promise<Answer>,
   ): Promise<Answer> {
     if (!secret) return call()
-    const ticket = newToken()
+    const ticket = newGrantToken()
     const drop = () => this.#open.delete(ticket)
     this.#open.set(ticket, { ...receiver, secret })
     const disarm = this.clock.after(limitMs, drop)

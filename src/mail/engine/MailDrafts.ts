@@ -1,5 +1,5 @@
 import type { Clock } from '#platform/clock.ts'
-import { newToken } from './HandOffs.ts'
+import { newGrantToken } from './HandOffs.ts'
 import { MailDirectError } from './MailDirectError.ts'
 import type { MailDraft, MailDraftText, MailSendResult } from './mailRecords.ts'
 
@@ -11,14 +11,14 @@ interface Kept {
   attempt?: 'underway' | 'sent' | 'unknown'
 }
 
-interface Grant {
+interface MailSendGrant {
   accountId: string
   draftId: string
   /** What the user has agreed to. */
-  content: string
+  fingerprint: string
 }
 
-const contentOf = ({ to, cc, subject, body }: MailDraftText) => JSON.stringify([to, cc, subject, body])
+const draftFingerprint = ({ to, cc, subject, body }: MailDraftText) => JSON.stringify([to, cc, subject, body])
 
 const mayHaveLeft = () =>
   new MailDirectError(
@@ -29,7 +29,7 @@ const mayHaveLeft = () =>
 /** What is being written, by account. A mail leaves once, just as the user has allowed it. */
 export class MailDrafts {
   readonly #accounts = new Map<string, Map<string, Kept>>()
-  readonly #grants = new Map<string, Grant>()
+  readonly #grants = new Map<string, MailSendGrant>()
 
   constructor(private readonly clock: Clock) {}
 
@@ -58,8 +58,8 @@ export class MailDrafts {
     const kept = this.#find(accountId, draftId)
     if (!kept) throw new MailDirectError('DRAFT_NOT_FOUND', 'Draft was not found')
     if (kept.attempt) throw mayHaveLeft()
-    const token = newToken()
-    this.#grants.set(token, { accountId, draftId, content: contentOf(kept.draft) })
+    const token = newGrantToken()
+    this.#grants.set(token, { accountId, draftId, fingerprint: draftFingerprint(kept.draft) })
     return token
   }
 
@@ -68,7 +68,7 @@ export class MailDrafts {
     const grant = this.#grants.get(token)
     const kept = this.#find(accountId, draftId)
     const isGranted = grant?.accountId === accountId && grant.draftId === draftId
-    if (!kept || !isGranted || grant.content !== contentOf(kept.draft))
+    if (!kept || !isGranted || grant.fingerprint !== draftFingerprint(kept.draft))
       throw new MailDirectError('DIRECT_GRANT_INVALID', 'Mail send grant is invalid or stale')
     this.#grants.delete(token)
     if (kept.attempt) throw mayHaveLeft()

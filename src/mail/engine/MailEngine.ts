@@ -41,6 +41,9 @@ type Handlers = {
   ) => Promise<MailCommands[Method][1]>
 }
 
+/** Chinese keyboards put marks of their own between addresses. */
+const plainCommas = (addresses: string) => addresses.replace(/[，；、]/g, ',')
+
 /** After these a mail has surely not left. */
 const refusals = ['INVALID_INPUT', 'MAIL_DIRECT_BUSY', 'DRAFT_NOT_FOUND']
 
@@ -141,7 +144,8 @@ export class MailEngine implements MailBackend {
     asking: Asking,
   ): Promise<MailSendResult> {
     const { drafts, lookup } = this.parts
-    const { updatedAt: _, ...draft } = drafts.begin(accountId, draftId, directToken)
+    const { id, to, cc, subject, body } = drafts.begin(accountId, draftId, directToken)
+    const draft = { id, to: plainCommas(to), cc: plainCommas(cc), subject, body }
     let outcome: MailSendResult['outcome'] = 'failed'
     try {
       const found = await lookup.find(accountId, true)
@@ -164,7 +168,7 @@ export class MailEngine implements MailBackend {
   }
 
   /** How far a sync has come, on whichever way. */
-  readonly heardProgress = (event: MailDirectEvents['syncProgress']) => {
+  readonly emitProgress = (event: MailDirectEvents['syncProgress']) => {
     const { requestId, accountId, mailbox, loaded, total, available } = event
     const isSound = [loaded, total, available].every(isCount) && loaded <= total && total <= available
     if (
@@ -183,12 +187,19 @@ export class MailEngine implements MailBackend {
 
   cancel = (accountId?: string) => this.parts.requests.cancel(accountId)
 
-  release = (accountId?: string, clear = false) => {
+  get isOver() {
+    return this.parts.requests.isOver
+  }
+
+  release = (accountId?: string, clear = false) => void this.end(accountId, clear)
+
+  /** Settles when nothing of it is at work any more. */
+  end = async (accountId?: string, clear = false) => {
     const { drafts, graph, plugin, requests } = this.parts
     requests.cancel(accountId)
     if (accountId === undefined) requests.end()
     drafts.forget(accountId)
-    for (const route of [graph, plugin]) void route.release(accountId, clear).catch(() => {})
+    await Promise.allSettled([graph, plugin].map((route) => route.release(accountId, clear)))
   }
 
   oauthStart: MailBackend['oauthStart'] = async (provider, accountId) => {

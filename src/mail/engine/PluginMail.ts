@@ -1,4 +1,3 @@
-import type { PluginListenerHandle } from '@capacitor/core'
 import type { MailDirectEvents, MailDirectPlugin } from '#platform/plugins/mailDirect.ts'
 import type { HandOffs } from './HandOffs.ts'
 import type { MailRequest, MailRoute, RemoteMethod } from './MailRoute.ts'
@@ -11,7 +10,7 @@ interface Heard {
 
 /** Mail over the phone's own connections. */
 export class PluginMail implements MailRoute {
-  #listening: Promise<PluginListenerHandle[]> | undefined
+  #listening: Promise<{ remove(): Promise<void> }[]> | undefined
 
   constructor(
     private readonly plugin: () => MailDirectPlugin,
@@ -27,7 +26,7 @@ export class PluginMail implements MailRoute {
     const scope = this.scope()
     await this.#listen()
     const receiver = { scope, accountId: account.id, isCurrent }
-    const answer = await this.handOffs.during(secret, receiver, (importTicket) =>
+    const answer = await this.handOffs.withProfileHandoff(secret, receiver, (importTicket) =>
       plugin.execute({
         ...{ requestId, method, account, params },
         ...((account.deviceProfile || importTicket) && { scope }),

@@ -1,4 +1,3 @@
-import { currentLocale } from '#i18n/locale.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { type MailDirectPlugin, mailDirectPlugin } from '#platform/plugins/mailDirect.ts'
@@ -6,11 +5,10 @@ import type { LateController } from '#relay/http/SignedIn.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import { serviceOf } from '#relay/http/signIn.ts'
 import type { AccountAccess } from '#relay/link.ts'
-import { currentThemeColors } from '#ui/theme/themes.ts'
 import type { MailAccountDirectory } from '../accounts/MailAccountDirectory.ts'
 import { mailDirectoryOf } from '../accounts/mailDirectoryOf.ts'
 import { GraphIndexes, type IndexFolder } from './graph/GraphIndexes.ts'
-import { GraphMail } from './graph/GraphMail.ts'
+import { GraphMailBackend } from './graph/GraphMailBackend.ts'
 import { graphIndexFolder } from './graph/indexFolder.ts'
 import { HandOffs } from './HandOffs.ts'
 import { AccountListing } from './lookup/AccountListing.ts'
@@ -23,6 +21,7 @@ import { MailDirectError } from './MailDirectError.ts'
 import { MailDrafts } from './MailDrafts.ts'
 import { MailEngine } from './MailEngine.ts'
 import { MailRequests } from './MailRequests.ts'
+import { type FormLook, formLook } from './manual/formLook.ts'
 import { ManualReplay } from './manual/ManualReplay.ts'
 import { ManualServers } from './manual/ManualServers.ts'
 import { type ManualOutbox, manualOutbox } from './manual/manualOutbox.ts'
@@ -39,6 +38,7 @@ export interface Surroundings {
   indexes: IndexFolder
   outbox: ManualOutbox
   handOffs: HandOffs
+  look(): FormLook
 }
 
 const handOffs = new HandOffs(systemClock)
@@ -67,40 +67,34 @@ export function createMailBackend({ clock, scope, outbox, ...given }: Surroundin
   const copy = new DirectoryCopy(given.store, scope, isOver)
   const lookup = new AccountLookup(directory, device, servers, copy)
   const replay = new ManualReplay({ directory, servers, outbox, scope })
-  const look = () => ({ locale: currentLocale(), ...palette() })
   const heard = {
-    progress: (event: Parameters<MailEngine['heardProgress']>[0]) => engine.heardProgress(event),
+    progress: (event: Parameters<MailEngine['emitProgress']>[0]) => engine.emitProgress(event),
     body: (event: Parameters<MailEngine['heardBody']>[0]) => engine.heardBody(event),
   }
   const engine: MailEngine = new MailEngine({
     ...{ clock, directory, requests, lookup, requireApp: plugin },
     drafts: new MailDrafts(clock),
-    listing: new AccountListing({ directory, device, servers, copy, lookup, replay: replay.run }),
+    listing: new AccountListing({ directory, device, servers, copy, lookup, replay: replay.replayEdits }),
     plugin: new PluginMail(plugin, given.handOffs, scope, heard),
-    graph: new GraphMail({
+    graph: new GraphMailBackend({
       ...{ clock, fetch: given.fetch, progress: heard.progress },
       indexes: new GraphIndexes(given.indexes, clock),
     }),
     manual: new ManualServers({
-      ...{ plugin, directory, device, servers, outbox, scope, isOver, look, handOffs: given.handOffs },
+      ...{
+        plugin,
+        directory,
+        device,
+        servers,
+        outbox,
+        scope,
+        isOver,
+        look: given.look,
+        handOffs: given.handOffs,
+      },
     }),
   })
   return engine
-}
-
-/** The theme's colours for the phone's own form. */
-function palette() {
-  const {
-    background: bg,
-    surface: card,
-    text: ink,
-    textDim: dim,
-    border: edge,
-    accent,
-  } = currentThemeColors()
-  const colors = Object.entries({ bg, card, ink, dim, edge, accent })
-  const known = colors.filter(([, color]) => /^#[\da-f]{6}$/i.test(color))
-  return known.length ? { palette: Object.fromEntries(known) } : {}
 }
 
 type MailController = LateController & { mailAccess: AccountAccess | undefined }
@@ -125,10 +119,15 @@ export function mailBackendOf(ctl: MailController): MailBackend {
     indexes: graphIndexFolder(),
     outbox: manualOutbox,
     handOffs,
+    look: formLook,
   })
   current = { signIn, backend }
   return backend
 }
 
-/** Ends the mail of somebody who has signed out, and deletes what the phone has of it. */
-export const releaseAllMailBackends = () => current?.backend.release(undefined, true)
+/** Settles when nobody's mail is at work any more. */
+export async function endMailBackend() {
+  const ended = current?.backend.end()
+  current = undefined
+  await ended
+}

@@ -58,7 +58,7 @@ test('a burst of news costs one load, and every listener hears all of it', async
   expect(count(list)).toBe(0)
 })
 
-test('after an outage all who follow an organisation look again', async () => {
+test('after an outage all who follow an organisation look again', () => {
   const { restoreLink, store } = office({ [list]: { orgs: [] } })
   const changes = vi.fn()
   stops.push(store.onChanged(changes))

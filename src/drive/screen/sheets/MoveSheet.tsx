@@ -5,12 +5,18 @@ import { Listed } from '#ui/kit/Listed.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
+import type { DriveSheet } from '../../files/DriveDesk.ts'
 import type { Drive } from '../../files/openDrive.ts'
-import type { DriveFile } from '../../files/records.ts'
 import styles from './sheets.module.css'
 
+interface Props {
+  drive: Drive
+  sheet: Extract<DriveSheet, { kind: 'move' }>
+}
+
 /** Leads through the folders to where a file is to go. */
-export function MoveSheet({ drive, file }: { drive: Drive; file: DriveFile }) {
+export function MoveSheet({ drive, sheet }: Props) {
+  const { file } = sheet
   const { actions, desk } = drive
   const tr = useTr()
   const [listing] = useState(drive.another)
@@ -21,7 +27,7 @@ export function MoveSheet({ drive, file }: { drive: Drive; file: DriveFile }) {
   const move = async () => {
     setBusy(true)
     await actions.moveFile(file, target?.id)
-    desk.close()
+    desk.finish(sheet)
   }
   return (
     <Sheet

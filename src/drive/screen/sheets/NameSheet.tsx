@@ -3,17 +3,17 @@ import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import type { DriveSheet } from '../../files/DriveDesk.ts'
 import type { Drive } from '../../files/openDrive.ts'
-import type { DriveFile } from '../../files/records.ts'
 
 interface Props {
   drive: Drive
-  /** Without one it is for a new folder. */
-  file?: DriveFile | undefined
+  sheet: Extract<DriveSheet, { kind: 'name' }>
 }
 
 /** Takes a name. What was typed stays until the relay has it. */
-export function NameSheet({ drive, file }: Props) {
+export function NameSheet({ drive, sheet }: Props) {
+  const { file } = sheet
   const { actions, desk } = drive
   const tr = useTr()
   const field = useRef<HTMLInputElement>(null)
@@ -34,8 +34,9 @@ export function NameSheet({ drive, file }: Props) {
     setBusy(true)
     const trouble = await actions.submitDriveNameDialog(name, file)
     setBusy(false)
-    if (trouble) setError(trouble)
-    else desk.close()
+    if (!trouble) desk.finish(sheet)
+    else if (desk.isOpen(sheet)) setError(trouble)
+    else desk.say(trouble)
   }
   const submitOnEnter = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing || event.keyCode === 229) return

@@ -116,6 +116,12 @@ function attribute(name: string, value: string, isDrawing: boolean): string[] {
 const wholeWindow = '<style>html,body{display:flow-root;min-height:300px}</style>'
 
 /**
+ * Elements that lie deep in others are as high as what they hold: with shares of each other's heights Safari takes twice
+ * as long for each further one, and stands still.
+ */
+const deepHeights = `<style>@namespace "${html.NS.HTML}";${'*>'.repeat(12)}*{height:auto!important;min-height:0!important;max-height:none!important}</style>`
+
+/**
  * A picture of a web page in which nothing runs and for which nothing is fetched; nothing when it would be empty. A
  * page that swells throws.
  */
@@ -125,5 +131,5 @@ export function sanitizePageToSvg(text: string): string | undefined {
   const written = page.write(parsePage(text).childNodes)
   if (!written || written.length > longestPicture) return undefined
   if (!page.showsSomething && !mentionsLook(written)) return undefined
-  return `<svg xmlns="${html.NS.SVG}" width="480" height="300" viewBox="0 0 480 300">${wholeWindow}<rect width="480" height="300" fill="#fff"/><foreignObject width="480" height="300">${written}</foreignObject></svg>`
+  return `<svg xmlns="${html.NS.SVG}" width="480" height="300" viewBox="0 0 480 300">${wholeWindow}${deepHeights}<rect width="480" height="300" fill="#fff"/><foreignObject width="480" height="300">${written}</foreignObject></svg>`
 }

@@ -17,18 +17,40 @@ const harmlessSelector = /^[\w\s.#,>*+-]{1,220}$/
 const mostDeclarations = 80
 const mostRules = 120
 const longestSheet = 24_576
+const mostTracks = 50
+/** What the picture's width usually leaves to a grid, and between its columns. */
+const [width, gap] = [440, 12]
+const unitPixels: Record<string, number> = { px: 1, em: 16, rem: 16 }
 
 const isHarmless = (value: string) =>
   harmlessValue.test(value) &&
   [...value.matchAll(/([\w-]*)\s*\(/g)].every(([, name = '']) => harmlessFunctions.has(name.toLowerCase()))
+
+/**
+ * Says how often the tracks of a grid are repeated: as often as there is room in the picture, where that was left open.
+ * Nothing when it is too often: some browsers stand still for minutes over a grid of a million tracks.
+ */
+function countTracks(value: string): string | undefined {
+  let isSane = true
+  const counted = value.replace(/(repeat\(\s*)([\w-]+)([^)]*)/gi, (_, start, count, tracks) => {
+    const [, size = width, unit = 'px'] = /([\d.]+)(px|r?em)/i.exec(tracks) ?? []
+    const column = Number(size) * unitPixels[unit.toLowerCase()]!
+    const room = Math.floor((width + gap) / (column + gap))
+    const times = /^auto-fi(?:t|ll)$/i.test(count) ? Math.min(mostTracks, Math.max(1, room)) : Number(count)
+    isSane &&= times <= mostTracks
+    return `${start}${times}${tracks}`
+  })
+  return isSane ? counted : undefined
+}
 
 /** The declarations of a style that only change how something looks, and fetch nothing. */
 export function sanitizeInlineStyle(text: string): string {
   const kept = text.split(';', mostDeclarations).flatMap((piece) => {
     const colon = piece.indexOf(':')
     const property = piece.slice(0, Math.max(0, colon)).trim().toLowerCase()
-    const value = piece.slice(colon + 1).trim()
-    return staticPageCssProperties.has(property) && isHarmless(value) ? [`${property}:${value}`] : []
+    const given = piece.slice(colon + 1).trim()
+    const value = staticPageCssProperties.has(property) && isHarmless(given) && countTracks(given)
+    return value ? [`${property}:${value}`] : []
   })
   return kept.join(';')
 }

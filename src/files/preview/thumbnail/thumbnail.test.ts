@@ -45,6 +45,16 @@ test.each([
     '<style> p{color:red}</style>a',
   ],
   [
+    'a grid that would stop some browsers',
+    '<p style="display:grid;grid-template-columns:repeat(9999999,1fr)">a',
+    '<p style="display:grid">a</p>',
+  ],
+  [
+    'a grid that fills its window',
+    '<p style="grid-template-columns:repeat(auto-fit, minmax(12rem, 1fr))">a',
+    '<p style="grid-template-columns:repeat(2, minmax(12rem, 1fr))">a</p>',
+  ],
+  [
     'a drawing',
     '<svg viewBox="0 0 9 9" onload="a()"><path d="M0 0" fill="url(#a)"/><foreignObject>b</foreignObject></svg>',
     '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"><path d="M0 0"></path></svg>',

@@ -25,6 +25,18 @@ test.each([
   expect(made?.kind === 'html' && (await draw(made.svg))).toEqual([480, 300])
 })
 
+test('only what doesn’t lie deep in other things has a height of its own', async () => {
+  const style = 'style="height:77px"'
+  const made = await readDocThumbnail(page(`<p ${style}>a</p>${'<div>'.repeat(12)}<p ${style}>a`), signal)
+  const picture = new DOMParser().parseFromString(made?.kind === 'html' ? made.svg : '', 'image/svg+xml')
+  const drawn = document.importNode(picture.documentElement, true)
+  document.body.append(drawn)
+  const heights = [...drawn.querySelectorAll('p')].map((one) => getComputedStyle(one).height)
+  drawn.remove()
+  expect(heights[0]).toBe('77px')
+  expect(heights[1]).not.toBe('77px')
+})
+
 test('a text is read beside the page, and a broken one gives nothing', async () => {
   const bytes = archiveOf({ 'word/document.xml': '<w:document><w:p><w:t>早</w:t></w:p></w:document>' })
   const name = 'a.docx'

@@ -29,6 +29,14 @@ export function graphIndexFolder(
       }
     },
     remove: (file) => files().remove(`${name}/${file}`),
-    removeAll: () => files().removeFolder(name),
+    async removeAll() {
+      const isThere = await files()
+        .stat(name)
+        .then(
+          () => true,
+          () => false,
+        )
+      if (isThere) await files().removeFolder(name)
+    },
   }
 }

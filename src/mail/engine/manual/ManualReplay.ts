@@ -22,7 +22,10 @@ export class ManualReplay {
   constructor(private readonly parts: Parts) {}
 
   /** The answer is what the user has to know. */
-  run = (accounts: readonly MailAccountView[], isCurrent: () => boolean): Promise<string | undefined> => {
+  replayEdits = (
+    accounts: readonly MailAccountView[],
+    isCurrent: () => boolean,
+  ): Promise<string | undefined> => {
     this.#running ??= this.#run(accounts, isCurrent)
       .catch((error: Error) => tr(error.message))
       .finally(() => {

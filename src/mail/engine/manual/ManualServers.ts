@@ -10,6 +10,7 @@ import { isSameMailbox } from '../lookup/mailboxAccounts.ts'
 import type { SharedServers } from '../lookup/SharedServers.ts'
 import type { ManualServersAnswer, ManualServersRequest } from '../MailBackend.ts'
 import { MailDirectError, mailCodeOf, staleError } from '../MailDirectError.ts'
+import type { FormLook } from './formLook.ts'
 import { type ManualOutbox, type ManualOutboxEdit, openOutboxEdit } from './manualOutbox.ts'
 
 type Directory = Pick<
@@ -28,7 +29,7 @@ export interface ManualParts {
   /** The user has signed out or the back end was given up. */
   isOver(): boolean
   /** How the phone's own form looks and speaks. */
-  look(): { locale: 'zh' | 'en'; palette?: Record<string, string> }
+  look(): FormLook
 }
 
 const conflict = () => new MailDirectError('mail_account_conflict', '手动邮箱设置已更新，请重新打开后再保存')
@@ -67,7 +68,7 @@ export class ManualServers {
     request: ManualServersRequest,
     expectedVersion: number | undefined,
   ): Promise<ManualServersAnswer> {
-    const { directory, outbox, isOver, scope } = this.parts
+    const { directory, isOver, scope } = this.parts
     const { id } = account
     const { version, profile } = await directory().readManualProfileSnapshot(id)
     if (expectedVersion !== undefined && expectedVersion !== version) throw conflict()
@@ -122,7 +123,7 @@ export class ManualServers {
   #openForm({ id, email, label, icon }: ManualServersRequest, handed?: object) {
     const { handOffs, isOver, look, plugin, scope } = this.parts
     const receiver = { scope: scope(), accountId: id ?? '', isCurrent: () => !isOver() }
-    return handOffs.during(handed, receiver, (importTicket) =>
+    return handOffs.withProfileHandoff(handed, receiver, (importTicket) =>
       plugin().configureManual({
         ...definedFields({ id, icon, importTicket }),
         ...{ email, label, scope: receiver.scope },

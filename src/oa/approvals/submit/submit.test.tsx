@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { oaOrgStoreFor } from '#people/organisations/OaOrgStore.ts'
 import { heldReply } from '#people/testRelay.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { testOffice } from '../../testOffice.ts'
@@ -105,4 +106,17 @@ test('a search for approvals to link shows the results of its last text; those t
   await expect.element(page.getByText(/BX-[12]/)).not.toBeInTheDocument()
   await page.getByRole('button', { name: '完成' }).click()
   await expect.element(page.getByRole('textbox', { name: '金额' })).toHaveValue('100.1')
+})
+
+test('a form can be filed again as soon as the relay answers again', async () => {
+  const page = await open()
+  const { organisation, replies } = page.office
+  const detail = 'GET /app/oa/orgs/o1'
+  const known = replies[detail]!
+  replies[detail] = 502
+  page.office.tellOa({ event: 'update', org: 'o1' })
+  await expect.element(page.submit).toBeDisabled()
+  replies[detail] = known
+  await oaOrgStoreFor(organisation.ctl).refresh()
+  await expect.element(page.submit).toBeEnabled()
 })

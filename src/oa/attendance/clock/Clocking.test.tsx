@@ -81,6 +81,7 @@ test('a new working day comes by itself, and no punch means something else than 
   expect(count(`POST ${path}/punch`)).toBe(1)
   await loaded()
   await vi.waitFor(() => expect(clocking.snapshot().overview?.me).toMatchObject({ day: '2026-05-05' }))
+  expect(clocking.snapshot().outcome).toBeUndefined()
   slept.mockRestore()
 
   Object.assign(state, { day: '2026-05-06' })

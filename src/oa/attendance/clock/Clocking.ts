@@ -95,8 +95,8 @@ export class Clocking extends Store<ClockingView> {
    * before, nor when it would mean something else than what the user has read.
    */
   punch = async () => {
-    const { error, isPunching, overview } = this.snapshot()
-    if (!overview || isPunching || error) return
+    const { isPunching, overview } = this.snapshot()
+    if (!overview || isPunching) return
     this.change({ isPunching: true, outcome: undefined })
     const [geo] = await Promise.all([
       overview.config.hasGeo ? this.#place(this.#clock) : undefined,

@@ -57,7 +57,9 @@ test('a lost answer locks every other punch, and the retry sends the same bytes 
   const first = await setUp([])
   expect(locksPunches(first.field.snapshot())).toBe(false)
   await first.fill()
-  expect(await first.field.submit(eligibility)).toBe(false)
+  const doubleTap = [first.field.submit(eligibility), first.field.submit(eligibility)]
+  expect(await Promise.all(doubleTap)).toEqual([false, false])
+  expect(first.sent).toHaveLength(1)
   expect(first.field.snapshot()).toMatchObject({ isPending: true, isBusy: false, outcome: { isError: true } })
   first.leave()
   forgetFieldPunches({ username: 'somebody' }, first.store)

@@ -129,6 +129,22 @@ test('whoever has clocked in today by the old rules is judged anew only on reque
   expect(asked).toEqual([{ group: 'new', memberIds: ['m-dan'], applyToday: true }])
 })
 
+test('whoever has left a group is judged by the rules of the default one', async () => {
+  const { editor, path, replies } = office({}, { cai: 'day', dan: 'day' })
+  const asked: unknown[] = []
+  const started = ['cai', 'dan'].map((name) => ({ memberId: `m-${name}`, name }))
+  replies[`PATCH ${path}/attendance/groups/day`] = { alreadyStarted: started }
+  replies[`POST ${path}/attendance/members`] = (body) => asked.push(body) && {}
+  const editing = await editor('group', 'day')
+  editing.edit({ workEnd: '19:00', people: ['cai'] })
+  await editing.save(async () => true)
+  expect(await editing.recalculate()).toBe(true)
+  expect(asked).toEqual([
+    { group: 'day', memberIds: ['m-cai'], applyToday: true },
+    { group: 'default', memberIds: ['m-dan'], applyToday: true },
+  ])
+})
+
 test('after a lost answer nothing is saved a second time', async () => {
   const { count, editor, path, replies } = office()
   const request = `POST ${path}/attendance/roster`

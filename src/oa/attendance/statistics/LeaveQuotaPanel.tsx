@@ -8,6 +8,7 @@ import { Notice } from '#ui/kit/Notice.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
+import { useGrowingCount } from '#ui/useGrowingCount.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { AttendanceViewProps } from '../AttendanceView.ts'
 import { DaySettingsSheet } from './DaySettingsSheet.tsx'
@@ -24,6 +25,7 @@ export function LeaveQuotaPanel({ admin, organisation, say }: Props) {
   const tr = useTr()
   const [store] = useState(() => new LeaveQuotas(organisation, admin))
   const { display, error, isSaving, quotas, scope, year } = useStore(store)
+  const { count, end } = useGrowingCount(scope)
   const [sheet, setSheet] = useState<'days' | 'quota'>()
   const canManage = admin && display?.canManage === true
   const close = () => setSheet(undefined)
@@ -77,7 +79,7 @@ export function LeaveQuotaPanel({ admin, organisation, say }: Props) {
         {error && <Notice tone="danger">{error}</Notice>}
         {quotas && quotas.length > 0 && (
           <Card>
-            {quotas.map((quota) => (
+            {quotas.slice(0, count).map((quota) => (
               <LeaveQuotaRow
                 key={`${quota.memberId || quota.username} ${quota.kind}`}
                 quota={quota}
@@ -92,6 +94,7 @@ export function LeaveQuotaPanel({ admin, organisation, say }: Props) {
             ))}
           </Card>
         )}
+        <div ref={end} />
         {quotas?.length === 0 && <p className={styles.state}>{tr(empty)}</p>}
         {!quotas && !error && <p className={styles.state}>{tr('加载中…')}</p>}
         <div className={styles.rule}>

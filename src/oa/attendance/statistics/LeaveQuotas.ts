@@ -28,7 +28,7 @@ const upgradeDisplay = '请升级客户端和服务端后使用企业换算设�
 export class LeaveQuotas extends Store<QuotasView> {
   readonly #reload = new Reload((turn) => this.#load(turn))
   readonly #path: string
-  /** Grows when a conversion is being saved and when it is: what was asked for before knows nothing of it. */
+  /** Conversions that were saved: a list that was asked for before knows nothing of it. */
   #displaySaves = 0
 
   constructor(
@@ -57,7 +57,6 @@ export class LeaveQuotas extends Store<QuotasView> {
 
   /** Changes how hours are shown as days; the answer is why it failed. */
   async saveDisplay(hoursPerDay: number): Promise<string | undefined> {
-    this.#displaySaves++
     const answer = await this.organisation.ask('POST', `${this.organisation.path}/leave-display`, {
       body: { hoursPerDay },
     })
@@ -108,9 +107,7 @@ export class LeaveQuotas extends Store<QuotasView> {
       quotas: readRows(quotas, readLeaveQuota).filter(({ isFormer }) => isFormer === (scope === 'former')),
       year: Number.isInteger(year) ? Number(year) : undefined,
       error: '',
-      // While one was being saved the count was odd, or it has grown since.
-      ...(saves === this.#displaySaves &&
-        saves % 2 === 0 && { display: parseLeaveDisplay(answer.ok.display) }),
+      ...(saves === this.#displaySaves && { display: parseLeaveDisplay(answer.ok.display) }),
     })
   }
 }

@@ -29,6 +29,24 @@ test.each([
   for (const cell of cells) expect(saved[0]).toContain(cell)
 })
 
+test('what comes late for one month never stands under another', async () => {
+  const late = heldReply<object>()
+  const answers = [late.reply, { members: [{ username: 'june' }] }]
+  const reply = () => answers.shift() ?? 404
+  const { organisation } = testOffice({}, { 'GET /app/oa/orgs/o1/attendance/daily': reply })
+  const reports = new DailyReports(organisation, { month: '2026-05', day: '', member: 'all' })
+  const seen = new Set<string>()
+  const leave = reports.subscribe(() => {
+    const { filter, report } = reports.snapshot()
+    for (const { username } of report?.members ?? []) seen.add(`${filter.month} ${username}`)
+  })
+  const loaded = reports.show({ month: '2026-06' })
+  late.give({ members: [{ username: 'may' }] })
+  await loaded
+  expect([...seen]).toEqual(['2026-06 june'])
+  leave()
+})
+
 const display = (hoursPerDay: number) => ({ hoursPerDay, canManage: true })
 const quotas = (hoursPerDay: number) => ({
   unit: 'hours',

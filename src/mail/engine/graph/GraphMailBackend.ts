@@ -27,7 +27,7 @@ const refuse = (message: string) => new MobileGraphError('INVALID_INPUT', messag
 const renumbered = () => new MobileGraphError('MAIL_UIDVALIDITY_CHANGED', 'Refresh the mail folder')
 
 /** Mail of accounts that are read at Microsoft's service, with the same answers as any other. */
-export class GraphMail implements MailRoute {
+export class GraphMailBackend implements MailRoute {
   readonly #running = new Map<
     string,
     { accountId: string; ending: AbortController; done: Promise<unknown> }

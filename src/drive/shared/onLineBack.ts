@@ -1,0 +1,14 @@
+import { type Network, network as phoneNetwork } from '#platform/network.ts'
+import type { SharedCtl } from './sharedKind.ts'
+
+/** Calls back when the relay may be reached again: a connection that seemed to live can have led nowhere. */
+export function onLineBack(
+  ctl: Pick<SharedCtl, 'onLinkRestored'>,
+  listener: () => void,
+  network: Pick<Network, 'isDown' | 'onChange'> = phoneNetwork,
+) {
+  const stops = [ctl.onLinkRestored(listener), network.onChange(() => network.isDown() || listener())]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}

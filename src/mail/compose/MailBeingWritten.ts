@@ -1,0 +1,101 @@
+import { tr } from '#i18n/locale.ts'
+import { Store } from '#shared/Store.ts'
+import type { MailBackend } from '../engine/MailBackend.ts'
+import type { MailAccountRow, MailDraft, MailDraftText } from '../engine/mailRecords.ts'
+import { mailErrorText } from '../screen/mailErrorText.ts'
+
+const sendingMs = 300_000
+
+interface View {
+  /** It has an id once it was saved. */
+  draft: MailDraftText & { id?: string }
+  busy: 'saving' | 'sending' | undefined
+  note: string
+  /** The note tells of something done, not of trouble. */
+  isGood: boolean
+}
+
+const empty: MailDraftText = { to: '', cc: '', subject: '', body: '' }
+
+/** A mail on its way from the first word to the post. It leaves from the account that it was begun with, or not at all. */
+export class MailBeingWritten extends Store<View> {
+  /** Another one each time its page is opened; nothing counts that began under an earlier one. */
+  #visit: object | undefined
+
+  constructor(
+    readonly account: Pick<MailAccountRow, 'id' | 'email'>,
+    private readonly backend: Pick<MailBackend, 'command' | 'cancel'>,
+    begun: MailDraftText & { id?: string } = empty,
+  ) {
+    const { id, to, cc, subject, body } = begun
+    super({
+      draft: { ...(id && { id }), to, cc, subject, body },
+      ...{ busy: undefined, note: '', isGood: false },
+    })
+  }
+
+  /** The answer ends all that is done for it, and with it whatever else the account is asked for. */
+  readonly open = () => {
+    this.#visit = {}
+    return () => {
+      this.#visit = undefined
+      if (!this.snapshot().busy) return
+      this.backend.cancel(this.account.id)
+      this.change({ busy: undefined })
+    }
+  }
+
+  readonly write = (changes: Partial<MailDraftText>) =>
+    this.change({ draft: { ...this.snapshot().draft, ...changes } })
+
+  readonly save = () =>
+    this.#alone('saving', async () => {
+      if (await this.#keep()) this.change({ note: tr('草稿已保存'), isGood: true })
+    })
+
+  /** Sends the mail as the user has confirmed it, at most once; answers whether it has left. */
+  readonly send = async (confirm: (draft: MailDraft) => Promise<boolean>): Promise<boolean> => {
+    let hasLeft = false
+    await this.#alone('sending', async (isWanted) => {
+      const draft = await this.#keep()
+      if (!draft || !(await confirm(draft)) || !isWanted()) return
+      const place = { accountId: this.account.id, draftId: draft.id }
+      const { token } = await this.backend.command('mail.grant', place)
+      if (!isWanted()) return
+      const result = await this.backend.command('mail.send', { ...place, directToken: token }, sendingMs)
+      if (!isWanted()) return
+      hasLeft = result.outcome === 'sent'
+      if (result.outcome === 'unknown')
+        this.change({ note: tr('发送结果未知，请先核对已发送；这封草稿已禁止重发。') })
+      if (result.outcome === 'failed')
+        this.change({ note: result.message || tr('发送失败，请检查网络和邮箱授权码后重试。') })
+    })
+    return hasLeft
+  }
+
+  /** Does one thing at a time: what is asked for meanwhile is a second tap. */
+  async #alone(busy: 'saving' | 'sending', act: (isWanted: () => boolean) => Promise<void>) {
+    if (this.snapshot().busy) return
+    const visit = this.#visit
+    const isWanted = () => this.#visit === visit
+    this.change({ busy, note: '', isGood: false })
+    try {
+      await act(isWanted)
+    } catch (error) {
+      if (isWanted()) this.change({ note: mailErrorText(error) })
+    } finally {
+      if (isWanted()) this.change({ busy: undefined })
+    }
+  }
+
+  /** Saves what is written; nothing once the page was left. */
+  async #keep(): Promise<MailDraft | undefined> {
+    const visit = this.#visit
+    const params = { accountId: this.account.id, draft: this.snapshot().draft }
+    const { draft } = await this.backend.command('mail.draftSave', params)
+    if (this.#visit !== visit) return undefined
+    const { id, to, cc, subject, body } = draft
+    this.change({ draft: { id, to, cc, subject, body } })
+    return draft
+  }
+}

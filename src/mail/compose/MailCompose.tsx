@@ -1,0 +1,110 @@
+import { type ReactNode, useEffect, useId } from 'react'
+import { useTr } from '#i18n/locale.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { Button } from '#ui/kit/Button.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
+import { useStore } from '#ui/useStore.ts'
+import { MailPageHeader } from '../screen/MailPageHeader.tsx'
+import type { MailBeingWritten } from './MailBeingWritten.ts'
+import styles from './MailCompose.module.css'
+import { SendProof } from './SendProof.tsx'
+
+interface Props {
+  mail: MailBeingWritten
+  onBack: () => void
+  /** It has left. */
+  onSent: () => void
+}
+
+/** The page on which a mail is written. */
+export function MailCompose({ mail, onBack, onSent }: Props) {
+  const tr = useTr()
+  const { busy, draft, isGood, note } = useStore(mail)
+  const confirm = useConfirm()
+  useEffect(mail.open, [mail])
+  const send = async () => {
+    const hasLeft = await mail.send((saved) =>
+      confirm({ title: tr('确认发送'), message: <SendProof draft={saved} />, confirmText: tr('发送') }),
+    )
+    if (hasLeft) onSent()
+  }
+  const address = {
+    inputMode: 'email',
+    autoCapitalize: 'none',
+    autoCorrect: 'off',
+    spellCheck: false,
+  } as const
+  return (
+    <div className={styles.page}>
+      <div className={styles.scroll}>
+        <MailPageHeader title={tr('写信')} back={tr('取消')} onBack={onBack} />
+        <fieldset className={styles.form} disabled={busy !== undefined}>
+          <Line label={tr('收件人')}>
+            {(id) => (
+              <input
+                id={id}
+                {...address}
+                value={draft.to}
+                onChange={(event) => mail.write({ to: event.target.value })}
+              />
+            )}
+          </Line>
+          <Line label={tr('抄送')}>
+            {(id) => (
+              <input
+                id={id}
+                {...address}
+                value={draft.cc}
+                onChange={(event) => mail.write({ cc: event.target.value })}
+              />
+            )}
+          </Line>
+          <Line label={tr('主题')}>
+            {(id) => (
+              <input
+                id={id}
+                value={draft.subject}
+                onChange={(event) => mail.write({ subject: event.target.value })}
+              />
+            )}
+          </Line>
+          <div className={styles.text} data-text={draft.body}>
+            <textarea
+              aria-label={tr('正文')}
+              value={draft.body}
+              onChange={(event) => mail.write({ body: event.target.value })}
+            />
+          </div>
+        </fieldset>
+      </div>
+      <div className={styles.foot}>
+        <div role="status" className={styles.note} data-good={isGood || undefined}>
+          {note && <Icon name={isGood ? 'check' : 'warn'} size={14} full />}
+          {note}
+        </div>
+        <Button size="tall" busy={busy === 'saving'} disabled={busy === 'sending'} onClick={mail.save}>
+          {tr('保存草稿')}
+        </Button>
+        <Button
+          kind="primary"
+          size="tall"
+          busy={busy === 'sending'}
+          disabled={busy === 'saving' || draft.to === ''}
+          onClick={() => void send()}
+        >
+          {tr('发送')}
+        </Button>
+      </div>
+    </div>
+  )
+}
+
+function Line({ label, children }: { label: string; children: (id: string) => ReactNode }) {
+  const id = useId()
+  return (
+    <div className={styles.line}>
+      <label htmlFor={id}>{label}</label>
+      {children(id)}
+    </div>
+  )
+}

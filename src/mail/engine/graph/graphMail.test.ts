@@ -1,0 +1,150 @@
+import { describe, expect, test, vi } from 'vitest'
+import { testPhone } from '#relay/testPhone.ts'
+import { startSandbox } from '../../../../sandbox/server.ts'
+import { mailDirectoryOf } from '../../accounts/mailDirectoryOf.ts'
+import { testMail } from '../testMail.ts'
+
+const phone = testPhone(startSandbox)
+const service = 'https://graph.microsoft.com/'
+const email = 'ann@outlook.com'
+
+const order = (action: string, fields: object) => phone.sandbox.control({ action, ...fields }) as never
+
+const failure = (promise: Promise<unknown>) =>
+  promise.then(
+    () => 'done',
+    (error) => error.code,
+  )
+
+/** Microsoft's service as the sandbox plays it. */
+const playedService: typeof fetch = (input, init) =>
+  fetch(String(input).replace(service, `${phone.sandbox.url}/sandbox/graph/`), init)
+
+async function mailAtMicrosoft(mails: number, ask = playedService) {
+  order('mailbox', { email, mails })
+  const account = phone.newAccount()
+  order('mailAccount', { account: account.username, email, provider: 'outlook' })
+  const directory = mailDirectoryOf(await phone.signIn(account))!
+  const accountId = (await directory.list())[0]!.id
+  const mail = testMail(() => directory, undefined, ask)
+  const { command } = mail.backend
+  const all = async (mailbox = 'INBOX') =>
+    (await command('mail.messages', { accountId, mailbox, limit: 200 })).messages
+  const folder = async (path = 'INBOX') =>
+    (await command('mail.mailboxes', { accountId })).mailboxes.find((one) => one.path === path)!
+  const again = () => testMail(() => directory, mail.phone, ask)
+  return { ...mail, accountId, again, all, command, folder }
+}
+
+describe('mail at Microsoft', () => {
+  test('keeps its numbers from one look to the next, and over restarts', async () => {
+    const { accountId, again, all, backend, command, folder, phone } = await mailAtMicrosoft(120)
+    const progress = vi.fn()
+    backend.onSyncProgress(progress)
+    const before = (await command('mail.mailboxes', { accountId })).mailboxes
+    expect(before.map(({ path, count }) => `${path} ${count}`)).toEqual([
+      'INBOX 0',
+      'Sent 0',
+      'Drafts 0',
+      'Deleted Items 0',
+      'Junk Email 0',
+      'Archive 0',
+    ])
+    await command('mail.sync', { accountId })
+    expect(progress.mock.calls.map(([{ loaded, total }]) => [loaded, total])).toEqual([
+      [50, 120],
+      [100, 120],
+      [120, 120],
+    ])
+    const first = await all()
+    expect([first.length, (await folder()).count]).toEqual([120, 120])
+
+    order('mailArrives', { email, subject: 'New' })
+    await command('mail.sync', { accountId, mailboxes: ['INBOX', 'Sent'] })
+    const [newest, ...rest] = await all()
+    expect([newest!.subject, newest!.uid, rest]).toEqual(['New', 121, first])
+
+    const page = await command('mail.messages', { accountId, mailbox: 'INBOX', limit: 100 })
+    const cursor = page.nextCursor!
+    const next = await again().backend.command('mail.messages', { accountId, mailbox: 'INBOX', cursor })
+    expect([...page.messages, ...next.messages].map(({ uid }) => uid)).toEqual(
+      [newest!, ...first].slice(0, 120).map(({ uid }) => uid),
+    )
+    phone.files.set(`${accountId}.json`, '{"v":1}')
+    const anew = again().backend
+    expect(await failure(anew.command('mail.sync', { accountId }))).toBe('done')
+    expect(await failure(anew.command('mail.messages', { accountId, mailbox: 'INBOX', cursor }))).toBe(
+      'MAIL_UIDVALIDITY_CHANGED',
+    )
+  })
+
+  test('is read when it was opened, and opens also where nothing may be changed', async () => {
+    const { accountId, all, command, folder } = await mailAtMicrosoft(6)
+    await command('mail.sync', { accountId })
+    const [one, other] = (await all()).filter(({ unread }) => unread)
+    const { unread } = await folder()
+    order('mailTrouble', { email, code: '403', command: 'markRead' })
+    const open = async (place: typeof one) =>
+      (await command('mail.message', { accountId, ...place! })).message
+    expect(await open(one)).toMatchObject({ unread: true, text: expect.stringMatching(/./) })
+    expect((await folder()).unread).toBe(unread)
+    expect((await open(other)).unread).toBe(false)
+    expect((await folder()).unread).toBe(unread - 1)
+    expect((await all()).find(({ uid }) => uid === other!.uid)?.unread).toBe(false)
+  })
+
+  test('brings its attachments', async () => {
+    const { accountId, all, command } = await mailAtMicrosoft(12)
+    await command('mail.sync', { accountId })
+    const place = { accountId, ...(await all()).find(({ subject }) => subject.startsWith('Budget'))! }
+    const [{ filename, index }] = (await command('mail.message', place)).message.attachments as [never]
+    const file = await command('mail.attachment', { ...place, index })
+    expect([file.filename, atob(file.base64)]).toEqual([filename, expect.stringContaining('travel')])
+    expect(await failure(command('mail.attachment', { ...place, index: 7 }))).toBe('MESSAGE_NOT_FOUND')
+  })
+
+  test.each([
+    ['arrives', {}, 'sent', 1],
+    ['is refused', { code: '400', command: 'send' }, 'failed', 0],
+    ['arrives without a word', { code: 'lost', command: 'sent' }, 'unknown', 1],
+  ])('that is sent %s', async (_, trouble, outcome, arrived) => {
+    const { accountId, command } = await mailAtMicrosoft(1)
+    order('mailbox', { email: 'lin@qq.com', mails: 0 })
+    if ('code' in trouble) order('mailTrouble', { email, ...trouble })
+    const text = { to: 'lin@qq.com；', cc: '', subject: 'Tea?', body: 'At four.' }
+    const { draft } = await command('mail.draftSave', { accountId, draft: text })
+    const place = { accountId, draftId: draft.id }
+    const { token: directToken } = await command('mail.grant', place)
+    expect(await command('mail.send', { ...place, directToken })).toMatchObject({ outcome })
+    expect((await command('mail.outbox', { accountId })).outbox).toMatchObject([
+      { subject: 'Tea?', state: outcome },
+    ])
+    expect((order('mailsIn', { email: 'lin@qq.com' }) as { mails: object[] }).mails).toHaveLength(arrived)
+  })
+
+  test('can be fetched again at once after somebody gave up', async () => {
+    const { accountId, backend, command } = await mailAtMicrosoft(200)
+    const first = failure(command('mail.sync', { accountId }))
+    await new Promise<void>((resolve) => backend.onSyncProgress(() => resolve()))
+    expect(await failure(command('mail.sync', { accountId }))).toBe('MAIL_DIRECT_BUSY')
+    backend.cancel(accountId)
+    expect(await failure(command('mail.sync', { accountId }))).toBe('done')
+    expect(await first).toMatch(/MAIL_DIRECT_(STALE|CANCELLED)/)
+  })
+
+  const entry = { id: 'one', subject: 'Hello' }
+  test.each([
+    ['leads elsewhere', 'https://graph.example.org/v1.0/me', 'Invalid Microsoft Graph continuation URL'],
+    ['leads out of the service', `${service}beta/me`, 'Invalid Microsoft Graph continuation URL'],
+    ['leads in a circle', `${service}v1.0/me/next`, 'Microsoft mail pagination did not advance'],
+  ])('isn’t followed when a list %s', async (_, next, message) => {
+    const asked: string[] = []
+    const { accountId, all, command } = await mailAtMicrosoft(0, async (input) => {
+      asked.push(String(input))
+      return Response.json({ value: [entry, null, entry], '@odata.nextLink': next })
+    })
+    await expect(command('mail.sync', { accountId })).rejects.toThrow(message)
+    expect(asked.every((url) => url.startsWith(`${service}v1.0/`))).toBe(true)
+    expect((await all()).map(({ subject }) => subject)).toEqual(['Hello'])
+  })
+})

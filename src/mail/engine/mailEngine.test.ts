@@ -1,0 +1,198 @@
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import { settled } from '#platform/manualClock.ts'
+import { testPhone } from '#relay/testPhone.ts'
+import { startSandbox } from '../../../sandbox/server.ts'
+import type { MailAccountDirectory } from '../accounts/MailAccountDirectory.ts'
+import { mailDirectoryOf } from '../accounts/mailDirectoryOf.ts'
+import { MailDirectError } from './MailDirectError.ts'
+import type { MailDraftText } from './mailRecords.ts'
+import { testMail } from './testMail.ts'
+
+const phone = testPhone(startSandbox)
+const secret = 'sandboxmailcode1'
+const letter: MailDraftText = { to: 'lin@163.com', cc: '', subject: 'Tea?', body: 'At four.' }
+
+const failure = (promise: Promise<unknown>) =>
+  promise.then(
+    () => 'done',
+    (error) => error.code,
+  )
+
+async function somebodysMail() {
+  const ctl = await phone.signIn()
+  const directory = mailDirectoryOf(ctl)!
+  const { id: accountId } = await directory.upsert({ email: 'ann@163.com', credential: secret })
+  const mail = testMail(() => directory)
+  const { command } = mail.backend
+  const begin = async (text = letter) => {
+    const { draft } = await command('mail.draftSave', { accountId, draft: text })
+    const { token: directToken } = await command('mail.grant', { accountId, draftId: draft.id })
+    return { accountId, draftId: draft.id, directToken }
+  }
+  return { ...mail, accountId, begin, command, ctl, directory }
+}
+
+/** The plug-in takes its time; the answer lets it go on. */
+function held(plugin: { answer(request: never): unknown }) {
+  let answer = (_: object) => {}
+  const promise = new Promise((resolve) => {
+    answer = resolve
+  })
+  plugin.answer = () => promise
+  return (value: object) => answer(value)
+}
+
+const refusal = (code: string) => () => {
+  throw new MailDirectError(code, code)
+}
+
+describe('a mail', () => {
+  test.each([
+    ['sent', () => ({ outcome: 'sent' }), { outcome: 'sent' }, 'SEND_OUTCOME_UNKNOWN', 0],
+    ['surely not sent', () => ({ outcome: 'failed' }), { outcome: 'failed' }, 'done', 1],
+    ['refused by the phone', refusal('INVALID_INPUT'), 'INVALID_INPUT', 'done', 1],
+    ['sent for all we know', refusal('UNREACHABLE'), { outcome: 'unknown' }, 'SEND_OUTCOME_UNKNOWN', 1],
+    ['answered with nonsense', () => 'sent', { outcome: 'unknown' }, 'SEND_OUTCOME_UNKNOWN', 1],
+  ])('that was %s is treated so', async (_, answer, expected, again, drafts) => {
+    const { accountId, begin, calls, command, plugin } = await somebodysMail()
+    const sending = await begin()
+    plugin.answer = answer
+    const result = await command('mail.send', sending).catch((error) => error.code)
+    expect(result).toEqual(typeof expected === 'string' ? expected : expect.objectContaining(expected))
+    expect(await failure(command('mail.grant', sending))).toBe(again)
+    expect(
+      await failure(command('mail.draftSave', { accountId, draft: { ...letter, id: sending.draftId } })),
+    ).toBe(again)
+    expect((await command('mail.drafts', { accountId })).drafts).toHaveLength(drafts)
+    expect(await failure(command('mail.send', sending))).toBe('DIRECT_GRANT_INVALID')
+    expect(calls).toHaveLength(1)
+  })
+
+  test('leaves only as it was agreed to, and once for two permissions', async () => {
+    const { accountId, begin, calls, command, plugin } = await somebodysMail()
+    const changed = await begin()
+    const draft = { ...letter, id: changed.draftId }
+    await command('mail.draftSave', { accountId, draft: { ...draft, to: 'lin@163.com，ming@163.com' } })
+    expect(await failure(command('mail.send', changed))).toBe('DIRECT_GRANT_INVALID')
+    const { token } = await command('mail.grant', changed)
+    const other = await command('mail.grant', changed)
+    plugin.answer = () => ({ outcome: 'sent' })
+    const both = [token, other.token].map((directToken) => command('mail.send', { ...changed, directToken }))
+    expect(await Promise.all(both.map(failure))).toEqual(['done', 'SEND_OUTCOME_UNKNOWN'])
+    expect(calls).toMatchObject([
+      { method: 'mail.send', params: { draft: { to: 'lin@163.com,ming@163.com' } } },
+    ])
+  })
+
+  test('stays a draft while its account can’t be found, and leaves from no other', async () => {
+    const { accountId, begin, calls, command, directory } = await somebodysMail()
+    await directory.upsert({ email: 'other@163.com', credential: secret })
+    const sending = await begin()
+    await directory.remove(accountId)
+    expect(await failure(command('mail.send', sending))).toBe('ACCOUNT_NOT_FOUND')
+    expect(await failure(command('mail.grant', sending))).toBe('done')
+    expect(calls).toEqual([])
+  })
+
+  test('whose sending takes too long may have left; one that a screen gave up tells what became of it', async () => {
+    const { backend, begin, command, phone, plugin } = await somebodysMail()
+    const slow = await begin()
+    plugin.answer = () => new Promise(() => {})
+    const late = command('mail.send', slow, 300_000)
+    await vi.waitFor(() => expect(phone.clock.pending).toBeGreaterThan(1))
+    await phone.clock.advance(300_000)
+    expect(await late).toMatchObject({ outcome: 'unknown' })
+    const left = await begin()
+    const answer = held(plugin)
+    const sent = command('mail.send', left)
+    await vi.waitFor(() => expect(phone.clock.pending).toBeGreaterThan(1))
+    backend.cancel('another account')
+    answer({ outcome: 'sent' })
+    expect(await sent).toMatchObject({ outcome: 'sent' })
+  })
+})
+
+test('a secret is fetched with a ticket, once, for the account that it opens', async () => {
+  const { accountId, calls, command, handOffs, plugin } = await somebodysMail()
+  const taken: unknown[] = []
+  plugin.answer = ({ importTicket = '', scope = '' }) => {
+    taken.push(handOffs.take(importTicket, scope, taken.length ? 'another' : accountId))
+    taken.push(handOffs.take(importTicket, scope, accountId))
+  }
+  await command('mail.sync', { accountId })
+  await command('mail.sync', { accountId, mailboxes: ['Sent'], older: true })
+  expect(taken).toEqual([{ credential: secret }, null, null, null])
+  expect(JSON.stringify(calls)).not.toContain(secret)
+  expect(calls.map(({ params }) => params)).toEqual([{}, { mailboxes: ['Sent'], older: true }])
+})
+
+test('what was asked for before something was given up is outdated, its events too', async () => {
+  const { accountId, backend, calls, command, emit, plugin } = await somebodysMail()
+  const progress = vi.fn()
+  backend.onSyncProgress(progress)
+  const answer = held(plugin)
+  const syncing = failure(command('mail.sync', { accountId }))
+  await vi.waitFor(() => expect(calls).toHaveLength(1))
+  const event = {
+    requestId: calls[0]!.requestId,
+    accountId,
+    mailbox: 'INBOX',
+    loaded: 20,
+    total: 50,
+    available: 90,
+  }
+  emit('syncProgress', event)
+  emit('syncProgress', { ...event, loaded: 60 })
+  emit('syncProgress', { ...event, accountId: 'another' })
+  backend.cancel('another')
+  emit('syncProgress', event)
+  answer({})
+  expect(await syncing).toBe('MAIL_DIRECT_STALE')
+  expect(progress.mock.calls).toEqual([[event]])
+  backend.release()
+  expect(await failure(command('mail.drafts', { accountId }))).toBe('MAIL_DIRECT_STALE')
+})
+
+describe('the list of accounts', () => {
+  test('is last time’s while the relay is away, without secrets, and leads to the same places', async () => {
+    const { accountId, command, ctl, phone: first } = await somebodysMail()
+    await command('mail.accounts', {})
+    expect(first.store.keys()).toEqual(['tovra.mail.directory.["relay","ann"]'])
+    expect(first.store.get(first.store.keys()[0]!)).not.toContain(secret)
+
+    const away = {
+      refresh: async () => refusal('mail_account_sync_unavailable')(),
+    } as unknown as MailAccountDirectory
+    const next = testMail(() => away, first)
+    const list = await next.backend.command('mail.accounts', {})
+    expect(list).toMatchObject({
+      accounts: [{ id: accountId, email: 'ann@163.com' }],
+      directoryError: 'mail_account_sync_unavailable',
+    })
+    next.plugin.answer = () => ({ messages: [{ uid: 1, uidValidity: 2, mailbox: 'INBOX' }, { uid: 'x' }] })
+    const { messages } = await next.backend.command('mail.messages', { accountId, mailbox: 'INBOX' })
+    expect(messages).toMatchObject([{ uid: 1, subject: '', unread: false }])
+    expect(ctl.username).toBeTruthy()
+  })
+
+  test('says when servers of this phone stand in for an account', async () => {
+    const { accountId, command, directory, plugin } = await somebodysMail()
+    const { id: other } = await directory.upsert({ email: 'other@163.com', credential: secret })
+    const accounts = [
+      { id: accountId, email: 'ANN@163.com', label: 'Here', localOnly: false },
+      { id: other, email: 'moved@163.com', localOnly: false },
+      { id: 'own', email: 'own@juniper-mail.cn', localOnly: true },
+      { id: 'broken' },
+    ]
+    plugin.manualAccounts = async () => ({ supported: true, accounts })
+    const list = await command('mail.accounts', {})
+    expect(list.manualSupported).toBe(true)
+    expect(list.accounts.map(({ id, manual, localOnly, label }) => [id, manual, localOnly, label])).toEqual([
+      [accountId, true, false, 'Here'],
+      [other, undefined, undefined, undefined],
+      ['own', true, true, undefined],
+    ])
+  })
+})
+
+afterEach(settled)

@@ -1,0 +1,105 @@
+import { saveFileFromBase64 } from '#files/phone/smallFiles.ts'
+import { Store } from '#shared/Store.ts'
+import { isShareCancelled } from '#ui/texts/share.ts'
+import type { MailBackend } from '../engine/MailBackend.ts'
+import type { MailAccountRow, MailMessage, MailMessageRef } from '../engine/mailRecords.ts'
+import { mailErrorText } from '../screen/mailErrorText.ts'
+import type { RecentMails } from './RecentMails.ts'
+
+const attachmentMs = 300_000
+
+interface View {
+  /** While it is read there may be the one of a moment ago. */
+  message: MailMessage | undefined
+  isLoading: boolean
+  /** Why there is no message, or what else went wrong while it is in sight. */
+  error: string
+  /** The attachment that is being fetched. */
+  fetching: number | undefined
+}
+
+export interface OpenMailParts {
+  backend: Pick<MailBackend, 'command' | 'cancel' | 'onMessageReady'>
+  recent: RecentMails
+  saveFile?: typeof saveFileFromBase64
+}
+
+const isAt = (place: MailMessageRef, { mailbox, uidValidity, uid }: MailMessageRef) =>
+  place.mailbox === mailbox && place.uidValidity === uidValidity && place.uid === uid
+
+/** One mail of one account, for as long as its page is open. */
+export class OpenMail extends Store<View> {
+  /** Another one for each reading; nothing counts that began under an earlier one. */
+  #reading: object | undefined
+
+  constructor(
+    readonly account: Pick<MailAccountRow, 'id' | 'email'>,
+    readonly place: MailMessageRef,
+    private readonly parts: OpenMailParts,
+  ) {
+    super({ message: undefined, isLoading: true, error: '', fetching: undefined })
+  }
+
+  /** Reads the mail, for which nothing comes any more after the answer was called. */
+  readonly open = () => {
+    void this.load()
+    return () => {
+      this.#reading = undefined
+    }
+  }
+
+  readonly load = async () => {
+    const { account, place } = this
+    const { backend, recent } = this.parts
+    const reading = {}
+    this.#reading = reading
+    // A list that is being fetched would keep the mail waiting.
+    backend.cancel(account.id)
+    this.change({
+      message: recent.find(account.id, place),
+      isLoading: true,
+      error: '',
+      fetching: undefined,
+    })
+    let hasCome = false
+    const unlisten = backend.onMessageReady((accountId, message) => {
+      if (this.#reading !== reading || accountId !== account.id || !isAt(place, message)) return
+      hasCome = true
+      this.change({ message, isLoading: false })
+    })
+    try {
+      const { mailbox, uidValidity, uid } = place
+      const params = { accountId: account.id, mailbox, uidValidity, uid }
+      const { message } = await backend.command('mail.message', params)
+      if (this.#reading !== reading) return
+      if (isAt(place, message)) recent.keep(account.id, message)
+      this.change({ message, isLoading: false })
+    } catch (error) {
+      if (this.#reading !== reading) return
+      const text = mailErrorText(error)
+      this.change({ isLoading: false, error: text, ...(!hasCome && { message: undefined }) })
+    } finally {
+      unlisten()
+    }
+  }
+
+  /** Fetches an attachment and hands it to the phone. */
+  readonly saveAttachment = async (index: number) => {
+    const { message, fetching } = this.snapshot()
+    if (!message || fetching !== undefined) return
+    const reading = this.#reading
+    const { backend, saveFile = saveFileFromBase64 } = this.parts
+    this.change({ fetching: index, error: '' })
+    try {
+      const { mailbox, uidValidity, uid } = message
+      const params = { accountId: this.account.id, mailbox, uidValidity, uid, index }
+      const file = await backend.command('mail.attachment', params, attachmentMs)
+      if (this.#reading !== reading) return
+      await saveFile(file.base64, file.filename, file.contentType)
+    } catch (error) {
+      if (this.#reading === reading && !isShareCancelled(error)) this.change({ error: mailErrorText(error) })
+    } finally {
+      if (this.#reading === reading) this.change({ fetching: undefined })
+    }
+  }
+}

@@ -1,0 +1,82 @@
+export interface LetterLink {
+  href: string
+  /** What it says, for those who can't see it. */
+  label: string
+  left: number
+  top: number
+  width: number
+  height: number
+}
+
+export interface LetterFit {
+  width: number
+  height: number
+  links: readonly LetterLink[]
+}
+
+/** Past this a letter scrolls inside its frame. */
+const mostHeight = 400_000
+const mostLinks = 500
+/** A link can lie on several lines, or around pictures. */
+const mostPieces = 12
+
+/** What may be opened outside the app; anything else, such as an address within it, isn't meant for a mail. */
+const openable = /^(?:https?:\/\/|mailto:|tel:)/i
+
+/**
+ * Makes a frame as large as the letter in it, whose lines stay as wide as the place around it. There the letter scrolls,
+ * and its links are found: in a frame without scripts WebKit tells nobody of a tap.
+ */
+export function fitLetter(frame: HTMLIFrameElement, place: { width: number; height: number }): LetterFit {
+  const root = frame.contentDocument?.documentElement
+  if (!root) return { ...place, links: [] }
+  const resize = ({ width, height }: typeof place) => {
+    frame.style.width = `${width}px`
+    frame.style.height = `${height}px`
+  }
+  resize(place)
+  root.style.width = `${place.width}px`
+  const { scrollWidth: width, scrollHeight } = root
+  const height = Math.min(scrollHeight, mostHeight)
+  resize({ width, height })
+  root.style.overflow = height < scrollHeight ? '' : 'hidden'
+  return { width, height, links: linksOf(root.ownerDocument) }
+}
+
+function linksOf(page: Document): LetterLink[] {
+  const links = [...page.querySelectorAll('a[href]')].slice(0, mostLinks)
+  return links.flatMap((link) => {
+    const href = link.getAttribute('href')!.trim()
+    if (!openable.test(href)) return []
+    const label = link.textContent.trim().slice(0, 200) || href
+    return piecesOf(link).map(({ left, top, width, height }) => ({ href, label, left, top, width, height }))
+  })
+}
+
+/** Where a tap would reach the link. */
+function piecesOf(link: Element) {
+  const inside = link.ownerDocument.createRange()
+  inside.selectNodeContents(link)
+  const pieces = [...link.getClientRects(), ...[...inside.getClientRects()].slice(0, mostPieces)]
+  return pieces
+    .slice(0, mostPieces)
+    .filter((piece, at) => !pieces.some((other, index) => index !== at && covers(other, piece, index < at)))
+    .filter((piece) => isReached(link, piece))
+}
+
+/** Of two that are the same the earlier one counts. */
+function covers(other: DOMRect, piece: DOMRect, isEarlier: boolean) {
+  const isAround =
+    other.left <= piece.left &&
+    other.top <= piece.top &&
+    other.right >= piece.right &&
+    other.bottom >= piece.bottom
+  const isSame = isAround && other.width === piece.width && other.height === piece.height
+  return isSame ? isEarlier : isAround
+}
+
+/** Not when it is out of sight, or under something else. */
+function isReached(link: Element, { left, top, width, height }: DOMRect) {
+  const hit = link.ownerDocument.elementFromPoint(left + width / 2, top + height / 2)
+  return width > 0 && height > 0 && hit !== null && link.contains(hit)
+}

@@ -1,0 +1,4 @@
+import type { MailAddress } from '../engine/mailRecords.ts'
+
+/** "Ann <ann@…>", or the address alone. */
+export const mailAddressText = ({ name, address }: MailAddress) => (name ? `${name} <${address}>` : address)
