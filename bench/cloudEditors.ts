@@ -93,9 +93,9 @@ function writeTable() {
     columns,
     rows: Array.from({ length: rows }, (_, at) => {
       const cells = { ...cellsOf(at + 1) } as Record<string, unknown>
-      const valueOf = ({ config, type }: (typeof columns)[number]) =>
+      const filled = ({ config, type }: (typeof columns)[number]) =>
         cells[type] ?? config.options?.[at % 3]?.id
-      return newRow(at + 1, Object.fromEntries(columns.map((column) => [column.id, valueOf(column)])))
+      return newRow(at + 1, Object.fromEntries(columns.map((column) => [column.id, filled(column)])))
     }),
     views: [],
   })

@@ -2,7 +2,15 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { parseSync } from 'vite'
 import { expect, test } from 'vitest'
 import { EnglishTexts } from './englishTexts.ts'
-import { prepareEnglish, setLocale, tr, trAccount, translateViewerText, trProviderSignIn } from './locale.ts'
+import {
+  notebookWord,
+  prepareEnglish,
+  setLocale,
+  tr,
+  trAccount,
+  translateViewerText,
+  trProviderSignIn,
+} from './locale.ts'
 
 /** Files and folders with Chinese that has no English, and why it needs none. */
 const withoutEnglish = {
@@ -67,6 +75,7 @@ const withoutEnglish = {
     'shared/account/aiConsentTexts.ts',
     'shared/calls/callTimes.ts',
     'shared/colleagues/profile.ts',
+    'notebook/notes/folders.ts',
     'shared/notebook/saveText.ts',
     'shared/office/',
     'ui/wheels/',
@@ -105,7 +114,17 @@ function* chineseIn(part: unknown, translate = tr): Generator<{ chinese: string;
   for (const child of Object.values(part)) yield* chineseIn(child, translators[called] ?? translate)
 }
 
-const textsOf = (file: string) => [...chineseIn(parseSync(file, readFileSync(`src/${file}`, 'utf8')).program)]
+const notebookTr = (chinese: string) => {
+  const own = notebookWord(chinese)
+  return own === chinese ? tr(chinese) : own
+}
+
+const textsOf = (file: string) => [
+  ...chineseIn(
+    parseSync(file, readFileSync(`src/${file}`, 'utf8')).program,
+    file.startsWith('notebook/') ? notebookTr : tr,
+  ),
+]
 
 test('every Chinese text has its English', async () => {
   await prepareEnglish()

@@ -6,7 +6,7 @@ import { blockText, isWritable, withBlockText } from './blockText.ts'
 import { type CloudDoc, type CloudDocBlock, type CloudDocOp, readCloudDoc, readDocOp } from './cloudDoc.ts'
 import { newBlockId } from './newBlockId.ts'
 import { type RichTextNode, richTextPlain } from './richText.ts'
-import { merged } from './textChange.ts'
+import { mergedSince } from './textChange.ts'
 
 /** Documents, for `SharedItem`: the place of somebody is the id of the block that they write in. */
 export const docKind: SharedKind<CloudDoc, CloudDocOp, string> = {
@@ -32,6 +32,7 @@ export const docKind: SharedKind<CloudDoc, CloudDocOp, string> = {
   apply,
   merge,
   remaining,
+  lost,
 }
 
 function apply(doc: CloudDoc, op: CloudDocOp): CloudDoc {
@@ -58,44 +59,56 @@ function merge(older: CloudDocOp, newer: CloudDocOp): CloudDocOp | undefined {
   return { ...older, kind: newer.kind, content: newer.content }
 }
 
-function remaining(op: CloudDocOp, doc: CloudDoc, before: CloudDoc | undefined): CloudDocOp | undefined {
+function remaining(op: CloudDocOp, doc: CloudDoc, known: readonly CloudDoc[]): CloudDocOp | undefined {
   const block = doc.blocks.get(blockOf(op))
   if (op.t === 'block.del') return block && op
   const { content, kind } = op
   if (block) {
-    if (sameJson(filled(block.content), filled(content))) return
-    return op.t === 'block.set'
-      ? withTheirs(op, block, before)
-      : { t: 'block.set', block: op.id, kind, content }
+    if (sameContent(block.content, content)) return
+    const { content: both } = withTheirs(op, block, known) ?? op
+    return { t: 'block.set', block: block.id, kind, content: both }
   }
   if (op.t === 'block.set') {
     // Somebody has deleted the paragraph meanwhile; what was written there comes back as one of its own.
     if (!richTextPlain(content)) return
-    return { t: 'block.add', id: newBlockId(), ...nextTo(op.block, doc, before), kind, content }
+    return { t: 'block.add', id: newBlockId(), ...nextTo(op.block, doc, known), kind, content }
   }
   if (!op.after || doc.blocks.has(op.after)) return op
   const { after: _, ...rest } = op
-  return { ...rest, ...nextTo(op.after, doc, before) }
+  return { ...rest, ...nextTo(op.after, doc, known) }
 }
 
-/** Nothing in it is the same as an empty list. */
-const filled = (node: RichTextNode) => ({ ...node, content: node.content ?? [] })
+/** Two people who write at the same moment don't see each other's words, and the later text has only its writer's. */
+function lost(op: CloudDocOp, doc: CloudDoc, known: readonly CloudDoc[]): CloudDocOp | undefined {
+  const block = doc.blocks.get(blockOf(op))
+  if (op.t === 'block.del' || !block || sameContent(block.content, op.content)) return
+  const both = withTheirs(op, block, known)
+  if (!both || sameContent(both.content, block.content)) return
+  return { t: 'block.set', block: block.id, kind: block.kind, content: both.content }
+}
 
-/** Somebody else wrote in the same paragraph meanwhile: both stay, unless it was at the very same words. */
+/** Nothing in a block is the same as an empty list. */
+const sameContent = (one: RichTextNode, other: RichTextNode) =>
+  sameJson({ ...one, content: one.content ?? [] }, { ...other, content: other.content ?? [] })
+
+/** A paragraph with what both have written there; nothing when it was at the very same words. */
 function withTheirs(
-  op: CloudDocOp & { t: 'block.set' },
+  { content }: { content: RichTextNode },
   theirs: CloudDocBlock,
-  before: CloudDoc | undefined,
-) {
-  const known = before?.blocks.get(op.block)
-  if (!known || sameJson(known.content, theirs.content) || !isWritable(theirs)) return op
-  const text = merged(blockText(known), blockText({ ...theirs, content: op.content }), blockText(theirs))
-  return text === undefined ? op : { ...op, content: withBlockText(theirs, text).content }
+  known: readonly CloudDoc[],
+): CloudDocBlock | undefined {
+  const versions = known.flatMap(({ blocks }) => blocks.get(theirs.id) ?? [])
+  if (!isWritable(theirs) || !versions.every(isWritable)) return
+  const now = blockText(theirs)
+  const mine = blockText({ ...theirs, content })
+  const text = mergedSince(versions.map(blockText), mine, now)
+  return text === undefined ? undefined : withBlockText(theirs, text)
 }
 
 /** What is still there of all that came before a block. */
-function nextTo(id: string, doc: CloudDoc, before: CloudDoc | undefined) {
-  const earlier = before?.order.slice(0, Math.max(0, before.order.indexOf(id))) ?? []
+function nextTo(id: string, doc: CloudDoc, known: readonly CloudDoc[]) {
+  const order = known.at(-1)?.order ?? []
+  const earlier = order.slice(0, Math.max(0, order.indexOf(id)))
   const after = earlier.findLast((other) => doc.blocks.has(other))
   return after ? { after } : {}
 }

@@ -249,3 +249,33 @@ test('two people write in one paragraph at once, and each keeps their words', as
   await relay.clock.advance(900)
   expect(relay.blocks.get('a')).toBe('周六')
 })
+
+test('words that somebody else has written over without having seen them come back', async () => {
+  const relay = new TestRelay()
+  relay.blocks.set('a', '周五开会')
+  const { item, texts } = relay.open()
+  await relay.clock.advance(0)
+  const others = async (text: string) => {
+    relay.blocks.set('a', text)
+    relay.pushes.tell({ event: 'ops', doc: 'd' })
+    await relay.clock.advance(0)
+  }
+  let letThrough = () => {}
+  relay.gate = new Promise((resolve) => {
+    letThrough = resolve
+  })
+  item.write(set('a', '周五开会，三点'))
+  await relay.clock.advance(0)
+  expect(relay.blocks.get('a')).toBe('周五开会，三点')
+  await others('大家：周五开会')
+  letThrough()
+  relay.gate = undefined
+  await relay.clock.advance(0)
+  expect(texts()?.[0]).toBe('大家：周五开会，三点')
+  expect(relay.blocks.get('a')).toBe('大家：周五开会，三点')
+
+  // Who has seen them may well delete them.
+  await others('大家：周五')
+  expect(texts()?.[0]).toBe('大家：周五')
+  expect(relay.blocks.get('a')).toBe('大家：周五')
+})

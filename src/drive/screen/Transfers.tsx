@@ -18,6 +18,8 @@ export function Transfers({ drive }: { drive: Drive }) {
     <>
       {uploads
         .filter(({ isInstant, phase, place }) => place.conv === drive.conv && (phase !== 'done' || isInstant))
+        // The buttons of those that failed stay in their place while others end.
+        .sort((one, other) => Number(other.phase === 'failed') - Number(one.phase === 'failed'))
         .map((upload) => (
           <UploadCard key={upload.key} upload={upload} uploads={drive.uploads} />
         ))}

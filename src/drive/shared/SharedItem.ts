@@ -64,7 +64,9 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
   #isHeld = false
   /** What was sent last may have arrived or not; only the item itself can tell. */
   #isUnsure: boolean
-  #endPause = () => {}
+  /** Somebody is typing. */
+  #isPausing = false
+  #endTimer = () => {}
 
   constructor(
     parts: Surroundings<Item, Op, Place>,
@@ -108,7 +110,8 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
     this.#show()
     this.#endPause()
     this.#isHeld = when === 'later'
-    if (when === 'soon') this.#endPause = this.#parts.clock.after(typingPauseMs, () => void this.send())
+    this.#isPausing = when === 'soon'
+    if (when === 'soon') this.#endTimer = this.#parts.clock.after(typingPauseMs, () => void this.send())
     if (when === 'now') void this.send()
   }
 
@@ -186,20 +189,26 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
     if (present.length < others.length) this.change({ others: present })
   }
 
+  #endPause() {
+    this.#endTimer()
+    this.#isPausing = false
+  }
+
   async #load({ signal }: LoadTurn) {
     const { kind } = this.#parts
-    const shown = this.#written.taken()
+    const taken = this.#written.taken()
     const reply = await this.#ask('GET', '', undefined, signal)
     if (!reply || signal.aborted) return
     const item = reply.ok && kind.readItem(reply.ok, this.#loaded)
     if (item) {
-      const before = this.#loaded && this.#written.sentOver(this.#loaded)
+      this.#written.arrived(item, this.#loaded, taken)
       this.#loaded = item
       this.#loadError = ''
-      this.#written.drop(shown)
       this.change({ gone: false })
-      this.#show(before)
-      return this.#settle()
+      this.#show()
+      this.#settle()
+      if (!this.#isHeld && !this.#isPausing) void this.#inTurn(() => this.#sendWritten())
+      return
     }
     if (reply.error === kind.texts.unknown) return this.#end('missing')
     this.#loadError = reply.error ?? tr('加载失败')
@@ -276,8 +285,8 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
     this.#show()
   }
 
-  #show(before?: Item) {
-    const item = this.#loaded && this.#written.over(this.#loaded, before)
+  #show() {
+    const item = this.#loaded && this.#written.over(this.#loaded)
     const refused = this.#written.refused().length
     const error = this.#changeError || this.#loadError || (refused > 0 ? this.#refusal : '')
     this.change({ item, refused, error })

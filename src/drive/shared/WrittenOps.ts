@@ -12,10 +12,12 @@ export interface OpRules<Item, Op> {
   /** One change in place of two, if the newer makes the older needless. */
   merge: (older: Op, newer: Op) => Op | undefined
   /**
-   * What is left to send of a change, now that the item is this one: nothing if it shows it already. `before` is the
-   * item to which the change was made, when the relay has just sent another one.
+   * What is left to send of a change, now that the item is this one: nothing if it shows it already. When the relay has
+   * just sent another item, `known` is how it may have been when somebody else changed it, the oldest first.
    */
-  remaining: (op: Op, item: Item, before: Item | undefined) => Op | undefined
+  remaining: (op: Op, item: Item, known: readonly Item[]) => Op | undefined
+  /** The same for a change that the relay has taken, but that somebody may have written over without having seen it. */
+  lost?: (op: Op, item: Item, known: readonly Item[]) => Op | undefined
 }
 
 /** What somebody has written and the relay's item doesn't show yet, in its order. */
@@ -69,16 +71,27 @@ export class WrittenOps<Item, Op> {
     this.#set([])
   }
 
-  /** The relay's item with all that is on its way: what is written now is a change to that. */
-  sentOver = (loaded: Item): Item =>
-    this.#rows.filter(isSent).reduce((item, { op }) => this.rules.apply(item, op), loaded)
+  /** The relay has sent another item, which it had after it took the changes that are `over`. */
+  arrived(loaded: Item, before: Item | undefined, over: readonly Op[]): Item {
+    const { apply, lost, merge } = this.rules
+    const known = before === undefined ? [] : [before]
+    for (const { op } of this.#rows.filter(isSent)) if (known.length > 0) known.push(apply(known.at(-1)!, op))
+    const rows = this.#rows.flatMap((row, at): Row<Op>[] => {
+      if (!over.includes(row.op)) return [row]
+      const isOutdated = this.#rows.slice(at + 1).some(({ op }) => merge(row.op, op))
+      const op = isOutdated ? undefined : lost?.(row.op, loaded, known)
+      return op ? [{ op, state: 'waiting' }] : []
+    })
+    this.#set(rows)
+    return this.over(loaded, known)
+  }
 
   /** The relay's item with all that was written. What it shows already is let go. */
-  over(loaded: Item, before?: Item): Item {
+  over(loaded: Item, known: readonly Item[] = []): Item {
     const { apply, remaining } = this.rules
     let item = loaded
     const rows = this.#rows.flatMap((row) => {
-      const op = isSent(row) ? row.op : remaining(row.op, item, before)
+      const op = isSent(row) ? row.op : remaining(row.op, item, known)
       if (!op) return []
       item = apply(item, op)
       return [op === row.op ? row : { ...row, op }]

@@ -160,4 +160,7 @@ export default {
   '个文件将移入回收站(7 天内可恢复)。': 'file(s) will be moved to trash (recoverable within 7 days).',
   '已分享': 'Shared',
   '个文件到群': 'file(s) to the group',
+  '新建文件夹': 'New folder',
+  '加粗': 'Bold',
+  '根目录': 'Root',
 }

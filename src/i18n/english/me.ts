@@ -98,4 +98,5 @@ export default {
   '检查中…': 'Checking…',
   '头像上传失败: ': 'Avatar upload failed: ',
   '没有可用的安装包地址': 'No safe address for the installer',
+  '个人笔记': 'Notebook',
 }

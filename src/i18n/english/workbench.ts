@@ -392,4 +392,5 @@ export default {
   '小助手仅支持附带图片': 'Only images can be attached to the assistant.',
   '已自动忽略非图片文件': 'Skipped non-image file(s).',
   '添加图片失败': 'Failed to add image',
+  '关闭提示': 'Dismiss',
 }

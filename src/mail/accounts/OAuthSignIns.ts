@@ -15,6 +15,7 @@ import { sealAccountCredential } from './credentialSeal.ts'
 import { codeOf, MailAccountSyncClientError } from './errors.ts'
 import type { LiveRecord, MailAccountRecords } from './MailAccountRecords.ts'
 import type { MailOAuthClient } from './MailOAuthClient.ts'
+import { type RenewedSignIn, type RenewedSignIns, renewedSignIns } from './renewedSignIns.ts'
 
 /** A token that ends sooner is renewed before it is used. */
 const reserveMs = 60_000
@@ -24,8 +25,8 @@ const invalidResponse = (message: string) =>
 
 /** Mailboxes that are opened by a sign-in with their provider instead of a password. */
 export class OAuthSignIns {
-  /** Renewed sign-ins that the relay hasn't taken yet, with the envelope in whose place they belong. */
-  readonly #unstored = new Map<string, SignInSecret & { former: CredentialEnvelope }>()
+  readonly #unstored = new Map<string, SignInSecret & RenewedSignIn>()
+  readonly #recalls = new Map<string, Promise<void>>()
   readonly #storing = new Map<string, Promise<void>>()
   readonly #refreshes = new Map<string, Promise<string>>()
 
@@ -35,15 +36,36 @@ export class OAuthSignIns {
     private readonly writes: AccountWrites,
     private readonly cipher: AccountCipher,
     private readonly clock: Clock,
+    private readonly kept: RenewedSignIns = renewedSignIns,
   ) {}
 
   /** The secret of an account as it is now, be it stored or not. */
   async read(record: LiveRecord): Promise<AccountSecret> {
     const { id, credentialEnvelope } = record
+    const recall = this.#recalls.get(id) ?? this.#recall(record)
+    this.#recalls.set(id, recall)
+    await recall
     const renewed = this.#unstored.get(id)
     if (renewed && sameJson(renewed.former, credentialEnvelope)) return renewed
-    this.#unstored.delete(id)
+    if (renewed) this.#forget(id)
     return openSecret(this.cipher, record, credentialEnvelope)
+  }
+
+  /** Looks once for a sign-in that was renewed before the app was closed. */
+  async #recall(record: LiveRecord) {
+    const kept = await this.kept.get(record.id)
+    if (!kept) return
+    try {
+      const { secret, bundle } = await openSecret(this.cipher, record, kept.sealed)
+      if (bundle) this.#unstored.set(record.id, { secret, bundle, ...kept })
+    } catch {
+      // The account has another key by now.
+    }
+  }
+
+  #forget(id: string) {
+    this.#unstored.delete(id)
+    void this.kept.delete(id)
   }
 
   #isFresh = ({ expiresAt }: MailOAuthCredential) => expiresAt - this.clock.now() > reserveMs
@@ -65,7 +87,9 @@ export class OAuthSignIns {
       const { credentialEnvelope } = await this.client.refresh(given)
       const renewed = await openOAuthEnvelope(this.cipher, credentialEnvelope)
       // From now on the former sign-in may have ended, so this one is kept until the relay has it.
-      this.#unstored.set(id, { ...renewed, former })
+      const sealed = await sealAccountCredential(this.cipher, { id, email: config.email }, renewed.secret)
+      this.#unstored.set(id, { ...renewed, former, sealed })
+      await this.kept.set(id, { former, sealed })
       this.#store(id)
       return renewed.bundle.accessToken
     } catch (error) {
@@ -94,11 +118,9 @@ export class OAuthSignIns {
     const renewed = this.#unstored.get(id)
     const record = this.records.get(id)
     if (renewed && record && !record.deleted && sameJson(record.credentialEnvelope, renewed.former)) {
-      const { config, version } = record
-      const sealed = await sealAccountCredential(this.cipher, { id, email: config.email }, renewed.secret)
-      await this.writes.write(id, version, config, sealed)
+      await this.writes.write(id, record.version, record.config, renewed.sealed)
     }
-    if (this.#unstored.get(id) === renewed) this.#unstored.delete(id)
+    if (this.#unstored.get(id) === renewed) this.#forget(id)
   }
 
   async #renewedElsewhere(id: string, former: CredentialEnvelope) {

@@ -6,6 +6,7 @@ import { startSandbox } from '../../../sandbox/server.ts'
 import { mailAccountsOf } from '../../../sandbox/services/mail/accountList.ts'
 import type { MailAccountDirectory } from './MailAccountDirectory.ts'
 import { createMailAccountDirectory, mailDirectoryOf } from './mailDirectoryOf.ts'
+import type { RenewedSignIn } from './renewedSignIns.ts'
 
 const phone = testPhone(startSandbox)
 
@@ -205,6 +206,22 @@ describe('a sign-in with a provider', () => {
         expect(await here.credential(id)).toBe(renewed)
         expect((await stored(there, id))?.accessToken).toBe(renewed)
       })
+    })
+
+    test('is kept by the phone, sealed, when the app is closed before that', async () => {
+      const { ctl, id, name } = await endingSignIn()
+      const kept = new Map<string, RenewedSignIn>()
+      const start = () =>
+        createMailAccountDirectory(ctl.mailAccess!, undefined, {
+          get: async (key) => kept.get(key),
+          set: async (key, value) => void kept.set(key, value),
+          delete: async (key) => void kept.delete(key),
+        })
+      order('hinder', { account: name, request: 'PUT /account/mail-accounts/:id', times: 1, error: 'Down' })
+      const renewed = await start().credential(id)
+      expect([kept.size, JSON.stringify([...kept])]).toEqual([1, expect.not.stringContaining(renewed)])
+      expect(await start().credential(id)).toBe(renewed)
+      await vi.waitFor(() => expect(kept.size).toBe(0))
     })
 
     test('doesn’t take the place of a newer one from another device', async () => {

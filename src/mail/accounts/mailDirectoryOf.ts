@@ -8,17 +8,19 @@ import { MailAccountSyncClient } from './MailAccountSyncClient.ts'
 import { MailOAuthClient } from './MailOAuthClient.ts'
 import { OAuthSignIns } from './OAuthSignIns.ts'
 import type { Line } from './relayRequest.ts'
+import type { RenewedSignIns } from './renewedSignIns.ts'
 
 export function createMailAccountDirectory(
   access: AccountAccess,
   line: Line = { fetch: (input, init) => fetch(input, init), clock: systemClock },
+  kept?: RenewedSignIns,
 ) {
   const client = new MailAccountSyncClient(access.httpAuth, line)
   const oauth = new MailOAuthClient(access.httpAuth, line)
   const cipher = accountCipher(access)
   const records = new MailAccountRecords((after) => client.list(after))
   const writes = new AccountWrites((id, mutation) => client.put(id, mutation), records, line.clock)
-  const signIns = new OAuthSignIns(oauth, records, writes, cipher, line.clock)
+  const signIns = new OAuthSignIns(oauth, records, writes, cipher, line.clock, kept)
   return new MailAccountDirectory({ client, oauth, records, writes, signIns, cipher })
 }
 

@@ -63,7 +63,7 @@ export interface MailBackend {
     params: MailCommands[Method][0],
     timeoutMs?: number,
   ): Promise<MailCommands[Method][1]>
-  /** Gives up what is under way; its answers fail as outdated. */
+  /** Gives up what is under way for an account, or for all; every answer that was waited for is outdated then. */
   cancel(accountId?: string): void
   /** Ends the work for an account, or for all; `clear` deletes what is kept of their mail too. */
   release(accountId?: string, clear?: boolean): void

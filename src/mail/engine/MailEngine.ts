@@ -11,8 +11,8 @@ import { MailDirectError, mailCodeOf, staleError, toMailDirectError } from './Ma
 import type { MailDrafts } from './MailDrafts.ts'
 import type { MailRequests } from './MailRequests.ts'
 import type { MailRoute, RemoteMethod } from './MailRoute.ts'
-import type { MailMessage, MailSendResult, MailSyncProgress } from './mailRecords.ts'
-import type { ManualServers } from './manual/ManualServers.ts'
+import type { MailMessage, MailMessageRef, MailSendResult, MailSyncProgress } from './mailRecords.ts'
+import { isRelayAway, type ManualServers } from './manual/ManualServers.ts'
 import { readMessage } from './readPluginAnswers.ts'
 
 export interface EngineParts {
@@ -75,7 +75,7 @@ export class MailEngine implements MailBackend {
     'mail.sync': ({ accountId, mailboxes, older }, asking) =>
       this.#ask('mail.sync', accountId, definedFields({ mailboxes, older: older || undefined }), asking),
     'mail.message': ({ accountId, mailbox, uidValidity, uid }, asking) =>
-      this.#ask('mail.message', accountId, { mailbox, uidValidity, uid }, asking),
+      this.#read(accountId, { mailbox, uidValidity, uid }, asking),
     'mail.attachment': ({ accountId, mailbox, uidValidity, uid, index }, asking) =>
       this.#ask('mail.attachment', accountId, { mailbox, uidValidity, uid, index }, asking),
     'mail.sentRetry': ({ accountId, outboxId }, asking) =>
@@ -108,6 +108,20 @@ export class MailEngine implements MailBackend {
     const answer = await this.#run(method, found, params, asking)
     if (!asking.isCurrent()) throw staleError('Mail account changed; stale response discarded')
     return answer
+  }
+
+  /** The phone may have a mail that was read before, while nobody can tell what opens its mailbox. */
+  async #read(accountId: string, place: MailMessageRef, asking: Asking) {
+    try {
+      return await this.#ask('mail.message', accountId, place, asking)
+    } catch (error) {
+      if (!isRelayAway(error)) throw error
+      const found = await this.parts.lookup.find(accountId, false).catch(() => undefined)
+      if (!found || isGraphAccount(found)) throw error
+      return this.#run('mail.message', found, place, asking).catch(() => {
+        throw error
+      })
+    }
   }
 
   async #run<Method extends RemoteMethod>(

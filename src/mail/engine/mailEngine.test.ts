@@ -155,14 +155,13 @@ test('what was asked for before something was given up is outdated, its events t
 
 describe('the list of accounts', () => {
   test('is last time’s while the relay is away, without secrets, and leads to the same places', async () => {
-    const { accountId, command, ctl, phone: first } = await somebodysMail()
+    const { accountId, command, phone: first } = await somebodysMail()
     await command('mail.accounts', {})
     expect(first.store.keys()).toEqual(['tovra.mail.directory.["relay","ann"]'])
     expect(first.store.get(first.store.keys()[0]!)).not.toContain(secret)
 
-    const away = {
-      refresh: async () => refusal('mail_account_sync_unavailable')(),
-    } as unknown as MailAccountDirectory
+    const silent = async () => refusal('mail_account_sync_unavailable')()
+    const away = { refresh: silent, list: silent } as unknown as MailAccountDirectory
     const next = testMail(() => away, first)
     const list = await next.backend.command('mail.accounts', {})
     expect(list).toMatchObject({
@@ -172,7 +171,11 @@ describe('the list of accounts', () => {
     next.plugin.answer = () => ({ messages: [{ uid: 1, uidValidity: 2, mailbox: 'INBOX' }, { uid: 'x' }] })
     const { messages } = await next.backend.command('mail.messages', { accountId, mailbox: 'INBOX' })
     expect(messages).toMatchObject([{ uid: 1, subject: '', unread: false }])
-    expect(ctl.username).toBeTruthy()
+    next.plugin.answer = () => ({ message: { ...messages[0], text: 'Read before' } })
+    const reading = () => next.backend.command('mail.message', { accountId, ...messages[0]! })
+    expect((await reading()).message.text).toBe('Read before')
+    next.plugin.answer = refusal('AUTH_FAILED')
+    expect(await failure(reading())).toBe('mail_account_sync_unavailable')
   })
 
   test('says when servers of this phone stand in for an account', async () => {

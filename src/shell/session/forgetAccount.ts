@@ -42,6 +42,7 @@ const rooms: Rooms = {
   ownerless: [
     async () => (await import('#attention/answer/answerDrafts.ts')).forgetAnswerDrafts,
     async () => (await import('#forward/forgetForwards.ts')).forgetForwards,
+    async () => (await import('#mail/accounts/renewedSignIns.ts')).forgetRenewedSignIns,
     async () => (await import('#media/audio/messages/heardVoices.ts')).forgetHeardVoices,
     async () => (await import('#people/forgetPeople.ts')).forgetFaces,
     async () => (await import('#voice/dial/callReplies.ts')).forgetCallReplies,

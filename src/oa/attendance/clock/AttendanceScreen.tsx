@@ -31,10 +31,7 @@ interface Props extends OfficeViewProps {
 }
 
 /** A notice leads to its own day. The clock shows today's. */
-export function placeOf(
-  { attendanceDay: day, attendanceKind }: OfficeTarget = {},
-  today: string,
-): AttendancePlace {
+function placeOf({ attendanceDay: day, attendanceKind }: OfficeTarget = {}, today: string): AttendancePlace {
   if (attendanceKind === 'digest') return { view: 'stats', day }
   return day && day !== today ? { view: 'records', day } : { view: 'punch' }
 }

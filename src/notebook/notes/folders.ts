@@ -1,0 +1,74 @@
+import { type NotebookNote, type NotebookPage, pageOf } from './note.ts'
+
+/** Tags of what was saved from elsewhere in the app; the first that a page has decides its inbox. */
+export const notebookSourceTags = ['来自于AI', '来自于聊天', '来自于网页'] as const
+
+export type SourceTag = (typeof notebookSourceTags)[number]
+
+const labels = {
+  '来自于AI': ['来自 AI', 'From AI', 'ai'],
+  '来自于聊天': ['来自聊天', 'From Chat', 'chat'],
+  '来自于网页': ['来自网页', 'From Web', 'web'],
+} as const satisfies Record<SourceTag, readonly string[]>
+
+export const isSourceTag = (tag: string): tag is SourceTag =>
+  (notebookSourceTags as readonly string[]).includes(tag)
+
+export function sourceTagLabel(tag: string, english: boolean) {
+  const [chinese, inEnglish, tone] = labels[isSourceTag(tag) ? tag : '来自于网页']
+  return { label: english ? inEnglish : chinese, tone }
+}
+
+export const userTags = (tags: readonly string[]) => tags.filter((tag) => !isSourceTag(tag))
+
+export const normalizeFolderPath = (path: string) =>
+  path
+    .split('/')
+    .map((name) => name.trim())
+    .filter(Boolean)
+    .join('/')
+
+/** The inbox that a page lies in; one in a folder lies in none, nor does a locked note, which shows no page. */
+export function noteInboxTag(page: Pick<NotebookPage, 'folder' | 'tags'> | undefined): SourceTag | undefined {
+  if (!page || normalizeFolderPath(page.folder)) return undefined
+  return notebookSourceTags.find((tag) => page.tags.includes(tag))
+}
+
+export const movePageToFolder = (page: NotebookPage, folder: string): NotebookPage => ({
+  ...page,
+  folder: normalizeFolderPath(folder),
+  tags: userTags(page.tags),
+})
+
+/** The path and all that lie above it: a, a/b, a/b/c. */
+export function withAncestors(path: string) {
+  const names = path ? path.split('/') : []
+  return names.map((_, index) => names.slice(0, index + 1).join('/'))
+}
+
+export const inOrder = (paths: Iterable<string>) => [...new Set(paths)].sort((a, b) => a.localeCompare(b))
+
+/** Every folder there is: those made by the user, those with notes, and all above them. */
+export function folderPaths(notes: readonly NotebookNote[], explicit: readonly string[] = []) {
+  const used = notes.flatMap((note) => (note.deleted ? [] : (pageOf(note)?.folder ?? [])))
+  const paths = new Set([...explicit, ...used].map(normalizeFolderPath))
+  return inOrder([...paths].flatMap(withAncestors))
+}
+
+/** The most used first. */
+export function tagCounts(notes: readonly NotebookNote[]) {
+  const counts = new Map<string, number>()
+  for (const note of notes) {
+    for (const tag of (!note.deleted && pageOf(note)?.tags) || []) {
+      const name = tag.trim()
+      if (name) counts.set(name, (counts.get(name) ?? 0) + 1)
+    }
+  }
+  return [...counts]
+    .map(([tag, count]) => ({ tag, count }))
+    .sort((a, b) => b.count - a.count || a.tag.localeCompare(b.tag))
+}
+
+/** Where a folder's path leads after one of them got another name; the rest stays. */
+export const renamedPath = (path: string, from: string, to: string) =>
+  path === from || path.startsWith(`${from}/`) ? to + path.slice(from.length) : path

@@ -1,0 +1,77 @@
+/** What a user wrote, with where it lies. */
+export interface NotebookPage {
+  /** May be blank; `noteTitle` tells what is shown then. */
+  readonly title: string
+  readonly folder: string
+  readonly tags: readonly string[]
+  readonly markdown: string
+  readonly pinned: boolean
+}
+
+export interface EarlierPage {
+  readonly at: number
+  readonly page: NotebookPage
+}
+
+export interface NoteDocument {
+  readonly page: NotebookPage
+  /** Newest first. */
+  readonly history: readonly EarlierPage[]
+}
+
+/** Each in base64. */
+export interface NotebookCipher {
+  readonly salt: string
+  readonly iv: string
+  readonly data: string
+}
+
+export type NoteContent =
+  | { readonly document: NoteDocument; readonly cipher?: undefined }
+  | { readonly cipher: NotebookCipher; readonly document?: undefined }
+
+/** A note as the relay is told of it. */
+export interface ServerContent {
+  readonly title: string
+  readonly body: string
+  readonly attachments: readonly string[]
+}
+
+export interface NotebookNote {
+  readonly id: string
+  /** The relay's revision that this copy is based on; 0 when the relay never had it. */
+  readonly version: number
+  /** Rises with every change. */
+  readonly updated: number
+  /** The change that the relay hasn't confirmed yet. */
+  readonly mutation: string | null
+  readonly deleted?: true
+  /** The note that this one was split off from, or the id that its cipher is bound to. */
+  readonly sourceId?: string
+  readonly attachments?: readonly string[]
+  readonly content: NoteContent
+  /** The change that the relay may have got, though no answer came. */
+  readonly sent?: string
+  /** What `sent` was, once a newer change has taken its place: it is sent again before that. */
+  readonly unanswered?: { readonly mutation: string; readonly content: ServerContent | null }
+}
+
+export interface NotebookAccountState {
+  readonly notes: readonly NotebookNote[]
+  readonly cursor: number
+  readonly folders: readonly string[]
+}
+
+export const emptyNotebookState: NotebookAccountState = { notes: [], cursor: 0, folders: [] }
+
+/** Nothing for a locked note. */
+export const pageOf = ({ content }: NotebookNote): NotebookPage | undefined => content.document?.page
+
+/** The id that a note's cipher is bound to; it stays when the note is split off from another. */
+export const boundId = ({ id, sourceId }: Pick<NotebookNote, 'id' | 'sourceId'>) => sourceId ?? id
+
+export const newNotebookPage = (
+  title = '',
+  folder = '',
+  tags: readonly string[] = [],
+): NotebookPage => ({ title, folder, tags, markdown: '', pinned: false })

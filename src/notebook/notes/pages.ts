@@ -1,0 +1,25 @@
+import { sameJson } from '#shared/sameJson.ts'
+import { normalizeFolderPath } from './folders.ts'
+import type { NotebookPage } from './note.ts'
+
+/** A page as it is stored, whatever was typed. */
+export const normalPage = ({ title, folder, tags, markdown, pinned }: NotebookPage): NotebookPage => ({
+  title: title.trim(),
+  folder: normalizeFolderPath(folder),
+  tags: [...new Set(tags.map((tag) => tag.replace(/^#+/, '').trim()).filter(Boolean))],
+  markdown,
+  pinned: Boolean(pinned),
+})
+
+export const samePage = (one: NotebookPage | undefined, other: NotebookPage | undefined) =>
+  one !== undefined &&
+  other !== undefined &&
+  one.title === other.title &&
+  one.folder === other.folder &&
+  one.markdown === other.markdown &&
+  Boolean(one.pinned) === Boolean(other.pinned) &&
+  sameJson(one.tags, other.tags)
+
+/** Whether there is anything to keep. */
+export const pageHasContent = ({ title, folder, tags, markdown, pinned }: NotebookPage) =>
+  pinned || [title, folder, markdown, ...tags].some((text) => text.trim() !== '')
