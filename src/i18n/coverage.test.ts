@@ -53,6 +53,7 @@ const withoutEnglish = {
     'i18n/locale.ts',
     'im/data/send/Sending.ts',
     'im/home/historyFileName.ts',
+    'mail/icons/providers.ts',
     'media/audio/meeting/meetingCapture.ts',
     'pet/pets.ts',
     'shared/calls/callVoiceCatalogue.ts',

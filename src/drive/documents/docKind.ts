@@ -6,7 +6,7 @@ import { blockText, isWritable, withBlockText } from './blockText.ts'
 import { type CloudDoc, type CloudDocBlock, type CloudDocOp, readCloudDoc, readDocOp } from './cloudDoc.ts'
 import { newBlockId } from './newBlockId.ts'
 import { type RichTextNode, richTextPlain } from './richText.ts'
-import { mergedSince } from './textChange.ts'
+import { changeBetween, mergedSince } from './textChange.ts'
 
 /** Documents, for `SharedItem`: the place of somebody is the id of the block that they write in. */
 export const docKind: SharedKind<CloudDoc, CloudDocOp, string> = {
@@ -82,6 +82,9 @@ function remaining(op: CloudDocOp, doc: CloudDoc, known: readonly CloudDoc[]): C
 function lost(op: CloudDocOp, doc: CloudDoc, known: readonly CloudDoc[]): CloudDocOp | undefined {
   const block = doc.blocks.get(blockOf(op))
   if (op.t === 'block.del' || !block || sameContent(block.content, op.content)) return
+  const latest = known.at(-1)?.blocks.get(block.id)
+  // Who only takes words away has seen them.
+  if (!latest || changeBetween(blockText(latest), blockText(block)).text === '') return
   const both = withTheirs(op, block, known)
   if (!both || sameContent(both.content, block.content)) return
   return { t: 'block.set', block: block.id, kind: block.kind, content: both.content }

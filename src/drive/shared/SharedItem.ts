@@ -78,9 +78,9 @@ export class SharedItem<Item, Op, Place> extends Store<SharedView<Item, Place>> 
     this.path = `${kind.path}/${encodeURIComponent(id)}`
     const ops = (kept.get(this.path)?.ops ?? []).flatMap((op) => kind.readOp(op) ?? [])
     this.#isUnsure = ops.length > 0
-    this.#written = new WrittenOps(ops, kind, (unsent) =>
-      unsent.length > 0 ? kept.keep(this.path, { ops: unsent }) : kept.drop(this.path),
-    )
+    const keep = (unsent: readonly Op[]) =>
+      unsent.length > 0 ? kept.keep(this.path, { ops: unsent }) : kept.drop(this.path)
+    this.#written = new WrittenOps(ops, kind, keep, this.#parts.clock.now)
     this.#retry = new Retry(this.#again, { clock: this.#parts.clock, onLinkRestored: this.#onLineBack })
   }
 

@@ -1,9 +1,15 @@
 interface Row<Op> {
   op: Op
-  state: 'refused' | 'taken' | 'underWay' | 'waiting'
+  /** One that the relay's item shows is remembered for a while, for somebody may not have seen it yet. */
+  state: 'refused' | 'shown' | 'taken' | 'underWay' | 'waiting'
+  until?: number
 }
 
+/** So long somebody may go on writing in an item that is older than this one. */
+const overlapMs = 5_000
+
 const isSent = ({ state }: Row<unknown>) => state === 'taken' || state === 'underWay'
+const isHere = ({ state }: Row<unknown>) => state === 'refused' || state === 'waiting'
 
 /** What a table or a document does with changes. */
 export interface OpRules<Item, Op> {
@@ -13,7 +19,7 @@ export interface OpRules<Item, Op> {
   merge: (older: Op, newer: Op) => Op | undefined
   /**
    * What is left to send of a change, now that the item is this one: nothing if it shows it already. When the relay has
-   * just sent another item, `known` is how it may have been when somebody else changed it, the oldest first.
+   * just sent it, `known` is how it may have been when somebody else changed it, the oldest first.
    */
   remaining: (op: Op, item: Item, known: readonly Item[]) => Op | undefined
   /** The same for a change that the relay has taken, but that somebody may have written over without having seen it. */
@@ -23,12 +29,15 @@ export interface OpRules<Item, Op> {
 /** What somebody has written and the relay's item doesn't show yet, in its order. */
 export class WrittenOps<Item, Op> {
   #rows: readonly Row<Op>[]
+  /** How the item was lately. */
+  #versions: readonly { item: Item; at: number }[] = []
 
   constructor(
     kept: readonly Op[],
     private readonly rules: OpRules<Item, Op>,
     /** Stores what the relay hasn't taken, so that it outlives the page. */
     private readonly keep: (ops: readonly Op[]) => void,
+    private readonly now: () => number,
   ) {
     this.#rows = kept.map((op) => ({ op, state: 'waiting' }))
   }
@@ -71,27 +80,47 @@ export class WrittenOps<Item, Op> {
     this.#set([])
   }
 
-  /** The relay has sent another item, which it had after it took the changes that are `over`. */
-  arrived(loaded: Item, before: Item | undefined, over: readonly Op[]): Item {
-    const { apply, lost, merge } = this.rules
-    const known = before === undefined ? [] : [before]
-    for (const { op } of this.#rows.filter(isSent)) if (known.length > 0) known.push(apply(known.at(-1)!, op))
+  /** The relay has sent its item anew; it had taken the changes in `over` by then. */
+  arrived(loaded: Item, before: Item | undefined, over: readonly Op[]) {
+    const { lost, merge } = this.rules
+    this.#remember(before)
+    const known = this.#versions.map(({ item }) => item)
+    const anew = new Set<Op>()
     const rows = this.#rows.flatMap((row, at): Row<Op>[] => {
-      if (!over.includes(row.op)) return [row]
+      if (row.state !== 'shown' && !over.includes(row.op)) return [row]
       const isOutdated = this.#rows.slice(at + 1).some(({ op }) => merge(row.op, op))
-      const op = isOutdated ? undefined : lost?.(row.op, loaded, known)
-      return op ? [{ op, state: 'waiting' }] : []
+      const until = row.until ?? this.now() + overlapMs
+      if (!lost || isOutdated || until < this.now()) return []
+      const op = lost(row.op, loaded, known)
+      if (!op) return [{ op: row.op, state: 'shown', until }]
+      anew.add(op)
+      return [{ op, state: 'waiting' }]
     })
     this.#set(rows)
-    return this.over(loaded, known)
+    this.#lay(loaded, (op) => (anew.has(op) ? [] : known))
+  }
+
+  #remember(before: Item | undefined) {
+    if (before === undefined) return
+    const at = this.now()
+    let item: Item = before
+    const versions = [{ item, at }]
+    for (const { op } of this.#rows.filter(isSent)) {
+      item = this.rules.apply(item, op)
+      versions.push({ item, at })
+    }
+    this.#versions = [...this.#versions.filter((version) => version.at >= at - overlapMs), ...versions]
   }
 
   /** The relay's item with all that was written. What it shows already is let go. */
-  over(loaded: Item, known: readonly Item[] = []): Item {
+  over = (loaded: Item): Item => this.#lay(loaded, () => [])
+
+  #lay(loaded: Item, knownTo: (op: Op) => readonly Item[]): Item {
     const { apply, remaining } = this.rules
     let item = loaded
     const rows = this.#rows.flatMap((row) => {
-      const op = isSent(row) ? row.op : remaining(row.op, item, known)
+      if (row.state === 'shown') return [row]
+      const op = isSent(row) ? row.op : remaining(row.op, item, knownTo(row.op))
       if (!op) return []
       item = apply(item, op)
       return [op === row.op ? row : { ...row, op }]
@@ -102,8 +131,8 @@ export class WrittenOps<Item, Op> {
 
   /** A change joins an older one that is still here, so that the older never arrives after the newer. */
   readonly #joined = (rows: readonly Row<Op>[], row: Row<Op>): readonly Row<Op>[] => {
-    if (isSent(row)) return [...rows, row]
-    for (const older of rows.filter((one) => !isSent(one)).reverse()) {
+    if (!isHere(row)) return [...rows, row]
+    for (const older of rows.filter(isHere).reverse()) {
       const op = this.rules.merge(older.op, row.op)
       if (op) return rows.map((one) => (one === older ? { op, state: row.state } : one))
     }
@@ -113,6 +142,6 @@ export class WrittenOps<Item, Op> {
   #set(rows: readonly Row<Op>[]) {
     if (rows.length === this.#rows.length && rows.every((row, at) => row === this.#rows[at])) return
     this.#rows = rows
-    this.keep(rows.filter(({ state }) => state !== 'taken').map(({ op }) => op))
+    this.keep(rows.filter((row) => isHere(row) || row.state === 'underWay').map(({ op }) => op))
   }
 }

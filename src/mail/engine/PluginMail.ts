@@ -52,8 +52,9 @@ export class PluginMail implements MailRoute {
   }
 
   async release(accountId: string | undefined, clear: boolean) {
+    // At once, before the next one to use the plug-in asks for anything.
+    await this.plugin().release({ ...(accountId !== undefined && { accountId }), clear })
     const listening = accountId === undefined ? this.#listening : undefined
     for (const handle of (await listening) ?? []) await handle.remove()
-    await this.plugin().release({ ...(accountId !== undefined && { accountId }), clear })
   }
 }

@@ -1,8 +1,8 @@
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { type MailDirectPlugin, mailDirectPlugin } from '#platform/plugins/mailDirect.ts'
+import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { LateController } from '#relay/http/SignedIn.ts'
-import { signedInTo } from '#relay/http/SignedIn.ts'
 import { serviceOf } from '#relay/http/signIn.ts'
 import type { AccountAccess } from '#relay/link.ts'
 import type { MailAccountDirectory } from '../accounts/MailAccountDirectory.ts'
@@ -46,7 +46,7 @@ const handOffs = new HandOffs(systemClock)
 /** The phone's mail plug-in calls it by this name. */
 Object.assign(globalThis, { __tovraTakeMailProfile: handOffs.take })
 
-export function createMailBackend({ clock, scope, outbox, ...given }: Surroundings): MailEngine {
+export function createMailBackend({ clock, scope, handOffs, ...given }: Surroundings): MailEngine {
   const requests = new MailRequests()
   const isOver = () => requests.isOver
   const plugin = () => {
@@ -66,7 +66,8 @@ export function createMailBackend({ clock, scope, outbox, ...given }: Surroundin
   const servers = new SharedServers(directory)
   const copy = new DirectoryCopy(given.store, scope, isOver)
   const lookup = new AccountLookup(directory, device, servers, copy)
-  const replay = new ManualReplay({ directory, servers, outbox, scope })
+  const manual = { directory, servers, scope, outbox: given.outbox }
+  const replay = new ManualReplay(manual)
   const heard = {
     progress: (event: Parameters<MailEngine['emitProgress']>[0]) => engine.emitProgress(event),
     body: (event: Parameters<MailEngine['heardBody']>[0]) => engine.heardBody(event),
@@ -75,23 +76,14 @@ export function createMailBackend({ clock, scope, outbox, ...given }: Surroundin
     ...{ clock, directory, requests, lookup, requireApp: plugin },
     drafts: new MailDrafts(clock),
     listing: new AccountListing({ directory, device, servers, copy, lookup, replay: replay.replayEdits }),
-    plugin: new PluginMail(plugin, given.handOffs, scope, heard),
+    plugin: new PluginMail(plugin, handOffs, scope, heard),
     graph: new GraphMailBackend({
       ...{ clock, fetch: given.fetch, progress: heard.progress },
       indexes: new GraphIndexes(given.indexes, clock),
     }),
     manual: new ManualServers({
-      ...{
-        plugin,
-        directory,
-        device,
-        servers,
-        outbox,
-        scope,
-        isOver,
-        look: given.look,
-        handOffs: given.handOffs,
-      },
+      ...manual,
+      ...{ plugin, device, handOffs, isOver, look: given.look },
     }),
   })
   return engine
@@ -99,35 +91,37 @@ export function createMailBackend({ clock, scope, outbox, ...given }: Surroundin
 
 type MailController = LateController & { mailAccess: AccountAccess | undefined }
 
-let current: { signIn: object; backend: MailEngine } | undefined
+let current: MailEngine | undefined
+
+const placeFor = perSignIn((ctl: MailController, account, signIn) => ({
+  backend: undefined as MailEngine | undefined,
+  directory: () => (signIn.isCurrent() ? mailDirectoryOf(ctl) : undefined),
+  scope() {
+    const service = serviceOf(ctl)
+    return service && account ? JSON.stringify([service, account.toLowerCase()]) : ''
+  },
+}))
 
 /** The mail of whoever is signed in: one object until it is released or somebody else comes. */
 export function mailBackendOf(ctl: MailController): MailBackend {
-  const signIn = signedInTo(ctl)
-  if (current?.signIn === signIn && !current.backend.isOver) return current.backend
-  current?.backend.release()
-  const backend = createMailBackend({
-    directory: () => (signIn.isCurrent() ? mailDirectoryOf(ctl) : undefined),
-    scope() {
-      const service = serviceOf(ctl)
-      return service && signIn.me ? JSON.stringify([service, signIn.me.toLowerCase()]) : ''
-    },
+  const place = placeFor(ctl)
+  if (place.backend && !place.backend.isOver) return place.backend
+  current?.release()
+  current = createMailBackend({
+    ...{ directory: place.directory, scope: place.scope, handOffs, look: formLook },
     plugin: mailDirectPlugin,
     clock: systemClock,
     store: keyValue,
     fetch: (input, init) => fetch(input, init),
     indexes: graphIndexFolder(),
     outbox: manualOutbox,
-    handOffs,
-    look: formLook,
   })
-  current = { signIn, backend }
-  return backend
+  place.backend = current
+  return current
 }
 
 /** Settles when nobody's mail is at work any more. */
 export async function endMailBackend() {
-  const ended = current?.backend.end()
+  await current?.end()
   current = undefined
-  await ended
 }

@@ -6,9 +6,9 @@ export const notebookSourceTags = ['来自于AI', '来自于聊天', '来自于�
 export type SourceTag = (typeof notebookSourceTags)[number]
 
 const labels = {
-  '来自于AI': ['来自 AI', 'From AI', 'ai'],
-  '来自于聊天': ['来自聊天', 'From Chat', 'chat'],
-  '来自于网页': ['来自网页', 'From Web', 'web'],
+  来自于AI: ['来自 AI', 'From AI', 'ai'],
+  来自于聊天: ['来自聊天', 'From Chat', 'chat'],
+  来自于网页: ['来自网页', 'From Web', 'web'],
 } as const satisfies Record<SourceTag, readonly string[]>
 
 export const isSourceTag = (tag: string): tag is SourceTag =>

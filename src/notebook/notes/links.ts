@@ -68,7 +68,9 @@ const unescapedWikiLink: typeof wikiLink = (text) => {
 }
 
 const encodedTarget = (target: string) =>
-  encodeURIComponent(target.toWellFormed()).replaceAll('(', '%28').replaceAll(')', '%29')
+  encodeURIComponent(target.replace(/\p{Surrogate}/gu, '\uFFFD'))
+    .replaceAll('(', '%28')
+    .replaceAll(')', '%29')
 
 export const noteLinkTargets = (markdown: string) => noteOutline(markdown).targets
 

@@ -43,7 +43,7 @@ export const codeSpan: Kind = (text) => (at) => {
   if (text[at] !== '`') return undefined
   const start = runEnd(text, at)
   const close = text.indexOf('`', start)
-  if (close < 0) return { end: text.length }
+  if (close < 0) return { end: start }
   const end = runEnd(text, close)
   if (end - close !== start - at) return { end: start }
   return { end, parts: [text.slice(at, end), text.slice(start, close)] }

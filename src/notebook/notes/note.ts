@@ -50,19 +50,19 @@ export interface NotebookNote {
   readonly sourceId?: string
   readonly attachments?: readonly string[]
   readonly content: NoteContent
-  /** The change that the relay may have got, though no answer came. */
-  readonly sent?: string
-  /** What `sent` was, once a newer change has taken its place: it is sent again before that. */
+  /** The pending change was sent, and its answer hasn't come. */
+  readonly sent?: true
+  /** What was sent without an answer before a newer change took its place: it is sent again before that. */
   readonly unanswered?: { readonly mutation: string; readonly content: ServerContent | null }
 }
 
 export interface NotebookAccountState {
   readonly notes: readonly NotebookNote[]
+  /** How far the relay's changes were read. */
   readonly cursor: number
+  /** Folders that the user made, with notes or without. */
   readonly folders: readonly string[]
 }
-
-export const emptyNotebookState: NotebookAccountState = { notes: [], cursor: 0, folders: [] }
 
 /** Nothing for a locked note. */
 export const pageOf = ({ content }: NotebookNote): NotebookPage | undefined => content.document?.page
@@ -70,8 +70,10 @@ export const pageOf = ({ content }: NotebookNote): NotebookPage | undefined => c
 /** The id that a note's cipher is bound to; it stays when the note is split off from another. */
 export const boundId = ({ id, sourceId }: Pick<NotebookNote, 'id' | 'sourceId'>) => sourceId ?? id
 
-export const newNotebookPage = (
-  title = '',
-  folder = '',
-  tags: readonly string[] = [],
-): NotebookPage => ({ title, folder, tags, markdown: '', pinned: false })
+export const newNotebookPage = (title = '', folder = '', tags: readonly string[] = []): NotebookPage => ({
+  title,
+  folder,
+  tags,
+  markdown: '',
+  pinned: false,
+})

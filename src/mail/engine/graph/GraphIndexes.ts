@@ -10,7 +10,7 @@ export interface IndexFolder {
   removeAll(): Promise<void>
 }
 
-const pauseMs = 3000
+const pauseMs = 10_000
 const fileOf = (accountId: string) => `${accountId}.json`
 
 /** The indexes in memory, and a file for each. An index has some megabytes, so that it isn't written more often than needed. */

@@ -123,10 +123,16 @@ describe('mail at Microsoft', () => {
   })
 
   test('can be fetched again at once after somebody gave up', async () => {
-    const { accountId, backend, command } = await mailAtMicrosoft(200)
+    let isSlow = true
+    const { accountId, backend, command } = await mailAtMicrosoft(60, async (input, init) => {
+      if (isSlow && String(input).includes('skip='))
+        await new Promise((_, reject) => init!.signal!.addEventListener('abort', reject))
+      return playedService(input, init)
+    })
     const first = failure(command('mail.sync', { accountId }))
     await new Promise<void>((resolve) => backend.onSyncProgress(() => resolve()))
     expect(await failure(command('mail.sync', { accountId }))).toBe('MAIL_DIRECT_BUSY')
+    isSlow = false
     backend.cancel(accountId)
     expect(await failure(command('mail.sync', { accountId }))).toBe('done')
     expect(await first).toMatch(/MAIL_DIRECT_(STALE|CANCELLED)/)

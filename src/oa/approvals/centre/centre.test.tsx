@@ -98,3 +98,26 @@ test('a notice opens its approval, also one that no list has; a foreign one says
   const other = await open(none, { approval: 'elsewhere' })
   await expect.element(other.getByRole('alert')).toBeVisible()
 })
+
+test('what went on is marked as seen once it is in sight, and again after a failure', async () => {
+  const orgs = (mineUpdated: number) => ({
+    orgs: [{ id: 'o1', name: '青桐设计', memberCount: 3, mineUpdated }],
+  })
+  const outcomes = [502, { ok: true }]
+  const seen = vi.fn(() => {
+    const outcome = outcomes.shift()!
+    if (outcome !== 502) page.office.replies['GET /app/oa/orgs'] = orgs(0)
+    return outcome
+  })
+  const page = await open({ 'GET /app/oa/orgs': orgs(2), 'POST /app/oa/orgs/o1/mine-seen': seen })
+  const mine = page.getByRole('tab', { name: /我发起的/ })
+  await expect.element(mine).toHaveAccessibleName(/有新进展/)
+  expect(seen).not.toHaveBeenCalled()
+  await mine.click()
+  await vi.waitFor(() => expect(seen).toHaveBeenCalledOnce())
+  await vi.waitFor(() => {
+    document.dispatchEvent(new Event('visibilitychange'))
+    expect(seen).toHaveBeenCalledTimes(2)
+  })
+  await expect.element(mine).not.toHaveAccessibleName(/有新进展/)
+})

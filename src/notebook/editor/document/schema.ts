@@ -1,0 +1,156 @@
+import { type DOMOutputSpec, Schema } from 'prosemirror-model'
+
+const textOf = (element: HTMLElement, name: string) => element.getAttribute(name) ?? ''
+
+/** Only these lead anywhere when they are tapped. */
+export const opensSafely = (href: string) => /^(?:https?:|mailto:|tel:)/i.test(href)
+
+const tagged = (tag: string) => (): DOMOutputSpec => [tag, 0]
+
+/**
+ * What a note is made of: exactly what its markdown can say. The items of a list therefore hold one line of text and
+ * deeper lists.
+ */
+export const schema = new Schema({
+  nodes: {
+    doc: { content: 'block+' },
+    paragraph: { group: 'block', content: 'inline*', parseDOM: [{ tag: 'p' }], toDOM: tagged('p') },
+    heading: {
+      group: 'block',
+      content: '(text | wikiLink)*',
+      attrs: { level: { default: 1 } },
+      defining: true,
+      parseDOM: [1, 2, 3, 4, 5, 6].map((level) => ({ tag: `h${level}`, attrs: { level } })),
+      toDOM: ({ attrs }) => [`h${attrs.level}`, 0],
+    },
+    codeBlock: {
+      group: 'block',
+      content: 'text*',
+      marks: '',
+      attrs: { language: { default: null } },
+      code: true,
+      defining: true,
+      parseDOM: [{ tag: 'pre', preserveWhitespace: 'full' }],
+      toDOM: () => ['pre', { spellcheck: 'false' }, ['code', 0]],
+    },
+    horizontalRule: { group: 'block', parseDOM: [{ tag: 'hr' }], toDOM: () => ['hr'] },
+    noteImage: {
+      group: 'block',
+      attrs: { src: { default: '' }, alt: { default: '' } },
+      draggable: true,
+      parseDOM: [
+        {
+          tag: 'img[src]',
+          getAttrs: (image) => {
+            const src = textOf(image, 'src')
+            return /^(?:https?|nb-att):/.test(src) && { src, alt: textOf(image, 'alt') }
+          },
+        },
+      ],
+      toDOM: ({ attrs }) => ['img', attrs],
+    },
+    blockquote: {
+      group: 'block',
+      content: 'block+',
+      defining: true,
+      parseDOM: [{ tag: 'blockquote' }],
+      toDOM: tagged('blockquote'),
+    },
+    taskList: {
+      group: 'block list',
+      content: 'taskItem+',
+      parseDOM: [{ tag: 'ul[data-tasks]', priority: 60 }],
+      toDOM: () => ['ul', { 'data-tasks': '' }, 0],
+    },
+    bulletList: {
+      group: 'block list',
+      content: 'listItem+',
+      parseDOM: [{ tag: 'ul' }],
+      toDOM: tagged('ul'),
+    },
+    orderedList: {
+      group: 'block list',
+      content: 'listItem+',
+      attrs: { start: { default: 1 } },
+      parseDOM: [{ tag: 'ol', getAttrs: (list) => ({ start: (list as HTMLOListElement).start ?? 1 }) }],
+      toDOM: ({ attrs }) => ['ol', attrs.start === 1 ? {} : { start: attrs.start }, 0],
+    },
+    listItem: {
+      content: 'paragraph list*',
+      defining: true,
+      parseDOM: [{ tag: 'li' }],
+      toDOM: tagged('li'),
+    },
+    taskItem: {
+      content: 'paragraph list*',
+      attrs: { checked: { default: false } },
+      defining: true,
+      parseDOM: [
+        {
+          tag: 'li[data-checked]',
+          priority: 60,
+          getAttrs: (item) => ({ checked: textOf(item, 'data-checked') === 'true' }),
+        },
+      ],
+      toDOM: ({ attrs }) => ['li', { 'data-checked': String(attrs.checked) }, 0],
+    },
+    text: { group: 'inline' },
+    hardBreak: {
+      group: 'inline',
+      inline: true,
+      selectable: false,
+      linebreakReplacement: true,
+      leafText: () => '\n',
+      parseDOM: [{ tag: 'br' }],
+      toDOM: () => ['br'],
+    },
+    wikiLink: {
+      group: 'inline',
+      inline: true,
+      attrs: { target: { default: '' }, alias: { default: '' } },
+      leafText: ({ attrs }) => attrs.alias || attrs.target,
+      parseDOM: [
+        {
+          tag: 'button[data-wikilink-target]',
+          getAttrs: (button) => ({
+            target: textOf(button, 'data-wikilink-target'),
+            alias: textOf(button, 'data-wikilink-alias'),
+          }),
+        },
+      ],
+      toDOM: ({ attrs: { target, alias } }) => [
+        'button',
+        { 'type': 'button', 'data-wikilink-target': target, 'data-wikilink-alias': alias, 'title': target },
+        alias || target,
+      ],
+    },
+  },
+  marks: {
+    link: {
+      attrs: { href: {} },
+      inclusive: false,
+      parseDOM: [{ tag: 'a[href]', getAttrs: (link) => ({ href: textOf(link, 'href') }) }],
+      toDOM: ({ attrs: { href } }) => [
+        'a',
+        opensSafely(href) ? { href, target: '_blank', rel: 'noreferrer', title: href } : { title: href },
+        0,
+      ],
+    },
+    underline: { parseDOM: [{ tag: 'u' }], toDOM: tagged('u') },
+    strike: { parseDOM: [{ tag: 's, del, strike' }], toDOM: tagged('s') },
+    bold: {
+      parseDOM: [{ tag: 'strong' }, { tag: 'b' }, { style: 'font-weight=bold' }, { style: 'font-weight=700' }],
+      toDOM: tagged('strong'),
+    },
+    italic: { parseDOM: [{ tag: 'em, i' }, { style: 'font-style=italic' }], toDOM: tagged('em') },
+    code: { code: true, parseDOM: [{ tag: 'code' }], toDOM: tagged('code') },
+    /** A mark that was written as itself, with a backslash. */
+    escaped: {
+      inclusive: false,
+      parseDOM: [{ tag: 'span[data-escaped]' }],
+      toDOM: () => ['span', { 'data-escaped': '' }, 0],
+    },
+  },
+})
+
+export const { nodes, marks } = schema

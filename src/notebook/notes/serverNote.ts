@@ -1,0 +1,117 @@
+import { parseJson } from '#shared/json.ts'
+import { isCount, isRecord } from '#shared/records.ts'
+import {
+  boundId,
+  type EarlierPage,
+  type NotebookCipher,
+  type NotebookNote,
+  type NotebookPage,
+  pageOf,
+  type ServerContent,
+} from './note.ts'
+
+export const notebookMetaPrefix = '<!-- tovra-notebook-v1 '
+const metaEnd = ' -->\n'
+const lockedTitle = 'Locked note'
+
+/** How many earlier pages a note keeps. */
+export const longestHistory = 40
+const snapshotIntervalMs = 45_000
+
+/** A note as the relay has it. */
+export interface ServerRow {
+  id: string
+  revision: number
+  updatedAt: number
+  /** Nothing for one that was deleted. */
+  content: ServerContent | null
+}
+
+const textsOf = (value: unknown) =>
+  Array.isArray(value) && value.every((item): item is string => typeof item === 'string') ? value : undefined
+
+export function readServerRow(value: unknown): ServerRow | undefined {
+  if (!isRecord(value)) return undefined
+  const { id, revision, updatedAt } = value
+  const content = value.content === null ? null : readContent(value.content)
+  const isWhole = typeof id === 'string' && id && isCount(revision) && Number.isFinite(updatedAt)
+  return isWhole && content !== undefined
+    ? { id, revision, updatedAt: updatedAt as number, content }
+    : undefined
+}
+
+function readContent(value: unknown): ServerContent | undefined {
+  if (!isRecord(value)) return undefined
+  const { title, body, attachments = [] } = value
+  const ids = textsOf(attachments)
+  return typeof title === 'string' && typeof body === 'string' && ids
+    ? { title, body, attachments: ids }
+    : undefined
+}
+
+export function noteToServer(
+  note: Pick<NotebookNote, 'id' | 'sourceId' | 'content' | 'attachments'>,
+): ServerContent {
+  const { document, cipher } = note.content
+  const { title, markdown, folder, tags, pinned } = document?.page ?? { title: lockedTitle, markdown: '' }
+  const { salt, iv, data } = cipher ?? {}
+  const about = document
+    ? { folder, tags, ...(pinned && { pinned: true }) }
+    : { cipher: { salt, iv, data }, sourceId: boundId(note) }
+  const meta = encodeURIComponent(JSON.stringify(about)).replaceAll('-', '%2D')
+  return {
+    title,
+    body: `${notebookMetaPrefix}${meta}${metaEnd}${markdown}`,
+    attachments: note.attachments ?? [],
+  }
+}
+
+/** The relay's copy in place of the phone's, whose page stays in the history. */
+export function noteFromServer(row: ServerRow, previous?: NotebookNote): NotebookNote | undefined {
+  const { id, revision, updatedAt, content } = row
+  if (!content) return undefined
+  const { title, attachments } = content
+  const note = { id, version: revision, updated: updatedAt, mutation: null, attachments }
+  const { meta, markdown } = readBody(content.body)
+  const cipher = readCipher(meta.cipher)
+  if (cipher) return { ...note, sourceId: String(meta.sourceId ?? id), content: { cipher } }
+  const folder = typeof meta.folder === 'string' ? meta.folder : undefined
+  const tags = textsOf(meta.tags)
+  const page: NotebookPage =
+    folder !== undefined && tags
+      ? { title, markdown, folder, tags, pinned: meta.pinned === true }
+      : { title, markdown: content.body, folder: '', tags: [], pinned: false }
+  return { ...note, content: { document: { page, history: historyAfter(previous) } } }
+}
+
+function readBody(body: string): { meta: Record<string, unknown>; markdown: string } {
+  const end = body.startsWith(notebookMetaPrefix) ? body.indexOf(metaEnd, notebookMetaPrefix.length) : -1
+  const meta = end < 0 ? undefined : parseJson(decoded(body.slice(notebookMetaPrefix.length, end)))
+  return isRecord(meta) ? { meta, markdown: body.slice(end + metaEnd.length) } : { meta: {}, markdown: body }
+}
+
+function decoded(text: string) {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return ''
+  }
+}
+
+function readCipher(value: unknown): NotebookCipher | undefined {
+  const { salt, iv, data } = isRecord(value) ? value : {}
+  return typeof salt === 'string' && typeof iv === 'string' && typeof data === 'string'
+    ? { salt, iv, data }
+    : undefined
+}
+
+function historyAfter(previous: NotebookNote | undefined): readonly EarlierPage[] {
+  const page = previous && pageOf(previous)
+  if (!page) return []
+  const [last, ...older] = previous.content.document!.history
+  const replaced = { at: previous.updated, page }
+  if (!last) return [replaced]
+  // While somebody types on another device, a new text comes every few seconds; one in 45 s is kept.
+  const isCrowded = older[0] !== undefined && replaced.at - older[0].at < snapshotIntervalMs
+  return [replaced, ...(isCrowded ? [] : [last]), ...older].slice(0, longestHistory)
+}

@@ -1,0 +1,75 @@
+import { encodeImage } from '#media/capture/encodeImage.ts'
+import { pictureTypeOf } from '#media/capture/imagePayload.ts'
+import { mediaFailureText } from '#media/mediaFailures.ts'
+import { openMediaPicker } from '#media/picker/openMediaPicker.ts'
+import { ByteBudgetLru } from '#shared/ByteBudgetLru.ts'
+import { base64ToBytes } from '#shared/text/base64.ts'
+import { notebookTr } from '../notebookTr.ts'
+
+/** A request to the notebook's part of the relay; it fails with a text for the user. */
+export type NotebookRequest = (
+  method: 'GET' | 'POST',
+  path: string,
+  body?: object,
+) => Promise<Record<string, unknown>>
+
+const path = '/app/notebook/attachments'
+const isId = (id: unknown): id is string => typeof id === 'string' && /^[\w-]{1,100}$/.test(id)
+
+/** Addresses of pictures that were seen lately, apart for each notebook. */
+const seen = new WeakMap<NotebookRequest, ByteBudgetLru<string>>()
+
+function seenThrough(request: NotebookRequest) {
+  let pictures = seen.get(request)
+  if (!pictures) {
+    pictures = new ByteBudgetLru({ sizeOf: (address) => address.length, budgetBytes: 24 * 1024 * 1024 })
+    seen.set(request, pictures)
+  }
+  return pictures
+}
+
+/** Lets the user choose a picture for a note. */
+export async function pickNoteImage(): Promise<File | undefined> {
+  const { items } = await openMediaPicker({
+    entry: 'notebook',
+    kinds: 'image',
+    single: true,
+    confirm: '完成',
+    fullHint: '',
+  })
+  try {
+    const read = await items[0]?.readFile()
+    if (!read || read.ok) return read?.file
+    const reason = mediaFailureText(read.reason, 1, read.detail)
+    if (reason === '') return undefined
+    throw new Error(reason ?? mediaFailureText('read_failed'))
+  } finally {
+    for (const item of items) item.release()
+  }
+}
+
+/** Keeps a picture at the relay, made small enough to get there in time. */
+export async function uploadNoteImage(request: NotebookRequest, file: File) {
+  const picture = await encodeImage(file)
+  if (!picture) throw new Error(mediaFailureText('decode_failed'))
+  const { mediaType: type, dataBase64: data } = picture
+  const name = file.name.replace(/\s+/g, ' ').trim() || notebookTr('图片')
+  const { id } = await request('POST', path, { name, type, data })
+  if (!isId(id)) throw new Error(notebookTr('图片上传失败'))
+  seenThrough(request).set(id, addressOf(type, data))
+  return { id, name }
+}
+
+/** An address that shows a picture of a note. */
+export async function loadNoteAttachment(request: NotebookRequest, id: string) {
+  const known = seenThrough(request).get(id)
+  if (known) return known
+  const { data } = await request('GET', `${path}/${id}`)
+  const type = typeof data === 'string' && pictureTypeOf(base64ToBytes(data))
+  if (!type) throw new Error(notebookTr('图片暂无法加载'))
+  const address = addressOf(type, data)
+  seenThrough(request).set(id, address)
+  return address
+}
+
+const addressOf = (type: string, data: string) => `data:${type};base64,${data}`

@@ -1,0 +1,224 @@
+import { onPageSeen } from '#platform/appLifecycle.ts'
+import { type Clock, systemClock } from '#platform/clock.ts'
+import { network as phoneNetwork } from '#platform/network.ts'
+import { randomId } from '#platform/randomId.ts'
+import { Listeners } from '#shared/Listeners.ts'
+import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
+import { Store } from '#shared/Store.ts'
+import type { NotebookNote, NotebookPage } from '../notes/note.ts'
+import {
+  changeNotePage,
+  createNotebookFolder,
+  deleteNote,
+  isCopyOf,
+  type NoteEdit,
+  removeNotebookFolder,
+  renameNotebookFolder,
+  type SavedNote,
+  saveNoteContent,
+} from './changes.ts'
+import { NotebookCopy } from './NotebookCopy.ts'
+import { NotebookTable } from './NotebookTable.ts'
+import { isSilence, NotebookFailure, type NotebookRequest } from './notebookRequest.ts'
+import { loadNoteRevisions, syncNotebook } from './syncNotebook.ts'
+
+/** "offline" means that no answer came; whatever else went wrong stands in the error alone. */
+export type SyncStatus = 'idle' | 'saving' | 'pending' | 'synced' | 'offline'
+
+export interface NotebookView {
+  /** Whether the phone's notes have been read. */
+  loaded: boolean
+  /** All that aren't deleted. A note stays the same object until something of it changes. */
+  notes: readonly NotebookNote[]
+  /** Folders that the user made. */
+  folders: readonly string[]
+  sync: {
+    status: SyncStatus
+    /** What was wrong with the last run. */
+    error?: string
+  }
+}
+
+export interface NotebookWorld {
+  request: NotebookRequest
+  /** Calls back when the relay tells of changes. */
+  onChanged(listener: () => void): () => void
+  isSignedIn(): boolean
+  /** Tells each time whether something waits for the relay. */
+  noteUnsent?(isUnsent: boolean): void
+  clock?: Clock
+  newId?(): string
+  network?: Pick<typeof phoneNetwork, 'isDown' | 'onChange'>
+  onSeen?(listener: () => void): () => void
+}
+
+const syncIntervalMs = 30_000
+
+/**
+ * The notes of one account at one relay. Every change is stored on the phone first and then sent, also when nobody looks
+ * at the notebook any more.
+ */
+export class Notebook extends Store<NotebookView> {
+  readonly request: NotebookRequest
+  readonly #copy: NotebookCopy
+  readonly #clock: Clock
+  readonly #network: NonNullable<NotebookWorld['network']>
+  readonly #inTurn = oneAfterAnother()
+  readonly #conflicts = new Listeners()
+  readonly #refused = new Map<string, unknown>()
+  #writes = 0
+  #failure: unknown
+  #isSynced = false
+  #isHeard = false
+  #isWanted = false
+  #run: Promise<void> | undefined
+  #cancelNext = () => {}
+
+  constructor(
+    readonly scope: string,
+    private readonly world: NotebookWorld,
+  ) {
+    super({ loaded: false, notes: [], folders: [], sync: { status: 'idle' } })
+    const { clock = systemClock, network = phoneNetwork, newId = randomId, request } = world
+    this.request = request
+    this.#clock = clock
+    this.#network = network
+    const table = new NotebookTable(scope, { now: clock.now, newId })
+    this.#copy = new NotebookCopy(table, () => this.#show())
+  }
+
+  /** Calls back when a text became a note of its own, since another device had changed the one it belonged to. */
+  onConflict = this.#conflicts.add
+
+  /** The note as it was last read from the phone, also when it is deleted but the relay doesn't know yet. */
+  stored = (id: string) => this.#copy.notes.get(id)
+
+  /**
+   * Stores a text. A function is asked for it when its turn comes, and may take its time, such as for encrypting; it
+   * must not wait for another change of the notebook.
+   */
+  save(edit: NoteEdit): Promise<SavedNote>
+  save(edit: () => Promise<NoteEdit | undefined>): Promise<SavedNote | undefined>
+  save(edit: NoteEdit | (() => Promise<NoteEdit | undefined>)) {
+    return this.#write(async () => {
+      const ready = typeof edit === 'function' ? await edit() : edit
+      if (!ready) return undefined
+      const copies = [...this.#copy.notes.values()].filter((note) => isCopyOf(note, ready.base))
+      const ids = [ready.id, ...copies.map(({ id }) => id)]
+      const saved = await this.#copy.change(ids, (notebook) => saveNoteContent(notebook, ready))
+      if (saved.forked && !ids.includes(saved.note.id)) this.#conflicts.tell()
+      return saved
+    })
+  }
+
+  /** Changes the page of a note that isn't open; answers whether that made a difference. */
+  changePage = (id: string, change: (page: NotebookPage) => NotebookPage) =>
+    this.#write(() => this.#copy.change([id], (notebook) => changeNotePage(notebook, id, change)))
+
+  remove = (id: string) => this.#write(() => this.#copy.change([id], (notebook) => deleteNote(notebook, id)))
+
+  createFolder = (path: string) =>
+    this.#write(() => this.#copy.change([], (notebook) => createNotebookFolder(notebook, path)))
+
+  renameFolder = (from: string, to: string) =>
+    this.#write(() => this.#copy.change('all', (notebook) => renameNotebookFolder(notebook, from, to)))
+
+  removeFolder = (path: string) =>
+    this.#write(() => this.#copy.change('all', (notebook) => removeNotebookFolder(notebook, path)))
+
+  revisions = (note: NotebookNote, before?: number) => loadNoteRevisions(this.request, note, before)
+
+  /** Runs the sync, once more if it is running already. It never fails: what went wrong stands in the snapshot. */
+  syncNow = () => {
+    this.#isWanted = true
+    this.#run ??= this.#syncWhileWanted()
+    return this.#run
+  }
+
+  /** The same for somebody who asked: what the relay has refused is sent again too. */
+  retry = () => {
+    this.#refused.clear()
+    return this.syncNow()
+  }
+
+  protected override whileHeard() {
+    const { onChanged, onSeen = onPageSeen } = this.world
+    const sync = () => void this.syncNow()
+    const stops = [onChanged(sync), onSeen(sync), this.#network.onChange(sync)]
+    this.#isHeard = true
+    sync()
+    return () => {
+      this.#isHeard = false
+      for (const stop of stops) stop()
+    }
+  }
+
+  async #write<Result>(change: () => Promise<Result>) {
+    const result = await this.#inTurn(async () => {
+      this.#writes++
+      this.#show()
+      try {
+        return await change()
+      } finally {
+        this.#writes--
+        this.#show()
+      }
+    })
+    void this.syncNow()
+    return result
+  }
+
+  async #syncWhileWanted() {
+    this.#cancelNext()
+    while (this.#isWanted) {
+      this.#isWanted = false
+      await this.#sync()
+    }
+    this.#run = undefined
+    if (this.world.isSignedIn() && (this.#isHeard || this.#isUnsent()))
+      this.#cancelNext = this.#clock.after(syncIntervalMs, () => void this.syncNow())
+  }
+
+  async #sync() {
+    try {
+      await this.#copy.refresh()
+      this.change({ loaded: true })
+      if (this.#network.isDown()) throw new NotebookFailure('网络错误')
+      await syncNotebook({
+        notebook: this.#copy,
+        request: this.request,
+        refused: this.#refused,
+        onConflict: () => this.#conflicts.tell(),
+      })
+      this.#failure = undefined
+      this.#isSynced = true
+    } catch (failure) {
+      this.#failure = failure
+    }
+    this.#show()
+    this.world.noteUnsent?.(this.#isUnsent())
+  }
+
+  #isUnsent = () => [...this.#copy.notes.values()].some(({ mutation }) => mutation !== null)
+
+  #show() {
+    const { notes, folders } = this.#copy
+    const live = [...notes.values()].filter((note) => !note.deleted)
+    const { notes: shown, sync } = this.snapshot()
+    const isSame = live.length === shown.length && live.every((note, index) => note === shown[index])
+    const error = this.#failure instanceof Error ? this.#failure.message : undefined
+    const next = { status: this.#status(), ...(error && { error }) }
+    this.change({
+      folders,
+      ...(!isSame && { notes: live }),
+      ...((next.status !== sync.status || next.error !== sync.error) && { sync: next }),
+    })
+  }
+
+  #status(): SyncStatus {
+    if (this.#writes > 0) return 'saving'
+    if (isSilence(this.#failure)) return 'offline'
+    if (this.#isUnsent()) return 'pending'
+    return this.#isSynced ? 'synced' : 'idle'
+  }
+}

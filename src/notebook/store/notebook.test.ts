@@ -1,0 +1,187 @@
+import 'fake-indexeddb/auto'
+import { openDB } from 'idb'
+import { beforeAll, expect, test, vi } from 'vitest'
+import { testPhone } from '#relay/testPhone.ts'
+import { startSandbox } from '../../../sandbox/server.ts'
+import { type NotebookPage, newNotebookPage, pageOf } from '../notes/note.ts'
+import type { Notebook } from './Notebook.ts'
+import { notebookOf } from './notebooks.ts'
+
+const phone = testPhone(startSandbox, { speed: 20 })
+
+beforeAll(() => {
+  vi.stubGlobal('navigator', { onLine: true })
+  vi.stubGlobal('window', new EventTarget())
+  vi.stubGlobal('document', new EventTarget())
+})
+
+interface Stored {
+  id: string
+  content: { title: string; body: string }
+}
+
+/** A phone with its notebook open, and the relay as another device of the account uses it. */
+async function openNotebook(account = phone.newAccount()) {
+  const notebook = notebookOf(await phone.signIn(account))!
+  const close = notebook.subscribe(() => {})
+  await vi.waitFor(() => expect(notebook.snapshot().sync.status).toBe('synced'))
+  const order = (action: string, more: object = {}) =>
+    phone.sandbox.control({ action, account: account.username, ...more })
+  const atRelay = () =>
+    (order('notes') as { notes: Stored[] }).notes.map(({ content }) => [
+      content.title,
+      content.body.replace(/^.*\n/, ''),
+    ])
+  const hinder = (error?: string) => order('hinder', { request: 'POST /app/notebook', ...(error && { error }) })
+  return { account, notebook, close, order, atRelay, hinder }
+}
+
+const contentOf = (title: string, markdown: string, more: Partial<NotebookPage> = {}) => ({
+  document: { page: { ...newNotebookPage(title), markdown, ...more }, history: [] },
+})
+
+let ids = 0
+const write = (notebook: Notebook, title: string, markdown: string, id = `note-${++ids}`) =>
+  notebook.save({ id, base: notebook.stored(id), content: contentOf(title, markdown) })
+
+const shown = (notebook: Notebook) =>
+  notebook.snapshot().notes.map((note) => [pageOf(note)?.title, pageOf(note)?.markdown]).sort()
+
+const synced = (notebook: Notebook) =>
+  vi.waitFor(() => expect(notebook.snapshot().sync).toEqual({ status: 'synced' }), 5000)
+
+test('a note is on the phone at once, at the relay soon, and on other devices without a question', async () => {
+  const { notebook, account, atRelay, order } = await openNotebook()
+  const first = await write(notebook, 'Plan', 'one')
+  expect(shown(notebook)).toEqual([['Plan', 'one']])
+  await synced(notebook)
+  expect(atRelay()).toEqual([['Plan', 'one']])
+  order('edit-note', { markdown: 'two' })
+  await vi.waitFor(() => expect(shown(notebook)).toEqual([['Plan', 'two']]))
+  const { content } = notebook.stored(first.note.id)!
+  expect(content.document!.history.map(({ page }) => page.markdown)).toEqual(['one'])
+  const { rows } = await notebook.revisions(notebook.stored(first.note.id)!)
+  expect(rows.map((row) => pageOf(row)?.markdown)).toEqual(['one'])
+  const again = await openNotebook(account)
+  expect(again.notebook.snapshot().notes).toEqual(notebook.snapshot().notes)
+})
+
+test.each([
+  ['edits', 'edit-note', { markdown: 'theirs' }, [['Plan', 'mine'], ['Plan', 'theirs']]],
+  ['locks', 'lock-note', {}, [['Plan', 'mine'], ['Locked note', '']]],
+  ['deletes', 'delete-note', {}, [['Plan', 'mine']]],
+])('another device %s a note that somebody writes in: both have their way', async (_, action, more, both) => {
+  const { notebook, atRelay, order } = await openNotebook()
+  const told = vi.fn()
+  notebook.onConflict(told)
+  const { note } = await write(notebook, 'Plan', 'one')
+  await synced(notebook)
+  const base = notebook.stored(note.id)
+  order(action, more)
+  await vi.waitFor(() => expect(notebook.stored(note.id)?.updated).not.toBe(base!.updated))
+  const saved = await notebook.save({ id: note.id, base, content: contentOf('Plan', 'mine') })
+  expect(saved).toMatchObject({ forked: true, note: { sourceId: note.id } })
+  await synced(notebook)
+  expect(atRelay().sort()).toEqual(both.sort())
+  expect(told).toHaveBeenCalledTimes(1)
+})
+
+test('a conflict that only the relay knows of makes one copy, and whoever types on goes on in it', async () => {
+  const { notebook, atRelay, order } = await openNotebook()
+  const { note } = await write(notebook, 'Plan', 'one')
+  await synced(notebook)
+  const base = notebook.stored(note.id)
+  // The news of the other change comes too late.
+  order('silence', { ms: 1000 })
+  order('edit-note', { markdown: 'theirs' })
+  const first = await notebook.save({ id: note.id, base, content: contentOf('Plan', 'mine') })
+  expect(first.forked).toBe(false)
+  await synced(notebook)
+  const next = await notebook.save({ id: note.id, base: first.note, content: contentOf('Plan', 'mine too') })
+  expect(next.forked).toBe(true)
+  await synced(notebook)
+  expect(atRelay().sort()).toEqual([['Plan', 'mine too'], ['Plan', 'theirs']])
+})
+
+test.each([
+  ['goes on writing', false],
+  ['starts the app anew and goes on writing', true],
+])('after a lost answer somebody %s: still one note', async (_, restarts) => {
+  const { notebook, account, close, atRelay, hinder } = await openNotebook()
+  hinder()
+  const { note } = await write(notebook, 'Plan', 'one')
+  await vi.waitFor(() => expect(notebook.snapshot().sync.status).toBe('offline'))
+  close()
+  const next = restarts ? (await openNotebook(account)).notebook : notebook
+  await write(next, 'Plan', 'two', note.id)
+  await synced(next)
+  expect(atRelay()).toEqual([['Plan', 'two']])
+  expect(shown(next)).toEqual([['Plan', 'two']])
+})
+
+test('a note that is deleted while it is on its way stays away', async () => {
+  const { notebook, order, atRelay } = await openNotebook()
+  order('hinder', { request: 'POST /app/notebook', ms: 2000 })
+  const { note } = await write(notebook, 'Plan', 'one')
+  await vi.waitFor(() => expect(atRelay()).toHaveLength(1))
+  await notebook.remove(note.id)
+  expect(shown(notebook)).toEqual([])
+  await synced(notebook)
+  expect([atRelay(), shown(notebook)]).toEqual([[], []])
+})
+
+test('a note that the relay refuses holds up no other, and its reason can be read until it is changed', async () => {
+  const { notebook, order, atRelay } = await openNotebook()
+  order('refuse-note', { title: 'Long' })
+  const { note } = await write(notebook, 'Long', 'one')
+  await write(notebook, 'Plan', 'two')
+  order('write-note', { title: 'Theirs', markdown: '' })
+  await vi.waitFor(() => expect(shown(notebook)).toHaveLength(3))
+  await vi.waitFor(() => expect(atRelay()).toHaveLength(2))
+  expect(notebook.snapshot().sync).toEqual({ status: 'pending', error: expect.stringMatching(/\S/) })
+  await write(notebook, 'Short', 'one', note.id)
+  await synced(notebook)
+  expect(atRelay()).toHaveLength(3)
+})
+
+test('without a network notes are kept, and those deleted again are never heard of', async () => {
+  const { notebook, atRelay, account } = await openNotebook()
+  vi.stubGlobal('navigator', { onLine: false })
+  const { note } = await write(notebook, 'Gone', 'one')
+  await write(notebook, 'Plan', 'two')
+  await notebook.remove(note.id)
+  await vi.waitFor(() => expect(notebook.snapshot().sync.status).toBe('offline'))
+  vi.stubGlobal('navigator', { onLine: true })
+  const again = await openNotebook(account)
+  expect([atRelay(), shown(again.notebook)]).toEqual([[['Plan', 'two']], [['Plan', 'two']]])
+})
+
+test('folders take their notes along', async () => {
+  const { notebook } = await openNotebook()
+  const folders = () => notebook.snapshot().notes.map((note) => pageOf(note)?.folder)
+  for (const folder of ['a', 'a/x', 'ab'])
+    await notebook.save({ id: `in ${folder}`, base: undefined, content: contentOf(folder, '', { folder }) })
+  await notebook.createFolder(' a / y')
+  await notebook.renameFolder('a', 'b/c')
+  expect([folders(), notebook.snapshot().folders]).toEqual([['b/c', 'b/c/x', 'ab'], ['b/c', 'b/c/y']])
+  await notebook.renameFolder('b/c', ' / ')
+  await notebook.removeFolder('b/c')
+  expect([folders(), notebook.snapshot().folders]).toEqual([['b', 'b', 'ab'], []])
+})
+
+test('a notebook that an earlier app has left in one piece is read and goes on', async () => {
+  const ctl = await phone.signIn()
+  const notebook = notebookOf(ctl)!
+  const note = { id: 'old', version: 0, updated: 5, mutation: 'm', content: contentOf('Old', 'one') }
+  const database = await openDB('tovra-personal-notebook', 1, {
+    upgrade: (database) => void database.createObjectStore('accounts'),
+  })
+  await database.put('accounts', { notes: [note], cursor: 0, folders: ['a'] }, notebook.scope)
+  database.close()
+  await notebook.syncNow()
+  expect(notebook.snapshot()).toMatchObject({ folders: ['a'], sync: { status: 'synced' } })
+  expect(shown(notebook)).toEqual([['Old', 'one']])
+  await write(notebook, 'Old', 'two', 'old')
+  await synced(notebook)
+  expect(shown(notebook)).toEqual([['Old', 'two']])
+})
