@@ -18,6 +18,9 @@ const include = [
   'papaparse',
   'parse5',
   'pdfjs-dist/legacy/build/pdf.mjs',
+  ...['commands', 'history', 'inputrules', 'keymap', 'model', 'schema-list', 'state', 'view'].map(
+    (part) => `prosemirror-${part}`,
+  ),
   'saxes',
 ]
 

@@ -72,6 +72,7 @@ const withoutEnglish = {
     'voice/speech/speakableText.ts',
   ],
   'the file has English of its own, or puts the text together first': [
+    'drive/lists/cloudRelativeTime.ts',
     'me/guide/',
     'shared/account/aiConsentTexts.ts',
     'shared/calls/callTimes.ts',

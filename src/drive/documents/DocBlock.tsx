@@ -17,12 +17,13 @@ interface Props {
   editing: DocEditing
   fields: DocFields
   canEdit: boolean
+  /** Somebody else who writes in it. */
+  other: string | undefined
 }
 
-/** One block, with a frame around it while somebody else writes in it. */
-export const DocBlock = memo(function DocBlock({ canEdit, editing, fields, id, item }: Props) {
+/** One block, with a frame around it while somebody else is there. */
+export const DocBlock = memo(function DocBlock({ canEdit, editing, fields, id, item, other }: Props) {
   const block = useStore(item, (view) => view.item?.blocks.get(id))
-  const other = useStore(item, ({ others }) => others.find(({ place }) => place === id)?.username)
   if (!block) return null
   return (
     <div
@@ -47,12 +48,12 @@ function Content({ block, canEdit, editing, fields }: ContentProps) {
   if (kind === 'bulletList' || kind === 'orderedList')
     return <DocList block={block} canEdit={canEdit} editing={editing} />
   if (isWritable(block)) {
-    return canEdit ? <WrittenBlock block={block} fields={fields} /> : <ReadBlock block={block} />
+    return canEdit ? <CloudDocBlockEditor block={block} fields={fields} /> : <ReadBlock block={block} />
   }
   return <p className={styles.foreign}>{richTextPlain(block.content) || tr('这部分内容请在电脑上查看')}</p>
 }
 
-function WrittenBlock({ block, fields }: Pick<ContentProps, 'block' | 'fields'>) {
+function CloudDocBlockEditor({ block, fields }: Pick<ContentProps, 'block' | 'fields'>) {
   const tr = useTr()
   const element = useRef<HTMLDivElement>(null)
   const { id, kind } = block

@@ -63,7 +63,6 @@ export class DocEditing extends Store<View> {
   }
 
   openList = (block: CloudDocBlock) => {
-    this.item.here(block.id)
     this.change({ list: { block, text: listText(block.content) } })
   }
 
@@ -79,7 +78,6 @@ export class DocEditing extends Store<View> {
 
   closeList = () => {
     void this.item.send()
-    this.left()
     this.change({ list: undefined })
   }
 

@@ -1,6 +1,6 @@
 import { getComposerSelection, getComposerText, setComposerCaret } from '#composer/composerText.ts'
 import { isLineBreak } from '#composer/useLineBreak.ts'
-import { blockText } from './blockText.ts'
+import { blockText, withBlockText } from './blockText.ts'
 import type { CloudDocBlock } from './cloudDoc.ts'
 import type { DocEditing } from './DocEditing.ts'
 import { drawLine } from './drawLine.ts'
@@ -126,10 +126,21 @@ export class DocFields {
 
   readonly #writing = (field: Field, event: InputEvent) => {
     if (event.inputType === 'deleteContentBackward') this.#deleting(field, event)
-    const isEnter = isLineBreak(event) && !event.isComposing && !this.#withShift
-    if (!isEnter || field.block.kind === 'codeBlock') return
+    if (!isLineBreak(event) || event.isComposing) return
     event.preventDefault()
-    this.addParagraph(field.block.id)
+    if (this.#withShift || field.block.kind === 'codeBlock') this.#breakLine(field)
+    else this.addParagraph(field.block.id)
+  }
+
+  /** The browser would put in two breaks at the end of a text, for one alone doesn't show. */
+  #breakLine(field: Field) {
+    const { block, element, held } = field
+    const text = getComposerText(element)
+    const { start, end } = getComposerSelection(element)
+    field.held = `${text.slice(0, start)}\n${text.slice(end)}`
+    drawLine(element, withBlockText(block, field.held))
+    setComposerCaret(element, start + 1)
+    this.editing.type(block.id, held, field.held, 'soon')
   }
 
   /** Backspace in an empty block deletes it, but not while the key that has emptied it is still held. */

@@ -92,8 +92,7 @@ test('Enter begins a paragraph at once, and what is typed then stands there', as
   await userEvent.keyboard('{End}！{Enter}第二段')
   expect(texts()).toEqual(['开业前一周', '开门迎客！', '第二段', 'ls'])
   await settled()
-  const [first, second] = sent
-  expect(first).toMatchObject([
+  expect(sent[0]).toMatchObject([
     {
       t: 'block.set',
       block: 'b1',
@@ -101,14 +100,29 @@ test('Enter begins a paragraph at once, and what is typed then stands there', as
     },
     { t: 'block.add', after: 'b1', content: { type: 'paragraph' } },
   ])
-  expect(second).toMatchObject([{ t: 'block.set', content: { content: [{ text: '第二段' }] } }])
+  expect(sent.at(-1)).toMatchObject([{ t: 'block.set', content: { content: [{ text: '第二段' }] } }])
   expect(texts()).toEqual(['开业前一周', '开门迎客！', '第二段', 'ls'])
+})
+
+test('in code Enter begins a line', async () => {
+  const { field, sent } = await openDoc([{ type: 'codeBlock', content: [text('ls')] }])
+  await userEvent.click(field('ls'))
+  await userEvent.keyboard('{End}{Enter}')
+  await settled()
+  await userEvent.keyboard('pwd{Enter}{Enter}cd')
+  await settled()
+  expect(sent.flatMap((ops) => ops.map((op) => 'content' in op && op.content.content))).toEqual([
+    [text('ls\n')],
+    [text('ls\npwd\n\ncd')],
+  ])
 })
 
 test('Backspace deletes what is empty, but never the last block nor what the held key has emptied', async () => {
   const { field, sent, texts } = await openDoc([paragraph(text('甲')), paragraph(text('乙'))])
   await userEvent.click(field('乙'))
-  await userEvent.keyboard('{End}{Backspace}{Backspace}')
+  await userEvent.keyboard('{End}{Backspace}')
+  const held = { key: 'Backspace', repeat: true, bubbles: true, cancelable: true }
+  document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', held))
   expect(texts()).toEqual(['甲', ''])
   await settled()
   await userEvent.keyboard('{Backspace}')

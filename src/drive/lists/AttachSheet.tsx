@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
@@ -42,7 +41,7 @@ export function AttachSheet({
       {found.length === 0 ? (
         <p className={styles.none}>{tr(rows.length === 0 ? kind.nothingToAttach : '没有匹配项')}</p>
       ) : (
-        <Card>
+        <div className={styles.well}>
           {found.map(({ id, title }) => (
             <Row
               key={id}
@@ -52,7 +51,7 @@ export function AttachSheet({
               onClick={() => attach(id)}
             />
           ))}
-        </Card>
+        </div>
       )}
     </Sheet>
   )

@@ -20,7 +20,7 @@ import { tableCellText } from './cellTexts.ts'
 import type { CloudTable } from './cloudTable.ts'
 import { EditBar } from './EditBar.tsx'
 import { shownRows } from './shownRows.ts'
-import { findCell, TableEditing } from './TableEditing.ts'
+import { findCell, mayWrite, TableEditing } from './TableEditing.ts'
 import { TableGrid } from './TableGrid.tsx'
 import { type CellPlace, cloudTables } from './tableKind.ts'
 
@@ -67,7 +67,7 @@ function OpenTable({ ctl, id, onBack }: Props) {
     })
     if (isGone) onBack()
   }
-  const canEdit = table !== undefined && table.role !== 'viewer'
+  const canEdit = mayWrite(view)
   return (
     <div className={styles.page}>
       <PageHeader
@@ -95,8 +95,8 @@ function OpenTable({ ctl, id, onBack }: Props) {
       <ItemTrouble item={item} view={view} />
       {table ? (
         <>
-          <ShownTable table={table} others={view.others} editing={editing} />
-          <Foot table={table} editing={editing} />
+          <ShownTable {...{ canEdit, editing, table }} others={view.others} />
+          <Foot {...{ canEdit, editing, table }} />
           <BusySheet {...{ editing, item, table }} error={view.error} until={closed.signal} />
         </>
       ) : (
@@ -108,22 +108,28 @@ function OpenTable({ ctl, id, onBack }: Props) {
 
 interface TableProps {
   table: CloudTable
+  canEdit: boolean
   editing: TableEditing
 }
 
-function ShownTable({ editing, others, table }: TableProps & Pick<SharedView<unknown, CellPlace>, 'others'>) {
+function ShownTable({
+  canEdit,
+  editing,
+  others,
+  table,
+}: TableProps & Pick<SharedView<unknown, CellPlace>, 'others'>) {
   const tr = useTr()
   const { added } = useStore(editing)
   const { isCut, rows } = shownRows(table, added)
   return (
-    <TableGrid table={table} rows={rows} others={others} editing={editing}>
+    <TableGrid {...{ canEdit, editing, others, rows, table }}>
       {isCut && <p className={styles.cut}>{tr('已显示前 500 行(虚拟滚动在下一片)')}</p>}
     </TableGrid>
   )
 }
 
 /** One value that is being written, or how much there is. */
-function Foot({ editing, table }: TableProps) {
+function Foot({ canEdit, editing, table }: TableProps) {
   const tr = useTr()
   const busy = useStore(editing, ({ busy }) => busy)
   const bar = { onCancel: editing.drop, onDone: editing.rename }
@@ -148,7 +154,7 @@ function Foot({ editing, table }: TableProps) {
   }
   return (
     <footer className={styles.foot}>
-      {table.role !== 'viewer' && (
+      {canEdit && (
         <Button kind="text" icon="plus" onClick={() => void editing.addRow()}>
           {tr('加一行')}
         </Button>

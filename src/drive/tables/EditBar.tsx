@@ -1,4 +1,4 @@
-import { type SubmitEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type SubmitEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
@@ -24,8 +24,13 @@ export function EditBar({ label, onCancel, onDone, text: before, type = 'text' }
     if (text === before) onCancel()
     else onDone(text)
   }
+  const pressed = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    onCancel()
+  }
   return (
-    <form ref={bar} className={styles.bar} onSubmit={submit}>
+    <form ref={bar} className={styles.bar} onSubmit={submit} onKeyDown={pressed}>
       <div className={styles.field}>
         <TextField
           label={label}

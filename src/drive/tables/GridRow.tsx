@@ -6,6 +6,9 @@ import type { CloudTableColumn, CloudTableRow } from './cloudTable.ts'
 import type { Stretch } from './gridLayout.ts'
 import styles from './TableGrid.module.css'
 
+/** So much of a text is read out. */
+const mostLetters = 200
+
 interface CellProps {
   /** What tells its row from others. */
   rowName: string
@@ -16,7 +19,7 @@ interface CellProps {
 }
 
 export function GridCell({ column, row, rowName, style }: CellProps) {
-  const text = readCellText(row, column)
+  const text = readCellText(row, column).slice(0, mostLetters)
   return (
     <button
       type="button"

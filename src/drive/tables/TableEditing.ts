@@ -1,5 +1,5 @@
 import { Store } from '#shared/Store.ts'
-import type { SharedItem } from '../shared/SharedItem.ts'
+import type { SharedItem, SharedView } from '../shared/SharedItem.ts'
 import { tableCellText, writtenValue } from './cellTexts.ts'
 import type {
   CloudCellStyle,
@@ -40,6 +40,10 @@ const editorOf = {
   person: 'option',
 } as const satisfies Partial<Record<CloudTableColumn['type'], Busy['kind']>>
 
+/** Whether the user may change the table, as far as the phone knows. */
+export const mayWrite = ({ gone, item }: Pick<SharedView<CloudTable, CellPlace>, 'gone' | 'item'>) =>
+  item !== undefined && item.role !== 'viewer' && !gone
+
 /** What somebody does in an open table. */
 export class TableEditing extends Store<View> {
   constructor(private readonly item: TableItem) {
@@ -50,7 +54,7 @@ export class TableEditing extends Store<View> {
   beginCellEdit = (cell: CellPlace) => {
     this.leave()
     const found = this.#find(cell)
-    if (!found || this.#table?.role === 'viewer') return
+    if (!found || !mayWrite(this.item.snapshot())) return
     const { column, row } = found
     if (column.type === 'checkbox') return this.#setCell(cell, row.cells.get(column.id) !== true)
     if (!(column.type in editorOf)) return

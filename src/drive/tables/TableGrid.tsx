@@ -18,6 +18,7 @@ import { isWithin, useCellsNearby } from './useCellsNearby.ts'
 
 interface Props {
   table: CloudTable
+  canEdit: boolean
   /** Those that are shown. */
   rows: readonly CloudTableRow[]
   others: readonly Present<CellPlace>[]
@@ -27,7 +28,7 @@ interface Props {
 }
 
 /** Only the rows around what is in sight are drawn; the first column and the names of all columns stand still. */
-export function TableGrid({ children, editing, others, rows, table }: Props) {
+export function TableGrid({ canEdit, children, editing, others, rows, table }: Props) {
   const scroller = useRef<HTMLDivElement>(null)
   const near = useCellsNearby(scroller)
   const isCovered = useStore(editing, ({ busy }) => busy?.kind === 'style')
@@ -47,15 +48,15 @@ export function TableGrid({ children, editing, others, rows, table }: Props) {
   })
   const drawn = rows.flatMap((row, at) => {
     const stretch = layout.down[at]!
-    return isWithin(stretch, near.top, near.bottom)
-      ? [{ row, stretch, place: `${at + 1}`, name: readCellText(row, first!).slice(0, 40) || `${at + 1}` }]
-      : []
+    if (!first || !isWithin(stretch, near.top, near.bottom)) return []
+    const place = `${at + 1}`
+    return [{ row, stretch, place, name: readCellText(row, first).slice(0, 40) || place }]
   })
   const overlays = { editing, layout, others }
   return (
     <div ref={scroller} className={styles.scroller} {...presses}>
       <div className={styles.canvas} style={{ paddingBottom: isCovered ? lookSheetHeight : undefined }}>
-        <ColumnNames editing={editing} table={table} widths={layout.across.map(({ size }) => size)} />
+        <ColumnNames {...{ canEdit, editing, table }} widths={layout.across.map(({ size }) => size)} />
         <div className={styles.body} style={{ width: layout.width, height: layout.height }}>
           {first && (
             <div className={styles.first} style={{ width: layout.across[0]!.size }}>
@@ -84,14 +85,14 @@ export function TableGrid({ children, editing, others, rows, table }: Props) {
 
 interface NamesProps {
   table: CloudTable
+  canEdit: boolean
   widths: readonly number[]
   editing: TableEditing
 }
 
-function ColumnNames({ editing, table, widths }: NamesProps) {
+function ColumnNames({ canEdit, editing, table, widths }: NamesProps) {
   const tr = useTr()
   const current = useStore(editing, ({ busy }) => (busy && 'col' in busy ? busy.col : undefined))
-  const canEdit = table.role !== 'viewer'
   return (
     <div className={styles.head}>
       {table.columns.map(({ id, name, type }, at) => {

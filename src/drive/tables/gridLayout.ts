@@ -62,14 +62,17 @@ function columnStretches(
   })
 }
 
-/** How many lines the highest cell has. */
+/** How many lines the highest cell has, as far as they are shown. */
 function linesOf(row: CloudTableRow, texts: readonly CloudTableColumn[]) {
   let most = 1
   for (const column of texts) {
     const value = cellValueOf(row, column)
-    if (typeof value === 'string' && value.includes('\n')) most = Math.max(most, value.split('\n').length)
+    if (typeof value !== 'string') continue
+    let lines = 1
+    for (let at = value.indexOf('\n'); at >= 0 && lines < mostLines; at = value.indexOf('\n', at + 1)) lines++
+    most = Math.max(most, lines)
   }
-  return Math.min(most, mostLines)
+  return most
 }
 
 function rowStretches(rows: readonly CloudTableRow[], columns: readonly CloudTableColumn[]): Stretch[] {

@@ -47,7 +47,7 @@ export function Outbox({ written }: { written: WrittenMails }) {
                   <Button
                     size="small"
                     disabled={storing !== undefined}
-                    onClick={() => void written.storeCopy(entry.id)}
+                    onClick={() => void written.retrySentCopy(entry.id)}
                   >
                     {tr('仅补存已发送副本')}
                   </Button>

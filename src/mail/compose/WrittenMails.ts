@@ -50,7 +50,7 @@ export class WrittenMails extends Store<View> {
   }
 
   /** Puts a missing copy among the sent mails. The mail itself isn't sent again. */
-  readonly storeCopy = async (outboxId: string) => {
+  readonly retrySentCopy = async (outboxId: string) => {
     if (this.snapshot().storing !== undefined) return
     this.change({ storing: outboxId, note: '' })
     const note = await this.#store(outboxId).catch(mailErrorText)

@@ -5,7 +5,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { EmptyState } from '#ui/kit/EmptyState.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { useStore } from '#ui/useStore.ts'
-import { type AnswerKind, answerTo } from '../compose/answerTo.ts'
+import { type AnswerKind, startReply } from '../compose/startReply.ts'
 import type { MailDraftText, MailMessageSummary } from '../engine/mailRecords.ts'
 import { formatMailTime, mailSenderName } from '../html/mailTexts.ts'
 import { MailPageHeader } from '../screen/MailPageHeader.tsx'
@@ -35,7 +35,7 @@ export function MailReader({ mail, row, onBack, onAnswer }: Props) {
   const { error, fetching, isLoading, message } = useStore(mail)
   useEffect(mail.open, [mail])
   const answer = (kind: AnswerKind) => {
-    if (message) onAnswer(answerTo(message, kind, mail.account.email))
+    if (message) onAnswer(startReply(message, kind, mail.account.email))
   }
   return (
     <div className={styles.page}>
@@ -53,7 +53,7 @@ export function MailReader({ mail, row, onBack, onAnswer }: Props) {
                 key={JSON.stringify([mail.account.id, message.mailbox, message.uidValidity, message.uid])}
                 message={message}
                 fetching={fetching}
-                onSave={(index) => void mail.saveAttachment(index)}
+                onSave={(index) => void mail.saveMailAttachment(index)}
               />
               {error && <Notice tone="danger">{error}</Notice>}
             </>

@@ -84,7 +84,7 @@ export class OpenMail extends Store<View> {
   }
 
   /** Fetches an attachment and hands it to the phone. */
-  readonly saveAttachment = async (index: number) => {
+  readonly saveMailAttachment = async (index: number) => {
     const { message, fetching } = this.snapshot()
     if (!message || fetching !== undefined) return
     const reading = this.#reading

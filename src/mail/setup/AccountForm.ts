@@ -25,7 +25,7 @@ export interface AccountFields {
   icon: MailAccountIcon | undefined
 }
 
-interface View extends AccountFields {
+export interface AccountFormView extends AccountFields {
   /** Unknown until it was learned of an account that exists. */
   authMethod: 'password' | 'oauth2' | undefined
   /** With whom the account signs in in the browser. */
@@ -66,8 +66,18 @@ export interface FormParts extends SignInParts {
 
 const isAddress = (email: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)
 
+/** Whether the servers are entered by hand, and the password with them. */
+export function isForServers(
+  { account, canEnterServers }: { account?: MailAccountRow | undefined; canEnterServers: boolean },
+  { authMethod, hasServers, providerHint }: AccountFormView,
+) {
+  if (!canEnterServers) return false
+  if (account && hasServers) return true
+  return authMethod === 'password' && (account ? Boolean(account.manual) : providerHint === 'custom')
+}
+
 /** An account that is being added, or changed, from the opening of its sheet to the closing. */
-export class AccountForm extends Store<View> {
+export class AccountForm extends Store<AccountFormView> {
   #isLeft = false
   #signIn: BrowserSignIn | undefined
   #picking: object | undefined
@@ -88,13 +98,6 @@ export class AccountForm extends Store<View> {
       ...{ provider: undefined, isLost: false, canRestore: false },
       ...{ isBusy: false, isPicking: false, isWaiting: false },
     })
-  }
-
-  get isForServers() {
-    const { authMethod, hasServers, providerHint } = this.snapshot()
-    const isManual = this.account ? this.account.manual : providerHint === 'custom'
-    const isSetUp = (this.account && hasServers) || (authMethod === 'password' && isManual)
-    return this.parts.canEnterServers && Boolean(isSetUp)
   }
 
   get canEnterServers() {
@@ -131,11 +134,14 @@ export class AccountForm extends Store<View> {
       const info = await directory.authInfo(account.id)
       if (this.#isLeft) return
       const { authMethod } = info
-      if (info.authMethod === 'oauth2') return this.change({ authMethod, provider: info.provider, canRestore: true })
+      if (info.authMethod === 'oauth2')
+        return this.change({ authMethod, provider: info.provider, canRestore: true })
       const canRestore = info.canRestoreAutomatic !== false
       if (!info.isLost) return this.change({ authMethod, canRestore })
       const provider = mailOAuthProviderOf(account)
-      const lost = provider ? 'OAuth 凭据无法恢复，请重新授权' : '邮箱授权码无法恢复，请确认账号密钥或重新添加授权码'
+      const lost = provider
+        ? 'OAuth 凭据无法恢复，请重新授权'
+        : '邮箱授权码无法恢复，请确认账号密钥或重新添加授权码'
       this.change({ authMethod, canRestore, provider, isLost: true, info: tr(lost) })
     } catch (error) {
       tell(error)
@@ -154,12 +160,13 @@ export class AccountForm extends Store<View> {
   }
 
   /** Does one thing at a time, and tells why it has failed. */
-  async #alone(act: () => Promise<unknown>) {
+  async #alone<Result>(act: () => Promise<Result>) {
     this.change({ isBusy: true, error: '', info: '' })
     try {
-      await act()
+      return await act()
     } catch (error) {
       if (!this.#isLeft) this.change({ error: mailErrorText(error) })
+      return undefined
     } finally {
       this.change({ isBusy: false })
     }
@@ -228,10 +235,7 @@ export class AccountForm extends Store<View> {
     if (this.#isTaken) return
     const signIn = new BrowserSignIn(this.parts)
     this.#signIn = signIn
-    let wait: Awaited<ReturnType<BrowserSignIn['start']>>
-    await this.#alone(async () => {
-      wait = await signIn.start(provider, this.account?.id)
-    })
+    const wait = await this.#alone(() => signIn.start(provider, this.account?.id))
     if (!wait || this.#isLeft) return signIn.stop()
     this.change({ isWaiting: true })
     try {

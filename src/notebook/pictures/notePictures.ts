@@ -4,6 +4,7 @@ import { mediaFailureText } from '#media/mediaFailures.ts'
 import { openMediaPicker } from '#media/picker/openMediaPicker.ts'
 import { ByteBudgetLru } from '#shared/ByteBudgetLru.ts'
 import { base64ToBytes } from '#shared/text/base64.ts'
+import { showToast } from '#ui/layers/toast.ts'
 import { notebookTr } from '../notebookTr.ts'
 
 /** A request to the notebook's part of the relay; it fails with a text for the user. */
@@ -28,7 +29,7 @@ function seenThrough(request: NotebookRequest) {
   return pictures
 }
 
-/** Lets the user choose a picture for a note. */
+/** Lets the user choose a picture for a note, and tells why one can't be read. */
 export async function pickNoteImage(): Promise<File | undefined> {
   const { items } = await openMediaPicker({
     entry: 'notebook',
@@ -40,9 +41,9 @@ export async function pickNoteImage(): Promise<File | undefined> {
   try {
     const read = await items[0]?.readFile()
     if (!read || read.ok) return read?.file
-    const reason = mediaFailureText(read.reason, 1, read.detail)
-    if (reason === '') return undefined
-    throw new Error(reason ?? mediaFailureText('read_failed'))
+    const reason = mediaFailureText(read.reason, 1, read.detail) ?? mediaFailureText('read_failed')
+    if (reason) showToast(reason)
+    return undefined
   } finally {
     for (const item of items) item.release()
   }

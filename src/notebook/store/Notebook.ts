@@ -10,7 +10,6 @@ import {
   changeNotePage,
   createNotebookFolder,
   deleteNote,
-  isCopyOf,
   type NoteEdit,
   removeNotebookFolder,
   renameNotebookFolder,
@@ -44,7 +43,7 @@ export interface NotebookWorld {
   /** Calls back when the relay tells of changes. */
   onChanged(listener: () => void): () => void
   isSignedIn(): boolean
-  /** Tells each time whether something waits for the relay. */
+  /** Hears whether something waits for the relay, each time that changes. */
   noteUnsent?(isUnsent: boolean): void
   clock?: Clock
   newId?(): string
@@ -70,6 +69,7 @@ export class Notebook extends Store<NotebookView> {
   #failure: unknown
   #isSynced = false
   #isHeard = false
+  #toldUnsent: boolean | undefined
   #isWanted = false
   #run: Promise<void> | undefined
   #cancelNext = () => {}
@@ -84,7 +84,10 @@ export class Notebook extends Store<NotebookView> {
     this.#clock = clock
     this.#network = network
     const table = new NotebookTable(scope, { now: clock.now, newId })
-    this.#copy = new NotebookCopy(table, () => this.#show())
+    this.#copy = new NotebookCopy(table, () => {
+      this.#tellUnsent()
+      this.#show()
+    })
   }
 
   /** Calls back when a text became a note of its own, since another device had changed the one it belonged to. */
@@ -103,28 +106,30 @@ export class Notebook extends Store<NotebookView> {
     return this.#write(async () => {
       const ready = typeof edit === 'function' ? await edit() : edit
       if (!ready) return undefined
-      const copies = [...this.#copy.notes.values()].filter((note) => isCopyOf(note, ready.base))
-      const ids = [ready.id, ...copies.map(({ id }) => id)]
-      const saved = await this.#copy.change(ids, (notebook) => saveNoteContent(notebook, ready))
-      if (saved.forked && !ids.includes(saved.note.id)) this.#conflicts.tell()
+      const { saved, isCopied } = await this.#copy.change((notebook) => {
+        const before = notebook.notes().length
+        const saved = saveNoteContent(notebook, ready)
+        return { saved, isCopied: saved.forked && notebook.notes().length > before }
+      })
+      if (isCopied) this.#conflicts.tell()
       return saved
     })
   }
 
   /** Changes the page of a note that isn't open; answers whether that made a difference. */
   changePage = (id: string, change: (page: NotebookPage) => NotebookPage) =>
-    this.#write(() => this.#copy.change([id], (notebook) => changeNotePage(notebook, id, change)))
+    this.#write(() => this.#copy.change((notebook) => changeNotePage(notebook, id, change)))
 
-  remove = (id: string) => this.#write(() => this.#copy.change([id], (notebook) => deleteNote(notebook, id)))
+  remove = (id: string) => this.#write(() => this.#copy.change((notebook) => deleteNote(notebook, id)))
 
   createFolder = (path: string) =>
-    this.#write(() => this.#copy.change([], (notebook) => createNotebookFolder(notebook, path)))
+    this.#write(() => this.#copy.change((notebook) => createNotebookFolder(notebook, path)))
 
   renameFolder = (from: string, to: string) =>
-    this.#write(() => this.#copy.change('all', (notebook) => renameNotebookFolder(notebook, from, to)))
+    this.#write(() => this.#copy.change((notebook) => renameNotebookFolder(notebook, from, to)))
 
   removeFolder = (path: string) =>
-    this.#write(() => this.#copy.change('all', (notebook) => removeNotebookFolder(notebook, path)))
+    this.#write(() => this.#copy.change((notebook) => removeNotebookFolder(notebook, path)))
 
   revisions = (note: NotebookNote, before?: number) => loadNoteRevisions(this.request, note, before)
 
@@ -196,7 +201,6 @@ export class Notebook extends Store<NotebookView> {
       this.#failure = failure
     }
     this.#show()
-    this.world.noteUnsent?.(this.#isUnsent())
   }
 
   #isUnsent = () => [...this.#copy.notes.values()].some(({ mutation }) => mutation !== null)
@@ -213,6 +217,13 @@ export class Notebook extends Store<NotebookView> {
       ...(!isSame && { notes: live }),
       ...((next.status !== sync.status || next.error !== sync.error) && { sync: next }),
     })
+  }
+
+  #tellUnsent() {
+    const isUnsent = this.#isUnsent()
+    if (isUnsent === this.#toldUnsent) return
+    this.#toldUnsent = isUnsent
+    this.world.noteUnsent?.(isUnsent)
   }
 
   #status(): SyncStatus {

@@ -1,51 +1,50 @@
 import type { NotebookNote } from '../notes/note.ts'
-import type { NotebookEdit } from './NotebookEdit.ts'
-import type { NotebookTable, StoredNotebook } from './NotebookTable.ts'
+import type { NotebookEdit, StoredNotebook } from './NotebookEdit.ts'
+import type { NotebookTable } from './NotebookTable.ts'
 
 /** A notebook in memory, as the database has it. A note stays the same object until something of it changes. */
 export class NotebookCopy {
-  notes: ReadonlyMap<string, NotebookNote> = new Map()
-  folders: readonly string[] = []
-  cursor = 0
-  #changes: number | undefined
+  #stored: StoredNotebook = { notes: new Map(), cursor: 0, folders: [], changes: -1 }
 
   constructor(
     private readonly table: NotebookTable,
     private readonly onChange: () => void,
   ) {}
 
-  /** Takes over what another window of the app has changed. */
-  refresh = async () => {
-    const stored = await this.table.read(this.#changes)
-    if (stored) this.#takeAll(stored)
+  get notes() {
+    return this.#stored.notes
   }
 
-  async change<Result>(ids: readonly string[] | 'all', change: (notebook: NotebookEdit) => Result) {
-    const { result, edit, before, after } = await this.table.change(ids, change)
-    const notes = new Map(this.notes)
-    for (const [id, note] of edit.written) {
-      if (note) notes.set(id, unlessSame(this.notes.get(id), note))
-      else notes.delete(id)
-    }
-    Object.assign(this, { notes, folders: edit.folders, cursor: edit.cursor })
-    const isWhole = before === this.#changes
-    if (isWhole) this.#changes = after
-    this.onChange()
-    if (!isWhole) await this.refresh()
+  get folders() {
+    return this.#stored.folders
+  }
+
+  get cursor() {
+    return this.#stored.cursor
+  }
+
+  /** Takes over what another window of the app has changed. */
+  refresh = async () => {
+    const stored = await this.table.read(this.#stored.changes)
+    if (stored) this.#take(stored)
+  }
+
+  async change<Result>(change: (notebook: NotebookEdit) => Result) {
+    const { result, next } = await this.table.change(() => this.#stored, change)
+    if (next !== this.#stored) this.#take(next)
     return result
   }
 
-  #takeAll({ notes, folders, cursor, changes }: StoredNotebook) {
-    this.notes = new Map(notes.map((note) => [note.id, unlessSame(this.notes.get(note.id), note)]))
-    this.folders = folders
-    this.cursor = cursor
-    this.#changes = changes
+  #take(next: StoredNotebook) {
+    const { notes } = this.#stored
+    const rows = [...next.notes.values()].map((note) => unlessSame(notes.get(note.id), note))
+    this.#stored = { ...next, notes: new Map(rows.map((note) => [note.id, note])) }
     this.onChange()
   }
 }
 
 function unlessSame(known: NotebookNote | undefined, note: NotebookNote) {
-  if (known?.updated !== note.updated) return note
+  if (known === note || known?.updated !== note.updated) return note
   const isSame =
     known.version === note.version &&
     known.mutation === note.mutation &&

@@ -1,23 +1,36 @@
 import type { NotebookNote } from '../notes/note.ts'
 import { noteToServer } from '../notes/serverNote.ts'
 
+/** A notebook as the phone's database has it. */
+export interface StoredNotebook {
+  notes: ReadonlyMap<string, NotebookNote>
+  /** How far the relay's changes were read. */
+  cursor: number
+  folders: readonly string[]
+  /** Counts the changes, so that a window of the app sees when another one made some. */
+  changes: number
+}
+
 export interface Stamps {
   now(): number
   newId(): string
 }
 
-/** The notes that a change is about, while it is made; all of it is stored, or nothing. */
+/** A notebook while it is changed. All of it is stored, or nothing; until then whoever reads the notebook sees none. */
 export class NotebookEdit {
   readonly #notes: Map<string, NotebookNote>
-  readonly written = new Map<string, NotebookNote | undefined>()
+  /** The ids of notes that were written or removed. */
+  readonly touched = new Set<string>()
+  cursor: number
+  folders: readonly string[]
 
   constructor(
-    notes: readonly NotebookNote[],
-    public cursor: number,
-    public folders: readonly string[],
+    notebook: StoredNotebook,
     private readonly stamps: Stamps,
   ) {
-    this.#notes = new Map(notes.map((note) => [note.id, note]))
+    this.#notes = new Map(notebook.notes)
+    this.cursor = notebook.cursor
+    this.folders = notebook.folders
   }
 
   newId = () => this.stamps.newId()
@@ -26,14 +39,22 @@ export class NotebookEdit {
 
   notes = () => [...this.#notes.values()]
 
+  /** What has become of the notebook. */
+  done = (changes: number): StoredNotebook => ({
+    notes: this.#notes,
+    cursor: this.cursor,
+    folders: this.folders,
+    changes,
+  })
+
   put(note: NotebookNote) {
     this.#notes.set(note.id, note)
-    this.written.set(note.id, note)
+    this.touched.add(note.id)
     return note
   }
 
   remove(id: string) {
-    if (this.#notes.delete(id)) this.written.set(id, undefined)
+    if (this.#notes.delete(id)) this.touched.add(id)
   }
 
   /** Puts what the user made of a note; the relay hears of it later. */

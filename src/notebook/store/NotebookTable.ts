@@ -1,26 +1,34 @@
 import type { DBSchema } from 'idb'
 import { lazyDatabase } from '#platform/database.ts'
+import { fnv1a } from '#shared/text/fnv1a.ts'
 import type { NotebookAccountState, NotebookNote } from '../notes/note.ts'
-import { NotebookEdit, type Stamps } from './NotebookEdit.ts'
+import { NotebookEdit, type Stamps, type StoredNotebook } from './NotebookEdit.ts'
 
-/** Stands under the notebook's scope. Its notes have rows of their own, so that a change writes no others. */
+/** Stands under the notebook's scope; an earlier app kept the notes in it too. */
 interface Head extends NotebookAccountState {
-  /** Counts the changes, so that a window of the app sees when another one made some. */
   changes?: number
 }
 
+/**
+ * Notes lie together in so many lists: one for each note would take long to read, and a single one long to write
+ * whenever somebody stops typing.
+ */
+const lists = 64
+
 interface Tables extends DBSchema {
-  accounts: { key: string | [scope: string, id: string]; value: Head | NotebookNote }
+  accounts: { key: string | [scope: string, list: number]; value: Head | readonly NotebookNote[] }
 }
 
 const database = lazyDatabase<Tables>('tovra-personal-notebook', 1, (database) => {
   database.createObjectStore('accounts')
 })
 
-const notesOf = (scope: string) => IDBKeyRange.bound([scope], [scope, []])
+const listsOf = (scope: string) => IDBKeyRange.bound([scope], [scope, []])
+const listOf = (id: string) => fnv1a(id) % lists
 
-export interface StoredNotebook extends NotebookAccountState {
-  changes: number
+interface Readable {
+  get(key: string): Promise<Tables['accounts']['value'] | undefined>
+  getAll(range: IDBKeyRange): Promise<Tables['accounts']['value'][]>
 }
 
 /** One notebook in the phone's database. */
@@ -31,48 +39,66 @@ export class NotebookTable {
   ) {}
 
   /** The whole notebook, unless nothing has changed since a count of changes. */
-  async read(known?: number): Promise<StoredNotebook | undefined> {
+  async read(known: number): Promise<StoredNotebook | undefined> {
     const { store } = (await database()).transaction('accounts')
-    const head = (await store.get(this.scope)) as Head | undefined
-    const { cursor = 0, folders = [], notes = [], changes = 0 } = head ?? {}
-    if (changes === known) return undefined
-    const rows = (await store.getAll(notesOf(this.scope))) as NotebookNote[]
-    return { cursor, folders, changes, notes: [...notes, ...rows] }
+    const head = await this.#head(store)
+    return head.changes === known ? undefined : this.#whole(store, head)
   }
 
   /**
-   * Lets some of the notes be changed, or all of them, in one transaction. The change itself must not wait; when it fails,
-   * nothing is stored.
+   * Changes the notebook in one transaction. The change itself must not wait; when it fails, nothing is stored. What is
+   * known of the notebook is asked for once nobody else can write in it.
    */
-  async change<Result>(ids: readonly string[] | 'all', change: (notebook: NotebookEdit) => Result) {
+  async change<Result>(known: () => StoredNotebook, change: (notebook: NotebookEdit) => Result) {
     const transaction = (await database()).transaction('accounts', 'readwrite')
     const { store, done } = transaction
     done.catch(() => {})
     try {
-      const head = (await store.get(this.scope)) as Head | undefined
-      const { cursor = 0, folders = [], notes: former = [], changes = 0 } = head ?? {}
-      const writes: Promise<unknown>[] = former.map((note) => store.put(note, [this.scope, note.id]))
-      const found =
-        ids === 'all'
-          ? await store.getAll(notesOf(this.scope))
-          : await Promise.all(ids.map((id) => store.get([this.scope, id])))
-      const notes = found.filter((note) => note !== undefined) as NotebookNote[]
-      const edit = new NotebookEdit(notes, cursor, folders, this.stamps)
+      const head = await this.#head(store)
+      const stored = head.changes === known().changes ? known() : await this.#whole(store, head)
+      const edit = new NotebookEdit(stored, this.stamps)
       const result = change(edit)
-      const isChanged = edit.written.size > 0 || edit.cursor !== cursor || edit.folders !== folders
-      const after = isChanged ? changes + 1 : changes
-      for (const [id, note] of edit.written)
-        writes.push(note ? store.put(note, [this.scope, id]) : store.delete([this.scope, id]))
-      if (isChanged || former.length > 0) {
-        const next = { notes: [], cursor: edit.cursor, folders: edit.folders, changes: after }
-        writes.push(store.put(next, this.scope))
-      }
+      const isSame =
+        edit.touched.size === 0 && edit.cursor === stored.cursor && edit.folders === stored.folders
+      const next = isSame ? stored : edit.done(stored.changes + 1)
+      const writes = isSame
+        ? []
+        : this.#write(store, next, head.notes.length > 0 ? next.notes.keys() : edit.touched)
       await Promise.all([...writes, done])
-      return { result, edit, before: changes, after }
+      return { result, next }
     } catch (error) {
       abort(transaction)
       throw causeOf(error)
     }
+  }
+
+  async #head(store: Readable) {
+    const {
+      notes = [],
+      cursor = 0,
+      folders = [],
+      changes = 0,
+    } = ((await store.get(this.scope)) ?? {}) as Partial<Head>
+    return { notes, cursor, folders, changes }
+  }
+
+  async #whole(store: Readable, { notes, ...head }: Required<Head>): Promise<StoredNotebook> {
+    const rows = (await store.getAll(listsOf(this.scope))) as (readonly NotebookNote[])[]
+    return { ...head, notes: new Map([...notes, ...rows.flat()].map((note) => [note.id, note])) }
+  }
+
+  /** Writes the lists that the notes are in. */
+  #write(
+    store: { put(value: Tables['accounts']['value'], key: Tables['accounts']['key']): Promise<unknown> },
+    { notes, cursor, folders, changes }: StoredNotebook,
+    touched: Iterable<string>,
+  ) {
+    const changed = new Map([...touched].map((id) => [listOf(id), [] as NotebookNote[]]))
+    for (const note of notes.values()) changed.get(listOf(note.id))?.push(note)
+    return [
+      store.put({ notes: [], cursor, folders, changes }, this.scope),
+      ...[...changed].map(([list, rows]) => store.put(rows, [this.scope, list])),
+    ]
   }
 }
 
@@ -95,7 +121,7 @@ export async function deleteNotebooks(isOwn: (scope: string) => boolean) {
   const scopes = keys.filter((key): key is string => typeof key === 'string' && isOwn(key))
   for (const scope of scopes) {
     void transaction.store.delete(scope)
-    void transaction.store.delete(notesOf(scope))
+    void transaction.store.delete(listsOf(scope))
   }
   await transaction.done
   return scopes

@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto'
 import { openDB } from 'idb'
-import { beforeAll, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
 import { type NotebookPage, newNotebookPage, pageOf } from '../notes/note.ts'
@@ -15,6 +15,11 @@ beforeAll(() => {
   vi.stubGlobal('document', new EventTarget())
 })
 
+const open: (() => void)[] = []
+afterEach(() => {
+  for (const close of open.splice(0)) close()
+})
+
 interface Stored {
   id: string
   content: { title: string; body: string }
@@ -23,7 +28,7 @@ interface Stored {
 /** A phone with its notebook open, and the relay as another device of the account uses it. */
 async function openNotebook(account = phone.newAccount()) {
   const notebook = notebookOf(await phone.signIn(account))!
-  const close = notebook.subscribe(() => {})
+  open.push(notebook.subscribe(() => {}))
   await vi.waitFor(() => expect(notebook.snapshot().sync.status).toBe('synced'))
   const order = (action: string, more: object = {}) =>
     phone.sandbox.control({ action, account: account.username, ...more })
@@ -32,8 +37,7 @@ async function openNotebook(account = phone.newAccount()) {
       content.title,
       content.body.replace(/^.*\n/, ''),
     ])
-  const hinder = (error?: string) => order('hinder', { request: 'POST /app/notebook', ...(error && { error }) })
-  return { account, notebook, close, order, atRelay, hinder }
+  return { account, notebook, order, atRelay }
 }
 
 const contentOf = (title: string, markdown: string, more: Partial<NotebookPage> = {}) => ({
@@ -45,7 +49,10 @@ const write = (notebook: Notebook, title: string, markdown: string, id = `note-$
   notebook.save({ id, base: notebook.stored(id), content: contentOf(title, markdown) })
 
 const shown = (notebook: Notebook) =>
-  notebook.snapshot().notes.map((note) => [pageOf(note)?.title, pageOf(note)?.markdown]).sort()
+  notebook
+    .snapshot()
+    .notes.map((note) => [pageOf(note)?.title, pageOf(note)?.markdown])
+    .sort()
 
 const synced = (notebook: Notebook) =>
   vi.waitFor(() => expect(notebook.snapshot().sync).toEqual({ status: 'synced' }), 5000)
@@ -67,8 +74,24 @@ test('a note is on the phone at once, at the relay soon, and on other devices wi
 })
 
 test.each([
-  ['edits', 'edit-note', { markdown: 'theirs' }, [['Plan', 'mine'], ['Plan', 'theirs']]],
-  ['locks', 'lock-note', {}, [['Plan', 'mine'], ['Locked note', '']]],
+  [
+    'edits',
+    'edit-note',
+    { markdown: 'theirs' },
+    [
+      ['Plan', 'mine'],
+      ['Plan', 'theirs'],
+    ],
+  ],
+  [
+    'locks',
+    'lock-note',
+    {},
+    [
+      ['Plan', 'mine'],
+      ['Locked note', ''],
+    ],
+  ],
   ['deletes', 'delete-note', {}, [['Plan', 'mine']]],
 ])('another device %s a note that somebody writes in: both have their way', async (_, action, more, both) => {
   const { notebook, atRelay, order } = await openNotebook()
@@ -92,7 +115,7 @@ test('a conflict that only the relay knows of makes one copy, and whoever types 
   await synced(notebook)
   const base = notebook.stored(note.id)
   // The news of the other change comes too late.
-  order('silence', { ms: 1000 })
+  order('silence', { ms: 6000 })
   order('edit-note', { markdown: 'theirs' })
   const first = await notebook.save({ id: note.id, base, content: contentOf('Plan', 'mine') })
   expect(first.forked).toBe(false)
@@ -100,23 +123,25 @@ test('a conflict that only the relay knows of makes one copy, and whoever types 
   const next = await notebook.save({ id: note.id, base: first.note, content: contentOf('Plan', 'mine too') })
   expect(next.forked).toBe(true)
   await synced(notebook)
-  expect(atRelay().sort()).toEqual([['Plan', 'mine too'], ['Plan', 'theirs']])
+  expect(atRelay().sort()).toEqual([
+    ['Plan', 'mine too'],
+    ['Plan', 'theirs'],
+  ])
 })
 
 test.each([
   ['goes on writing', false],
   ['starts the app anew and goes on writing', true],
 ])('after a lost answer somebody %s: still one note', async (_, restarts) => {
-  const { notebook, account, close, atRelay, hinder } = await openNotebook()
-  hinder()
+  const { notebook, account, atRelay, order } = await openNotebook()
+  // Once for the note, and once more since the relay told of it.
+  order('hinder', { request: 'POST /app/notebook', times: 2 })
   const { note } = await write(notebook, 'Plan', 'one')
   await vi.waitFor(() => expect(notebook.snapshot().sync.status).toBe('offline'))
-  close()
-  const next = restarts ? (await openNotebook(account)).notebook : notebook
-  await write(next, 'Plan', 'two', note.id)
+  const next = restarts ? notebookOf(await phone.signIn(account))! : notebook
+  await next.save({ id: note.id, base: note, content: contentOf('Plan', 'two') })
   await synced(next)
-  expect(atRelay()).toEqual([['Plan', 'two']])
-  expect(shown(next)).toEqual([['Plan', 'two']])
+  expect([atRelay(), shown(next)]).toEqual([[['Plan', 'two']], [['Plan', 'two']]])
 })
 
 test('a note that is deleted while it is on its way stays away', async () => {
@@ -163,7 +188,10 @@ test('folders take their notes along', async () => {
     await notebook.save({ id: `in ${folder}`, base: undefined, content: contentOf(folder, '', { folder }) })
   await notebook.createFolder(' a / y')
   await notebook.renameFolder('a', 'b/c')
-  expect([folders(), notebook.snapshot().folders]).toEqual([['b/c', 'b/c/x', 'ab'], ['b/c', 'b/c/y']])
+  expect([folders(), notebook.snapshot().folders]).toEqual([
+    ['b/c', 'b/c/x', 'ab'],
+    ['b/c', 'b/c/y'],
+  ])
   await notebook.renameFolder('b/c', ' / ')
   await notebook.removeFolder('b/c')
   expect([folders(), notebook.snapshot().folders]).toEqual([['b', 'b', 'ab'], []])

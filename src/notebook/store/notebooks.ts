@@ -6,7 +6,7 @@ import { Notebook } from './Notebook.ts'
 import { NotebookFailure, notebookRequest } from './notebookRequest.ts'
 import { unsentNotebooks } from './unsentNotebooks.ts'
 
-type Ctl = Pick<
+export type NotebookCtl = Pick<
   MultiNodeController,
   'account' | 'attentionSources' | 'httpAuth' | 'onImStatus' | 'onNotebookChanged' | 'relayUrl' | 'username'
 >
@@ -16,7 +16,7 @@ class Notebooks {
   readonly #notebooks = new Map<string, Notebook>()
   readonly #unsent
 
-  constructor(private readonly signIn: SignedIn<Ctl>) {
+  constructor(private readonly signIn: SignedIn<NotebookCtl>) {
     this.#unsent = unsentNotebooks(signIn.me)
   }
 
@@ -55,9 +55,9 @@ class Notebooks {
   }
 }
 
-const notebooksFor = perSignIn((_: Ctl, _account, signIn) => new Notebooks(signIn))
+const notebooksFor = perSignIn((_: NotebookCtl, _account, signIn) => new Notebooks(signIn))
 
 /** The notebook of whoever is signed in, for `useController`; nothing before a relay is known. */
-export const notebookOf = (ctl: Ctl) => notebooksFor(ctl).current()
+export const notebookOf = (ctl: NotebookCtl) => notebooksFor(ctl).current()
 
-export const sendLeftNotes = (ctl: Ctl) => notebooksFor(ctl).sendLeft()
+export const sendLeftNotes = (ctl: NotebookCtl) => notebooksFor(ctl).sendLeft()

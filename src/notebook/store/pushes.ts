@@ -63,15 +63,19 @@ export function yieldToServer(notebook: NotebookEdit, push: Push, current: Serve
   }
   notebook.remove(note.id)
   const next = current && noteFromServer(current, note.deleted && note)
-  if (next) notebook.put(next)
+  if (next) notebook.put(toldApart(next, note))
   return !note.deleted
 }
+
+/** The texts of a note are told apart by their times, and two devices may have stored theirs in the same moment. */
+const toldApart = (note: NotebookNote, former: NotebookNote | undefined) =>
+  note.updated === former?.updated ? { ...note, updated: note.updated + 1 } : note
 
 /** Takes over what another device made of a note, unless there is something newer here. */
 export function applyServerNote(notebook: NotebookEdit, row: ServerRow) {
   const stored = notebook.note(row.id)
   if (stored && (stored.mutation || stored.version >= row.revision)) return
   const note = noteFromServer(row, stored)
-  if (note) notebook.put(note)
+  if (note) notebook.put(toldApart(note, stored))
   else notebook.remove(row.id)
 }

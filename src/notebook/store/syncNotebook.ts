@@ -60,7 +60,7 @@ function nextPending({ notes }: NotebookCopy, tried: ReadonlySet<string>) {
 async function pushNote(run: SyncRun, id: string) {
   const { notebook, request, refused, onConflict } = run
   for (let isLast = false; !isLast; ) {
-    const push = await notebook.change([id], (edit) => beginPush(edit, id))
+    const push = await notebook.change((edit) => beginPush(edit, id))
     if (!push) return
     const { version, mutation, content } = push
     isLast = !notebook.notes.get(id)?.unanswered
@@ -69,14 +69,14 @@ async function pushNote(run: SyncRun, id: string) {
       const reply = await request('POST', path, change)
       if (reply.error === revisionConflict) {
         const current = readServerRow(reply.current)
-        if (await notebook.change([id], (edit) => yieldToServer(edit, push, current))) onConflict()
+        if (await notebook.change((edit) => yieldToServer(edit, push, current))) onConflict()
         return
       }
       if (reply.id !== id || Number(reply.revision) !== version + 1) throw new Error('无效的笔记保存回执')
-      await notebook.change([id], (edit) => acceptPush(edit, push, version + 1))
+      await notebook.change((edit) => acceptPush(edit, push, version + 1))
     } catch (failure) {
       if (!isFinal(failure)) throw failure
-      await notebook.change([id], (edit) => refusePush(edit, push))
+      await notebook.change((edit) => refusePush(edit, push))
       if (!isLast) continue
       refused.set(mutation, failure)
       throw failure
@@ -94,8 +94,7 @@ async function pullAll({ notebook, request }: SyncRun) {
     if (!Array.isArray(reply.changes) || !isForward) throw new Error('无效的笔记同步游标')
     const rows = readRows(reply.changes, readServerRow)
     if (rows.length === 0 && next === since) return
-    const ids = rows.map(({ id }) => id)
-    await notebook.change(ids, (edit) => {
+    await notebook.change((edit) => {
       for (const row of rows) applyServerNote(edit, row)
       edit.cursor = Math.max(edit.cursor, next)
     })

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { testOffice } from '../testOffice.ts'
 import { isAwaitingMyApproval, readApproval } from './approval.ts'
-import { type OaApprovalAction, wasDone } from './approvalActions.ts'
+import { type Actor, isAllowed, type OaApprovalAction, wasDone } from './approvalActions.ts'
 import { approvalDays, noChoice } from './centre/ApprovalInbox.ts'
 import { dayHeading } from './centre/dayHeading.ts'
 import { exportApprovalsCsv } from './centre/exportApprovalsCsv.ts'
@@ -18,6 +18,9 @@ const step = (stepNo: number, username: string, status = 'pending', more = {}) =
 })
 const record = (more = {}) =>
   readApproval({ id: 7, status: 'pending', stepNo: 2, steps: [], createdAt: 1, ...more })!
+
+const over = { status: 'approved' }
+const note = { id: 1, canDelete: true, system: true }
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -62,6 +65,19 @@ test('each step of the flow shows how it stands', () => {
   expect(isUndivided(present!.entries)).toBe(true)
   expect(isUndivided([...present!.entries, { ...present!.entries[0]!, comment: '?' }])).toBe(false)
 })
+
+const nobody = { me: 'me', isAdmin: false, members: [] }
+test.each<[string, OaApprovalAction, object, Partial<Actor>, boolean]>([
+  ['an admin archives what is over', { kind: 'archive', archived: true }, over, { isAdmin: true }, true],
+  ['nobody else does', { kind: 'archive', archived: true }, over, {}, false],
+  ['nor what is under way', { kind: 'archive', archived: true }, {}, { isAdmin: true }, false],
+  ['I withdraw my own', { kind: 'cancel' }, { mine: true }, {}, true],
+  ['but not once it is over', { kind: 'cancel' }, { ...over, mine: true }, {}, false],
+  ['nobody is reminded of what others filed', { kind: 'urge' }, {}, { isAdmin: true }, false],
+  ['what the system wrote stays', { kind: 'deleteComment', id: '1' }, { comments: [note] }, {}, false],
+])('%s', (_, action, more, actor, isDone) =>
+  expect(isAllowed(action, record(more), { ...nobody, ...actor })).toBe(isDone),
+)
 
 const before = record({
   steps: [step(2, 'me')],

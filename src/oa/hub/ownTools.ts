@@ -39,6 +39,11 @@ export const ownTools: { [Name in OfficeViewName]?: OwnTool } = {
       async () => (await import('#drive/screen/CloudDriveScreen.tsx')).CloudDriveScreen,
     ),
   },
+  mail: {
+    title: '邮箱',
+    icon: 'mail',
+    View: pageOnDemand<OwnToolProps>(async () => (await import('#mail/screen/MailScreen.tsx')).MailScreen),
+  },
 }
 
 const order: readonly OfficeViewName[] = ['drive', 'docs', 'tables', 'mail']

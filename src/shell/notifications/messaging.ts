@@ -3,6 +3,7 @@ import type { Messaging } from '#im/data/Messaging.ts'
 import { followRelay } from '#im/data/news/followRelay.ts'
 import { momentsNewsFor } from '#moments/MomentsNews.ts'
 import { resumePosts } from '#moments/resumePosts.ts'
+import { resumeNotes } from '#notebook/resumeNotes.ts'
 import { contactsFor } from '#people/contacts/Contacts.ts'
 import { imNotifyNames } from '#people/contacts/names.ts'
 import { orgDirectoryFor } from '#people/organisations/OrgDirectoryStore.ts'
@@ -101,6 +102,7 @@ export function followMessaging(
   showResults()
   void resumePosts(ctl)
   void resumeWriting(ctl)
+  void resumeNotes(ctl)
   return () => {
     running = false
     counts.end()

@@ -17,6 +17,9 @@ export const roomScreens: { [Name in RoomName]?: FetchedScreen<RoomProps<Name>> 
   interpreter: new FetchedScreen<RoomProps<'interpreter'>>(
     async () => (await import('#miniapps/interpreter/InterpreterRoom.tsx')).InterpreterRoom,
   ),
+  notebook: new FetchedScreen<RoomProps<'notebook'>>(
+    async () => (await import('#notebook/screen/NotebookRoom.tsx')).NotebookRoom,
+  ),
   office: new FetchedScreen<RoomProps<'office'>>(async () => (await import('#oa/hub/OaScreen.tsx')).OaScreen),
   phoneControl: new FetchedScreen<RoomProps<'phoneControl'>>(
     async () => (await import('./PhoneControlRoom.tsx')).PhoneControlRoom,

@@ -27,7 +27,7 @@ import type { PaneMotion } from './paneEntry.ts'
 import { type PushedPage, popDetailPage, pushPage } from './pushMotion.ts'
 import { SplitHandle } from './SplitHome.tsx'
 import { SplitParallelContext } from './SplitParallelContext.ts'
-import { useSplitLeftWidth } from './splitWidth.ts'
+import { type SplitLeft, useSplitLeftWidth } from './splitWidth.ts'
 import { useWideLayout } from './wideLayout.ts'
 
 interface Props<Page> {
@@ -42,6 +42,8 @@ interface Props<Page> {
    * page. Without it pages cover the list, however much room there is.
    */
   beside?: 'list' | 'beneath'
+  /** The width of the left column, where that isn't the one that all lists share. */
+  column?: { split: SplitLeft; label: string }
   /** Stands beside the list while no page is open; else the list then has all the room. */
   empty?: ReactNode
   /** The list shows for a while, with the pages kept out of sight. */
@@ -58,11 +60,12 @@ const always = () => true
  * say to that uses `useLeaveQuestion`.
  */
 export function PageStack<Page>(props: Props<Page>) {
-  const { list, pages, render, canSwipe = always, beside, empty, showsList, slides = false } = props
+  const { list, pages, render, canSwipe = always, beside, column, empty, showsList, slides = false } = props
   const { open } = useStore(pages)
   const hasRoom = useWideLayout() && beside !== undefined
   const isInColumn = useContext(SplitParallelContext)
-  const split = useSplitLeftWidth()
+  const shared = useSplitLeftWidth()
+  const split = column?.split ?? shared
   const visible = useContext(PaneActiveContext)
   const container = useRef<HTMLDivElement>(null)
   const leaveTop = useRef(() => {})
@@ -95,7 +98,7 @@ export function PageStack<Page>(props: Props<Page>) {
     if (wide && level === left) return 'left'
     return level === depth ? 'right' : 'hidden'
   }
-  const shared = {
+  const common = {
     motion: last.motion,
     isSwiped: isSliding && visible,
     slides: slides && visible,
@@ -113,13 +116,13 @@ export function PageStack<Page>(props: Props<Page>) {
         data-resizing={split.dragging || undefined}
         style={{ '--im-left-w': `${split.width}px` } as CSSProperties}
       >
-        <Layer {...shared} side={sideOf(0)} isPeeked={peeking && depth === 1}>
+        <Layer {...common} side={sideOf(0)} isPeeked={peeking && depth === 1}>
           {() => list}
         </Layer>
         {open.map((page, at) => (
           <Layer
             key={pages.nameOf(page)}
-            {...shared}
+            {...common}
             name={pages.nameOf(page)}
             side={sideOf(at + 1)}
             isPeeked={peeking && depth === at + 2}
@@ -139,7 +142,7 @@ export function PageStack<Page>(props: Props<Page>) {
             {empty}
           </div>
         )}
-        {wide && <SplitHandle split={split} />}
+        {wide && <SplitHandle split={split} label={column?.label} />}
       </div>
     </SplitParallelContext>
   )

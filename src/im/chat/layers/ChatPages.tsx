@@ -27,7 +27,9 @@ export function ChatPages({ children }: { children: ReactNode }) {
   const { layers, pages } = useVisit()
   const isGone = useIsGone()
   useEffect(() => {
-    if (isGone) pages.close({ kind: 'groupSettings' })
+    if (!isGone) return
+    pages.close({ kind: 'groupSettings' })
+    pages.close({ kind: 'cloud' })
   }, [isGone, pages])
   const isSearched = useStore(layers, ({ open }) => open.some(({ kind }) => kind === 'search'))
   return (

@@ -1,4 +1,4 @@
-import { Node } from 'prosemirror-model'
+import type { Node } from 'prosemirror-model'
 import type { DocNode } from '../markdown/docNode.ts'
 import { linesOf, parseBlocks, type WrittenBlock } from '../markdown/readMarkdown.ts'
 import { blockToMarkdown } from '../markdown/writeMarkdown.ts'
@@ -17,8 +17,10 @@ const apart = '\n\n'
 export class WrittenNote {
   readonly doc: Node
   readonly #blocks: readonly Node[]
-  /** The blank lines before each block, and those after the last one. */
+  /** What stands between each block and the next one. */
   readonly #gaps: readonly string[]
+  readonly #before: string
+  readonly #after: string
   readonly #origins = new WeakMap<Node, Origin>()
   readonly #written = new WeakMap<Node, string>()
   #byText: Map<string, Node[]> | undefined
@@ -27,26 +29,37 @@ export class WrittenNote {
     const lines = linesOf(markdown)
     const blocks = parseBlocks(lines)
     const content = blocks.map(({ node }) => node)
-    this.doc = schema.nodeFromJSON({ type: 'doc', content: content.length ? content : [{ type: 'paragraph' }] })
-    this.#blocks = blocks.map((_, index) => this.doc.child(index))
-    this.#gaps = [...blocks, undefined].map((block, index) => {
-      const from = blocks[index - 1]?.to ?? 0
-      const blank = lines.slice(from, block?.from).map((line) => `${line}\n`).join('')
-      return index === 0 ? blank : block ? `\n${blank}` : `\n${blank}`.slice(0, -1)
+    this.doc = schema.nodeFromJSON({
+      type: 'doc',
+      content: content.length ? content : [{ type: 'paragraph' }],
     })
+    this.#blocks = blocks.map((_, index) => this.doc.child(index))
+    const blank = (from: number, to?: number) => lines.slice(from, to).map((line) => `${line}\n`)
+    this.#before = blocks[0] ? blank(0, blocks[0].from).join('') : ''
+    this.#gaps = blocks.slice(1).map(({ from }, index) => `\n${blank(blocks[index]!.to, from).join('')}`)
+    this.#after = blocks.length
+      ? lines
+          .slice(blocks.at(-1)!.to)
+          .map((line) => `\n${line}`)
+          .join('')
+      : ''
     for (const [index, block] of blocks.entries())
       this.#origins.set(this.#blocks[index]!, { index, markdown: writtenAs(lines, block) })
   }
 
+  /** Empty lines at the end say nothing. */
   markdownOf(doc: Node) {
-    let markdown = ''
+    let count = doc.childCount
+    while (count > 0 && isEmpty(doc.child(count - 1))) count--
+    let markdown = this.#before
     let isBlank = true
-    for (let index = 0; index < doc.childCount; index++) {
+    for (let index = 0; index < count; index++) {
       const block = this.#blockMarkdown(doc.child(index))
       if (block.trim()) isBlank = false
-      markdown += (index === 0 ? this.#gaps[0] : this.#between(doc.child(index - 1), doc.child(index))) + block
+      if (index > 0) markdown += this.#between(doc.child(index - 1), doc.child(index))
+      markdown += block
     }
-    return isBlank ? '' : markdown + this.#gaps.at(-1)
+    return isBlank ? '' : markdown + this.#after
   }
 
   #blockMarkdown(block: Node) {
@@ -64,24 +77,35 @@ export class WrittenNote {
   #originOf(block: Node): Origin | undefined {
     const origin = this.#origins.get(block)
     if (origin || this.#written.has(block)) return origin
-    this.#byText ??= Map.groupBy(this.#blocks, ({ textContent }) => textContent)
+    this.#byText ??= groupedByText(this.#blocks)
     const equal = this.#byText.get(block.textContent)?.find((other) => other.eq(block))
     const found = equal && this.#origins.get(equal)
     if (found) this.#origins.set(block, found)
     return found
   }
 
-  /** The lines that stood there, as long as a block of the same kind stands on either side of them. */
+  /** What stood there, as long as blocks of the same kinds stand on both sides of it. */
   #between(before: Node, after: Node) {
-    const [above, below] = [this.#originOf(before), this.#originOf(after)]
-    if (above && below) return above.index + 1 === below.index ? this.#gaps[below.index]! : apart
-    const index = above ? above.index + 1 : below?.index
-    if (!index || index >= this.#blocks.length) return apart
-    const neighbour = above ? after : before
-    const isAsBefore = this.#blocks[above ? index : index - 1]!.type === neighbour.type
-    const gap = this.#gaps[index]!
-    return isAsBefore && (before.type !== after.type || gap.length > 1) ? gap : apart
+    const [above, below] = [this.#originOf(before)?.index, this.#originOf(after)?.index]
+    if (above !== undefined && below !== undefined) return (above + 1 === below && this.#gaps[above]) || apart
+    const index = above ?? (below ?? 0) - 1
+    const gap = this.#gaps[index]
+    const isAsBefore =
+      this.#blocks[index]?.type === before.type && this.#blocks[index + 1]?.type === after.type
+    return gap && isAsBefore && (before.type !== after.type || gap.length > 1) ? gap : apart
   }
+}
+
+const isEmpty = (block: Node) => block.type === schema.nodes.paragraph && block.childCount === 0
+
+function groupedByText(blocks: readonly Node[]) {
+  const groups = new Map<string, Node[]>()
+  for (const block of blocks) {
+    const group = groups.get(block.textContent)
+    if (group) group.push(block)
+    else groups.set(block.textContent, [block])
+  }
+  return groups
 }
 
 /** Code without an end would take in what follows it by now. */

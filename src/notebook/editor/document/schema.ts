@@ -120,7 +120,7 @@ export const schema = new Schema({
       ],
       toDOM: ({ attrs: { target, alias } }) => [
         'button',
-        { 'type': 'button', 'data-wikilink-target': target, 'data-wikilink-alias': alias, 'title': target },
+        { type: 'button', 'data-wikilink-target': target, 'data-wikilink-alias': alias, title: target },
         alias || target,
       ],
     },
@@ -139,7 +139,12 @@ export const schema = new Schema({
     underline: { parseDOM: [{ tag: 'u' }], toDOM: tagged('u') },
     strike: { parseDOM: [{ tag: 's, del, strike' }], toDOM: tagged('s') },
     bold: {
-      parseDOM: [{ tag: 'strong' }, { tag: 'b' }, { style: 'font-weight=bold' }, { style: 'font-weight=700' }],
+      parseDOM: [
+        { tag: 'strong' },
+        { tag: 'b' },
+        { style: 'font-weight=bold' },
+        { style: 'font-weight=700' },
+      ],
       toDOM: tagged('strong'),
     },
     italic: { parseDOM: [{ tag: 'em, i' }, { style: 'font-style=italic' }], toDOM: tagged('em') },

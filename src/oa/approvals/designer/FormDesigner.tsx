@@ -5,6 +5,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import type { OaApprovalType } from '../../approvalType.ts'
+import { FormPart } from '../FormPart.tsx'
 import { FieldEditor } from '../fields/FieldEditor.tsx'
 import { FieldOptionsEditor } from '../fields/FieldOptionsEditor.tsx'
 import { type FieldDraft, newFieldDraft } from '../form/fieldDrafts.ts'
@@ -71,24 +72,26 @@ const FieldCard = memo(function FieldCard(props: CardProps) {
     edit((known) => known.map((other) => (other.id === field.id ? next : other)))
   return (
     <Card>
-      <FieldEditor
-        title={`${tr('字段')} ${at + 1}`}
-        removeLabel={tr('删除字段')}
-        field={field}
-        kinds={fieldKinds}
-        types={types.filter(({ id }) => id !== own)}
-        disabled={isBusy}
-        onChange={change}
-        onRemove={() => edit((known) => known.filter(({ id }) => id !== field.id))}
-      >
-        <FieldOptionsEditor
+      <FormPart>
+        <FieldEditor
+          title={`${tr('字段')} ${at + 1}`}
+          removeLabel={tr('删除字段')}
           field={field}
-          siblings={siblings}
-          types={types}
-          disabled={isBusy || !formV2}
+          kinds={fieldKinds}
+          types={types.filter(({ id }) => id !== own)}
+          disabled={isBusy}
           onChange={change}
-        />
-      </FieldEditor>
+          onRemove={() => edit((known) => known.filter(({ id }) => id !== field.id))}
+        >
+          <FieldOptionsEditor
+            field={field}
+            siblings={siblings}
+            types={types}
+            disabled={isBusy || !formV2}
+            onChange={change}
+          />
+        </FieldEditor>
+      </FormPart>
     </Card>
   )
 })

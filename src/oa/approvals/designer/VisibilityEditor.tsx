@@ -11,6 +11,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { Checkbox } from '#ui/kit/Checkbox.tsx'
 import { Field } from '#ui/kit/Field.tsx'
 import { Section } from '#ui/kit/Section.tsx'
+import { FormPart } from '../FormPart.tsx'
 import { Choice } from '../fields/Choice.tsx'
 import styles from './designer.module.css'
 import type { Visibility } from './typeDraft.ts'
@@ -77,7 +78,7 @@ function Scope({ value, members, departments, disabled, onChange }: Props) {
   const gone = (name: string) => `${name}（${tr('已失效，点击移除')}）`
   return (
     <Card>
-      <div className={styles.scope}>
+      <FormPart className={styles.scope}>
         {goneMembers.map((name) => box('members', name, gone(name), `member ${name}`))}
         {goneDepartments.map((id) => box('departments', id, gone(id), `department ${id}`))}
         <Field label={tr('指定成员')}>
@@ -95,7 +96,7 @@ function Scope({ value, members, departments, disabled, onChange }: Props) {
         <Field label={tr('指定角色')}>
           <div className={styles.people}>{roles.map((role) => box('roles', role.value, role.label))}</div>
         </Field>
-      </div>
+      </FormPart>
     </Card>
   )
 }

@@ -5,6 +5,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { Field } from '#ui/kit/Field.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { FormPart } from '../FormPart.tsx'
 import type { ApprovalForm } from './ApprovalForm.ts'
 import { FieldGrid } from './FieldGrid.tsx'
 import { isLocked } from './formFieldProps.ts'
@@ -42,12 +43,11 @@ export function ItemRowsEditor({ form, group }: Props) {
                 onClick={() => form.removeRow(key, id)}
               />
             </div>
-            {/* After each key browsers look through the whole form around a field, so each row is one. */}
-            <form className={styles.cells} onSubmit={(event) => event.preventDefault()}>
+            <FormPart className={styles.cells}>
               <FieldGrid fields={fields} row={{ group: key, id }}>
                 {(field) => <SimpleField form={form} field={field} row={{ group: key, id }} />}
               </FieldGrid>
-            </form>
+            </FormPart>
           </Card>
         ))}
         <div className={styles.add}>

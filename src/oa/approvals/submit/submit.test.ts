@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { FormValues } from '#shared/office/computedFields.ts'
-import type { OaFormField } from '#shared/office/formFields.ts'
+import type { FormFormula, OaFormField } from '#shared/office/formFields.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
 import type { Organisation } from '../../Organisation.ts'
 import { forgetOfficeDrafts } from '../../officeDrafts.ts'
@@ -17,11 +17,17 @@ const field = (key: string, kind: OaFormField['kind'], more: Partial<OaFormField
   ...more,
 })
 
-const item = [field('what', 'text'), field('photo', 'image'), field('cost', 'number')]
+const square: FormFormula = { op: 'product', left: 'cost', right: 'cost' }
+const item = [
+  field('what', 'text'),
+  field('photo', 'image', { required: true }),
+  field('cost', 'number'),
+  field('square', 'computed', { required: true, formula: square }),
+]
 const fields = [
   field('purpose', 'text', { required: true }),
   field('amount', 'number'),
-  field('items', 'group', { fields: item.map((cell) => ({ ...cell, required: cell.kind === 'image' })) }),
+  field('items', 'group', { fields: item }),
   field('links', 'link', { linkType: 'budget' }),
   field('total', 'computed', { formula: { op: 'sum', group: 'items', sources: ['cost'] } }),
 ]
@@ -88,6 +94,30 @@ test('the first thing that is missing is named, then the rows go out with their 
   expect(posted()).toEqual([{ org: 'o', type: 't', form: { purpose: '出差', items, links: [] } }])
 })
 
+test('a new row has nothing of the one that went before', async () => {
+  const { form } = open()
+  form.addRow('items')
+  await form.uploadFiles('items.1.photo', files('x.png'))
+  form.removeRow('items', 1)
+  form.addRow('items')
+  const [row] = form.snapshot().rows.get('items')!
+  expect(form.snapshot().files.get(`items.${row!.id}.photo`)).toBeUndefined()
+})
+
+test.each([
+  [{ minItems: 2, maxItems: 3 }, 1, 'items: 需要 2–3 行有效明细'],
+  [{ minItems: 2, maxItems: 3 }, 2, ''],
+  [{ minItems: 2, maxItems: 3 }, 4, 'items: 需要 2–3 行有效明细'],
+  [{ required: true }, 0, 'items: 需要 1–20 行有效明细'],
+  [{}, 0, ''],
+])('with %j and %d rows the form says "%s"', async (limits, rows, error) => {
+  const items = field('items', 'group', { fields: [field('what', 'text')], ...limits })
+  const { form } = open(undefined, type({ fields: [items] }))
+  for (let row = 0; row < rows; row++) form.addRow('items')
+  expect(await form.submit()).toBe(error === '')
+  expect(form.snapshot().error).toBe(error)
+})
+
 test('linked approvals fill in the amount until it is typed', () => {
   const { form } = open()
   const budget = (id: string, remaining: number | null) => ({ id, sn: id, title: '', remaining })
@@ -136,7 +166,7 @@ test('an earlier approval is filled in again without its files, links and result
   const seed = {
     purpose: 7,
     amount: '',
-    items: [{ what: 'a', photo: ['f'], cost: 3 }, null],
+    items: [{ what: 'a', photo: ['f'], cost: 3, square: 9 }, null],
     links: ['x'],
     total: 3,
     day: '2024-05-06T01:00Z',

@@ -3,7 +3,7 @@ import type { MailDraftText, MailMessage } from '../engine/mailRecords.ts'
 export type AnswerKind = 'reply' | 'replyAll' | 'forward'
 
 /** What an answer to a mail begins with. */
-export function answerTo(message: MailMessage, kind: AnswerKind, ownEmail: string): MailDraftText {
+export function startReply(message: MailMessage, kind: AnswerKind, ownEmail: string): MailDraftText {
   const { cc, from, replyTo, subject, text, to } = message
   const senders = replyTo.length > 0 ? replyTo : from
   const recipients = [...(kind === 'forward' ? [] : senders), ...(kind === 'replyAll' ? [...to, ...cc] : [])]

@@ -1,0 +1,56 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { playPhone } from '../../../sandbox/shell/page/playPhone.ts'
+
+playPhone('android', '')
+const { MailBodyFrame } = await import('./MailBodyFrame.tsx')
+
+const bodyOf = (html: string) => ({ html, remoteUrls: [], blockedRemote: 0, phoneImages: false })
+
+const frame = () => document.querySelector('iframe')!
+/** Where the letter scrolls. */
+const place = () => frame().parentElement!.parentElement!
+
+test('a link opens beside the letter, where it is seen and nowhere else', async () => {
+  await render(
+    <MailBodyFrame
+      body={bodyOf(`<div style="max-height:0;overflow:hidden"><a href="https://b.cn/hidden">Hidden</a></div>
+        <p style="height:700px"><a href="/account">Own</a> <a href="itms-services://x">Install</a></p>
+        <a id="far" href="https://b.cn/far" style="display:inline-block;padding:20px">Far away</a>
+        <pre style="white-space:pre">${'wide '.repeat(99)}</pre>`)}
+    />,
+  )
+  const link = page.getByRole('link', { name: 'Far away' })
+  await expect.element(link).toHaveAttribute('href', 'https://b.cn/far')
+  expect(document.querySelectorAll('a').length).toBe(1)
+  place().scrollTop = 400
+  const shown = frame().contentDocument!.getElementById('far')!.getBoundingClientRect()
+  const { top, left } = frame().getBoundingClientRect()
+  const box = link.element().getBoundingClientRect()
+  expect([box.top - top, box.left - left, box.height]).toEqual([shown.top, shown.left, shown.height])
+  expect(place().scrollWidth).toBeGreaterThan(place().clientWidth)
+})
+
+test('nothing is fetched before the user asks; then the letter stays where it was scrolled to', async () => {
+  const canvas = document.createElement('canvas')
+  const fetched = vi
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation(async () => Response.json({ dataUrl: canvas.toDataURL('image/png') }))
+  const urls = ['https://b.cn/1.png', 'https://b.cn/2.png']
+  await render(
+    <MailBodyFrame
+      body={bodyOf(`<p style="height:2000px">Hello</p>${urls.map((url) => `<img src="${url}">`).join('')}`)}
+    />,
+  )
+  await expect.element(page.getByText('远程图片已拦截 2')).toBeVisible()
+  await expect.poll(() => place().scrollHeight).toBeGreaterThan(2000)
+  expect(fetched).not.toHaveBeenCalled()
+  place().scrollTop = 900
+  await page.getByRole('button', { name: '加载远程图片' }).click()
+  await expect.poll(() => frame().contentDocument?.images.length).toBe(2)
+  await expect.element(page.getByRole('button')).not.toBeInTheDocument()
+  expect(place().scrollTop).toBe(900)
+  expect(fetched.mock.calls.map(([, request]) => JSON.parse(String(request?.body)).url)).toEqual(urls)
+  fetched.mockRestore()
+})

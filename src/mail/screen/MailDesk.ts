@@ -1,0 +1,120 @@
+import { tr } from '#i18n/locale.ts'
+import { systemClock } from '#platform/clock.ts'
+import type { KeyValueStore } from '#platform/keyValue.ts'
+import { Store } from '#shared/Store.ts'
+import { OpenPages } from '#ui/panes/OpenPages.ts'
+import { MailBeingWritten } from '../compose/MailBeingWritten.ts'
+import { WrittenMails } from '../compose/WrittenMails.ts'
+import type { MailBackend } from '../engine/MailBackend.ts'
+import type { MailAccountRow, MailDraftText, MailMessageSummary } from '../engine/mailRecords.ts'
+import { OpenMail } from '../reader/OpenMail.ts'
+import { RecentMails } from '../reader/RecentMails.ts'
+import { AccountList } from './AccountList.ts'
+import { OpenFolder } from './OpenFolder.ts'
+
+/** What lies over the list of mails. Each page has an account of its own, whichever the list shows. */
+export type MailPage = { at: number } & (
+  | { mail: OpenMail; row: MailMessageSummary; written?: never }
+  | { written: MailBeingWritten; mail?: never }
+)
+
+const inbox = 'INBOX'
+
+interface View {
+  /** The folder that is shown, and what was written in its account. */
+  folder: OpenFolder | undefined
+  written: WrittenMails | undefined
+}
+
+/** The mail of one sign-in, from the opening of its screen to the closing. */
+export class MailDesk extends Store<View> {
+  readonly accounts: AccountList
+  readonly pages = new OpenPages<MailPage>(({ at }) => `${at}`)
+  readonly #recent = new RecentMails(systemClock)
+  #pagesOpened = 0
+  #isHome = true
+
+  constructor(
+    readonly backend: MailBackend,
+    kept: KeyValueStore,
+    me: string,
+  ) {
+    super({ folder: undefined, written: undefined })
+    this.accounts = new AccountList(backend, kept, me)
+    this.accounts.subscribe(this.#followAccount)
+    this.pages.subscribe(this.#followPages)
+  }
+
+  /** Nothing comes any more, and what was being written is gone. */
+  readonly close = () => {
+    this.accounts.leave()
+    this.#leaveFolder()
+    this.backend.release()
+  }
+
+  #leaveFolder() {
+    const { folder, written } = this.snapshot()
+    folder?.rest()
+    written?.leave()
+  }
+
+  readonly #followAccount = () => {
+    const { selected } = this.accounts.snapshot()
+    if (selected?.id === this.snapshot().folder?.accountId) return
+    this.#leaveFolder()
+    if (!selected) return this.change({ folder: undefined, written: undefined })
+    const written = new WrittenMails(selected.id, this.backend)
+    this.change({ folder: new OpenFolder(selected.id, inbox, this.backend), written })
+    if (this.#isHome) this.#showList()
+  }
+
+  #showList() {
+    const { folder, written } = this.snapshot()
+    void folder?.show()
+    void written?.reload()
+  }
+
+  /** While a page is open the list rests, for whatever it began would end what the page waits for. */
+  readonly #followPages = () => {
+    const isHome = this.pages.snapshot().open.length === 0
+    if (isHome === this.#isHome) return
+    this.#isHome = isHome
+    if (isHome) this.#showList()
+    else this.snapshot().folder?.rest()
+  }
+
+  readonly openFolder = (mailbox: string) => {
+    const { folder } = this.snapshot()
+    if (!folder || folder.mailbox === mailbox) return
+    folder.rest()
+    const { mailboxes } = folder.snapshot()
+    const next = new OpenFolder(folder.accountId, mailbox, this.backend, mailboxes)
+    this.change({ folder: next })
+    void next.show()
+  }
+
+  readonly openMail = (account: MailAccountRow, row: MailMessageSummary) => {
+    const mail = new OpenMail(account, row, { backend: this.backend, recent: this.#recent })
+    this.pages.open({ at: ++this.#pagesOpened, mail, row })
+  }
+
+  /** Begins a mail, or goes on with one. It leaves from this account only. */
+  readonly write = (
+    account: Pick<MailAccountRow, 'id' | 'email'>,
+    begun?: MailDraftText & { id?: string },
+  ) => {
+    const written = new MailBeingWritten(account, this.backend, begun)
+    this.pages.open({ at: ++this.#pagesOpened, written })
+  }
+
+  /** Shows an account that was just added or changed, unless the user has gone elsewhere meanwhile. */
+  readonly showSaved = async (id: string, isPending = false) => {
+    const former = this.accounts.snapshot().selected?.id
+    await this.accounts.reload()
+    if (isPending) this.accounts.tell(tr('邮箱设置待同步'))
+    const isStill = former === undefined || this.accounts.snapshot().selected?.id === former
+    if (!this.#isHome || !isStill) return
+    if (former === id) void this.snapshot().folder?.restart()
+    else this.accounts.select(id)
+  }
+}

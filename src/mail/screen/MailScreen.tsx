@@ -1,0 +1,104 @@
+import { useEffect, useLayoutEffect, useState } from 'react'
+import { keyValue } from '#platform/keyValue.ts'
+import { network } from '#platform/network.ts'
+import { signedInTo } from '#relay/http/SignedIn.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { useController } from '#relay/useController.ts'
+import { PageStack } from '#ui/panes/PageStack.tsx'
+import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
+import { mailDirectoryOf } from '../accounts/mailDirectoryOf.ts'
+import { MailCompose } from '../compose/MailCompose.tsx'
+import { mailBackendOf } from '../engine/mailBackendOf.ts'
+import type { MailAccountRow } from '../engine/mailRecords.ts'
+import { MailReader } from '../reader/MailReader.tsx'
+import { AccountForm } from '../setup/AccountForm.ts'
+import { AccountSheet } from '../setup/AccountSheet.tsx'
+import { AccountPicker } from './AccountPicker.tsx'
+import { MailDesk, type MailPage } from './MailDesk.ts'
+import { MailHome } from './MailHome.tsx'
+
+interface Props {
+  ctl: MultiNodeController
+  onBack: () => void
+}
+
+const accountsEveryMs = 30_000
+
+/** All mailboxes of the user. */
+export function MailScreen({ ctl, onBack }: Props) {
+  const signIn = useController(ctl, signedInTo)
+  const [desk, setDesk] = useState<MailDesk>()
+  useLayoutEffect(() => {
+    const opened = new MailDesk(mailBackendOf(ctl), keyValue, ctl.account.trim())
+    setDesk(opened)
+    return opened.close
+  }, [ctl, signIn])
+  return desk && <OpenDesk ctl={ctl} desk={desk} onBack={onBack} />
+}
+
+function OpenDesk({ ctl, desk, onBack }: Props & { desk: MailDesk }) {
+  const [sheet, setSheet] = useState<'accounts' | AccountForm>()
+  useAccountsFollowed(ctl, desk)
+  const close = () => setSheet(undefined)
+
+  const openForm = (account?: MailAccountRow) => {
+    const { accounts } = desk
+    const form = new AccountForm(
+      {
+        backend: desk.backend,
+        directory: () => mailDirectoryOf(ctl),
+        canEnterServers: accounts.snapshot().canEnterServers,
+        isListed: (id) => accounts.snapshot().accounts?.some((listed) => listed.id === id) ?? false,
+        onSaved(id, isPending) {
+          close()
+          void desk.showSaved(id, isPending)
+        },
+        onChanged: () => void accounts.reload(),
+      },
+      account,
+    )
+    setSheet(form)
+  }
+
+  const pageFor = (page: MailPage, back: () => void) => {
+    if (page.written) return <MailCompose mail={page.written} onBack={back} onSent={desk.pages.closeAll} />
+    const { mail, row } = page
+    return (
+      <MailReader mail={mail} row={row} onBack={back} onAnswer={(begun) => desk.write(mail.account, begun)} />
+    )
+  }
+  return (
+    <>
+      <PageStack
+        pages={desk.pages}
+        render={pageFor}
+        list={
+          <MailHome
+            ctl={ctl}
+            desk={desk}
+            isSheetOpen={sheet !== undefined}
+            onBack={onBack}
+            onChooseAccount={() => setSheet('accounts')}
+            onEditAccount={openForm}
+          />
+        }
+      />
+      {sheet === 'accounts' && <AccountPicker accounts={desk.accounts} onEdit={openForm} onClose={close} />}
+      {sheet instanceof AccountForm && <AccountSheet ctl={ctl} form={sheet} onClose={close} />}
+    </>
+  )
+}
+
+/** Hears of what other devices do with the accounts. */
+function useAccountsFollowed(ctl: MultiNodeController, { accounts }: MailDesk) {
+  const directory = useController(ctl, mailDirectoryOf)
+  useVisiblePolling(accounts.reload, accountsEveryMs, directory !== undefined)
+  useEffect(() => {
+    const reload = () => void accounts.reload()
+    if (!directory) return reload()
+    const endings = [directory.subscribe(reload), network.onChange(() => network.isDown() || reload())]
+    return () => {
+      for (const end of endings) end()
+    }
+  }, [accounts, directory])
+}

@@ -1,0 +1,176 @@
+import { expect, test, vi } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { MailDirectError } from '../engine/MailDirectError.ts'
+import type { MailAccounts } from '../engine/mailRecords.ts'
+import { AccountList, mailSelectedAccountKey } from './AccountList.ts'
+import { MailDesk } from './MailDesk.ts'
+import { OpenFolder } from './OpenFolder.ts'
+import { account, summary, testBackend } from './testBackend.ts'
+
+const offline = new MailDirectError('UNREACHABLE', '')
+
+/** A folder whose phone has the newest mails, and whose server has them all. */
+function folderOf(onPhone: number, onServer = onPhone) {
+  const all = Array.from({ length: onServer }, (_, at) => summary(onServer - at))
+  const phone = { has: onPhone }
+  const mail = testBackend({
+    'mail.mailboxes': () => ({
+      mailboxes: [{ path: 'INBOX', count: phone.has, unread: 0, uidValidity: 1, lastSuccessAt: 7 }],
+    }),
+    'mail.messages': ({ limit = 20, cursor = '0' }) => {
+      const end = Math.min(phone.has, Number(cursor) + limit)
+      const rest = end < phone.has ? String(end) : end < onServer ? 'remote' : undefined
+      return { messages: all.slice(Number(cursor), end), ...(rest && { nextCursor: rest }) }
+    },
+    'mail.sync': ({ older }) => {
+      if (older) phone.has = onServer
+    },
+  })
+  return { ...mail, phone, folder: new OpenFolder('ann', 'INBOX', mail.backend, [], { now: () => 1000 }) }
+}
+
+test('a folder shows what the phone has, then what the server adds', async () => {
+  const { answers, folder, phone } = folderOf(0, 30)
+  answers['mail.sync'] = () => {
+    phone.has = 30
+  }
+  const shown = folder.show()
+  expect(folder.snapshot()).toMatchObject({ state: 'loading', isSyncing: true })
+  await shown
+  expect(folder.snapshot()).toMatchObject({ state: 'ready', isSyncing: false, syncedAt: 1000, cursor: '20' })
+  expect(folder.snapshot().messages).toHaveLength(20)
+})
+
+test('older mails come from the phone first, then from the server, and stay after the next reading', async () => {
+  const { asked, folder } = folderOf(30, 45)
+  await folder.show()
+  await folder.loadMore()
+  expect(folder.snapshot()).toMatchObject({ cursor: 'remote', isLoadingMore: false })
+  expect(folder.snapshot().messages).toHaveLength(30)
+  await folder.loadMore()
+  expect(asked).toContainEqual({
+    method: 'mail.sync',
+    params: { accountId: 'ann', mailboxes: ['INBOX'], older: true },
+  })
+  expect(folder.snapshot().messages).toHaveLength(45)
+  await folder.refresh()
+  expect(folder.snapshot().messages).toHaveLength(45)
+})
+
+test.each([
+  ['rows that are known stay beside the reason', 12, 'ready'],
+  ['without any it stands in their place', 0, 'error'],
+])('after a failed sync %s', async (_, mails, state) => {
+  const { answers, folder } = folderOf(mails)
+  answers['mail.sync'] = () => Promise.reject(offline)
+  await folder.show()
+  expect(folder.snapshot()).toMatchObject({ state, hasSyncFailed: true, syncedAt: 7 })
+  expect(folder.snapshot().error).toContain('无法连接邮件服务器')
+})
+
+test('rows grow while mail comes in, with one more reading for however much has come', async () => {
+  const { answers, count, folder, tellProgress } = folderOf(5)
+  let end = () => {}
+  answers['mail.sync'] = () => new Promise<void>((resolve) => (end = resolve))
+  const shown = folder.show()
+  await vi.waitFor(() => expect(count('mail.sync')).toBe(1))
+  const before = count('mail.messages')
+  const progress = { accountId: 'ann', mailbox: 'INBOX', loaded: 5, total: 9, available: 9 }
+  for (let time = 0; time < 4; time++) tellProgress(progress)
+  tellProgress({ ...progress, mailbox: 'Sent', loaded: 1 })
+  await vi.waitFor(() => expect(count('mail.messages')).toBe(before + 2))
+  expect(folder.snapshot().progress).toBe(progress)
+  end()
+  await shown
+  expect(folder.snapshot().progress).toBeUndefined()
+})
+
+test('whoever ends all that is under way for an account keeps nobody from reading its list', async () => {
+  const { answers, backend, folder } = folderOf(5)
+  const read = answers['mail.messages']!
+  answers['mail.messages'] = (params) => {
+    answers['mail.messages'] = read
+    backend.cancel('ann')
+    return read(params)
+  }
+  await folder.show()
+  expect(folder.snapshot()).toMatchObject({ state: 'ready', error: '' })
+})
+
+const listOf = (...answers: (MailAccounts | Error)[]) => {
+  const { backend } = testBackend({
+    'mail.accounts': async () => {
+      const answer = answers.shift()!
+      if (answer instanceof Error) throw answer
+      return answer
+    },
+  })
+  const kept = memoryKeyValue({ [mailSelectedAccountKey('Ann')]: 'work' })
+  return { kept, list: new AccountList(backend, kept, 'Ann') }
+}
+const [home, work, gone] = ['home', 'work', 'gone'].map(account) as [never, never, never]
+
+test('the account of last time is shown, and stays while the list can not be told', async () => {
+  const { kept, list } = listOf(
+    { accounts: [home, work] },
+    { accounts: [], directoryError: 'no relay' },
+    offline,
+    { accounts: [home, work] },
+    { accounts: [home] },
+  )
+  await list.reload()
+  expect(list.snapshot().selected).toBe(work)
+  await list.reload()
+  expect(list.snapshot()).toMatchObject({ selected: work, error: 'no relay' })
+  await list.reload()
+  expect(list.snapshot()).toMatchObject({ selected: work, error: expect.stringContaining('无法连接') })
+  await list.reload()
+  expect(list.snapshot()).toMatchObject({ selected: work, error: '' })
+  await list.reload()
+  expect(list.snapshot().selected).toBe(home)
+  expect(kept.keys()).toEqual([])
+})
+
+test('a failed reading leaves the accounts, and the reason stands until the next answer', async () => {
+  const { list } = listOf({ accounts: [home] }, offline, { accounts: [home] })
+  const errors: string[] = []
+  list.subscribe(() => errors.push(list.snapshot().error))
+  await list.reload()
+  await list.reload()
+  expect(list.snapshot().accounts).toEqual([home])
+  await list.reload()
+  expect(errors.map(Boolean)).toEqual([false, true, false])
+})
+
+test('a mail keeps the account that it was begun with, whatever happens to the list', async () => {
+  const accounts = { listed: [home, gone] }
+  const { answers, backend, count } = testBackend({
+    'mail.accounts': () => ({ accounts: accounts.listed }),
+    'mail.mailboxes': () => ({ mailboxes: [] }),
+    'mail.messages': () => ({ messages: [] }),
+    'mail.drafts': () => ({ drafts: [] }),
+    'mail.outbox': () => ({ outbox: [] }),
+  })
+  const desk = new MailDesk(backend, memoryKeyValue(), 'ann')
+  await desk.accounts.reload()
+  desk.accounts.select('gone')
+  await vi.waitFor(() => expect(desk.snapshot().folder?.snapshot().isSyncing).toBe(false))
+  desk.write(gone)
+  accounts.listed = [home]
+  const synced = count('mail.sync')
+  await desk.accounts.reload()
+  expect(desk.snapshot().folder?.accountId).toBe('home')
+  expect(count('mail.sync')).toBe(synced)
+
+  const { written } = desk.pages.snapshot().open[0]!
+  const sender = vi.fn()
+  answers['mail.draftSave'] = ({ accountId, draft }) => {
+    sender(accountId)
+    return { draft: { ...draft, id: 'one', updatedAt: 0 } }
+  }
+  written!.open()
+  await written!.save()
+  expect(sender).toHaveBeenCalledWith('gone')
+  desk.pages.closeAll()
+  await vi.waitFor(() => expect(count('mail.sync')).toBe(synced + 1))
+})

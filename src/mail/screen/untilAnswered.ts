@@ -1,0 +1,17 @@
+import { mailCodeOf } from '../engine/MailDirectError.ts'
+
+const mostTries = 3
+
+/** Whoever begins something else with the mail ends what is under way; what is still wanted is asked for again. */
+export async function untilAnswered<Answer>(
+  ask: () => Promise<Answer>,
+  isWanted: () => boolean,
+): Promise<Answer> {
+  for (let tries = 1; ; tries++) {
+    try {
+      return await ask()
+    } catch (error) {
+      if (mailCodeOf(error) !== 'MAIL_DIRECT_STALE' || tries === mostTries || !isWanted()) throw error
+    }
+  }
+}

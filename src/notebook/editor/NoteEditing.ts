@@ -1,0 +1,307 @@
+import { history, redo, redoDepth, undo, undoDepth } from 'prosemirror-history'
+import { type Command, EditorState, Selection, type Transaction } from 'prosemirror-state'
+import { EditorView } from 'prosemirror-view'
+import { openExternal } from '#account/legalPages.ts'
+import { Store } from '#shared/Store.ts'
+import { isEditableElement } from '#ui/editable.ts'
+import { prefersReducedMotion } from '#ui/motion.ts'
+import { notebookTr } from '../notebookTr.ts'
+import { pastedText, pictureIn } from './document/clipboard.ts'
+import { addLastLine, insertBlock, inTurn } from './document/commands.ts'
+import { formatsAt } from './document/formats.ts'
+import { itemLines } from './document/itemLines.ts'
+import { keys } from './document/keys.ts'
+import { nodes, opensSafely } from './document/schema.ts'
+import { typingRules } from './document/typingRules.ts'
+import { WrittenNote } from './document/WrittenNote.ts'
+import type { NotebookEditorProps, StoredPicture } from './editorProps.ts'
+import { type Menu, menuAt } from './menus/menuAt.ts'
+import type { Offer } from './menus/offers.ts'
+import { PictureView, type ShownPicture } from './views/PictureView.ts'
+import { TaskItemView } from './views/TaskItemView.ts'
+import { wikiLinkView } from './views/wikiLinkView.ts'
+
+interface EditingView {
+  readonly isEmpty: boolean
+  readonly canUndo: boolean
+  readonly canRedo: boolean
+  /** The formats where the caret is, in one text. */
+  readonly formats: string
+  readonly menu: Menu | undefined
+  readonly pictures: readonly ShownPicture[]
+}
+
+type Given = Omit<NotebookEditorProps, 'ref' | 'barPlace'>
+
+const plugins = [typingRules, ...keys, history(), itemLines]
+
+/** How much of the end of the view the format bar covers. */
+const covered = { top: 8, right: 0, bottom: 76, left: 0 }
+
+/** The text that is being edited. */
+export class NoteEditing extends Store<EditingView> {
+  #given: Given
+  #view: EditorView | undefined
+  #written = new WrittenNote('')
+  #markdown = ''
+  /** The place of a menu that was closed by hand. */
+  #closedMenu = -1
+  /** Where pictures will stand that are on their way. */
+  readonly #awaited = new Set<{ at: number }>()
+
+  constructor(given: Given) {
+    super({ isEmpty: false, canUndo: false, canRedo: false, formats: '', menu: undefined, pictures: [] })
+    this.#given = given
+  }
+
+  /** Shows the text in an element; the answer ends it. */
+  mount(place: HTMLElement) {
+    const view = new EditorView(place, {
+      state: this.#opened(),
+      editable: () => !this.#given.disabled,
+      attributes: () => ({
+        role: 'textbox',
+        'aria-multiline': 'true',
+        'aria-label': notebookTr('笔记正文'),
+      }),
+      scrollMargin: covered,
+      scrollThreshold: covered,
+      dispatchTransaction: this.#apply,
+      nodeViews: {
+        wikiLink: wikiLinkView,
+        taskItem: (node, view, getPos) => new TaskItemView(node, () => toggleTask(view, getPos())),
+        noteImage: (node, view, getPos) =>
+          new PictureView(node, () => removeBlock(view, getPos()), this.#pictureChanged),
+      },
+      clipboardTextParser: pastedText,
+      handleKeyDown: (_, event) => this.#keyPressed(event),
+      handlePaste: (view, { clipboardData }) =>
+        this.#storePicture(pictureIn(clipboardData), view.state.selection.to),
+      handleDrop: (view, { dataTransfer, clientX: left, clientY: top }) =>
+        this.#storePicture(pictureIn(dataTransfer), view.posAtCoords({ left, top })?.pos),
+      handleDOMEvents: {
+        focus: () => this.#refresh(),
+        blur: () => this.#refresh(),
+        // A tap on a link to a note leads there and brings up no keyboard.
+        mousedown: (_, event) => noteLinkAt(event) !== undefined && preventDefault(event),
+        click: (view, event) => this.#linkTapped(view, event),
+      },
+    })
+    this.#view = view
+    this.#refresh()
+    return () => {
+      this.#view = undefined
+      view.destroy()
+    }
+  }
+
+  /** Takes in what the screen says now. The text is read again only for another note or version. */
+  use(given: Given) {
+    const { noteKey, externalVersion } = this.#given
+    this.#given = given
+    if (!this.#view) return
+    if (noteKey !== given.noteKey || externalVersion !== given.externalVersion) {
+      this.#view.updateState(this.#opened())
+      this.#refresh()
+    } else this.#view.setProps({})
+  }
+
+  /** Every text begins with a history of its own: nobody brings back the words of another note. */
+  #opened() {
+    this.#written = new WrittenNote(this.#given.markdown)
+    this.#markdown = this.#written.markdownOf(this.#written.doc)
+    this.#closedMenu = -1
+    return EditorState.create({ doc: this.#written.doc, plugins })
+  }
+
+  readonly #apply = (transaction: Transaction) => {
+    const view = this.#view!
+    const { doc } = view.state
+    const { state, transactions } = view.state.applyTransaction(transaction)
+    for (const place of this.#awaited)
+      for (const { mapping } of transactions) place.at = mapping.map(place.at)
+    view.updateState(state)
+    this.#refresh()
+    if (state.doc === doc) return
+    const markdown = this.#written.markdownOf(state.doc)
+    if (markdown === this.#markdown) return
+    this.#markdown = markdown
+    this.#given.onChange(markdown)
+  }
+
+  #refresh() {
+    if (!this.#view) return
+    const { state } = this.#view
+    const canUndo = undoDepth(state) > 0
+    const canRedo = redoDepth(state) > 0
+    const known = this.snapshot()
+    const { doc } = state
+    this.change({
+      isEmpty:
+        doc.childCount === 1 && doc.firstChild!.type === nodes.paragraph && !doc.firstChild!.childCount,
+      canUndo,
+      canRedo,
+      formats: formatsAt(state).join(' '),
+      menu: this.#menu(),
+    })
+    if (canUndo !== known.canUndo || canRedo !== known.canRedo)
+      this.#given.onHistoryChange({ canUndo, canRedo })
+  }
+
+  #menu() {
+    const menu = this.#view!.hasFocus() ? menuAt(this.#view!.state, this.#given.linkTitles) : undefined
+    if (menu?.from === this.#closedMenu) return undefined
+    this.#closedMenu = -1
+    return menu
+  }
+
+  #keyPressed({ key, isComposing }: KeyboardEvent) {
+    const { menu } = this.snapshot()
+    if (!menu || isComposing) return false
+    const { offers, chosen } = menu
+    const step = { ArrowDown: 1, ArrowUp: -1 }[key]
+    if (step) this.change({ menu: { ...menu, chosen: (chosen + step + offers.length) % offers.length } })
+    else if (key === 'Enter' || key === 'Tab') this.choose(offers[chosen]!)
+    else if (key === 'Escape') {
+      this.#closedMenu = menu.from
+      this.change({ menu: undefined })
+    } else return false
+    return true
+  }
+
+  /** Puts what a menu offers in place of what was typed for it. */
+  choose({ action }: Offer) {
+    const { menu } = this.snapshot()
+    if (!menu) return
+    const { from, to } = menu
+    const removeQuery: Command = ({ tr }, dispatch) => {
+      dispatch?.(tr.delete(from, to))
+      return true
+    }
+    if (action !== 'picture') return this.run(inTurn(removeQuery, action))
+    this.run(removeQuery)
+    void this.pickPicture()
+  }
+
+  run(command: Command) {
+    const view = this.#view
+    if (!view?.editable) return
+    view.focus()
+    command(view.state, view.dispatch)
+  }
+
+  undo = () => this.run(undo)
+  redo = () => this.run(redo)
+  leave = () => this.#view?.dom.blur()
+
+  focusStart = () =>
+    this.run(({ doc, tr }, dispatch) => {
+      dispatch?.(tr.setSelection(Selection.atStart(doc)).scrollIntoView())
+      return true
+    })
+
+  /** Behind the last letter, or on a new line where the text ends with something else. */
+  focusEnd = () =>
+    this.run(({ doc, tr }, dispatch) => {
+      const last = doc.lastChild!
+      const isText =
+        last.type !== nodes.codeBlock && last.type !== nodes.noteImage && last.type !== nodes.horizontalRule
+      dispatch?.((isText ? tr.setSelection(Selection.atEnd(doc)) : addLastLine(tr)).scrollIntoView())
+      return true
+    })
+
+  /** Keeps the line that is written on in sight when the keyboard comes up. */
+  showCaret() {
+    if (this.#view?.hasFocus()) this.#view.dispatch(this.#view.state.tr.scrollIntoView())
+  }
+
+  caretBox = (at: number) => this.#view?.coordsAtPos(at)
+
+  /** The outline of a note knows the headings that have words and stand in no quote. */
+  scrollToHeading(index: number) {
+    const places: number[] = []
+    this.#view?.state.doc.forEach((node, offset) => {
+      if (node.type === nodes.heading && node.childCount) places.push(offset)
+    })
+    const heading = places[index] !== undefined && this.#view!.nodeDOM(places[index])
+    const behavior = prefersReducedMotion() ? 'instant' : 'smooth'
+    if (heading instanceof Element) heading.scrollIntoView({ block: 'center', behavior })
+  }
+
+  loadPicture = (id: string) => this.#given.pictures.load(id)
+
+  async pickPicture() {
+    const insert = this.#placeAt(this.#view!.state.selection.to)
+    const file = await this.#given.pictures.pick()
+    if (file) this.#given.pictures.store(file, insert)
+  }
+
+  #storePicture(file: File | undefined, at = this.#view!.state.selection.to) {
+    if (file) this.#given.pictures.store(file, this.#placeAt(at))
+    return file !== undefined
+  }
+
+  /** Keeps a place for a picture, which lands nowhere else and in no other note. */
+  #placeAt(at: number) {
+    const place = { at }
+    const { noteKey } = this.#given
+    this.#awaited.add(place)
+    return ({ id, name }: StoredPicture) => {
+      this.#awaited.delete(place)
+      const view = this.#view
+      if (!view || noteKey !== this.#given.noteKey) return false
+      const { state } = view
+      const $at = state.doc.resolve(Math.min(place.at, state.doc.content.size))
+      const there = state.apply(state.tr.setSelection(Selection.near($at, -1)))
+      const isAtCaret = there.selection.eq(state.selection)
+      const picture = nodes.noteImage!.create({ src: `nb-att://${id}`, alt: name })
+      insertBlock(picture)(there, (tr) =>
+        view.dispatch(isAtCaret ? tr : tr.setSelection(state.selection.map(tr.doc, tr.mapping))),
+      )
+      if (!isEditableElement(document.activeElement)) view.focus()
+      return true
+    }
+  }
+
+  readonly #pictureChanged = ({ shown }: PictureView, isGone = false) => {
+    const { pictures } = this.snapshot()
+    const isKnown = pictures.some(({ key }) => key === shown.key)
+    if (isGone) this.change({ pictures: pictures.filter(({ key }) => key !== shown.key) })
+    else if (!isKnown) this.change({ pictures: [...pictures, shown] })
+    else this.change({ pictures: pictures.map((picture) => (picture.key === shown.key ? shown : picture)) })
+  }
+
+  #linkTapped({ state }: EditorView, event: MouseEvent) {
+    const target = noteLinkAt(event)
+    const href = (event.target as Element).closest('a[href]')?.getAttribute('href')
+    if (target) this.#given.onVisitLink(target)
+    else if (href && opensSafely(href) && state.selection.empty) openExternal(href)
+    else return false
+    return preventDefault(event)
+  }
+}
+
+const noteLinkAt = ({ target }: Event) =>
+  (target as Element).closest<HTMLElement>('[data-target]')?.dataset.target
+
+function preventDefault(event: Event) {
+  event.preventDefault()
+  return true
+}
+
+function toggleTask({ editable, state, dispatch }: EditorView, at: number | undefined) {
+  if (at === undefined || !editable) return
+  dispatch(state.tr.setNodeAttribute(at, 'checked', !state.doc.nodeAt(at)!.attrs.checked))
+}
+
+/** A text is never quite without lines. */
+function removeBlock({ editable, state, dispatch }: EditorView, at: number | undefined) {
+  if (at === undefined || !editable) return
+  const end = at + state.doc.nodeAt(at)!.nodeSize
+  const { parent } = state.doc.resolve(at)
+  dispatch(
+    parent.childCount > 1
+      ? state.tr.delete(at, end)
+      : state.tr.replaceWith(at, end, nodes.paragraph!.create()),
+  )
+}

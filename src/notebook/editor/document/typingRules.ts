@@ -1,0 +1,87 @@
+import { InputRule, inputRules, textblockTypeInputRule, wrappingInputRule } from 'prosemirror-inputrules'
+import type { MarkType } from 'prosemirror-model'
+import { bareUrlEnd } from '../markdown/readInline.ts'
+import { isInsideCode } from '../menus/triggers.ts'
+import { addBlock, makeList } from './commands.ts'
+import { marks, nodes } from './schema.ts'
+
+/** Signs around words become what they mean when the last one is typed. */
+const markRule = (pattern: RegExp, mark: MarkType) =>
+  new InputRule(
+    pattern,
+    (state, match, start, end) => {
+      const [whole, before = '', words = ''] = match
+      const from = start + before.length
+      const signLength = (whole.length - before.length - words.length) / 2
+      const tr = state.tr.delete(from + signLength + words.length, end).delete(from, from + signLength)
+      return tr.addMark(from, from + words.length, mark.create()).removeStoredMark(mark)
+    },
+    { inCodeMark: false },
+  )
+
+/** An address becomes a link as soon as something follows it. */
+const linkRule = new InputRule(
+  /https?:\/\/\S+ $/,
+  (state, [match], start, end, text) => {
+    const length = bareUrlEnd(match, 0)
+    if (length <= 8 || state.doc.rangeHasMark(start, end, marks.link!)) return null
+    const href = match.slice(0, length)
+    return state.tr.addMark(start, start + length, marks.link!.create({ href })).insertText(text, end)
+  },
+  { inCodeMark: false },
+)
+
+const wikiLinkRule = new InputRule(
+  /\[\[([^\]|\n]+)(?:\|([^\]\n]*))?\]\]$/,
+  (state, [, target = '', alias = ''], start, end) => {
+    const before = state.doc.resolve(start)
+    if (
+      !target.trim() ||
+      isInsideCode(before.parent.textBetween(0, before.parentOffset, undefined, '\ufffc'))
+    )
+      return null
+    const link = nodes.wikiLink!.create({ target: target.trim(), alias: alias.trim() })
+    return state.tr.replaceWith(start, end, link)
+  },
+  { inCodeMark: false },
+)
+
+const taskRule = new InputRule(/^\[([ xX]?)\] $/, (state, [, tick = ''], start, end) => {
+  const tr = state.tr.delete(start, end)
+  const $start = tr.doc.resolve(start)
+  const attrs = { checked: tick.trim() !== '' }
+  if ($start.depth > 1 && $start.node(-1).type === nodes.listItem)
+    return makeList(tr, $start.before(-2), nodes.taskList!, attrs)
+  const range = $start.blockRange()!
+  const canHold = range.parent.type.contentMatch.matchType(nodes.taskList!)
+  return canHold && tr.wrap(range, [{ type: nodes.taskList! }, { type: nodes.taskItem!, attrs }])
+})
+
+const rule = new InputRule(/^(?:---|—-|\*\*\* |___ )$/, (state, _, start, end) =>
+  addBlock(state.tr.delete(start, end), nodes.horizontalRule!.create()),
+)
+
+export const typingRules = inputRules({
+  rules: [
+    textblockTypeInputRule(/^(#{1,4}) $/, nodes.heading!, ([, signs]) => ({ level: signs!.length })),
+    textblockTypeInputRule(/^```(\w*)\s$/, nodes.codeBlock!, ([, language]) => ({
+      language: language || null,
+    })),
+    wrappingInputRule(/^> $/, nodes.blockquote!),
+    wrappingInputRule(/^[-*+] $/, nodes.bulletList!),
+    wrappingInputRule(
+      /^(\d{1,9})\. $/,
+      nodes.orderedList!,
+      ([, start]) => ({ start: Number(start) }),
+      ([, start], list) => list.childCount + list.attrs.start === Number(start),
+    ),
+    taskRule,
+    rule,
+    wikiLinkRule,
+    linkRule,
+    markRule(/(^|[^*])\*\*([^*\s](?:[^*]*[^*\s])?)\*\*$/, marks.bold!),
+    markRule(/(^|[^*])\*([^*\s](?:[^*]*[^*\s])?)\*$/, marks.italic!),
+    markRule(/(^|[^~])~~([^~\s](?:[^~]*[^~\s])?)~~$/, marks.strike!),
+    markRule(/(^|[^`])`([^`]+)`$/, marks.code!),
+  ],
+})

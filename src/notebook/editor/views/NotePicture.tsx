@@ -1,0 +1,74 @@
+import { useEffect, useState } from 'react'
+import { ReplyPicture } from '#markdown/ReplyPicture.tsx'
+import { ImageViewerPortal } from '#media/viewer/ImageViewer.tsx'
+import { network } from '#platform/network.ts'
+import { Icon } from '#ui/icons/Icon.tsx'
+import { useNotebookTr } from '../../notebookTr.ts'
+import { parseAttachmentRef } from '../../notes/links.ts'
+import styles from './NotePicture.module.css'
+import type { ShownPicture } from './PictureView.ts'
+
+interface Props {
+  picture: ShownPicture
+  load: (id: string) => Promise<string>
+}
+
+/** A picture in the text of a note. One from elsewhere shows itself only when it is asked for. */
+export function NotePicture({ picture: { src, alt, isSelected, remove }, load }: Props) {
+  const tr = useNotebookTr()
+  const id = parseAttachmentRef(src)
+  return (
+    <figure className={styles.picture} data-selected={isSelected || undefined}>
+      {id ? <StoredPicture id={id} alt={alt} load={load} /> : <ReplyPicture url={src} alt={alt} />}
+      {isSelected && (
+        <button
+          type="button"
+          className={styles.remove}
+          data-remove
+          title={tr('删除图片')}
+          aria-label={tr('删除图片')}
+          onClick={remove}
+        >
+          <Icon name="trash" size={18} full />
+        </button>
+      )}
+    </figure>
+  )
+}
+
+function StoredPicture({ id, alt, load }: { id: string; alt: string; load: Props['load'] }) {
+  const tr = useNotebookTr()
+  const [address, setAddress] = useState<string>()
+  const [isOpen, setIsOpen] = useState(false)
+  useEffect(() => {
+    let isWanted = true
+    const fetch = () =>
+      load(id).then(
+        (found) => isWanted && setAddress(found),
+        () => isWanted && setAddress((known) => known || ''),
+      )
+    void fetch()
+    const stop = network.onChange(() => void fetch())
+    return () => {
+      isWanted = false
+      stop()
+    }
+  }, [id, load])
+
+  if (!address) {
+    return <p className={styles.state}>{tr(address === undefined ? '正在加载图片…' : '图片暂无法加载')}</p>
+  }
+  return (
+    <>
+      <button
+        type="button"
+        className={styles.open}
+        aria-label={alt || tr('图片预览')}
+        onClick={() => setIsOpen(true)}
+      >
+        <img src={address} alt={alt} loading="lazy" />
+      </button>
+      {isOpen && <ImageViewerPortal src={address} mediaType="" onClose={() => setIsOpen(false)} />}
+    </>
+  )
+}

@@ -1,0 +1,245 @@
+import { Store } from '#shared/Store.ts'
+import { OpenPages } from '#ui/panes/OpenPages.ts'
+import { notebookTr } from '../notebookTr.ts'
+import { movePageToFolder, normalizeFolderPath, noteInboxTag, userTags } from '../notes/folders.ts'
+import { findNoteByTitle } from '../notes/links.ts'
+import { type NotebookNote, type NotebookPage, newNotebookPage, pageOf } from '../notes/note.ts'
+import type { Notebook } from '../store/Notebook.ts'
+import { firstChoice, type ListChoice, noFilters } from './ListChoice.ts'
+import { failureText, OpenNote, type OpenNoteWorld } from './OpenNote.ts'
+
+/** A sheet or dialog that organises notes. */
+export type NotebookSheet =
+  /** Where a note goes, be it the open one or another. */
+  | { kind: 'move'; note: NotebookNote | undefined }
+  /** The tags of the open note. */
+  | { kind: 'tags' }
+  | { kind: 'newFolder' }
+  | { kind: 'folder'; path: string }
+  /** Asks before a note is deleted. */
+  | { kind: 'delete'; note: NotebookNote | undefined }
+
+interface NotebookDeskView {
+  list: ListChoice
+  sheet: NotebookSheet | undefined
+}
+
+interface DeskWorld extends OpenNoteWorld {
+  /** Tells the user a short outcome. */
+  say: (text: string) => void
+}
+
+/** What somebody does with a notebook on the screen: the note that is open, the choice in the list, the open sheet. */
+export class NotebookDesk extends Store<NotebookDeskView> {
+  /** The open note; one at a time. */
+  readonly pages = new OpenPages<OpenNote>((note) => note.key)
+  /** There is no room for both: an open note lies over the list. */
+  coversList = false
+  #open: OpenNote | undefined
+  #stopAsking = () => {}
+  #wasLatestOpened = false
+
+  constructor(
+    readonly notebook: Notebook,
+    private readonly world: DeskWorld,
+  ) {
+    super({ list: firstChoice, sheet: undefined })
+  }
+
+  /** Follows what is open from now on; the answer ends that and stores what was being written. */
+  attend = () => {
+    const stop = this.pages.subscribe(this.#follow)
+    this.#follow()
+    return () => {
+      stop()
+      this.#leaveTo(undefined)
+    }
+  }
+
+  openNote = (note: NotebookNote) => {
+    if (note.id !== this.#open?.id) this.#show(note)
+  }
+
+  newNote = ({ title = '', folder = '' } = {}) => {
+    const { tag } = this.snapshot().list
+    this.choose({ source: undefined })
+    if (folder) this.#expand(folder)
+    this.#show(newNotebookPage(title, normalizeFolderPath(folder), tag === undefined ? [] : [tag]))
+  }
+
+  /** Follows a link by its title: to the note, to those that share the title, or to a new one. */
+  visitTitle = (title: string) => {
+    const { notes } = this.notebook.snapshot()
+    const note = findNoteByTitle(notes, title)
+    if (note) return this.openNote(note)
+    if (!notes.some((other) => pageOf(other)?.title === title)) return this.newNote({ title })
+    this.choose({ ...noFilters, query: title })
+    this.showList()
+  }
+
+  /** Brings the list into sight. */
+  showList = () => {
+    if (this.#open && this.coversList) this.pages.leave(this.#open)
+  }
+
+  /** Once, for whoever comes with room for a note beside the list: the one that was written last. */
+  openLatest = () => {
+    if (this.#wasLatestOpened || this.#open) return
+    this.#wasLatestOpened = true
+    const own = this.notebook.snapshot().notes.filter((note) => pageOf(note) && !noteInboxTag(pageOf(note)))
+    const latest = own.reduce<NotebookNote | undefined>(
+      (last, note) => (last && last.updated >= note.updated ? last : note),
+      undefined,
+    )
+    if (latest) this.openNote(latest)
+  }
+
+  /** Stores what is being written, for somebody who leaves the notebook. */
+  leave = () => this.#open?.leave() ?? true
+
+  choose = (changes: Partial<ListChoice>) => this.change({ list: { ...this.snapshot().list, ...changes } })
+
+  openSheet = (sheet: NotebookSheet) => this.change({ sheet })
+
+  closeSheet = () => this.change({ sheet: undefined })
+
+  togglePin = async (note: NotebookNote | undefined) => {
+    const page = this.#pageOf(note)
+    const isPinned = !page?.pinned
+    if (page && (await this.#changePage(note, (page) => ({ ...page, pinned: isPinned }))))
+      this.#say(isPinned ? '已置顶' : '已取消置顶')
+  }
+
+  move = async (note: NotebookNote | undefined, path: string) => {
+    const folder = normalizeFolderPath(path)
+    const page = this.#pageOf(note)
+    if (!page) return
+    const isInInbox = noteInboxTag(page) !== undefined
+    if (!isInInbox && normalizeFolderPath(page.folder) === folder) return
+    if (folder) this.#expand(folder)
+    if (!(await this.#changePage(note, (page) => movePageToFolder(page, folder)))) return
+    if (folder)
+      this.world.say(`${notebookTr(isInInbox ? '已移入「' : '已移至「')}${folder}${notebookTr('」')}`)
+    else this.#say(isInInbox ? '已移入主目录' : '已移至根目录')
+  }
+
+  removeTag = (tag: string) =>
+    this.#changePage(undefined, (page) => ({ ...page, tags: page.tags.filter((other) => other !== tag) }))
+
+  /** Gives the open note these tags of the user; in an inbox it stays there. */
+  setTags = (tags: readonly string[]) =>
+    this.#changePage(undefined, (page) => {
+      const inbox = noteInboxTag(page)
+      return { ...page, tags: [...userTags(tags), ...(inbox ? [inbox] : [])] }
+    })
+
+  createFolder = async (path: string) => {
+    const folder = normalizeFolderPath(path)
+    if (!folder || !(await this.#works(() => this.notebook.createFolder(folder)))) return
+    this.#expand(folder)
+    this.choose({ ...noFilters, tab: 'tree' })
+    this.#say('已创建文件夹')
+  }
+
+  renameFolder = async (from: string, to: string) => {
+    const rename = () => this.notebook.renameFolder(from, to)
+    if ((await this.#isStored()) && (await this.#works(rename))) this.#say('文件夹已更新')
+  }
+
+  removeFolder = async (path: string) => {
+    const remove = () => this.notebook.removeFolder(path)
+    if ((await this.#isStored()) && (await this.#works(remove))) this.#say('已移除文件夹')
+  }
+
+  /** Asks before it deletes a note, or the open one; one that was never stored just goes. */
+  askToRemove = async (note: NotebookNote | undefined) => {
+    const open = this.#openOne(note)
+    if (!open || open.snapshot().stored) return this.openSheet({ kind: 'delete', note })
+    await open.remove()
+    this.pages.close(open)
+  }
+
+  /** Deletes a note, or the open one; answers whether that worked. */
+  remove = async (note: NotebookNote | undefined) => {
+    const open = this.#openOne(note)
+    const remove = async () => (open ? open.remove() : note && this.notebook.remove(note.id))
+    if (!(await this.#works(remove))) return false
+    if (open) this.pages.close(open)
+    this.#say('已删除笔记')
+    return true
+  }
+
+  #say = (text: string) => this.world.say(notebookTr(text))
+
+  #isStored = () => this.#open?.store() ?? true
+
+  async #works(action: () => Promise<unknown>) {
+    try {
+      await action()
+      return true
+    } catch (error) {
+      this.world.say(failureText(error))
+      return false
+    }
+  }
+
+  #show(begin: NotebookNote | NotebookPage) {
+    if (this.#open?.snapshot().isBusy) return
+    this.pages.openFrom(undefined, new OpenNote(this.notebook, begin, this.world))
+  }
+
+  #follow = () => {
+    const open = this.pages.snapshot().open.at(-1)
+    if (open !== this.#open) this.#leaveTo(open)
+  }
+
+  #leaveTo(next: OpenNote | undefined) {
+    this.#stopAsking()
+    this.#open?.close()
+    this.#open = next
+    if (!next) return
+    next.open(() => this.pages.close(next))
+    this.#stopAsking = this.#askWhileUnstored(next)
+  }
+
+  /** A note stays open until its text is stored. One that is at rest has nothing to say, so that it follows the finger. */
+  #askWhileUnstored(note: OpenNote) {
+    let withdraw: (() => void) | undefined
+    const follow = () => {
+      const { isDirty, isUnlocked } = note.snapshot()
+      if (isDirty || isUnlocked) withdraw ??= this.pages.ask(note.key, note.leave)
+      else {
+        withdraw?.()
+        withdraw = undefined
+      }
+    }
+    const stop = note.subscribe(follow)
+    follow()
+    return () => {
+      stop()
+      withdraw?.()
+    }
+  }
+
+  #openOne = (note: NotebookNote | undefined) =>
+    note === undefined || note.id === this.#open?.id ? this.#open : undefined
+
+  #pageOf(note: NotebookNote | undefined) {
+    const open = this.#openOne(note)
+    return open ? open.snapshot().draft : note && pageOf(this.notebook.stored(note.id) ?? note)
+  }
+
+  /** Through the draft where that is open: it may hold more than what is stored. */
+  #changePage(note: NotebookNote | undefined, change: (page: NotebookPage) => NotebookPage) {
+    const open = this.#openOne(note)
+    if (open) return open.apply(change)
+    return this.#works(async () => note && this.notebook.changePage(note.id, change))
+  }
+
+  #expand(folder: string) {
+    const collapsed = [...this.snapshot().list.collapsed].filter(
+      (path) => path !== folder && !folder.startsWith(`${path}/`),
+    )
+    this.choose({ collapsed: new Set(collapsed) })
+  }
+}

@@ -1,0 +1,272 @@
+import 'fake-indexeddb/auto'
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { ManualClock, settled } from '#platform/manualClock.ts'
+import { testPhone } from '#relay/testPhone.ts'
+import { startSandbox } from '../../../sandbox/server.ts'
+import { newNotebookPage, pageOf } from '../notes/note.ts'
+import { notebookOf } from '../store/notebooks.ts'
+import { NotebookDesk } from './NotebookDesk.ts'
+import { noteSnapshotIntervalMs } from './OpenNote.ts'
+
+const phone = testPhone(startSandbox, { speed: 20 })
+
+beforeAll(() => {
+  vi.stubGlobal('navigator', { onLine: true })
+  vi.stubGlobal('window', new EventTarget())
+  vi.stubGlobal('document', new EventTarget())
+})
+
+const ends: (() => void)[] = []
+afterEach(() => {
+  for (const end of ends.splice(0)) end()
+})
+
+async function openDesk() {
+  const account = phone.newAccount()
+  const notebook = notebookOf(await phone.signIn(account))!
+  const clock = new ManualClock(Date.now())
+  const said: string[] = []
+  let tellActive = (_: boolean) => {}
+  const desk = new NotebookDesk(notebook, {
+    clock,
+    say: (text) => said.push(text),
+    onAppActiveChange: (listener) => {
+      tellActive = listener
+      return () => {}
+    },
+  })
+  const close = desk.attend()
+  ends.push(
+    close,
+    notebook.subscribe(() => {}),
+  )
+  const order = (action: string, more: object = {}) =>
+    phone.sandbox.control({ action, account: account.username, ...more })
+  const atRelay = () =>
+    (order('notes') as { notes: { content: { title: string; body: string } }[] }).notes
+      .map(({ content }) => [content.title, content.body.replace(/^.*\n/, '')])
+      .sort()
+  const synced = () => vi.waitFor(() => expect(notebook.snapshot().sync).toEqual({ status: 'synced' }), 5000)
+  const open = () => desk.pages.snapshot().open[0]!
+  /** Has a new note open that is stored already. */
+  const write = async (title: string, markdown: string) => {
+    desk.newNote()
+    await vi.waitFor(() => expect(open().snapshot().stored).toBeUndefined())
+    const note = open()
+    note.edit({ title, markdown })
+    await note.store()
+    await synced()
+    return note
+  }
+  const stored = () => notebook.snapshot().notes.map((note) => pageOf(note)?.markdown)
+  const leaveApp = () => tellActive(false)
+  return { desk, notebook, clock, said, close, order, atRelay, synced, open, write, stored, leaveApp }
+}
+
+test('a pause stores what was typed, as it was typed; whoever leaves needs no pause', async () => {
+  const { desk, clock, open, stored, notebook, leaveApp } = await openDesk()
+  desk.newNote()
+  const note = open()
+  note.edit({ title: ' ' })
+  await clock.advance(5000)
+  expect(stored()).toEqual([])
+
+  note.edit({ title: 'Meeting ', markdown: 'a' })
+  await clock.advance(600)
+  note.edit({ markdown: 'ab' })
+  await clock.advance(600)
+  expect(stored()).toEqual([])
+  await clock.advance(50)
+  await vi.waitFor(() => expect(stored()).toEqual(['ab']))
+  expect(pageOf(notebook.snapshot().notes[0]!)?.title).toBe('Meeting')
+  expect(note.snapshot()).toMatchObject({ isDirty: false, draft: { title: 'Meeting ' } })
+
+  // A letter that is taken back while it is being stored.
+  const save = notebook.save.bind(notebook) as (edit: never) => Promise<never>
+  vi.spyOn(notebook, 'save').mockImplementationOnce(async (edit) => {
+    const saved = await save(edit as never)
+    note.edit({ markdown: 'ab' })
+    return saved
+  })
+  note.edit({ markdown: 'abc' })
+  await note.store()
+  expect(stored()).toEqual(['abc'])
+  await clock.advance(650)
+  await vi.waitFor(() => expect(stored()).toEqual(['ab']))
+
+  note.edit({ markdown: 'abc' })
+  leaveApp()
+  await vi.waitFor(() => expect(stored()).toEqual(['abc']))
+  note.edit({ markdown: 'abcd' })
+  desk.newNote()
+  await vi.waitFor(() => expect(open()).not.toBe(note))
+  expect(stored()).toEqual(['abcd'])
+})
+
+test('a note whose screen is taken away is stored nevertheless, after a failure too', async () => {
+  const { clock, write, close, notebook, stored } = await openDesk()
+  const note = await write('Plan', 'one')
+  note.edit({ markdown: 'two' })
+  vi.spyOn(notebook, 'save').mockRejectedValueOnce(new Error('full'))
+  close()
+  await settled()
+  expect(stored()).toEqual(['one'])
+  await clock.advance(5000)
+  await vi.waitFor(() => expect(stored()).toEqual(['two']))
+})
+
+test('a note stays open until its text is stored', async () => {
+  const { desk, write, open, notebook, clock, stored } = await openDesk()
+  const first = await write('First', 'one')
+  const note = await write('Plan', 'two')
+  note.edit({ markdown: 'three' })
+  const save = vi.spyOn(notebook, 'save').mockRejectedValue(new Error('full'))
+  desk.openNote(first.snapshot().stored!)
+  await vi.waitFor(() => expect(note.snapshot().error).toBe('full'))
+  expect(await desk.leave()).toBe(false)
+  expect(open()).toBe(note)
+  save.mockRestore()
+  await clock.advance(5000)
+  await vi.waitFor(() => expect(note.snapshot().error).toBeUndefined())
+  desk.openNote(first.snapshot().stored!)
+  await vi.waitFor(() => expect(open().id).toBe(first.id))
+  expect(stored()).toEqual(['one', 'three'])
+})
+
+test.each([
+  ['edits', 'edit-note', { markdown: 'theirs' }, ['Plan', 'theirs']],
+  ['locks', 'lock-note', {}, ['Locked note', '']],
+  ['deletes', 'delete-note', {}, undefined],
+])(
+  'another device %s the note that somebody types in: both have their way, and the text stays open',
+  async (...[, action, more, theirs]) => {
+    const { write, order, atRelay, synced, notebook } = await openDesk()
+    const note = await write('Plan', 'one')
+    const { id } = note
+    const before = notebook.stored(id)
+    note.edit({ markdown: 'mine' })
+    order(action, more)
+    await vi.waitFor(() => expect(notebook.stored(id)?.updated).not.toBe(before!.updated))
+    expect(note.snapshot()).toMatchObject({ loads: 0, draft: { markdown: 'mine' } })
+    await note.store()
+    await synced()
+    expect(atRelay()).toEqual([...(theirs ? [theirs] : []), ['Plan', 'mine']].sort())
+    expect(note.id).not.toBe(id)
+    note.edit({ markdown: 'mine too' })
+    await note.store()
+    await synced()
+    expect(atRelay()).toHaveLength(theirs ? 2 : 1)
+  },
+)
+
+test('a conflict that only the relay knows of leaves the text on the screen, in the copy', async () => {
+  const { write, order, atRelay, synced } = await openDesk()
+  const note = await write('Plan', 'one')
+  order('silence', { ms: 1000 })
+  order('edit-note', { markdown: 'theirs' })
+  note.edit({ markdown: 'mine' })
+  await note.store()
+  await synced()
+  expect(note.snapshot()).toMatchObject({ loads: 0, isDirty: false, draft: { markdown: 'mine' } })
+  note.edit({ markdown: 'mine too' })
+  await note.store()
+  await synced()
+  expect(atRelay()).toEqual([
+    ['Plan', 'mine too'],
+    ['Plan', 'theirs'],
+  ])
+})
+
+test('a note that nobody types in shows what another device made of it', async () => {
+  const { write, order } = await openDesk()
+  const note = await write('Plan', 'one')
+  order('edit-note', { markdown: 'theirs' })
+  await vi.waitFor(() => expect(note.snapshot()).toMatchObject({ loads: 1, draft: { markdown: 'theirs' } }))
+  order('lock-note')
+  await vi.waitFor(() => expect(note.snapshot()).toMatchObject({ loads: 2, draft: undefined }))
+})
+
+test('a folder that gets another name takes along the note that somebody types in', async () => {
+  const { desk, write, stored, notebook } = await openDesk()
+  const note = await write('Plan', 'one')
+  await desk.move(undefined, 'a')
+  const renaming = desk.renameFolder('a', 'b')
+  await settled()
+  note.edit({ markdown: 'two' })
+  await renaming
+  await note.store()
+  expect(stored()).toEqual(['two'])
+  expect(pageOf(notebook.snapshot().notes[0]!)?.folder).toBe('b')
+})
+
+test('earlier pages are kept now and then, and whenever somebody asks for it', async () => {
+  const { write, clock } = await openDesk()
+  const note = await write('Plan', '0')
+  const kept = () => note.snapshot().history.map(({ page }) => page.markdown)
+  const type = async (markdown: string, keepsFormer = false) => {
+    note.edit({ markdown })
+    await note.store({ keepsFormer })
+  }
+  await type('1')
+  await type('2')
+  expect(kept()).toEqual(['0'])
+  await clock.advance(noteSnapshotIntervalMs)
+  await type('3')
+  await type('4', true)
+  await note.store({ keepsFormer: true })
+  expect(kept()).toEqual(['3', '2', '0'])
+  await note.restore({ ...newNotebookPage('Plan'), markdown: '2' })
+  expect(kept()).toEqual(['4', '3', '2', '0'])
+  for (let at = 0; at < 40; at++) await type(`more ${at}`, true)
+  expect(kept()).toHaveLength(40)
+})
+
+test('a locked note is read and written with its password only', async () => {
+  const { desk, write, atRelay, synced, notebook, open } = await openDesk()
+  const note = await write('Plan', 'secret')
+  await note.lockWith('open')
+  expect(note.snapshot()).toMatchObject({ draft: undefined, isUnlocked: false })
+  await synced()
+  expect(atRelay()).toEqual([['Locked note', '']])
+
+  expect(await note.unlock('wrong')).toBe(false)
+  expect(note.snapshot()).toMatchObject({ draft: undefined, error: '密码不正确，或内容已损坏' })
+  expect(await note.unlock('open')).toBe(true)
+  expect(note.snapshot()).toMatchObject({ draft: { markdown: 'secret' }, error: undefined })
+  note.edit({ markdown: 'secret too' })
+  desk.newNote()
+  await vi.waitFor(() => expect(open()).not.toBe(note), 5000)
+  await synced()
+  expect(atRelay()).toEqual([['Locked note', '']])
+
+  desk.openNote(notebook.snapshot().notes[0]!)
+  expect(open().snapshot().draft).toBeUndefined()
+  await open().unlock('open')
+  expect(open().snapshot().draft?.markdown).toBe('secret too')
+})
+
+test('a note that is deleted while somebody types in it stays away', async () => {
+  const { desk, write, clock, stored, synced, atRelay } = await openDesk()
+  const note = await write('Plan', 'one')
+  note.edit({ markdown: 'two' })
+  const storing = note.store()
+  note.edit({ markdown: 'three' })
+  expect(await desk.remove(undefined)).toBe(true)
+  await storing
+  await clock.advance(10_000)
+  await synced()
+  expect([stored(), atRelay(), desk.pages.snapshot().open]).toEqual([[], [], []])
+})
+
+test('a link leads to the note of that title, to all that share it, or to a new one', async () => {
+  const { desk, write, open } = await openDesk()
+  const plan = await write('Plan', '')
+  await write('Twin', '1')
+  await write('Twin', '2')
+  desk.visitTitle('Plan')
+  expect(open().id).toBe(plan.id)
+  desk.visitTitle('Twin')
+  expect(desk.snapshot().list.query).toBe('Twin')
+  desk.visitTitle('New')
+  expect(open().snapshot()).toMatchObject({ stored: undefined, draft: { title: 'New' } })
+})

@@ -1,0 +1,42 @@
+import type { KeyboardEvent, Ref } from 'react'
+import styles from './GrowingText.module.css'
+
+interface Props {
+  ref?: Ref<HTMLTextAreaElement>
+  className?: string
+  label: string
+  placeholder: string
+  value: string
+  disabled: boolean
+  /** However long the text is, it has no breaks of its own. */
+  oneLine?: boolean
+  onChange: (value: string) => void
+  onEnter?: () => void
+}
+
+/** A field without a frame that is as high as its text. */
+export function GrowingText(props: Props) {
+  const { ref, className = '', label, placeholder, value, disabled, oneLine, onChange, onEnter } = props
+  function onKeyDown(event: KeyboardEvent) {
+    // Some keyboards send the Enter that ends a composition after it.
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing || event.keyCode === 229 || !onEnter) return
+    event.preventDefault()
+    onEnter()
+  }
+  return (
+    <div className={`${styles.field} ${className}`} data-text={value || placeholder}>
+      <textarea
+        ref={ref}
+        rows={1}
+        aria-label={label}
+        placeholder={placeholder}
+        value={value}
+        disabled={disabled}
+        enterKeyHint={onEnter && 'next'}
+        spellCheck={false}
+        onChange={({ target }) => onChange(oneLine ? target.value.replace(/\s*\n\s*/g, ' ') : target.value)}
+        onKeyDown={onKeyDown}
+      />
+    </div>
+  )
+}

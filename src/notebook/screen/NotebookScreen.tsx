@@ -1,0 +1,71 @@
+import { useEffect, useRef, useState } from 'react'
+import { useBackHandlerWhen } from '#ui/layers/back.ts'
+import { useOpenLayer } from '#ui/layers/openLayers.ts'
+import { showToast } from '#ui/layers/toast.ts'
+import { PageStack, useLeaveQuestion } from '#ui/panes/PageStack.tsx'
+import { useWideLayout } from '#ui/panes/wideLayout.ts'
+import { useStore } from '#ui/useStore.ts'
+import { NotebookSheets } from '../folders/NotebookSheets.tsx'
+import { NoteListPane } from '../list/NoteListPane.tsx'
+import { notebookTr, useNotebookTr } from '../notebookTr.ts'
+import { isFiltered, noFilters } from '../open/ListChoice.ts'
+import { NotebookDesk } from '../open/NotebookDesk.ts'
+import type { Notebook } from '../store/Notebook.ts'
+import { NoNoteOpen } from './NoNoteOpen.tsx'
+import styles from './NotebookScreen.module.css'
+import { NotePane } from './NotePane.tsx'
+import { useNotebookColumn } from './notebookColumn.ts'
+import { useNotebookKeys } from './useNotebookKeys.ts'
+
+const say = (text: string) => void showToast(text, 2400)
+
+export function NotebookScreen({ notebook, onBack }: { notebook: Notebook; onBack: () => void }) {
+  const tr = useNotebookTr()
+  const [desk] = useState(() => new NotebookDesk(notebook, { say }))
+  const screen = useRef<HTMLDivElement>(null)
+  const isWide = useWideLayout()
+  const isLoaded = useStore(notebook, ({ loaded }) => loaded)
+  const split = useNotebookColumn()
+
+  useEffect(desk.attend, [desk])
+  useEffect(() => notebook.onConflict(() => say(notebookTr('存在并发修改，已保留本地副本'))), [notebook])
+  useEffect(() => {
+    desk.coversList = !isWide
+    if (isWide && isLoaded) desk.openLatest()
+  }, [desk, isWide, isLoaded])
+  useOpenLayer('column')
+  useWayBack(desk, isWide, onBack)
+  useNotebookKeys(desk, screen)
+
+  return (
+    <div ref={screen} className={styles.screen}>
+      <PageStack
+        list={<NoteListPane desk={desk} onBack={onBack} />}
+        pages={desk.pages}
+        render={(note, back) => <NotePane desk={desk} note={note} onBack={back} />}
+        beside="list"
+        column={{ split, label: tr('拖动调整目录宽度') }}
+        empty={<NoNoteOpen desk={desk} />}
+      />
+      <NotebookSheets desk={desk} />
+    </div>
+  )
+}
+
+/** Back first drops the list's filters. Beside the list a note isn't left by it, since it covers nothing. */
+function useWayBack(desk: NotebookDesk, isWide: boolean, onBack: () => void) {
+  const hasFilter = useStore(desk, ({ list }) => isFiltered(list))
+  const isOpen = useStore(desk.pages, ({ open }) => open.length > 0)
+  const dropFilters = () => {
+    desk.choose(noFilters)
+    return true
+  }
+  useBackHandlerWhen(hasFilter && !isOpen, dropFilters)
+  useBackHandlerWhen(isOpen, () => {
+    if (!isWide) return false
+    if (hasFilter) return dropFilters()
+    onBack()
+    return true
+  })
+  useLeaveQuestion(hasFilter || isOpen, desk.leave)
+}

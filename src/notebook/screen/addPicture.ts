@@ -1,0 +1,23 @@
+import { showToast } from '#ui/layers/toast.ts'
+import type { StoredPicture } from '../editor/editorProps.ts'
+import { notebookTr } from '../notebookTr.ts'
+import type { NotebookDesk } from '../open/NotebookDesk.ts'
+import { failureText, type OpenNote } from '../open/OpenNote.ts'
+import { uploadNoteImage } from '../pictures/notePictures.ts'
+
+/** Stores a picture for the note that it was chosen for, and says so when it couldn't be put there. */
+export const addPicture = (
+  desk: NotebookDesk,
+  note: OpenNote,
+  file: File,
+  insert: (picture: StoredPicture) => boolean,
+) =>
+  note.whileAddingPicture(async () => {
+    try {
+      const picture = await uploadNoteImage(note.notebook.request, file)
+      showToast(notebookTr(insert(picture) ? '图片已插入' : '图片没有插入，请重新选择'))
+    } catch (error) {
+      if (desk.pages.snapshot().open.includes(note)) note.fail(error)
+      else showToast(failureText(error))
+    }
+  })
